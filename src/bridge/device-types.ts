@@ -1,0 +1,139 @@
+/** Machines as a page sees them. An IPv4 address names a network machine, anything else a serial port. */
+
+export interface Connection {
+  connectIdentity: string;
+}
+
+export interface MachineInfo extends Partial<Connection> {
+  type?: 'SERIAL' | 'ETH' | 'USB' | 'WIFI';
+  [key: string]: any;
+}
+
+export interface SerialApiEntry {
+  name: string;
+  cmd: string | string[] | ((arg: any) => string);
+  type: 'get' | 'set';
+  protocol?: Record<string, unknown>;
+  options?: {
+    dataTransform?: (result: any) => any;
+    paramsTransform?: (params: any) => any;
+    /** In ms; 1000 when absent. */
+    timeout?: number;
+  };
+}
+
+/** One operation of a network machine, over HTTP or, with `cmd`, over its socket. */
+export interface RequestSettings {
+  name: string;
+  url?: string;
+  /** HTTP method, "get" when absent. */
+  type?: string;
+  /** 8080 when absent. */
+  port?: number;
+  params?: Record<string, unknown>;
+  data?: any;
+  list?: Record<string, any>[];
+  cmd?: string | string[] | ((arg: any) => string | string[]);
+  protocol?: Record<string, unknown>;
+  options?: { dataTransform?: (result: any) => any; [key: string]: any };
+  transformResult?: (result: any) => any;
+  [key: string]: any;
+}
+
+export type DeviceApiEntry = SerialApiEntry | RequestSettings;
+export type DeviceApis = Record<string, (...args: any[]) => Promise<any>>;
+
+export interface SerialUploadOptions {
+  onProgress?: (fraction: number) => void;
+  onCancel?: (cancel: () => void) => void;
+  [key: string]: unknown;
+}
+
+export interface FirmwareDownload {
+  url: string | Record<string, string>;
+  onDownloadProgress?: (progress: { loaded: number; total: number; index?: number; count?: number }) => void;
+}
+
+export interface FirmwareUpdate {
+  connectIdentity: string;
+  onUploadProgress?: (progress: any) => void;
+  [key: string]: unknown;
+}
+
+export interface MachineHandle extends Connection {
+  apis: DeviceApis;
+}
+
+export interface SerialMachine extends MachineHandle {
+  getData(...args: unknown[]): Promise<any>;
+  setData(...args: unknown[]): Promise<any>;
+  stopReadGcodeFile(): Promise<any>;
+  close(): Promise<any>;
+  uploadFile(options: SerialUploadOptions): Promise<any>;
+  downloadFirmware(options: FirmwareDownload): Promise<string | Record<string, string>>;
+  updateFirmware(options: FirmwareUpdate): Promise<any>;
+}
+
+export interface SerialService {
+  list(flag?: boolean): Promise<any[]>;
+  getInfo(port: string): Promise<MachineInfo | undefined>;
+  downloadFirmware(options: FirmwareDownload): Promise<string | Record<string, string>>;
+  updateFirmware(options: FirmwareUpdate): Promise<any>;
+  updateFirmwareByUsb(options: Connection): Promise<any>;
+  getById(port: string, entries: SerialApiEntry[]): Promise<SerialMachine>;
+  getUsingConnectById(port: string): Connection | undefined;
+}
+
+export interface DiscoveryOptions {
+  tabId?: string | number;
+  callback: (device: MachineInfo) => void;
+  reqId?: string | number;
+}
+
+export interface NetService {
+  list(options: DiscoveryOptions & { useGateway?: boolean }): Promise<any>;
+  getById(ip: string, entries: RequestSettings[], useSocket?: boolean, newHeartBeat?: boolean): Promise<MachineHandle>;
+  getUsingConnectById(ip: string): Connection | undefined;
+  getInfoByIp(ip: string): Promise<MachineInfo | undefined>;
+  usbList(tabId?: string | number): Promise<any[]>;
+  ethList(): Promise<any[]>;
+  stopDiscovery(): Promise<any>;
+}
+
+export interface DeviceService {
+  getConnectInfo(id: string): Promise<MachineInfo | undefined>;
+  getById(
+    id: string,
+    entries: DeviceApiEntry[],
+    useSocket?: boolean,
+    newHeartBeat?: boolean,
+  ): Promise<MachineHandle | SerialMachine>;
+  getUsingConnectById(id: string): Connection | undefined;
+  usbList(options: DiscoveryOptions): Promise<any>;
+  ethList(): Promise<any[]>;
+  closeConnect(id: string): Promise<any>;
+  getConnectList(): Connection[];
+  getUsedDevices(): Promise<Record<string, any>>;
+  checkUpdateConfig(arg?: unknown): Promise<any>;
+  downloadExt(arg?: unknown): Promise<any>;
+  checkExtShouldUpdate(arg?: unknown): Promise<any>;
+  getBuildInExtVersion(id: unknown): Promise<any>;
+  getExtShouldDownload(): any;
+  updateExt(options: { filePath?: string; extId?: unknown; [key: string]: unknown }): Promise<any>;
+  cancelRequest(key: string): void;
+  serial: SerialService;
+  net: NetService;
+}
+
+export interface UploadGcodeOptions {
+  url: string;
+  path: string;
+  isFullPath?: boolean;
+  onProgress?: (fraction: number) => void;
+  onCancel?: (cancel: () => void) => void;
+  headCode?: string;
+  tailCode?: string;
+  content?: string;
+  /** "stream" when absent; "text" becomes "stream" above 500 MiB. */
+  mode?: 'text' | 'stream' | 'formData';
+}

@@ -1,0 +1,269 @@
+/** What every view of ours finds in its window: the bridge to the host, its files and its machines. */
+
+import type { DeviceService, RequestSettings, UploadGcodeOptions } from './device-types';
+import type { FileHelper, JsonValue, PageFileSystem } from './file-types';
+
+export type * from './device-types';
+export type * from './file-types';
+
+/** A listener gets the event first, then what the host sent. */
+export type HostListener = (event: HostEvent, ...args: any[]) => void;
+
+export interface HostEvent {
+  channel: string;
+  ports: readonly MessagePort[];
+}
+
+export interface RpcClient {
+  invoke<Result = any>(type: string, payload?: unknown): Promise<Result>;
+  /** Blocks the page until the host has answered: never in a loop. */
+  sendSync<Result = any>(type: string, payload?: unknown): Result;
+  on(channel: string, listener: HostListener): void;
+  off(channel: string, listener: HostListener): void;
+}
+
+export interface PathEntry {
+  attributeName: string;
+  value: string;
+  /** False when absent: the value is then relative to the data folder. */
+  isAbsolutePath?: boolean;
+}
+
+export interface GCodeRequest {
+  /** Job folder with its `manifest.json`, relative to the data folder. */
+  inputDir: string;
+  /** Relative to the data folder. */
+  outputFile: string;
+  manifestName?: string;
+  /** `genGCodeSync` when absent; `genCurveGcodeSync` and `genCylCurveGcodeSync` for curved jobs. */
+  funcName?: string;
+  toolType?: number;
+  preview_path?: string;
+  killTime?: number;
+  [key: string]: unknown;
+}
+
+export interface GCodeAnswer {
+  /** 0 for success. */
+  code: number;
+  msg?: string;
+  gcode?: string;
+  fileSize?: number;
+  [key: string]: unknown;
+}
+
+export interface SmartFillRequest {
+  uniqueId: string;
+  funcName: string;
+  shouldDestroy?: boolean;
+  payload?: { paths?: PathEntry[] };
+}
+
+export interface KerfRequest {
+  kerfData: { id: string; kerfDistance: number }[];
+  /** Folder of the SVG files `<id>.svg`, relative to the data folder. */
+  dstDir: string;
+}
+
+export interface MockupRequest {
+  modelImg: Blob;
+  displacementImg: Blob;
+  sceneImg: Blob;
+  isDebug?: boolean;
+}
+
+export interface MockupImages {
+  displacement: Uint8Array<ArrayBuffer>;
+  light: Uint8Array<ArrayBuffer>;
+  mastValue: unknown;
+}
+
+/** Heavy computations; each runs in a child process of the host. */
+export interface NativeModule {
+  genGCode(payload: GCodeRequest): Promise<GCodeAnswer>;
+  /** Stops every computation and refuses `genGCode` until `activeGcodeGenerate`. */
+  killGcodeGenerate(): Promise<void>;
+  activeGcodeGenerate(): void;
+  kvqHandle<Result = any>(
+    action: string,
+    params?: { paths?: PathEntry[]; [key: string]: unknown },
+    killTime?: number,
+  ): Promise<Result>;
+  smartFill<Result = any>(request: SmartFillRequest): Promise<Result>;
+  inkJetMdb<Result = any>(params: { inputDir: string; outputDir: string; [key: string]: unknown }): Promise<Result>;
+  kerf(request: KerfRequest): Promise<{ code: number }>;
+  sliceImage(sliceNumber: number, inputPath: string, outputPath: string, fileName: string): Promise<void>;
+  FxModifGraph<Result = any>(
+    files: { srcPath: string; dstPath?: string; [key: string]: unknown },
+    data: unknown,
+    killTime?: number,
+  ): Promise<Result>;
+  killSomeWorker(ids?: string[]): Promise<void>;
+  /** Answers null when the call failed. */
+  execFxAlgorithmAction<Result = any>(
+    mode: number,
+    data: unknown,
+    sourceName: string,
+    resultName: string,
+  ): Promise<Result | null>;
+  execMockupImgProcessing(request: MockupRequest): Promise<MockupImages | undefined>;
+}
+
+export interface TiffChannelsInfo {
+  extraChannelNames: string[];
+  isHasAlphaChannel: boolean;
+}
+
+export interface ImageOptimizeOptions {
+  /** In pixels; 16 million when absent. */
+  maxArea?: number;
+  /** In pixels; 16384 when absent. */
+  maxSideLength?: number;
+  includeTiffChannels?: string[];
+  getTiffChannelsInfo?: (path: string) => Promise<TiffChannelsInfo>;
+}
+
+export interface ImageOptimizeResult {
+  meta: {
+    width: number;
+    height: number;
+    /** The source's size. */
+    oWidth: number;
+    oHeight: number;
+    format: string;
+    channels?: number;
+    hasAlpha?: boolean;
+    density?: number;
+    orientation?: number;
+    space?: string;
+    size?: number;
+    [key: string]: unknown;
+  };
+  image: Uint8Array<ArrayBuffer>;
+  exifData: Record<string, any>;
+  tiffChannels?: { name: string; data: Uint8Array<ArrayBuffer> }[];
+}
+
+export type LogLevel = 'log' | 'debug' | 'info' | 'warn' | 'error';
+
+export interface FilterConfig {
+  source: string;
+  flags?: string;
+}
+
+export interface BridgeLogger {
+  size(): Promise<number>;
+  path(): Promise<string>;
+  switchLevel(level: string): void;
+  /** Writes under the page's web scope; anything but a level name writes nothing. */
+  emit(level: LogLevel | (string & {}), ...args: unknown[]): void;
+  openLog(): void;
+  getLevel(): string;
+  getLogPath(): string;
+  clear(): void;
+}
+
+export interface OsInfo {
+  arch: string;
+  cpu: string;
+  /** In GiB. */
+  memory: number;
+  maxTextureSize?: number;
+  isWebGLSupported: boolean;
+}
+
+/** In bytes. */
+export interface DiskInfo {
+  available: number;
+  free: number;
+  total: number;
+}
+
+export interface UsbDriver {
+  check(): Promise<boolean>;
+  install(argument: string): Promise<boolean>;
+}
+
+export interface SerialDriver extends UsbDriver {
+  list(): Promise<{ name: string; errCode: number }[]>;
+}
+
+export interface HxApi {
+  getOpenAppArgs(): { schemeUrl: string; filePath: string };
+  openFile: {
+    /** The last file handed over, '' before any. */
+    getFile(): string;
+    setOpenFileHandle(handler: (path: string) => void): void;
+    getOpenUrl(): string;
+  };
+  fileHelper: FileHelper;
+  getFontPaths(): Promise<string[]>;
+  getOsPlatform(): string;
+  getOsInfo(): Promise<OsInfo>;
+  /** The id of this installation, kept in page storage. */
+  getMacAddress(): string;
+  getDiskInfo(path: string): Promise<DiskInfo>;
+  driver: { ch340: SerialDriver; gd32: UsbDriver; rndis: UsbDriver };
+  isMac: boolean;
+  isArm: boolean;
+  isWindows: boolean;
+  version: string;
+  algorithmVersion: string;
+  imageOptimize(path: string, options?: ImageOptimizeOptions): Promise<ImageOptimizeResult>;
+  svgOptimize(svg: string): Promise<{ data: string }>;
+  logger: BridgeLogger;
+  path: {
+    basename(path: string, suffix?: string): string;
+    extname(path: string): string;
+    join(...parts: string[]): string;
+    dirname(path: string): string;
+  };
+  uploadGcode(options: UploadGcodeOptions): Promise<any>;
+  mainWindowLoaded(): void;
+  closeWindow(): void;
+  restartApp(): void;
+  startByUrlScheme: { setUrlSchemeHandle(handler: (url: string) => void): void };
+  /** Data folder; the relative paths of the bridge begin here. */
+  appDataPath: string;
+  /** Folder with the driver installers. */
+  buildResources: string;
+  apiParser(ip: string, entries: RequestSettings[]): Record<string, (arg?: any) => Promise<any>>;
+  fs: PageFileSystem;
+  /** `target` is "PREFIX:eventName"; a `timeout` of 0 waits without limit. */
+  postMessageToMain<Result = any>(target: string, data?: unknown, timeout?: number): Promise<Result>;
+  postMessageToAllView(message: { eventName: string; data?: unknown }): Promise<void>;
+  deviceService: DeviceService;
+  isDev: boolean;
+  overrideConsole(): void;
+  exportKvxJSON(config: { type: string; input: string }): boolean;
+  fullscreen: { onEnter(handler: () => void): void; onLeave(handler: () => void): void };
+  autoUpdater: {
+    updateAvailable(arg?: unknown): void;
+    cancelDownload(): void;
+    quitAndInstall(): void;
+  };
+  processManager: {
+    defaultSorting(): Promise<any>;
+    onProcessData(handler: (data: any) => void): void;
+    removeProcessDataListener(handler: (data: any) => void): void;
+    openDevTools(arg: unknown): void;
+    killProcess(arg: unknown): void;
+  };
+  kvxPcLocalPathExist: boolean;
+  removeKvxJson(): boolean;
+  replaceKVQ(path: string): Promise<boolean>;
+  recoverKVQ(): Promise<boolean>;
+  exportLogByFilter(filter: FilterConfig): Promise<void>;
+  /** A same-origin address under which this page can load a local file. */
+  localFileUrl(path: string): string;
+}
+
+declare global {
+  interface Window {
+    HxApi: HxApi;
+    kvq: NativeModule;
+    $rpcClient: RpcClient;
+    SAVE_GCODE_TO_FILE(text: string, name?: string): void;
+    SAVE_PROCESS_DATA_TO_FILE(data: JsonValue, name?: string): void;
+  }
+}
