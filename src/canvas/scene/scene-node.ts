@@ -1,0 +1,418 @@
+import EventEmitter from 'eventemitter3';
+import { nanoid } from 'nanoid';
+import { Bounds } from '../geometry/bounds';
+import { Matrix, type MatrixLike } from '../geometry/matrix';
+import { Point, type PointLike } from '../geometry/point';
+import { Rectangle } from '../geometry/rectangle';
+import { Change, type NodeView, type SceneObserver } from './change';
+import { ObservablePoint } from './observable-point';
+
+export interface HitArea {
+  contains(x: number, y: number): boolean;
+}
+
+const TAU = Math.PI * 2;
+
+/**
+ * A node of the canvas's scene: a transform, children, and the fields that every canvas object answers, be it an
+ * element, a layer or a handle. It knows no renderer: a `SceneObserver` on the root hears what has changed and draws it.
+ * World transforms and bounds are always up to date when read.
+ */
+export class SceneNode extends EventEmitter {
+  // What every canvas object carries. An object that never set one answers the default.
+  type = '';
+  name: string | undefined = undefined;
+  lockRatio = true;
+  isValid = true;
+  enableFill = true;
+  originColor = '#000000';
+  isClosePath = false;
+  enableTransform = true;
+  visibleState = true;
+  lockState = false;
+  resourceOrigin = '';
+  sourceId: string | undefined = undefined;
+  layerTag: string | undefined = undefined;
+  layerColor: string | undefined = undefined;
+  customData: Record<string, unknown> | undefined = undefined;
+  #exportOption: { removeSamePoint: boolean } | undefined;
+  #id = '';
+  #groupTag = '';
+
+  parent: SceneNode | null = null;
+  readonly children: SceneNode[] = [];
+  /** Children are drawn and hit by `zIndex` (ties: in their order) instead of their order alone. */
+  sortableChildren = false;
+  destroyed = false;
+
+  /** Receives pointer events. */
+  interactive = false;
+  interactiveChildren = true;
+  hitArea: HitArea | null = null;
+  cursor: string | undefined = undefined;
+  /** Answers true for nodes that show a picture. */
+  readonly isSprite: boolean = false;
+
+  readonly position = new ObservablePoint(() => this.transformChanged());
+  readonly scale = new ObservablePoint(() => this.transformChanged(), 1);
+  readonly pivot = new ObservablePoint(() => this.transformChanged());
+  readonly skew = new ObservablePoint(() => this.transformChanged());
+  #rotation = 0;
+  #visible = true;
+  #alpha = 1;
+  #zIndex = 0;
+  #mask: SceneNode | null = null;
+
+  #local = new Matrix();
+  #localStale = false;
+  #world = new Matrix();
+  #worldVersion = 0;
+  #worldStale = true;
+  #parentVersion = -1;
+
+  /** On the root only: hears every change below it. */
+  observer: SceneObserver | null = null;
+  /** What the drawing has not yet taken over; bits of `Change`. */
+  pendingChanges: number = Change.All;
+  view: NodeView | null = null;
+
+  // ---- identity
+
+  get id(): string {
+    return (this.#id ||= nanoid());
+  }
+  set id(value: string) {
+    this.#id = value ?? '';
+  }
+
+  get groupTag(): string {
+    return (this.#groupTag ||= nanoid());
+  }
+  set groupTag(value: string) {
+    this.#groupTag = value ?? '';
+  }
+
+  get exportOption(): { removeSamePoint: boolean } {
+    return (this.#exportOption ??= { removeSamePoint: true });
+  }
+  set exportOption(value: { removeSamePoint: boolean }) {
+    this.#exportOption = value;
+  }
+
+  // ---- appearance
+
+  get visible() {
+    return this.#visible;
+  }
+  set visible(value: boolean) {
+    if (value === this.#visible) return;
+    this.#visible = value;
+    this.invalidate(Change.Appearance);
+  }
+
+  get alpha() {
+    return this.#alpha;
+  }
+  set alpha(value: number) {
+    if (value === this.#alpha) return;
+    this.#alpha = value;
+    this.invalidate(Change.Appearance);
+  }
+
+  get worldAlpha(): number {
+    return this.#alpha * (this.parent?.worldAlpha ?? 1);
+  }
+
+  get worldVisible(): boolean {
+    return this.#visible && (this.parent?.worldVisible ?? true);
+  }
+
+  get zIndex() {
+    return this.#zIndex;
+  }
+  set zIndex(value: number) {
+    if (value === this.#zIndex) return;
+    this.#zIndex = value;
+    this.invalidate(Change.Appearance);
+  }
+
+  /** Drawing order of an element within its layer; the same value as `zIndex`. */
+  get zOrder() {
+    return this.#zIndex;
+  }
+  set zOrder(value: number) {
+    this.zIndex = value;
+  }
+
+  /** Only what lies under the mask's fill is drawn and hit. The mask itself is a node of the same scene. */
+  get mask() {
+    return this.#mask;
+  }
+  set mask(value: SceneNode | null) {
+    if (value === this.#mask) return;
+    this.#mask = value;
+    this.invalidate(Change.Appearance);
+  }
+
+  // ---- transform
+
+  get x() {
+    return this.position.x;
+  }
+  set x(value: number) {
+    this.position.x = value;
+  }
+  get y() {
+    return this.position.y;
+  }
+  set y(value: number) {
+    this.position.y = value;
+  }
+
+  /** Radians. */
+  get rotation() {
+    return this.#rotation;
+  }
+  set rotation(value: number) {
+    if (value === this.#rotation) return;
+    this.#rotation = value;
+    this.transformChanged();
+  }
+
+  /** Degrees. */
+  get angle() {
+    return (this.#rotation * 180) / Math.PI;
+  }
+  set angle(value: number) {
+    this.rotation = (value * Math.PI) / 180;
+  }
+
+  /** Relative to the parent; read only: change it with `setFromMatrix` or the single fields. */
+  get localTransform(): Matrix {
+    if (this.#localStale) {
+      const { position, scale, pivot, skew } = this;
+      const a = Math.cos(this.#rotation + skew.y) * scale.x;
+      const b = Math.sin(this.#rotation + skew.y) * scale.x;
+      const c = -Math.sin(this.#rotation - skew.x) * scale.y;
+      const d = Math.cos(this.#rotation - skew.x) * scale.y;
+      this.#local.set(a, b, c, d, position.x - (pivot.x * a + pivot.y * c), position.y - (pivot.x * b + pivot.y * d));
+      this.#localStale = false;
+    }
+    return this.#local;
+  }
+
+  /** From this node's coordinates to those of the root, always fresh; read only. */
+  get worldTransform(): Matrix {
+    this.#refreshWorld();
+    return this.#world;
+  }
+
+  #refreshWorld(): number {
+    const parentVersion = this.parent ? this.parent.#refreshWorld() : -1;
+    if (this.#worldStale || parentVersion !== this.#parentVersion) {
+      this.#world.copyFrom(this.localTransform);
+      if (this.parent) this.#world.prepend(this.parent.#world);
+      this.#parentVersion = parentVersion;
+      this.#worldStale = false;
+      this.#worldVersion++;
+    }
+    return this.#worldVersion;
+  }
+
+  /** Takes the matrix over as position, scale, skew and rotation; the pivot stays. */
+  setFromMatrix(matrix: MatrixLike): this {
+    const { a, b, c, d, tx, ty } = matrix;
+    const skewX = -Math.atan2(-c, d);
+    const skewY = Math.atan2(b, a);
+    const difference = Math.abs(skewX + skewY);
+    if (difference < 1e-5 || Math.abs(TAU - difference) < 1e-5) {
+      this.#rotation = skewY;
+      this.skew.set(0, 0);
+    } else {
+      this.#rotation = 0;
+      this.skew.set(skewX, skewY);
+    }
+    this.scale.set(Math.hypot(a, b), Math.hypot(c, d));
+    this.position.set(tx + (this.pivot.x * a + this.pivot.y * c), ty + (this.pivot.x * b + this.pivot.y * d));
+    this.transformChanged();
+    return this;
+  }
+
+  /** Sets the local transform so that the node has this transform in world coordinates. */
+  setFromWorldMatrix(matrix: MatrixLike): this {
+    const local = Matrix.from(matrix);
+    if (this.parent) local.prepend(this.parent.worldTransform.clone().invert());
+    return this.setFromMatrix(local);
+  }
+
+  protected transformChanged(): void {
+    this.#localStale = true;
+    this.#worldStale = true;
+    this.invalidate(Change.Transform);
+  }
+
+  toGlobal<T extends PointLike = Point>(point: PointLike, out?: T): T {
+    return this.worldTransform.apply(point, out);
+  }
+
+  /** From the coordinates of `from` (of the root when absent) to this node's. */
+  toLocal<T extends PointLike = Point>(point: PointLike, from?: SceneNode | null, out?: T): T {
+    return this.worldTransform.applyInverse(from ? from.toGlobal(point) : point, out);
+  }
+
+  // ---- bounds
+
+  /** Adds what the node itself draws, without its children, in its own coordinates. */
+  addContentBounds(_bounds: Bounds, _matrix?: Matrix): void {}
+
+  #addBounds(bounds: Bounds, matrix: Matrix | undefined): void {
+    this.addContentBounds(bounds, matrix);
+    for (const child of this.children) {
+      if (!child.#visible) continue;
+      const inner = matrix ? Matrix.product(matrix, child.localTransform) : child.localTransform;
+      child.#addBounds(bounds, inner);
+    }
+  }
+
+  /** The box around the node and its visible children in its own coordinates. */
+  getLocalBounds(out?: Rectangle): Rectangle {
+    const bounds = new Bounds();
+    this.#addBounds(bounds, undefined);
+    return bounds.getRectangle(out);
+  }
+
+  /** The box around the node and its visible children in world coordinates. */
+  getBounds(out?: Rectangle): Rectangle {
+    const bounds = new Bounds();
+    this.#addBounds(bounds, this.worldTransform);
+    return bounds.getRectangle(out);
+  }
+
+  /** Width in the parent's units. Setting it scales the node. */
+  get width(): number {
+    return Math.abs(this.scale.x) * this.getLocalBounds().width;
+  }
+  set width(value: number) {
+    const { width } = this.getLocalBounds();
+    this.scale.x = width ? (value / width) * (Math.sign(this.scale.x) || 1) : 1;
+  }
+  get height(): number {
+    return Math.abs(this.scale.y) * this.getLocalBounds().height;
+  }
+  set height(value: number) {
+    const { height } = this.getLocalBounds();
+    this.scale.y = height ? (value / height) * (Math.sign(this.scale.y) || 1) : 1;
+  }
+
+  /** Whether the node itself, without its children, is hit at a point of its own coordinates. */
+  containsPoint(_point: PointLike): boolean {
+    return false;
+  }
+
+  // ---- tree
+
+  addChild<T extends SceneNode>(...nodes: [T, ...SceneNode[]]): T {
+    for (const node of nodes) this.addChildAt(node, this.children.length - (node.parent === this ? 1 : 0));
+    return nodes[0];
+  }
+
+  addChildAt<T extends SceneNode>(node: T, index: number): T {
+    for (let up: SceneNode | null = this; up; up = up.parent)
+      if (up === node) throw new Error('A node cannot become a child of itself.');
+    node.parent?.removeChild(node);
+    this.children.splice(Math.max(0, Math.min(index, this.children.length)), 0, node);
+    node.parent = this;
+    node.#worldStale = true;
+    this.invalidate(Change.Children);
+    node.emit('added', this);
+    return node;
+  }
+
+  removeChild<T extends SceneNode>(...nodes: T[]): T | undefined {
+    for (const node of nodes) {
+      const index = this.children.indexOf(node);
+      if (index >= 0) this.removeChildAt(index);
+    }
+    return nodes[0];
+  }
+
+  removeChildAt(index: number): SceneNode {
+    const [node] = this.children.splice(index, 1);
+    if (!node) throw new Error(`There is no child at ${index}.`);
+    node.parent = null;
+    node.#worldStale = true;
+    this.invalidate(Change.Children);
+    node.emit('removed', this);
+    return node;
+  }
+
+  removeChildren(begin = 0, end = this.children.length): SceneNode[] {
+    const removed = this.children.splice(begin, end - begin);
+    if (!removed.length) return removed;
+    this.invalidate(Change.Children);
+    for (const node of removed) {
+      node.parent = null;
+      node.#worldStale = true;
+      node.emit('removed', this);
+    }
+    return removed;
+  }
+
+  removeFromParent(): void {
+    this.parent?.removeChild(this);
+  }
+
+  getChildIndex(node: SceneNode): number {
+    return this.children.indexOf(node);
+  }
+
+  setChildIndex(node: SceneNode, index: number): void {
+    const from = this.children.indexOf(node);
+    if (from < 0) throw new Error('The node is no child of this one.');
+    this.children.splice(from, 1);
+    this.children.splice(index, 0, node);
+    this.invalidate(Change.Children);
+  }
+
+  getChildByName(name: string, deep = false): SceneNode | null {
+    for (const child of this.children) if (child.name === name) return child;
+    if (deep)
+      for (const child of this.children) {
+        const found = child.getChildByName(name, true);
+        if (found) return found;
+      }
+    return null;
+  }
+
+  /** The children in the order in which they are drawn. */
+  childrenInDrawingOrder(): SceneNode[] {
+    if (!this.sortableChildren) return this.children;
+    return this.children.slice().sort((one, other) => one.#zIndex - other.#zIndex);
+  }
+
+  // ---- drawing
+
+  /** Notes a change for whoever draws the scene. */
+  invalidate(change: number): void {
+    const first = this.pendingChanges === 0;
+    this.pendingChanges |= change;
+    if (!first) return;
+    let root: SceneNode = this;
+    while (root.parent) root = root.parent;
+    root.observer?.changed(this);
+  }
+
+  /** Leaves the tree and takes its children along; destroying twice does nothing. */
+  destroy(_options?: unknown): void {
+    if (this.destroyed) return;
+    this.destroyed = true;
+    this.removeFromParent();
+    for (const child of this.removeChildren()) child.destroy(_options);
+    this.emit('destroyed');
+    this.removeAllListeners();
+    this.view?.destroy();
+    this.view = null;
+    this.#mask = null;
+    this.hitArea = null;
+  }
+}

@@ -1,0 +1,263 @@
+import type { Bounds } from '../geometry/bounds';
+import type { Matrix } from '../geometry/matrix';
+
+/** Path verbs, as the path-geometry library counts them. */
+export const Verb = { Move: 0, Line: 1, Quad: 2, Cubic: 4, Close: 5 } as const;
+
+/** Coordinates that follow each verb. */
+export const VERB_SIZE: Record<number, number> = { 0: 2, 1: 2, 2: 4, 4: 6, 5: 0 };
+
+const KAPPA = 0.5522847498307936;
+
+/** The outline of a drawn shape: verbs and their coordinates in two flat lists, cheap to hold by the ten thousand. */
+export class ShapePath {
+  readonly verbs: number[] = [];
+  readonly coordinates: number[] = [];
+  #flat: Float64Array[] | null = null;
+
+  get isEmpty() {
+    return this.verbs.length === 0;
+  }
+
+  moveTo(x: number, y: number): this {
+    this.verbs.push(Verb.Move);
+    this.coordinates.push(x, y);
+    return this.#changed();
+  }
+
+  lineTo(x: number, y: number): this {
+    if (!this.verbs.length) return this.moveTo(x, y);
+    this.verbs.push(Verb.Line);
+    this.coordinates.push(x, y);
+    return this.#changed();
+  }
+
+  quadraticCurveTo(cx: number, cy: number, x: number, y: number): this {
+    if (!this.verbs.length) this.moveTo(cx, cy);
+    this.verbs.push(Verb.Quad);
+    this.coordinates.push(cx, cy, x, y);
+    return this.#changed();
+  }
+
+  bezierCurveTo(c1x: number, c1y: number, c2x: number, c2y: number, x: number, y: number): this {
+    if (!this.verbs.length) this.moveTo(c1x, c1y);
+    this.verbs.push(Verb.Cubic);
+    this.coordinates.push(c1x, c1y, c2x, c2y, x, y);
+    return this.#changed();
+  }
+
+  closePath(): this {
+    if (this.verbs.length && this.verbs[this.verbs.length - 1] !== Verb.Close) this.verbs.push(Verb.Close);
+    return this.#changed();
+  }
+
+  rect(x: number, y: number, width: number, height: number): this {
+    return this.moveTo(x, y)
+      .lineTo(x + width, y)
+      .lineTo(x + width, y + height)
+      .lineTo(x, y + height)
+      .closePath();
+  }
+
+  ellipse(cx: number, cy: number, rx: number, ry: number): this {
+    const kx = rx * KAPPA;
+    const ky = ry * KAPPA;
+    return this.moveTo(cx + rx, cy)
+      .bezierCurveTo(cx + rx, cy + ky, cx + kx, cy + ry, cx, cy + ry)
+      .bezierCurveTo(cx - kx, cy + ry, cx - rx, cy + ky, cx - rx, cy)
+      .bezierCurveTo(cx - rx, cy - ky, cx - kx, cy - ry, cx, cy - ry)
+      .bezierCurveTo(cx + kx, cy - ry, cx + rx, cy - ky, cx + rx, cy)
+      .closePath();
+  }
+
+  roundedRect(x: number, y: number, width: number, height: number, radius: number): this {
+    const r = Math.max(0, Math.min(radius, width / 2, height / 2));
+    if (!r) return this.rect(x, y, width, height);
+    const k = r * (1 - KAPPA);
+    const right = x + width;
+    const bottom = y + height;
+    return this.moveTo(x + r, y)
+      .lineTo(right - r, y)
+      .bezierCurveTo(right - k, y, right, y + k, right, y + r)
+      .lineTo(right, bottom - r)
+      .bezierCurveTo(right, bottom - k, right - k, bottom, right - r, bottom)
+      .lineTo(x + r, bottom)
+      .bezierCurveTo(x + k, bottom, x, bottom - k, x, bottom - r)
+      .lineTo(x, y + r)
+      .bezierCurveTo(x, y + k, x + k, y, x + r, y)
+      .closePath();
+  }
+
+  /** An arc of a circle; joined to what went before by a line, as canvases do. */
+  arc(cx: number, cy: number, radius: number, start: number, end: number, counterclockwise = false): this {
+    let sweep = end - start;
+    const turn = Math.PI * 2;
+    if (counterclockwise) sweep = sweep <= -turn ? -turn : sweep > 0 ? (sweep % turn) - turn : sweep;
+    else sweep = sweep >= turn ? turn : sweep < 0 ? (sweep % turn) + turn : sweep;
+    this.lineTo(cx + Math.cos(start) * radius, cy + Math.sin(start) * radius);
+    const pieces = Math.max(1, Math.ceil(Math.abs(sweep) / (Math.PI / 2)));
+    const step = sweep / pieces;
+    const handle = (4 / 3) * Math.tan(step / 4) * radius;
+    for (let i = 0, from = start; i < pieces; i++, from += step) {
+      const to = from + step;
+      const [c0, s0, c1, s1] = [Math.cos(from), Math.sin(from), Math.cos(to), Math.sin(to)];
+      this.bezierCurveTo(
+        cx + c0 * radius - s0 * handle,
+        cy + s0 * radius + c0 * handle,
+        cx + c1 * radius + s1 * handle,
+        cy + s1 * radius - c1 * handle,
+        cx + c1 * radius,
+        cy + s1 * radius,
+      );
+    }
+    return this;
+  }
+
+  polygon(points: ArrayLike<number>, close = true): this {
+    for (let i = 0; i + 1 < points.length; i += 2)
+      if (i) this.lineTo(points[i], points[i + 1]);
+      else this.moveTo(points[0], points[1]);
+    return close && points.length > 2 ? this.closePath() : this;
+  }
+
+  /** The exact box around the outline, curves included. */
+  addToBounds(bounds: Bounds, matrix?: Matrix): void {
+    const { verbs, coordinates } = this;
+    const m = matrix ?? { a: 1, b: 0, c: 0, d: 1, tx: 0, ty: 0 };
+    const X = (i: number) => m.a * coordinates[i] + m.c * coordinates[i + 1] + m.tx;
+    const Y = (i: number) => m.b * coordinates[i] + m.d * coordinates[i + 1] + m.ty;
+    let x = 0;
+    let y = 0;
+    for (let v = 0, i = 0; v < verbs.length; v++) {
+      const verb = verbs[v];
+      const size = VERB_SIZE[verb];
+      if (size) {
+        const endX = X(i + size - 2);
+        const endY = Y(i + size - 2);
+        bounds.add(endX, endY);
+        if (verb === Verb.Quad) {
+          const cx = X(i);
+          const cy = Y(i);
+          if (cx < bounds.minX || cx > bounds.maxX || cy < bounds.minY || cy > bounds.maxY) {
+            const tx = (x - cx) / (x - 2 * cx + endX);
+            const ty = (y - cy) / (y - 2 * cy + endY);
+            for (const t of [tx, ty])
+              if (t > 0 && t < 1) {
+                const s = 1 - t;
+                bounds.add(s * s * x + 2 * s * t * cx + t * t * endX, s * s * y + 2 * s * t * cy + t * t * endY);
+              }
+          }
+        } else if (verb === Verb.Cubic) {
+          const [ax, ay, bx, by] = [X(i), Y(i), X(i + 2), Y(i + 2)];
+          if (
+            Math.min(ax, bx) < bounds.minX ||
+            Math.max(ax, bx) > bounds.maxX ||
+            Math.min(ay, by) < bounds.minY ||
+            Math.max(ay, by) > bounds.maxY
+          )
+            for (const t of [...cubicExtremes(x, ax, bx, endX), ...cubicExtremes(y, ay, by, endY)]) {
+              const s = 1 - t;
+              const [p, q, r, w] = [s * s * s, 3 * s * s * t, 3 * s * t * t, t * t * t];
+              bounds.add(p * x + q * ax + r * bx + w * endX, p * y + q * ay + r * by + w * endY);
+            }
+        }
+        x = endX;
+        y = endY;
+      }
+      i += size;
+    }
+  }
+
+  /** The contours as lists of points, curves in pieces; kept until the path changes. */
+  flat(): Float64Array[] {
+    return (this.#flat ??= flatten(this.verbs, this.coordinates));
+  }
+
+  /** Whether the point lies inside by the even-odd rule. */
+  contains(px: number, py: number): boolean {
+    let inside = false;
+    for (const points of this.flat()) {
+      const n = points.length;
+      for (let i = 0, j = n - 2; i < n; j = i, i += 2) {
+        const yi = points[i + 1];
+        const yj = points[j + 1];
+        if (yi > py !== yj > py && px < ((points[j] - points[i]) * (py - yi)) / (yj - yi) + points[i]) inside = !inside;
+      }
+    }
+    return inside;
+  }
+
+  #changed(): this {
+    this.#flat = null;
+    return this;
+  }
+}
+
+function cubicExtremes(p0: number, p1: number, p2: number, p3: number): number[] {
+  const a = -p0 + 3 * p1 - 3 * p2 + p3;
+  const b = 2 * (p0 - 2 * p1 + p2);
+  const c = p1 - p0;
+  const roots: number[] = [];
+  if (Math.abs(a) < 1e-12) {
+    if (Math.abs(b) > 1e-12) roots.push(-c / b);
+  } else {
+    const discriminant = b * b - 4 * a * c;
+    if (discriminant >= 0) {
+      const root = Math.sqrt(discriminant);
+      roots.push((-b + root) / (2 * a), (-b - root) / (2 * a));
+    }
+  }
+  return roots.filter(t => t > 0 && t < 1);
+}
+
+function flatten(verbs: number[], coordinates: number[]): Float64Array[] {
+  const contours: Float64Array[] = [];
+  let points: number[] = [];
+  const finish = () => {
+    if (points.length > 2) contours.push(Float64Array.from(points));
+    points = [];
+  };
+  let x = 0;
+  let y = 0;
+  for (let v = 0, i = 0; v < verbs.length; v++) {
+    const verb = verbs[v];
+    const c = coordinates;
+    if (verb === Verb.Move) {
+      finish();
+      points.push(c[i], c[i + 1]);
+    } else if (verb === Verb.Line) points.push(c[i], c[i + 1]);
+    else if (verb === Verb.Quad) {
+      for (let k = 1; k <= 12; k++) {
+        const t = k / 12;
+        const s = 1 - t;
+        points.push(
+          s * s * x + 2 * s * t * c[i] + t * t * c[i + 2],
+          s * s * y + 2 * s * t * c[i + 1] + t * t * c[i + 3],
+        );
+      }
+    } else if (verb === Verb.Cubic) {
+      for (let k = 1; k <= 16; k++) {
+        const t = k / 16;
+        const s = 1 - t;
+        const [p, q, r, w] = [s * s * s, 3 * s * s * t, 3 * s * t * t, t * t * t];
+        points.push(p * x + q * c[i] + r * c[i + 2] + w * c[i + 4], p * y + q * c[i + 1] + r * c[i + 3] + w * c[i + 5]);
+      }
+    } else {
+      const [startX, startY] = points;
+      finish();
+      if (startX !== undefined) {
+        x = startX;
+        y = startY;
+        points.push(x, y);
+      }
+    }
+    const size = VERB_SIZE[verb];
+    i += size;
+    if (size) {
+      x = c[i - 2];
+      y = c[i - 1];
+    }
+  }
+  finish();
+  return contours;
+}
