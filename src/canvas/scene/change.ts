@@ -11,8 +11,3 @@ export const Change = {
 export interface SceneObserver {
   changed(node: import('./scene-node').SceneNode): void;
 }
-
-/** What draws a node; destroyed with it. */
-export interface NodeView {
-  destroy(): void;
-}

@@ -1,4 +1,4 @@
-export { Change, type NodeView, type SceneObserver } from './change';
+export { Change, type SceneObserver } from './change';
 export { GraphicsNode, type FillStyle, type GraphicsData, type LineStyle } from './graphics-node';
 export {
   SceneInteraction,

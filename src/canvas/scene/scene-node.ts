@@ -4,7 +4,7 @@ import { Bounds } from '../geometry/bounds';
 import { Matrix, type MatrixLike } from '../geometry/matrix';
 import { Point, type PointLike } from '../geometry/point';
 import { Rectangle } from '../geometry/rectangle';
-import { Change, type NodeView, type SceneObserver } from './change';
+import { Change, type SceneObserver } from './change';
 import { ObservablePoint } from './observable-point';
 
 export interface HitArea {
@@ -43,6 +43,8 @@ export class SceneNode extends EventEmitter {
   readonly children: SceneNode[] = [];
   /** Children are drawn and hit by `zIndex` (ties: in their order) instead of their order alone. */
   sortableChildren = false;
+  /** A hint for drawing: what it holds moves together and often, as a viewport's layers do. */
+  movesAsWhole = false;
   destroyed = false;
 
   /** Receives pointer events. */
@@ -74,7 +76,6 @@ export class SceneNode extends EventEmitter {
   observer: SceneObserver | null = null;
   /** What the drawing has not yet taken over; bits of `Change`. */
   pendingChanges: number = Change.All;
-  view: NodeView | null = null;
 
   // ---- identity
 
@@ -324,6 +325,7 @@ export class SceneNode extends EventEmitter {
     node.parent = this;
     node.#worldStale = true;
     this.invalidate(Change.Children);
+    node.#reportPending();
     node.emit('added', this);
     return node;
   }
@@ -356,6 +358,12 @@ export class SceneNode extends EventEmitter {
       node.emit('removed', this);
     }
     return removed;
+  }
+
+  get root(): SceneNode {
+    let root: SceneNode = this;
+    while (root.parent) root = root.parent;
+    return root;
   }
 
   removeFromParent(): void {
@@ -397,9 +405,18 @@ export class SceneNode extends EventEmitter {
     const first = this.pendingChanges === 0;
     this.pendingChanges |= change;
     if (!first) return;
-    let root: SceneNode = this;
-    while (root.parent) root = root.parent;
-    root.observer?.changed(this);
+    this.root.observer?.changed(this);
+  }
+
+  /** Changes made while the node stood outside the scene were heard by nobody. */
+  #reportPending(): void {
+    const { observer } = this.root;
+    if (!observer) return;
+    const report = (node: SceneNode) => {
+      if (node.pendingChanges) observer.changed(node);
+      for (const child of node.children) report(child);
+    };
+    report(this);
   }
 
   /** Leaves the tree and takes its children along; destroying twice does nothing. */
@@ -410,8 +427,6 @@ export class SceneNode extends EventEmitter {
     for (const child of this.removeChildren()) child.destroy(_options);
     this.emit('destroyed');
     this.removeAllListeners();
-    this.view?.destroy();
-    this.view = null;
     this.#mask = null;
     this.hitArea = null;
   }

@@ -13,7 +13,10 @@ const KAPPA = 0.5522847498307936;
 export class ShapePath {
   readonly verbs: number[] = [];
   readonly coordinates: number[] = [];
+  /** Grows with every change. */
+  version = 0;
   #flat: Float64Array[] | null = null;
+  #flatTolerance = 0;
 
   get isEmpty() {
     return this.verbs.length === 0;
@@ -168,9 +171,13 @@ export class ShapePath {
     }
   }
 
-  /** The contours as lists of points, curves in pieces; kept until the path changes. */
-  flat(): Float64Array[] {
-    return (this.#flat ??= flatten(this.verbs, this.coordinates));
+  /** The contours as lists of points, no point of a curve further than `tolerance` from them; kept until the path changes. */
+  flat(tolerance = 0.01): Float64Array[] {
+    if (!this.#flat || this.#flatTolerance > tolerance || this.#flatTolerance < tolerance / 8) {
+      this.#flat = flatten(this.verbs, this.coordinates, tolerance);
+      this.#flatTolerance = tolerance;
+    }
+    return this.#flat;
   }
 
   /** Whether the point lies inside by the even-odd rule. */
@@ -189,6 +196,7 @@ export class ShapePath {
 
   #changed(): this {
     this.#flat = null;
+    this.version++;
     return this;
   }
 }
@@ -210,7 +218,11 @@ function cubicExtremes(p0: number, p1: number, p2: number, p3: number): number[]
   return roots.filter(t => t > 0 && t < 1);
 }
 
-function flatten(verbs: number[], coordinates: number[]): Float64Array[] {
+/** Pieces that keep a curve within the tolerance, from the largest second difference of its points. */
+const pieces = (difference: number, factor: number, tolerance: number) =>
+  Math.min(500, Math.max(1, Math.ceil(Math.sqrt((difference * factor) / tolerance))));
+
+function flatten(verbs: number[], coordinates: number[], tolerance: number): Float64Array[] {
   const contours: Float64Array[] = [];
   let points: number[] = [];
   const finish = () => {
@@ -227,8 +239,9 @@ function flatten(verbs: number[], coordinates: number[]): Float64Array[] {
       points.push(c[i], c[i + 1]);
     } else if (verb === Verb.Line) points.push(c[i], c[i + 1]);
     else if (verb === Verb.Quad) {
-      for (let k = 1; k <= 12; k++) {
-        const t = k / 12;
+      const n = pieces(Math.hypot(x - 2 * c[i] + c[i + 2], y - 2 * c[i + 1] + c[i + 3]), 0.25, tolerance);
+      for (let k = 1; k <= n; k++) {
+        const t = k / n;
         const s = 1 - t;
         points.push(
           s * s * x + 2 * s * t * c[i] + t * t * c[i + 2],
@@ -236,14 +249,21 @@ function flatten(verbs: number[], coordinates: number[]): Float64Array[] {
         );
       }
     } else if (verb === Verb.Cubic) {
-      for (let k = 1; k <= 16; k++) {
-        const t = k / 16;
+      const difference = Math.max(
+        Math.hypot(x - 2 * c[i] + c[i + 2], y - 2 * c[i + 1] + c[i + 3]),
+        Math.hypot(c[i] - 2 * c[i + 2] + c[i + 4], c[i + 1] - 2 * c[i + 3] + c[i + 5]),
+      );
+      const n = pieces(difference, 0.75, tolerance);
+      for (let k = 1; k <= n; k++) {
+        const t = k / n;
         const s = 1 - t;
         const [p, q, r, w] = [s * s * s, 3 * s * s * t, 3 * s * t * t, t * t * t];
         points.push(p * x + q * c[i] + r * c[i + 2] + w * c[i + 4], p * y + q * c[i + 1] + r * c[i + 3] + w * c[i + 5]);
       }
     } else {
       const [startX, startY] = points;
+      if (points.length > 4 && (points[points.length - 2] !== startX || points[points.length - 1] !== startY))
+        points.push(startX, startY);
       finish();
       if (startX !== undefined) {
         x = startX;

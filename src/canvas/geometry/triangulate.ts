@@ -1,0 +1,64 @@
+import libtess from 'libtess';
+
+/** Triangles of an area that contours enclose by the even-odd rule. */
+export interface Triangles {
+  /** x, y, x, y … */
+  positions: Float32Array;
+  indices: Uint32Array;
+}
+
+/** Whether one contour turns one way all round and only once, so that a fan of triangles fills it. */
+function isConvex(points: Float64Array): boolean {
+  const n = points.length / 2;
+  let sign = 0;
+  let turning = 0;
+  let [px, py] = [0, 0];
+  for (let i = 0; i <= n; i++) {
+    const a = (i % n) * 2;
+    const b = ((i + 1) % n) * 2;
+    const dx = points[b] - points[a];
+    const dy = points[b + 1] - points[a + 1];
+    if (dx === 0 && dy === 0) continue;
+    if (px || py) {
+      const cross = px * dy - py * dx;
+      const turn = Math.atan2(cross, px * dx + py * dy);
+      turning += turn;
+      if (Math.abs(turn) > 1e-9) {
+        if (sign && Math.sign(cross) !== sign) return false;
+        sign = Math.sign(cross);
+      }
+    }
+    px = dx;
+    py = dy;
+  }
+  return Math.abs(turning) < Math.PI * 2 * 1.5;
+}
+
+export function triangulate(contours: readonly Float64Array[]): Triangles {
+  if (contours.length === 1 && isConvex(contours[0])) {
+    const count = contours[0].length / 2;
+    const indices = new Uint32Array(Math.max(0, count - 2) * 3);
+    for (let i = 0; i < count - 2; i++) indices.set([0, i + 1, i + 2], i * 3);
+    return { positions: Float32Array.from(contours[0]), indices };
+  }
+  const positions: number[] = [];
+  const indices: number[] = [];
+  const tesselator = new libtess.GluTesselator();
+  tesselator.gluTessCallback(libtess.gluEnum.GLU_TESS_VERTEX_DATA, (index: number) => void indices.push(index));
+  tesselator.gluTessCallback(libtess.gluEnum.GLU_TESS_COMBINE, ([x, y]: number[]) => positions.push(x, y) / 2 - 1);
+  // With this callback set the tesselator gives single triangles only.
+  tesselator.gluTessCallback(libtess.gluEnum.GLU_TESS_EDGE_FLAG, () => {});
+  tesselator.gluTessProperty(libtess.gluEnum.GLU_TESS_WINDING_RULE, libtess.windingRule.GLU_TESS_WINDING_ODD);
+  tesselator.gluTessNormal(0, 0, 1);
+  tesselator.gluTessBeginPolygon(null);
+  for (const contour of contours) {
+    tesselator.gluTessBeginContour();
+    for (let i = 0; i < contour.length; i += 2) {
+      const index = positions.push(contour[i], contour[i + 1]) / 2 - 1;
+      tesselator.gluTessVertex([contour[i], contour[i + 1], 0], index);
+    }
+    tesselator.gluTessEndContour();
+  }
+  tesselator.gluTessEndPolygon();
+  return { positions: Float32Array.from(positions), indices: Uint32Array.from(indices) };
+}
