@@ -1,0 +1,89 @@
+import { logger } from './logger';
+
+/** Who sent a message: this page or the host's relay, a frame of our own, or a registered foreign frame. */
+export type MessageSender = 'view' | 'frame' | 'registered';
+export type ActionHandler = (data: any, event: MessageEvent, sender: MessageSender) => unknown;
+type KeyRule = (data: any) => string;
+
+const defaultKey: KeyRule = data => data?.action || data?.name || data?.eventName || data?.type || '';
+
+interface RegisteredFrame {
+  getWindow: () => Window | null | undefined;
+  origin: string;
+}
+
+const registeredFrames = new Set<RegisteredFrame>();
+
+/** Lets the page hear a foreign frame that it shows. Gives the function that ends it. */
+export function registerMessageFrame(getWindow: RegisteredFrame['getWindow'], origin: string): () => void {
+  const frame = { getWindow, origin };
+  registeredFrames.add(frame);
+  return () => registeredFrames.delete(frame);
+}
+
+/** Nothing for a sender that this page must not listen to. */
+export function classifySender(event: MessageEvent): MessageSender | undefined {
+  if (event.source === window || event.source === null) return 'view';
+  if (event.origin === location.origin) return 'frame';
+  for (const { getWindow, origin } of registeredFrames)
+    if (event.source === getWindow() && event.origin === origin) return 'registered';
+  return undefined;
+}
+
+/** The page's single dispatcher of window messages to handlers by name. */
+export class EventManager {
+  private static instance: EventManager | undefined;
+  private readonly handlers = new Map<string, ActionHandler>();
+
+  static getInstance(getKey?: KeyRule): EventManager {
+    EventManager.instance ??= new EventManager(getKey);
+    return EventManager.instance;
+  }
+
+  private constructor(private readonly getKey: KeyRule = defaultKey) {
+    window.addEventListener('message', this.dispatch);
+  }
+
+  registerActionHandler(name: string, handler: ActionHandler): void {
+    this.handlers.set(name, handler);
+  }
+
+  registerActionHandlers(table: Record<string, ActionHandler>): void {
+    for (const [name, handler] of Object.entries(table)) this.registerActionHandler(name, handler);
+  }
+
+  unregisterActionHandler(name: string): void {
+    this.handlers.delete(name);
+  }
+
+  sendMessage(message: unknown): void {
+    window.postMessage(message, '*');
+  }
+
+  /** The next `getInstance` starts afresh. */
+  dispose(): void {
+    window.removeEventListener('message', this.dispatch);
+    if (EventManager.instance === this) EventManager.instance = undefined;
+  }
+
+  private readonly dispatch = async (event: MessageEvent): Promise<void> => {
+    const sender = classifySender(event);
+    if (!sender) return;
+    const key = this.getKey(event.data);
+    const handler = this.handlers.get(key);
+    if (!handler) {
+      logger.warn('=> message event', `No handler found for action: ${key}`);
+      return;
+    }
+    logger.debug('=> message event', key, event.data);
+    const port = event.ports[0];
+    try {
+      const result: unknown = await handler(event.data, event, sender);
+      port?.postMessage(result);
+    } catch (error) {
+      logger.error('=> Error in wrapper', error, location.pathname);
+      port?.postMessage({ error: 'An error occurred' });
+      throw error;
+    }
+  };
+}

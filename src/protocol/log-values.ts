@@ -1,0 +1,65 @@
+/** What a value may cost a log line. */
+export interface LogLimits {
+  depth: number;
+  /** Members kept of each object and list. */
+  breadth: number;
+}
+
+const SECRET_NAME = /token|passw|pwd|secret|authorization|^ut$|^cookie$/i;
+const SECRET_PARAMETER = /([?&](?:u?token|ut|api_secret|password)=)[^&#\s"]+/gi;
+const HIDDEN = '***';
+
+const isPlain = (value: object) => {
+  const prototype: unknown = Object.getPrototypeOf(value);
+  return prototype === null || Object.getPrototypeOf(prototype as object) === null;
+};
+
+/** A copy that can be written anywhere: secrets hidden, cycles and everything beyond the limits cut. */
+export function toLogValue(value: unknown, limits: LogLimits = { depth: 5, breadth: 20 }): unknown {
+  const { breadth } = limits;
+  const parents: object[] = [];
+
+  const convert = (item: unknown): unknown => {
+    if (typeof item === 'string') return item.replace(SECRET_PARAMETER, `$1${HIDDEN}`);
+    if (typeof item === 'function' || typeof item === 'symbol') return undefined;
+    if (typeof item !== 'object' || item === null) return item;
+    if (parents.includes(item)) return '[Circular]';
+    if (item instanceof Error) return { name: item.name, message: convert(item.message), stack: convert(item.stack) };
+    if (!Array.isArray(item) && !isPlain(item)) return undefined;
+    if (parents.length >= limits.depth) return Array.isArray(item) ? `[${item.length} items]` : '[Object]';
+    parents.push(item);
+    const copy = Array.isArray(item) ? convertList(item) : convertRecord(item as Record<string, unknown>);
+    parents.pop();
+    return copy;
+  };
+
+  const convertList = (list: unknown[]) => {
+    const kept = list
+      .slice(0, breadth)
+      .map(convert)
+      .filter(item => item !== undefined);
+    if (list.length > breadth) kept.push(`... ${list.length - breadth} more data.`);
+    return kept;
+  };
+
+  const convertRecord = (record: Record<string, unknown>) => {
+    const copy: Record<string, unknown> = {};
+    const left: string[] = [];
+    let count = 0;
+    for (const [key, member] of Object.entries(record)) {
+      if (count === breadth) {
+        left.push(key);
+        continue;
+      }
+      const isSecret = SECRET_NAME.test(key) && typeof member === 'string' && member !== '';
+      const converted = isSecret ? HIDDEN : convert(member);
+      if (converted === undefined) continue;
+      Object.defineProperty(copy, key, { value: converted, enumerable: true, writable: true, configurable: true });
+      count++;
+    }
+    if (left.length > 0) copy['... more'] = left.slice(0, breadth);
+    return copy;
+  };
+
+  return convert(value);
+}
