@@ -1,0 +1,193 @@
+import 'pixi.js/unsafe-eval';
+import { CanvasTextMetrics, Container, Rectangle, TextStyle, WebGLRenderer } from 'pixi.js';
+import EventEmitter from 'eventemitter3';
+import { LabelNode, type SceneNode } from '..';
+import type { RectangleLike } from '../../geometry/rectangle';
+import { SceneDrawing } from './scene-drawing';
+
+export interface CanvasRendererOptions {
+  width?: number;
+  height?: number;
+  /** Device pixels for each unit of the page. */
+  resolution?: number;
+  backgroundColor?: number;
+  /** Frames a second at most. */
+  maxFPS?: number;
+}
+
+export interface ExtractOptions {
+  /** The part to draw, in the node's own coordinates; its local bounds when absent. */
+  region?: RectangleLike;
+  /** Pixels for each unit of those coordinates. */
+  resolution?: number;
+  /** 0xRRGGBB; transparent when absent. */
+  background?: number;
+}
+
+interface RendererEvents {
+  /** Just before a frame is drawn, with the milliseconds since the last. */
+  frame: [number];
+  resize: [number, number];
+  contextlost: [];
+  contextrestored: [];
+}
+
+/**
+ * Draws the canvases of one page, one at a time: a browser keeps few graphics contexts alive, so all canvases share this
+ * one. A frame is drawn only when something on the shown stage has changed.
+ */
+export class CanvasRenderer extends EventEmitter<RendererEvents> {
+  static async create(options: CanvasRendererOptions = {}): Promise<CanvasRenderer> {
+    const renderer = new WebGLRenderer();
+    const resolution = options.resolution ?? window.devicePixelRatio;
+    await renderer.init({
+      width: options.width ?? 800,
+      height: options.height ?? 600,
+      resolution,
+      autoDensity: true,
+      antialias: true,
+      backgroundColor: options.backgroundColor ?? 0xefefef,
+      preference: 'webgl',
+    } as Parameters<WebGLRenderer['init']>[0]);
+    return new CanvasRenderer(renderer, 1000 / (options.maxFPS ?? 60));
+  }
+
+  readonly view: HTMLCanvasElement;
+  #drawings = new Map<SceneNode, SceneDrawing>();
+  #shown: SceneDrawing | null = null;
+  #frame = 0;
+  #dirty = true;
+  #lastFrame = 0;
+  #observer: ResizeObserver | null = null;
+  #empty = new Container();
+
+  private constructor(
+    private readonly renderer: WebGLRenderer,
+    private readonly frameTime: number,
+  ) {
+    super();
+    this.view = renderer.canvas as HTMLCanvasElement;
+    this.view.style.display = 'block';
+    this.view.addEventListener('webglcontextlost', () => this.emit('contextlost'));
+    this.view.addEventListener('webglcontextrestored', () => {
+      this.emit('contextrestored');
+      this.invalidate();
+    });
+    LabelNode.measure = (text, style) => {
+      const { width, height } = CanvasTextMetrics.measureText(
+        text || ' ',
+        new TextStyle({
+          fontSize: style.fontSize,
+          fontFamily: style.fontFamily,
+          fontWeight: style.fontWeight as '400',
+        }),
+      );
+      return { width, height };
+    };
+  }
+
+  get width(): number {
+    return this.renderer.screen.width;
+  }
+  get height(): number {
+    return this.renderer.screen.height;
+  }
+  get resolution(): number {
+    return this.renderer.resolution;
+  }
+  get maxTextureSize(): number {
+    return this.renderer.gl.getParameter(this.renderer.gl.MAX_TEXTURE_SIZE) as number;
+  }
+  get gl(): WebGL2RenderingContext {
+    return this.renderer.gl;
+  }
+
+  /** Puts the drawing surface into an element of the page and follows its size. */
+  attach(host: HTMLElement): void {
+    host.append(this.view);
+    this.#observer?.disconnect();
+    this.#observer = new ResizeObserver(() => this.resize(host.clientWidth, host.clientHeight));
+    this.#observer.observe(host);
+    this.resize(host.clientWidth, host.clientHeight);
+  }
+
+  resize(width: number, height: number): void {
+    if (width < 1 || height < 1 || (width === this.width && height === this.height)) return;
+    this.renderer.resize(width, height);
+    this.emit('resize', width, height);
+    // At once: a frame later the old picture would show stretched.
+    this.renderNow();
+  }
+
+  /** Shows this stage, or nothing. The stages shown before stay ready until they are released. */
+  show(stage: SceneNode | null): void {
+    if (this.#shown?.root === stage) return;
+    if (this.#shown) this.#shown.root.observer = null;
+    this.#shown = null;
+    if (stage) {
+      // Changes of a stage that isn't shown aren't followed, so a stage that returns is drawn anew.
+      this.#drawings.get(stage)?.destroy();
+      const drawing = new SceneDrawing(stage, () => this.invalidate(), this.resolution);
+      stage.observer = drawing;
+      this.#drawings.set(stage, drawing);
+      this.#shown = drawing;
+    }
+    this.invalidate();
+  }
+
+  /** Frees what is kept for a stage. */
+  release(stage: SceneNode): void {
+    if (this.#shown?.root === stage) this.show(null);
+    this.#drawings.get(stage)?.destroy();
+    this.#drawings.delete(stage);
+  }
+
+  invalidate(): void {
+    this.#dirty = true;
+    if (!this.#frame) this.#frame = requestAnimationFrame(this.#onFrame);
+  }
+
+  #onFrame = (now: number) => {
+    this.#frame = 0;
+    if (now - this.#lastFrame < this.frameTime - 2) {
+      this.#frame = requestAnimationFrame(this.#onFrame);
+      return;
+    }
+    this.emit('frame', now - this.#lastFrame);
+    this.#lastFrame = now;
+    if (this.#dirty) this.renderNow();
+    if (this.#shown?.isSettling) setTimeout(() => this.invalidate(), 1000);
+  };
+
+  renderNow(): void {
+    if (this.renderer.gl.isContextLost()) return;
+    this.#dirty = false;
+    this.#shown?.update();
+    this.renderer.render({ container: this.#shown?.container ?? this.#empty });
+  }
+
+  /** A picture of a node with all that it holds, whether it's on a stage or not. */
+  extract(node: SceneNode, { region, resolution = 1, background }: ExtractOptions = {}): HTMLCanvasElement {
+    const frame = region ?? node.getLocalBounds();
+    const drawing = new SceneDrawing(node, undefined, resolution, true);
+    try {
+      return this.renderer.extract.canvas({
+        target: drawing.container,
+        frame: new Rectangle(frame.x, frame.y, Math.max(frame.width, 1e-6), Math.max(frame.height, 1e-6)),
+        resolution,
+        clearColor: background === undefined ? [0, 0, 0, 0] : background,
+        antialias: true,
+      }) as HTMLCanvasElement;
+    } finally {
+      drawing.destroy();
+    }
+  }
+
+  destroy(): void {
+    cancelAnimationFrame(this.#frame);
+    this.#observer?.disconnect();
+    for (const stage of [...this.#drawings.keys()]) this.release(stage);
+    this.removeAllListeners();
+    this.renderer.destroy({ removeView: true });
+  }
+}
