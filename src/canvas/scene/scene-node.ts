@@ -64,6 +64,7 @@ export class SceneNode extends EventEmitter {
   #alpha = 1;
   #zIndex = 0;
   #mask: SceneNode | null = null;
+  #overlay: SceneNode | null = null;
 
   #local = new Matrix();
   #localStale = false;
@@ -155,6 +156,26 @@ export class SceneNode extends EventEmitter {
     this.invalidate(Change.Appearance);
   }
 
+  /**
+   * Drawn right after the node and its children, in the node's coordinates, without being one of the children: no
+   * listing, no bounds and no hit test of the node knows it.
+   */
+  get overlay() {
+    return this.#overlay;
+  }
+  set overlay(value: SceneNode | null) {
+    if (value === this.#overlay) return;
+    if (this.#overlay) this.#overlay.parent = null;
+    this.#overlay = value;
+    if (value) {
+      value.removeFromParent();
+      value.parent = this;
+      value.#worldStale = true;
+    }
+    this.invalidate(Change.Children);
+    value?.#reportPending();
+  }
+
   // ---- transform
 
   get x() {
@@ -226,7 +247,8 @@ export class SceneNode extends EventEmitter {
     const skewX = -Math.atan2(-c, d);
     const skewY = Math.atan2(b, a);
     const difference = Math.abs(skewX + skewY);
-    if (difference < 1e-5 || Math.abs(TAU - difference) < 1e-5) {
+    // Only rounding errors are taken for none: what is written must come back the same.
+    if (difference < 1e-11 || Math.abs(TAU - difference) < 1e-11) {
       this.#rotation = skewY;
       this.skew.set(0, 0);
     } else {
@@ -269,7 +291,7 @@ export class SceneNode extends EventEmitter {
   #addBounds(bounds: Bounds, matrix: Matrix | undefined): void {
     this.addContentBounds(bounds, matrix);
     for (const child of this.children) {
-      if (!child.#visible) continue;
+      if (!child.#visible || child === this.#mask) continue;
       const inner = matrix ? Matrix.product(matrix, child.localTransform) : child.localTransform;
       child.#addBounds(bounds, inner);
     }
@@ -408,6 +430,9 @@ export class SceneNode extends EventEmitter {
     this.root.observer?.changed(this);
   }
 
+  /** Called before a node that has changed is drawn: the place to bring up to date what follows from the change. */
+  prepareDrawing(): void {}
+
   /** Changes made while the node stood outside the scene were heard by nobody. */
   #reportPending(): void {
     const { observer } = this.root;
@@ -415,6 +440,7 @@ export class SceneNode extends EventEmitter {
     const report = (node: SceneNode) => {
       if (node.pendingChanges) observer.changed(node);
       for (const child of node.children) report(child);
+      if (node.#overlay) report(node.#overlay);
     };
     report(this);
   }
@@ -423,8 +449,11 @@ export class SceneNode extends EventEmitter {
   destroy(_options?: unknown): void {
     if (this.destroyed) return;
     this.destroyed = true;
-    this.removeFromParent();
+    if (this.parent?.overlay === this) this.parent.overlay = null;
+    else this.removeFromParent();
     for (const child of this.removeChildren()) child.destroy(_options);
+    this.#overlay?.destroy(_options);
+    this.#overlay = null;
     this.emit('destroyed');
     this.removeAllListeners();
     this.#mask = null;

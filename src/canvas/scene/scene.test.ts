@@ -30,6 +30,17 @@ describe('SceneNode', () => {
     expect(leaf.toLocal({ x: 22, y: 4 })).toMatchObject({ x: 0, y: 0 });
   });
 
+  it('carries an overlay that follows it but is none of its children', () => {
+    const node = new SceneNode();
+    node.position.set(5, 0);
+    const overlay = new GraphicsNode().beginFill(0).drawRect(0, 0, 10, 10);
+    node.overlay = overlay;
+    expect(overlay.getBounds()).toMatchObject({ x: 5, width: 10 });
+    expect([node.children.length, node.getBounds().width]).toEqual([0, 0]);
+    overlay.destroy();
+    expect(node.overlay).toBeNull();
+  });
+
   it('takes over any matrix, mirrors included', () => {
     const parent = new SceneNode();
     parent.rotation = 0.3;

@@ -60,6 +60,8 @@ export class SceneDrawing implements SceneObserver {
   /** Brings the likeness up to date. */
   update(now = performance.now()): void {
     if (this.#changed.size) {
+      // Preparing one node may change others: they join the set while it is walked.
+      for (const node of this.#changed) if (!node.destroyed) node.prepareDrawing();
       const nodes = [...this.#changed];
       this.#changed.clear();
       for (const node of nodes) if (node.pendingChanges & Change.Children) this.#updateChildren(node);
@@ -87,12 +89,15 @@ export class SceneDrawing implements SceneObserver {
   }
 
   #create(node: SceneNode): NodeDrawing {
+    node.prepareDrawing();
     const drawing = new NodeDrawing(node);
     this.#drawings.set(node, drawing);
     if (node instanceof GraphicsNode) drawing.shapes = new ShapeDrawing(drawing.container, node);
     this.#apply(drawing, Change.All, 0);
     drawing.container.sortableChildren = node.sortableChildren;
     for (const child of node.children) drawing.container.addChild(this.#create(child).container);
+    if (node.overlay) this.#addOverlay(drawing.container, node.overlay);
+    if (node.mask) this.#updateMask(drawing);
     if (!this.passing) node.pendingChanges = 0;
     return drawing;
   }
@@ -103,6 +108,7 @@ export class SceneDrawing implements SceneObserver {
     this.#drawings.delete(node);
     this.#lifted.delete(drawing);
     for (const child of node.children) this.#remove(child);
+    if (node.overlay) this.#remove(node.overlay);
     drawing.container.destroy({ children: true });
   }
 
@@ -111,6 +117,7 @@ export class SceneDrawing implements SceneObserver {
     if (!drawing) return;
     const { container, ownParts } = drawing;
     const wanted = new Set(node.children);
+    if (node.overlay) wanted.add(node.overlay);
     for (const [child, { container: view }] of this.#childDrawings(container))
       if (!wanted.has(child)) {
         container.removeChild(view);
@@ -130,7 +137,21 @@ export class SceneDrawing implements SceneObserver {
       if (view.parent === container) container.setChildIndex(view, place);
       else container.addChildAt(view, Math.min(place, container.children.length));
     });
+    if (node.overlay) this.#addOverlay(container, node.overlay);
+    if (node.mask) this.#updateMask(drawing);
     node.pendingChanges &= ~Change.Children;
+  }
+
+  #addOverlay(container: Container, overlay: SceneNode): void {
+    const view = (this.#drawings.get(overlay) ?? this.#create(overlay)).container;
+    container.addChild(view);
+    view.zIndex = Number.MAX_SAFE_INTEGER;
+  }
+
+  /** A mask may be a child of the node that it masks, and so come after it. */
+  #updateMask({ node, container }: NodeDrawing): void {
+    const mask = (node.mask && this.#drawings.get(node.mask)?.container) ?? null;
+    if ((container.mask ?? null) !== mask) container.mask = mask;
   }
 
   #childDrawings(container: Container): [SceneNode, NodeDrawing][] {
@@ -156,11 +177,10 @@ export class SceneDrawing implements SceneObserver {
     if (changes & Change.Appearance) {
       container.visible = node.visible;
       container.alpha = node.alpha;
-      container.zIndex = node.zIndex;
+      container.zIndex = node.parent?.overlay === node ? Number.MAX_SAFE_INTEGER : node.zIndex;
       drawing.shapes?.updateColours();
       if (node instanceof SpriteNode && drawing.content) drawing.content.tint = node.tint;
-      const mask = node.mask && this.#drawings.get(node.mask)?.container;
-      if ((container.mask ?? null) !== (mask ?? null)) container.mask = mask ?? null;
+      this.#updateMask(drawing);
     }
   }
 
