@@ -173,7 +173,7 @@ export class SceneNode extends EventEmitter {
       value.#worldStale = true;
     }
     this.invalidate(Change.Children);
-    value?.#reportPending();
+    if (value) value.#reportPending();
   }
 
   // ---- transform
