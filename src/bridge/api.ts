@@ -1,0 +1,102 @@
+import { PROCESS_MANAGER_CHANNELS, SHELL_CHANNELS } from '@/protocol/channels';
+import { apiParser } from './devices/http-api';
+import { deviceService } from './devices/device-service';
+import { uploadGcode } from './devices/upload-gcode';
+import { fileHelper } from './files/file-helper';
+import { fileSystem } from './files/file-system';
+import { imageOptimize, svgOptimize } from './files/optimize';
+import { host } from './host-operations';
+import { installationId } from './installation-id';
+import { logger } from './logger';
+import { openFile, postMessageToAllView, postMessageToMain } from './messages';
+import { isWindows, path } from './paths';
+import { driver, exportLogByFilter, getOsInfo } from './system';
+import { environment, invoke, localFileUrl, off, on, post, sendSync, type HostListener } from './transport';
+import type { HxApi } from './types';
+
+const { appDataPath, buildResources, version, isDev, platform, arch } = environment;
+
+/** A value of the host that doesn't change while the page lives, asked for when it is first read. */
+const once = <T>(channel: string) => {
+  let known: { value: T } | undefined;
+  return () => (known ??= { value: sendSync<T>(channel) }).value;
+};
+const algorithmVersion = once<string>('ALGORITHM_VERSION');
+const kvxPcLocalPathExist = once<boolean>('KVX_PC_LOCAL_PATH_EXIST');
+
+const processListeners = new Map<(data: unknown) => void, HostListener>();
+
+const removeProcessDataListener = (handler: (data: unknown) => void) => {
+  const listener = processListeners.get(handler);
+  if (listener) off(PROCESS_MANAGER_CHANNELS.DATA, listener);
+  processListeners.delete(handler);
+};
+
+export const api: HxApi = {
+  getOpenAppArgs: () => sendSync('getOpenAppArgs'),
+  openFile,
+  fileHelper,
+  getFontPaths: () => host.fontPaths(),
+  getOsPlatform: () => platform,
+  getOsInfo,
+  getMacAddress: installationId,
+  getDiskInfo: place => host.diskInfo(place),
+  driver,
+  isMac: platform === 'darwin',
+  isArm: arch.includes('arm'),
+  isWindows,
+  version,
+  get algorithmVersion() {
+    return algorithmVersion();
+  },
+  imageOptimize,
+  svgOptimize,
+  logger,
+  path,
+  uploadGcode,
+  mainWindowLoaded: () => post(SHELL_CHANNELS.MAIN_WINDOW_LOADED),
+  closeWindow: () => post('CLOSE_WINDOW'),
+  restartApp: () => post('RESTART'),
+  startByUrlScheme: {
+    setUrlSchemeHandle: handler => on(SHELL_CHANNELS.RENDERER_SCHEME, (_, url: string) => handler(url)),
+  },
+  appDataPath,
+  buildResources,
+  apiParser,
+  fs: fileSystem,
+  postMessageToMain,
+  postMessageToAllView,
+  deviceService,
+  isDev,
+  overrideConsole: () => void sendSync('OVERRIDE_CONSOLE'),
+  exportKvxJSON: config => sendSync('EXPORT_KVX_JSON', config),
+  fullscreen: {
+    onEnter: handler => on(SHELL_CHANNELS.ENTER_FULL_SCREEN, () => handler()),
+    onLeave: handler => on(SHELL_CHANNELS.LEAVE_FULL_SCREEN, () => handler()),
+  },
+  autoUpdater: {
+    updateAvailable: arg => post('check-for-update', arg),
+    cancelDownload: () => post('cancel-download'),
+    quitAndInstall: () => post('quit-and-install'),
+  },
+  processManager: {
+    defaultSorting: () => invoke(PROCESS_MANAGER_CHANNELS.DEFAULT_SORTING),
+    onProcessData: handler => {
+      removeProcessDataListener(handler);
+      const listener: HostListener = (_, data) => handler(data);
+      processListeners.set(handler, listener);
+      on(PROCESS_MANAGER_CHANNELS.DATA, listener);
+    },
+    removeProcessDataListener,
+    openDevTools: arg => post(PROCESS_MANAGER_CHANNELS.OPEN_DEV_TOOLS, arg),
+    killProcess: arg => post(PROCESS_MANAGER_CHANNELS.KILL_PROCESS, arg),
+  },
+  get kvxPcLocalPathExist() {
+    return kvxPcLocalPathExist();
+  },
+  removeKvxJson: () => sendSync('REMOVE_KVX_JSON'),
+  replaceKVQ: file => invoke('REPLACE_KVQ', file),
+  recoverKVQ: () => invoke('RECOVER_KVQ'),
+  exportLogByFilter,
+  localFileUrl,
+};

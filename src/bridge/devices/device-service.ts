@@ -1,0 +1,45 @@
+import { CANCEL_DOWNLOAD } from '@/protocol/file-requests';
+import { DeviceChannel } from '@/protocol/device-channels';
+import type { DeviceService, RequestSettings, SerialApiEntry } from '../device-types';
+import { invoke, off, on, post, sendSync, type HostListener } from '../transport';
+import { net } from './net-service';
+import { openConnection, openConnections, serial } from './serial-service';
+
+const isAddress = (id: string): boolean => {
+  const parts = id.split('.');
+  return parts.length === 4 && parts.every(part => /^\d{1,3}$/.test(part) && Number(part) <= 255);
+};
+
+export const deviceService: DeviceService = {
+  getConnectInfo: id => (isAddress(id) ? net.getInfoByIp(id) : serial.getInfo(id)),
+  getById: (id, entries, useSocket = true, newHeartBeat = false) =>
+    isAddress(id)
+      ? net.getById(id, entries as RequestSettings[], useSocket, newHeartBeat)
+      : serial.getById(id, entries as SerialApiEntry[]),
+  getUsingConnectById: openConnection,
+  usbList: async ({ tabId, callback, reqId }) => {
+    const listener: HostListener = (_, device) => callback(device);
+    const channels = [DeviceChannel.PORT_DISCOVERY_CALLBACK, DeviceChannel.USB_DISCOVERY_CALLBACK];
+    channels.forEach(channel => on(channel, listener));
+    try {
+      await Promise.all([serial.list(true), net.usbList(tabId)]);
+      return reqId;
+    } finally {
+      channels.forEach(channel => off(channel, listener));
+    }
+  },
+  ethList: net.ethList,
+  closeConnect: id => invoke(DeviceChannel.CLOSE_CONNECT, id),
+  getConnectList: openConnections,
+  getUsedDevices: () => invoke(DeviceChannel.GET_USED_DEVICES),
+  checkUpdateConfig: arg => invoke(DeviceChannel.CHECK_EXTENSION_CONFIG, arg),
+  downloadExt: arg => invoke(DeviceChannel.DOWNLOAD_EXT, arg),
+  checkExtShouldUpdate: arg => invoke(DeviceChannel.CHECK_EXT_SHOULD_UPDATE, arg),
+  getBuildInExtVersion: id => invoke(DeviceChannel.GET_BUILTIN_EXT_VERSION, id),
+  getExtShouldDownload: () => sendSync(DeviceChannel.GET_EXT_SHOULD_DOWNLOAD),
+  updateExt: async options =>
+    options.filePath || options.extId ? invoke(DeviceChannel.UPDATE_EXT, options) : undefined,
+  cancelRequest: key => post(CANCEL_DOWNLOAD, key),
+  serial,
+  net,
+};

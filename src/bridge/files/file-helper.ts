@@ -1,0 +1,134 @@
+import type { FileHelper } from '../file-types';
+import { host, hostNow, withTicket } from '../host-operations';
+import { log } from '../logger';
+import { absolute, dataPath, path as paths } from '../paths';
+import { archives } from './archives';
+import { dialogs } from './dialogs';
+import { contentOf, read, statusOf, writeOptions } from './file-system';
+import { gcodeFiles } from './gcode-writer';
+import { imageFiles } from './image-files';
+
+const PART_SIZE = 4 << 20;
+
+const mustExist = async (path: string) => {
+  if (!(await host.exists(path))) throw new Error('file is not exists.');
+};
+
+const readLineByLine = async (path: string, onLine: (line: string) => void) => {
+  if (!(await host.exists(path))) throw new Error(`path: "${path}" is not exists.`);
+  const decoder = new TextDecoder();
+  let rest = '';
+  for (let start = 0; ; start += PART_SIZE) {
+    const part = await host.readPart(path, start, PART_SIZE);
+    const lines = (rest + decoder.decode(part, { stream: part.length === PART_SIZE })).split(/\r?\n/);
+    rest = lines.pop()!;
+    lines.forEach(onLine);
+    if (part.length < PART_SIZE) break;
+  }
+  if (rest) onLine(rest);
+};
+
+const emptyAppDirSync = (path: string, isAbsolute = false): string => {
+  const folder = absolute(path, isAbsolute);
+  log.info('[文件处理] 清理文件夹', folder);
+  hostNow.emptyFolder(folder);
+  log.info(`[文件处理] ${path} 清理完毕`);
+  return `清理文件夹${folder}`;
+};
+
+const showFolderOf = (path: string) => host.showInFileManager(paths.dirname(path));
+
+const rename = async (path: string, name: string): Promise<string> => {
+  const target = paths.join(paths.dirname(path), name + paths.extname(path));
+  if (target === path || !(await host.exists(path))) return target;
+  // Where upper and lower case are one, the "other" file may be the same one.
+  const isSameName = target.toLowerCase() === path.toLowerCase();
+  if (!isSameName && (await host.exists(target))) throw new Error(`"${target}" exists already.`);
+  await host.rename(path, target);
+  return target;
+};
+
+/** Files for pages; which paths are relative to the data folder stands in the type. */
+export const fileHelper: FileHelper = {
+  ...archives,
+  ...dialogs,
+  ...gcodeFiles,
+  ...imageFiles,
+
+  exists: path => hostNow.exists(path),
+  rename,
+  read: (async (path: string, options?: string | { encoding?: string }) => {
+    await mustExist(path);
+    return read(path, options);
+  }) as FileHelper['read'],
+  read2Str: (path, encoding = 'utf8') => host.readText(path, encoding),
+  read2JSON: async path => JSON.parse(await host.readText(path)),
+  read2Buffer: (path, isAbsolute = true) => host.read(absolute(path, isAbsolute)),
+  readGcode: (path, isAbsolute = false) => host.readText(absolute(path, isAbsolute)),
+  write: async (path, data, options) => host.write(path, await contentOf(data), writeOptions(options)),
+  writeSync: (path, data, options) => hostNow.write(path, data, writeOptions(options)),
+  writeJson: (path, value) => host.write(path, JSON.stringify(value)),
+  writeBlob: async (path, blob) => host.write(path, await blob.arrayBuffer()),
+  exactWriteFile: async (path, data, options) =>
+    host.write(dataPath(path), await contentOf(data), writeOptions(options)),
+  writeProcessParam: async (data, path) => host.write(dataPath(path), await contentOf(data)),
+  readProcessParam: async path => JSON.parse(await host.readText(dataPath(path))),
+
+  removeFile: async path => {
+    try {
+      const file = dataPath(path);
+      if (await host.exists(file)) await host.unlink(file);
+      return true;
+    } catch {
+      return false;
+    }
+  },
+  remove: path => host.remove(path),
+  removeSync: path => hostNow.remove(path),
+  removeProjectDirSync: (folder, sub) => {
+    try {
+      if (sub) hostNow.remove(dataPath(paths.join(folder, sub)));
+      else emptyAppDirSync(folder);
+    } catch (error) {
+      log.error('removeProjectDirSync', error);
+    }
+  },
+  emptyAppDirSync,
+
+  getCacheFiles: folder => hostNow.list(dataPath(folder)),
+  readdirSync: path => hostNow.list(path),
+  readDirectory: path => host.listDeep(path),
+  getFileSize: async (path, isAbsolute = false) => {
+    try {
+      return (await host.stat(absolute(path, isAbsolute))).size || 0;
+    } catch (error) {
+      log.error('getFileSize error', error);
+      throw error;
+    }
+  },
+  statFile: async path => {
+    const file = dataPath(path);
+    if (await host.exists(file)) return statusOf(await host.stat(file));
+    log.warn('文件不存在', file);
+  },
+  copy: (from, to) => host.copy(from, to),
+  calculateMd5: path => host.md5(path),
+  readLineByLine,
+  openFileDirectory: path => showFolderOf(dataPath(path)),
+  openPath: path => {
+    log.info('[ path ] >', path);
+    return showFolderOf(path);
+  },
+
+  download: (url, path, onProgress) =>
+    withTicket(
+      ticket => host.download(url, path, { ticket }),
+      onProgress && ((loaded, total) => onProgress(total ? loaded / total : 0, { loaded, total })),
+    ),
+  downloadFile: (url, path, onProgress, onCancel, timeout = 0) =>
+    withTicket(
+      ticket => host.download(url, path, { ticket, timeout, replace: true }),
+      onProgress && ((loaded, total) => onProgress(total ? loaded / total : 0)),
+      onCancel,
+    ),
+};

@@ -1,0 +1,18 @@
+/** The first script of every view of ours: it gives the page its bridge before the page's own scripts run. */
+import { IPC_SERVER, IPC_SERVER_SYNC } from '@/protocol/channels';
+import { api } from './api';
+import { debugging } from './debugging';
+import { relayHostMessages } from './messages';
+import { nativeModule } from './native-module';
+import { invoke, off, on, sendSync } from './transport';
+import type { RpcClient } from './types';
+
+const rpcClient: RpcClient = {
+  invoke: (type, payload) => invoke(IPC_SERVER, { type, payload }),
+  sendSync: (type, payload) => sendSync(IPC_SERVER_SYNC, { type, payload }),
+  on,
+  off,
+};
+
+relayHostMessages();
+Object.assign(window, { HxApi: api, $rpcClient: rpcClient, kvq: nativeModule, ...debugging });

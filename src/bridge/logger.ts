@@ -1,0 +1,93 @@
+import { LOG_CHANNELS } from '@/protocol/channels';
+import type { BridgeLogger, FilterConfig, LogLevel } from './types';
+import { on, post, sendSync } from './transport';
+
+const LEVELS: readonly string[] = ['log', 'debug', 'info', 'warn', 'error'];
+
+/** Without "g" and "y": they would make a pattern skip every other line. */
+export const compileFilter = (config: FilterConfig | null | undefined): RegExp | undefined => {
+  if (!config?.source) return undefined;
+  try {
+    return new RegExp(config.source, (config.flags ?? '').replaceAll(/[gy]/g, ''));
+  } catch {
+    return undefined;
+  }
+};
+
+export const textOf = (value: unknown): string => {
+  if (typeof value === 'string') return value;
+  if (value instanceof Error) return value.stack ?? String(value);
+  try {
+    return JSON.stringify(value) ?? String(value);
+  } catch {
+    return String(value);
+  }
+};
+
+// Asked with the first line, so that a page which logs nothing doesn't wait for it.
+let filter: { current: RegExp | undefined } | undefined;
+const currentFilter = () =>
+  (filter ??= { current: compileFilter(sendSync<FilterConfig | null>(LOG_CHANNELS.GET_LOG_EXP_CONFIG)) }).current;
+
+on(LOG_CHANNELS.LOG_FILTER_REGEX_CHANGED, (_, config: FilterConfig | null) => {
+  filter = { current: compileFilter(config) };
+});
+
+const write = (scope: string, level: LogLevel, args: unknown[]) => {
+  try {
+    const wanted = currentFilter();
+    if (wanted && !args.some(arg => wanted.test(textOf(arg)))) return;
+    try {
+      post(LOG_CHANNELS.WRITE, scope, level, args);
+    } catch {
+      post(LOG_CHANNELS.WRITE, scope, level, args.map(textOf));
+    }
+  } catch (error) {
+    console.error(error);
+  }
+};
+
+const address = location.host + location.pathname;
+const pageKind = ['home', 'common'].find(kind => address.includes(kind)) ?? 'project';
+
+const scopeOf = (name: string) => {
+  const writer =
+    (level: LogLevel) =>
+    (...args: unknown[]) =>
+      write(name, level, args);
+  return {
+    log: writer('log'),
+    debug: writer('debug'),
+    info: writer('info'),
+    warn: writer('warn'),
+    error: writer('error'),
+  };
+};
+
+/** The bridge's own lines. */
+export const log = scopeOf(`${pageKind}-bridge`);
+const web = scopeOf(`${pageKind}-web`);
+
+/** Asks on one channel and takes the next answer on the other, in the order in which they were asked. */
+const nextAnswer = <T>(ask: string, answer: string) => {
+  const waiting: ((value: T) => void)[] = [];
+  on(answer, (_, value: T) => waiting.shift()?.(value));
+  return () =>
+    new Promise<T>(resolve => {
+      waiting.push(resolve);
+      post(ask);
+    });
+};
+
+export const logger: BridgeLogger = {
+  size: nextAnswer<number>(LOG_CHANNELS.SIZE, LOG_CHANNELS.REPLY_SIZE),
+  path: nextAnswer<string>(LOG_CHANNELS.ADDRESS, LOG_CHANNELS.REPLY_ADDRESS),
+  switchLevel: level => post(LOG_CHANNELS.SWITCH_LEVEL, level),
+  emit: (level, ...args) => {
+    if (LEVELS.includes(level)) web[level as LogLevel](...args);
+  },
+  openLog: () => post(LOG_CHANNELS.OPEN_LOG),
+  getLevel: () => sendSync<string>(LOG_CHANNELS.LEVEL),
+  getLogPath: () => sendSync<string>(LOG_CHANNELS.GET_PATH),
+  clear: () => post(LOG_CHANNELS.CLEAR),
+};

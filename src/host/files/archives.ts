@@ -1,0 +1,130 @@
+import { createWriteStream } from 'node:fs';
+import { mkdir, rm, stat } from 'node:fs/promises';
+import { basename, dirname, extname, join, resolve, sep } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import type { TarFacts } from '@/protocol/file-requests';
+import { emptyFolder } from './folders';
+
+const exists = (path: string) =>
+  stat(path).then(
+    () => true,
+    () => false,
+  );
+
+/** Packs files under their names and folders with their contents at the archive's root. */
+export const zip = async (inputs: { path: string; name?: string }[], output: string, level: number): Promise<void> => {
+  const { default: archiver } = await import('archiver');
+  const kinds = await Promise.all(
+    inputs.map(async input => ({ ...input, folder: (await stat(input.path)).isDirectory() })),
+  );
+  await rm(output, { force: true });
+  await mkdir(dirname(output), { recursive: true });
+  const archive = archiver('zip', { zlib: { level } });
+  const failure = new Promise<never>((_, reject) => {
+    archive.on('error', reject);
+    archive.on('warning', reject);
+  });
+  for (const { path, name, folder } of kinds) {
+    if (folder) archive.directory(path, name ?? false);
+    else archive.file(path, { name: name ?? basename(path) });
+  }
+  const written = pipeline(archive, createWriteStream(output));
+  try {
+    await Promise.race([Promise.all([archive.finalize(), written]), failure]);
+  } catch (error) {
+    archive.abort();
+    await written.catch(() => {});
+    await rm(output, { force: true });
+    throw error;
+  }
+};
+
+/** The place of an entry below the folder; an entry that points elsewhere is refused. */
+const placeOf = (folder: string, entry: string) => {
+  const place = resolve(folder, entry.replaceAll('\\', '/'));
+  if (place !== folder && !place.startsWith(folder.endsWith(sep) ? folder : folder + sep)) {
+    throw new Error(`The entry "${entry}" leaves its folder.`);
+  }
+  return place;
+};
+
+export const decompress = async (file: string, folder: string): Promise<void> => {
+  const { openPromise } = await import('yauzl');
+  const target = resolve(folder);
+  try {
+    const archive = await openPromise(file, { lazyEntries: true, autoClose: false });
+    try {
+      for await (const entry of archive.eachEntry()) {
+        const place = placeOf(target, entry.fileName);
+        console.log(`Extracting ${entry.fileName}`);
+        if (entry.fileName.endsWith('/')) {
+          await mkdir(place, { recursive: true });
+          continue;
+        }
+        await mkdir(dirname(place), { recursive: true });
+        await pipeline(await archive.openReadStreamPromise(entry), createWriteStream(place));
+      }
+    } finally {
+      archive.close();
+    }
+    console.log('Decompress complete!');
+  } catch (error) {
+    const message = `Failed to decompress ${file}: ${error instanceof Error ? error.message : String(error)}`;
+    console.error(message);
+    throw new Error(message);
+  }
+};
+
+/** Unpacks into a folder named after the archive, emptied first. */
+export const unzip = async (file: string, folder: string = dirname(file)): Promise<string> => {
+  if (!(await exists(file))) throw new Error('input file not exists.');
+  const target = join(folder, basename(file, extname(file)).toLowerCase());
+  await emptyFolder(target);
+  await decompress(file, target);
+  return target;
+};
+
+const onwarn = (code: string, message: string | Error) => {
+  if (code === 'TAR_ENTRY_INFO') console.log(`[INFO] ${message}`);
+  else console.warn(message);
+};
+
+/** A failure while unpacking counts as one: by default it would only be a warning. */
+const strictly = (code: string, message: string | Error) => {
+  onwarn(code, message);
+  if (code === 'TAR_ENTRY_ERROR' || code === 'TAR_BAD_ARCHIVE' || code === 'TAR_ABORT') throw message;
+};
+
+export const unpackTarGz = async (file: string, folder: string): Promise<void> => {
+  if (!(await exists(file))) throw new Error('input file not exists.');
+  const { x } = await import('tar');
+  await emptyFolder(folder);
+  try {
+    await x({ file, cwd: folder, strict: true });
+    console.log('解压完成');
+  } catch (error) {
+    console.error('解压出错: ', error);
+    throw error;
+  }
+};
+
+export const packTar = async (entries: string[], folder: string, output: string): Promise<void> => {
+  const { c } = await import('tar');
+  console.log(`Creating tar package at ${output}`);
+  await mkdir(dirname(output), { recursive: true });
+  await c({ file: output, cwd: folder, onwarn }, entries);
+};
+
+export const listTar = async (path: string): Promise<TarFacts[]> => {
+  const { t } = await import('tar');
+  const found: TarFacts[] = [];
+  await t({ file: path, onwarn, onReadEntry: ({ path, type, size }) => found.push({ path, type, size }) });
+  return found;
+};
+
+export const unpackTar = async (file: string, folder: string, names?: string[]): Promise<void> => {
+  const { x } = await import('tar');
+  await mkdir(folder, { recursive: true });
+  const wanted = names && new Set(names);
+  await x({ file, cwd: folder, onwarn: strictly, filter: path => !wanted || wanted.has(path) });
+};

@@ -1,0 +1,136 @@
+import { createWriteStream } from 'node:fs';
+import { mkdir, rename, rm, stat } from 'node:fs/promises';
+import { get as getHttp, type IncomingMessage } from 'node:http';
+import { get as getHttps } from 'node:https';
+import { dirname } from 'node:path';
+import { Transform } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+
+export interface Progress {
+  loaded: number;
+  total: number;
+}
+
+export interface DownloadSettings {
+  onProgress?: (fraction: number, progress: Progress) => void;
+  signal?: AbortSignal;
+  /** Milliseconds for the whole transfer, 0 for no limit. */
+  timeout?: number;
+  /** Fetch even when the file exists. */
+  replace?: boolean;
+  redirects?: number;
+}
+
+const IDLE_LIMIT = 5 * 60 * 1000;
+
+const open = (url: string, signal: AbortSignal, redirects: number): Promise<IncomingMessage> =>
+  new Promise((resolve, reject) => {
+    const get = new URL(url).protocol === 'https:' ? getHttps : getHttp;
+    const request = get(url, { signal, headers: { 'accept-encoding': 'identity' } }, response => {
+      const { statusCode = 0, statusMessage, headers } = response;
+      if (statusCode === 200) return resolve(response);
+      response.resume();
+      const moved = headers.location && statusCode >= 300 && statusCode < 400 && redirects > 0;
+      if (moved) open(new URL(headers.location!, url).href, signal, redirects - 1).then(resolve, reject);
+      else reject(new Error(statusMessage || String(statusCode)));
+    });
+    request.setTimeout(IDLE_LIMIT, () => request.destroy(new Error('请求超时')));
+    request.on('error', reject);
+  });
+
+interface Running {
+  promise: Promise<string>;
+  url: string;
+  listeners: Set<NonNullable<DownloadSettings['onProgress']>>;
+  abort: AbortController;
+  waiting: number;
+}
+
+/** Downloads by destination: a second request for the same file joins the first. */
+const running = new Map<string, Running>();
+
+const transfer = async (url: string, path: string, task: Running, redirects: number): Promise<string> => {
+  const part = `${path}.part`;
+  await mkdir(dirname(path), { recursive: true });
+  console.log('start download file', url);
+  try {
+    const response = await open(url, task.abort.signal, redirects);
+    const total = Number(response.headers['content-length']) || 0;
+    let loaded = 0;
+    const count = new Transform({
+      transform(chunk: Buffer, _encoding, done) {
+        loaded += chunk.length;
+        task.listeners.forEach(listener => listener(total ? loaded / total : 0, { loaded, total }));
+        done(null, chunk);
+      },
+    });
+    await pipeline(response, count, createWriteStream(part), { signal: task.abort.signal });
+    if (total && loaded !== total) throw new Error(`Only ${loaded} of ${total} bytes arrived.`);
+    await rename(part, path);
+    console.log('end download file', url);
+    return path;
+  } catch (error) {
+    await rm(part, { force: true });
+    const cause = task.abort.signal.aborted ? task.abort.signal.reason : error;
+    console.error('文件下载失败', url, cause);
+    throw cause;
+  }
+};
+
+const start = (url: string, path: string, redirects: number): Running => {
+  const task = { url, listeners: new Set(), abort: new AbortController(), waiting: 0 } as unknown as Running;
+  running.set(path, task);
+  task.promise = transfer(url, path, task, redirects).finally(() => {
+    if (running.get(path) === task) running.delete(path);
+  });
+  task.promise.catch(() => {});
+  return task;
+};
+
+/** Brings a file here. It appears at its path only when it is whole; a file that exists is taken as it is. */
+export const download = async (url: string, path: string, settings: DownloadSettings = {}): Promise<string> => {
+  const { onProgress, signal, timeout = 0, replace = false, redirects = 0 } = settings;
+  let task = running.get(path);
+  if (task && task.url !== url) {
+    await task.promise.catch(() => {});
+    return download(url, path, settings);
+  }
+  if (!task) {
+    const exists =
+      !replace &&
+      (await stat(path).then(
+        () => true,
+        () => false,
+      ));
+    if (exists) return path;
+    task = running.get(path) ?? start(url, path, redirects);
+  }
+  const shared = task;
+  if (onProgress) shared.listeners.add(onProgress);
+  shared.waiting++;
+
+  let timer: NodeJS.Timeout | undefined;
+  let cancel = () => {};
+  const left = new Promise<never>((_, reject) => {
+    const leave = (text: string) => reject(new Error(`${text} ${path} ${url}`));
+    cancel = () => leave('Download cancelled');
+    if (timeout > 0) timer = setTimeout(() => leave('Download timeout'), timeout);
+    if (signal?.aborted) cancel();
+    signal?.addEventListener('abort', cancel);
+  });
+  try {
+    return await Promise.race([shared.promise, left]);
+  } catch (error) {
+    // The transfer goes on for others who still wait for it.
+    if (shared.waiting === 1) {
+      shared.abort.abort(error);
+      await shared.promise.catch(() => {});
+    }
+    throw error;
+  } finally {
+    shared.waiting--;
+    if (onProgress) shared.listeners.delete(onProgress);
+    clearTimeout(timer);
+    signal?.removeEventListener('abort', cancel);
+  }
+};

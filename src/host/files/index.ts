@@ -1,0 +1,22 @@
+import { CANCEL_DOWNLOAD, HOST_OPERATION, HOST_OPERATION_SYNC, type HostOperations } from '@/protocol/file-requests';
+import type { RequestContext, RequestServer } from '../request-server';
+import { cancelDownload } from './file-helper';
+
+export { dataFolder, dataPath } from './data-paths';
+export { getFileHash } from './file-hash';
+export { fileHelper } from './file-helper';
+export { tryUnlockFiles } from './unlock-files';
+export { WorkerRunner } from './worker-runner';
+
+/** Files, images, transfers and system facts for pages. */
+export const registerFiles = ({ ipc }: { ipc: RequestServer }): void => {
+  // The libraries behind the operations are loaded with the first request, not with the host.
+  const run = async (context: RequestContext, name: keyof HostOperations, ...args: unknown[]) => {
+    const operations = (await import('./operations')).operationsFor(context);
+    if (!Object.hasOwn(operations, name)) throw new Error(`The host has no operation "${name}".`);
+    return (operations[name] as (...args: unknown[]) => unknown)(...args);
+  };
+  ipc.injectIPCHandler({ [HOST_OPERATION]: run });
+  ipc.injectSyncIPCHandler({ [HOST_OPERATION_SYNC]: run });
+  ipc.injectIPCHandler({ [CANCEL_DOWNLOAD]: (_, id: string) => cancelDownload(id) });
+};

@@ -1,0 +1,121 @@
+import { execFile } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { mkdir, open, readFile, readdir, rename, stat, unlink } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { TRANSFER_PROGRESS, type HostOperations } from '@/protocol/file-requests';
+import { paths } from '../paths';
+import type { RequestContext } from '../request-server';
+import { listTar, packTar, unpackTar, unpackTarGz, unzip, zip } from './archives';
+import { dataPath } from './data-paths';
+import { checkDriver, installDriver, listSerialDevices } from './drivers';
+import { cancellable, fileHelper } from './file-helper';
+import { copy, emptyFolder, listDeep, remove } from './folders';
+import { combineFiles, wrapFile } from './gcode-files';
+import { request, upload } from './http-client';
+import { composeImages, copyResized, cropImage, imageSize, savePixels, zoomImage } from './images';
+import { packageLogs } from './log-package';
+import { optimizeImage } from './optimize-image';
+import { optimizeSvg } from './optimize-svg';
+import { diskInfo, fontPaths, systemInfo } from './system';
+import { write } from './write-file';
+
+type Operations = {
+  [Name in keyof HostOperations]: (
+    ...args: Parameters<HostOperations[Name]>
+  ) => ReturnType<HostOperations[Name]> | Promise<ReturnType<HostOperations[Name]>>;
+};
+
+const asBytes = (buffer: Buffer) => new Uint8Array(buffer.buffer as ArrayBuffer, buffer.byteOffset, buffer.byteLength);
+
+/** Tells the asking page how a transfer goes, at most 20 times a second and once at its end. */
+const reporter = (context: RequestContext, ticket: string | undefined) => {
+  let next = 0;
+  return (loaded: number, total: number) => {
+    const now = performance.now();
+    if (!ticket || (now < next && loaded !== total)) return;
+    next = now + 50;
+    context.send(TRANSFER_PROGRESS, ticket, loaded, total);
+  };
+};
+
+const showInFileManager = (path: string) =>
+  new Promise<void>((resolve, reject) => {
+    const [command, args] =
+      process.platform === 'win32'
+        ? ['explorer.exe', [path.replaceAll('/', '\\')]]
+        : [process.platform === 'darwin' ? 'open' : 'xdg-open', [path]];
+    // Explorer ends with code 1 even when it has opened the folder.
+    execFile(command, args, error => (error && process.platform !== 'win32' ? reject(error) : resolve()));
+  });
+
+/** What pages may ask for, by name; the asking page hears how a transfer goes. */
+export const operationsFor = (context: RequestContext): Operations => ({
+  exists: path => existsSync(path),
+  stat: async path => {
+    const status = await stat(path);
+    const { size, mtimeMs, ctimeMs, birthtimeMs, atimeMs, mode } = status;
+    const kind = { file: status.isFile(), directory: status.isDirectory() };
+    return { size, mtimeMs, ctimeMs, birthtimeMs, atimeMs, mode, ...kind };
+  },
+  read: async path => asBytes(await readFile(path)),
+  readText: (path, encoding = 'utf8') => readFile(path, encoding as BufferEncoding),
+  readPart: async (path, start, length) => {
+    const file = await open(path);
+    try {
+      const { buffer, bytesRead } = await file.read(Buffer.allocUnsafe(length), 0, length, start);
+      return asBytes(buffer.subarray(0, bytesRead));
+    } finally {
+      await file.close();
+    }
+  },
+  write,
+  rename: async (from, to) => {
+    await mkdir(dirname(to), { recursive: true });
+    await rename(from, to);
+  },
+  copy,
+  remove,
+  unlink,
+  ensureFolder: async path => void (await mkdir(path, { recursive: true })),
+  emptyFolder,
+  list: path => readdir(path),
+  listDeep,
+  md5: fileHelper.calculateMd5,
+  combine: combineFiles,
+  wrap: wrapFile,
+  showInFileManager,
+  packageLogs,
+
+  download: (url, path, { ticket, replace, timeout } = {}) => {
+    const report = reporter(context, ticket);
+    return fileHelper.download(url, path, (_, { loaded, total }) => report(loaded, total), ticket, timeout, {
+      replace,
+      redirects: replace ? 5 : 0,
+    });
+  },
+  request,
+  upload: options => cancellable(options.ticket, signal => upload(options, reporter(context, options.ticket), signal)),
+
+  zip,
+  unzip,
+  unpackTarGz,
+  packTar,
+  listTar,
+  unpackTar,
+
+  imageSize,
+  savePixels,
+  copyResized,
+  composeImages,
+  zoomImage: async (image, factor) => asBytes(await zoomImage(image, factor)),
+  cropImage,
+  optimizeImage,
+  optimizeSvg,
+
+  systemInfo,
+  diskInfo,
+  fontPaths: () => fontPaths(),
+  checkDriver,
+  installDriver: (driver, argument) => installDriver(driver, argument, [paths.buildResources, dataPath('driver')]),
+  listSerialDevices,
+});

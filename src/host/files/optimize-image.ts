@@ -1,0 +1,103 @@
+import type { Sharp } from 'sharp';
+import type { OptimizedImage, OptimizeRequest } from '@/protocol/file-requests';
+import { loadSharp } from './images';
+
+const MAX_AREA = 16e6;
+const MAX_SIDE = 16384;
+
+/** The largest size within both limits that keeps the proportions. */
+export const limitSize = (width: number, height: number, maxArea = MAX_AREA, maxSide = MAX_SIDE) => {
+  const scale = (factor: number) => {
+    width = Math.max(1, Math.floor(width * factor));
+    height = Math.max(1, Math.floor(height * factor));
+  };
+  const area = width * height;
+  if (area > maxArea) {
+    console.log('[ area ] >', area);
+    scale(Math.sqrt(maxArea / area));
+  }
+  if (width > maxSide || height > maxSide) scale(Math.min(maxSide / width, maxSide / height));
+  return { width, height };
+};
+
+const readExif = async (block: Buffer | undefined): Promise<Record<string, unknown>> => {
+  if (!block) return {};
+  try {
+    const { default: readBlock } = await import('exif-reader');
+    return { ...readBlock(block) };
+  } catch (error) {
+    console.error('exifParser error', error);
+    return {};
+  }
+};
+
+const options = { failOn: 'none', limitInputPixels: false } as const;
+
+/**
+ * Spot colours come as channels behind the colours, where resizing would take the first one for opacity and tint the
+ * picture with it. So they are taken off before.
+ */
+const dropSpotChannels = async (path: string, hasAlpha: boolean): Promise<Sharp> => {
+  const sharp = await loadSharp();
+  const { data, info } = await sharp(path, options).raw().toBuffer({ resolveWithObject: true });
+  const channels = hasAlpha ? 4 : 3;
+  const { width, height } = info;
+  const pixels = Buffer.allocUnsafe(width * height * channels);
+  for (let from = 0, to = 0; to < pixels.length; from += info.channels) {
+    for (let channel = 0; channel < channels; channel++) pixels[to++] = data[from + channel]!;
+  }
+  return sharp(pixels, { raw: { width, height, channels } });
+};
+
+const extractChannels = async (path: string, width: number, names: string[], wanted: string[]) => {
+  const found: { name: string; data: Uint8Array<ArrayBuffer> }[] = [];
+  const lower = new Set(wanted.map(name => name.toLowerCase()));
+  try {
+    const sharp = await loadSharp();
+    for (const [index, name] of names.slice(0, 2).entries()) {
+      if (!lower.has(name.toLowerCase())) continue;
+      // Taken out first, so that resizing doesn't mix it with the others.
+      const channel = await sharp(path, options)
+        .extractChannel((index + 3) as 3)
+        .png({ compressionLevel: 1 })
+        .toBuffer();
+      const resized = sharp(channel).resize({ width, fit: 'inside', withoutEnlargement: true });
+      found.push({ name, data: new Uint8Array(await resized.extractChannel(0).raw().toBuffer()) });
+    }
+  } catch (error) {
+    console.error('extract tiff channels error', error);
+  }
+  return found.length > 0 ? found : undefined;
+};
+
+/** Brings a picture of the user's to a size that the canvas can hold, without losing quality elsewhere. */
+export const optimizeImage = async (path: string, request: OptimizeRequest): Promise<OptimizedImage> => {
+  const sharp = await loadSharp();
+  const { maxArea, maxSideLength, includeTiffChannels = [], tiffChannels } = request;
+  const source = sharp(path, options);
+  const metadata = await source.metadata();
+  const { width: oWidth, height: oHeight, format } = metadata;
+  const { width } = limitSize(oWidth, oHeight, maxArea, maxSideLength);
+  const isTiff = ['tiff', 'tif'].includes(format);
+  const spots = isTiff ? (tiffChannels?.extraChannelNames ?? []) : [];
+
+  let image: Sharp = source;
+  // With four inks the channel behind the colours isn't the fourth one, and the conversion drops it.
+  if (spots.length > 0 && metadata.channels > 3 && metadata.space !== 'cmyk') {
+    image = await dropSpotChannels(path, tiffChannels!.isHasAlphaChannel);
+  }
+  image = image.resize({ width, fit: 'inside', withoutEnlargement: true });
+  if (isTiff) image = image.png();
+  else if (format === 'jpeg') {
+    const chromaSubsampling = metadata.chromaSubsampling === '4:2:0' ? '4:2:0' : '4:4:4';
+    image = image.jpeg({ quality: 100, chromaSubsampling });
+  }
+  const { data, info } = await image.toBuffer({ resolveWithObject: true });
+  const wanted = spots.length > 0 && includeTiffChannels.length > 0;
+  return {
+    meta: { ...metadata, ...info, oWidth, oHeight },
+    image: new Uint8Array(data.buffer as ArrayBuffer, data.byteOffset, data.byteLength),
+    exifData: await readExif(metadata.exif),
+    tiffChannels: wanted ? await extractChannels(path, width, spots, includeTiffChannels) : undefined,
+  };
+};

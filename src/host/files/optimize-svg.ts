@@ -1,0 +1,23 @@
+import { WorkerRunner } from './worker-runner';
+
+let runner: WorkerRunner | undefined;
+let last: Promise<unknown> = Promise.resolve();
+let waiting = 0;
+
+/** Large drawings take seconds, so a thread of its own works through them one after the other. */
+export const optimizeSvg = (svg: string): Promise<{ data: string }> => {
+  waiting++;
+  const result = last
+    .catch(() => {})
+    .then(() => {
+      runner ??= new WorkerRunner('file.worker');
+      return runner.executeWorkerTask<{ data: string }>({ type: 'optimizeSvg', payload: svg });
+    })
+    .finally(() => {
+      if (--waiting > 0) return;
+      void runner?.terminate();
+      runner = undefined;
+    });
+  last = result;
+  return result;
+};

@@ -1,0 +1,60 @@
+import { readdir, statfs } from 'node:fs/promises';
+import { arch, cpus, homedir, totalmem } from 'node:os';
+import { extname, join } from 'node:path';
+
+export const systemInfo = () => ({
+  arch: arch(),
+  cpu: cpus()[0]?.model.trim() ?? '',
+  memory: totalmem() / 1024 ** 3,
+});
+
+/** Space of the volume that holds the path, in bytes. */
+export const diskInfo = async (path: string) => {
+  const { bavail, bfree, blocks, bsize } = await statfs(path);
+  return { available: bavail * bsize, free: bfree * bsize, total: blocks * bsize };
+};
+
+const fontFolders = (platform: NodeJS.Platform): string[] => {
+  const home = homedir();
+  switch (platform) {
+    case 'win32':
+      return [
+        join(process.env.windir ?? 'C:\\Windows', 'Fonts'),
+        join(process.env.LOCALAPPDATA ?? join(home, 'AppData/Local'), 'Microsoft/Windows/Fonts'),
+      ];
+    case 'darwin':
+      return [
+        join(home, 'Library/Fonts'),
+        '/Library/Fonts',
+        '/Network/Library/Fonts',
+        '/System/Library/Fonts',
+        '/System Folder/Fonts',
+        '/System/Library/AssetsV2/com_apple_MobileAsset_Font7',
+      ];
+    case 'linux':
+      return ['/usr/share/fonts', '/usr/local/share/fonts', join(home, '.fonts'), join(home, '.local/share/fonts')];
+    default:
+      throw new Error(`Unsupported platform: ${platform}`);
+  }
+};
+
+const FONTS = new Set(['.ttf', '.otf', '.ttc', '.woff', '.woff2']);
+const MAX_DEPTH = 10;
+
+const findFonts = async (folder: string, depth: number): Promise<string[]> => {
+  if (depth > MAX_DEPTH) return [];
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  const found = await Promise.all(
+    entries.map(entry => {
+      const path = join(folder, entry.name);
+      if (entry.isDirectory()) return findFonts(path, depth + 1);
+      return FONTS.has(extname(entry.name).toLowerCase()) ? [path] : [];
+    }),
+  );
+  return found.flat();
+};
+
+export const fontPaths = async (folders = fontFolders(process.platform)): Promise<string[]> => {
+  const found = await Promise.all(folders.map(folder => findFonts(folder, 0)));
+  return [...new Set(found.flat())];
+};

@@ -1,0 +1,4 @@
+import { processUnlock } from './release-handles';
+import { serveTasks } from './serve-tasks';
+
+serveTasks({ processUnlock });

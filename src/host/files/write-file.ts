@@ -1,0 +1,23 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import writeFileAtomic from 'write-file-atomic';
+import type { WriteOptions } from '@/protocol/file-requests';
+
+export type Content = string | ArrayBuffer | ArrayBufferView;
+
+export const toBytes = (data: Content, encoding: string = 'utf8'): Buffer => {
+  if (typeof data === 'string') return Buffer.from(data, encoding as BufferEncoding);
+  return ArrayBuffer.isView(data) ? Buffer.from(data.buffer, data.byteOffset, data.byteLength) : Buffer.from(data);
+};
+
+/** Makes the folder where needed. A file is replaced as a whole or not at all, unless a flag such as "a" is given. */
+export const write = async (
+  path: string,
+  data: Content,
+  { encoding, flag, mode }: WriteOptions = {},
+): Promise<void> => {
+  await mkdir(dirname(path), { recursive: true });
+  const bytes = toBytes(data, encoding);
+  if (flag && flag !== 'w') await writeFile(path, bytes, { flag, mode });
+  else await writeFileAtomic(path, bytes, mode === undefined ? {} : { mode });
+};
