@@ -1,0 +1,121 @@
+import { isPlainObject } from 'lodash-es';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
+import { logger } from '../logger';
+import { postMessageToMain } from '../view-messages';
+import { getDomain } from './environment';
+import { buildUrl, sendHttp, TransportError, type HttpConfig } from './http';
+
+export const ResponseCode = { Success: 0, ExpiredToken: 20101 } as const;
+
+/** How the maker's services answer. */
+export interface Envelope<Data = any> {
+  code: number;
+  data: Data;
+  msg?: string;
+}
+
+const JSON_TYPE = 'application/json;charset=UTF-8';
+const ENVELOPE_IS_RESULT = '/device/machineInfo';
+const isEnvelope = (body: unknown): body is Envelope => isPlainObject(body) && 'code' in (body as object);
+
+/** The login has run out: the tab bar logs the user out. */
+function noticeLogout(body: unknown): void {
+  if (!isEnvelope(body) || body.code !== ResponseCode.ExpiredToken) return;
+  postMessageToMain(COMMON_VIEW_EVENT.Logout, { origin: location.origin }).catch((error: unknown) =>
+    logger.error('=> logout notice', error),
+  );
+}
+
+export interface ShortRequest extends HttpConfig {
+  /** The method, unless `method` is given. */
+  type?: string;
+  transformResult?: (result: any) => unknown;
+}
+
+/** For quick questions: three seconds, the unwrapped payload, no log-out notice. */
+export async function request<Result = any>(config: ShortRequest): Promise<Result> {
+  const { url = '', type = 'get', transformResult, ...rest } = config;
+  const id = Date.now();
+  const address = buildUrl({ ...rest, url });
+  const asPlain = (value: unknown) => (isPlainObject(value) ? value : '');
+  logger.debug('=> request', address, asPlain(rest.data), id);
+  try {
+    const { data: body } = await sendHttp({ timeout: 3000, method: type, ...rest, url });
+    logger.debug('=> response result', address, asPlain(body), id);
+    const result = isEnvelope(body) && url !== ENVELOPE_IS_RESULT ? unwrap(body) : body;
+    return (transformResult ? transformResult(result) : result) as Result;
+  } catch (error) {
+    logger.error('=> request', address, error, id);
+    throw error instanceof TransportError ? withoutName(error) : error;
+  }
+}
+
+function unwrap(body: Envelope): unknown {
+  if (body.code === ResponseCode.Success) return body.data;
+  // Callers read the service's code and text from the rejected answer.
+  throw body;
+}
+
+const withoutName = ({ message, code, response }: TransportError) => ({ message, code, response });
+
+/** The whole answer, whatever its code. */
+export const serviceClient = {
+  get: <Data = any>(url: string, options?: HttpConfig) => callService<Data>('get', url, options),
+  patch: <Data = any>(url: string, data?: unknown, options?: HttpConfig) =>
+    callService<Data>('patch', url, { data, ...options }),
+  delete: <Data = any>(url: string, options?: HttpConfig) => callService<Data>('delete', url, options),
+};
+
+async function callService<Data>(method: string, url: string, options: HttpConfig = {}): Promise<Envelope<Data>> {
+  try {
+    const { data: body } = await sendHttp<Envelope<Data>>({
+      baseURL: getDomain().domain.url,
+      timeout: 60000,
+      headers: { 'content-type': JSON_TYPE },
+      ...options,
+      method,
+      url,
+    });
+    noticeLogout(body);
+    return body;
+  } catch (error) {
+    console.error('axios error', error, (error as Error).message, (error as TransportError).response);
+    throw error;
+  }
+}
+
+/** One request to the maker's services; gives the payload, or rejects with the whole answer. */
+export async function requestOnce<Result = any>(config: HttpConfig): Promise<Result> {
+  const { data: body, headers } = await sendHttp<unknown>({ timeout: 60000, ...config });
+  const isBinary = headers['content-type']?.includes('application/octet-stream');
+  if (config.responseType === 'blob' && isBinary) return body as Result;
+  const answer = body instanceof Blob ? await readEnvelope(body) : body;
+  if (isEnvelope(answer) && answer.code === ResponseCode.Success) return answer.data as Result;
+  noticeLogout(answer);
+  throw answer;
+}
+
+const readEnvelope = async (body: Blob): Promise<unknown> => {
+  try {
+    return JSON.parse(await body.text()) as unknown;
+  } catch {
+    return body;
+  }
+};
+
+/** The JSON text of a payload, compressed as the cloud services take it. */
+export async function gzipJson(payload: unknown): Promise<Uint8Array<ArrayBuffer>> {
+  let text: string;
+  try {
+    text = JSON.stringify(payload);
+  } catch (error) {
+    logger.error('=> cloud-storage', {
+      code: -1,
+      message: 'Failed to convert data to JSON string',
+      data: { error, method: 'handleGzipRequestData' },
+    });
+    throw error;
+  }
+  const stream = new Blob([text]).stream().pipeThrough(new CompressionStream('gzip'));
+  return new Uint8Array(await new Response(stream).arrayBuffer());
+}

@@ -1,0 +1,51 @@
+/** How pages reach the online services through the host. */
+
+export const SERVICE_REQUEST = 'serviceRequest';
+export const CANCEL_SERVICE_REQUEST = 'cancelServiceRequest';
+export const SERVICE_SETTINGS = 'serviceSettings';
+
+export interface ServiceRequest {
+  /** Lets the page cancel the request. */
+  id: string;
+  url: string;
+  method: string;
+  headers?: Record<string, string>;
+  body?: string | Uint8Array<ArrayBuffer>;
+  /** Milliseconds; 0 waits without limit. */
+  timeout?: number;
+}
+
+export type ServiceAnswer =
+  | { status: number; headers: Record<string, string>; body: Uint8Array<ArrayBuffer> }
+  | { failure: { code: 'ERR_NETWORK' | 'ECONNABORTED' | 'ERR_CANCELED'; message: string } };
+
+export type ServiceEnvironment = 'production' | 'test' | 'test_us' | 'dev';
+
+/** Addresses of one environment. An absent one means: this service isn't there. */
+export interface DomainRecord {
+  /** Cloud projects, materials, community, parameter schemes. */
+  url: string;
+  /** Package versions, application configuration, AI tasks. */
+  commonApi: string;
+  /** Web pages: shared designs, support centre, material settings. */
+  projects?: string;
+  supportCenter?: string;
+  material?: string;
+  [name: string]: string | undefined;
+}
+
+/** The deployment's own values, read by the host from `services.json` in the data folder. */
+export interface ServiceSettings {
+  environments?: Partial<Record<ServiceEnvironment, Partial<DomainRecord>>>;
+  /** Base of the object storage: by area in production, by environment in the test environments. */
+  storage?: Partial<Record<'cn' | 'eu' | 'us' | 'test' | 'test_us' | 'dev', string>>;
+  userService?: Partial<Record<ServiceEnvironment, string>>;
+  errorReports?: { address?: string; publicKey?: string; project?: string };
+  usageEvents?: { address?: string };
+  measurement?: Partial<
+    Record<'production' | 'test', { address?: string; measurementId?: string; apiSecret?: string }>
+  >;
+  /** Notes that tell what an update of a device extension brought. */
+  extensionUpdateLog?: string;
+  materialRecognitionKey?: string;
+}
