@@ -1,0 +1,127 @@
+import { Matrix, type MatrixLike } from '../../geometry/matrix';
+import type { PointLike } from '../../geometry/point';
+import type { RectangleLike } from '../../geometry/rectangle';
+import { splitCharacters } from './characters';
+import type { GlyphSet } from './glyph-set';
+import { calcCurveRadiusByHandle, calcTextCurvePath } from './text-arc';
+import {
+  alignmentOffset,
+  calSpaceByFontSize,
+  type CurveInfo,
+  glyphMiddle,
+  REFERENCE_FONT_SIZE,
+  SPACING_UNIT,
+} from './text-metrics';
+import type { TextStyle } from './text-style';
+
+/** What the layout needs of the nodes that show the glyphs. */
+export interface GlyphNode {
+  readonly position: { readonly x: number; readonly y: number };
+  setFromMatrix(matrix: MatrixLike): unknown;
+}
+
+export interface GlyphContainer {
+  readonly children: readonly GlyphNode[];
+  getLocalBounds(): RectangleLike;
+}
+
+/** Puts the glyph nodes on straight lines; characters without a glyph have no node. */
+export function updateGlyphPositions(
+  nodes: readonly GlyphNode[],
+  lines: string[],
+  { fontInfo, glyphData }: GlyphSet,
+  style: Pick<TextStyle, 'fontSize' | 'letterSpacing' | 'leading' | 'align'>,
+  origin: PointLike = { x: 0, y: 0 },
+): { maxWidth: number; linesWidth: number[] } {
+  const letterSpace = calSpaceByFontSize(style.fontSize, style.letterSpacing * SPACING_UNIT);
+  const characters = lines.map(splitCharacters);
+  const linesWidth = characters.map(line => {
+    let width = Math.max(0, line.length - 1) * letterSpace;
+    for (const character of line) {
+      const glyph = glyphData[character];
+      if (glyph) width += glyph.advanceWidth;
+      else console.warn('There is no valid glyph to create display object for', character, glyphData);
+    }
+    return width;
+  });
+  const maxWidth = Math.max(0, ...linesWidth);
+  let next = 0;
+  let offsetY = 0;
+  characters.forEach((line, i) => {
+    let x = origin.x + alignmentOffset(style.align, maxWidth, linesWidth[i]!);
+    for (const character of line) {
+      const glyph = glyphData[character];
+      if (!glyph) continue;
+      nodes[next++]?.setFromMatrix(new Matrix(1, 0, 0, 1, x, origin.y + offsetY));
+      x += glyph.advanceWidth + letterSpace;
+    }
+    offsetY += fontInfo.lineHeight + calSpaceByFontSize(style.fontSize, style.leading * SPACING_UNIT);
+  });
+  return { maxWidth, linesWidth };
+}
+
+export function calcCurveAnchorX(align: string | undefined, bounds: RectangleLike): number {
+  if (align === 'center') return bounds.x + bounds.width / 2;
+  return align === 'right' ? bounds.x + bounds.width : bounds.x;
+}
+
+export const calcCurveAnchorY = (bounds: RectangleLike) => bounds.y + bounds.height / 2;
+
+/** Bends a text that has just been laid out straight, if its style asks for it. */
+export function updateTextCurveEffect(
+  text: GlyphContainer,
+  style: TextStyle,
+  lines: string[],
+  glyphSet: GlyphSet,
+): CurveInfo {
+  const curveDir = Math.sign(style.curveY) || 0;
+  const bounds = text.getLocalBounds();
+  const curveAnchor = { x: calcCurveAnchorX(style.align, bounds), y: calcCurveAnchorY(bounds) };
+  if (!curveDir) return { curveDir: 0, curveAnchor };
+  const { fontInfo } = glyphSet;
+  const curveRadius = curveDir * calcCurveRadiusByHandle({ x: style.curveX, y: style.curveY });
+  const pitch = fontInfo.lineHeight + calSpaceByFontSize(REFERENCE_FONT_SIZE, style.leading * SPACING_UNIT);
+  // Arched text stands on the arc with its baseline, sagging text hangs from it by its capitals.
+  const glyphOffsetY = curveDir === 1 ? 0 : -fontInfo.capHeight;
+  const linePaths = lines.map((_, k) => {
+    const y = k * pitch + glyphOffsetY;
+    return calcTextCurvePath(curveRadius, -curveDir * (y - curveAnchor.y), curveAnchor.x, y);
+  });
+  const info: CurveInfo = {
+    curveDir,
+    curveAnchor,
+    curveRadius,
+    linePaths,
+    glyphOffsetX: 0,
+    glyphOffsetY,
+    curveBaselineIndex: curveDir === 1 ? lines.length - 1 : 0,
+    handlePath: calcTextCurvePath(curveRadius, 0, curveAnchor.x, curveAnchor.y),
+  };
+  bendGlyphs(text.children, lines, glyphSet, info);
+  return info;
+}
+
+/** Moves glyph nodes from their straight lines onto the arcs. */
+export function bendGlyphs(
+  nodes: readonly GlyphNode[],
+  lines: string[],
+  { glyphData }: GlyphSet,
+  { linePaths, glyphOffsetX = 0, glyphOffsetY = 0 }: CurveInfo,
+): void {
+  let next = 0;
+  lines.forEach((line, k) => {
+    for (const character of splitCharacters(line)) {
+      const glyph = glyphData[character];
+      if (!glyph) continue;
+      const node = nodes[next++];
+      const arc = linePaths?.[k];
+      if (!node || !arc) continue;
+      const middle = glyphMiddle(glyph);
+      const { rotation, position } = arc.getTransformAt(node.position.x + middle - glyphOffsetX, {
+        x: middle,
+        y: glyphOffsetY,
+      });
+      node.setFromMatrix(new Matrix().rotate(rotation).translate(position.x, position.y));
+    }
+  });
+}

@@ -1,0 +1,128 @@
+import type * as Fontkit from 'fontkit';
+import { type FaceGlyph, type FontFileFace, pathNumber } from './font-face';
+import { isStrokeFont, readStrokeFont } from './stroke-font';
+import type { LocalNames } from './types';
+
+/** What fontkit answers beyond its declared types. */
+interface FontkitFont extends Omit<Fontkit.Font, 'type'> {
+  type: string;
+  fonts?: FontkitFont[];
+  name?: { records?: Record<string, LocalNames | undefined> };
+  GPOS?: { scriptList?: { tag: string }[] };
+  fvar?: {
+    axis: { axisTag: string }[];
+    instance: { name?: LocalNames; coord: number[] }[];
+  };
+}
+
+let parser: Promise<typeof Fontkit> | undefined;
+
+const LETTERS: Record<string, string> = {
+  moveTo: 'M',
+  lineTo: 'L',
+  quadraticCurveTo: 'Q',
+  bezierCurveTo: 'C',
+  closePath: 'Z',
+};
+
+function faceGlyph(glyph: Fontkit.Glyph): FaceGlyph {
+  return {
+    outline: scale =>
+      glyph.path.commands
+        .map(({ command, args }) => {
+          const numbers = (args as number[]).map((value, i) => pathNumber(i % 2 ? -value * scale : value * scale));
+          return LETTERS[command] + numbers.join(' ');
+        })
+        .join(''),
+    metrics: () => (glyph as unknown as { _getMetrics(): ReturnType<FaceGlyph['metrics']> })._getMetrics(),
+    get bbox() {
+      // An empty outline has an infinite box, which JSON can't hold.
+      const { minX, minY, maxX, maxY } = glyph.bbox;
+      return Number.isFinite(minX) ? { minX, minY, maxX, maxY } : { minX: 0, minY: 0, maxX: 0, maxY: 0 };
+    },
+  };
+}
+
+const orEmpty = <T>(read: () => T, fallback: T): T => {
+  try {
+    return read() ?? fallback;
+  } catch {
+    return fallback;
+  }
+};
+
+/** Line metrics; a face that moves part of its line into the gap has the whole line in its Windows metrics. */
+function lineMetrics(font: FontkitFont) {
+  const { ascent, descent, lineGap } = font;
+  const os2 = font['OS/2'] as { winAscent?: number; winDescent?: number } | undefined;
+  const { winAscent = 0, winDescent = 0 } = os2 ?? {};
+  return lineGap > 0 && winAscent + winDescent === ascent - descent + lineGap
+    ? { ascent: winAscent, descent: -winDescent, lineGap: 0 }
+    : { ascent, descent, lineGap };
+}
+
+function faceOf(font: FontkitFont, instance?: { names: LocalNames; settings: Record<string, number> }): FontFileFace {
+  const records = font.name?.records ?? {};
+  const familyNames = records.preferredFamily ?? records.fontFamily ?? {};
+  const ownSubfamily = records.preferredSubfamily ?? records.fontSubfamily ?? {};
+  const os2 = font['OS/2'] as
+    | { usWeightClass?: number; usWidthClass?: number; fsSelection?: { italic?: boolean; oblique?: boolean } }
+    | undefined;
+  let drawn: FontkitFont | undefined;
+  const drawing = () => (drawn ??= instance ? (font.getVariation(instance.settings) as unknown as FontkitFont) : font);
+  const name = instance && first(instance.names);
+  return {
+    type: font.type,
+    postscriptName: instance
+      ? `${first(familyNames)}-${first(ownSubfamily)}${name === 'Regular' ? '' : `_${name!.replace(/\s+/g, '-')}`}`
+      : (font.postscriptName ?? ''),
+    fullName: instance ? `${first(familyNames)} ${name}` : (font.fullName ?? ''),
+    familyNames,
+    subfamilyNames: instance?.names ?? ownSubfamily,
+    isVariation: Boolean(instance),
+    weight: instance?.settings.wght ?? os2?.usWeightClass,
+    width: os2?.usWidthClass,
+    italic: Boolean(os2?.fsSelection?.italic),
+    oblique: Boolean(os2?.fsSelection?.oblique),
+    numGlyphs: font.numGlyphs,
+    scripts: orEmpty(() => font.GPOS?.scriptList?.map(({ tag }) => tag) ?? [], []),
+    unitsPerEm: font.unitsPerEm || 1000,
+    ...lineMetrics(font),
+    capHeight: font.capHeight,
+    xHeight: font.xHeight,
+    codePoints: () => font.characterSet,
+    hasGlyph: codePoint => font.hasGlyphForCodePoint(codePoint),
+    glyph: codePoint => faceGlyph(drawing().glyphForCodePoint(codePoint)),
+  };
+}
+
+const first = (names: LocalNames) => names.en || Object.values(names).find(Boolean) || '';
+
+/** A variable font is listed by its named instances alone. */
+function variationsOf(font: FontkitFont): FontFileFace[] | undefined {
+  const fvar = font.fvar;
+  if (!fvar?.instance?.length) return undefined;
+  const records = font.name?.records ?? {};
+  const ownNames = records.preferredSubfamily ?? records.fontSubfamily ?? {};
+  let unnamed = 0;
+  return fvar.instance.map(({ name, coord }) => {
+    let names = name;
+    if (!names || !first(names)) {
+      names = { ...ownNames, en: ownNames.en || 'unknown' };
+      if (unnamed) names.en += `_${unnamed}`;
+      unnamed++;
+    }
+    const settings = Object.fromEntries(fvar.axis.map(({ axisTag }, i) => [axisTag.trim(), coord[i]!]));
+    return faceOf(font, { names, settings });
+  });
+}
+
+/** Every face that a font file holds; throws when the file can't be read. */
+export async function readFontFile(bytes: Uint8Array): Promise<FontFileFace[]> {
+  if (isStrokeFont(bytes)) return [readStrokeFont(new TextDecoder().decode(bytes))];
+  parser ??= import('fontkit');
+  const { create } = await parser;
+  const opened = create(bytes as never) as unknown as FontkitFont;
+  const members = opened.fonts ?? [opened];
+  return members.flatMap(font => variationsOf(font) ?? [faceOf(font)]);
+}

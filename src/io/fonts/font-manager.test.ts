@@ -1,0 +1,129 @@
+import { readFile } from 'node:fs/promises';
+import { beforeAll, describe, expect, it, vi } from 'vitest';
+import type { FontEnvironment } from './font-environment';
+import { FontManager } from './font-manager';
+import type { StoredFontRecords } from './font-records';
+import { FontSource } from './types';
+
+const LATO = 'node_modules/lato-font/fonts';
+
+/** Serves the pages' font files from the disk. */
+const served = vi.fn(async (address: string) => {
+  const { pathname } = new URL(address);
+  const path = decodeURIComponent(pathname).replace(/^.*?\/node_modules\//, 'node_modules/');
+  return new Response(await readFile(path));
+});
+
+let stored: StoredFontRecords | undefined;
+const modified = new Map<string, number>();
+
+const environment = (): FontEnvironment => ({
+  appVersion: '1.0.0',
+  platform: 'linux',
+  origin: 'http://common.loomwork.localhost',
+  systemFontPaths: async () => [`${LATO}/lato-black/lato-black.woff`, '/fonts/broken.ttf', '/fonts/readme.txt'],
+  readFile: async path => (path.endsWith('broken.ttf') ? new Uint8Array(8) : readFile(path)),
+  modificationTime: async path => modified.get(path) ?? 1,
+  records: {
+    load: async () => structuredClone(stored),
+    save: async records => {
+      stored = records;
+    },
+  },
+});
+
+const lato = { fontFamily: 'Lato', fontSubfamily: 'Regular', fontSource: FontSource.BUILD_IN, isUppercase: false };
+
+describe('FontManager', () => {
+  let fonts: FontManager;
+
+  beforeAll(async () => {
+    vi.stubGlobal('fetch', served);
+    vi.spyOn(console, 'log').mockImplementation(() => {});
+    vi.spyOn(console, 'warn').mockImplementation(() => {});
+    fonts = new FontManager(environment());
+    await fonts.getGroupedFontList();
+  });
+
+  it('lists built-in and system fonts, sub-families in their usual order', () => {
+    const families = fonts.fontList![FontSource.BUILD_IN]!.fonts;
+    expect([...families.get('Lato')!.subFontFamilys.keys()]).toEqual(['Regular', 'Italic', 'Bold', 'Bold Italic']);
+    expect(families.get('Lato')!.subFontFamilyType).toBe('single');
+    expect(families.get('EMS Readability')!.subFontFamilys.has('Single Line')).toBe(true);
+    expect([...fonts.fontList![FontSource.SYSTEM]!.fonts.keys()]).toEqual(['Lato']);
+  });
+
+  it('measures the default text as wide as it has always been', async () => {
+    await fonts.preloadTextGlyphs({ ...lato, text: 'HELLO' });
+    const { fontInfo, glyphData } = fonts.getTextGlyphsSync({ ...lato, text: 'HELLO' });
+    const width = [...'HELLO'].reduce((sum, letter) => sum + glyphData[letter]!.advanceWidth, 0);
+    expect(width).toBeCloseTo(80.4799, 4);
+    expect(fontInfo.lineHeight).toBeCloseTo(30.48, 4);
+    expect(fontInfo.ascent).toBeCloseTo(25.0698, 4);
+    expect(glyphData.L!.dPath).toMatch(/^M12\.6492 -2\.0701L/);
+  });
+
+  it('keeps the glyphs of two sources and sizes apart', async () => {
+    const black = { ...lato, fontSubfamily: 'Black', fontSource: FontSource.SYSTEM };
+    await fonts.preloadTextGlyphs({ ...lato, text: 'H' });
+    await fonts.preloadTextGlyphs({ ...black, text: 'H' });
+    const regular = fonts.getTextGlyphsSync({ ...lato, text: 'H' }).glyphData.H!;
+    expect(fonts.getTextGlyphsSync({ ...black, text: 'H' }).glyphData.H!.dPath).not.toBe(regular.dPath);
+    const half = fonts.getTextGlyphsSync({ ...lato, text: 'H', fontSize: 12.7 });
+    expect(half.glyphData.H!.advanceWidth).toBeCloseTo(regular.advanceWidth / 2);
+    expect(half.glyphData.H!.dPath.startsWith('M8.5344 -9.09955L')).toBe(true);
+    expect(half.fontInfo.capHeight).toBeCloseTo(18.1991 / 2);
+  });
+
+  it('finds a character in other fonts, and frames one that none has', async () => {
+    const text = '汉\n\u{1F468}\u200D\u{1F469}\u{13000}';
+    await fonts.preloadTextGlyphs({ ...lato, text });
+    const { glyphData } = fonts.getTextGlyphsSync({ ...lato, text });
+    expect(Object.keys(glyphData)).toEqual(['汉', '\u{1F468}\u200D\u{1F469}', '\u{13000}']);
+    expect(glyphData['汉']!.advanceWidth).toBeCloseTo(25.4);
+    expect(glyphData['\u{13000}']!.advanceWidth).toBe(13.5001);
+  });
+
+  it.each([
+    ['Foo, Lato', 'normal', 'normal', 'build-in/Regular'],
+    ['"Lato"', '700', 'italic', 'build-in/Bold Italic'],
+    ['Lato', 'bolder', 'normal', 'build-in/Regular'],
+    ['Grandstander', '600', 'normal', 'build-in/Bold'],
+    ['Foo', '400', 'normal', undefined],
+  ])('matches %s %s %s', (family, weight, style, expected) => {
+    // The system's black face of the same family would come first.
+    const system = fonts.fontList![FontSource.SYSTEM]!.fonts;
+    const kept = new Map(system);
+    system.clear();
+    const match = fonts.fuzzyMatchFontByCssStyle({
+      'font-family': family,
+      'font-weight': weight,
+      'font-style': style,
+      'font-stretch': '100%',
+    });
+    for (const [name, entry] of kept) system.set(name, entry);
+    expect(match ? `${match.fontSource}/${match.fontSubfamily}` : undefined).toBe(expected);
+  });
+
+  it('replaces a lost font by the other source, else by the default font', () => {
+    const ask = (fontFamily: string, fontSubfamily: string) =>
+      fonts.getSubstitutedFontData({ fontFamily, fontSubfamily, fontSource: FontSource.SYSTEM });
+    expect(ask('Lobster', 'Regular')).toMatchObject({ fontFamily: 'Lobster', fontSource: 'build-in' });
+    expect(ask('Arial', 'Bold')).toMatchObject({ fontFamily: 'Lato', fontSubfamily: 'Regular' });
+    expect(ask('Lato', 'Black')).toBeUndefined();
+  });
+
+  it('parses no file at the next start, except changed ones', async () => {
+    served.mockClear();
+    const read = vi.fn(environment().readFile!);
+    const again = new FontManager({ ...environment(), readFile: read });
+    const list = await again.getGroupedFontList();
+    expect(list[FontSource.BUILD_IN]!.fonts.size).toBe(fonts.fontList![FontSource.BUILD_IN]!.fonts.size);
+    // The default and the fallback font are opened for their glyphs.
+    expect(served).toHaveBeenCalledTimes(2);
+    expect(read).not.toHaveBeenCalled();
+    modified.set(`${LATO}/lato-black/lato-black.woff`, 2);
+    await new FontManager({ ...environment(), readFile: read }).getGroupedFontList();
+    expect(read).toHaveBeenCalledOnce();
+  });
+});

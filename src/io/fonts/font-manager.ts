@@ -1,0 +1,368 @@
+import { splitCharacters } from '@/canvas/model/text/characters';
+import { DEFAULT_FONT, FALLBACK_FONT } from './built-in-fonts';
+import { rangesHave, toRanges } from './code-points';
+import { type CssFontStyle, cssFamilies, matchFace } from './css-font-match';
+import { assetUrl, type FontEnvironment, loadFontBuffer } from './font-environment';
+import { englishName, type FontFileFace } from './font-face';
+import { readFontFile } from './font-file';
+import { FontCollections, iterateFonts } from './font-collections';
+import { readFontList } from './font-list-reader';
+import { readFontInfo, readGlyph, replacementGlyph, scaleFontInfo, scaleGlyph } from './glyph-data';
+import { ParsedFontCache } from './parsed-font-cache';
+import { PLATFORM_FALLBACKS } from './platform-fallbacks';
+import { getTextFontAttrs, toFontData, toTextFontAttrs } from './text-font-attributes';
+import {
+  type FamilyEntry,
+  type FontData,
+  type FontInfo,
+  FontSource,
+  type GlyphData,
+  type GlyphSet,
+  type GroupedFontList,
+  type SubFontRecord,
+  type TextFontAttrs,
+} from './types';
+
+export interface TextGlyphsRequest extends TextFontAttrs {
+  text: string;
+  /** Millimetres; one em of the text layout when absent. */
+  fontSize?: number;
+}
+
+/** The size at which glyphs are kept; others are scaled from it. */
+const CACHED_SIZE = 25.4;
+const NEVER_LOOKED_UP = /^[\n\r\t\f]+$/;
+
+const fontKey = ({ familyName, subfamilyName, source }: FontData): string => {
+  if (!familyName || !subfamilyName || !source) {
+    console.warn('familyName, subfamilyName或source不应该为空', familyName, subfamilyName, source);
+    return '';
+  }
+  return `[${familyName},${subfamilyName}],${source}`;
+};
+
+/**
+ * Knows every font that the application may use, and answers the outline and the metrics of any character, from other
+ * fonts where the wanted one lacks it. `preloadTextGlyphs` finds them, `getTextGlyphsSync` then answers at once.
+ */
+export class FontManager {
+  fontList: GroupedFontList | undefined;
+  loaded = false;
+  currentFont: FontData | undefined;
+  fonts: FontCollections | undefined;
+
+  readonly fontFaceAdded = new Set<string>();
+  readonly #parsed = new ParsedFontCache();
+  readonly #opening = new Map<string, Promise<FontFileFace | undefined>>();
+  readonly #charToGlyph = new Map<string, string>();
+  readonly #glyphs = new Map<string, GlyphData>();
+  readonly #fontInfos = new Map<string, FontInfo>();
+  #listFetch: Promise<GroupedFontList> | undefined;
+
+  constructor(protected readonly environment: FontEnvironment) {
+    for (const [font, problem] of [
+      [DEFAULT_FONT, 'Error: Default font is empty, check if font is the wrong place!'],
+      [FALLBACK_FONT, 'Error: Build-in fallback font is empty, check if font is the wrong place!'],
+    ] as const) {
+      this.#parsed.setPersistent(fontKey(font));
+      void this.resolveFont(font).then(face => face ?? console.error(problem));
+    }
+  }
+
+  // ---- the list
+
+  getGroupedFontList(): Promise<GroupedFontList> {
+    return (this.#listFetch ??= this.#loadList());
+  }
+
+  async #loadList(): Promise<GroupedFontList> {
+    let list: GroupedFontList = {};
+    try {
+      const fetched = await this.fetchFontList();
+      if (fetched && typeof fetched === 'object' && !Array.isArray(fetched)) list = fetched;
+    } catch (error) {
+      console.error('getFontList error', error);
+    }
+    this.fontList = list;
+    this.initFontFace();
+    this.initFontCollections();
+    this.loaded = true;
+    return list;
+  }
+
+  protected fetchFontList(): Promise<GroupedFontList> {
+    return readFontList(this.environment, (records, bytes) => {
+      for (const record of records) if (record.source === FontSource.BUILD_IN) this.#addFontFace(record, bytes);
+    });
+  }
+
+  initFontCollections(): void {
+    this.fonts = new FontCollections(this.fontList ?? {});
+  }
+
+  iterateFonts(sources?: FontSource[]): Iterable<SubFontRecord> {
+    return iterateFonts(this.fontList, sources);
+  }
+
+  getFamilyItem({ fontSource, fontFamily }: Pick<TextFontAttrs, 'fontSource' | 'fontFamily'>): FamilyEntry | undefined {
+    return this.fontList?.[fontSource]?.fonts.get(fontFamily);
+  }
+
+  getFont(attributes: TextFontAttrs): SubFontRecord | undefined {
+    return this.getFamilyItem(attributes)?.subFontFamilys.get(attributes.fontSubfamily);
+  }
+
+  getFontPathInList(fontFamily: string, fontSubfamily: string, fontSource: FontSource): string | undefined {
+    return this.getFont({ fontFamily, fontSubfamily, fontSource })?.path;
+  }
+
+  /** What stands in for a font that isn't there: the same one of the other source, else the default font. */
+  getSubstitutedFontData(attributes: TextFontAttrs): TextFontAttrs | undefined {
+    if (!this.loaded || this.getFont(attributes)) return undefined;
+    const fontSource = attributes.fontSource === FontSource.SYSTEM ? FontSource.BUILD_IN : FontSource.SYSTEM;
+    const other = { ...attributes, fontSource };
+    return this.getFont(other) ? other : toTextFontAttrs(DEFAULT_FONT);
+  }
+
+  getSubFontByName(...args: Parameters<FontCollections['getSubFontByName']>) {
+    return this.fonts?.getSubFontByName(...args);
+  }
+
+  searchSubFontByFontFamily(names: string[]) {
+    return this.fonts?.searchSubFontByFontFamily(names) ?? [];
+  }
+
+  /** The installed font closest to a CSS font description. */
+  fuzzyMatchFontByCssStyle = (style: CSSStyleDeclaration | Record<string, string>): TextFontAttrs | null => {
+    const read = (name: keyof CssFontStyle) =>
+      typeof style.getPropertyValue === 'function'
+        ? (style as CSSStyleDeclaration).getPropertyValue(name)
+        : (style as Record<string, string>)[name];
+    const css: CssFontStyle = {
+      'font-family': read('font-family'),
+      'font-weight': read('font-weight'),
+      'font-stretch': read('font-stretch'),
+      'font-style': read('font-style'),
+    };
+    const families = cssFamilies(css['font-family']);
+    for (const { fontSource, subFamilyItems } of this.searchSubFontByFontFamily(families)) {
+      const face = matchFace(subFamilyItems, css);
+      if (face) return { fontSource, fontFamily: face.familyName, fontSubfamily: face.subfamilyName };
+    }
+    return families.includes(DEFAULT_FONT.familyName) ? toTextFontAttrs(DEFAULT_FONT) : null;
+  };
+
+  // ---- parsed fonts
+
+  _getCachedFont(font: FontData): FontFileFace | undefined {
+    return this.#parsed.get(fontKey(font));
+  }
+
+  async resolveFont(font: FontData): Promise<FontFileFace | undefined> {
+    const key = fontKey(font);
+    const known = this.#parsed.get(key);
+    if (known) return known;
+    let opening = this.#opening.get(key);
+    if (!opening) {
+      opening = this.#openFont(font).finally(() => this.#opening.delete(key));
+      this.#opening.set(key, opening);
+    }
+    const face = await opening;
+    if (face) this.#parsed.set(key, face);
+    else console.warn('font is not available', font);
+    return face;
+  }
+
+  async #openFont({ familyName, subfamilyName, source, path }: FontData): Promise<FontFileFace | undefined> {
+    const file = path ?? this.getFontPathInList(familyName, subfamilyName, source);
+    if (!file) return undefined;
+    const bytes = await loadFontBuffer(
+      source === FontSource.BUILD_IN ? assetUrl(file, this.environment) : file,
+      this.environment,
+    );
+    if (!bytes) return undefined;
+    try {
+      const faces = await readFontFile(bytes);
+      const named = faces.filter(face => englishName(face.subfamilyNames) === subfamilyName);
+      const face = named.find(({ familyNames }) => englishName(familyNames) === familyName) ?? named[0];
+      if (!face) console.warn(`There has no actual font of [${familyName}, ${subfamilyName}]`);
+      return face;
+    } catch (error) {
+      console.warn('ignore createFont fail', error);
+      return undefined;
+    }
+  }
+
+  setCurrentFont(font: FontData): void {
+    if (this.currentFont && fontKey(this.currentFont) === fontKey(font)) return;
+    this.clearCurrentFont();
+    this.#parsed.setPersistent(fontKey(font));
+    this.currentFont = font;
+  }
+
+  clearCurrentFont(): void {
+    const key = this.currentFont && fontKey(this.currentFont);
+    if (key && key !== fontKey(DEFAULT_FONT) && key !== fontKey(FALLBACK_FONT)) this.#parsed.cancelPersistent(key);
+    this.currentFont = undefined;
+  }
+
+  // ---- glyphs
+
+  /** Where a character is looked for, in this order. */
+  *fontsForSearchGlyph(font: FontData): Generator<FontData> {
+    yield font;
+    yield DEFAULT_FONT;
+    yield FALLBACK_FONT;
+    yield* PLATFORM_FALLBACKS[this.environment.platform] ?? [];
+    const families = new Set<string>();
+    for (const record of this.fonts?.sortedFontsByNumGlyphs ?? this.iterateFonts([FontSource.SYSTEM])) {
+      const { familyName, subfamilyName, source, path, postscriptName } = record;
+      if (families.has(familyName) || (families.size >= 31 && !familyName.startsWith('Noto'))) continue;
+      families.add(familyName);
+      yield { familyName, subfamilyName, source, path, postscriptName };
+    }
+  }
+
+  async #findGlyph(
+    font: FontData,
+    character: string,
+  ): Promise<{ font: FontData; glyph: GlyphData; has: boolean } | undefined> {
+    const codePoint = character.codePointAt(0)!;
+    let missingSign: { font: FontData; glyph: GlyphData; has: boolean } | undefined;
+    for (const candidate of this.fontsForSearchGlyph(font))
+      try {
+        const record = this.getFont(toTextFontAttrs(candidate));
+        if (record?.characterSet.length && !rangesHave(record.characterSet, codePoint)) continue;
+        if (candidate.source === FontSource.SYSTEM && !record) continue;
+        const face = await this.resolveFont(candidate);
+        if (!face) continue;
+        if (record && !record.characterSet.length) record.characterSet = toRanges(face.codePoints());
+        const has = face.hasGlyph(codePoint);
+        const glyph = readGlyph(face, codePoint, CACHED_SIZE);
+        if (!glyph) {
+          console.warn('ignore empty glyphData  for', character, candidate);
+          continue;
+        }
+        if (has && (glyph.dPath || !character.trim())) return { font: candidate, glyph, has };
+        if (glyph.dPath) missingSign ??= { font: candidate, glyph, has: false };
+      } catch (error) {
+        console.warn('fail resolve glyph', character, candidate, error);
+      }
+    return missingSign;
+  }
+
+  /** The characters of a text that have glyphs, each once. */
+  #charactersOf({ text, isUppercase }: Pick<TextGlyphsRequest, 'text' | 'isUppercase'>): Set<string> {
+    const shown = isUppercase ? text.toUpperCase() : text;
+    return new Set(splitCharacters(shown).filter(character => !NEVER_LOOKED_UP.test(character)));
+  }
+
+  async preloadTextGlyphs(request: TextGlyphsRequest): Promise<void> {
+    if (request.fontSize) console.warn('calling preloadTextGlyphs with fontSize may be unexpected', request.fontSize);
+    const font = toFontData(request);
+    const key = fontKey(font);
+    // The metrics of the font itself are needed even where another one has the glyphs.
+    if (!this.#fontInfos.has(key)) {
+      const face = (await this.resolveFont(font)) ?? (await this.resolveFont(DEFAULT_FONT));
+      if (face) this.#fontInfos.set(key, readFontInfo(face, CACHED_SIZE));
+    }
+    for (const character of this.#charactersOf(request)) {
+      const characterKey = `${character}|${key}`;
+      if (this.#charToGlyph.has(characterKey)) continue;
+      const found = (await this.#findGlyph(font, character)) ?? {
+        font: DEFAULT_FONT,
+        glyph: replacementGlyph(),
+        has: false,
+      };
+      const glyphKey = `${found.has ? character : '(.notdef)'}|${fontKey(found.font)}`;
+      if (!this.#glyphs.has(glyphKey)) this.#glyphs.set(glyphKey, found.glyph);
+      this.#charToGlyph.set(characterKey, glyphKey);
+    }
+  }
+
+  #glyphSync(font: FontData, character: string): GlyphData | undefined {
+    const known = this.#charToGlyph.get(`${character}|${fontKey(font)}`);
+    if (known) return this.#glyphs.get(known);
+    const codePoint = character.codePointAt(0)!;
+    let missingSign: GlyphData | undefined;
+    for (const candidate of this.fontsForSearchGlyph(font)) {
+      const face = this._getCachedFont(candidate);
+      if (!face) continue;
+      const glyphKey = `${character}|${fontKey(candidate)}`;
+      const cached = this.#glyphs.get(glyphKey);
+      if (cached) return cached;
+      const glyph = readGlyph(face, codePoint, CACHED_SIZE);
+      if (!glyph) continue;
+      if (face.hasGlyph(codePoint)) {
+        this.#glyphs.set(glyphKey, glyph);
+        return glyph;
+      }
+      if (glyph.dPath) missingSign ??= glyph;
+    }
+    return missingSign;
+  }
+
+  getTextGlyphsSync = (request: TextGlyphsRequest): GlyphSet => {
+    const { fontSize = CACHED_SIZE } = request;
+    const factor = fontSize / CACHED_SIZE;
+    const font = toFontData(request);
+    const glyphData: GlyphSet['glyphData'] = {};
+    for (const character of this.#charactersOf(request)) {
+      const glyph = this.#glyphSync(font, character);
+      if (glyph) glyphData[character] = scaleGlyph(glyph, factor);
+    }
+    return { fontInfo: this.getFontInfo(font, fontSize), glyphData };
+  };
+
+  /** Empty while neither the font nor the default one has been loaded. */
+  getFontInfo(font: FontData, size: number): FontInfo {
+    const key = fontKey(font);
+    let info = this.#fontInfos.get(key);
+    if (!info) {
+      const own = this._getCachedFont(font);
+      const face = own ?? this._getCachedFont(DEFAULT_FONT);
+      if (!face) return {} as FontInfo;
+      info = readFontInfo(face, CACHED_SIZE);
+      if (own) this.#fontInfos.set(key, info);
+    }
+    return scaleFontInfo(info, size / CACHED_SIZE);
+  }
+
+  preloadFontAndGlyphs = async (texts: string[], style: Partial<TextFontAttrs>): Promise<void> => {
+    for (const text of texts)
+      try {
+        await this.preloadTextGlyphs({ ...getTextFontAttrs({ style }), text });
+      } catch (error) {
+        console.error('preloadFontAndGlyphs', text, error);
+      }
+  };
+
+  async preloadFontAndGlyphsForObjs(records: { type?: string; text?: string; style?: unknown }[]): Promise<void> {
+    for (const record of records)
+      if (record.type === 'TEXT' && record.text)
+        await this.preloadFontAndGlyphs([record.text], getTextFontAttrs(record));
+  }
+
+  // ---- fonts as the page's own
+
+  getCssFontFamilyName({ fullName, postscriptName }: Pick<SubFontRecord, 'fullName' | 'postscriptName'>): string {
+    return this.environment.platform === 'win32' ? fullName : postscriptName;
+  }
+
+  /** Makes the built-in faces usable in the page's own texts, such as a list of fonts. */
+  initFontFace(): void {
+    for (const record of this.iterateFonts([FontSource.BUILD_IN])) this.#addFontFace(record);
+  }
+
+  #addFontFace(record: SubFontRecord, bytes?: Uint8Array): void {
+    const name = this.getCssFontFamilyName(record);
+    // Browsers don't take SVG fonts.
+    if (typeof FontFace === 'undefined' || record.type === 'SVG' || this.fontFaceAdded.has(name)) return;
+    this.fontFaceAdded.add(name);
+    const source = bytes ? (bytes as Uint8Array<ArrayBuffer>) : `url("${assetUrl(record.path, this.environment)}")`;
+    const face = new FontFace(name, source);
+    document.fonts.add(face);
+    // With an address, the browser loads the file when a text first needs it.
+    if (bytes) face.load().catch(error => console.warn('FontFace', name, error));
+  }
+}

@@ -1,0 +1,178 @@
+import { get, isEqual } from 'lodash-es';
+import { toRaw } from 'vue';
+import { isSingleLineFont, NAMED_SINGLE_LINE_FONTS } from './single-line';
+import {
+  type FamilyEntry,
+  FontSource,
+  type FontSourceEntry,
+  type GroupedFontList,
+  type LocalNames,
+  type SubFontRecord,
+  type TextFontAttrs,
+} from './types';
+
+export type FontGroupKey = FontSource | 'single-line';
+
+export const FONT_GROUP_LABELS: Record<FontGroupKey, string> = {
+  [FontSource.BUILD_IN]: 'editor.display.proposed_fonts',
+  [FontSource.SYSTEM]: 'editor.display.local_fonts',
+  'single-line': 'v2_1.filled_fonts',
+};
+
+export type SubfamilyOption = SubFontRecord & { value: string; label: string };
+
+export type FamilyOption = Omit<FamilyEntry, 'subFontFamilys'> & {
+  /** JSON of source and family. */
+  value: string;
+  label: string;
+  subFontFamilys: SubfamilyOption[];
+};
+
+export interface FontGroupOption {
+  type: 'group';
+  key: FontGroupKey;
+  value: FontGroupKey;
+  label: string;
+  text: string;
+  children: FamilyOption[];
+}
+
+const NAME_LANGUAGES: Record<string, string> = { 'zh-CN': 'zh', 'zh-hant': 'zh-TW', 'en-US': 'en' };
+
+/** The name that a font has in the user's language, else the closest one. */
+export function localFontName(names: LocalNames, language: string): string {
+  const key = NAME_LANGUAGES[language] ?? language;
+  const chinese = key.startsWith('zh') ? ['zh-HK', 'zh-TW', 'zh-Hant', 'zh'] : [];
+  for (const candidate of [key, ...chinese, 'en']) if (names[candidate]) return names[candidate];
+  return Object.values(names).find(Boolean) ?? '';
+}
+
+const drawsSingleLines = (family: FamilyEntry) =>
+  [...family.subFontFamilys.keys()].some(name => isSingleLineFont('', name)) ||
+  NAMED_SINGLE_LINE_FONTS.includes(family.fullName);
+
+/** Takes the single-line fonts out of the built-in ones into a group of their own. */
+export function* iterateFontItemGroups(
+  entries: Iterable<FontSourceEntry>,
+): Generator<{ key: FontGroupKey; fonts: Map<string, FamilyEntry> }> {
+  for (const { key, fonts } of entries) {
+    if (key !== FontSource.BUILD_IN) {
+      yield { key, fonts };
+      continue;
+    }
+    const singleLine = [...fonts].filter(([, family]) => drawsSingleLines(family));
+    yield { key, fonts: new Map([...fonts].filter(([, family]) => !drawsSingleLines(family))) };
+    if (singleLine.length) yield { key: 'single-line', fonts: new Map(singleLine) };
+  }
+}
+
+const subfamilyOptions = (family: FamilyEntry, language: string): SubfamilyOption[] =>
+  [...family.subFontFamilys.values()].map(record => ({
+    ...record,
+    value: record.subfamilyName,
+    label: localFontName(record.names, language) || record.subfamilyName,
+  }));
+
+export function getFontFamilyOptGroups(
+  list: GroupedFontList,
+  language: string,
+  translate: (key: string) => string,
+): FontGroupOption[] {
+  const entries = [list[FontSource.BUILD_IN], list[FontSource.SYSTEM]].filter(entry => entry !== undefined);
+  const collator = new Intl.Collator(language === 'zh-hant' ? 'zh-Hant' : language);
+  return [...iterateFontItemGroups(entries)]
+    .map(({ key, fonts }): FontGroupOption => {
+      const children = [...fonts].map(([fontFamily, family]) => ({
+        ...family,
+        value: JSON.stringify({ fontSource: family.source, fontFamily }),
+        label: localFontName(family.names, language) || fontFamily,
+        subFontFamilys: subfamilyOptions(family, language),
+      }));
+      children.sort((one, other) => collator.compare(one.label, other.label));
+      const label = translate(FONT_GROUP_LABELS[key]);
+      return { type: 'group', key, value: key, label, text: label, children };
+    })
+    .filter(({ children }) => children.length > 0);
+}
+
+const familyOf = ({ fontSource, fontFamily }: TextFontAttrs, list: GroupedFontList) =>
+  list[fontSource]?.fonts.get(fontFamily);
+
+export function getFontSubfamilyOpts(style: TextFontAttrs, list: GroupedFontList, language: string): SubfamilyOption[] {
+  const family = familyOf(style, list);
+  return family ? subfamilyOptions(family, language) : [];
+}
+
+/** After a change of family: keeps the sub-family where the new one has it, else the regular or the first one. */
+export function adjustSubfamilyForFamilyChanges<T extends TextFontAttrs>(
+  style: T,
+  previousSubfamily: string,
+  list: GroupedFontList,
+): T {
+  const names = familyOf(style, list)?.subFontFamilys;
+  if (!names?.size) {
+    console.warn('font not found', style.fontSource, style.fontFamily);
+    return style;
+  }
+  const fontSubfamily = [previousSubfamily, 'Regular'].find(name => names.has(name)) ?? [...names.keys()][0]!;
+  return { ...style, fontSubfamily };
+}
+
+/** The fields of the text panel's form. */
+export const TEXT_ATTRIBUTE_PATHS = [
+  'text',
+  'style.fontSize',
+  'style.fontSource',
+  'style.fontFamily',
+  'style.fontSubfamily',
+  'style.letterSpacing',
+  'style.leading',
+  'style.align',
+  'style.isUppercase',
+  'style.isWeld',
+];
+
+export const DEFAULT_TEXT_ATTRIBUTES: Record<string, unknown> = {
+  text: '',
+  'style.fontSize': 0,
+  'style.fontSource': '',
+  'style.fontFamily': '',
+  'style.fontSubfamily': '',
+  'style.letterSpacing': 0,
+  'style.leading': 0,
+  'style.align': '',
+  'style.isUppercase': false,
+  'style.isWeld': false,
+};
+
+export type AttributePaths<T> = string[] | Record<string, string | ((object: T) => unknown)>;
+
+export interface MergedAttributes {
+  attrs: Record<string, unknown>;
+  /** Names of the attributes in which the objects differ. */
+  multiplePaths: string[];
+  /** Their differing values. */
+  multipleAttrs: Record<string, unknown[]>;
+}
+
+/** One form model for several selected objects; where they differ it has the default value. */
+export function mergeMultiObjAttrs<T extends object>(
+  objects: T[],
+  { paths, defaultValue = {} }: { paths: AttributePaths<T>; defaultValue?: Record<string, unknown> },
+): MergedAttributes {
+  const readers = Array.isArray(paths) ? Object.fromEntries(paths.map(path => [path, path])) : paths;
+  const merged: MergedAttributes = { attrs: {}, multiplePaths: [], multipleAttrs: {} };
+  for (const [name, reader] of Object.entries(readers)) {
+    const values: unknown[] = [];
+    for (const object of objects) {
+      const value = toRaw(typeof reader === 'function' ? reader(object) : get(object, reader));
+      if (!values.some(known => isEqual(known, value))) values.push(value);
+    }
+    if (values.length > 1) {
+      merged.multiplePaths.push(name);
+      merged.multipleAttrs[name] = values;
+    }
+    merged.attrs[name] = (values.length === 1 ? values[0] : undefined) ?? defaultValue[name];
+  }
+  return merged;
+}

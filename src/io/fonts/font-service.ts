@@ -1,0 +1,31 @@
+import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
+import type { FontEnvironment } from './font-environment';
+import { FontManager } from './font-manager';
+import { isSingleLineFont } from './single-line';
+import type { GroupedFontList } from './types';
+
+/** The fonts of a project page: the list comes from the tab bar's page, which has read all the files. */
+export class FontService extends FontManager {
+  constructor(
+    environment: FontEnvironment,
+    /** Asks the tab bar's page; without it the page reads the files itself. */
+    private readonly askForList?: () => Promise<GroupedFontList>,
+  ) {
+    super(environment);
+  }
+
+  protected override fetchFontList(): Promise<GroupedFontList> {
+    return this.askForList ? this.askForList() : super.fetchFontList();
+  }
+
+  readonly isSingleLineFont = isSingleLineFont;
+
+  /** Lets the text layout of the canvas ask this service. */
+  install(): this {
+    TextGlyphs.measureText = this.getTextGlyphsSync;
+    TextGlyphs.preloadFontAndGlyphs = this.preloadFontAndGlyphs;
+    TextGlyphs.fuzzyMatchFontByCssStyle = this.fuzzyMatchFontByCssStyle;
+    TextGlyphs.isSingleLineFont = this.isSingleLineFont;
+    return this;
+  }
+}

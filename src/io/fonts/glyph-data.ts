@@ -1,0 +1,89 @@
+import type { FontFileFace } from './font-face';
+import type { FontInfo, GlyphData } from './types';
+
+/** The glyph of a code point at a size, all lengths in the unit of the size. */
+export function readGlyph(face: FontFileFace, codePoint: number, size: number): GlyphData | undefined {
+  const glyph = face.glyph(codePoint);
+  if (!glyph) return undefined;
+  const scale = size / face.unitsPerEm;
+  const { bbox } = glyph;
+  let metrics: ReturnType<typeof glyph.metrics>;
+  try {
+    metrics = glyph.metrics();
+  } catch {
+    metrics = { leftBearing: bbox.minX, topBearing: face.ascent - bbox.maxY };
+  }
+  const spare = 0.1 * face.unitsPerEm;
+  const { advanceWidth = bbox.maxX - bbox.minX + spare, advanceHeight = bbox.maxY - bbox.minY + spare } = metrics;
+  return {
+    dPath: glyph.outline(scale),
+    advanceWidth: advanceWidth * scale,
+    advanceHeight: advanceHeight * scale,
+    leftBearing: metrics.leftBearing * scale,
+    topBearing: metrics.topBearing * scale,
+    bbox: {
+      minX: bbox.minX * scale,
+      minY: bbox.minY * scale,
+      maxX: bbox.maxX * scale,
+      maxY: bbox.maxY * scale,
+    },
+  };
+}
+
+export function readFontInfo(face: FontFileFace, size: number): FontInfo {
+  const scale = size / face.unitsPerEm;
+  const finite = (value: number | undefined, otherwise = 0) => (Number.isFinite(value) ? value! * scale : otherwise);
+  const ascent = finite(face.ascent);
+  const descent = finite(face.descent);
+  return {
+    unitsPerEm: face.unitsPerEm,
+    lineHeight: Math.abs(ascent - descent),
+    ascent,
+    descent,
+    // A face that doesn't tell its letter heights gets those of the default font.
+    capHeight: finite(face.capHeight || undefined, (18.1991 / 25.4) * size),
+    xHeight: finite(face.xHeight || undefined, (12.8651 / 25.4) * size),
+    lineGap: finite(face.lineGap),
+  };
+}
+
+/** The same glyph at another size. */
+export function scaleGlyph(glyph: GlyphData, factor: number): GlyphData {
+  if (factor === 1) return glyph;
+  const { bbox } = glyph;
+  return {
+    dPath: glyph.dPath.replace(/-?\d+(?:\.\d+)?(?:e-?\d+)?/g, number => String(Number(number) * factor)),
+    advanceWidth: glyph.advanceWidth * factor,
+    advanceHeight: glyph.advanceHeight * factor,
+    leftBearing: glyph.leftBearing * factor,
+    topBearing: glyph.topBearing * factor,
+    bbox: {
+      minX: bbox.minX * factor,
+      minY: bbox.minY * factor,
+      maxX: bbox.maxX * factor,
+      maxY: bbox.maxY * factor,
+    },
+  };
+}
+
+export function scaleFontInfo(info: FontInfo, factor: number): FontInfo {
+  const scaled = { ...info };
+  for (const key of Object.keys(info) as (keyof FontInfo)[]) if (key !== 'unitsPerEm') scaled[key] *= factor;
+  return scaled;
+}
+
+/** A framed question mark for a character that no font has; a fresh copy each time. */
+export function replacementGlyph(): GlyphData {
+  return {
+    dPath:
+      'M0.57 0L0.57 -18.2L12.94 -18.2L12.94 0ZM1.21 -0.69L12.22 -0.69L12.22 -17.5L1.21 -17.5Z' +
+      'M4.1 -11.9Q4.2 -14.9 6.8 -14.9Q9.4 -14.9 9.4 -12.4Q9.4 -11 8.2 -10Q7.4 -9.3 7.4 -8.2L7.4 -7.3L6.1 -7.3' +
+      'L6.1 -8.4Q6.1 -9.9 7.2 -10.9Q8 -11.6 8 -12.4Q8 -13.7 6.8 -13.7Q5.5 -13.7 5.4 -11.9Z' +
+      'M6 -5.4L7.5 -5.4L7.5 -3.9L6 -3.9Z',
+    advanceWidth: 13.5001,
+    advanceHeight: 25.4,
+    leftBearing: 0.5715,
+    topBearing: 2.2479,
+    bbox: { minX: 0.5715, minY: 0, maxX: 12.9413, maxY: 18.1991 },
+  };
+}

@@ -1,0 +1,10 @@
+export * from './types';
+export { DEFAULT_FONT, FALLBACK_FONT } from './built-in-fonts';
+export { createFontEnvironment, type FontBridge, type FontEnvironment, type FontRecordStore } from './font-environment';
+export { FontManager, type TextGlyphsRequest } from './font-manager';
+export * from './font-options';
+export type { StoredFontRecords } from './font-records';
+export { FontService } from './font-service';
+export * from './lost-fonts';
+export { isSingleLineFont } from './single-line';
+export { getTextFontAttrs, toFontData, toTextFontAttrs } from './text-font-attributes';

@@ -1,0 +1,112 @@
+import { type FaceGlyph, type FontFileFace, pathNumber } from './font-face';
+
+/**
+ * Single-line fonts draw open strokes. No TrueType or OpenType file can hold those, so they come as SVG fonts whose
+ * glyphs are path data in absolute commands.
+ */
+export function isStrokeFont(bytes: Uint8Array): boolean {
+  const start = new TextDecoder().decode(bytes.subarray(0, 64)).trimStart();
+  return start.startsWith('<?xml') || start.startsWith('<svg');
+}
+
+const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
+
+const decode = (text: string) =>
+  text.replace(/&(?:#x([0-9a-f]+)|#(\d+)|(\w+));/gi, (all, hex, decimal, name) =>
+    name ? (ENTITIES[name] ?? all) : String.fromCodePoint(parseInt(hex ?? decimal, hex ? 16 : 10)),
+  );
+
+const attribute = (tag: string, name: string) => new RegExp(`\\s${name}="([^"]*)"`).exec(tag)?.[1];
+
+function strokeGlyph(tag: string, defaultAdvance: number, unitsPerEm: number): FaceGlyph {
+  const path = attribute(tag, 'd') ?? '';
+  const tokens = path.match(/[A-Za-z]|-?\d*\.?\d+(?:e-?\d+)?/g) ?? [];
+  let minX = Infinity;
+  let minY = Infinity;
+  let maxX = -Infinity;
+  let maxY = -Infinity;
+  let isX = true;
+  for (const token of tokens) {
+    if (/[A-Za-z]/.test(token)) {
+      isX = true;
+      continue;
+    }
+    const value = Number(token);
+    if (isX) {
+      minX = Math.min(minX, value);
+      maxX = Math.max(maxX, value);
+    } else {
+      minY = Math.min(minY, value);
+      maxY = Math.max(maxY, value);
+    }
+    isX = !isX;
+  }
+  const bbox = minX <= maxX ? { minX, minY, maxX, maxY } : { minX: 0, minY: 0, maxX: 0, maxY: 0 };
+  return {
+    bbox,
+    metrics: () => ({
+      advanceWidth: Number(attribute(tag, 'horiz-adv-x') ?? defaultAdvance),
+      advanceHeight: unitsPerEm,
+      leftBearing: bbox.minX,
+      topBearing: unitsPerEm * 0.8 - bbox.maxY,
+    }),
+    outline(scale) {
+      let x = true;
+      return tokens
+        .map(token => {
+          if (/[A-Za-z]/.test(token)) {
+            x = true;
+            return token;
+          }
+          const number = pathNumber(Number(token) * (x ? scale : -scale));
+          x = !x;
+          return `${number} `;
+        })
+        .join('')
+        .replace(/ (?=[A-Za-z]|$)/g, '');
+    },
+  };
+}
+
+export function readStrokeFont(svg: string): FontFileFace {
+  const font = /<font\s[^>]*>/.exec(svg)?.[0];
+  const face = /<font-face\s[^>]*>/.exec(svg)?.[0];
+  if (!font || !face) throw new Error('The SVG file holds no font.');
+  const unitsPerEm = Number(attribute(face, 'units-per-em') ?? 1000);
+  const defaultAdvance = Number(attribute(font, 'horiz-adv-x') ?? unitsPerEm / 2);
+  const glyphs = new Map<number, FaceGlyph>();
+  for (const [tag] of svg.matchAll(/<glyph\s[^>]*>/g)) {
+    const unicode = decode(attribute(tag, 'unicode') ?? '');
+    const codePoint = unicode.codePointAt(0);
+    if (codePoint !== undefined && String.fromCodePoint(codePoint) === unicode)
+      glyphs.set(codePoint, strokeGlyph(tag, defaultAdvance, unitsPerEm));
+  }
+  const fullName = decode(attribute(face, 'font-family') ?? '');
+  const italic = / italic$/i.test(fullName);
+  const family = fullName.replace(/ italic$/i, '').replace(/ 1-stroke$/, '');
+  // The stated heights of these files are the same for all; the letters tell the true ones.
+  const heightOf = (letter: string) => glyphs.get(letter.codePointAt(0)!)?.bbox.maxY;
+  return {
+    type: 'SVG',
+    postscriptName: `${fullName.replace(/\s+/g, '')}-SingleLine`,
+    fullName: `${fullName} Single Line`,
+    familyNames: { en: family },
+    subfamilyNames: { en: italic ? 'Italic Single Line' : 'Single Line' },
+    isVariation: false,
+    weight: 400,
+    width: 5,
+    italic,
+    oblique: false,
+    numGlyphs: glyphs.size,
+    scripts: ['latn'],
+    unitsPerEm,
+    ascent: Number(attribute(face, 'ascent') ?? unitsPerEm * 0.8),
+    descent: Number(attribute(face, 'descent') ?? -unitsPerEm * 0.2),
+    lineGap: 0,
+    capHeight: heightOf('H'),
+    xHeight: heightOf('x'),
+    codePoints: () => [...glyphs.keys()],
+    hasGlyph: codePoint => glyphs.has(codePoint),
+    glyph: codePoint => glyphs.get(codePoint),
+  };
+}
