@@ -1,0 +1,166 @@
+import type { PathCommand } from './path-command';
+import type { MatrixLike } from './matrix';
+
+export interface ArcCenterForm {
+  cx: number;
+  cy: number;
+  /** Radii after the enlargement that lets the arc reach both ends. */
+  rx: number;
+  ry: number;
+  startAngle: number;
+  endAngle: number;
+  xAxisRotation: number;
+  anticlockwise: boolean;
+}
+
+function vectorAngle(x: number, y: number): number {
+  const cos = Math.min(1, Math.max(-1, x / Math.hypot(x, y)));
+  return y < 0 ? -Math.acos(cos) : Math.acos(cos);
+}
+
+/**
+ * Converts an arc given by its end points to centre form. Angles are radians. For the flags of SVG pass
+ * `anticlockwise` = not sweep.
+ */
+export function arcEndpointToCenter(
+  x1: number,
+  y1: number,
+  x2: number,
+  y2: number,
+  rx: number,
+  ry: number,
+  rotation = 0,
+  anticlockwise = false,
+  largeArc = false,
+): ArcCenterForm {
+  const cos = Math.cos(rotation);
+  const sin = Math.sin(rotation);
+  const halfX = (x1 - x2) / 2;
+  const halfY = (y1 - y2) / 2;
+  const px = cos * halfX + sin * halfY;
+  const py = cos * halfY - sin * halfX;
+
+  const lambda = (px / rx) ** 2 + (py / ry) ** 2;
+  if (lambda > 1) {
+    rx *= Math.sqrt(lambda);
+    ry *= Math.sqrt(lambda);
+  }
+
+  const spread = rx * rx * py * py + ry * ry * px * px;
+  let factor = 0;
+  // Radii that just reach leave only rounding errors here, whose root would move the centre.
+  if (lambda < 1 && spread > 0) factor = Math.sqrt(Math.abs(rx * rx * ry * ry - spread) / spread);
+  if (anticlockwise !== largeArc) factor = -factor;
+  const ox = (factor * rx * py) / ry;
+  const oy = (-factor * ry * px) / rx;
+
+  const startAngle = vectorAngle((px - ox) / rx, (py - oy) / ry);
+  let endAngle = vectorAngle((-px - ox) / rx, (-py - oy) / ry);
+  if (anticlockwise && endAngle > startAngle) endAngle -= Math.PI * 2;
+  else if (!anticlockwise && startAngle > endAngle) endAngle += Math.PI * 2;
+
+  return {
+    cx: cos * ox - sin * oy + (x1 + x2) / 2,
+    cy: sin * ox + cos * oy + (y1 + y2) / 2,
+    rx,
+    ry,
+    startAngle,
+    endAngle,
+    xAxisRotation: rotation,
+    anticlockwise,
+  };
+}
+
+/** Whether an arc from `from` is drawn as a straight line: no radius, no distance or next to no sweep. */
+export function isArcCommandDegenerate(arc: PathCommand, from: readonly number[] = [0, 0]): boolean {
+  const [rx, ry, rotation, large, sweep, x, y] = arc.values as [number, number, number, number, number, number, number];
+  if (!rx || !ry) return true;
+  if (Math.fround(from[0]) === Math.fround(x) && Math.fround(from[1]) === Math.fround(y)) return true;
+  const center = arcEndpointToCenter(
+    from[0],
+    from[1],
+    x,
+    y,
+    Math.abs(rx),
+    Math.abs(ry),
+    (rotation * Math.PI) / 180,
+    !sweep,
+    !!large,
+  );
+  return Math.abs(center.endAngle - center.startAngle) < Math.PI / 1e6;
+}
+
+/** The cubic curves (or the one line) that draw an arc which starts at `from`. */
+export function arcToCurves(arc: PathCommand, from: readonly number[] = [0, 0]): PathCommand[] {
+  const [rx, ry, degrees, large, sweep, x, y] = arc.values as [number, number, number, number, number, number, number];
+  if (!arc.values.every(Number.isFinite) || arc.values.length < 7) {
+    console.error('Invalid arc:', arc.values);
+    return [];
+  }
+  if (isArcCommandDegenerate(arc, from)) return [{ type: 'L', values: [x, y] }];
+
+  const rotation = (degrees * Math.PI) / 180;
+  const arcCenter = arcEndpointToCenter(from[0], from[1], x, y, Math.abs(rx), Math.abs(ry), rotation, !sweep, !!large);
+  const { cx, cy, startAngle, endAngle } = arcCenter;
+  const total = endAngle - startAngle;
+  const count = Math.max(1, Math.ceil(Math.abs(total) / (Math.PI / 2) - 1e-9));
+  const step = total / count;
+  const handle = (4 / 3) * Math.tan(step / 4);
+  const ax = arcCenter.rx * Math.cos(rotation);
+  const ay = arcCenter.rx * Math.sin(rotation);
+  const bx = -arcCenter.ry * Math.sin(rotation);
+  const by = arcCenter.ry * Math.cos(rotation);
+
+  const curves: PathCommand[] = [];
+  for (let i = 0; i < count; i++) {
+    const c1 = Math.cos(startAngle + step * i);
+    const s1 = Math.sin(startAngle + step * i);
+    const c2 = Math.cos(startAngle + step * (i + 1));
+    const s2 = Math.sin(startAngle + step * (i + 1));
+    const u1 = c1 - handle * s1;
+    const v1 = s1 + handle * c1;
+    const u2 = c2 + handle * s2;
+    const v2 = s2 - handle * c2;
+    const last = i === count - 1;
+    curves.push({
+      type: 'C',
+      values: [
+        cx + ax * u1 + bx * v1,
+        cy + ay * u1 + by * v1,
+        cx + ax * u2 + bx * v2,
+        cy + ay * u2 + by * v2,
+        last ? x : cx + ax * c2 + bx * s2,
+        last ? y : cy + ay * c2 + by * s2,
+      ],
+    });
+  }
+  return curves;
+}
+
+/** Maps the values of an arc command in place; an affine map turns an ellipse into an ellipse. */
+export function transformArcValues(values: number[], m: MatrixLike): void {
+  const [rx, ry, degrees, , sweep, x, y] = values as [number, number, number, number, number, number, number];
+  const cos = Math.cos((degrees * Math.PI) / 180);
+  const sin = Math.sin((degrees * Math.PI) / 180);
+  const ux = rx * (m.a * cos + m.c * sin);
+  const uy = rx * (m.b * cos + m.d * sin);
+  const vx = ry * (m.c * cos - m.a * sin);
+  const vy = ry * (m.d * cos - m.b * sin);
+  // The mapped ellipse is u·cos θ + v·sin θ; at this θ it is on one of its own axes.
+  const difference = ux * ux + uy * uy - vx * vx - vy * vy;
+  const product = 2 * (ux * vx + uy * vy);
+  const theta =
+    Math.hypot(difference, product) < 1e-12 * (ux * ux + uy * uy + vx * vx + vy * vy)
+      ? 0
+      : Math.atan2(product, difference) / 2;
+  const c = Math.cos(theta);
+  const s = Math.sin(theta);
+  const axisX = ux * c + vx * s;
+  const axisY = uy * c + vy * s;
+  values[0] = Math.hypot(axisX, axisY);
+  values[1] = Math.hypot(vx * c - ux * s, vy * c - uy * s);
+  values[2] = (Math.atan2(axisY, axisX) * 180) / Math.PI;
+  if (m.a * m.d - m.b * m.c < 0) values[4] = sweep ? 0 : 1;
+  values[5] = m.a * x + m.c * y + m.tx;
+  values[6] = m.b * x + m.d * y + m.ty;
+}

@@ -1,0 +1,396 @@
+import { arcEndpointToCenter } from './arc';
+import { CurveSettings, type CurveSettingsOptions } from './curve-settings';
+import type { PathCommand, PathConsumer, PathPosition } from './path-command';
+import type { PathCommandWalker } from './path-walker';
+
+export function quadraticLength(x0: number, y0: number, cpx: number, cpy: number, x: number, y: number): number {
+  const steps = 8;
+  let length = 0;
+  let lastX = x0;
+  let lastY = y0;
+  for (let i = 1; i <= steps; i++) {
+    const t = i / steps;
+    const u = 1 - t;
+    const px = u * u * x0 + 2 * u * t * cpx + t * t * x;
+    const py = u * u * y0 + 2 * u * t * cpy + t * t * y;
+    length += Math.sqrt((px - lastX) * (px - lastX) + (py - lastY) * (py - lastY));
+    lastX = px;
+    lastY = py;
+  }
+  return length;
+}
+
+export function cubicLength(
+  x0: number,
+  y0: number,
+  cp1x: number,
+  cp1y: number,
+  cp2x: number,
+  cp2y: number,
+  x: number,
+  y: number,
+): number {
+  const steps = 10;
+  let length = 0;
+  let lastX = x0;
+  let lastY = y0;
+  for (let i = 1; i <= steps; i++) {
+    const t = i / steps;
+    const u = 1 - t;
+    const k0 = u * u * u;
+    const k1 = 3 * u * u * t;
+    const k2 = 3 * u * t * t;
+    const k3 = t * t * t;
+    const px = k0 * x0 + k1 * cp1x + k2 * cp2x + k3 * x;
+    const py = k0 * y0 + k1 * cp1y + k2 * cp2y + k3 * y;
+    length += Math.sqrt((px - lastX) * (px - lastX) + (py - lastY) * (py - lastY));
+    lastX = px;
+    lastY = py;
+  }
+  return length;
+}
+
+/** Length of an ellipse arc, summed in whole steps. */
+export function calculateArcLength(rx: number, ry: number, startAngle: number, sweep: number, step = 0.05): number {
+  const sign = Math.sign(sweep);
+  const end = Math.abs(sweep);
+  let length = 0;
+  for (let k = 0; k * step < end; k++) {
+    const cos = Math.cos(startAngle + step / 2 + sign * k * step);
+    length += step * Math.sqrt(rx * rx + (ry * ry - rx * rx) * cos * cos);
+  }
+  return length;
+}
+
+/** Turns curves into points. The start point of a curve is never among them. */
+export class CurvePoints {
+  readonly settings: CurveSettings;
+
+  constructor(options?: CurveSettingsOptions | null) {
+    this.settings = new CurveSettings(options);
+  }
+
+  countQuadraticBezierPoints(x0: number, y0: number, cpx: number, cpy: number, x: number, y: number): number {
+    const bound = Math.abs(cpx - x0) + Math.abs(cpy - y0) + Math.abs(x - cpx) + Math.abs(y - cpy);
+    return this.countWithin(bound) ?? this.settings._segmentsCount(quadraticLength(x0, y0, cpx, cpy, x, y));
+  }
+
+  countCubicBezierPoints(
+    x0: number,
+    y0: number,
+    cp1x: number,
+    cp1y: number,
+    cp2x: number,
+    cp2y: number,
+    x: number,
+    y: number,
+  ): number {
+    const bound =
+      Math.abs(cp1x - x0) +
+      Math.abs(cp1y - y0) +
+      Math.abs(cp2x - cp1x) +
+      Math.abs(cp2y - cp1y) +
+      Math.abs(x - cp2x) +
+      Math.abs(y - cp2y);
+    return this.countWithin(bound) ?? this.settings._segmentsCount(cubicLength(x0, y0, cp1x, cp1y, cp2x, cp2y, x, y));
+  }
+
+  getQuadraticBezierPoints(
+    x0: number,
+    y0: number,
+    cpx: number,
+    cpy: number,
+    x: number,
+    y: number,
+    out: number[] = [],
+  ): number[] {
+    const count = this.countQuadraticBezierPoints(x0, y0, cpx, cpy, x, y);
+    for (let j = 1; j <= count; j++) {
+      const t = j / count;
+      const ax = x0 + (cpx - x0) * t;
+      const ay = y0 + (cpy - y0) * t;
+      out.push(ax + (cpx + (x - cpx) * t - ax) * t, ay + (cpy + (y - cpy) * t - ay) * t);
+    }
+    return out;
+  }
+
+  getCubicBezierPoints(
+    x0: number,
+    y0: number,
+    cp1x: number,
+    cp1y: number,
+    cp2x: number,
+    cp2y: number,
+    x: number,
+    y: number,
+    out: number[] = [],
+  ): number[] {
+    const count = this.countCubicBezierPoints(x0, y0, cp1x, cp1y, cp2x, cp2y, x, y);
+    for (let j = 1; j <= count; j++) {
+      const t = j / count;
+      const u = 1 - t;
+      const k0 = u * u * u;
+      const k1 = 3 * u * u * t;
+      const k2 = 3 * u * t * t;
+      const k3 = t * t * t;
+      out.push(k0 * x0 + k1 * cp1x + k2 * cp2x + k3 * x, k0 * y0 + k1 * cp1y + k2 * cp2y + k3 * y);
+    }
+    return out;
+  }
+
+  countEllipseArcPoints(
+    x1: number,
+    y1: number,
+    rx: number,
+    ry: number,
+    rotation = 0,
+    anticlockwise = false,
+    largeArc = false,
+    x2 = x1,
+    y2 = y1,
+    startAngle?: number | null,
+    endAngle?: number | null,
+  ): number {
+    if (startAngle == null || endAngle == null) {
+      ({ startAngle, endAngle } = arcEndpointToCenter(x1, y1, x2, y2, rx, ry, rotation, anticlockwise, largeArc));
+    }
+    if (!this.settings.adaptive) return 20;
+    return 4 * this.settings._segmentsCount(calculateArcLength(rx, ry, startAngle, endAngle - startAngle));
+  }
+
+  getEllipseArcPoints(
+    x1: number,
+    y1: number,
+    rx: number,
+    ry: number,
+    rotation = 0,
+    anticlockwise = false,
+    largeArc = false,
+    x2 = x1,
+    y2 = y1,
+    out: number[] = [],
+  ): number[] {
+    const arc = arcEndpointToCenter(x1, y1, x2, y2, rx, ry, rotation, anticlockwise, largeArc);
+    const { cx, cy, startAngle, endAngle } = arc;
+    const count = this.countEllipseArcPoints(
+      x1,
+      y1,
+      arc.rx,
+      arc.ry,
+      rotation,
+      anticlockwise,
+      largeArc,
+      x2,
+      y2,
+      startAngle,
+      endAngle,
+    );
+    const step = ((anticlockwise ? -1 : 1) * Math.abs(endAngle - startAngle)) / (count - 1);
+    const cos = Math.cos(rotation);
+    const sin = Math.sin(rotation);
+    for (let k = 1; k < count; k++) {
+      const px = arc.rx * Math.cos(startAngle + k * step);
+      const py = arc.ry * Math.sin(startAngle + k * step);
+      out.push(cx + cos * px - sin * py, cy + sin * px + cos * py);
+    }
+    return out;
+  }
+
+  /** Most curves are short and get the least count: no need to measure them. */
+  private countWithin(lengthBound: number): number | undefined {
+    const { settings } = this;
+    if (!settings.adaptive || lengthBound === 0) return settings.defaultSegments;
+    return lengthBound <= settings.maxLength * settings.minSegments ? settings.minSegments : undefined;
+  }
+}
+
+/** Collects the points of the flattened path as x0, y0, x1, y1, … */
+export class PointsCollector implements PathConsumer {
+  points: number[] = [];
+  private readonly curves: CurvePoints;
+
+  constructor(options?: CurveSettingsOptions | null) {
+    this.curves = new CurvePoints(options);
+  }
+
+  moveTo(x: number, y: number): void {
+    this.points.push(x, y);
+  }
+
+  lineTo(x: number, y: number): void {
+    this.points.push(x, y);
+  }
+
+  quadraticCurveTo(cpx: number, cpy: number, x: number, y: number, from: PathPosition): void {
+    this.curves.getQuadraticBezierPoints(from.fromX, from.fromY, cpx, cpy, x, y, this.points);
+  }
+
+  bezierCurveTo(
+    cp1x: number,
+    cp1y: number,
+    cp2x: number,
+    cp2y: number,
+    x: number,
+    y: number,
+    from: PathPosition,
+  ): void {
+    this.curves.getCubicBezierPoints(from.fromX, from.fromY, cp1x, cp1y, cp2x, cp2y, x, y, this.points);
+  }
+
+  closePath(from: PathPosition): void {
+    this.points.push(from.startX, from.startY);
+  }
+}
+
+export class PointCounter implements PathConsumer {
+  pointsNum = 0;
+  private readonly curves: CurvePoints;
+
+  constructor(options?: CurveSettingsOptions | null) {
+    this.curves = new CurvePoints(options);
+  }
+
+  moveTo(): void {
+    this.pointsNum++;
+  }
+
+  lineTo(): void {
+    this.pointsNum++;
+  }
+
+  quadraticCurveTo(cpx: number, cpy: number, x: number, y: number, from: PathPosition): void {
+    this.pointsNum += this.curves.countQuadraticBezierPoints(from.fromX, from.fromY, cpx, cpy, x, y);
+  }
+
+  bezierCurveTo(
+    cp1x: number,
+    cp1y: number,
+    cp2x: number,
+    cp2y: number,
+    x: number,
+    y: number,
+    from: PathPosition,
+  ): void {
+    this.pointsNum += this.curves.countCubicBezierPoints(from.fromX, from.fromY, cp1x, cp1y, cp2x, cp2y, x, y);
+  }
+
+  closePath(): void {
+    this.pointsNum++;
+  }
+}
+
+/** Collects the path as commands without curves. */
+export class LineCommandsCollector implements PathConsumer {
+  cmds: PathCommand[] = [];
+  private readonly curves: CurvePoints;
+
+  constructor(options?: CurveSettingsOptions | null) {
+    this.curves = new CurvePoints(options);
+  }
+
+  moveTo(x: number, y: number): void {
+    this.cmds.push({ type: 'M', values: [x, y] });
+  }
+
+  lineTo(x: number, y: number): void {
+    this.cmds.push({ type: 'L', values: [x, y] });
+  }
+
+  quadraticCurveTo(cpx: number, cpy: number, x: number, y: number, from: PathPosition): void {
+    this.addLines(this.curves.getQuadraticBezierPoints(from.fromX, from.fromY, cpx, cpy, x, y));
+  }
+
+  bezierCurveTo(
+    cp1x: number,
+    cp1y: number,
+    cp2x: number,
+    cp2y: number,
+    x: number,
+    y: number,
+    from: PathPosition,
+  ): void {
+    this.addLines(this.curves.getCubicBezierPoints(from.fromX, from.fromY, cp1x, cp1y, cp2x, cp2y, x, y));
+  }
+
+  closePath(): void {
+    this.cmds.push({ type: 'Z', values: [] });
+  }
+
+  private addLines(points: number[]): void {
+    for (let i = 0; i < points.length; i += 2) this.lineTo(points[i], points[i + 1]);
+  }
+}
+
+/** The box of all points, control points included: holds the path, but may be larger. */
+export class ApproximateBoundsCollector implements PathConsumer {
+  bounds = { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity };
+
+  moveTo(x: number, y: number): void {
+    this.add(x, y);
+  }
+
+  lineTo(x: number, y: number): void {
+    this.add(x, y);
+  }
+
+  quadraticCurveTo(cpx: number, cpy: number, x: number, y: number): void {
+    this.add(cpx, cpy);
+    this.add(x, y);
+  }
+
+  bezierCurveTo(cp1x: number, cp1y: number, cp2x: number, cp2y: number, x: number, y: number): void {
+    this.add(cp1x, cp1y);
+    this.add(cp2x, cp2y);
+    this.add(x, y);
+  }
+
+  closePath(): void {}
+
+  private add(x: number, y: number): void {
+    const { bounds } = this;
+    if (x < bounds.minX) bounds.minX = x;
+    if (x > bounds.maxX) bounds.maxX = x;
+    if (y < bounds.minY) bounds.minY = y;
+    if (y > bounds.maxY) bounds.maxY = y;
+  }
+}
+
+export class PathCommandStats implements PathConsumer {
+  commands = 0;
+  lCurves = 0;
+  cCurves = 0;
+  contours = 0;
+
+  run(pathData: { runOn(options: { path: PathConsumer }): PathCommandWalker }): this {
+    this.contours = pathData.runOn({ path: this }).contourIndex;
+    return this;
+  }
+
+  clear(): void {
+    this.commands = this.lCurves = this.cCurves = 0;
+  }
+
+  moveTo(): void {
+    this.commands++;
+  }
+
+  lineTo(): void {
+    this.commands++;
+    this.lCurves++;
+  }
+
+  quadraticCurveTo(): void {
+    this.commands++;
+    this.cCurves++;
+  }
+
+  bezierCurveTo(): void {
+    this.commands++;
+    this.cCurves++;
+  }
+
+  closePath(): void {
+    this.commands++;
+    this.lCurves++;
+  }
+}

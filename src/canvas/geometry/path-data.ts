@@ -1,0 +1,481 @@
+import { arcToCurves, isArcCommandDegenerate } from './arc';
+import { NODE_TOLERANCE } from './closed';
+import type { CurveSettingsOptions } from './curve-settings';
+import {
+  ApproximateBoundsCollector,
+  LineCommandsCollector,
+  PathCommandStats,
+  PointCounter,
+  PointsCollector,
+} from './flatten';
+import { Matrix, type MatrixLike } from './matrix';
+import { getPathBounds, getPathDomBBox } from './path-bounds';
+import type { PathCommand, PathConsumer } from './path-command';
+import { PathEditData } from './path-edit-data';
+import {
+  fromLibraryCommandList,
+  offsetCommands,
+  strokeCommands,
+  toLibraryCommand,
+  toStrokeOptions,
+  type LibraryCommand,
+  type StrokeSettings,
+} from './path-kit';
+import {
+  PathStringWriter,
+  readPathText,
+  resolvePathMatrix,
+  roundCommands,
+  transformCommands,
+  type PathMatrixOptions,
+  type PathWriterOptions,
+} from './path-text';
+import { PathCommandWalker } from './path-walker';
+import { fitSizeTo } from './sizes';
+
+export interface PathDataOptions {
+  /** Arcs become cubic curves when they are added. */
+  unArc: boolean;
+}
+
+export const DEFAULT_PATH_DATA_OPTIONS: Readonly<PathDataOptions> = { unArc: true };
+
+export type PathWalk = PathCommandWalker | { path: PathConsumer; unArc?: boolean };
+
+/** A vector path: commands with absolute coordinates, of the types M, L, Q, C, Z and, on request, A. */
+export class PathData {
+  commands: PathCommand[] = [];
+  readonly options: PathDataOptions;
+  private startX = 0;
+  private startY = 0;
+  private x = 0;
+  private y = 0;
+
+  constructor(options?: Partial<PathDataOptions>) {
+    this.options = { ...DEFAULT_PATH_DATA_OPTIONS, ...options };
+  }
+
+  static fromCommands(commands: Iterable<PathCommand>): PathData {
+    const path = new PathData();
+    for (const command of commands) path.addCommand(command);
+    return path;
+  }
+
+  clone(): PathData {
+    const path = new PathData(this.options);
+    for (const command of this.commands) path.addCommand(command);
+    return path;
+  }
+
+  clear(): void {
+    this.commands = [];
+  }
+
+  toString(writerOptions?: PathWriterOptions): string {
+    return new PathStringWriter(writerOptions).appendBatch(this.commands).toString();
+  }
+
+  addString(d: string, matrix?: MatrixLike | null): this {
+    return this.adopt(tokenizePathString(d, matrix).commands);
+  }
+
+  toPathEditData(): PathEditData {
+    return new PathEditData().fromPathData(this);
+  }
+
+  get startPoint(): [number, number] {
+    return [this.startX, this.startY];
+  }
+
+  get currentPoint(): [number, number] {
+    return [this.x, this.y];
+  }
+
+  /** Adds commands that nobody else holds: those that need no conversion are kept as they are. */
+  private adopt(commands: readonly PathCommand[]): this {
+    for (const command of commands) {
+      const { type, values } = command;
+      if (type === 'L' || type === 'C' || type === 'Q') {
+        this.commands.push(command);
+        this.x = values[values.length - 2];
+        this.y = values[values.length - 1];
+      } else this.addCommand(command);
+    }
+    return this;
+  }
+
+  addCommand({ type, values: v }: PathCommand): this {
+    const { x, y } = this;
+    switch (type) {
+      case 'M':
+        this.moveTo(v[0], v[1]);
+        break;
+      case 'L':
+        this.lineTo(v[0], v[1]);
+        break;
+      case 'H':
+        this.lineTo(v[0], y);
+        break;
+      case 'V':
+        this.lineTo(x, v[0]);
+        break;
+      case 'Q':
+        this.quadraticCurveTo(v[0], v[1], v[2], v[3]);
+        break;
+      case 'T': {
+        const last = this.commands[this.commands.length - 1];
+        const smooth = last?.type === 'Q';
+        this.quadraticCurveTo(smooth ? 2 * x - last.values[0] : x, smooth ? 2 * y - last.values[1] : y, v[0], v[1]);
+        break;
+      }
+      case 'C':
+        this.bezierCurveTo(v[0], v[1], v[2], v[3], v[4], v[5]);
+        break;
+      case 'S': {
+        const last = this.commands[this.commands.length - 1];
+        const smooth = last?.type === 'C';
+        this.bezierCurveTo(
+          smooth ? 2 * x - last.values[2] : x,
+          smooth ? 2 * y - last.values[3] : y,
+          v[0],
+          v[1],
+          v[2],
+          v[3],
+        );
+        break;
+      }
+      case 'A':
+        this.ellipticalArcTo(v[0], v[1], v[2], v[3], v[4], v[5], v[6]);
+        break;
+      case 'Z':
+        this.closePath();
+        break;
+      default:
+        console.error('Invalid Command:', type, v);
+    }
+    return this;
+  }
+
+  moveTo(x: number, y: number): void {
+    this.commands.push({ type: 'M', values: [x, y] });
+    this.startX = this.x = x;
+    this.startY = this.y = y;
+  }
+
+  lineTo(x: number, y: number): void {
+    this.commands.push({ type: 'L', values: [x, y] });
+    this.x = x;
+    this.y = y;
+  }
+
+  quadraticCurveTo(cpx: number, cpy: number, x: number, y: number): void {
+    this.commands.push({ type: 'Q', values: [cpx, cpy, x, y] });
+    this.x = x;
+    this.y = y;
+  }
+
+  bezierCurveTo(cp1x: number, cp1y: number, cp2x: number, cp2y: number, x: number, y: number): void {
+    this.commands.push({ type: 'C', values: [cp1x, cp1y, cp2x, cp2y, x, y] });
+    this.x = x;
+    this.y = y;
+  }
+
+  /** `rotation` in degrees, the flags 0 or 1, as in path text. */
+  ellipticalArcTo(rx: number, ry: number, rotation: number, large: number, sweep: number, x: number, y: number): void {
+    const arc = { type: 'A', values: [rx, ry, rotation, large, sweep, x, y] };
+    if (this.options.unArc) this.commands.push(...arcToCurves(arc, this.currentPoint));
+    else this.commands.push(arc);
+    this.x = x;
+    this.y = y;
+  }
+
+  closePath(): void {
+    this.commands.push({ type: 'Z', values: [] });
+    this.x = this.startX;
+    this.y = this.startY;
+  }
+
+  rect(x: number, y: number, w: number, h: number): void {
+    this.moveTo(x, y);
+    this.lineTo(x + w, y);
+    this.lineTo(x + w, y + h);
+    this.lineTo(x, y + h);
+    this.closePath();
+  }
+
+  roundRect(x: number, y: number, w: number, h: number, r: number | readonly [number, number]): void {
+    const [rx, ry] = typeof r === 'number' ? [r, r] : r;
+    addRoundRect(this, x, y, w, h, rx, ry);
+  }
+
+  circle(cx: number, cy: number, r: number): void {
+    this.ellipse(cx, cy, r, r);
+  }
+
+  ellipse(cx: number, cy: number, rx: number, ry: number): void {
+    this.moveTo(cx - rx, cy);
+    this.ellipticalArcTo(rx, ry, 0, 1, 1, cx + rx, cy);
+    this.ellipticalArcTo(rx, ry, 0, 1, 1, cx - rx, cy);
+    this.closePath();
+  }
+
+  // Accepted so that a path can stand in for a drawing context; they add nothing.
+  arcTo(): void {}
+  arc(): void {}
+  ellipseArc(): void {}
+
+  *iterateCommands(options?: Partial<PathDataOptions>): Generator<PathCommand> {
+    const unArc = options ? !!options.unArc : this.options.unArc;
+    let previous: PathCommand | undefined;
+    let from: readonly number[] = [0, 0];
+    let start: readonly number[] = [0, 0];
+    for (const command of this.commands) {
+      if (unArc && command.type === 'A' && previous) yield* arcToCurves(command, from);
+      else yield command;
+      if (command.type === 'Z') from = start;
+      else {
+        from = command.values.slice(-2);
+        if (command.type === 'M') start = from;
+      }
+      previous = command;
+    }
+  }
+
+  unArc(): this {
+    this.commands = [...this.iterateCommands({ unArc: true })];
+    return this;
+  }
+
+  transform(matrix?: MatrixLike | null, matrixOptions?: PathMatrixOptions): this {
+    const { commands } = tokenizePathString(this, matrix, matrixOptions);
+    this.clear();
+    return this.adopt(commands);
+  }
+
+  /** Becomes the outline of its stroke. */
+  stroke(strokeSettings: StrokeSettings): this {
+    const commands = strokeCommands(this.toLibraryCommands(), strokeSettings);
+    this.clear();
+    return this.adopt(commands);
+  }
+
+  /** A new path, grown by a positive offset and shrunk by a negative one. */
+  offsetPath(offset = 0, strokeSettings?: StrokeSettings, matrix?: MatrixLike | null): PathData {
+    const strokeOpts = toStrokeOptions(strokeSettings);
+    return PathData.fromCommands(offsetCommands(this.toLibraryCommands(), { matrix, offset, strokeOpts }));
+  }
+
+  toLibraryCommands(): LibraryCommand[] {
+    const result: LibraryCommand[] = [];
+    for (const command of this.iterateCommands({ unArc: true })) {
+      const converted = toLibraryCommand(command);
+      if (converted) result.push(converted);
+    }
+    return result;
+  }
+
+  fromLibraryCommands(commands: readonly LibraryCommand[]): this {
+    return this.adopt(fromLibraryCommandList(commands));
+  }
+
+  *iterateContours(options?: Partial<PathDataOptions>): Generator<PathCommand[]> {
+    let contour: PathCommand[] = [];
+    for (const command of this.iterateCommands(options)) {
+      if (command.type === 'M') {
+        if (contour.length > 1) yield contour;
+        contour = [];
+      }
+      contour.push(command);
+      if (command.type === 'Z') {
+        if (contour.length > 1) yield contour;
+        contour = [];
+      }
+    }
+    if (contour.length > 1) yield contour;
+  }
+
+  *iterateContoursAsPathData(options?: Partial<PathDataOptions>): Generator<PathData> {
+    let start: number[] = [0, 0];
+    for (const contour of this.iterateContours(options)) {
+      const path = new PathData();
+      // What follows a close without a move goes on from the closed contour's start.
+      if (contour[0].type === 'M') start = contour[0].values;
+      else path.moveTo(start[0], start[1]);
+      for (const command of contour) path.addCommand(command);
+      yield path;
+    }
+  }
+
+  trimOpenedContour(): this {
+    const closed = [...this.iterateContours()].filter(contour => {
+      const last = contour[contour.length - 1];
+      if (last.type === 'Z') return true;
+      const [x0, y0] = contour[0].values.slice(-2);
+      const [x1, y1] = last.values.slice(-2);
+      return Math.abs(x0 - x1) <= NODE_TOLERANCE && Math.abs(y0 - y1) <= NODE_TOLERANCE;
+    });
+    this.commands = closed.flat();
+    return this;
+  }
+
+  /** A path without width or height becomes one short line, which can be drawn and picked. */
+  convertZeroSizePath({ minSize = 0.001, enabled = true, maxCmds = 10 } = {}): this {
+    if (!enabled || this.commands.length >= maxCmds) return this;
+    const { x, y, width, height } = getPathBounds(this, { isTight: true });
+    if (width && height) return this;
+    this.clear();
+    this.moveTo(x, y);
+    if (width) this.lineTo(x + width, y + minSize);
+    else this.lineTo(x + minSize, y + height);
+    return this;
+  }
+
+  convertToLines(curveSettings?: CurveSettingsOptions): this {
+    const collector = new LineCommandsCollector(curveSettings);
+    this.runOn({ path: collector });
+    this.commands = collector.cmds;
+    return this;
+  }
+
+  runOn(walkerOrOptions: PathWalk): PathCommandWalker {
+    const walker =
+      walkerOrOptions instanceof PathCommandWalker ? walkerOrOptions : new PathCommandWalker(walkerOrOptions);
+    // The walker converts arcs itself, with the same result as iterating over converted commands.
+    for (const command of this.commands) walker.nextCommand(command);
+    walker.doneCommand();
+    return walker;
+  }
+
+  /** The flattened path as x0, y0, x1, y1, … */
+  getPoints(curveSettings?: CurveSettingsOptions): number[] {
+    const collector = new PointsCollector(curveSettings);
+    this.runOn({ path: collector });
+    return collector.points;
+  }
+
+  /** Each command with its flattened points, its start point included. */
+  *getCommandInfos(curveSettings?: CurveSettingsOptions): Generator<{ cmd: PathCommand; points: number[] }> {
+    const collector = new PointsCollector(curveSettings);
+    const walker = new PathCommandWalker({ path: collector });
+    for (const cmd of this.iterateCommands()) {
+      const count = collector.points.length;
+      walker.nextCommand(cmd);
+      yield { cmd, points: collector.points.slice(cmd.type === 'M' ? count : Math.max(0, count - 2)) };
+    }
+  }
+
+  countPoints(curveSettings?: CurveSettingsOptions): number {
+    const counter = new PointCounter(curveSettings);
+    this.runOn({ path: counter });
+    return counter.pointsNum;
+  }
+
+  toPathInfo(): PathCommandStats {
+    return new PathCommandStats().run(this);
+  }
+
+  getApproximateBounds(): ApproximateBoundsCollector {
+    const collector = new ApproximateBoundsCollector();
+    this.runOn({ path: collector });
+    return collector;
+  }
+}
+
+export interface ParsePathOptions {
+  matrix?: MatrixLike | null;
+  pathData?: PathData;
+  getMatrixOptions?: PathMatrixOptions;
+}
+
+/** Reads path text into the given path or a new one. */
+export function parsePathString(
+  d: string,
+  { matrix, pathData = new PathData(), getMatrixOptions }: ParsePathOptions = {},
+): PathData {
+  for (const command of tokenizePathString(d, matrix, getMatrixOptions).commands) pathData.addCommand(command);
+  return pathData;
+}
+
+/** Commands with absolute coordinates, and their text. */
+export class PathTokens {
+  constructor(readonly commands: PathCommand[]) {}
+
+  toString(): string {
+    // Adding them to a path resolves the short forms, which the writer doesn't know.
+    const path = new PathData({ unArc: false });
+    for (const command of this.commands) path.addCommand(command);
+    return path.toString();
+  }
+}
+
+/** Reads a path, mapped by a matrix and rounded to a number of decimals when these are given. */
+export function tokenizePathString(
+  pathOrText: PathData | string,
+  matrix?: MatrixLike | null,
+  options?: PathMatrixOptions,
+): PathTokens {
+  const commands =
+    pathOrText instanceof PathData
+      ? pathOrText.commands.map(({ type, values }) => ({ type, values: values ? [...values] : [] }))
+      : readPathText(String(pathOrText ?? ''));
+  const used = resolvePathMatrix(matrix, options);
+  if (used) transformCommands(commands, used);
+  const precision = options?.fractionPrecision;
+  if (precision !== undefined && Number.isFinite(precision) && precision > 0) roundCommands(commands, precision);
+  return new PathTokens(commands);
+}
+
+/** Whether an arc, alone or as the first one after the move of a path text, is drawn as a straight line. */
+export function isArcDegenerate(arcOrText: PathCommand | string, from: readonly number[] = [0, 0]): boolean {
+  if (typeof arcOrText !== 'string') return isArcCommandDegenerate(arcOrText, from);
+  const [move, arc] = readPathText(arcOrText);
+  return arc?.type === 'L' || (arc?.type === 'A' && isArcCommandDegenerate(arc, move.values));
+}
+
+/** How far the control points of a rounded corner stay from it, as a part of the radius. */
+const CORNER_HANDLE = 1 - 0.5522847498;
+
+export function addRoundRect(
+  path: Pick<PathData, 'moveTo' | 'lineTo' | 'bezierCurveTo' | 'closePath'>,
+  x: number,
+  y: number,
+  w: number,
+  h: number,
+  rx?: number | null,
+  ry?: number | null,
+): void {
+  rx = rx ? Math.min(rx, w / 2) : 0;
+  ry = ry ? Math.min(ry, h / 2) : 0;
+  const kx = CORNER_HANDLE * rx;
+  const ky = CORNER_HANDLE * ry;
+  path.moveTo(x + rx, y);
+  path.lineTo(x + w - rx, y);
+  path.bezierCurveTo(x + w - kx, y, x + w, y + ky, x + w, y + ry);
+  path.lineTo(x + w, y + h - ry);
+  path.bezierCurveTo(x + w, y + h - ky, x + w - kx, y + h, x + w - rx, y + h);
+  path.lineTo(x + rx, y + h);
+  path.bezierCurveTo(x + kx, y + h, x, y + h - ky, x, y + h - ry);
+  path.lineTo(x, y + ry);
+  path.bezierCurveTo(x, y + ky, x + kx, y, x + rx, y);
+  path.closePath();
+}
+
+export interface PathFitOptions {
+  dPath: string;
+  maxSize: number;
+  /** Moves the path to the origin before scaling. */
+  withOffset?: boolean;
+}
+
+/** The matrix that shrinks a path into a square of `maxSize`; nothing when it fits or has no area. */
+export function getPathFitMatrix({ dPath, maxSize, withOffset = true }: PathFitOptions): Matrix | undefined {
+  const { x, y, width, height } = getPathBounds(dPath);
+  if (width <= maxSize && height <= maxSize) return undefined;
+  const fitted = fitSizeTo({ width, height }, { width: maxSize, height: maxSize });
+  if (!(width > 1e-8) || !(height > 1e-8)) return undefined;
+  const matrix = new Matrix();
+  if (withOffset) matrix.translate(-x, -y);
+  return matrix.scale(fitted.width / width, fitted.height / height);
+}
+
+export { getPathDomBBox, PathStringWriter, arcToCurves, toStrokeOptions };

@@ -1,0 +1,196 @@
+import { BezierCurveUtil } from './bezier';
+import { NODE_TOLERANCE } from './closed';
+import type { PathCommand } from './path-command';
+import { PathData } from './path-data';
+import { PathStringWriter, type PathWriterOptions } from './path-text';
+import type { PointLike } from './point';
+
+export const PATH_CONTROL_POINT_TYPE = {
+  STRAIGHT: 'STRAIGHT',
+  NO_MIRRORING: 'NO_MIRRORING',
+  MIRROR_ANGLE: 'MIRROR_ANGLE',
+  MIRROR_ANGLE_AND_LENGTH: 'MIRROR_ANGLE_AND_LENGTH',
+} as const;
+export type PathControlPointType = (typeof PATH_CONTROL_POINT_TYPE)[keyof typeof PATH_CONTROL_POINT_TYPE];
+
+/** A point on the outline with its handles; a handle on the position itself stands for none. */
+export interface PathNode {
+  position: PointLike;
+  /** [incoming, outgoing] */
+  controlPoints?: [PointLike, PointLike];
+  cpType?: PathControlPointType;
+}
+
+const ANGLE_TOLERANCE = (0.001 * Math.PI) / 180;
+
+function point(x: number, y: number): PointLike {
+  return { x, y };
+}
+
+function endPoint({ values }: PathCommand): PointLike {
+  return point(values[values.length - 2], values[values.length - 1]);
+}
+
+function isSame(a: PointLike, b: PointLike): boolean {
+  return Math.abs(a.x - b.x) < NODE_TOLERANCE && Math.abs(a.y - b.y) < NODE_TOLERANCE;
+}
+
+function copyNode(node: PathNode): PathNode {
+  const copy: PathNode = { ...node, position: { ...node.position } };
+  if (node.controlPoints) copy.controlPoints = [{ ...node.controlPoints[0] }, { ...node.controlPoints[1] }];
+  return copy;
+}
+
+export function getControlPointType({ position, controlPoints }: PathNode): PathControlPointType | undefined {
+  if (!controlPoints) return undefined;
+  const [incoming, outgoing] = controlPoints;
+  const direction = (handle: PointLike) => Math.atan2(handle.y - position.y, handle.x - position.x);
+  const length = (handle: PointLike) => Math.hypot(handle.x - position.x, handle.y - position.y);
+  const difference = Math.abs(direction(incoming) - direction(outgoing)) % Math.PI;
+  // Rounding may leave the remainder of a straight angle just below π.
+  if (Math.min(difference, Math.PI - difference) >= ANGLE_TOLERANCE) return PATH_CONTROL_POINT_TYPE.NO_MIRRORING;
+  return Math.abs(length(incoming) - length(outgoing)) < NODE_TOLERANCE
+    ? PATH_CONTROL_POINT_TYPE.MIRROR_ANGLE_AND_LENGTH
+    : PATH_CONTROL_POINT_TYPE.MIRROR_ANGLE;
+}
+
+function setHandles(node: PathNode, incoming: PointLike, outgoing: PointLike): void {
+  node.controlPoints = [incoming, outgoing];
+  node.cpType = getControlPointType(node);
+}
+
+/** Gives the last nodes their handles, once the command after them is known. */
+function assignHandles(
+  nodes: PathNode[],
+  previous: PathCommand | undefined,
+  beforePrevious: PathCommand | undefined,
+  next: PathCommand | undefined,
+  current: PointLike,
+): void {
+  if (!previous || previous.type === 'Z' || !nodes.length) return;
+  const last = nodes[nodes.length - 1];
+  const second = nodes[nodes.length - 2];
+  const { type, values: v } = previous;
+  const incoming = type === 'Q' ? point(v[0], v[1]) : type === 'C' ? point(v[2], v[3]) : endPoint(previous);
+  const isCurve = next?.type === 'Q' || next?.type === 'C';
+  const outgoing = !next
+    ? endPoint(previous)
+    : isCurve
+      ? point(next.values[0], next.values[1])
+      : point(current.x, current.y);
+
+  if (type === 'C' || next?.type === 'C') {
+    if (!last.controlPoints) setHandles(last, incoming, outgoing);
+  } else if (type === 'Q' && second) {
+    if (beforePrevious?.type === 'M' && !isCurve) {
+      if (!second.controlPoints) setHandles(second, { ...second.position }, incoming);
+    } else if (!second.controlPoints) setHandles(last, incoming, outgoing);
+  }
+}
+
+function joinClosedContour(nodes: PathNode[]): void {
+  const first = nodes[0];
+  const last = nodes[nodes.length - 1];
+  if (nodes.length < 2 || !isSame(first.position, last.position)) return;
+  if (last.controlPoints) {
+    const incoming = last.controlPoints[0];
+    if (first.controlPoints) first.controlPoints[0] = incoming;
+    else first.controlPoints = [incoming, { ...first.position }];
+  }
+  if (first.controlPoints) first.cpType = getControlPointType(first);
+  nodes[nodes.length - 1] = copyNode(first);
+}
+
+/** A path as the node editor sees it: contours of nodes with handles. */
+export class PathEditData {
+  /** In a closed contour the last node is a copy of the first. */
+  contours: PathNode[][] = [];
+
+  getPoints(): PathNode[][] {
+    return this.contours;
+  }
+
+  setPoints(contours: PathNode[][] | null | undefined): void {
+    if (Array.isArray(contours)) this.contours = contours;
+  }
+
+  /** Appends the contours of a path. */
+  fromPathData(path: PathData): this {
+    let nodes: PathNode[] = [];
+    let previous: PathCommand | undefined;
+    let beforePrevious: PathCommand | undefined;
+    let current = point(0, 0);
+    let start: PointLike | undefined;
+    const finish = () => {
+      if (nodes.length) joinClosedContour(nodes);
+      if (nodes.length > 1) this.contours.push(nodes);
+      nodes = [];
+    };
+
+    for (const command of path.iterateCommands({ unArc: true })) {
+      assignHandles(nodes, previous, beforePrevious, command, current);
+      switch (command.type) {
+        case 'M':
+          finish();
+          start = endPoint(command);
+          current = endPoint(command);
+          nodes.push({ position: endPoint(command) });
+          break;
+        case 'L':
+        case 'Q':
+        case 'C':
+          // After a close the path goes on from the start of the contour it closed.
+          if (!nodes.length && start) {
+            previous = { type: 'M', values: [current.x, current.y] };
+            nodes.push({ position: { ...current } });
+            assignHandles(nodes, previous, undefined, command, current);
+          }
+          current = endPoint(command);
+          nodes.push({ position: endPoint(command) });
+          break;
+        case 'Z':
+          if (!start) break;
+          if (!isSame(current, start)) nodes.push({ position: { ...start } });
+          finish();
+          current = { ...start };
+          break;
+        default:
+          console.error('Invalid Command', command.type, command.values);
+      }
+      beforePrevious = previous;
+      previous = command;
+    }
+    assignHandles(nodes, previous, beforePrevious, undefined, current);
+    finish();
+    return this;
+  }
+
+  *generateCommands(): Generator<PathCommand> {
+    for (const nodes of this.contours) {
+      if (!nodes.length) continue;
+      const first = nodes[0].position;
+      yield { type: 'M', values: [first.x, first.y] };
+      for (let i = 1; i < nodes.length; i++) yield segmentCommand(nodes[i - 1], nodes[i]);
+      if (nodes.length > 1 && isSame(first, nodes[nodes.length - 1].position)) yield { type: 'Z', values: [] };
+    }
+  }
+
+  toPathData(): PathData {
+    return PathData.fromCommands(this.generateCommands());
+  }
+
+  toString(writerOptions?: PathWriterOptions): string {
+    return new PathStringWriter(writerOptions).appendBatch(this.generateCommands()).toString();
+  }
+}
+
+function segmentCommand(from: PathNode, to: PathNode): PathCommand {
+  const outgoing = from.controlPoints?.[1];
+  const incoming = to.controlPoints?.[0];
+  const end = [to.position.x, to.position.y];
+  const curve = [from.position, outgoing, incoming, to.position].filter(p => p !== undefined);
+  if (curve.length < 3 || BezierCurveUtil.isBezierDegenerateToLine(curve)) return { type: 'L', values: end };
+  if (outgoing && incoming) return { type: 'C', values: [outgoing.x, outgoing.y, incoming.x, incoming.y, ...end] };
+  const control = (incoming ?? outgoing)!;
+  return { type: 'Q', values: [control.x, control.y, ...end] };
+}

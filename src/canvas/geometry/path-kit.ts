@@ -1,0 +1,256 @@
+import type { MatrixLike } from './matrix';
+import type { PathCommand } from './path-command';
+import { unifyWinding } from './winding';
+
+/** Codes of the path-geometry library's commands. */
+export const PATH_VERB = {
+  moveTo: 0,
+  lineTo: 1,
+  quadraticCurveTo: 2,
+  bezierCurveTo: 4,
+  closePath: 5,
+} as const;
+
+/** A `PATH_VERB` code followed by the command's coordinates. */
+export type LibraryCommand = number[];
+
+export const PATH_FILL_RULE = { NONZERO: 'nonzero', EVENODD: 'evenodd' } as const;
+export type PathFillRule = (typeof PATH_FILL_RULE)[keyof typeof PATH_FILL_RULE];
+
+/** Shape code of a path of several contours, beside the codes 0 to 4 of the simple shapes. */
+export const PATH_SHAPE_TYPE = 100;
+
+/** A value of one of the library's enumerations. */
+export type LibraryEnum = object;
+
+export interface LibraryStrokeOptions {
+  width?: number;
+  cap?: LibraryEnum;
+  join?: LibraryEnum;
+  miter_limit?: number;
+}
+
+/** A path in the library's own memory, which only `delete` frees. */
+export interface LibraryPath {
+  copy(): LibraryPath;
+  delete(): void;
+  op(other: LibraryPath, operation: LibraryEnum): LibraryPath | null;
+  simplify(): LibraryPath | null;
+  stroke(options?: LibraryStrokeOptions): LibraryPath | null;
+  transform(...rowMajor: number[]): LibraryPath;
+  getBounds(): { fLeft: number; fTop: number; fRight: number; fBottom: number };
+  getFillTypeString(): PathFillRule;
+  setFillType(fillType: LibraryEnum): void;
+  toCmds(): LibraryCommand[];
+  toSVGString(): string;
+}
+
+export interface PathKit {
+  FromCmds(commands: LibraryCommand[]): LibraryPath;
+  NewPath(): LibraryPath;
+  SkOpBuilder: new () => {
+    add(path: LibraryPath, operation: LibraryEnum): void;
+    make(): LibraryPath | null;
+    delete(): void;
+  };
+  PathOp: Record<'DIFFERENCE' | 'INTERSECT' | 'UNION' | 'XOR' | 'REVERSE_DIFFERENCE', LibraryEnum>;
+  FillType: Record<'WINDING' | 'EVENODD', LibraryEnum>;
+  StrokeCap: Record<'BUTT' | 'ROUND' | 'SQUARE', LibraryEnum>;
+  StrokeJoin: Record<'MITER' | 'ROUND' | 'BEVEL', LibraryEnum>;
+}
+
+let library: PathKit | undefined;
+let loading: Promise<PathKit> | undefined;
+
+/** Loads the library once; each side hands in how it reaches the file. Await it before the first canvas. */
+export function loadPathKit(load: () => Promise<PathKit>): Promise<PathKit> {
+  loading ??= load().then(
+    loaded => (library = loaded),
+    error => {
+      loading = undefined;
+      throw error;
+    },
+  );
+  return loading;
+}
+
+export function getPathKit(): PathKit {
+  if (!library) throw new Error('The path-geometry library has not been loaded yet');
+  return library;
+}
+
+export function toRowMajor(m: MatrixLike): number[] {
+  return [m.a, m.c, m.tx, m.b, m.d, m.ty, 0, 0, 1];
+}
+
+const VERB_OF_TYPE: Record<string, number> = { M: 0, L: 1, Q: 2, C: 4, Z: 5 };
+const TYPE_OF_VERB = ['M', 'L', 'Q', '', 'C', 'Z'];
+const CONIC_VERB = 3;
+
+export function toLibraryCommand({ type, values }: PathCommand): LibraryCommand | undefined {
+  const verb = VERB_OF_TYPE[type];
+  return verb === undefined ? undefined : verb === PATH_VERB.closePath ? [verb] : [verb, ...values];
+}
+
+/** Path commands of library commands; conics, which circles and round joins come as, become cubic curves. */
+export function fromLibraryCommandList(commands: readonly LibraryCommand[]): PathCommand[] {
+  const result: PathCommand[] = [];
+  let x = 0;
+  let y = 0;
+  let startX = 0;
+  let startY = 0;
+  for (const [verb, ...values] of commands) {
+    if (verb === CONIC_VERB) {
+      const [cx, cy, endX, endY, weight] = values;
+      const k = (4 * weight) / (3 * (1 + weight));
+      result.push({
+        type: 'C',
+        values: [x + k * (cx - x), y + k * (cy - y), endX + k * (cx - endX), endY + k * (cy - endY), endX, endY],
+      });
+      x = endX;
+      y = endY;
+      continue;
+    }
+    const type = TYPE_OF_VERB[verb];
+    if (!type) continue;
+    result.push({ type, values });
+    if (type === 'Z') {
+      x = startX;
+      y = startY;
+      continue;
+    }
+    x = values[values.length - 2];
+    y = values[values.length - 1];
+    if (type === 'M') {
+      startX = x;
+      startY = y;
+    }
+  }
+  return result;
+}
+
+export interface StrokeSettings {
+  width?: number | null;
+  cap?: string | null;
+  join?: string | null;
+  miterLimit?: number | null;
+  /** Removes where the outline of a stroke overlaps itself. */
+  simplifyIntersect?: boolean;
+}
+
+export function toStrokeOptions(settings?: StrokeSettings | null): LibraryStrokeOptions {
+  const { StrokeCap, StrokeJoin } = getPathKit();
+  const options: LibraryStrokeOptions = {};
+  if (settings?.width != null) options.width = settings.width;
+  if (settings?.cap != null) {
+    options.cap =
+      settings.cap === 'round' ? StrokeCap.ROUND : settings.cap === 'square' ? StrokeCap.SQUARE : StrokeCap.BUTT;
+  }
+  if (settings?.join != null) {
+    options.join =
+      settings.join === 'bevel' ? StrokeJoin.BEVEL : settings.join === 'round' ? StrokeJoin.ROUND : StrokeJoin.MITER;
+  }
+  if (settings?.miterLimit != null) options.miter_limit = settings.miterLimit;
+  return options;
+}
+
+/**
+ * The library strokes to within a quarter of a unit, far too coarse for millimetres. So it works on an enlarged path; a
+ * power of two keeps every digit, and the limit leaves its 32-bit numbers room.
+ */
+function workingScale(path: LibraryPath): number {
+  const { fLeft, fTop, fRight, fBottom } = path.getBounds();
+  const extent = Math.max(Math.abs(fLeft), Math.abs(fTop), Math.abs(fRight), Math.abs(fBottom));
+  let scale = 256;
+  while (scale > 1 && extent * scale > 2 ** 18) scale /= 2;
+  return scale;
+}
+
+function scaled(path: LibraryPath, factor: number): LibraryPath {
+  return factor === 1 ? path : path.transform(factor, 0, 0, 0, factor, 0, 0, 0, 1);
+}
+
+function checked(path: LibraryPath | null, task: string): LibraryPath {
+  if (!path) throw new Error(`The path could not be ${task}`);
+  return path;
+}
+
+/** Commands of a result whose contours don't overlap, wound so that both fill rules show the same. */
+export function windingCommands(path: LibraryPath): PathCommand[] {
+  const commands = fromLibraryCommandList(path.toCmds());
+  return path.getFillTypeString() === PATH_FILL_RULE.EVENODD ? unifyWinding(commands) : commands;
+}
+
+export function strokeCommands(commands: LibraryCommand[], settings: StrokeSettings): PathCommand[] {
+  const path = getPathKit().FromCmds(commands);
+  try {
+    const scale = workingScale(path);
+    const options = toStrokeOptions(settings);
+    checked(scaled(path, scale).stroke({ ...options, width: (options.width || 1) * scale }), 'stroked');
+    if (settings.simplifyIntersect) checked(path.simplify(), 'simplified');
+    scaled(path, 1 / scale);
+    return windingCommands(path);
+  } finally {
+    path.delete();
+  }
+}
+
+export interface PathOffsetOptions {
+  matrix?: MatrixLike | null;
+  /** Grows the path by this much, or shrinks it when negative. */
+  offset?: number;
+  strokeOpts?: LibraryStrokeOptions;
+}
+
+export function offsetCommands(
+  commands: LibraryCommand[],
+  { matrix, offset = 0, strokeOpts }: PathOffsetOptions = {},
+): PathCommand[] {
+  const { FromCmds, PathOp } = getPathKit();
+  const path = FromCmds(commands);
+  let stroke: LibraryPath | undefined;
+  try {
+    if (matrix) path.transform(...toRowMajor(matrix));
+    if (!offset) return fromLibraryCommandList(path.toCmds());
+    const scale = workingScale(path);
+    scaled(path, scale);
+    stroke = path.copy();
+    checked(stroke.stroke({ ...strokeOpts, width: 2 * Math.abs(offset) * scale }), 'stroked');
+    if (offset < 0) checked(path.simplify(), 'simplified');
+    checked(path.op(stroke, offset > 0 ? PathOp.UNION : PathOp.DIFFERENCE), 'offset');
+    scaled(path, 1 / scale);
+    return windingCommands(path);
+  } finally {
+    path.delete();
+    stroke?.delete();
+  }
+}
+
+/**
+ * Combines library paths into a new one, which the caller owns as it owns the paths given. A union goes through the
+ * library's builder, which is hundreds of times faster for many paths than one after the other.
+ */
+export async function foldPathOperation(
+  paths: readonly LibraryPath[],
+  op: LibraryEnum = getPathKit().PathOp.UNION,
+): Promise<LibraryPath> {
+  const { PathOp, SkOpBuilder, NewPath } = getPathKit();
+  if (!paths.length) return NewPath();
+  if (op === PathOp.UNION && paths.length > 2) {
+    const builder = new SkOpBuilder();
+    try {
+      for (const path of paths) builder.add(path, op);
+      return checked(builder.make(), 'combined');
+    } finally {
+      builder.delete();
+    }
+  }
+  const result = paths[0].copy();
+  try {
+    for (const path of paths.slice(1)) checked(result.op(path, op), 'combined');
+    return result;
+  } catch (error) {
+    result.delete();
+    throw error;
+  }
+}

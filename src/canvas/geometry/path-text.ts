@@ -1,0 +1,289 @@
+import { transformArcValues } from './arc';
+import { Matrix, type MatrixLike } from './matrix';
+import type { PathCommand } from './path-command';
+
+/** By the character code of the capital letter: long paths are read letter by letter, so no text is made of them. */
+const COMMANDS: ({ type: string; count: number } | undefined)[] = [];
+for (const [type, count] of Object.entries({ M: 2, L: 2, H: 1, V: 1, Q: 4, T: 2, C: 6, S: 4, A: 7, Z: 0 })) {
+  COMMANDS[type.charCodeAt(0)] = { type, count };
+}
+const LOWER_CASE = 32;
+const POWERS_OF_TEN = Array.from({ length: 23 }, (_, exponent) => 10 ** exponent);
+
+/** Reads numbers of path text; `failed` tells that there was none at the position. */
+class NumberReader {
+  position = 0;
+  failed = false;
+
+  constructor(private readonly text: string) {}
+
+  skipBlanks(): number {
+    const { text } = this;
+    for (;;) {
+      const code = text.charCodeAt(this.position);
+      if (code === 32 || (code >= 9 && code <= 13) || code === 160 || code === 0xfeff) this.position++;
+      else return code;
+    }
+  }
+
+  skipSeparator(): number {
+    const code = this.skipBlanks();
+    if (code !== 44) return code;
+    this.position++;
+    return this.skipBlanks();
+  }
+
+  flag(): number {
+    const code = this.skipSeparator();
+    if (code !== 48 && code !== 49) {
+      this.failed = true;
+      return 0;
+    }
+    this.position++;
+    return code - 48;
+  }
+
+  /** Written out, because lists that grow number by number take several times the memory. */
+  values(count: number): number[] {
+    switch (count) {
+      case 1:
+        return [this.number()];
+      case 2:
+        return [this.number(), this.number()];
+      case 4:
+        return [this.number(), this.number(), this.number(), this.number()];
+      case 6:
+        return [this.number(), this.number(), this.number(), this.number(), this.number(), this.number()];
+      default:
+        return [this.number(), this.number(), this.number(), this.flag(), this.flag(), this.number(), this.number()];
+    }
+  }
+
+  number(): number {
+    let code = this.skipSeparator();
+    const { text } = this;
+    const start = this.position;
+    let at = start;
+    const negative = code === 45;
+    if (negative || code === 43) code = text.charCodeAt(++at);
+
+    let mantissa = 0;
+    let digits = 0;
+    let decimals = 0;
+    while (code >= 48 && code <= 57) {
+      mantissa = mantissa * 10 + code - 48;
+      digits++;
+      code = text.charCodeAt(++at);
+    }
+    if (code === 46) {
+      code = text.charCodeAt(++at);
+      while (code >= 48 && code <= 57) {
+        mantissa = mantissa * 10 + code - 48;
+        decimals++;
+        code = text.charCodeAt(++at);
+      }
+    }
+    if (digits + decimals === 0) {
+      this.failed = true;
+      return 0;
+    }
+    let exact = digits + decimals <= 15;
+    if (code === 101 || code === 69) {
+      let end = at + 1;
+      const sign = text.charCodeAt(end);
+      if (sign === 43 || sign === 45) end++;
+      const first = end;
+      while (text.charCodeAt(end) >= 48 && text.charCodeAt(end) <= 57) end++;
+      if (end > first) {
+        at = end;
+        exact = false;
+      }
+    }
+    this.position = at;
+    // Up to 15 digits, the quotient of two exact doubles is the nearest double to the decimal text.
+    if (!exact) return Number(text.slice(start, at));
+    const value = decimals ? mantissa / POWERS_OF_TEN[decimals] : mantissa;
+    return negative ? -value : value;
+  }
+}
+
+/**
+ * Reads path text into commands with absolute coordinates. As SVG asks, a path that breaks off in an error is kept up
+ * to the last whole command.
+ */
+export function readPathText(text: string): PathCommand[] {
+  const commands: PathCommand[] = [];
+  const reader = new NumberReader(text);
+  let x = 0;
+  let y = 0;
+  let startX = 0;
+  let startY = 0;
+
+  for (;;) {
+    const code = reader.skipBlanks();
+    if (Number.isNaN(code)) break;
+    const command = code >= 65 ? COMMANDS[code & ~LOWER_CASE] : undefined;
+    if (!command || (commands.length === 0 && command.type !== 'M')) break;
+    const { type, count } = command;
+    reader.position++;
+
+    if (count === 0) {
+      commands.push({ type: 'Z', values: [] });
+      x = startX;
+      y = startY;
+      continue;
+    }
+
+    const relative = (code & LOWER_CASE) !== 0;
+    let current = type;
+    for (;;) {
+      const values = reader.values(count);
+      if (reader.failed) return commands;
+
+      if (relative) {
+        if (type === 'H') values[0] += x;
+        else if (type === 'V') values[0] += y;
+        else
+          for (let i = type === 'A' ? 5 : 0; i < count; i += 2) {
+            values[i] += x;
+            values[i + 1] += y;
+          }
+      }
+      if (type === 'H') x = values[0];
+      else if (type === 'V') y = values[0];
+      else {
+        x = values[count - 2];
+        y = values[count - 1];
+      }
+      if (current === 'M') {
+        startX = x;
+        startY = y;
+      }
+      commands.push({ type: current, values });
+      if (current === 'M') current = 'L';
+
+      const next = reader.skipBlanks();
+      const moreValues = (next >= 48 && next <= 57) || next === 43 || next === 44 || next === 45 || next === 46;
+      if (!moreValues) break;
+    }
+  }
+  return commands;
+}
+
+export interface PathMatrixOptions {
+  /** The matrix is taken relative to this one: it is followed by its inverse. */
+  relMat?: MatrixLike;
+  fractionPrecision?: number;
+}
+
+/** Maps absolute commands in place; horizontal and vertical lines become plain lines. */
+export function transformCommands(commands: PathCommand[], matrix: MatrixLike): void {
+  const { a, b, c, d, tx, ty } = matrix;
+  let x = 0;
+  let y = 0;
+  let startX = 0;
+  let startY = 0;
+  for (const command of commands) {
+    if (command.type === 'H') {
+      command.type = 'L';
+      command.values = [command.values[0], y];
+    } else if (command.type === 'V') {
+      command.type = 'L';
+      command.values = [x, command.values[0]];
+    }
+    const { type, values } = command;
+    const count = values?.length ?? 0;
+    if (!count) {
+      x = startX;
+      y = startY;
+      continue;
+    }
+    x = values[count - 2];
+    y = values[count - 1];
+    if (type === 'M') {
+      startX = x;
+      startY = y;
+    }
+    if (type === 'A') {
+      transformArcValues(values, matrix);
+      continue;
+    }
+    for (let i = 0; i < count; i += 2) {
+      const px = values[i];
+      const py = values[i + 1];
+      values[i] = a * px + c * py + tx;
+      values[i + 1] = b * px + d * py + ty;
+    }
+  }
+}
+
+export function roundCommands(commands: PathCommand[], precision: number): void {
+  const factor = 10 ** precision;
+  for (const { type, values } of commands) {
+    if (!values) continue;
+    for (let i = 0; i < values.length; i++) {
+      if (type !== 'A' || (i !== 3 && i !== 4)) values[i] = Math.round(values[i] * factor) / factor;
+    }
+  }
+}
+
+/** The matrix that path options ask for, or nothing when the path stays as it is. */
+export function resolvePathMatrix(matrix?: MatrixLike | null, options?: PathMatrixOptions): MatrixLike | undefined {
+  if (!matrix) return undefined;
+  return options?.relMat ? Matrix.from(options.relMat).invert().append(matrix) : matrix;
+}
+
+/** Writes path commands as text, one after the other. */
+export class PathStringWriter {
+  private text = '';
+  private readonly cmdSeparator: string;
+
+  constructor(options: PathWriterOptions = {}) {
+    this.cmdSeparator = options.cmdSeparator ?? '';
+  }
+
+  append(command: PathCommand): this {
+    if (this.text) this.text += this.cmdSeparator;
+    this.text += this.stringifyCommand(command);
+    return this;
+  }
+
+  appendBatch(commands: Iterable<PathCommand>): this {
+    for (const command of commands) this.append(command);
+    return this;
+  }
+
+  stringifyCommand({ type, values }: PathCommand, { ptSeparator = ',' } = {}): string {
+    const count = values?.length ?? 0;
+    switch (type) {
+      case 'M':
+      case 'L':
+      case 'Q':
+      case 'C':
+      case 'Z': {
+        let text = type;
+        for (let i = 0; i < count; i += 2) {
+          if (i) text += ' ';
+          text += values[i];
+          if (i + 1 < count) text += ptSeparator + values[i + 1];
+        }
+        return text;
+      }
+      case 'A': {
+        const groups = [values.slice(0, 2), values.slice(2, 5), values.slice(5, 7), values.slice(7)];
+        return type + groups.flatMap(group => (group.length ? [group.join(ptSeparator)] : [])).join(' ');
+      }
+      default:
+        console.error('Invalid Command', type, values);
+        return '';
+    }
+  }
+
+  toString(): string {
+    return this.text;
+  }
+}
+
+export interface PathWriterOptions {
+  cmdSeparator?: string;
+}
