@@ -1,0 +1,81 @@
+export type Channel = Float64Array | number[];
+
+function gaussianWeights(radius: number, sigma: number): Float64Array {
+  const weights = new Float64Array(2 * radius + 1);
+  let sum = 0;
+  for (let k = -radius; k <= radius; k++) {
+    const weight = Math.exp(-(k * k) / (2 * sigma * sigma)) / (Math.sqrt(2 * Math.PI) * sigma);
+    weights[k + radius] = weight;
+    sum += weight;
+  }
+  return weights.map(weight => weight / sum);
+}
+
+/** Blurs lines of `length` values in place: each result is written before the next one is computed. */
+function blurLines(
+  values: Channel,
+  weights: Float64Array,
+  lines: number,
+  length: number,
+  lineStep: number,
+  step: number,
+): void {
+  const radius = (weights.length - 1) / 2;
+  for (let line = 0; line < lines; line++) {
+    const start = line * lineStep;
+    for (let i = 0; i < length; i++) {
+      const low = Math.max(-radius, -i);
+      const high = Math.min(radius, length - 1 - i);
+      let sum = 0;
+      let total = 0;
+      for (let k = low; k <= high; k++) {
+        const weight = weights[k + radius]!;
+        sum += values[start + (i + k) * step]! * weight;
+        total += weight;
+      }
+      values[start + i * step] = Math.floor(sum / total);
+    }
+  }
+}
+
+/** Blurs one channel in place, rows first. Later values see the blurred ones before them, which the effects rely on. */
+export function gaussianBlur(values: Channel, width: number, height: number, radius: number, sigma?: number): void {
+  const whole = Math.floor(radius) || 3;
+  const weights = gaussianWeights(whole, sigma || whole / 3);
+  blurLines(values, weights, height, width, width, 1);
+  blurLines(values, weights, width, height, 1, width);
+}
+
+/** In place, column by column; what lies outside the image is read from column 0 or row 0. */
+export function boxBlur(values: Channel, width: number, height: number, radius: number): void {
+  const count = (2 * radius + 1) ** 2;
+  for (let x = 0; x < width; x++)
+    for (let y = 0; y < height; y++) {
+      let sum = 0;
+      for (let dx = -radius; dx <= radius; dx++) {
+        const column = x + dx < 0 || x + dx >= width ? 0 : x + dx;
+        for (let dy = -radius; dy <= radius; dy++) {
+          const row = y + dy < 0 || y + dy >= height ? 0 : y + dy;
+          sum += values[row * width + column]!;
+        }
+      }
+      values[y * width + x] = sum / count;
+    }
+}
+
+/** Raises each value's difference from its blurred surroundings by `amount` per cent, in place. */
+export function unsharpMask(
+  values: Channel,
+  width: number,
+  height: number,
+  radius: number,
+  threshold: number,
+  amount: number,
+): void {
+  const blurred = values.slice();
+  gaussianBlur(blurred, width, height, radius, Math.sqrt(radius));
+  for (let i = 0; i < values.length; i++) {
+    const difference = values[i]! - blurred[i]!;
+    if (Math.abs(difference) > threshold) values[i] = values[i]! + (amount * difference) / 100;
+  }
+}

@@ -1,0 +1,92 @@
+import { rgbToCmyk } from './colour';
+import { channelOf, lumaOf } from './pixels';
+
+export interface Dot {
+  x: number;
+  y: number;
+  radius: number;
+}
+
+export const isInside = (x: number, y: number, width: number, height: number) =>
+  x >= 0 && y >= 0 && x < width && y < height;
+
+/** The offsets [dx, dy] around a pixel, without itself, of a square window. */
+export function neighbourhoodOffsets(size: number): [number, number][] {
+  const reach = Math.floor((size - 1) / 2);
+  const offsets: [number, number][] = [];
+  for (let dy = -reach; dy <= reach; dy++)
+    for (let dx = -reach; dx <= reach; dx++) if (dx || dy) offsets.push([dx, dy]);
+  return offsets;
+}
+
+/** The sum of a pixel's value and those around it that lie inside the image, and how many they are. */
+export function neighbourhoodSum(
+  x: number,
+  y: number,
+  width: number,
+  height: number,
+  values: ArrayLike<number>,
+  offsets: [number, number][],
+): [number, number] {
+  let sum = values[y * width + x]!;
+  let count = 1;
+  for (const [dx, dy] of offsets) {
+    if (!isInside(x + dx, y + dy, width, height)) continue;
+    sum += values[(y + dy) * width + x + dx]!;
+    count++;
+  }
+  return [sum, count];
+}
+
+/** Places one ink's dots on a turned grid; the more ink around a grid point, the larger its dot. */
+export function dotGrid(
+  ink: ArrayLike<number>,
+  data: Uint8ClampedArray,
+  width: number,
+  height: number,
+  radius: number,
+  angle: number,
+): Dot[] {
+  const step = radius + 2;
+  const largest = 2 * radius;
+  const reach = Math.hypot(width, height) / 2;
+  const theta = (angle * Math.PI) / 180;
+  const phi = theta + Math.PI / 2;
+  const offsets = neighbourhoodOffsets(step);
+  const dots: Dot[] = [];
+  for (let s = -reach; s < reach; s += step) {
+    const baseX = width / 2 - Math.sin(theta) * s;
+    const baseY = height / 2 - Math.cos(theta) * s;
+    for (let r = -reach; r < reach; r += step) {
+      const x = baseX - Math.sin(phi) * r + 0.5;
+      const y = baseY - Math.cos(phi) * r + 0.5;
+      const column = Math.floor(x);
+      const row = Math.floor(y);
+      if (!isInside(column, row, width, height)) continue;
+      const [sum, count] = neighbourhoodSum(column, row, width, height, ink, offsets);
+      const visible = data[(row * width + column) * 4 + 3] ? 1 : 0;
+      dots.push({ x, y, radius: Math.cbrt(sum / count) * largest * visible });
+    }
+  }
+  return dots;
+}
+
+/** One grid of black dots. */
+export function grayDots(
+  data: Uint8ClampedArray,
+  width: number,
+  height: number,
+  radius: number,
+  angle: number,
+): Dot[][] {
+  const ink = channelOf(data, (r, g, b) => (255 - lumaOf(r, g, b)) / 4000);
+  return [dotGrid(ink, data, width, height, radius, angle)];
+}
+
+/** Four grids, for cyan, magenta, yellow and black. */
+export function cmykDots(data: Uint8ClampedArray, width: number, height: number, radius: number): Dot[][] {
+  return [0, 1, 2, 3].map(index => {
+    const ink = channelOf(data, (r, g, b) => (rgbToCmyk(r, g, b)[index]! * 100) / 1600);
+    return dotGrid(ink, data, width, height, radius, 45);
+  });
+}
