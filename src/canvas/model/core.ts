@@ -1,0 +1,61 @@
+import EventEmitter from 'eventemitter3';
+import { GLOBAL_CONFIG_EVENT } from '../enums';
+
+export { ImageDataSource } from './image-data-source';
+export { MatrixBounds } from './matrix-bounds';
+export { ListMultiMap, MultiMap, SetMultiMap } from './multi-map';
+export { PluginMessenger } from './plugin-messenger';
+
+/** Key of the service that computes boolean path operations: `bool({op, pathInfos})`. */
+export const SKIA_BOOL_WORKER = 'skiaBoolHandle';
+
+type ServiceClass<T = any> = new (...args: any[]) => T;
+
+/** Hands services of the page to the canvas, which doesn't know them. */
+export class DIContainer {
+  static #instance: DIContainer | undefined;
+
+  readonly services = new Map<string, { constructor: ServiceClass; options: { isSingleton: boolean } }>();
+  readonly instances = new Map<string, unknown>();
+
+  static getInstance(): DIContainer {
+    return (this.#instance ??= new DIContainer());
+  }
+
+  /** A singleton that was already made for the key stays until `clearInstances`. */
+  register(key: string, constructor: ServiceClass, options = { isSingleton: false }): void {
+    this.services.set(key, { constructor, options });
+  }
+
+  resolve<T = any>(key: string, ...args: unknown[]): T {
+    const service = this.services.get(key);
+    if (!service) throw new Error(`Service not found: ${key}`);
+    if (!service.options.isSingleton) return new service.constructor(...args);
+    if (!this.instances.has(key)) this.instances.set(key, new service.constructor(...args));
+    return this.instances.get(key) as T;
+  }
+
+  clearInstances(): void {
+    this.instances.clear();
+  }
+}
+
+class GlobalConfig extends EventEmitter {
+  readonly config: { enableFill: boolean; [option: string]: unknown } = { enableFill: true };
+
+  /** Whether shapes may be shown filled at all. */
+  get enableFill() {
+    return this.config.enableFill;
+  }
+  set enableFill(value: boolean) {
+    this.config.enableFill = value;
+    this.emit(GLOBAL_CONFIG_EVENT.ENABLE_FILL, value);
+  }
+}
+
+export const GlobalCanvasConfig = new GlobalConfig();
+
+/** Takes options over quietly: only writing `enableFill` itself tells the listeners. */
+export function updateGlobalConfig(options: Partial<typeof GlobalCanvasConfig.config>): void {
+  Object.assign(GlobalCanvasConfig.config, options);
+}

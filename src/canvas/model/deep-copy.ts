@@ -1,0 +1,28 @@
+/** Copies lists, plain records and dates all the way down; anything else stays the same object. */
+export function deepCopy<T>(value: T): T {
+  if (value === null || typeof value !== 'object') return value;
+  if (Array.isArray(value)) return value.map(deepCopy) as T;
+  if (value instanceof Date) return new Date(value.getTime()) as T;
+  if (!isPlainRecord(value)) return value;
+  const copy: Record<string, unknown> = {};
+  for (const key of Object.keys(value)) if (key !== '__proto__') copy[key] = deepCopy(value[key]);
+  return copy as T;
+}
+
+export function isPlainRecord(value: unknown): value is Record<string, unknown> {
+  if (value === null || typeof value !== 'object') return false;
+  const prototype = Object.getPrototypeOf(value);
+  return prototype === Object.prototype || prototype === null;
+}
+
+/** Merges copies of the source's entries into the target: records key by key, lists as a whole. */
+export function mergeDeep<T extends object>(target: T, source: object): T {
+  const into = target as Record<string, unknown>;
+  for (const [key, value] of Object.entries(source)) {
+    if (key === '__proto__') continue;
+    const current = Object.hasOwn(into, key) ? into[key] : undefined;
+    if (isPlainRecord(value) && isPlainRecord(current)) mergeDeep(current, value);
+    else into[key] = deepCopy(value);
+  }
+  return target;
+}

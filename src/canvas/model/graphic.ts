@@ -1,0 +1,456 @@
+import { DISPLAY_LIFE_CYCLE, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import { DEFAULT_DISPLAY_CONFIG, DEFAULT_DISPLAY_STYLE } from '../defaults';
+import { DISPLAY_VIEW_TYPE, type PaintType } from '../enums';
+import { Bounds } from '../geometry/bounds';
+import { CurvePoints } from '../geometry/flatten';
+import { Matrix } from '../geometry/matrix';
+import { getPathBounds } from '../geometry/path-bounds';
+import type { PointLike } from '../geometry/point';
+import { getGraphicRealPoints } from '../geometry/real-points';
+import { Rectangle } from '../geometry/rectangle';
+import {
+  Change,
+  GraphicsNode,
+  Picture,
+  type GraphicsData,
+  type HitArea,
+  type LineStyle,
+  type SceneNode,
+  type ScenePointerEvent,
+} from '../scene';
+import { GlobalCanvasConfig } from './core';
+import { deepCopy } from './deep-copy';
+import { isGradientPaint, POINT_TO_MM, showsGradient } from './display-style';
+import { ElementOf, type ElementRecord } from './element';
+import { addShape, shapesOf } from './element-path';
+import { paintFillGradient, paintStrokeGradient, type GradientTexture } from './gradient';
+import { PolygonArea } from './polygon-area';
+import { getShapePoints } from './shape-points';
+import { createSurface } from './surface';
+import { PathData } from '../geometry/path-data';
+
+export interface ElementConfig {
+  viewType?: DISPLAY_VIEW_TYPE;
+  lineColor?: number;
+  fillColor?: number;
+  hoverColor?: number;
+  /** The layer's colour doesn't take the place of `lineColor` and `fillColor`. */
+  skipLayerColor?: boolean;
+  originLayerData?: Record<string, unknown>;
+}
+
+const WHITE = 0xffffff;
+
+/**
+ * The base of every element that draws shapes. In the laser view it is outlined, and filled on demand, in its layer's
+ * colour; in the print view it shows its own style, the stroke through a path of its own. Shapes are drawn white and
+ * coloured by tints, so that hovering or recolouring builds nothing anew.
+ */
+export class QGraphic extends ElementOf(GraphicsNode) {
+  config: ElementConfig;
+  /** Local size. */
+  originWidth = 0;
+  originHeight = 0;
+  /** Filled in the laser view. */
+  isFill = false;
+  isCCW: boolean | undefined = undefined;
+  isHighlight = false;
+  /** The drawn shapes fit the present styles. */
+  isRedrawed = false;
+  lastFillType: PaintType | undefined = undefined;
+  /** The shape whose line shows that the pointer is over the element. */
+  pathGraphicsData: GraphicsData | undefined = undefined;
+  originStrokeLocalBounds = new Rectangle();
+  strokeRealBounds = new Bounds();
+  fillTexture: Picture | null = null;
+  strokeTexture: Picture | null = null;
+
+  constructor(config?: ElementConfig) {
+    super();
+    this.config = config ?? { ...DEFAULT_DISPLAY_CONFIG, originLayerData: {} };
+    this.displayStyle = deepCopy(DEFAULT_DISPLAY_STYLE);
+    this.type = DISPLAY_TYPE.LINE;
+    this.enableFill = GlobalCanvasConfig.enableFill;
+    this.interactive = true;
+  }
+
+  override get viewType(): DISPLAY_VIEW_TYPE | undefined {
+    return this.config.viewType;
+  }
+
+  /** The element draws its stroke itself. */
+  get isStrokeDisplay(): boolean {
+    return this.isPrintView && !this.useStrokeDisplay;
+  }
+
+  // ---- drawing
+
+  /** Kinds draw their shape first, then call this. */
+  draw(..._options: any[]): void {
+    this.toggleFill(this.isFill);
+    this.shouldRedrawStroke = true;
+  }
+
+  undo(): void {
+    this.clear();
+  }
+
+  addHitArea(hitArea?: HitArea | null, minSize = 1): void {
+    if (hitArea) {
+      this.hitArea = hitArea;
+      return;
+    }
+    const area = this.getLocalBounds();
+    area.pad(Math.max(0, minSize - area.width) / 2, Math.max(0, minSize - area.height) / 2);
+    this.hitArea = area;
+  }
+
+  addLineHitArea(start: PointLike, end: PointLike, halfWidth = 1): void {
+    const angle = Math.atan2(end.y - start.y, end.x - start.x);
+    const side = (turn: number) => ({
+      x: Math.round(Math.cos(angle + turn) * halfWidth * 10) / 10,
+      y: Math.round(Math.sin(angle + turn) * halfWidth * 10) / 10,
+    });
+    const [u, w] = [side(-Math.PI / 2), side(Math.PI / 2)];
+    this.hitArea = new PolygonArea([
+      start.x + u.x,
+      start.y + u.y,
+      start.x + w.x,
+      start.y + w.y,
+      end.x + w.x,
+      end.y + w.y,
+      end.x + u.x,
+      end.y + u.y,
+    ]);
+  }
+
+  /** A drawing tool begins the element. */
+  start(point: PointLike, _event?: ScenePointerEvent): void {
+    this.emit(DISPLAY_LIFE_CYCLE.DRAW_BEGIN, this);
+    this.position.copyFrom(point);
+  }
+
+  end(_point?: PointLike, _event?: ScenePointerEvent): void {
+    this.toggleFill(this.isFill);
+    this.done();
+  }
+
+  done(): void {
+    this.emit(DISPLAY_LIFE_CYCLE.DRAW_DONE, this);
+    this.shouldRedrawStroke = true;
+  }
+
+  // ---- colours
+
+  toggleFill(isFill = this.isFill, redraw = true): void {
+    this.isFill = isFill;
+    if (isFill) this.setFillMode();
+    else this.setLineMode();
+    if (redraw) this.reDraw();
+  }
+
+  getRenderColor(): { lineColor: number; fillColor: number } {
+    const { skipLayerColor, lineColor = 0, fillColor = 0 } = this.config;
+    if (!this.layerColor || skipLayerColor) return { lineColor, fillColor };
+    const color = Number.parseInt(this.layerColor.replace('#', ''), 16) || 0;
+    return { lineColor: color, fillColor: color };
+  }
+
+  setFillMode(): void {
+    const colors = this.getRenderColor();
+    if (this.currentFill.color !== colors.fillColor)
+      this.beginStyledFill({ ...this.currentFill, color: colors.fillColor });
+    this.setLineMode();
+  }
+
+  setLineMode(): void {
+    const colors = this.getRenderColor();
+    if (this.currentLine.color !== colors.lineColor) this.lineStyle({ ...this.currentLine, color: colors.lineColor });
+    this.changeColor({ ...colors, isFill: this.isFill });
+  }
+
+  /** Takes the colours with which the next shapes would be drawn as the element's own. */
+  setDefaultColor(): void {
+    this.config.fillColor = this.currentFill.color;
+    this.config.lineColor = this.currentLine.color;
+    this.isFill = this.currentFill.visible;
+  }
+
+  changeColor({ lineColor, fillColor, isFill }: { lineColor: number; fillColor: number; isFill?: boolean }): void {
+    if (!this.isPrintView) {
+      this.lineTint = lineColor;
+      this.lineTintAlpha = 1;
+      this.fillTint = fillColor;
+      this.fillTintAlpha = this.enableFill && (isFill ?? this.isFill) ? 1 : 0;
+      return;
+    }
+    const { fill, stroke } = this.displayStyle ?? {};
+    const fillIsGradient = isGradientPaint(fill);
+    this.fillTint = fillIsGradient ? WHITE : (fill?.color ?? 0);
+    this.fillTintAlpha = !fill?.visible ? 0 : fillIsGradient ? 1 : (fill.alpha ?? 1);
+    if (this.useStrokeDisplay) {
+      this.lineTintAlpha = 0;
+      return;
+    }
+    const strokeIsGradient = isGradientPaint(stroke);
+    if (this.isHighlight) this.lineTint = this.config.hoverColor ?? 0;
+    else this.lineTint = strokeIsGradient ? WHITE : (stroke?.color ?? 0);
+    const isDrawn = !!stroke?.visible && (stroke.width ?? 0) > 0;
+    this.lineTintAlpha = !isDrawn ? 0 : strokeIsGradient ? 1 : (stroke.alpha ?? 1);
+  }
+
+  /** Brings the styles of the drawn shapes up to date; how they are built changes only when it has to. */
+  reDraw(): void {
+    const { graphicsData, isStrokeDisplay } = this;
+    const [first, second] = graphicsData;
+    let stale = !this.isRedrawed;
+    const fillType = this.displayStyle?.fill?.paintType;
+    if (this.lastFillType && fillType && this.lastFillType !== fillType) stale = true;
+
+    const fillVisible = this.isPrintView || this.enableFill;
+    const gradient =
+      this.isPrintView && !isStrokeDisplay && showsGradient(this.displayStyle?.fill)
+        ? this.getFillGradientTexture()
+        : undefined;
+    for (const { fillStyle, lineStyle } of isStrokeDisplay ? graphicsData.slice(0, 1) : graphicsData) {
+      if (gradient || fillStyle.texture) stale = true;
+      if (fillStyle.visible !== (fillVisible && !isStrokeDisplay)) stale = true;
+      fillStyle.texture = gradient?.texture ?? null;
+      fillStyle.matrix = gradient?.matrix.clone().invert() ?? null;
+      fillStyle.color = WHITE;
+      fillStyle.alpha = 1;
+      fillStyle.visible = fillVisible && !isStrokeDisplay;
+      if (!lineStyle.native || !lineStyle.visible) stale = true;
+      Object.assign(lineStyle, { color: WHITE, alpha: 1, native: true, width: 1, visible: true });
+    }
+
+    if (isStrokeDisplay && first) {
+      this.#styleStroke(first.lineStyle);
+      stale = true;
+      // The second entry draws the same shape once more: the outline that shows when the pointer is over it.
+      if (!second)
+        graphicsData.push({
+          shape: first.shape,
+          fillStyle: { ...first.fillStyle, visible: false },
+          lineStyle: { ...HOVER_LINE },
+        });
+      graphicsData[1].lineStyle.visible = true;
+      this.pathGraphicsData = graphicsData[1];
+    } else {
+      if (second && second.shape === first.shape) second.lineStyle.visible = false;
+      this.pathGraphicsData = first;
+    }
+    if (stale) {
+      this.invalidateStyles();
+      this.isRedrawed = true;
+    }
+  }
+
+  #styleStroke(line: LineStyle): void {
+    const stroke = this.displayStyle?.stroke;
+    const alignment = stroke?.alignment ?? 0.5;
+    // A mask cuts the inner or the outer half away.
+    const isHalved = alignment === 0 || alignment === 1;
+    line.native = false;
+    line.width = (stroke?.width ?? 1) * POINT_TO_MM * (isHalved ? 2 : 1);
+    line.alignment = isHalved ? 0.5 : alignment;
+    if (stroke?.cap) line.cap = stroke.cap;
+    if (stroke?.join) line.join = stroke.join;
+    if (stroke?.miterLimit !== undefined) line.miterLimit = stroke.miterLimit;
+    const gradient = showsGradient(stroke) ? this.getStrokeGradientTexture() : undefined;
+    line.texture = gradient?.texture ?? null;
+    line.matrix = gradient?.matrix.clone().invert() ?? null;
+  }
+
+  getFillGradientTexture(): GradientTexture | undefined {
+    const { parent } = this;
+    const sharesBox = this.useParentBoundForGradient && parent;
+    const box = sharesBox ? parent.getLocalBounds() : this.getLocalBounds();
+    const extra = sharesBox ? new Matrix().rotate(this.rotation).translate(this.x, this.y) : null;
+    return paintSafely(() => {
+      const texture = this.getSharedFillTexture() ?? (this.fillTexture ??= newTexture());
+      return paintFillGradient(this.displayStyle, box, extra, texture);
+    });
+  }
+
+  getStrokeGradientTexture(): GradientTexture | undefined {
+    const { parentBounds, toParentPosition } = this;
+    const extra = parentBounds
+      ? new Matrix().rotate(this.owner?.rotation ?? 0).translate(toParentPosition?.x ?? 0, toParentPosition?.y ?? 0)
+      : null;
+    return paintSafely(() => {
+      const texture = this.getSharedStrokeTexture() ?? (this.strokeTexture ??= newTexture());
+      return paintStrokeGradient(this.displayStyle, parentBounds ?? this.originStrokeLocalBounds, extra, texture);
+    });
+  }
+
+  // ---- hover
+
+  setUpHoverEvent(): void {
+    this.on('pointerover', this.highlightBound, this);
+    this.on('pointerout', this.reset, this);
+  }
+
+  highlightBound(_event?: unknown): void {
+    this.isHighlight = true;
+    this.#tintOutline(this.config.hoverColor ?? 0, 1);
+    this.strokeDisplay?.highlightBound();
+  }
+
+  reset(): void {
+    this.isHighlight = false;
+    this.#tintOutline(undefined, this.isStrokeDisplay ? 0 : undefined);
+    this.strokeDisplay?.reset();
+  }
+
+  #tintOutline(tint: number | undefined, tintAlpha: number | undefined): void {
+    const line = this.pathGraphicsData?.lineStyle;
+    if (!line) return;
+    line.tint = tint;
+    line.tintAlpha = tintAlpha;
+    this.invalidate(Change.Appearance);
+  }
+
+  // ---- points and bounds
+
+  /** All points of all shapes in one list: x0, y0, x1, y1, … */
+  getOriginalPoints(): number[] {
+    const curves = new CurvePoints();
+    const points: number[] = [];
+    for (const shape of shapesOf(this))
+      for (const contour of getShapePoints(shape, curves)) for (const value of contour) points.push(value);
+    return points;
+  }
+
+  getRealPoints(container?: SceneNode | null): PointLike[][] {
+    return getGraphicRealPoints(this, container);
+  }
+
+  getRealBounds(bounds = new Bounds()): Bounds {
+    this.finishPath();
+    const { worldTransform } = this;
+    for (const contour of this.getRealPoints()) for (const point of contour) bounds.addPoint(point, worldTransform);
+    return bounds;
+  }
+
+  countGraphicsPoints(): number {
+    return this.getOriginalPoints().length / 2;
+  }
+
+  /** Coordinates of the shapes as they are drawn. */
+  countRenderGeometryPoints(): number {
+    let count = 0;
+    for (const shape of shapesOf(this)) for (const contour of shape.flat()) count += contour.length;
+    return count;
+  }
+
+  /** On a stroke display: the world box of the stroke itself, its corners and caps included. */
+  calcStrokeRealBounds(): void {
+    if (!this.isStrokeDisplay) return;
+    this.owner?.syncOutlineDisplayTransform();
+    const [data] = this.graphicsData;
+    if (!data) return;
+    this.strokeRealBounds.clear();
+    if (this.displayStyle?.stroke?.alignment === 0) {
+      this.owner?.getRealBounds?.(this.strokeRealBounds);
+      return;
+    }
+    const outline = new PathData();
+    addShape(outline, data.shape);
+    const box = getPathBounds(outline.stroke(data.lineStyle), { matrix: this.worldTransform, isTight: true });
+    this.strokeRealBounds.addRectangle(box);
+  }
+
+  getStrokeRealBounds(): Bounds {
+    if (this.strokeDisplay && !this.isStrokeDisplay) return this.strokeDisplay.getStrokeRealBounds();
+    this.calcStrokeRealBounds();
+    const copy = new Bounds();
+    copy.addBounds(this.strokeRealBounds);
+    return copy;
+  }
+
+  override isVaild(): boolean {
+    return !this.destroyed && this.isValid && this.graphicsData.length > 0 && super.isVaild();
+  }
+
+  // ---- record
+
+  override toJSON(container?: SceneNode | null, options?: Record<string, unknown>): ElementRecord {
+    const record = super.toJSON(container, options);
+    const { width, height } = this.getLocalBounds();
+    record.width = width * Math.abs(this.scale.x);
+    record.height = height * Math.abs(this.scale.y);
+    record.isFill = this.isFill;
+    record.lineColor = this.config.lineColor;
+    record.fillColor = this.config.fillColor;
+    return record;
+  }
+
+  override parseJSON(record: ElementRecord): void {
+    if (record.fill?.paintType) this.lastFillType = this.displayStyle?.fill?.paintType;
+    super.parseJSON(record);
+    const { config } = this;
+    if ('viewType' in record) {
+      if (record.viewType !== (config.viewType ?? DISPLAY_VIEW_TYPE.LASER)) this.isRedrawed = false;
+      config.viewType = record.viewType;
+    }
+    if (record.enableFill !== undefined) this.enableFill = record.enableFill;
+    if (RESTYLING_FIELDS.some(key => key in record)) {
+      if (record.lineColor !== undefined) config.lineColor = record.lineColor;
+      if (record.fillColor !== undefined) config.fillColor = record.fillColor;
+      this.toggleFill(record.isFill ?? this.isFill);
+    }
+    const scale = record.scale ?? this.scale;
+    if (record.width !== undefined) this.originWidth = scale.x ? record.width / scale.x : 0;
+    if (record.height !== undefined) this.originHeight = scale.y ? record.height / scale.y : 0;
+  }
+
+  override destroy(options?: unknown): void {
+    if (this.destroyed) return;
+    super.destroy(options);
+    this.fillTexture?.destroy();
+    this.strokeTexture?.destroy();
+    this.fillTexture = this.strokeTexture = null;
+    this.sharedFillTexture = this.sharedStrokeTexture = null;
+  }
+}
+
+const RESTYLING_FIELDS = [
+  'isFill',
+  'lineColor',
+  'fillColor',
+  'layerColor',
+  'layerTag',
+  'enableFill',
+  'fill',
+  'stroke',
+  'viewType',
+] as const;
+
+const HOVER_LINE: LineStyle = {
+  visible: true,
+  color: WHITE,
+  alpha: 1,
+  width: 1,
+  native: true,
+  alignment: 0.5,
+  cap: 'butt',
+  join: 'miter',
+  miterLimit: 10,
+  tint: 0,
+  tintAlpha: 0,
+};
+
+function newTexture(): Picture {
+  const surface = createSurface();
+  return new Picture(surface, surface.width, surface.height);
+}
+
+function paintSafely(paint: () => GradientTexture | undefined): GradientTexture | undefined {
+  try {
+    return paint();
+  } catch (error) {
+    console.error('The gradient could not be painted:', error);
+    return undefined;
+  }
+}
