@@ -1,0 +1,80 @@
+import { createReadStream, createWriteStream } from 'node:fs';
+import { readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { moveSvg } from './geometry/move-svg';
+import { DEFAULT_DPI, type JobElement, type JobManifest } from './job-manifest';
+import type { JobResult } from './plane-job';
+
+export type ModuleCall = (name: string, record: object) => Promise<unknown>;
+
+const lines = (text: string | undefined) => (!text || text.endsWith('\n') ? (text ?? '') : `${text}\n`);
+
+/** Runs the module over each element of a curved job and joins what it wrote. */
+export const generateCurvedJob = async (
+  call: ModuleCall,
+  { inputDir, outputFile, manifestName }: { inputDir: string; outputFile: string; manifestName?: string },
+  isCylinder: boolean,
+): Promise<JobResult> => {
+  const temporary: string[] = [];
+  try {
+    await rm(outputFile, { force: true });
+    const text = await readFile(join(inputDir, manifestName || 'manifest.json'), 'utf8');
+    const { params = {}, elements, head, tail } = JSON.parse(text) as JobManifest;
+    const offset = { x: 0, y: 0, ...params.offset };
+    const shape = isCylinder
+      ? { cylJson: join(inputDir, params.cylJsonPath ?? ''), useSameArc: params.useSameArc }
+      : { surfaceJson: await readFile(join(inputDir, params.surfacePath ?? ''), 'utf8') };
+    const prefix = isCylinder ? 'GenCylSurface' : 'GenSurface';
+
+    const writeElement = async (element: JobElement) => {
+      const source = join(inputDir, element.filename);
+      const gcodePath = `${source}.txt`;
+      temporary.push(gcodePath);
+      await rm(gcodePath, { force: true });
+      const { power: S, speed: F, repeat: N = 1 } = element;
+      const common = { ...shape, S, F, N, MX_Z: params.z_max, gcodePath };
+      if (element.type === 'Vector') {
+        // Moved in a copy: a second run of the job must not move the drawing again.
+        const svgFilename = `${source}.moved.svg`;
+        temporary.push(svgFilename);
+        await writeFile(svgFilename, moveSvg(await readFile(source, 'utf8'), offset.x, offset.y));
+        await call(`${prefix}PathGCodeSync`, { ...common, svgFilename });
+      } else {
+        await call(`${prefix}ImageGCodeSync`, {
+          ...common,
+          imageFilename: source,
+          rectX: (element.x ?? 0) + offset.x,
+          rectY: (element.y ?? 0) + offset.y,
+          rectW: element.cWidth,
+          rectH: element.cHeight,
+          linesPerCM: (element.dpi?.[0] || DEFAULT_DPI) / 2.54,
+          ExtMM: element.overDist ?? 0,
+        });
+      }
+      return gcodePath;
+    };
+
+    const parts: { head?: string; file: string }[] = [];
+    for (const element of [...elements].sort((a, b) => a.layer_id - b.layer_id)) {
+      parts.push({ head: element.head, file: await writeElement(element) });
+    }
+    const whole = async function* () {
+      yield lines(head);
+      for (const part of parts) {
+        yield lines(part.head);
+        yield* createReadStream(part.file, { highWaterMark: 1 << 20 });
+      }
+      yield lines(tail);
+      if (!tail?.includes('# END')) yield '# END\n';
+    };
+    await pipeline(Readable.from(whole()), createWriteStream(outputFile));
+    return { code: 0, gcode: outputFile, msg: 'success' };
+  } catch (error) {
+    await rm(outputFile, { force: true }).catch(() => {});
+    return { code: -1, gcode: '', msg: error instanceof Error ? error.message : String(error) };
+  } finally {
+    await Promise.all(temporary.map(file => rm(file, { force: true }).catch(() => {})));
+  }
+};

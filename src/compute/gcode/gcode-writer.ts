@@ -1,0 +1,101 @@
+import type { TextOutput } from './text-output';
+
+/** Draws with the machine's head: over a flat bed, over a curved surface or around a body. */
+export interface Plotter {
+  /** To a place as fast as the machine can, with the beam off. */
+  travel(x: number, y: number): void;
+  /** In a straight line at working speed; power from 0 to 1000. */
+  burn(x: number, y: number, power: number): void;
+}
+
+export const GCODE_HEADER = { id: -1, rm: 1, size: { w: 400, h: 300 }, keys: ['x', 'y'] };
+
+const [G, F, S, NEWLINE] = [71, 70, 83, 10];
+const thousandths = (value: number) => Math.round(value * 1000);
+
+/** One command a line, and only the words that change. */
+export class GCodeWriter implements Plotter {
+  private readonly letters: number[];
+  /** What the machine knows, in thousandths; nothing before the first move. */
+  private readonly known: number[];
+  private power = NaN;
+  private feed = NaN;
+  private speed = 0;
+
+  constructor(
+    private readonly output: TextOutput,
+    axes = 'XY',
+  ) {
+    this.letters = [...axes].map(letter => letter.charCodeAt(0));
+    this.known = this.letters.map(() => NaN);
+  }
+
+  setSpeed(millimetresPerMinute: number): void {
+    this.speed = Math.max(1, Math.round(millimetresPerMinute));
+  }
+
+  settings(name: 'gc' | 'blockConfig', record: object): void {
+    this.output.text(`# ${name}=${JSON.stringify(record)}\n`);
+  }
+
+  end(): void {
+    this.output.text('# END\n');
+  }
+
+  /** G-code of someone else. Nothing is taken for known after it. */
+  insert(text: string | undefined): void {
+    if (!text) return;
+    this.output.text(text.endsWith('\n') ? text : `${text}\n`);
+    this.known.fill(NaN);
+    this.power = NaN;
+    this.feed = NaN;
+  }
+
+  travel(x: number, y: number, z?: number): void {
+    if (!this.begin(0, x, y, z)) return;
+    // Not every firmware switches the beam off by itself.
+    if (this.power !== 0) this.setPower(0);
+    this.output.byte(NEWLINE);
+  }
+
+  burn(x: number, y: number, power: number, z?: number): void {
+    if (!this.begin(1, x, y, z)) return;
+    if (this.feed !== this.speed) {
+      this.output.byte(F);
+      this.output.integer((this.feed = this.speed));
+    }
+    if (this.power !== power) this.setPower(power);
+    this.output.byte(NEWLINE);
+  }
+
+  /** Begins a line with the axes that change; a move to where the head stands yields none. */
+  private begin(command: number, x: number, y: number, z: number | undefined): boolean {
+    const nextX = thousandths(x);
+    const nextY = thousandths(y);
+    const nextZ = z === undefined ? this.known[2] : thousandths(z);
+    const { known } = this;
+    if (nextX === known[0] && nextY === known[1] && nextZ === known[2]) return false;
+    this.output.makeRoom();
+    this.output.byte(G);
+    this.output.byte(48 + command);
+    if (nextX !== known[0]) this.axis(0, nextX);
+    if (nextY !== known[1]) this.axis(1, nextY);
+    if (nextZ !== undefined && nextZ !== known[2]) this.axis(2, nextZ);
+    return true;
+  }
+
+  private axis(index: number, value: number): void {
+    this.known[index] = value;
+    this.output.byte(this.letters[index]!);
+    this.output.thousandths(value);
+  }
+
+  private setPower(power: number): void {
+    this.power = power;
+    this.output.byte(S);
+    this.output.integer(power);
+  }
+}
+
+/** Percent of a job to the machine's scale. */
+export const machinePower = (percent: number): number => Math.round(Math.min(100, Math.max(0, percent)) * 10);

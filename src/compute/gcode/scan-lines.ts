@@ -1,0 +1,57 @@
+import type { Plotter } from './gcode-writer';
+
+/** One scan line: stretches of equal power between rising edges. */
+export interface ScanLine {
+  y: number;
+  /** One more than there are stretches. */
+  edges: ArrayLike<number>;
+  powers: ArrayLike<number>;
+  count: number;
+}
+
+/** White stretches longer than this, and longer than the run-ups cost, are crossed at travelling speed. */
+const LONG_GAP = 20;
+
+/** Draws scan lines to and fro, each with a run-up, so that the head keeps its speed over the material. */
+export class ScanLinePlotter {
+  private forward = true;
+
+  constructor(
+    private readonly plotter: Plotter,
+    private readonly overscan: number,
+  ) {}
+
+  draw({ y, edges, powers, count }: ScanLine): void {
+    let first = 0;
+    let last = count - 1;
+    while (first <= last && powers[first] === 0) first++;
+    while (last >= first && powers[last] === 0) last--;
+    if (first > last) return;
+
+    const { plotter, overscan, forward } = this;
+    const step = forward ? 1 : -1;
+    const enter = forward ? 0 : 1;
+    const leave = 1 - enter;
+    const longGap = Math.max(LONG_GAP, 4 * overscan);
+    const [from, to] = forward ? [first, last] : [last, first];
+
+    const runUp = (edge: number) => {
+      plotter.travel(edge - step * overscan, y);
+      if (overscan > 0) plotter.burn(edge, y, 0);
+    };
+    const runOut = (edge: number) => {
+      if (overscan > 0) plotter.burn(edge + step * overscan, y, 0);
+    };
+    runUp(edges[from + enter]!);
+    for (let index = from; index !== to + step; index += step) {
+      const end = edges[index + leave]!;
+      const power = powers[index]!;
+      if (power === 0 && Math.abs(end - edges[index + enter]!) > longGap) {
+        runOut(edges[index + enter]!);
+        runUp(end);
+      } else plotter.burn(end, y, power);
+    }
+    runOut(edges[to + leave]!);
+    this.forward = !forward;
+  }
+}

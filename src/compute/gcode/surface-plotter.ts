@@ -1,0 +1,134 @@
+import type { CylinderDescription, SurfaceDescription, SurfacePoint } from '../job-manifest';
+import type { GCodeWriter, Plotter } from './gcode-writer';
+
+/** Where the head has to stand for a place of the drawing. */
+export interface Projection {
+  axes: 'XYZ' | 'XUZ';
+  /** Settings that tell a viewer how to read the axes. */
+  settings: object;
+  place(x: number, y: number): [number, number, number];
+}
+
+/** The interval of a rising list that holds a value, and how far into it the value lies, from 0 to 1. */
+const locate = (list: number[], value: number): [index: number, part: number] => {
+  if (list.length < 2) return [0, 0];
+  let [low, high] = [0, list.length - 1];
+  while (high - low > 1) {
+    const middle = (low + high) >> 1;
+    if (list[middle]! <= value) low = middle;
+    else high = middle;
+  }
+  const part = (value - list[low]!) / (list[high]! - list[low]!);
+  return [low, Math.min(1, Math.max(0, part))];
+};
+
+const rising = (values: number[]) => [...new Set(values)].sort((a, b) => a - b);
+
+/** Heights between the measured points; beyond them the nearest edge goes on. */
+const heightOf = (points: SurfacePoint[]): ((x: number, y: number) => number) => {
+  if (points.length === 0) throw new Error('The surface has no measured points.');
+  const [columns, rows] = [rising(points.map(point => point.x)), rising(points.map(point => point.y))];
+  if (columns.length * rows.length === points.length) {
+    const heights = new Map(points.map(({ x, y, z }) => [`${x} ${y}`, z]));
+    const at = (column: number, row: number) =>
+      heights.get(`${columns[Math.min(column, columns.length - 1)]} ${rows[Math.min(row, rows.length - 1)]}`)!;
+    return (x, y) => {
+      const [column, right] = locate(columns, x);
+      const [row, down] = locate(rows, y);
+      const upper = at(column, row) * (1 - right) + at(column + 1, row) * right;
+      const lower = at(column, row + 1) * (1 - right) + at(column + 1, row + 1) * right;
+      return upper * (1 - down) + lower * down;
+    };
+  }
+  return (x, y) => {
+    let [sum, weights] = [0, 0];
+    for (const point of points) {
+      const distance = (point.x - x) ** 2 + (point.y - y) ** 2;
+      if (distance < 1e-9) return point.z;
+      const weight = 1 / distance ** 2;
+      sum += point.z * weight;
+      weights += weight;
+    }
+    return sum / weights;
+  };
+};
+
+export const overSurface = (surface: SurfaceDescription, highest = Infinity): Projection => {
+  const height = heightOf(Array.isArray(surface) ? surface : surface.points);
+  return { axes: 'XYZ', settings: {}, place: (x, y) => [x, y, Math.min(highest, height(x, y))] };
+};
+
+/**
+ * Around a body: the drawing's y becomes an angle in degrees. With the same arc lengths nothing is stretched where the
+ * body is thinner; else a line along the axis stays at one angle.
+ */
+export const aroundCylinder = (
+  { diameter, profile = [] }: CylinderDescription,
+  highest = Infinity,
+  useSameArc = false,
+): Projection => {
+  const points = [...profile].sort((a, b) => a.x - b.x);
+  const places = points.map(point => point.x);
+  const widest = points.length > 0 ? Math.max(...points.map(point => point.r)) : (diameter ?? 0) / 2;
+  if (!(widest > 0) || points.some(point => !(point.r > 0))) throw new Error('The cylinder has no diameter.');
+  const radius = (x: number) => {
+    if (points.length < 2) return widest;
+    const [index, part] = locate(places, x);
+    return points[index]!.r * (1 - part) + points[index + 1]!.r * part;
+  };
+  const degrees = 180 / Math.PI;
+  return {
+    axes: 'XUZ',
+    settings: { keys: ['x', 'u'], rm: Number((degrees / widest).toFixed(6)) },
+    place: (x, y) => {
+      const own = radius(x);
+      return [x, (y / (useSameArc ? own : widest)) * degrees, Math.min(highest, own)];
+    },
+  };
+};
+
+/** No stretch is longer than this before its middle has been looked at. */
+const LONGEST = 5;
+const SHORTEST = 0.1;
+/** How far the head may leave the true way, in the units of the axes. */
+const DEVIATION = 0.02;
+
+/** Follows a surface: lines are split until the head keeps its distance. */
+export class SurfacePlotter implements Plotter {
+  private x = NaN;
+  private y = NaN;
+
+  constructor(
+    private readonly writer: GCodeWriter,
+    private readonly projection: Projection,
+  ) {}
+
+  travel(x: number, y: number): void {
+    this.follow(x, y, (a, b, c) => this.writer.travel(a, b, c));
+  }
+
+  burn(x: number, y: number, power: number): void {
+    this.follow(x, y, (a, b, c) => this.writer.burn(a, b, power, c));
+  }
+
+  private follow(x: number, y: number, move: (a: number, b: number, c: number) => void): void {
+    const { place } = this.projection;
+    const [fromX, fromY] = Number.isNaN(this.x) ? [x, y] : [this.x, this.y];
+    const split = (start: number, end: number, first: number[], last: number[]) => {
+      const length = Math.hypot(x - fromX, y - fromY) * (end - start);
+      if (length > SHORTEST) {
+        const half = (start + end) / 2;
+        const middle = place(fromX + (x - fromX) * half, fromY + (y - fromY) * half);
+        const isOff = middle.some((value, axis) => Math.abs(value - (first[axis]! + last[axis]!) / 2) > DEVIATION);
+        if (length > LONGEST || isOff) {
+          split(start, half, first, middle);
+          split(half, end, middle, last);
+          return;
+        }
+      }
+      move(last[0]!, last[1]!, last[2]!);
+    };
+    split(0, 1, place(fromX, fromY), place(x, y));
+    [this.x, this.y] = [x, y];
+  }
+}

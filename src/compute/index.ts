@@ -1,0 +1,30 @@
+/**
+ * The computation module. Its functions are called by name; each takes one record. One that is missing here doesn't
+ * exist for its callers either.
+ */
+import { readFile } from 'node:fs/promises';
+import writeFileAtomic from 'write-file-atomic';
+import { writeCylinderImage, writeCylinderPath, writeSurfaceImage, writeSurfacePath } from './curved-elements';
+import { dilateSvg } from './geometry/dilate-svg';
+import { generatePlaneJob } from './plane-job';
+
+export {
+  generatePlaneJob as genGCodeSync,
+  writeCylinderImage as GenCylSurfaceImageGCodeSync,
+  writeCylinderPath as GenCylSurfacePathGCodeSync,
+  writeSurfaceImage as GenSurfaceImageGCodeSync,
+  writeSurfacePath as GenSurfacePathGCodeSync,
+};
+
+/** Makes up for the width of the cut; 0 for success. */
+export const DilatePathSync = async ({ srcFile, R, dstFile }: { srcFile: string; R: number; dstFile: string }) => {
+  try {
+    await writeFileAtomic(dstFile, await dilateSvg(await readFile(srcFile, 'utf8'), R));
+    return { code: 0 };
+  } catch (error) {
+    return { code: -1, msg: error instanceof Error ? error.message : String(error) };
+  }
+};
+
+/** Light and relief of a mock-up's picture can't be computed here, and callers do without on -1. */
+export const mockupGetMasterImgGrayImgLightImg = () => -1;

@@ -1,0 +1,35 @@
+import sharp from 'sharp';
+
+export interface Picture {
+  width: number;
+  height: number;
+  /** One byte a pixel, 0 is black. */
+  rows(): AsyncGenerator<{ top: number; height: number; pixels: Uint8Array }>;
+}
+
+/** So many pixels are held at once; larger pictures are read in strips. */
+const STRIP = 64e6;
+
+/** A picture in grey on white, with as many pixels as the job has lines. */
+export const readPicture = async (file: string, columns: number, lines: number): Promise<Picture> => {
+  const options = { limitInputPixels: false } as const;
+  const source = await sharp(file, options).metadata();
+  const isClose = (own: number, wanted: number) => Math.abs(own - wanted) <= 2;
+  // Resizing by a pixel would only blur what was made for these lines.
+  const fits = isClose(source.width, columns) && isClose(source.height, lines);
+  const [width, height] = fits ? [source.width, source.height] : [columns, lines];
+
+  const rows = async function* () {
+    const stripHeight = Math.max(1, Math.floor(STRIP / width));
+    for (let top = 0; top < height; top += stripHeight) {
+      const part = Math.min(stripHeight, height - top);
+      const image = sharp(file, options).flatten({ background: '#fff' }).greyscale();
+      if (!fits) image.resize({ width, height, fit: 'fill' });
+      if (part < height) image.extract({ left: 0, top, width, height: part });
+      const { data, info } = await image.raw().toBuffer({ resolveWithObject: true });
+      if (info.channels !== 1) throw new Error(`"${file}" could not be read in grey.`);
+      yield { top, height: part, pixels: data };
+    }
+  };
+  return { width, height, rows };
+};
