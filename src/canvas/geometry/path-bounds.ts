@@ -1,7 +1,7 @@
 import { Bounds } from './bounds';
+import type { CommandVisitor } from './command-list';
 import type { MatrixLike } from './matrix';
-import type { PathCommand } from './path-command';
-import { readPathText } from './path-text';
+import { scanPathText } from './path-text';
 import { PathCommandWalker } from './path-walker';
 import type { Rectangle } from './rectangle';
 
@@ -37,8 +37,11 @@ export interface PathBoundsOptions {
   isTight?: boolean;
 }
 
-/** The box of path commands, without making a path of them. */
-export function measureCommands(commands: Iterable<PathCommand>, { matrix, isTight }: PathBoundsOptions = {}): Bounds {
+/** The box of the path whose commands `forEachCommand` visits. */
+export function measureCommands(
+  forEachCommand: (visit: CommandVisitor) => void,
+  { matrix, isTight }: PathBoundsOptions = {},
+): Bounds {
   const bounds = new Bounds();
   const { a, b, c, d, tx, ty } = matrix ?? { a: 1, b: 0, c: 0, d: 1, tx: 0, ty: 0 };
   let lastX = 0;
@@ -83,15 +86,18 @@ export function measureCommands(commands: Iterable<PathCommand>, { matrix, isTig
       },
     },
   });
-  for (const command of commands) walker.nextCommand(command);
+  forEachCommand(command => walker.nextCommand(command));
   return bounds;
 }
 
 /** The box of a path given as text or as anything with a text form; 0 × 0 at the origin for an empty one. */
 export function getPathBounds(path: unknown, options: PathBoundsOptions = {}): Rectangle {
-  const isPathData = typeof path === 'object' && path !== null && 'commands' in path;
-  const commands = isPathData ? (path as { commands: PathCommand[] }).commands : readPathText(String(path ?? ''));
-  return measureCommands(commands, options).getRectangle();
+  const data = path as { forEachCommand?(visit: CommandVisitor): void } | null | undefined;
+  const bounds = measureCommands(
+    visit => (data?.forEachCommand ? data.forEachCommand(visit) : scanPathText(String(path ?? ''), visit)),
+    options,
+  );
+  return bounds.getRectangle();
 }
 
 /** The geometric box of path text, as an SVG engine measures it. */

@@ -1,5 +1,6 @@
 import { arcToCurves, isArcCommandDegenerate } from './arc';
 import { NODE_TOLERANCE } from './closed';
+import { CommandKind, CommandList, type CommandVisitor } from './command-list';
 import type { CurveSettingsOptions } from './curve-settings';
 import {
   ApproximateBoundsCollector,
@@ -22,11 +23,10 @@ import {
   type StrokeSettings,
 } from './path-kit';
 import {
+  CommandMapper,
   PathStringWriter,
   readPathText,
-  resolvePathMatrix,
-  roundCommands,
-  transformCommands,
+  scanPathText,
   type PathMatrixOptions,
   type PathWriterOptions,
 } from './path-text';
@@ -42,10 +42,14 @@ export const DEFAULT_PATH_DATA_OPTIONS: Readonly<PathDataOptions> = { unArc: tru
 
 export type PathWalk = PathCommandWalker | { path: PathConsumer; unArc?: boolean };
 
-/** A vector path: commands with absolute coordinates, of the types M, L, Q, C, Z and, on request, A. */
+/**
+ * A vector path: commands with absolute coordinates, of the types M, L, Q, C, Z and, on request, A. The first look at
+ * `commands` makes records of them; walks and text need none.
+ */
 export class PathData {
-  commands: PathCommand[] = [];
   readonly options: PathDataOptions;
+  private list = new CommandList();
+  private records: PathCommand[] | undefined;
   private startX = 0;
   private startY = 0;
   private x = 0;
@@ -61,26 +65,23 @@ export class PathData {
     return path;
   }
 
-  clone(): PathData {
-    const path = new PathData(this.options);
-    for (const command of this.commands) path.addCommand(command);
-    return path;
+  get commands(): PathCommand[] {
+    if (!this.records) {
+      const records: PathCommand[] = [];
+      this.forEachCommand(({ type, values }) => records.push({ type, values: values.slice() }));
+      this.clear();
+      this.records = records;
+    }
+    return this.records;
   }
 
-  clear(): void {
-    this.commands = [];
+  set commands(commands: PathCommand[]) {
+    this.clear();
+    this.records = commands;
   }
 
-  toString(writerOptions?: PathWriterOptions): string {
-    return new PathStringWriter(writerOptions).appendBatch(this.commands).toString();
-  }
-
-  addString(d: string, matrix?: MatrixLike | null): this {
-    return this.adopt(tokenizePathString(d, matrix).commands);
-  }
-
-  toPathEditData(): PathEditData {
-    return new PathEditData().fromPathData(this);
+  get commandCount(): number {
+    return (this.records ?? this.list).length;
   }
 
   get startPoint(): [number, number] {
@@ -91,17 +92,45 @@ export class PathData {
     return [this.x, this.y];
   }
 
-  /** Adds commands that nobody else holds: those that need no conversion are kept as they are. */
-  private adopt(commands: readonly PathCommand[]): this {
-    for (const command of commands) {
-      const { type, values } = command;
-      if (type === 'L' || type === 'C' || type === 'Q') {
-        this.commands.push(command);
-        this.x = values[values.length - 2];
-        this.y = values[values.length - 1];
-      } else this.addCommand(command);
-    }
+  /** Visits the stored commands. Their lists of values are used again: copy what has to stay. */
+  forEachCommand(visit: CommandVisitor): void {
+    if (this.records) this.records.forEach(command => visit(command));
+    else this.list.forEach(visit);
+  }
+
+  clone(): PathData {
+    const path = new PathData(this.options);
+    this.forEachCommand(command => path.addCommand(command));
+    return path;
+  }
+
+  clear(): void {
+    this.list = new CommandList();
+    this.records = undefined;
+  }
+
+  toString(writerOptions?: PathWriterOptions): string {
+    const writer = new PathStringWriter(writerOptions);
+    this.forEachCommand(command => writer.append(command));
+    return writer.toString();
+  }
+
+  addString(d: string, matrix?: MatrixLike | null): this {
+    parsePathString(d, { matrix, pathData: this });
     return this;
+  }
+
+  toPathEditData(): PathEditData {
+    return new PathEditData().fromPathData(this);
+  }
+
+  /** The last control point of the last command when it is of this type, mirrored; else the current point. */
+  private smoothControl(type: 'Q' | 'C'): [number, number] {
+    const { records, x, y } = this;
+    const last = records ? records[records.length - 1] : this.list.last();
+    if (last?.type !== type) return [x, y];
+    const [controlX, controlY] = last.values.slice(-4);
+    return [2 * x - controlX, 2 * y - controlY];
   }
 
   addCommand({ type, values: v }: PathCommand): this {
@@ -122,28 +151,15 @@ export class PathData {
       case 'Q':
         this.quadraticCurveTo(v[0], v[1], v[2], v[3]);
         break;
-      case 'T': {
-        const last = this.commands[this.commands.length - 1];
-        const smooth = last?.type === 'Q';
-        this.quadraticCurveTo(smooth ? 2 * x - last.values[0] : x, smooth ? 2 * y - last.values[1] : y, v[0], v[1]);
+      case 'T':
+        this.quadraticCurveTo(...this.smoothControl('Q'), v[0], v[1]);
         break;
-      }
       case 'C':
         this.bezierCurveTo(v[0], v[1], v[2], v[3], v[4], v[5]);
         break;
-      case 'S': {
-        const last = this.commands[this.commands.length - 1];
-        const smooth = last?.type === 'C';
-        this.bezierCurveTo(
-          smooth ? 2 * x - last.values[2] : x,
-          smooth ? 2 * y - last.values[3] : y,
-          v[0],
-          v[1],
-          v[2],
-          v[3],
-        );
+      case 'S':
+        this.bezierCurveTo(...this.smoothControl('C'), v[0], v[1], v[2], v[3]);
         break;
-      }
       case 'A':
         this.ellipticalArcTo(v[0], v[1], v[2], v[3], v[4], v[5], v[6]);
         break;
@@ -157,25 +173,29 @@ export class PathData {
   }
 
   moveTo(x: number, y: number): void {
-    this.commands.push({ type: 'M', values: [x, y] });
+    if (this.records) this.records.push({ type: 'M', values: [x, y] });
+    else this.list.push(CommandKind.Move, x, y);
     this.startX = this.x = x;
     this.startY = this.y = y;
   }
 
   lineTo(x: number, y: number): void {
-    this.commands.push({ type: 'L', values: [x, y] });
+    if (this.records) this.records.push({ type: 'L', values: [x, y] });
+    else this.list.push(CommandKind.Line, x, y);
     this.x = x;
     this.y = y;
   }
 
   quadraticCurveTo(cpx: number, cpy: number, x: number, y: number): void {
-    this.commands.push({ type: 'Q', values: [cpx, cpy, x, y] });
+    if (this.records) this.records.push({ type: 'Q', values: [cpx, cpy, x, y] });
+    else this.list.push(CommandKind.Quadratic, cpx, cpy, x, y);
     this.x = x;
     this.y = y;
   }
 
   bezierCurveTo(cp1x: number, cp1y: number, cp2x: number, cp2y: number, x: number, y: number): void {
-    this.commands.push({ type: 'C', values: [cp1x, cp1y, cp2x, cp2y, x, y] });
+    if (this.records) this.records.push({ type: 'C', values: [cp1x, cp1y, cp2x, cp2y, x, y] });
+    else this.list.push(CommandKind.Cubic, cp1x, cp1y, cp2x, cp2y, x, y);
     this.x = x;
     this.y = y;
   }
@@ -183,14 +203,16 @@ export class PathData {
   /** `rotation` in degrees, the flags 0 or 1, as in path text. */
   ellipticalArcTo(rx: number, ry: number, rotation: number, large: number, sweep: number, x: number, y: number): void {
     const arc = { type: 'A', values: [rx, ry, rotation, large, sweep, x, y] };
-    if (this.options.unArc) this.commands.push(...arcToCurves(arc, this.currentPoint));
-    else this.commands.push(arc);
+    if (this.options.unArc) for (const command of arcToCurves(arc, this.currentPoint)) this.addCommand(command);
+    else if (this.records) this.records.push(arc);
+    else this.list.push(CommandKind.Arc, rx, ry, rotation, large, sweep, x, y);
     this.x = x;
     this.y = y;
   }
 
   closePath(): void {
-    this.commands.push({ type: 'Z', values: [] });
+    if (this.records) this.records.push({ type: 'Z', values: [] });
+    else this.list.push(CommandKind.Close);
     this.x = this.startX;
     this.y = this.startY;
   }
@@ -247,16 +269,21 @@ export class PathData {
   }
 
   transform(matrix?: MatrixLike | null, matrixOptions?: PathMatrixOptions): this {
-    const { commands } = tokenizePathString(this, matrix, matrixOptions);
+    const mapper = new CommandMapper(matrix, matrixOptions);
+    const source = this.records ?? this.list;
     this.clear();
-    return this.adopt(commands);
+    source.forEach(({ type, values }: PathCommand) =>
+      this.addCommand(mapper.map({ type, values: values?.slice() ?? [] })),
+    );
+    return this;
   }
 
   /** Becomes the outline of its stroke. */
   stroke(strokeSettings: StrokeSettings): this {
     const commands = strokeCommands(this.toLibraryCommands(), strokeSettings);
     this.clear();
-    return this.adopt(commands);
+    for (const command of commands) this.addCommand(command);
+    return this;
   }
 
   /** A new path, grown by a positive offset and shrunk by a negative one. */
@@ -275,7 +302,8 @@ export class PathData {
   }
 
   fromLibraryCommands(commands: readonly LibraryCommand[]): this {
-    return this.adopt(fromLibraryCommandList(commands));
+    for (const command of fromLibraryCommandList(commands)) this.addCommand(command);
+    return this;
   }
 
   *iterateContours(options?: Partial<PathDataOptions>): Generator<PathCommand[]> {
@@ -320,7 +348,7 @@ export class PathData {
 
   /** A path without width or height becomes one short line, which can be drawn and picked. */
   convertZeroSizePath({ minSize = 0.001, enabled = true, maxCmds = 10 } = {}): this {
-    if (!enabled || this.commands.length >= maxCmds) return this;
+    if (!enabled || this.commandCount >= maxCmds) return this;
     const { x, y, width, height } = getPathBounds(this, { isTight: true });
     if (width && height) return this;
     this.clear();
@@ -341,7 +369,7 @@ export class PathData {
     const walker =
       walkerOrOptions instanceof PathCommandWalker ? walkerOrOptions : new PathCommandWalker(walkerOrOptions);
     // The walker converts arcs itself, with the same result as iterating over converted commands.
-    for (const command of this.commands) walker.nextCommand(command);
+    this.forEachCommand(command => walker.nextCommand(command));
     walker.doneCommand();
     return walker;
   }
@@ -392,7 +420,8 @@ export function parsePathString(
   d: string,
   { matrix, pathData = new PathData(), getMatrixOptions }: ParsePathOptions = {},
 ): PathData {
-  for (const command of tokenizePathString(d, matrix, getMatrixOptions).commands) pathData.addCommand(command);
+  const mapper = new CommandMapper(matrix, getMatrixOptions);
+  scanPathText(String(d ?? ''), command => pathData.addCommand(mapper.map(command)));
   return pathData;
 }
 
@@ -414,14 +443,11 @@ export function tokenizePathString(
   matrix?: MatrixLike | null,
   options?: PathMatrixOptions,
 ): PathTokens {
-  const commands =
-    pathOrText instanceof PathData
-      ? pathOrText.commands.map(({ type, values }) => ({ type, values: values ? [...values] : [] }))
-      : readPathText(String(pathOrText ?? ''));
-  const used = resolvePathMatrix(matrix, options);
-  if (used) transformCommands(commands, used);
-  const precision = options?.fractionPrecision;
-  if (precision !== undefined && Number.isFinite(precision) && precision > 0) roundCommands(commands, precision);
+  const mapper = new CommandMapper(matrix, options);
+  const commands: PathCommand[] = [];
+  const add = ({ type, values }: PathCommand) => commands.push(mapper.map({ type, values: values?.slice() ?? [] }));
+  if (pathOrText instanceof PathData) pathOrText.forEachCommand(add);
+  else scanPathText(String(pathOrText ?? ''), add);
   return new PathTokens(commands);
 }
 

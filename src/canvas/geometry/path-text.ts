@@ -1,4 +1,5 @@
 import { transformArcValues } from './arc';
+import type { CommandVisitor } from './command-list';
 import { Matrix, type MatrixLike } from './matrix';
 import type { PathCommand } from './path-command';
 
@@ -41,22 +42,6 @@ class NumberReader {
     }
     this.position++;
     return code - 48;
-  }
-
-  /** Written out, because lists that grow number by number take several times the memory. */
-  values(count: number): number[] {
-    switch (count) {
-      case 1:
-        return [this.number()];
-      case 2:
-        return [this.number(), this.number()];
-      case 4:
-        return [this.number(), this.number(), this.number(), this.number()];
-      case 6:
-        return [this.number(), this.number(), this.number(), this.number(), this.number(), this.number()];
-      default:
-        return [this.number(), this.number(), this.number(), this.flag(), this.flag(), this.number(), this.number()];
-    }
   }
 
   number(): number {
@@ -108,12 +93,13 @@ class NumberReader {
 }
 
 /**
- * Reads path text into commands with absolute coordinates. As SVG asks, a path that breaks off in an error is kept up
- * to the last whole command.
+ * Reads path text and visits its commands with absolute coordinates. As SVG asks, a path that breaks off in an error is
+ * kept up to the last whole command.
  */
-export function readPathText(text: string): PathCommand[] {
-  const commands: PathCommand[] = [];
+export function scanPathText(text: string, visit: CommandVisitor): void {
   const reader = new NumberReader(text);
+  const reused: PathCommand[] = [];
+  let isFirst = true;
   let x = 0;
   let y = 0;
   let startX = 0;
@@ -121,24 +107,21 @@ export function readPathText(text: string): PathCommand[] {
 
   for (;;) {
     const code = reader.skipBlanks();
-    if (Number.isNaN(code)) break;
-    const command = code >= 65 ? COMMANDS[code & ~LOWER_CASE] : undefined;
-    if (!command || (commands.length === 0 && command.type !== 'M')) break;
-    const { type, count } = command;
+    let capital = code & ~LOWER_CASE;
+    const kind = code >= 65 ? COMMANDS[capital] : undefined;
+    if (!kind || (isFirst && kind.type !== 'M')) return;
+    isFirst = false;
     reader.position++;
-
-    if (count === 0) {
-      commands.push({ type: 'Z', values: [] });
-      x = startX;
-      y = startY;
-      continue;
-    }
-
+    const { type, count } = kind;
     const relative = (code & LOWER_CASE) !== 0;
-    let current = type;
+
     for (;;) {
-      const values = reader.values(count);
-      if (reader.failed) return commands;
+      const command = (reused[capital] ??= { type: COMMANDS[capital]!.type, values: new Array(count).fill(0) });
+      const { values } = command;
+      for (let i = 0; i < count; i++) {
+        values[i] = type === 'A' && (i === 3 || i === 4) ? reader.flag() : reader.number();
+      }
+      if (reader.failed) return;
 
       if (relative) {
         if (type === 'H') values[0] += x;
@@ -151,22 +134,31 @@ export function readPathText(text: string): PathCommand[] {
       }
       if (type === 'H') x = values[0];
       else if (type === 'V') y = values[0];
-      else {
+      else if (type === 'Z') {
+        x = startX;
+        y = startY;
+      } else {
         x = values[count - 2];
         y = values[count - 1];
       }
-      if (current === 'M') {
+      if (command.type === 'M') {
         startX = x;
         startY = y;
+        // Further pairs after a move are lines.
+        capital = 76;
       }
-      commands.push({ type: current, values });
-      if (current === 'M') current = 'L';
+      visit(command);
 
+      if (!count) break;
       const next = reader.skipBlanks();
-      const moreValues = (next >= 48 && next <= 57) || next === 43 || next === 44 || next === 45 || next === 46;
-      if (!moreValues) break;
+      if (!((next >= 48 && next <= 57) || (next >= 43 && next <= 46))) break;
     }
   }
+}
+
+export function readPathText(text: string): PathCommand[] {
+  const commands: PathCommand[] = [];
+  scanPathText(text, ({ type, values }) => commands.push({ type, values: values.slice() }));
   return commands;
 }
 
@@ -176,61 +168,62 @@ export interface PathMatrixOptions {
   fractionPrecision?: number;
 }
 
-/** Maps absolute commands in place; horizontal and vertical lines become plain lines. */
-export function transformCommands(commands: PathCommand[], matrix: MatrixLike): void {
-  const { a, b, c, d, tx, ty } = matrix;
-  let x = 0;
-  let y = 0;
-  let startX = 0;
-  let startY = 0;
-  for (const command of commands) {
-    if (command.type === 'H') {
-      command.type = 'L';
-      command.values = [command.values[0], y];
-    } else if (command.type === 'V') {
-      command.type = 'L';
-      command.values = [x, command.values[0]];
-    }
+/** Maps and rounds the absolute commands that it is given one after the other, in place. */
+export class CommandMapper {
+  private x = 0;
+  private y = 0;
+  private startX = 0;
+  private startY = 0;
+  private readonly matrix: MatrixLike | undefined;
+  private readonly roundingFactor: number;
+
+  constructor(matrix?: MatrixLike | null, options?: PathMatrixOptions) {
+    if (matrix) this.matrix = options?.relMat ? Matrix.from(options.relMat).invert().append(matrix) : matrix;
+    const precision = options?.fractionPrecision;
+    this.roundingFactor = precision && Number.isFinite(precision) && precision > 0 ? 10 ** precision : 0;
+  }
+
+  /** The mapped command; horizontal and vertical lines become plain ones. */
+  map(command: PathCommand): PathCommand {
+    if (this.matrix) command = this.transform(command, this.matrix);
+    if (this.roundingFactor) this.round(command);
+    return command;
+  }
+
+  private transform(command: PathCommand, matrix: MatrixLike): PathCommand {
+    if (command.type === 'H') command = { type: 'L', values: [command.values[0], this.y] };
+    else if (command.type === 'V') command = { type: 'L', values: [this.x, command.values[0]] };
     const { type, values } = command;
     const count = values?.length ?? 0;
     if (!count) {
-      x = startX;
-      y = startY;
-      continue;
+      this.x = this.startX;
+      this.y = this.startY;
+      return command;
     }
-    x = values[count - 2];
-    y = values[count - 1];
+    this.x = values[count - 2];
+    this.y = values[count - 1];
     if (type === 'M') {
-      startX = x;
-      startY = y;
+      this.startX = this.x;
+      this.startY = this.y;
     }
-    if (type === 'A') {
-      transformArcValues(values, matrix);
-      continue;
-    }
-    for (let i = 0; i < count; i += 2) {
-      const px = values[i];
-      const py = values[i + 1];
-      values[i] = a * px + c * py + tx;
-      values[i + 1] = b * px + d * py + ty;
-    }
+    if (type === 'A') transformArcValues(values, matrix);
+    else
+      for (let i = 0; i < count; i += 2) {
+        const px = values[i];
+        const py = values[i + 1];
+        values[i] = matrix.a * px + matrix.c * py + matrix.tx;
+        values[i + 1] = matrix.b * px + matrix.d * py + matrix.ty;
+      }
+    return command;
   }
-}
 
-export function roundCommands(commands: PathCommand[], precision: number): void {
-  const factor = 10 ** precision;
-  for (const { type, values } of commands) {
-    if (!values) continue;
-    for (let i = 0; i < values.length; i++) {
+  private round({ type, values }: PathCommand): void {
+    const factor = this.roundingFactor;
+    const count = values?.length ?? 0;
+    for (let i = 0; i < count; i++) {
       if (type !== 'A' || (i !== 3 && i !== 4)) values[i] = Math.round(values[i] * factor) / factor;
     }
   }
-}
-
-/** The matrix that path options ask for, or nothing when the path stays as it is. */
-export function resolvePathMatrix(matrix?: MatrixLike | null, options?: PathMatrixOptions): MatrixLike | undefined {
-  if (!matrix) return undefined;
-  return options?.relMat ? Matrix.from(options.relMat).invert().append(matrix) : matrix;
 }
 
 /** Writes path commands as text, one after the other. */

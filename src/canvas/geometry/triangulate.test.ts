@@ -24,6 +24,13 @@ describe('triangulate', () => {
   });
 });
 
+it('fills what contours of one direction share when the rule is nonzero', () => {
+  const shape = new ShapePath().rect(0, 0, 10, 10).rect(2, 2, 5, 5);
+  shape.fillRule = 'nonzero';
+  expect(area(triangulate(shape.flat(), shape.fillRule))).toBeCloseTo(100, 3);
+  expect([shape.contains(4, 4), shape.contains(11, 4)]).toEqual([true, false]);
+});
+
 function star(): number[] {
   return [0, 2, 4, 1, 3].flatMap(k => [Math.cos((k * 2 * Math.PI) / 5), Math.sin((k * 2 * Math.PI) / 5)]);
 }

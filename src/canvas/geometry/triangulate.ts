@@ -1,6 +1,6 @@
 import libtess from 'libtess';
 
-/** Triangles of an area that contours enclose by the even-odd rule. */
+/** Triangles of an area that contours enclose. */
 export interface Triangles {
   /** x, y, x, y … */
   positions: Float32Array;
@@ -34,7 +34,7 @@ function isConvex(points: Float64Array): boolean {
   return Math.abs(turning) < Math.PI * 2 * 1.5;
 }
 
-export function triangulate(contours: readonly Float64Array[]): Triangles {
+export function triangulate(contours: readonly Float64Array[], fillRule: 'evenodd' | 'nonzero' = 'evenodd'): Triangles {
   if (contours.length === 1 && isConvex(contours[0])) {
     const count = contours[0].length / 2;
     const indices = new Uint32Array(Math.max(0, count - 2) * 3);
@@ -48,7 +48,11 @@ export function triangulate(contours: readonly Float64Array[]): Triangles {
   tesselator.gluTessCallback(libtess.gluEnum.GLU_TESS_COMBINE, ([x, y]: number[]) => positions.push(x, y) / 2 - 1);
   // With this callback set the tesselator gives single triangles only.
   tesselator.gluTessCallback(libtess.gluEnum.GLU_TESS_EDGE_FLAG, () => {});
-  tesselator.gluTessProperty(libtess.gluEnum.GLU_TESS_WINDING_RULE, libtess.windingRule.GLU_TESS_WINDING_ODD);
+  const { GLU_TESS_WINDING_ODD, GLU_TESS_WINDING_NONZERO } = libtess.windingRule;
+  tesselator.gluTessProperty(
+    libtess.gluEnum.GLU_TESS_WINDING_RULE,
+    fillRule === 'evenodd' ? GLU_TESS_WINDING_ODD : GLU_TESS_WINDING_NONZERO,
+  );
   tesselator.gluTessNormal(0, 0, 1);
   tesselator.gluTessBeginPolygon(null);
   for (const contour of contours) {
