@@ -1,0 +1,133 @@
+// Builds the application into `dist/`, only what has changed: `npm run build [-- --force]`.
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { bridge, nodePrograms } from './entries.mjs';
+
+export const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
+/** Several builds of one source tree can stand side by side. */
+export const dist = resolve(process.env.LOOMWORK_DIST ?? join(root, 'dist'));
+
+const newest = paths =>
+  Math.max(
+    0,
+    ...paths.map(path => {
+      const info = statSync(path, { throwIfNoEntry: false });
+      if (!info) return 0;
+      return info.isDirectory() ? newest(readdirSync(path).map(name => join(path, name))) : info.mtimeMs;
+    }),
+  );
+
+const sources = names => names.map(name => join(root, name));
+const common = ['package.json', 'scripts/build.mjs', 'scripts/entries.mjs'];
+const parts = {
+  node: { of: [...common, 'src/host', 'src/compute', 'src/protocol', 'src/bridge', 'simulator'], build: buildNode },
+  pages: { of: ['package.json', 'vite.config.ts', 'src'], build: buildPages },
+};
+
+async function buildNode() {
+  const { build } = await import('esbuild');
+  const shared = { absWorkingDir: root, bundle: true, target: 'es2022', logLevel: 'warning', sourcemap: true, alias: { '@': './src' } };
+  await Promise.all([
+    build({
+      ...shared,
+      entryPoints: nodePrograms,
+      outdir: dist,
+      platform: 'node',
+      format: 'esm',
+      target: 'node20',
+      splitting: true,
+      chunkNames: 'host/part-[hash]',
+      // These bring native code or files of their own.
+      external: ['sharp', 'systeminformation', 'clipper2-wasm', 'lcms-wasm', 'svgo'],
+      banner: { js: "import { createRequire as createRequireOfNode } from 'node:module'; const require = createRequireOfNode(import.meta.url);" },
+    }),
+    build({ ...shared, entryPoints: [bridge], outfile: join(dist, 'bridge.js'), format: 'iife', minify: true }),
+  ]);
+  copyFileSync(join(root, 'src/compute/package.json'), join(dist, 'resources/@qarro/kvx_cpp_module/package.json'));
+}
+
+async function buildPages({ keepGoing }) {
+  const { build } = await import('vite');
+  const pages = join(root, 'src/pages');
+  const names = readdirSync(pages).filter(name => existsSync(join(pages, name, 'index.html')));
+  const outDir = join(dist, `pages.${process.pid}`);
+  const buildSome = (some, write = true) =>
+    build({
+      root: pages,
+      configFile: join(root, 'vite.config.ts'),
+      logLevel: 'error',
+      build: {
+        outDir,
+        write,
+        reportCompressedSize: false,
+        rollupOptions: { input: Object.fromEntries(some.map(name => [name, join(pages, name, 'index.html')])) },
+      },
+    });
+  try {
+    await buildSome(names);
+  } catch (error) {
+    if (!keepGoing) throw error;
+    const good = [];
+    for (const name of names) {
+      try {
+        await buildSome([name], false);
+        good.push(name);
+      } catch (reason) {
+        console.error(`The page "${name}" can't be built: ${String(reason.message).slice(0, 600)}`);
+      }
+    }
+    await buildSome(good);
+  }
+  const target = join(dist, 'pages');
+  const old = `${outDir}.old`;
+  if (existsSync(target)) renameSync(target, old);
+  renameSync(outDir, target);
+  rmSync(old, { recursive: true, force: true });
+}
+
+const isRunning = pid => {
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch (error) {
+    return error.code === 'EPERM';
+  }
+};
+
+/** One build at a time in a folder; a lock whose owner is gone doesn't count. */
+const withLock = async work => {
+  mkdirSync(dist, { recursive: true });
+  const lock = join(dist, '.building');
+  for (;;) {
+    try {
+      writeFileSync(lock, String(process.pid), { flag: 'wx' });
+      break;
+    } catch {
+      const owner = Number(existsSync(lock) && readFileSync(lock, 'utf8'));
+      if (owner && !isRunning(owner)) rmSync(lock, { force: true });
+      else await new Promise(done => setTimeout(done, 200));
+    }
+  }
+  try {
+    await work();
+  } finally {
+    rmSync(lock, { force: true });
+  }
+};
+
+/** With `keepGoing` a page that can't be built is left out and named. */
+export const build = ({ force = false, keepGoing = false } = {}) =>
+  withLock(async () => {
+    for (const [name, part] of Object.entries(parts)) {
+      const stamp = join(dist, `.built-${name}`);
+      const changed = newest(sources(part.of));
+      if (!force && existsSync(stamp) && Number(readFileSync(stamp, 'utf8')) >= changed) continue;
+      await part.build({ keepGoing });
+      writeFileSync(stamp, String(changed));
+    }
+  });
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  await build({ force: process.argv.includes('--force'), keepGoing: process.argv.includes('--keep-going') });
+}

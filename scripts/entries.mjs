@@ -1,0 +1,13 @@
+/** Programs that run in Node.js: file below `dist/` (without ending) and its source. */
+export const nodePrograms = {
+  'host/main': 'src/host/main.ts',
+  'host/find-browser': 'src/host/shell/find-browser.ts',
+  'host/file.worker': 'src/host/files/workers/file.worker.ts',
+  'host/handle.worker': 'src/host/files/workers/handle.worker.ts',
+  'host/layerByHSL.worker': 'src/host/files/workers/layerByHSL.worker.ts',
+  'compute/kvq-worker': 'src/compute/worker.ts',
+  'resources/@qarro/kvx_cpp_module/kvx_cpp_module': 'src/compute/index.ts',
+};
+
+/** The first script of every view. */
+export const bridge = 'src/bridge/index.ts';

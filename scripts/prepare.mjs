@@ -1,0 +1,48 @@
+// Installs what a fresh machine lacks: packages, and a browser where that may be done.
+import { spawnSync } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { dist, root } from './build.mjs';
+
+const fail = message => {
+  console.error(message);
+  process.exit(1);
+};
+
+export const ensurePackages = () => {
+  const { dependencies, devDependencies } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
+  const names = Object.keys({ ...dependencies, ...devDependencies });
+  if (names.every(name => existsSync(join(root, 'node_modules', name, 'package.json')))) return;
+  console.log('Installing packages…');
+  const { status } = spawnSync('npm', ['install', '--no-audit', '--no-fund'], {
+    cwd: root,
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+  });
+  if (status !== 0) fail('The packages could not be installed. Try: npm install');
+};
+
+const installers = [
+  ['apt-get', 'apt-get install -y chromium'],
+  ['dnf', 'dnf install -y chromium'],
+  ['pacman', 'pacman -S --noconfirm chromium'],
+  ['apk', 'apk add chromium'],
+  ['brew', 'brew install --cask chromium'],
+  ['winget', 'winget install Google.Chrome'],
+];
+
+const hasCommand = name => spawnSync(process.platform === 'win32' ? 'where' : 'which', [name]).status === 0;
+
+/** Needs a finished build. */
+export const ensureBrowser = async () => {
+  const { findBrowser } = await import(join(dist, 'host/find-browser.js'));
+  if (findBrowser()) return;
+  const [, command] = installers.find(([name]) => hasCommand(name)) ?? [];
+  if (!command) fail('Loomwork needs a browser of the Chromium family. Install Chromium and start again.');
+  if (process.getuid?.() !== 0) fail(`Loomwork needs a browser of the Chromium family. Try: sudo ${command}`);
+  console.log('Installing Chromium…');
+  if (command.startsWith('apt-get')) spawnSync('apt-get', ['update'], { stdio: 'inherit' });
+  const [program, ...args] = command.split(' ');
+  spawnSync(program, args, { stdio: 'inherit' });
+  if (!findBrowser()) fail(`Chromium could not be installed. Try: ${command}`);
+};

@@ -1,0 +1,20 @@
+import { HOST_PATHS } from '@/protocol/shell';
+import { config, isInnerPage } from './config';
+import { installPageStorage } from './page-storage';
+
+export { invoke, off, on, post, sendSync, type HostEvent, type HostListener } from './connection';
+
+/** Folders, version and platform of the host. */
+export const environment = config.environment;
+
+/** Which view this page is. */
+export const view = { id: config.viewId, name: config.viewName };
+
+/** An address from which this page may load a local file, as long as it lies in a folder that the host serves. */
+export const localFileUrl = (path: string): string =>
+  HOST_PATHS.file + path.replaceAll('\\', '/').split('/').map(encodeURIComponent).join('/');
+
+installPageStorage();
+
+// To its own code a view is a top-level page: what it posts to its parent, it posts to itself.
+if (!isInnerPage) window.parent = window;

@@ -1,0 +1,64 @@
+import type { StorageChange } from '@/protocol/shell';
+import { config } from './config';
+import { onStorageChange, send } from './connection';
+
+const entries = new Map(Object.entries(config.storage));
+
+const change = (key: string | null, value: string | null) => {
+  if (key === null) entries.clear();
+  else if (value === null) entries.delete(key);
+  else entries.set(key, value);
+  send(['storage', { key, value }]);
+};
+
+const methods = {
+  getItem: (key: string) => entries.get(String(key)) ?? null,
+  setItem: (key: string, value: string) => {
+    if (entries.get(String(key)) !== String(value)) change(String(key), String(value));
+  },
+  removeItem: (key: string) => {
+    if (entries.has(String(key))) change(String(key), null);
+  },
+  clear: () => {
+    if (entries.size > 0) change(null, null);
+  },
+  key: (index: number) => [...entries.keys()][index] ?? null,
+};
+
+/** The standard face of page storage over the entries that the host keeps for all views. */
+const storage = new Proxy(Object.create(Storage.prototype) as Storage, {
+  get: (_, key) => {
+    if (key === 'length') return entries.size;
+    if (typeof key === 'symbol') return key === Symbol.toStringTag ? 'Storage' : undefined;
+    return key in methods ? methods[key as keyof typeof methods] : entries.get(key);
+  },
+  set: (_, key, value) => {
+    methods.setItem(String(key), value as string);
+    return true;
+  },
+  has: (_, key) => key in methods || key === 'length' || entries.has(String(key)),
+  deleteProperty: (_, key) => {
+    methods.removeItem(String(key));
+    return true;
+  },
+  ownKeys: () => [...entries.keys()],
+  getOwnPropertyDescriptor: (_, key) =>
+    entries.has(String(key))
+      ? { value: entries.get(String(key)), writable: true, enumerable: true, configurable: true }
+      : undefined,
+});
+
+const hear = ({ key, value }: StorageChange) => {
+  const oldValue = key === null ? null : (entries.get(key) ?? null);
+  if (key === null) entries.clear();
+  else if (value === null) entries.delete(key);
+  else entries.set(key, value);
+  const event = new StorageEvent('storage', { key, oldValue, newValue: value, url: location.href });
+  Object.defineProperty(event, 'storageArea', { value: storage });
+  window.dispatchEvent(event);
+};
+
+export const installPageStorage = (): void => {
+  Object.defineProperty(window, 'localStorage', { configurable: true, value: storage });
+  onStorageChange(hear);
+};

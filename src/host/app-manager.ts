@@ -1,0 +1,337 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { rm } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import { SHELL_CHANNELS } from '@/protocol/channels';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
+import packageJson from '../../package.json';
+import { dataFolder, setDataFolder } from './files/data-paths';
+import type { SecondStart } from './instance-lock';
+import { JsonStore } from './json-store';
+import { MenuManager } from './menu-manager';
+import { PageServer } from './page-server';
+import { createPageStorage } from './page-storage';
+import { paths } from './paths';
+import { registerRequests } from './requests';
+import { RequestServer } from './request-server';
+import { services } from './services';
+import { findBrowser } from './shell/find-browser';
+import { Shell } from './shell/shell';
+import {
+  findOpenArgument,
+  hasSchemeUrl,
+  hasSwitch,
+  isProjectFile,
+  parseE2EArguments,
+  startArguments,
+  switchValue,
+} from './start-arguments';
+import { TextManager } from './text-manager';
+import { WindowManager } from './window-manager';
+
+const AGREEMENT_VERSION = '1.1.0';
+const QUIT_LIMIT = 10_000;
+const ANSWER_LIMIT = 3000;
+
+export interface OpenArguments {
+  schemeUrl: string;
+  filePath: string;
+}
+
+const startTime = performance.now();
+const sinceStart = () => Math.round(performance.now() - startTime);
+
+/** One for the life of the process: it starts, owns and ends everything else. */
+export class AppManager {
+  readonly version = packageJson.version;
+  readonly isHeadless = hasSwitch('--headless');
+  readonly e2eArgs = parseE2EArguments(startArguments);
+  readonly store = new JsonStore(`${paths.userData}/config.json`);
+  readonly pageStorage = createPageStorage();
+  readonly i18nManager = new TextManager();
+  readonly menuManager = new MenuManager();
+  readonly ipc = new RequestServer();
+  readonly disposeHandlers: (() => unknown)[] = [];
+  /** Run at quit; each answers whether quitting may go on. */
+  readonly disposeBeforeQuitHandlers = new Set<() => unknown>();
+  readonly server: PageServer;
+  winManager!: WindowManager;
+  shell!: Shell;
+
+  /** The one file or link that came before the tab bar could take it. */
+  openCmd = '';
+  isStarting = false;
+  private tabBarListens = false;
+  private ending = false;
+
+  constructor() {
+    setDataFolder(paths.data);
+    this.server = new PageServer({
+      ipc: this.ipc,
+      storage: this.pageStorage,
+      steered: () => this.shell.steered,
+      environment: {
+        appDataPath: dataFolder(),
+        buildResources: paths.buildResources,
+        version: this.version,
+        isDev: false,
+        platform: process.platform,
+        arch: process.arch,
+      },
+    });
+    for (const folder of [paths.data, paths.unpacked, paths.buildResources]) this.server.serveFolder(folder);
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void this.quit());
+  }
+
+  async run(): Promise<void> {
+    const executable = findBrowser();
+    if (!executable) {
+      console.error('Loomwork needs an installed browser of the Chromium family; LOOMWORK_BROWSER may name one.');
+      process.exit(1);
+    }
+    const port = await this.server.listen();
+    this.shell = new Shell({
+      executable,
+      port,
+      key: this.server.key,
+      profile: `${paths.userData}/browser`,
+      headless: this.isHeadless,
+      remoteDebuggingPort: switchValue('--remote-debugging-port'),
+      size: this.store.get('lastMainSize') ?? { width: 1440, height: 900 },
+    });
+    this.shell.on('exit', () => void this.quit());
+    this.shell.on('close', () => void this.closeMainWindow());
+    this.shell.on('child-gone', details => console.warn('=> app:child-process-gone', details));
+    this.winManager = new WindowManager(this.store, this.shell, this.server);
+    console.log('=> app ready', sinceStart());
+
+    const tasks = await Promise.allSettled([this.clearUserCache()]);
+    console.log('=> app setup done.', tasks);
+    await this.start();
+    console.log('=> frame ready', sinceStart());
+  }
+
+  async start(): Promise<void> {
+    if (this.isStarting) return;
+    this.isStarting = true;
+    try {
+      await this.shell.whenReady();
+      const accepted = await this.checkPrivacyProtocol();
+      console.log('=> end check privacy protocol', { accepted });
+      if (!accepted) return await this.exit();
+      await this.initMainWindow();
+    } catch (error) {
+      console.error('=> Error during app start:', error);
+      await this.exit(1);
+    } finally {
+      this.isStarting = false;
+    }
+  }
+
+  async checkPrivacyProtocol(): Promise<boolean> {
+    if (!this.e2eArgs.forceShowPrivacyProtocol) {
+      const accepted = this.store.get('no_prompt_again') === true && this.store.get('current_version') === AGREEMENT_VERSION;
+      if (accepted || this.isHeadless) {
+        console.log('=> No need to prompt for privacy protocol');
+        return true;
+      }
+    }
+    const screen = this.winManager.createProtocol();
+    const accepted = await new Promise<boolean>(settle => {
+      const stops = [
+        this.ipc.on(SHELL_CHANNELS.AGREEMENT_CONFIRMED, (_, checked: boolean) => {
+          console.log('=> agreement confirmed');
+          this.store.set('no_prompt_again', checked);
+        }),
+        this.ipc.on(SHELL_CHANNELS.AGREEMENT_ACCEPTED, (_, checked: boolean) => {
+          console.log('=> agreement accepted');
+          this.store.set('no_prompt_again', checked);
+          this.store.set('current_version', AGREEMENT_VERSION);
+          leave(true);
+        }),
+        this.ipc.on(SHELL_CHANNELS.AGREEMENT_CANCELLED, () => leave(false)),
+      ];
+      const leave = (answer: boolean) => {
+        stops.forEach(stop => stop());
+        this.refuseAgreement = undefined;
+        settle(answer);
+      };
+      this.refuseAgreement = () => leave(false);
+    });
+    if (!accepted) console.log('=> User canceled the agreement');
+    screen.destroy();
+    return accepted;
+  }
+
+  private refuseAgreement: (() => void) | undefined;
+
+  initIPCEvents(): void {
+    registerRequests(this);
+    for (const service of services) {
+      const dispose = service(this);
+      if (dispose) this.disposeHandlers.push(dispose);
+    }
+    this.disposeHandlers.push(() => this.ipc.dispose());
+  }
+
+  /** The launch screen covers the views until the tab bar has started. */
+  async initMainWindow(): Promise<void> {
+    this.initIPCEvents();
+    const launch = this.winManager.createLaunch();
+    const stops = [
+      this.ipc.on(SHELL_CHANNELS.CLOSE_LAUNCH, () => {
+        console.log('=> terminate On Launch');
+        void this.exit();
+      }),
+      this.ipc.on(SHELL_CHANNELS.MAIN_WINDOW_LOADED, () => {
+        console.log('=> Main window loaded', sinceStart());
+        launch.sendToChannel(SHELL_CHANNELS.MAIN_WINDOW_TO_BE_READY);
+        this.shell.keepAwake();
+      }),
+    ];
+    const closed = new Promise<void>(settle => {
+      stops.push(this.ipc.on(SHELL_CHANNELS.LAUNCH_FINISHED, () => settle()));
+      launch.onCrash = settle;
+    });
+    await this.winManager.createMain();
+    await closed;
+    console.log('=> Launch window closed');
+    stops.forEach(stop => stop());
+    launch.destroy();
+    this.updateMenu();
+    this.winManager.viewManager.setTopView(this.winManager.viewManager.currentId);
+  }
+
+  updateMenu(): void {
+    const { viewManager } = this.winManager;
+    this.menuManager.updateMenu({ viewManager, texts: this.i18nManager, quit: () => void this.closeMainWindow() });
+  }
+
+  /** The tab bar closes the projects first and then asks to quit. One that is dead can't hold the window open. */
+  async closeMainWindow(): Promise<void> {
+    if (this.refuseAgreement) return this.refuseAgreement();
+    if (this.isStarting) return this.exit();
+    const { commonView } = this.winManager.viewManager;
+    if (await commonView?.answers(ANSWER_LIMIT)) {
+      commonView?.send({ eventName: COMMON_VIEW_EVENT.StartToDeleteViews, data: null });
+      return;
+    }
+    const answer = await this.shell.ask({
+      title: 'The tab bar does not answer',
+      text: 'Load it again to close your projects one by one, or quit now. Changes that are not saved may be lost.',
+      answers: ['Quit', 'Load again'],
+    });
+    if (answer === 0) await this.quit();
+    else commonView?.reload();
+  }
+
+  sendMsgToCommon(channel: string, ...args: unknown[]): void {
+    this.winManager.viewManager.commonView?.sendToChannel(channel, ...args);
+  }
+
+  openByCommandLine({ argv, workingFolder }: SecondStart): void {
+    const { schemeUrl, filePath } = parseE2EArguments(argv);
+    const target = findOpenArgument(argv) || schemeUrl || filePath;
+    console.log('=> open by command line', { argv, target });
+    if (target) this.open(hasSchemeUrl(target) ? target : resolve(workingFolder, target));
+    void this.winManager?.restoreMain();
+  }
+
+  openUrl(link: string): void {
+    this.open(link);
+  }
+
+  openFile(path: string): void {
+    this.open(path);
+  }
+
+  /** Asked by the tab bar at its start; from then on files and links reach it as messages. */
+  getOpenAppArgs(): OpenArguments {
+    const opened: OpenArguments = { schemeUrl: '', filePath: '' };
+    const fromStart = findOpenArgument(startArguments);
+    const candidate = this.tabBarListens ? '' : this.openCmd || (fromStart ?? '');
+    if (hasSchemeUrl(candidate)) opened.schemeUrl = candidate;
+    else if (isProjectFile(candidate)) opened.filePath = resolve(candidate);
+    else if (!candidate && !this.tabBarListens) {
+      opened.schemeUrl = this.e2eArgs.schemeUrl;
+      opened.filePath = this.e2eArgs.filePath && resolve(this.e2eArgs.filePath);
+    }
+    this.openCmd = '';
+    this.tabBarListens = true;
+    console.log('=> open app args', opened);
+    return opened;
+  }
+
+  async restart(): Promise<void> {
+    const args = [process.argv[1]!, ...startArguments.filter(argument => argument !== '--relaunch'), '--relaunch'];
+    await this.end(0, () => spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref());
+  }
+
+  /** Ends the application the orderly way: disposers first, then the tasks that may take a moment. */
+  async quit(): Promise<void> {
+    if (this.ending) return;
+    this.ending = true;
+    console.log('=> app will quit');
+    this.winManager?.viewManager.closeAllViews();
+    this.dispose();
+    const limit = new Promise(settle => setTimeout(settle, QUIT_LIMIT).unref());
+    await Promise.race([this.willQuitTasks(), limit]);
+    await this.end(0);
+  }
+
+  /** Ends the application at once. */
+  async exit(code = 0): Promise<void> {
+    if (this.ending) return;
+    this.ending = true;
+    await this.end(code);
+  }
+
+  async willQuitTasks(): Promise<boolean> {
+    for (const task of this.disposeBeforeQuitHandlers) {
+      try {
+        if ((await task()) === false) return false;
+      } catch (error) {
+        console.error('=> willQuitTasks error', error);
+        return false;
+      }
+    }
+    return true;
+  }
+
+  dispose(): void {
+    console.log('=> dispose app manager');
+    for (const dispose of this.disposeHandlers.splice(0)) {
+      try {
+        dispose();
+      } catch (error) {
+        console.error('=> dispose error', error);
+      }
+    }
+  }
+
+  private open(target: string): void {
+    if (!this.tabBarListens) {
+      this.openCmd = target;
+      return;
+    }
+    console.log('=> open', target);
+    if (hasSchemeUrl(target)) this.sendMsgToCommon(SHELL_CHANNELS.RENDERER_SCHEME, target);
+    else if (isProjectFile(target)) this.sendMsgToCommon(SHELL_CHANNELS.OPEN_FILE, target);
+    void this.winManager.restoreMain();
+  }
+
+  private async clearUserCache() {
+    await rm(paths.smartFill, { recursive: true, force: true }).catch(error => console.error('=> delSmartFillData', error));
+  }
+
+  private async end(code: number, last?: () => void) {
+    this.store.flush();
+    await this.shell?.quit();
+    this.pageStorage.flush();
+    this.server.close();
+    console.log('=> app quit', { exitCode: code });
+    last?.();
+    if (process.stdout.writableNeedDrain) await once(process.stdout, 'drain');
+    process.exit(code);
+  }
+}

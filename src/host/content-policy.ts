@@ -1,0 +1,40 @@
+import { createHash } from 'node:crypto';
+
+const policies = {
+  shell: {
+    'default-src': "'none'",
+    'script-src': "'self'",
+    'style-src': "'self' 'unsafe-inline'",
+    'img-src': "'self'",
+    'worker-src': "'self'",
+    'frame-src': 'http://*.loomwork.localhost',
+    'form-action': "'none'",
+    'frame-ancestors': "'none'",
+  },
+  view: {
+    'default-src': "'self'",
+    'script-src': "'self' 'wasm-unsafe-eval'",
+    'style-src': "'self' 'unsafe-inline'",
+    'img-src': "'self' data: blob: https: http:",
+    'media-src': "'self' data: blob: https:",
+    'font-src': "'self' data: blob: https:",
+    'connect-src': "'self' data: blob: https:",
+    'worker-src': "'self' blob:",
+    'frame-src': "'self' blob: https: http:",
+    'object-src': "'none'",
+    'base-uri': "'none'",
+    'form-action': "'self'",
+    'frame-ancestors': "'self' http://loomwork.localhost",
+  },
+};
+
+/** Scripts that stand in the built page itself, such as its import map. */
+const inlineScripts = (page: string) =>
+  [...page.matchAll(/<script(?![^>]*\ssrc=)[^>]*>([^]*?)<\/script>/gi)].map(
+    ([, script]) => `'sha256-${createHash('sha256').update(script!).digest('base64')}'`,
+  );
+
+export const contentPolicy = (kind: keyof typeof policies, page: string): string =>
+  Object.entries(policies[kind])
+    .map(([name, sources]) => [name, sources, ...(name === 'script-src' ? inlineScripts(page) : [])].join(' '))
+    .join('; ');

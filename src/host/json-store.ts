@@ -1,0 +1,73 @@
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+
+const SAVE_DELAY = 50;
+
+/** A small set of named values in a JSON file. A change is on the disk a moment later, whole or not at all. */
+export class JsonStore<T = unknown> {
+  private values: Map<string, T>;
+  private timer: NodeJS.Timeout | undefined;
+
+  constructor(private readonly file: string) {
+    this.values = new Map(Object.entries(this.read()));
+  }
+
+  get<V extends T>(key: string): V | undefined {
+    return this.values.get(key) as V | undefined;
+  }
+
+  set(key: string, value: T): void {
+    this.values.set(key, value);
+    this.saveSoon();
+  }
+
+  delete(key: string): void {
+    this.values.delete(key);
+    this.saveSoon();
+  }
+
+  clear(): void {
+    this.values.clear();
+    this.saveSoon();
+  }
+
+  all(): Record<string, T> {
+    return Object.fromEntries(this.values);
+  }
+
+  /** Writes at once what still waits. */
+  flush(): void {
+    if (!this.timer) return;
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    const temporary = `${this.file}.${process.pid}.tmp`;
+    try {
+      mkdirSync(dirname(this.file), { recursive: true });
+      writeFileSync(temporary, JSON.stringify(this.all()), { mode: 0o600, flush: true });
+      renameSync(temporary, this.file);
+    } catch (error) {
+      console.error('=> store not written', this.file, error);
+    }
+  }
+
+  private saveSoon() {
+    this.timer ??= setTimeout(() => this.flush(), SAVE_DELAY);
+  }
+
+  private read(): Record<string, T> {
+    let text: string;
+    try {
+      text = readFileSync(this.file, 'utf8');
+    } catch {
+      return {};
+    }
+    try {
+      const content: unknown = JSON.parse(text);
+      if (typeof content === 'object' && content !== null && !Array.isArray(content)) return content as Record<string, T>;
+    } catch {
+      // Kept beside, below.
+    }
+    renameSync(this.file, `${this.file}.damaged-${Date.now()}`);
+    return {};
+  }
+}

@@ -1,0 +1,22 @@
+import { startArguments } from './start-arguments';
+import { requestInstanceLock, type SecondStart } from './instance-lock';
+
+process.on('uncaughtException', error => console.error('=> uncaughtException', error));
+process.on('unhandledRejection', reason => console.error('=> unhandledRejection', reason));
+
+const early: SecondStart[] = [];
+let secondStart = (message: SecondStart): unknown => early.push(message);
+
+const gotTheLock = await requestInstanceLock({ argv: startArguments, workingFolder: process.cwd() }, message =>
+  secondStart(message),
+);
+if (!gotTheLock) {
+  console.log('Loomwork already runs; it has been asked to come to the front.');
+  process.exit(0);
+}
+
+const { AppManager } = await import('./app-manager');
+const app = new AppManager();
+secondStart = message => app.openByCommandLine(message);
+early.forEach(message => app.openByCommandLine(message));
+await app.run();

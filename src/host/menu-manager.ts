@@ -1,0 +1,51 @@
+import type { MenuItem } from '@/protocol/shell-page';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
+import type { TextManager } from './text-manager';
+import type { ViewManager } from './views/view-manager';
+
+interface MenuContext {
+  viewManager: ViewManager;
+  texts: TextManager;
+  quit: () => void;
+}
+
+interface Entry extends MenuItem {
+  act?: () => unknown;
+}
+
+const separator: Entry = { id: '', label: '', separator: true };
+
+/** The application's menu. The tab bar draws its own; this one pops up where a page asks for it. */
+export class MenuManager {
+  private entries: Entry[] = [];
+
+  updateMenu({ viewManager, texts, quit }: MenuContext): void {
+    const { commonView, shell } = viewManager;
+    const edit = (label: string, command: string): Entry => ({ id: command, label, act: () => shell.edit(command) });
+    const checkForUpdates = () =>
+      commonView?.send({ eventName: COMMON_VIEW_EVENT.CheckSoftwareUpdate, data: { from: 'manualCheck' } });
+    const openSettings = () => commonView?.send({ eventName: COMMON_VIEW_EVENT.ToggleSetting, data: { status: true } });
+    this.entries = [
+      { id: 'update', label: texts.t('common.menu.check_for_update') ?? 'Check for Updates...', act: checkForUpdates },
+      { id: 'setting', label: texts.t('common.menu.setting') ?? 'Setting', act: openSettings },
+      { id: 'quit', label: texts.t('common.menu.quit') ?? 'Quit', act: quit },
+      separator,
+      edit('Undo', 'undo'),
+      edit('Redo', 'redo'),
+      separator,
+      edit('Copy', 'copy'),
+      edit('Cut', 'cut'),
+      edit('Paste', 'paste'),
+      edit('Select All', 'selectAll'),
+    ];
+  }
+
+  get items(): MenuItem[] {
+    return this.entries.map(({ id, label, separator }) => ({ id, label, separator }));
+  }
+
+  async popUp({ shell }: ViewManager, x: number, y: number): Promise<void> {
+    const chosen = await shell.showMenu(x, y, this.items);
+    await this.entries.find(({ id }) => id && id === chosen)?.act?.();
+  }
+}

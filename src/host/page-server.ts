@@ -1,0 +1,250 @@
+import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { readFile, realpath, stat } from 'node:fs/promises';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import type { Duplex } from 'node:stream';
+import { WebSocketServer } from 'ws';
+import { CONFIG_ELEMENT, HOST_PATHS, type HostEnvironment, type StorageChange } from '@/protocol/shell';
+import { SHELL_ORIGIN } from '@/protocol/shell-page';
+import { decode, encode } from '@/protocol/shell-codec';
+import { contentPolicy } from './content-policy';
+import { mediaType } from './media-types';
+import { pageFile } from './page-table';
+import { paths } from './paths';
+import { PageLink } from './page-link';
+import type { RequestServer } from './request-server';
+
+const shellHost = new URL(SHELL_ORIGIN).hostname;
+
+/** A view as the server knows it: the pages of its origin speak for it. */
+export interface ServedView {
+  id: string;
+  name: string;
+  host: string;
+  secret: string;
+  /** Called with each page of the view that connects; pages inside frames of the view's page are left out. */
+  connected(link: PageLink): void;
+}
+
+export interface PageServerOptions {
+  ipc: RequestServer;
+  environment: HostEnvironment;
+  storage: { snapshot(): Record<string, string>; apply(change: StorageChange): void };
+  /** Settles when the shell page may be served. */
+  steered: () => Promise<void>;
+}
+
+const equal = (one: string, other: string) =>
+  one.length === other.length && timingSafeEqual(Buffer.from(one), Buffer.from(other));
+
+const readBody = async (request: IncomingMessage) => {
+  const chunks: Buffer[] = [];
+  for await (const chunk of request) chunks.push(chunk as Buffer);
+  return Buffer.concat(chunks);
+};
+
+/** Serves our pages to our browser alone, and carries what they ask. */
+export class PageServer {
+  /** Only our browser has this cookie, and it sends it only from our own pages. */
+  readonly key = { name: 'loomwork-key', value: randomBytes(24).toString('hex') };
+
+  private readonly views = new Map<string, ServedView>();
+  private readonly links = new Set<PageLink>();
+  private readonly folders = new Set<string>();
+  private readonly server: Server;
+  private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 2 ** 31 - 1, perMessageDeflate: false });
+
+  constructor(private readonly options: PageServerOptions) {
+    this.server = createServer((request, response) => {
+      this.answer(request, response).catch(error => {
+        console.error('=> page server error', error);
+        if (!response.headersSent) response.writeHead(500);
+        response.end();
+      });
+    });
+    this.server.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head));
+    this.server.keepAliveTimeout = 60_000;
+  }
+
+  async listen(): Promise<number> {
+    await new Promise<void>((resolve, reject) => {
+      this.server.once('error', reject).listen(0, '127.0.0.1', resolve);
+    });
+    return (this.server.address() as AddressInfo).port;
+  }
+
+  close(): void {
+    for (const link of this.links) link.close();
+    this.server.close();
+    this.server.closeAllConnections();
+  }
+
+  addView(view: Omit<ServedView, 'secret'>): ServedView {
+    const served: ServedView = { ...view, secret: randomBytes(24).toString('hex') };
+    this.views.set(view.host, served);
+    return served;
+  }
+
+  removeView(view: ServedView): void {
+    // A view that was created again under the same id keeps its place.
+    if (this.views.get(view.host) === view) this.views.delete(view.host);
+  }
+
+  /** Lets pages load the files below this folder. */
+  serveFolder(folder: string): void {
+    this.folders.add(resolve(folder));
+  }
+
+  /** Tells every page but the one that made the change. */
+  tellStorageChange(change: StorageChange, from?: PageLink): void {
+    for (const link of this.links) if (link !== from) link.transmit(['storage', change]);
+  }
+
+  private async answer(request: IncomingMessage, response: ServerResponse) {
+    const { host, pathname, searchParams } = this.address(request);
+    response.setHeader('Origin-Agent-Cluster', '?1');
+    response.setHeader('X-Content-Type-Options', 'nosniff');
+    response.setHeader('Referrer-Policy', 'same-origin');
+    if (host === shellHost) return this.answerShell(pathname, response);
+    const view = this.views.get(host);
+    if (!view || !this.hasKey(request)) return void response.writeHead(403).end();
+    if (pathname === HOST_PATHS.sync || pathname === HOST_PATHS.storage) {
+      if (request.method !== 'POST' || !this.speaksFor(view, request, searchParams)) return void response.writeHead(403).end();
+      return pathname === HOST_PATHS.sync ? this.answerSync(view, request, response) : this.takeStorage(request, response);
+    }
+    if (request.method !== 'GET' && request.method !== 'HEAD') return void response.writeHead(405).end();
+    if (pathname === HOST_PATHS.bridge) return this.sendFile(join(paths.dist, 'bridge.js'), request, response);
+    if (pathname.startsWith(HOST_PATHS.file)) return this.answerLocalFile(pathname, request, response);
+    const file = pageFile(pathname);
+    if (!file) return void response.writeHead(404).end();
+    if (extname(file) === '.html') return this.sendPage(view, file, response);
+    if (pathname.startsWith('/assets/')) response.setHeader('Cache-Control', 'max-age=31536000, immutable');
+    return this.sendFile(file, request, response);
+  }
+
+  /** The shell page holds no secret, so it needs no key; the browser asks for it before it has one. */
+  private async answerShell(pathname: string, response: ServerResponse) {
+    const file = pageFile(pathname === '/' ? '/shell/' : pathname);
+    if (!file) return void response.writeHead(404).end();
+    response.setHeader('Content-Type', mediaType(file));
+    if (extname(file) === '.html') {
+      response.setHeader('Content-Security-Policy', contentPolicy('shell', ''));
+      response.setHeader('Cache-Control', 'no-store');
+      await this.options.steered();
+    }
+    response.end(await readFile(file));
+  }
+
+  private async sendPage(view: ServedView, file: string, response: ServerResponse) {
+    const { environment, storage } = this.options;
+    const page = await readFile(file, 'utf8').catch(() => undefined);
+    if (page === undefined) return void response.writeHead(404).end();
+    const config = { viewId: view.id, viewName: view.name, secret: view.secret, environment, storage: storage.snapshot() };
+    const text = JSON.stringify(config).replaceAll('<', '\\u003c');
+    const first = `<script type="application/json" id="${CONFIG_ELEMENT}">${text}</script><script src="${HOST_PATHS.bridge}"></script>`;
+    response.setHeader('Content-Type', 'text/html; charset=utf-8');
+    response.setHeader('Cache-Control', 'no-store');
+    response.setHeader('Content-Security-Policy', contentPolicy('view', page));
+    response.end(page.replace(/<head[^>]*>/i, head => head + first));
+  }
+
+  private async answerLocalFile(pathname: string, request: IncomingMessage, response: ServerResponse) {
+    const asked = decodeURIComponent(pathname.slice(HOST_PATHS.file.length));
+    const path = isAbsolute(asked) ? asked : `/${asked}`;
+    const real = await realpath(path).catch(() => undefined);
+    if (!real || !(await this.isServed(real))) return void response.writeHead(404).end();
+    // A local file is content, never a page of ours: no script in it runs with our origin.
+    response.setHeader('Content-Security-Policy', "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:");
+    response.setHeader('Cache-Control', 'no-cache');
+    return this.sendFile(real, request, response);
+  }
+
+  private async isServed(path: string) {
+    for (const folder of this.folders) {
+      const inside = relative(await realpath(folder).catch(() => folder), path);
+      if (inside && inside !== '..' && !inside.startsWith(`..${sep}`) && !isAbsolute(inside)) return true;
+    }
+    return false;
+  }
+
+  private async sendFile(file: string, request: IncomingMessage, response: ServerResponse) {
+    const info = await stat(file).catch(() => undefined);
+    if (!info?.isFile()) return void response.writeHead(404).end();
+    const tag = `"${createHash('sha1').update(`${info.size} ${info.mtimeMs}`).digest('hex')}"`;
+    response.setHeader('ETag', tag);
+    if (request.headers['if-none-match'] === tag) return void response.writeHead(304).end();
+    response.setHeader('Content-Type', mediaType(file));
+    response.setHeader('Accept-Ranges', 'bytes');
+    const range = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '');
+    const start = range ? Number(range[1]) : 0;
+    const end = Math.min(range?.[2] ? Number(range[2]) : Infinity, info.size - 1);
+    if (range && start > end) return void response.writeHead(416, { 'Content-Range': `bytes */${info.size}` }).end();
+    response.setHeader('Content-Length', end - start + 1);
+    if (range) response.writeHead(206, { 'Content-Range': `bytes ${start}-${end}/${info.size}` });
+    if (request.method === 'HEAD' || info.size === 0) return void response.end();
+    const stream = createReadStream(file, { start, end });
+    stream.on('error', () => response.destroy());
+    response.on('close', () => stream.destroy());
+    stream.pipe(response);
+  }
+
+  private async answerSync(view: ServedView, request: IncomingMessage, response: ServerResponse) {
+    const [channel, args] = decode(await readBody(request)) as [string, unknown[]];
+    const context = [...this.links].findLast(link => link.view === view) ?? new PageLink(view);
+    let answer: Uint8Array;
+    try {
+      answer = encode(['result', await this.options.ipc.handleSync(context, channel, args)]);
+    } catch (error) {
+      answer = encode(['error', error instanceof Error ? error : new Error(String(error))]);
+    }
+    response.setHeader('Cache-Control', 'no-store');
+    response.end(answer);
+  }
+
+  /** What a page wrote in its last moments. */
+  private async takeStorage(request: IncomingMessage, response: ServerResponse) {
+    const changes = decode(await readBody(request)) as StorageChange[];
+    for (const change of changes) {
+      this.options.storage.apply(change);
+      this.tellStorageChange(change);
+    }
+    response.writeHead(204).end();
+  }
+
+  private upgrade(request: IncomingMessage, socket: Duplex, head: Buffer) {
+    const { host, pathname, searchParams } = this.address(request);
+    const view = this.views.get(host);
+    if (!view || pathname !== HOST_PATHS.socket || !this.hasKey(request) || !this.speaksFor(view, request, searchParams)) {
+      socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
+      return;
+    }
+    this.sockets.handleUpgrade(request, socket, head, webSocket => {
+      const link = new PageLink(view, webSocket, this.options.ipc, change => {
+        this.options.storage.apply(change);
+        this.tellStorageChange(change, link);
+      });
+      this.links.add(link);
+      link.onGone(() => this.links.delete(link));
+      if (!searchParams.get('inner')) view.connected(link);
+    });
+  }
+
+  private address(request: IncomingMessage) {
+    // A port or anything else behind the name is none of our addresses.
+    const { host = '' } = request.headers;
+    const { pathname, searchParams } = new URL(`http://page${request.url ?? '/'}`);
+    return { host, pathname, searchParams };
+  }
+
+  private hasKey({ headers }: IncomingMessage) {
+    const { name, value } = this.key;
+    const cookies = (headers.cookie ?? '').split(/; */);
+    return cookies.some(cookie => cookie.startsWith(`${name}=`) && equal(cookie.slice(name.length + 1), value));
+  }
+
+  private speaksFor(view: ServedView, { headers }: IncomingMessage, query: URLSearchParams) {
+    return headers.origin === `http://${view.host}` && equal(query.get('secret') ?? '', view.secret);
+  }
+}

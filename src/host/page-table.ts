@@ -1,0 +1,43 @@
+import { existsSync } from 'node:fs';
+import { join, normalize } from 'node:path';
+import { paths } from './paths';
+
+/** Page names that pages and requests use, where the folder has another name. */
+const folders: Record<string, string> = { common: 'tabbar', '': 'project' };
+
+/** Addresses of the pages that the host itself opens. */
+export const PAGES = {
+  common: '/pages/common/',
+  home: '/pages/home/',
+  project: '/',
+  message: '/pages/message/',
+  crash: '/pages/crash-page/',
+  agreement: '/pages/agreement/',
+  launch: '/pages/launch/',
+  processManager: '/pages/process-manager/',
+  embedPage: '/pages/embed-page/',
+};
+
+/** The built file behind an address, or nothing when there is none. */
+export const pageFile = (pathname: string): string | undefined => {
+  const asked = normalize(decodeURIComponent(pathname)).replaceAll('\\', '/');
+  if (asked.includes('..') || asked.includes('\0')) return undefined;
+  const page = /^\/(?:pages\/)?(?:([\w-]+)\/)?(?:index\.html)?$/.exec(asked);
+  const file = page ? join(folders[page[1] ?? ''] ?? page[1]!, 'index.html') : asked;
+  const path = join(paths.pages, file);
+  return existsSync(path) ? path : undefined;
+};
+
+/**
+ * The address that a view may open. A page of ours is opened as it is; a foreign one only inside the page that frames it,
+ * so that it never meets the bridge.
+ */
+export const ownPage = (url: string): string => {
+  const address = new URL(url, 'http://page.loomwork.localhost');
+  if (address.hostname.endsWith('.loomwork.localhost')) return address.pathname + address.search + address.hash;
+  const isSafe = address.protocol === 'https:' || (address.protocol === 'http:' && isLoopback(address.hostname));
+  if (!isSafe) throw new Error(`"${address.origin}" can't be opened.`);
+  return `${PAGES.embedPage}?${new URLSearchParams({ url: address.href })}`;
+};
+
+export const isLoopback = (host: string): boolean => /^(localhost|127\.\d+\.\d+\.\d+|\[::1\])$/.test(host);

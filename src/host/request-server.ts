@@ -1,0 +1,111 @@
+import { IPC_SERVER, IPC_SERVER_SYNC } from '@/protocol/channels';
+
+/** Which page asks. `send` answers that page alone, on a channel of its choice. */
+export interface RequestContext {
+  viewId: string;
+  viewName: string;
+  send(channel: string, ...args: unknown[]): void;
+  /** Runs when the asking page is gone: closed, crashed or loaded anew. */
+  onGone(listener: () => void): void;
+}
+
+// Each handler states the arguments of its own channel.
+// eslint-disable-next-line @typescript-eslint/no-explicit-any
+export type RequestHandler = (context: RequestContext, ...args: any[]) => unknown;
+export type HandlerTable = Record<string, RequestHandler>;
+
+interface HostRequest {
+  type: string;
+  payload?: unknown;
+}
+
+/** The host's single entry for requests from pages. */
+export class RequestServer {
+  private readonly handlers = new Map<string, RequestHandler>();
+  private readonly syncHandlers = new Map<string, RequestHandler>();
+  private readonly channels = new Map<string, RequestHandler>();
+  private readonly syncChannels = new Map<string, RequestHandler>();
+  private readonly listeners = new Map<string, Set<RequestHandler>>();
+
+  constructor() {
+    this.injectIPCHandler({
+      [IPC_SERVER]: (context, { type, payload }: HostRequest) => {
+        const handler = this.handlers.get(type);
+        if (handler) return handler(context, payload);
+        console.warn(`IPCServer: No handler for type: ${type}`);
+      },
+    });
+    this.injectSyncIPCHandler({
+      [IPC_SERVER_SYNC]: (context, { type, payload }: HostRequest) => {
+        const handler = this.syncHandlers.get(type);
+        if (handler) return handler(context, payload);
+        console.warn(`SyncIPCServer: No handler for type: ${type}`);
+      },
+    });
+  }
+
+  registerHandler(type: string, handler: RequestHandler): void {
+    this.handlers.set(type, handler);
+  }
+
+  registerHandlers(table: HandlerTable): void {
+    for (const [type, handler] of Object.entries(table)) this.registerHandler(type, handler);
+  }
+
+  registerSyncHandler(type: string, handler: RequestHandler): void {
+    this.syncHandlers.set(type, handler);
+  }
+
+  registerSyncHandlers(table: HandlerTable): void {
+    for (const [type, handler] of Object.entries(table)) this.registerSyncHandler(type, handler);
+  }
+
+  /** Channels of their own, answered with the handler's awaited result. */
+  injectIPCHandler(table: HandlerTable): void {
+    for (const [channel, handler] of Object.entries(table)) this.channels.set(channel, handler);
+  }
+
+  /** Channels that answer at once while the page waits. */
+  injectSyncIPCHandler(table: HandlerTable): void {
+    for (const [channel, handler] of Object.entries(table)) this.syncChannels.set(channel, handler);
+  }
+
+  /** Hears messages that expect no answer. Gives the function that ends it. */
+  on(channel: string, listener: RequestHandler): () => void {
+    const known = this.listeners.get(channel) ?? new Set();
+    this.listeners.set(channel, known.add(listener));
+    return () => known.delete(listener);
+  }
+
+  dispose(): void {
+    this.handlers.clear();
+    this.syncHandlers.clear();
+  }
+
+  async handle(context: RequestContext, channel: string, args: unknown[]): Promise<unknown> {
+    const handler = this.channels.get(channel) ?? this.syncChannels.get(channel);
+    if (handler) return handler(context, ...args);
+    if (!this.listeners.get(channel)?.size) throw new Error(`No handler registered for "${channel}".`);
+    await this.handleMessage(context, channel, args);
+  }
+
+  /** A promise is awaited all the same: only the page stands still, not the host. */
+  async handleSync(context: RequestContext, channel: string, args: unknown[]): Promise<unknown> {
+    const handler = this.syncChannels.get(channel);
+    if (handler) return handler(context, ...args);
+    console.warn(`No synchronous handler for "${channel}".`);
+  }
+
+  /** A message that nobody listens to goes to the request handler of that name; its answer is dropped. */
+  async handleMessage(context: RequestContext, channel: string, args: unknown[]): Promise<void> {
+    const listeners = this.listeners.get(channel);
+    const handlers = listeners?.size ? [...listeners] : [this.channels.get(channel) ?? this.syncChannels.get(channel)];
+    for (const handler of handlers) {
+      try {
+        await handler?.(context, ...args);
+      } catch (error) {
+        console.error(`=> ${channel} error`, error);
+      }
+    }
+  }
+}

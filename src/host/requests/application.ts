@@ -1,0 +1,55 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { AppManager } from '../app-manager';
+import { exportKvxJSON, kvxPcLocalPathExists, removeKvxJson } from '../developer-configuration';
+import { paths } from '../paths';
+import type { HandlerTable } from '../request-server';
+
+/** Folders by the names that pages know them by. */
+const folders: Record<string, string> = {
+  home: paths.home,
+  appData: paths.appData,
+  userData: paths.userData,
+  temp: paths.temp,
+  desktop: paths.desktop,
+  documents: paths.documents,
+  downloads: paths.downloads,
+  logs: paths.logs,
+};
+
+const algorithmVersion = () => {
+  try {
+    const { version } = JSON.parse(readFileSync(join(paths.nativeModule, 'package.json'), 'utf8')) as { version?: string };
+    return version ?? '';
+  } catch {
+    return '';
+  }
+};
+
+const deprecated = (name: string) => () => {
+  console.warn(`get open ${name} is deprecated. please use getOpenAppArgs instead.`);
+  return '';
+};
+
+export const applicationRequests = (app: AppManager): HandlerTable => ({
+  UpdateLanguage(_, { i18nData }: { i18nData: unknown }) {
+    app.i18nManager.updateLanguage(i18nData);
+    app.updateMenu();
+  },
+});
+
+export const applicationSyncRequests = (app: AppManager): HandlerTable => ({
+  RESTART: () => void app.restart(),
+  CLOSE_WINDOW: () => void app.closeMainWindow(),
+  APP_VERSION: () => app.version,
+  ALGORITHM_VERSION: algorithmVersion,
+  APP_PATH: (_, name: string) => (Object.hasOwn(folders, name) ? folders[name] : paths.root),
+  GET_OPEN_FILE: deprecated('file'),
+  GET_OPEN_URL: deprecated('url'),
+  getOpenAppArgs: () => app.getOpenAppArgs(),
+  EXPORT_KVX_JSON: (_, options: { type: number; input: string }) => exportKvxJSON(options),
+  KVX_PC_LOCAL_PATH_EXIST: kvxPcLocalPathExists,
+  REMOVE_KVX_JSON: removeKvxJson,
+  GET_DESKTOP_PATH: () => paths.desktop,
+  OVERRIDE_CONSOLE: () => undefined,
+});

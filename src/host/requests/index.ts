@@ -1,0 +1,21 @@
+import type { AppManager } from '../app-manager';
+import { applicationRequests, applicationSyncRequests } from './application';
+import { dialogRequests } from './dialogs';
+import { messageRequests } from './messages';
+import { viewHandlers, viewRequests, viewSyncHandlers } from './views';
+import { windowRequests, windowSyncHandlers } from './window';
+
+/** Everything that pages may ask of the host itself; services add their own channels. */
+export const registerRequests = (app: AppManager): void => {
+  const { ipc } = app;
+  ipc.registerHandlers(viewHandlers(app));
+  ipc.registerSyncHandlers({ ...viewSyncHandlers(app), ...windowSyncHandlers(app) });
+  ipc.injectIPCHandler({
+    ...messageRequests(app),
+    ...viewRequests(app),
+    ...windowRequests(app),
+    ...dialogRequests(app),
+    ...applicationRequests(app),
+  });
+  ipc.injectSyncIPCHandler(applicationSyncRequests(app));
+};

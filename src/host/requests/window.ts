@@ -1,0 +1,28 @@
+import type { AppManager } from '../app-manager';
+import type { HandlerTable } from '../request-server';
+
+export const windowSyncHandlers = ({ shell }: AppManager): HandlerTable => ({
+  async getMainWinBounds() {
+    const { x, y, width, height } = await shell.getWindow();
+    return { x, y, width, height };
+  },
+});
+
+export const windowRequests = (app: AppManager): HandlerTable => {
+  const { shell, menuManager } = app;
+  const { viewManager } = app.winManager;
+  return {
+    ShowAppContextMenu: (_, { x = 0, y = 0 }: { x?: number; y?: number } = {}) => void menuManager.popUp(viewManager, x, y),
+    async ViewResized() {
+      if ((await shell.getWindow()).state === 'maximized') await shell.setWindowState('maximized');
+      else await shell.setContentSize(viewManager.lastNormalSize);
+    },
+    async MaximizeWindow() {
+      const { state } = await shell.getWindow();
+      await shell.setWindowState(state === 'maximized' ? 'normal' : 'maximized');
+    },
+    MinimizeWindow: () => shell.setWindowState('minimized'),
+    CloseWindow: () => void app.closeMainWindow(),
+    QuitApp: () => void app.quit(),
+  };
+};

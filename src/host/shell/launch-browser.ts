@@ -1,0 +1,69 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { SHELL_ORIGIN } from '@/protocol/shell-page';
+import { BrowserConnection } from './browser-connection';
+
+export interface BrowserOptions {
+  executable: string;
+  /** Folder of the browser's profile. */
+  profile: string;
+  /** Port of the server that answers for all of our origins. */
+  port: number;
+  headless: boolean;
+  remoteDebuggingPort?: string;
+  size: { width: number; height: number };
+}
+
+/** The browser asks where to save instead of filling its own download folder. */
+const preferences = { download: { prompt_for_download: true }, credentials_enable_service: false, translate: { enabled: false } };
+
+const prepareProfile = (profile: string) => {
+  const folder = join(profile, 'Default');
+  if (existsSync(join(folder, 'Preferences'))) return;
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, 'Preferences'), JSON.stringify(preferences));
+};
+
+const headlessSwitches = [
+  '--headless=new',
+  '--mute-audio',
+  '--use-angle=swiftshader',
+  '--enable-unsafe-swiftshader',
+];
+
+export const launchBrowser = (options: BrowserOptions): { process: ChildProcess; connection: BrowserConnection } => {
+  const { executable, profile, port, headless, remoteDebuggingPort, size } = options;
+  prepareProfile(profile);
+  const args = [
+    `--app=${SHELL_ORIGIN}/`,
+    `--user-data-dir=${profile}`,
+    // Fixed addresses on a free port: stored data stays with its origin.
+    `--host-resolver-rules=MAP *.localhost:80 127.0.0.1:${port}`,
+    '--remote-debugging-pipe',
+    `--window-size=${size.width},${size.height}`,
+    '--no-proxy-server',
+    '--disable-renderer-accessibility',
+    '--disable-background-timer-throttling',
+    '--disable-renderer-backgrounding',
+    '--disable-backgrounding-occluded-windows',
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-sync',
+    '--disable-default-apps',
+    '--disable-extensions',
+    '--disable-features=Translate,MediaRouter,OptimizationHints',
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--password-store=basic',
+    // Hides the warning bar about the resolver rule.
+    '--test-type',
+    ...(headless ? headlessSwitches : []),
+    ...(remoteDebuggingPort ? [`--remote-debugging-port=${remoteDebuggingPort}`] : []),
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ];
+  const child = spawn(executable, args, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
+  const connection = new BrowserConnection(child.stdio[3] as Writable, child.stdio[4] as Readable);
+  return { process: child, connection };
+};

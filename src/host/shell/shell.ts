@@ -1,0 +1,297 @@
+import type { ChildProcess } from 'node:child_process';
+import { EventEmitter } from 'node:events';
+import {
+  type Bounds,
+  type FilePicker,
+  type FrameState,
+  type MenuItem,
+  type Question,
+  SHELL_ORIGIN,
+  type ShellPage,
+  type ShellPageMessage,
+  TELL_HOST,
+} from '@/protocol/shell-page';
+import type { BrowserConnection } from './browser-connection';
+import { type BrowserOptions, launchBrowser } from './launch-browser';
+
+export interface GoneDetails {
+  url: string;
+  reason: string;
+  exitCode: number;
+}
+
+interface ShellEvents {
+  resize: [size: { width: number; height: number }];
+  fullscreen: [on: boolean];
+  /** The display's scale has changed, and with it the work area. */
+  scale: [];
+  /** The user wants to close the window; it stays open. */
+  close: [];
+  loaded: [frameId: string];
+  'page-gone': [frameId: string | undefined, details: GoneDetails];
+  'child-gone': [details: GoneDetails];
+  /** The browser has ended, wanted or not. */
+  exit: [];
+}
+
+interface TargetInfo {
+  targetId: string;
+  type: string;
+  url: string;
+}
+
+type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+
+/**
+ * The desktop shell: one browser window whose page holds a frame for every view.
+ * Nothing above this class knows about the browser.
+ */
+export class Shell extends EventEmitter<ShellEvents> {
+  size = { width: 0, height: 0 };
+  workArea: Bounds = { x: 0, y: 0, width: 0, height: 0 };
+
+  private readonly browser: ChildProcess;
+  private readonly connection: BrowserConnection;
+  private readonly frames = new Map<string, FrameState>();
+  private readonly targets = new Map<string, TargetInfo>();
+  private session = '';
+  private windowId = 0;
+  private pageReady!: () => void;
+  private readonly ready = new Promise<void>(resolve => (this.pageReady = resolve));
+  private attached!: () => void;
+
+  /** The shell page may be served from here on: it finds its way to the host. */
+  readonly steered = new Promise<void>(resolve => (this.attached = resolve));
+
+  constructor(options: BrowserOptions & { key: { name: string; value: string } }) {
+    super();
+    const { process: browser, connection } = launchBrowser(options);
+    this.browser = browser;
+    this.connection = connection;
+    browser.on('exit', () => this.exited()).on('error', error => {
+      console.error('=> browser error', error);
+      this.exited();
+    });
+    this.listen();
+    void this.attach(options.key).catch(error => console.error('=> browser attach error', error));
+  }
+
+  /** Resolves when frames can be shown. */
+  whenReady(): Promise<void> {
+    return this.ready;
+  }
+
+  setFrame(frame: FrameState): void {
+    this.frames.set(frame.id, frame);
+    void this.call('setFrame', frame);
+  }
+
+  removeFrame(id: string): void {
+    this.frames.delete(id);
+    void this.call('removeFrame', id);
+  }
+
+  reloadFrame(id: string): void {
+    void this.call('reloadFrame', id);
+  }
+
+  focusFrame(id: string): void {
+    void this.call('focusFrame', id);
+  }
+
+  showMenu(x: number, y: number, items: MenuItem[]): Promise<string | null | undefined> {
+    return this.call('showMenu', x, y, items);
+  }
+
+  /** Asks in the host's own name; gives the number of the answer. */
+  async ask(question: Question): Promise<number> {
+    return (await this.call('ask', question)) ?? question.answers.length - 1;
+  }
+
+  keepAwake(): void {
+    void this.call('keepAwake');
+  }
+
+  /** Runs an editing command, such as "undo", where the keyboard's focus is. */
+  async edit(command: string): Promise<void> {
+    await this.toPage('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
+  }
+
+  /** The paths of files that the user chose in the system's dialog. */
+  async pickFiles(picker: FilePicker): Promise<string[]> {
+    const count = (await this.call('pickFiles', picker)) ?? 0;
+    const files = Array.from({ length: count }, async (_, index) => {
+      const { result } = await this.toPage('Runtime.evaluate', { expression: `shell.chosenFiles[${index}]` });
+      const { path } = await this.toPage('DOM.getFileInfo', { objectId: result.objectId });
+      return path as string;
+    });
+    return Promise.all(files);
+  }
+
+  async getWindow(): Promise<Bounds & { state: WindowState }> {
+    const { bounds } = await this.connection.send('Browser.getWindowBounds', { windowId: this.windowId });
+    const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = bounds;
+    return { x: left, y: top, width, height, state: windowState };
+  }
+
+  async setWindowState(windowState: WindowState): Promise<void> {
+    await this.setWindowBounds({ windowState });
+  }
+
+  /** Gives the page this size, whatever the window's frame adds to it. */
+  async setContentSize({ width, height }: { width: number; height: number }): Promise<void> {
+    const outer = await this.getWindow();
+    if (outer.state !== 'normal') await this.setWindowState('normal');
+    await this.setWindowBounds({
+      width: width + Math.max(0, outer.width - this.size.width),
+      height: height + Math.max(0, outer.height - this.size.height),
+    });
+  }
+
+  async setWindowPlace({ x, y, width, height }: Bounds): Promise<void> {
+    await this.setWindowBounds({ left: x, top: y, width, height });
+  }
+
+  async focusWindow(): Promise<void> {
+    if ((await this.getWindow()).state === 'minimized') await this.setWindowState('normal');
+    await this.toPage('Page.bringToFront');
+  }
+
+  /** Figures of all processes of the browser, with the frame that a page process shows. */
+  async processes(): Promise<{ pid: number; type: string; cpuTime: number }[]> {
+    const { processInfo } = await this.connection.send('SystemInfo.getProcessInfo');
+    return processInfo.map(({ id, type, cpuTime }: { id: number; type: string; cpuTime: number }) => ({
+      pid: id,
+      type,
+      cpuTime,
+    }));
+  }
+
+  /** Ends the browser and resolves when it is gone. */
+  async quit(): Promise<void> {
+    if (this.browser.exitCode !== null || this.browser.signalCode !== null) return;
+    const gone = new Promise(resolve => this.browser.once('exit', resolve));
+    this.connection.send('Browser.close').catch(() => {});
+    const timer = setTimeout(() => this.browser.kill('SIGKILL'), 3000);
+    await gone;
+    clearTimeout(timer);
+  }
+
+  private async attach({ name, value }: { name: string; value: string }) {
+    const domain = new URL(SHELL_ORIGIN).hostname;
+    const cookie = { name, value, domain: `.${domain}`, path: '/', httpOnly: true, sameSite: 'Strict' };
+    await this.connection.send('Storage.setCookies', { cookies: [cookie] });
+    const { targetInfos } = await this.connection.send<{ targetInfos: TargetInfo[] }>('Target.getTargets');
+    const page = targetInfos.find(({ type }) => type === 'page') ?? (await this.nextPage());
+    const { sessionId } = await this.connection.send('Target.attachToTarget', { targetId: page.targetId, flatten: true });
+    this.session = sessionId;
+    await Promise.all([
+      this.toPage('Runtime.enable'),
+      this.toPage('Page.enable'),
+      this.toPage('Runtime.addBinding', { name: TELL_HOST }),
+      this.connection.send('Target.setDiscoverTargets', { discover: true, filter: [{}] }),
+      this.connection
+        .send('Browser.getWindowForTarget', { targetId: page.targetId })
+        .then(({ windowId }) => (this.windowId = windowId)),
+    ]);
+    this.attached();
+    if (!page.url.startsWith(SHELL_ORIGIN)) await this.toPage('Page.navigate', { url: `${SHELL_ORIGIN}/` });
+  }
+
+  private nextPage(): Promise<TargetInfo> {
+    void this.connection.send('Target.setDiscoverTargets', { discover: true });
+    return new Promise(resolve => {
+      this.connection.on('Target.targetCreated', ({ targetInfo }) => targetInfo.type === 'page' && resolve(targetInfo));
+    });
+  }
+
+  private listen() {
+    const keep = ({ targetInfo }: { targetInfo: TargetInfo }) => void this.targets.set(targetInfo.targetId, targetInfo);
+    this.connection.on('Target.targetCreated', keep);
+    this.connection.on('Target.targetInfoChanged', keep);
+    this.connection.on('Target.targetDestroyed', ({ targetId }) => this.targets.delete(targetId));
+    this.connection.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
+      const target = this.targets.get(targetId);
+      const details = { url: target?.url ?? '', reason: status, exitCode: errorCode };
+      if (target?.type === 'iframe') this.emit('page-gone', this.frameOf(details.url), details);
+      else if (target?.type === 'page') this.shellPageGone(details);
+      else this.emit('child-gone', details);
+    });
+    this.connection.on('Runtime.bindingCalled', ({ name, payload }) => {
+      if (name === TELL_HOST) this.hear(JSON.parse(payload) as ShellPageMessage);
+    });
+    this.connection.on('Page.javascriptDialogOpening', ({ type }, sessionId) => {
+      if (type !== 'beforeunload') return;
+      void this.connection.send('Page.handleJavaScriptDialog', { accept: false }, sessionId);
+      this.emit('close');
+    });
+  }
+
+  private shellPageGone(details: GoneDetails) {
+    this.emit('page-gone', undefined, details);
+    void this.toPage('Page.navigate', { url: `${SHELL_ORIGIN}/` });
+  }
+
+  private hear(message: ShellPageMessage) {
+    switch (message.type) {
+      case 'ready':
+        this.size = message.size;
+        this.workArea = message.workArea;
+        // A page that comes back after a crash gets all of its frames again.
+        for (const frame of this.frames.values()) void this.evaluate('setFrame', [frame]);
+        this.pageReady();
+        break;
+      case 'resize':
+        this.size = message.size;
+        this.emit('resize', message.size);
+        break;
+      case 'scale':
+        this.workArea = message.workArea;
+        this.emit('scale');
+        break;
+      case 'loaded':
+        this.emit('loaded', message.id);
+        break;
+      case 'fullscreen':
+        this.emit('fullscreen', message.on);
+    }
+  }
+
+  private frameOf(url: string): string | undefined {
+    const origin = URL.canParse(url) ? new URL(url).origin : '';
+    return [...this.frames.values()].find(frame => new URL(frame.url).origin === origin)?.id;
+  }
+
+  private async setWindowBounds(bounds: object) {
+    await this.connection.send('Browser.setWindowBounds', { windowId: this.windowId, bounds });
+  }
+
+  private toPage(method: string, params: object = {}) {
+    return this.connection.send(method, params, this.session);
+  }
+
+  private async call<K extends Exclude<keyof ShellPage, 'chosenFiles'>>(
+    method: K,
+    ...args: Parameters<ShellPage[K]>
+  ): Promise<Awaited<ReturnType<ShellPage[K]>> | undefined> {
+    await this.ready;
+    return this.evaluate(method, args);
+  }
+
+  private async evaluate(method: string, args: unknown[]) {
+    const { result, exceptionDetails } = await this.toPage('Runtime.evaluate', {
+      expression: `shell.${method}(...${JSON.stringify(args)})`,
+      awaitPromise: true,
+      returnByValue: true,
+      // File dialogs, and the question before the window closes, need a gesture of the user.
+      userGesture: true,
+    }).catch(() => ({ result: undefined, exceptionDetails: undefined }));
+    if (exceptionDetails) console.error(`=> shell ${method} error`, exceptionDetails.exception?.description);
+    return result?.value;
+  }
+
+  private exited() {
+    this.connection.close();
+    this.emit('exit');
+  }
+}

@@ -1,0 +1,29 @@
+import type { Bounds } from '@/protocol/shell-page';
+
+export const BAR_HEIGHT = 40;
+export const MESSAGE_WIDTH = 420;
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+type Rule = (size: Size & { winWidth: number }) => Bounds;
+
+const whole: Rule = ({ width, height }) => ({ x: 0, y: 0, width, height });
+const belowBar: Rule = ({ width, height }) => ({ x: 0, y: BAR_HEIGHT, width, height: Math.max(0, height - BAR_HEIGHT) });
+
+const rules: Record<string, Rule> = {
+  common: ({ width }) => ({ x: 0, y: 0, width, height: BAR_HEIGHT }),
+  common_max: whole,
+  home: belowBar,
+  message: ({ width }) => ({ x: 0, y: 0, width, height: 0 }),
+  message_size: ({ height, winWidth }) => ({ x: winWidth - MESSAGE_WIDTH, y: 0, width: MESSAGE_WIDTH, height }),
+  message_max: whole,
+  project: belowBar,
+  'embed-page': belowBar,
+};
+
+/** Where a view of this name lies, or nothing for names that have no place of their own. */
+export const getViewBounds = (name: string, size: Size, winWidth = size.width): Bounds | undefined =>
+  Object.hasOwn(rules, name) ? rules[name]!({ ...size, winWidth }) : undefined;

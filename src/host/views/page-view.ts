@@ -1,0 +1,244 @@
+import { createHash, randomUUID } from 'node:crypto';
+import { MESSAGE_FROM_MAIN, type ViewMessage } from '@/protocol/channels';
+import { PendingRequests } from '@/protocol/correlation';
+import type { Bounds } from '@/protocol/shell-page';
+import { BROWSER_VIEW_EVENT } from '@/protocol/view-events';
+import type { PageLink } from '../page-link';
+import type { PageServer, ServedView } from '../page-server';
+import type { Shell } from '../shell/shell';
+import { getViewBounds, type Size } from './bounds';
+
+export interface PageViewOptions {
+  id?: string;
+  name?: string;
+  /** Address of one of our pages. */
+  url: string;
+  initialBounds?: Partial<Bounds>;
+  background?: string;
+  /** Lies above all other views, whichever is raised. */
+  onTop?: boolean;
+}
+
+const TOP_LEVEL = 1_000_000;
+
+export interface ViewHost {
+  shell: Shell;
+  server: PageServer;
+  /** The next level: a view on it lies above all others. */
+  nextLevel(): number;
+}
+
+/** A view's own origin. The same view has the same one at every start. */
+const hostName = (id: string, name: string) => {
+  const label = /^[a-z0-9-]{1,50}$/.test(id) ? id : createHash('sha1').update(id).digest('hex');
+  const prefix = name === 'project' ? 'p-' : ['common', 'home', 'message'].includes(id) ? '' : 'v-';
+  return `${prefix}${label}.loomwork.localhost`;
+};
+
+const none = { x: 0, y: 0, width: 0, height: 0 };
+
+/** A page laid into the main window, in a frame and a process of its own. */
+export class PageView {
+  readonly id: string;
+  readonly name: string;
+  url: string;
+  latestBounds: Bounds = none;
+  isVisible = true;
+  onCrash: () => void = () => {};
+  background: string;
+
+  protected bounds: Bounds = none;
+  protected readonly served: ServedView;
+  private readonly replies = new PendingRequests();
+  private readonly early: ViewMessage[] = [];
+  private link: PageLink | undefined;
+  private level: number;
+  private crashed = false;
+  private destroyed = false;
+
+  constructor(
+    protected readonly host: ViewHost,
+    { id = randomUUID(), name = 'common', url, background = 'transparent', onTop = false }: PageViewOptions,
+  ) {
+    this.id = id;
+    this.name = name;
+    this.url = url;
+    this.background = background;
+    this.level = host.nextLevel() + (onTop ? TOP_LEVEL : 0);
+    this.served = host.server.addView({ id, name, host: hostName(id, name), connected: link => this.connected(link) });
+  }
+
+  get isDestroyed(): boolean {
+    return this.destroyed;
+  }
+
+  get isAlive(): boolean {
+    return !this.crashed && !this.destroyed;
+  }
+
+  init(options: Pick<PageViewOptions, 'initialBounds'> = {}): void {
+    this.setBounds(this.name, options.initialBounds);
+  }
+
+  /** Takes the place that the name stands for; a name without one takes the bounds as they are. */
+  setBounds(name = this.name, bounds: Partial<Bounds> = {}): void {
+    const content = this.host.shell.size;
+    const size: Size = { width: bounds.width ?? content.width, height: bounds.height ?? content.height };
+    const place = getViewBounds(name, size, content.width) ?? { ...none, ...bounds };
+    if (this.isVisible) this.place(place);
+    else this.latestBounds = place;
+  }
+
+  reload(): void {
+    this.forget();
+    this.host.shell.reloadFrame(this.id);
+  }
+
+  loadURL(url: string): void {
+    if (url === this.url) return this.reload();
+    this.url = url;
+    this.forget();
+    this.update();
+  }
+
+  /** Fire and forget. What is sent while the page loads reaches it as soon as it listens. */
+  send(message: ViewMessage): void {
+    if (!this.isAlive)
+      console.warn(
+        `"${this.name}" view webContents is not exist.crashed: ${this.crashed}, destroyed: ${this.destroyed}.`,
+      );
+    else if (this.link) this.link.send(MESSAGE_FROM_MAIN, message);
+    else this.early.push(message);
+  }
+
+  /** Sends and waits for the page's answer; a time-out of 0 waits without limit. */
+  async sendToWebContent(message: ViewMessage, timeout = 10_000): Promise<unknown> {
+    if (!this.isAlive) throw this.missing();
+    const timeoutMessage = `Send message "${message.eventName}" to "${this.name}" view webContent timeout.`;
+    const { id, reply } = this.replies.add({ timeout, timeoutMessage });
+    const ask = () => this.link?.ask(id, MESSAGE_FROM_MAIN, message);
+    if (this.link) ask();
+    else this.whenConnected.push(ask);
+    return reply;
+  }
+
+  /** Whether the page's own thread still works and can take messages. */
+  async answers(limit: number): Promise<boolean> {
+    if (!this.link) return false;
+    const { id, reply } = this.replies.add({ timeout: limit });
+    this.link.transmit(['ping', id]);
+    return reply.then(
+      () => true,
+      () => false,
+    );
+  }
+
+  /** A plain message on a channel of its own. */
+  sendToChannel(channel: string, ...args: unknown[]): void {
+    if (this.link) this.link.send(channel, ...args);
+    else if (this.isAlive) this.whenConnected.push(() => this.link?.send(channel, ...args));
+  }
+
+  raise(): void {
+    this.level = this.host.nextLevel();
+    this.update();
+  }
+
+  active(): void {
+    this.raise();
+    this.host.shell.focusFrame(this.id);
+    this.send({ eventName: BROWSER_VIEW_EVENT.BrowserViewActive, data: null });
+  }
+
+  inActive(): void {
+    this.send({ eventName: BROWSER_VIEW_EVENT.BrowserViewInActive, data: null });
+  }
+
+  toggleVisible(): void {
+    if (this.isVisible) this.hide();
+    else this.show();
+  }
+
+  hide(): void {
+    this.isVisible = false;
+    this.latestBounds = this.bounds;
+    this.place({ ...this.bounds, height: 0 });
+  }
+
+  show(): void {
+    if (this.isVisible) return;
+    this.isVisible = true;
+    this.level = this.host.nextLevel();
+    this.place(this.latestBounds);
+    this.host.shell.focusFrame(this.id);
+  }
+
+  setBackground(color: string): void {
+    this.background = color;
+    this.update();
+  }
+
+  /** The page's process has ended by itself. */
+  gone(): void {
+    this.crashed = true;
+    this.link = undefined;
+    this.early.length = 0;
+    this.whenConnected.length = 0;
+    this.replies.rejectAll(this.missing());
+    this.onCrash();
+  }
+
+  destroy(): void {
+    if (this.destroyed) return;
+    if (!this.crashed) this.send({ eventName: BROWSER_VIEW_EVENT.BrowserViewDestroy, data: null });
+    this.destroyed = true;
+    this.replies.rejectAll(this.missing());
+    // The page still hears that it goes.
+    setImmediate(() => {
+      this.host.shell.removeFrame(this.id);
+      this.host.server.removeView(this.served);
+    });
+  }
+
+  protected place(bounds: Bounds): void {
+    this.bounds = bounds;
+    this.update();
+  }
+
+  protected update(): void {
+    if (this.destroyed) return;
+    this.host.shell.setFrame({
+      id: this.id,
+      url: new URL(this.url, `http://${this.served.host}`).href,
+      bounds: this.bounds,
+      visible: this.isVisible,
+      level: this.level,
+      background: this.background,
+    });
+  }
+
+  private readonly whenConnected: (() => void)[] = [];
+
+  private connected(link: PageLink) {
+    this.crashed = false;
+    this.link = link;
+    link.onReply = (id, value) => void this.replies.resolve(id, value);
+    link.onGone(() => {
+      if (this.link !== link) return;
+      this.link = undefined;
+      this.replies.rejectAll(this.missing());
+    });
+    for (const message of this.early.splice(0)) link.send(MESSAGE_FROM_MAIN, message);
+    for (const action of this.whenConnected.splice(0)) action();
+  }
+
+  private forget() {
+    this.crashed = false;
+    this.link = undefined;
+    this.replies.rejectAll(this.missing());
+  }
+
+  private missing() {
+    return new Error(`"${this.name}" view webContents is not exist or crashed.`);
+  }
+}

@@ -1,0 +1,227 @@
+import type { ViewMessage } from '@/protocol/channels';
+import { SHELL_CHANNELS } from '@/protocol/channels';
+import type { Bounds } from '@/protocol/shell-page';
+import { BROWSER_VIEW_EVENT, COMMON_VIEW_EVENT, MAIN_PROCESS_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
+import { PAGES } from '../page-table';
+import type { PageServer } from '../page-server';
+import type { GoneDetails, Shell } from '../shell/shell';
+import { FloatingView, type FloatingViewOptions } from './floating-view';
+import { PageView, type PageViewOptions, type ViewHost } from './page-view';
+
+export type ToggleType = 'min' | 'max';
+export type ToggleMessageType = 'min' | 'size' | 'max';
+
+export interface CreateViewOptions extends FloatingViewOptions {
+  /** False makes a floating view. */
+  isBV?: boolean;
+}
+
+const RECOVER_DELAY = 100;
+/** A page that dies again this soon stays down, or it would die for ever. */
+const RELOAD_PAUSE = 5000;
+
+/** Creates, lays out, stacks and destroys the views of the main window, and carries messages to them. */
+export class ViewManager implements ViewHost {
+  readonly views = new Map<string, PageView>();
+  lastNormalSize = { width: 800, height: 600 };
+  toggleType: ToggleType = 'min';
+  toggleMessageType: ToggleMessageType = 'min';
+  messageViewSize: Partial<Bounds> = { height: 0 };
+  enableCustomHMR = false;
+  currentId = '';
+
+  private level = 0;
+  private recovery: NodeJS.Timeout | undefined;
+  private readonly reloadedAt = new Map<string, number>();
+
+  constructor(
+    readonly shell: Shell,
+    readonly server: PageServer,
+  ) {
+    shell.on('page-gone', (id, details) => this.pageGone(id, details));
+    shell.on('fullscreen', on =>
+      this.commonView?.sendToChannel(on ? SHELL_CHANNELS.ENTER_FULL_SCREEN : SHELL_CHANNELS.LEAVE_FULL_SCREEN),
+    );
+  }
+
+  get commonView(): PageView | undefined {
+    return this.views.get('common');
+  }
+
+  get homeView(): PageView | undefined {
+    return this.views.get('home');
+  }
+
+  get messageView(): PageView | undefined {
+    return this.views.get('message');
+  }
+
+  get projectsViews(): Map<string, PageView> {
+    return this.viewsNamed('project');
+  }
+
+  get embedViews(): Map<string, PageView> {
+    return this.viewsNamed('embed-page');
+  }
+
+  nextLevel(): number {
+    return ++this.level;
+  }
+
+  setup(): void {
+    this.createCommonView();
+    this.createHomeView();
+    this.createMessageView();
+  }
+
+  createPageView({ isBV = true, ...options }: CreateViewOptions): PageView {
+    const view = isBV ? new PageView(this, options as PageViewOptions) : new FloatingView(this, options);
+    view.init(isBV ? (options as PageViewOptions) : undefined);
+    this.views.set(view.id || view.name, view);
+    return view;
+  }
+
+  createCommonView(): PageView {
+    return this.commonView ?? this.createPageView({ id: 'common', name: 'common', url: PAGES.common });
+  }
+
+  createHomeView(): PageView {
+    if (this.homeView) return this.homeView;
+    const view = this.createPageView({ id: 'home', name: 'home', url: PAGES.home });
+    this.changeCurrentView('home');
+    return view;
+  }
+
+  createMessageView(): PageView {
+    return this.messageView ?? this.createPageView({ id: 'message', name: 'message', url: PAGES.message });
+  }
+
+  createView(options: CreateViewOptions): { id: string } {
+    const known = this.views.get(options.id ?? options.name ?? '');
+    if (known) {
+      const { id } = known;
+      console.log('=> view exists, reload', id, this.enableCustomHMR);
+      if (this.enableCustomHMR) {
+        known.send({ eventName: MAIN_PROCESS_EVENT.PREOJECT_RECOVER, data: { id } });
+        clearTimeout(this.recovery);
+        this.recovery = setTimeout(() => this.changeCurrentView(id), RECOVER_DELAY);
+        return { id };
+      }
+      known.reload();
+    }
+    const view = known ?? this.createPageView(options);
+    view.setBackground('#ffffff');
+    view.active();
+    return { id: view.id };
+  }
+
+  createExternalView(options: CreateViewOptions & { name: string }): PageView {
+    return this.findByName(options.name) ?? this.createPageView({ ...options, id: options.id ?? options.name });
+  }
+
+  toggleExternalViewVisible({ name }: { name: string }): void {
+    const view = this.findByName(name);
+    if (!view) return console.log(`toggleExternalViewVisible: No view for name: ${name}`);
+    view.toggleVisible();
+    const data = { name, visible: view.isVisible };
+    this.messageToAllView({ eventName: COMMON_VIEW_EVENT.ToggleExternalViewVisible, data });
+  }
+
+  redirectWebViewUrl({ name, url }: { name: string; url: string }): void {
+    this.findByName(name)?.loadURL(url);
+  }
+
+  changeCurrentView(id: string, needInitDeviceInfo = true): void {
+    console.log('=> changeCurrentView', id);
+    const view = this.views.get(id);
+    if (!view) return;
+    const last = this.views.get(this.currentId);
+    if (last && last !== view) last.inActive();
+    this.currentId = id;
+    view.active();
+    this.commonView?.send({ eventName: COMMON_VIEW_EVENT.ChangeTab, data: id });
+    this.setToAllProjectViewWebContent({ eventName: PROJECT_VIEW_EVENT.ChangeTab, data: { id, needInitDeviceInfo } });
+    if (this.toggleType === 'max') this.commonView?.raise();
+    if (this.toggleMessageType === 'max') this.messageView?.raise();
+  }
+
+  setTopView(id: string): void {
+    this.views.get(id)?.active();
+  }
+
+  deleteView(id: string, nextId?: string): { id: string } {
+    const view = this.views.get(id);
+    if (view) {
+      if (nextId) this.changeCurrentView(nextId);
+      view.destroy();
+      this.views.delete(id);
+    }
+    return { id };
+  }
+
+  toggleCommonView(type: ToggleType): void {
+    this.toggleType = type;
+    this.commonView?.raise();
+    this.commonView?.setBounds(type === 'max' ? 'common_max' : 'common');
+  }
+
+  toggleMessageView(type: ToggleMessageType, bounds?: Partial<Bounds>): void {
+    this.toggleMessageType = type;
+    this.messageView?.raise();
+    if (type === 'max') this.messageView?.setBounds('message_max');
+    else if (type === 'min') this.messageView?.setBounds('message');
+    else if (bounds) {
+      this.messageViewSize = bounds;
+      this.messageView?.setBounds('message_size', bounds);
+    }
+  }
+
+  resizeViews(): void {
+    this.commonView?.setBounds(this.toggleType === 'max' ? 'common_max' : 'common');
+    const type = this.toggleMessageType;
+    this.messageView?.setBounds(type === 'min' ? 'message' : `message_${type}`, type === 'size' ? this.messageViewSize : {});
+    for (const view of [this.homeView, ...this.projectsViews.values(), ...this.embedViews.values()])
+      view?.setBounds();
+    for (const view of this.views.values()) if (view instanceof FloatingView) view.followParent();
+  }
+
+  messageToAllView(message: ViewMessage): void {
+    for (const view of this.views.values()) view.send(message);
+  }
+
+  setToAllProjectViewWebContent(message: ViewMessage): void {
+    for (const view of this.projectsViews.values()) view.send(message);
+  }
+
+  getProjectViewById(id: string): PageView | undefined {
+    return this.projectsViews.get(id);
+  }
+
+  closeAllViews(): void {
+    clearTimeout(this.recovery);
+    for (const view of this.views.values()) view.destroy();
+    this.views.clear();
+  }
+
+  private findByName(name: string) {
+    return this.views.get(name) ?? [...this.views.values()].find(view => view.name === name);
+  }
+
+  private viewsNamed(name: string) {
+    return new Map([...this.views].filter(([, view]) => view.name === name));
+  }
+
+  private pageGone(id: string | undefined, details: GoneDetails) {
+    console.warn('=> app:render-process-gone', id, details.url, details);
+    const view = id === undefined ? undefined : this.views.get(id);
+    if (!view) return;
+    view.gone();
+    if (view.name === 'project') {
+      this.commonView?.send({ eventName: BROWSER_VIEW_EVENT.BrowserViewGone, data: { id } });
+      view.loadURL(PAGES.crash);
+    } else if (Date.now() - (this.reloadedAt.get(view.id) ?? 0) > RELOAD_PAUSE) {
+      this.reloadedAt.set(view.id, Date.now());
+      view.reload();
+    }
+  }
+}

@@ -1,0 +1,61 @@
+import { TELL_HOST, type ShellPage, type ShellPageMessage } from '@/protocol/shell-page';
+import { focusFrame, onFrameLoaded, reloadFrame, removeFrame, setFrame } from './frames';
+import { pickFiles } from './file-picker';
+import { keepAwake } from './keep-awake';
+import { showMenu } from './menu';
+import { ask } from './question';
+
+const tellHost = (message: ShellPageMessage) => {
+  const binding = (window as unknown as Record<string, ((text: string) => void) | undefined>)[TELL_HOST];
+  binding?.(JSON.stringify(message));
+};
+
+const size = () => ({ width: window.innerWidth, height: window.innerHeight });
+
+const workArea = () => {
+  const { availLeft = 0, availTop = 0, availWidth, availHeight } = screen as Screen & { availLeft?: number; availTop?: number };
+  return { x: availLeft, y: availTop, width: availWidth, height: availHeight };
+};
+
+const watchScale = () => {
+  const query = matchMedia(`(resolution: ${window.devicePixelRatio}dppx)`);
+  const changed = () => {
+    tellHost({ type: 'scale', workArea: workArea() });
+    watchScale();
+  };
+  query.addEventListener('change', changed, { once: true });
+};
+
+const shell: ShellPage = {
+  setFrame,
+  reloadFrame,
+  removeFrame,
+  focusFrame,
+  showMenu,
+  ask,
+  keepAwake,
+  chosenFiles: [],
+  async pickFiles(picker) {
+    shell.chosenFiles = await pickFiles(picker);
+    return shell.chosenFiles.length;
+  },
+  download(url, name) {
+    const link = document.createElement('a');
+    link.href = url;
+    link.download = name;
+    link.click();
+  },
+};
+Object.assign(window, { shell });
+
+onFrameLoaded(id => tellHost({ type: 'loaded', id }));
+window.addEventListener('resize', () => tellHost({ type: 'resize', size: size() }));
+document.addEventListener('fullscreenchange', () =>
+  tellHost({ type: 'fullscreen', on: document.fullscreenElement !== null }),
+);
+
+// The host holds the close back, so that the tab bar can ask about unsaved projects first.
+window.addEventListener('beforeunload', event => event.preventDefault());
+
+watchScale();
+tellHost({ type: 'ready', size: size(), workArea: workArea() });

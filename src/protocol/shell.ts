@@ -1,0 +1,51 @@
+/** What the host writes into each page of ours for the first script to read. */
+export interface ViewConfig {
+  viewId: string;
+  viewName: string;
+  /** Proves to the host which view is asking. */
+  secret: string;
+  environment: HostEnvironment;
+  /** The page storage that all views share, as it was when the page was asked for. */
+  storage: Record<string, string>;
+}
+
+export interface HostEnvironment {
+  appDataPath: string;
+  buildResources: string;
+  version: string;
+  isDev: boolean;
+  /** As Node.js names them: "linux", "win32", "darwin"; "x64", "arm64". */
+  platform: string;
+  arch: string;
+}
+
+export const CONFIG_ELEMENT = 'loomwork-view';
+
+/** Addresses that the host answers itself; everything else on our origins is a file of the pages. */
+export const HOST_PATHS = {
+  socket: '/~/socket',
+  sync: '/~/sync',
+  storage: '/~/storage',
+  file: '/~/file/',
+  bridge: '/~/bridge.js',
+};
+
+export type PageMessage =
+  | ['invoke', id: string, channel: string, args: unknown[]]
+  | ['post', channel: string, args: unknown[]]
+  | ['reply', id: string, value: unknown]
+  | ['storage', StorageChange];
+
+export type HostMessage =
+  | ['result', id: string, value: unknown]
+  | ['error', id: string, error: Error]
+  | ['message', channel: string, args: unknown[], replyId?: string]
+  /** Answered by every page that can still answer. */
+  | ['ping', replyId: string]
+  | ['storage', StorageChange];
+
+/** A key with its new value, null when it is removed; no key when everything is cleared. */
+export interface StorageChange {
+  key: string | null;
+  value: string | null;
+}

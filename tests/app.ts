@@ -1,0 +1,130 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { createServer, type AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import puppeteer, { type Browser, type Frame, type Page } from 'puppeteer-core';
+
+const dist = resolve(process.env.LOOMWORK_DIST ?? 'dist');
+
+const freePort = () =>
+  new Promise<number>(done => {
+    const server = createServer().listen(0, '127.0.0.1', () => {
+      const { port } = server.address() as AddressInfo;
+      server.close(() => done(port));
+    });
+  });
+
+const pause = (delay: number) => new Promise<undefined>(done => setTimeout(done, delay));
+
+export const waitFor = async <T>(find: () => T | Promise<T>, what: string, limit = 20_000): Promise<NonNullable<T>> => {
+  const end = Date.now() + limit;
+  for (;;) {
+    // A page that is just being replaced may never answer.
+    const found = await Promise.race([find(), pause(1000)]);
+    if (found) return found;
+    if (Date.now() > end) throw new Error(`Waited in vain for ${what}.`);
+    await pause(30);
+  }
+};
+
+export interface StartOptions {
+  /** A folder that stays; otherwise a fresh one that goes with the application. */
+  dataFolder?: string;
+  args?: string[];
+}
+
+/** The running application, without a display. Its built form must be there: `npm run build`. */
+export class App {
+  output = '';
+
+  private constructor(
+    readonly host: ChildProcess,
+    readonly dataFolder: string,
+    private readonly keepsData: boolean,
+  ) {
+    const keep = (chunk: Buffer) => (this.output += chunk.toString());
+    host.stdout?.on('data', keep);
+    host.stderr?.on('data', keep);
+  }
+
+  browser!: Browser;
+  /** The window's own page, which holds the frames of all views. */
+  page!: Page;
+
+  static async start({ dataFolder, args = [] }: StartOptions = {}): Promise<App> {
+    const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'loomwork-test-'));
+    const port = await freePort();
+    const host = App.spawn(folder, ['--headless', `--remote-debugging-port=${port}`, ...args]);
+    const app = new App(host, folder, dataFolder !== undefined);
+    try {
+      app.browser = await waitFor(
+        () => puppeteer.connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null }).catch(() => undefined),
+        'the browser',
+      );
+      app.page = await waitFor(
+        async () => (await app.browser.pages()).find(page => page.url().startsWith('http://loomwork.localhost')),
+        'the window',
+      );
+    } catch (error) {
+      await app.close();
+      throw new Error(`The application did not start.\n${app.output}`, { cause: error });
+    }
+    return app;
+  }
+
+  /** Starts the host with a data folder, as a second start would. */
+  static spawn(dataFolder: string, args: string[]): ChildProcess {
+    const main = join(dist, 'host/main.js');
+    if (!existsSync(main)) throw new Error('Build the application first: npm run build');
+    return spawn(process.execPath, ['--enable-source-maps', main, `--user-data-dir=${dataFolder}`, ...args], {
+      env: { ...process.env, LOOMWORK_ROOT: resolve('.'), LOOMWORK_DIST: dist },
+    });
+  }
+
+  /** The page of a view, by the view's name or id, as soon as its bridge is there. */
+  async view(name: string): Promise<Frame> {
+    const isWanted = (frame: Frame) => {
+      const label = /^http:\/\/([^.]+)\.loomwork\.localhost/.exec(frame.url())?.[1] ?? '';
+      return frame.parentFrame() === this.page.mainFrame() && (label === name || label.slice(2) === name);
+    };
+    const find = async () => {
+      const frame = this.page.frames().find(isWanted);
+      const ready = await frame?.evaluate(() => document.readyState !== 'loading' && 'HxApi' in window).catch(() => false);
+      return ready ? frame : undefined;
+    };
+    return waitFor(find, `the view "${name}"`).catch(error => {
+      const frames = this.page.frames().map(frame => frame.url());
+      throw new Error(`${error.message}\nFrames: ${frames.join(' ')}\n${this.output}`);
+    });
+  }
+
+  /** The pages of all open projects. */
+  projects(): Frame[] {
+    return this.page.frames().filter(frame => frame.url().startsWith('http://p-'));
+  }
+
+  /** Opens a new project tab's view and gives its page. */
+  async openProject(): Promise<Frame> {
+    const bar = await this.view('common');
+    const { id } = await bar.evaluate(
+      () => (window as unknown as { HxApi: { postMessageToMain(target: string, data: object): Promise<{ id: string }> } }).HxApi.postMessageToMain('MAIN_PROCESS:AddNewView', {}),
+    );
+    return this.view(id);
+  }
+
+  exited(): Promise<number | null> {
+    const { host } = this;
+    if (host.exitCode !== null || host.signalCode !== null) return Promise.resolve(host.exitCode);
+    return new Promise(done => host.once('exit', done));
+  }
+
+  async close(): Promise<void> {
+    this.host.kill('SIGTERM');
+    const timer = setTimeout(() => this.host.kill('SIGKILL'), 15_000);
+    await this.exited();
+    clearTimeout(timer);
+    await this.browser?.disconnect().catch(() => {});
+    if (!this.keepsData) rmSync(this.dataFolder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  }
+}
