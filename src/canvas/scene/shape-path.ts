@@ -15,6 +15,8 @@ export class ShapePath {
   readonly coordinates: number[] = [];
   /** Grows with every change. */
   version = 0;
+  /** Which parts count as inside where contours overlap. */
+  fillRule: 'evenodd' | 'nonzero' = 'evenodd';
   #flat: Float64Array[] | null = null;
   #flatTolerance = 0;
 
@@ -180,18 +182,21 @@ export class ShapePath {
     return this.#flat;
   }
 
-  /** Whether the point lies inside by the even-odd rule. */
+  /** Whether the point lies inside by the fill rule. */
   contains(px: number, py: number): boolean {
-    let inside = false;
+    let crossings = 0;
+    let winding = 0;
     for (const points of this.flat()) {
       const n = points.length;
       for (let i = 0, j = n - 2; i < n; j = i, i += 2) {
         const yi = points[i + 1];
         const yj = points[j + 1];
-        if (yi > py !== yj > py && px < ((points[j] - points[i]) * (py - yi)) / (yj - yi) + points[i]) inside = !inside;
+        if (yi > py === yj > py || px >= ((points[j] - points[i]) * (py - yi)) / (yj - yi) + points[i]) continue;
+        crossings++;
+        winding += yi > yj ? 1 : -1;
       }
     }
-    return inside;
+    return this.fillRule === 'evenodd' ? crossings % 2 === 1 : winding !== 0;
   }
 
   #changed(): this {

@@ -20,6 +20,8 @@ const TOLERANCE = 0.01;
  */
 export class ShapeDrawing {
   #parts: Part[] = [];
+  #unseen: { data: GraphicsData; line: boolean }[] = [];
+  #scale = 1;
 
   constructor(
     private readonly container: Container,
@@ -30,15 +32,21 @@ export class ShapeDrawing {
   updateShapes(scale: number): void {
     const kept = this.#parts;
     const next: Part[] = [];
-    const tolerance = TOLERANCE / 2 ** Math.max(0, Math.round(Math.log2(scale || 1)));
+    const tolerance = TOLERANCE / 2 ** Math.round(Math.log2(scale || 1));
+    this.#scale = scale;
+    this.#unseen = [];
+    const add = (data: GraphicsData, line: boolean, form: string) => {
+      if (this.#alphaOf(data, line) > 0)
+        next.push(this.#part(kept, data, line, `${data.shape.version} ${tolerance} ${form}`, tolerance));
+      else this.#unseen.push({ data, line });
+    };
     for (const data of this.node.graphicsData) {
       const { shape, fillStyle, lineStyle } = data;
       if (shape.isEmpty) continue;
-      if (fillStyle.visible) next.push(this.#part(kept, data, false, `${shape.version} ${tolerance}`, tolerance));
+      if (fillStyle.visible) add(data, false, shape.fillRule);
       if (lineStyle.visible && (lineStyle.width > 0 || lineStyle.native)) {
         const { native, width, cap, join, miterLimit, alignment } = lineStyle;
-        const form = native ? 'native' : [width, cap, join, miterLimit, alignment].join();
-        next.push(this.#part(kept, data, true, `${shape.version} ${tolerance} ${form}`, tolerance));
+        add(data, true, native ? 'native' : [width, cap, join, miterLimit, alignment].join());
       }
     }
     for (const part of kept) if (!next.includes(part)) part.drawing.destroy();
@@ -48,15 +56,22 @@ export class ShapeDrawing {
   }
 
   updateColours(): void {
+    // What was transparent so far hasn't been built yet.
+    if (this.#unseen.some(({ data, line }) => this.#alphaOf(data, line) > 0)) return this.updateShapes(this.#scale);
     const { node } = this;
     for (const { drawing, line, data } of this.#parts) {
       const style = line ? data.lineStyle : data.fillStyle;
-      const tint = style.tint ?? (line ? node.lineTint : node.fillTint);
-      const alpha = style.tintAlpha ?? (line ? node.lineTintAlpha : node.fillTintAlpha);
-      drawing.tint = multiply(style.color, tint);
-      drawing.alpha = style.alpha * alpha;
+      drawing.tint = multiply(style.color, style.tint ?? (line ? node.lineTint : node.fillTint));
+      drawing.alpha = this.#alphaOf(data, line);
       drawing.visible = drawing.alpha > 0;
     }
+  }
+
+  #alphaOf({ fillStyle, lineStyle }: GraphicsData, line: boolean): number {
+    const { node } = this;
+    return line
+      ? lineStyle.alpha * (lineStyle.tintAlpha ?? node.lineTintAlpha)
+      : fillStyle.alpha * (fillStyle.tintAlpha ?? node.fillTintAlpha);
   }
 
   get partCount(): number {
@@ -79,7 +94,7 @@ export class ShapeDrawing {
 }
 
 function drawFill({ shape, fillStyle }: GraphicsData, tolerance: number): Mesh {
-  const { positions, indices } = triangulate(shape.flat(tolerance));
+  const { positions, indices } = triangulate(shape.flat(tolerance), shape.fillRule);
   const uvs = new Float32Array(positions.length);
   let texture: Texture = Texture.WHITE;
   if (fillStyle.texture) {
