@@ -4,8 +4,14 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { cancelServiceRequest, sendServiceRequest } from '@/host/online/service-requests';
 import { Reply, ServiceFailure, ServiceSimulator } from '../../../../simulator/services/server';
 import { checkUpdate } from '../check-update';
+import { getKVXConfig } from './application-config';
+import { createCloudProject, fetchCloudFileInfo } from './cloud-projects';
+import { getUserSubscription } from './community';
 import { getDomain, getKVXStorage, setClientLang } from './environment';
+import { updateCutoutInfo } from './image-tasks';
+import { getUserCustomMaterials } from './materials-service';
 import { gzipJson, request, requestOnce, serviceClient } from './request';
+import { reportDeviceInfo } from './user-service';
 
 const simulator = new ServiceSimulator();
 const sent: [string, any][] = [];
@@ -141,5 +147,41 @@ describe('checkUpdate', () => {
       latestVersion: '2.1.0',
       downloadUrl: { app: `${simulator.address}/packages/app` },
     });
+  });
+});
+
+describe('endpoints', () => {
+  it('stay silent while nobody is logged in', async () => {
+    simulator.requests.length = 0;
+    expect(await getUserCustomMaterials()).toBeUndefined();
+    await reportDeviceInfo({ sn: 'S', device: 'KM1', connectType: 'USB' });
+    expect(simulator.requests).toEqual([]);
+  });
+
+  it('send a cloud project compressed, with the login', async () => {
+    localStorage.setItem('uToken', 'T');
+    simulator.on('POST', '/kvx-cloud/v1/front/project', ({ body, headers }) => {
+      if (headers.utoken !== 'T') throw new ServiceFailure(20101);
+      return { cloudProjectId: `cloud-${body.project.id}`, cloudSyncTime: 1 };
+    });
+    await expect(createCloudProject({ project: { id: 'p' } })).resolves.toMatchObject({ cloudProjectId: 'cloud-p' });
+  });
+
+  it('repeat a key for each item of a list', async () => {
+    await fetchCloudFileInfo({ current: 1, ids: ['a', 'b'] });
+    expect(simulator.requests.at(-1)!.query.toString()).toBe('current=1&ids=a&ids=b');
+  });
+
+  it('fall back calmly', async () => {
+    expect(await getUserSubscription()).toEqual({ type: 0 });
+    expect(await getKVXConfig()).toEqual({});
+    simulator.on('GET', '/efficacy/v1/data/type/kvx_ext_application/items', () => [{ code: 'AIDORA' }]);
+    expect(await getKVXConfig()).toEqual({ showBrennic: false, showAidora: true });
+  });
+
+  it('fill in what a cut-out update leaves open', async () => {
+    simulator.on('PUT', '/ai/v3/mindloom/task/cutout', () => null);
+    await updateCutoutInfo({ task_id: 't' });
+    expect(simulator.requests.at(-1)!.body).toEqual({ task_id: 't', mask_url: '', is_edit: 0 });
   });
 });

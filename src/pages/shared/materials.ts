@@ -1,0 +1,184 @@
+import { PROCESSING_MODE } from '@/protocol/processing';
+import { getDomain } from './services/environment';
+import { getJsonFromLocalStorage } from './settings';
+
+export const DEFAULT_MATERIAL_NAME = 'v2_4.unknown_material';
+
+/** Stands for a material that isn't known. */
+export const DEFAULT_MATERIAL = {
+  id: 0,
+  power: 0,
+  name: { zh: DEFAULT_MATERIAL_NAME, en: DEFAULT_MATERIAL_NAME },
+  image: '',
+  thickness: null,
+  diameter: null,
+  perimeter: null,
+  isMirror: false,
+  isDangerous: false,
+  processingData: {},
+};
+
+export const USER_MATERIAL_CHANNEL = '/user/';
+export const OFFICIAL_MATERIAL_CHANNEL = '/qarro/';
+export const MaterialOrigin = { VISUALLY_IDENTIFY: 'VISUALLY_IDENTIFY' } as const;
+export const MATERIAL_RECOGNITION_UPLOAD_CONFIG_NAME = 'kvx-material-rc';
+
+interface Coded {
+  code?: string | number;
+  name?: string | number;
+}
+
+/** One machine's parameters for a material, as the material service gives them. */
+export interface MaterialRow {
+  id?: unknown;
+  name?: unknown;
+  deviceMode?: Coded;
+  processingMode?: Coded;
+  processingType?: Coded;
+  laserPower?: Coded;
+  minPower?: number;
+  power?: number;
+  planType?: Coded | string;
+  paraMatrix?: unknown;
+  matrixInfo?: unknown;
+  [field: string]: unknown;
+}
+
+export interface Material {
+  id?: number | string;
+  machineParas?: MaterialRow[];
+  processingData?: Record<string, unknown>;
+  [field: string]: unknown;
+}
+
+const COMBINED_MODES: readonly unknown[] = [
+  PROCESSING_MODE.LASER_PLANE,
+  PROCESSING_MODE.KNIFE_COMBINE,
+  PROCESSING_MODE.PRESS_PRINT,
+  PROCESSING_MODE.BRUSH_PAINTING,
+  PROCESSING_MODE.INK_PRINT,
+  PROCESSING_MODE.HOT_PEN,
+];
+const ANY_POWER = 'KM710';
+
+export interface MaterialRowFilter {
+  identifier: string;
+  processingMode: string;
+  processingTypes: readonly string[];
+  powers: readonly number[];
+}
+
+/** Whether a row holds for a device, its mode, its laser powers and the wanted kinds of processing. */
+export function matchesMaterialRow(row: MaterialRow, filter: MaterialRowFilter): boolean {
+  const mode = row.processingMode?.code;
+  const fitsMode =
+    filter.processingMode === PROCESSING_MODE.FREE_COMBINATION
+      ? COMBINED_MODES.includes(mode)
+      : mode === filter.processingMode;
+  return (
+    row.deviceMode?.code === filter.identifier &&
+    fitsMode &&
+    filter.processingTypes.includes(String(row.processingType?.code)) &&
+    (filter.identifier === ANY_POWER || filter.powers.includes(Number(row.laserPower?.code)))
+  );
+}
+
+/** Parameters that come from the user's brush, not from the material. */
+export const BRUSH_PARAM_KEYS: readonly string[] = [
+  'brush',
+  'brushID',
+  'brushData',
+  'officeBrush',
+  'lineOffset',
+  'pressWidth',
+];
+
+const FIELDS: Record<string, { from: string; kind: 'text' | 'number'; part?: keyof Coded }> = {
+  processingLightSource: { from: 'laserSource', kind: 'text', part: 'code' },
+  density: { from: 'density', kind: 'number', part: 'name' },
+  bitmapMode: { from: 'bitmapMode', kind: 'text', part: 'name' },
+  planType: { from: 'planType', kind: 'text', part: 'code' },
+  processHead: { from: 'processHead', kind: 'text', part: 'code' },
+  dotDuration: { from: 'dotTime', kind: 'number' },
+  press: { from: 'pressHeadType', kind: 'text', part: 'code' },
+};
+const LIGHT_SOURCE_IS_PLAN = ['KM540', 'KM550-CLASS-4', 'Drava'];
+
+function readField(name: string, row: MaterialRow, fallback: unknown): unknown {
+  if (!Object.hasOwn(FIELDS, name)) return row[name] || fallback;
+  const { from, kind, part } = FIELDS[name]!;
+  const whole = row[from];
+  const value = (part && (whole as Coded | undefined)?.[part]) ?? whole;
+  return (kind === 'number' ? Number(value) : value) || fallback;
+}
+
+/** A row in the field names of a device's parameter template. */
+export function convertMaterialRow(
+  row: MaterialRow,
+  template: Record<string, unknown>,
+  identifier: string,
+): Record<string, unknown> {
+  const parameters: Record<string, unknown> = {};
+  for (const [name, fallback] of Object.entries(template)) {
+    if (BRUSH_PARAM_KEYS.includes(name)) continue;
+    parameters[name] =
+      name === 'powerMinMaxRange'
+        ? [Number(row.minPower) > 0 ? row.minPower : 1, row.power || template.power]
+        : readField(name, row, fallback);
+  }
+  if (row.paraMatrix) parameters.paraMatrix = row.paraMatrix;
+  if (row.matrixInfo) parameters.matrixInfo = row.matrixInfo;
+  const planType = readField('planType', row, 'official');
+  parameters.planType = (LIGHT_SOURCE_IS_PLAN.includes(identifier) && parameters.processingLightSource) || planType;
+  return { ...parameters, id: row.id, name: row.name };
+}
+
+/** The materials that have parameters for at least one of the given kinds of processing. */
+export function filterMaterialListByDeviceMode<Item extends Material>(types: readonly string[], materials: Item[]) {
+  return materials.filter(({ processingData = {} }) => types.some(type => Object.hasOwn(processingData, type)));
+}
+
+/** Copies of the materials with the parameters of one device only. */
+export function getCurrentDeviceParamsMaterial<Item extends Material>(materials: Item[], identifier: string): Item[] {
+  return materials.map(material => ({ ...material, machineParas: rowsOf(material, identifier) }));
+}
+
+/** The processing modes for which a material has parameters on a device. */
+export function getSupportModeList(material: Material, identifier: string): string[] {
+  const modes = rowsOf(material, identifier).map(row => String(row.processingMode?.code));
+  return [...new Set(modes)];
+}
+
+const rowsOf = ({ machineParas = [] }: Material, identifier: string) =>
+  machineParas.filter(row => row.deviceMode?.code === identifier);
+
+/** Puts the service's changes into a list: known materials in place, new ones at the end. */
+export function formateUpdatedMaterials<Item extends Material>(
+  materials: Item[],
+  answer?: { addDetail?: Item[]; updateDetail?: Item[] } | null,
+): Item[] {
+  const changes = [...(answer?.addDetail ?? []), ...(answer?.updateDetail ?? [])];
+  if (changes.length === 0) return materials;
+  const byId = new Map(materials.map(material => [material.id, material]));
+  for (const material of changes) byId.set(material.id, material);
+  return [...byId.values()];
+}
+
+/** The user's materials as page storage holds them for the selected environment. */
+export function readStoredMaterials<Item extends Material>(): Item[] {
+  const stored = getJsonFromLocalStorage<unknown>(getDomain().LOCAL_MATERIALS);
+  return Array.isArray(stored) ? (stored as Item[]) : [];
+}
+
+type WriteMaterials = (materials: Material[]) => unknown;
+let writeMaterials: WriteMaterials | undefined;
+
+/** The keeper of the local materials file hands itself in here. */
+export function setMaterialWriter(write: WriteMaterials): void {
+  writeMaterials = write;
+}
+
+export function writeLocalMaterial(materials: Material[]): unknown {
+  if (!writeMaterials) throw new Error('Nobody keeps the local materials file yet.');
+  return writeMaterials(materials);
+}
