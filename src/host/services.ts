@@ -1,9 +1,10 @@
 import type { AppManager } from './app-manager';
 import { registerComputations } from './compute';
 import { registerFiles } from './files';
+import { registerOnlineServices } from './online';
 
 /** A service registers its channels on `app.ipc` and may give a disposer, which runs at quit. */
 export type HostService = (app: AppManager) => void | (() => unknown);
 
 /** What the host offers to pages, in the order in which it is wired and disposed. */
-export const services: HostService[] = [registerFiles, registerComputations];
+export const services: HostService[] = [registerFiles, registerComputations, registerOnlineServices];

@@ -168,6 +168,7 @@ describe('endpoints', () => {
   });
 
   it('repeat a key for each item of a list', async () => {
+    simulator.on('GET', '/v1/web/my/files', () => ({ list: [] }));
     await fetchCloudFileInfo({ current: 1, ids: ['a', 'b'] });
     expect(simulator.requests.at(-1)!.query.toString()).toBe('current=1&ids=a&ids=b');
   });
