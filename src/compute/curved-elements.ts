@@ -54,6 +54,7 @@ const writeElement = async (
     writer.settings('gc', { ...GCODE_HEADER, ...projection.settings });
     writer.setSpeed(F);
     await draw(new SurfacePlotter(writer, projection));
+    writer.switchOff();
   } finally {
     output.close();
   }

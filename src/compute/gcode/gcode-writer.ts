@@ -38,13 +38,23 @@ export class GCodeWriter implements Plotter {
     this.output.text(`# ${name}=${JSON.stringify(record)}\n`);
   }
 
+  /** The beam never stays on where a drawing ends. */
+  switchOff(): void {
+    if (this.power > 0) {
+      this.output.text('G0S0\n');
+      this.power = 0;
+    }
+  }
+
   end(): void {
+    this.switchOff();
     this.output.text('# END\n');
   }
 
   /** G-code of someone else. Nothing is taken for known after it. */
   insert(text: string | undefined): void {
     if (!text) return;
+    this.switchOff();
     this.output.text(text.endsWith('\n') ? text : `${text}\n`);
     this.known.fill(NaN);
     this.power = NaN;

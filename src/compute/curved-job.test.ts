@@ -1,0 +1,154 @@
+import { mkdtempSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { beforeEach, describe, expect, it } from 'vitest';
+import * as kvq from './index';
+import { createMethods } from './worker-methods';
+
+let folder: string;
+const methods = createMethods({ ...kvq });
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'loomwork-curved-'));
+});
+
+const write = (name: string, content: unknown) =>
+  writeFileSync(join(folder, name), typeof content === 'string' ? content : JSON.stringify(content));
+const element = { type: 'Vector', filename: 'a.svg', power: 50, speed: 600, repeat: 1 };
+const line = '<svg><path d="M0 5L20 5"/></svg>';
+
+const generate = async (funcName: string, slash = '') => {
+  const outputFile = join(folder, 'gcode.txt');
+  const result = await methods.genGCode({ inputDir: folder + slash, outputFile, funcName });
+  return { result, text: result.code === 0 ? readFileSync(outputFile, 'utf8') : '' };
+};
+
+describe('a job over a curved surface', () => {
+  const heights = [0, 10, 20].flatMap(x => [0, 10].map(y => ({ x, y, z: x === 10 ? 4 : 0 })));
+
+  it('follows the surface, in the order of the layers, and can be run again', async () => {
+    write('surface.json', { points: heights });
+    write('a.svg', line);
+    await sharp({ create: { width: 2, height: 2, channels: 3, background: '#000' } })
+      .png()
+      .toFile(join(folder, 'b.png'));
+    const picture = { ...element, type: 'Bitmap', filename: 'b.png', x: 0, y: 0, cWidth: 2, cHeight: 2, dpi: [25.4] };
+    write('manifest.json', {
+      params: { surfacePath: 'surface.json', z_max: 3, offset: { x: 0, y: 1 } },
+      head: 'M3',
+      tail: 'M5',
+      elements: [
+        { ...picture, layer_id: 2, head: 'M106' },
+        { ...element, layer_id: 1 },
+      ],
+    });
+    const { result, text } = await generate('genCurveGcodeSync', '/');
+    expect(result).toEqual({ code: 0, gcode: join(folder, 'gcode.txt'), msg: 'success', fileSize: text.length });
+
+    expect(text.match(/^(M.*|# END)$/gm)).toEqual(['M3', 'M106', 'M5', '# END']);
+    expect(text.match(/^G0.*/m)![0]).toBe('G0X0Y6Z0S0');
+    const [outline, image] = text.split('M106');
+    // Straight up to the highest place of the head, along it, and down again.
+    const places = [...outline!.matchAll(/^G1X([\d.]+)(?:F600)?(?:Z([\d.]+))?/gm)];
+    let z = 0;
+    for (const [, x, height] of places) {
+      z = height === undefined ? z : Number(height);
+      expect(z).toBeCloseTo(Math.min(3, 0.4 * Math.min(Number(x), 20 - Number(x))), 1);
+    }
+    expect(places.length).toBeLessThan(40);
+    expect(image).toContain('G1X2Z0.8F600S500');
+
+    expect((await generate('genCurveGcodeSync')).text).toBe(text);
+    expect(readdirSync(folder).sort()).toEqual(['a.svg', 'b.png', 'gcode.txt', 'manifest.json', 'surface.json']);
+    expect(readFileSync(join(folder, 'a.svg'), 'utf8')).toBe(line);
+  });
+
+  it('fails as a whole when one element fails', async () => {
+    write('surface.json', { points: heights });
+    write('a.svg', line);
+    write('manifest.json', {
+      params: { surfacePath: 'surface.json' },
+      elements: [
+        { ...element, layer_id: 1 },
+        { ...element, layer_id: 2, filename: 'missing.svg' },
+      ],
+    });
+    write('gcode.txt', 'old');
+    const { result } = await generate('genCurveGcodeSync');
+    expect(result).toMatchObject({ code: -1, gcode: '', msg: expect.stringContaining('missing.svg') });
+    expect(readdirSync(folder)).not.toContain('gcode.txt');
+  });
+});
+
+it('turns the body under the head', async () => {
+  write('cylinder.json', { diameter: 40 });
+  write('a.svg', '<svg><path d="M0 0L0 31.4159265"/></svg>');
+  const params = { cylJsonPath: 'cylinder.json', z_max: 100 };
+  write('manifest.json', { params, elements: [{ ...element, layer_id: 1 }] });
+  const { text } = await generate('genCylCurveGcodeSync');
+  expect(text.split('\n')[0]).toContain('"rm":2.864789');
+  expect(text).toContain('"keys":["x","u"]');
+  expect(text).toContain('G0X0U0Z20S0');
+  expect(text).toMatch(/G1U90\nG0S0\n# END\n$/);
+});
+
+describe('the other computations', () => {
+  const widths = async (distance: number, svg: string) => {
+    write('x.svg', svg);
+    const result = await methods.kerf({ data: [{ id: 'x', kerfDistance: distance }], dstDir: folder });
+    const paths = [...readFileSync(join(folder, 'x.svg'), 'utf8').matchAll(/ d="([^"]*)"/g)].map(([, d]) => d!);
+    return { result, paths };
+  };
+
+  it('makes parts larger and their holes smaller by the width of the cut', async () => {
+    const hole = '<g transform="scale(2)"><path id="h" d="M10 10h10v10h-10z" stroke="red"/></g>';
+    const { result, paths } = await widths(0.5, `<svg><path d="M0 0H100V100H0Z"/>${hole}<path d="M0 0L5 5"/></svg>`);
+    expect(result).toEqual({ code: 0 });
+    const range = (path: string) => {
+      const values = path.match(/-?\d*\.?\d+/g)!.map(Number);
+      return [Math.min(...values), Math.max(...values)];
+    };
+    expect(range(paths[0]!)).toEqual([-0.5, 100.5]);
+    expect(range(paths[1]!)).toEqual([10.25, 19.75]);
+    expect(paths[2]).toBe('M0 0L5 5');
+  });
+
+  it('tells when a file is missing, and does the others', async () => {
+    write('y.svg', '<svg><rect width="4" height="4"/></svg>');
+    const data = ['missing', 'y'].map(id => ({ id, kerfDistance: 1 }));
+    expect(await methods.kerf({ data, dstDir: `${folder}/` })).toEqual({ code: -1 });
+    expect(readFileSync(join(folder, 'y.svg'), 'utf8')).toMatch(
+      /^<svg><path d="M[^"]*z" width="4" height="4"\/><\/svg>$/i,
+    );
+  });
+
+  it('slices a picture into layers', async () => {
+    const pixels = Buffer.from([255, 200, 128, 127, 0].flatMap(grey => [grey, 9, 9, 77]));
+    await sharp(pixels, { raw: { width: 5, height: 1, channels: 4 } })
+      .png()
+      .toFile(join(folder, 'a.png'));
+    const request = {
+      sliceNumber: 2,
+      inputPath: join(folder, 'a.png'),
+      outputPath: join(folder, 'out'),
+      _filename: 's',
+    };
+    await methods.sliceImage(request);
+    const layer = async (number: number) => {
+      const data = await sharp(join(folder, `out/s-${number}.png`))
+        .raw()
+        .toBuffer();
+      return { white: [0, 4, 8, 12, 16].map(at => data[at]! / 255), alpha: data[3] };
+    };
+    expect(await layer(1)).toEqual({ white: [1, 0, 0, 0, 0], alpha: 77 });
+    expect(await layer(2)).toEqual({ white: [1, 1, 0, 0, 0], alpha: 77 });
+  });
+
+  it('refuses what it does not have', async () => {
+    await expect(methods.kvqHandle({ action: 'QRDecodeSync', payload: {} })).rejects.toThrow(
+      "'QRDecodeSync' is not in kvq.",
+    );
+    await expect(methods.kvqHandle({ action: 'toString', payload: {} })).rejects.toThrow('not in kvq');
+    expect(await methods.execMockupImgProcessing({})).toBe(-1);
+  });
+});

@@ -1,0 +1,170 @@
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { beforeEach, describe, expect, it } from 'vitest';
+import type { JobElement, JobManifest } from './job-manifest';
+import { generatePlaneJob } from './plane-job';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'loomwork-job-'));
+});
+
+const svg = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`;
+
+const run = async (elements: Partial<JobElement>[], manifest: Partial<JobManifest> = {}) => {
+  const outputFile = join(folder, 'gcode.txt');
+  const defaults = { layer_id: 0, type: 'Vector', filename: 'a.svg', power: 50, speed: 6000 };
+  const job = { ...manifest, elements: elements.map(element => ({ ...defaults, ...element })) };
+  writeFileSync(join(folder, 'manifest.json'), JSON.stringify(job));
+  const result = await generatePlaneJob({ inputDir: folder, outputFile });
+  return { result, outputFile, lines: result.code === 0 ? readFileSync(outputFile, 'utf8').trimEnd().split('\n') : [] };
+};
+
+interface Move {
+  g: number;
+  x: number;
+  y: number;
+  s: number;
+}
+
+/** Every move with all its words, as a machine understands it. */
+const follow = (lines: string[]): Move[] => {
+  const state = { g: 0, x: NaN, y: NaN, s: 0 };
+  return lines
+    .filter(line => /^G.*[XY]/.test(line))
+    .map(line => {
+      for (const [, letter, value] of line.matchAll(/([A-Z])(-?[\d.]+)/g)) {
+        const key = letter!.toLowerCase() as keyof Move;
+        if (key in state) state[key] = Number(value);
+      }
+      return { ...state };
+    });
+};
+
+describe('outlines', () => {
+  it('writes short lines with only what changes, and ends the job once', async () => {
+    writeFileSync(join(folder, 'a.svg'), svg('<path d="M10 10H20V20.5Z"/>'));
+    const { lines, result, outputFile } = await run([{}], { head: 'M3', tail: 'M5' });
+    expect(result).toEqual({ code: 0, gcode: outputFile, msg: 'success' });
+    expect(lines).toEqual([
+      '# gc={"id":-1,"rm":1,"size":{"w":400,"h":300},"keys":["x","y"]}',
+      'M3',
+      '# blockConfig={"isVector":true}',
+      'G0X10Y10S0',
+      'G1X20F6000S500',
+      'G1Y20.5',
+      'G1X10Y10',
+      'G0S0',
+      'M5',
+      '# END',
+    ]);
+  });
+
+  it('cuts what lies inside first, also across elements, and goes short ways', async () => {
+    writeFileSync(
+      join(folder, 'a.svg'),
+      svg('<rect x="0" y="0" width="100" height="100"/><circle cx="90" cy="90" r="5"/>'),
+    );
+    writeFileSync(join(folder, 'b.svg'), svg('<path d="M10 10h5v5h-5z"/><path d="M200 0h1v1h-1z"/>'));
+    const { lines } = await run([{}, { filename: 'b.svg' }]);
+    const starts = follow(lines).filter(move => move.g === 0);
+    expect(starts.map(({ x, y }) => [Math.round(x), Math.round(y)])).toEqual([
+      [10, 10],
+      [86, 86],
+      [100, 100],
+      [200, 1],
+    ]);
+  });
+
+  it('keeps curves within a hundredth of a millimetre', async () => {
+    writeFileSync(join(folder, 'a.svg'), svg('<g transform="translate(50 50)"><circle r="40"/></g>'));
+    const moves = follow((await run([{}])).lines);
+    moves.forEach((move, index) => {
+      expect(Math.abs(Math.hypot(move.x - 50, move.y - 50) - 40)).toBeLessThan(0.011);
+      const next = moves[index + 1];
+      if (next) expect(40 - Math.hypot((move.x + next.x) / 2 - 50, (move.y + next.y) / 2 - 50)).toBeLessThan(0.011);
+    });
+    expect(moves.length).toBeLessThan(400);
+  });
+
+  it('passes an open line to and fro', async () => {
+    writeFileSync(join(folder, 'a.svg'), svg('<path d="M0 0L10 0L10 5"/>'));
+    const moves = follow((await run([{ repeat: 3 }], { params: { offset: { x: 1, y: 2 } } })).lines);
+    expect(moves.map(({ x, y }) => `${x},${y}`).join(' ')).toBe('1,2 11,2 11,7 11,2 1,2 11,2 11,7');
+  });
+});
+
+/** How much of the job burns, in power times length. */
+const burnt = (moves: Move[]) =>
+  moves
+    .slice(1)
+    .reduce((sum, move, index) => sum + (move.g === 1 ? move.s * Math.abs(move.x - moves[index]!.x) : 0), 0);
+
+describe('scan lines', () => {
+  it('burns each pixel where it lies, to and fro, with run-ups', async () => {
+    const pixels = Buffer.from([0, 0, 255, 127, 255, 255, 255, 255, 255, 0, 0, 0]);
+    await sharp(pixels, { raw: { width: 4, height: 3, channels: 1 } })
+      .png()
+      .toFile(join(folder, 'a.png'));
+    const picture = {
+      type: 'Bitmap',
+      filename: 'a.png',
+      x: 10,
+      y: 20,
+      cWidth: 4,
+      cHeight: 3,
+      dpi: [25.4],
+      overDist: 2,
+    };
+    const { lines } = await run([{ ...picture, power: 100 }]);
+    expect(lines.slice(2)).toEqual([
+      'G0X8Y20.5S0',
+      'G1X10F6000',
+      'G1X12S1000',
+      'G1X13S0',
+      'G1X14S502',
+      'G1X16S0',
+      'G0Y22.5',
+      'G1X14',
+      'G1X11S1000',
+      'G1X9S0',
+      '# END',
+    ]);
+  });
+
+  it('fills areas with their holes, and overlaps once', async () => {
+    const ring = '<path fill-rule="evenodd" d="M0 0H10V10H0ZM3 3H7V7H3Z"/>';
+    writeFileSync(join(folder, 'a.svg'), svg(`${ring}<rect x="5" y="5" width="10" height="5"/>`));
+    const moves = follow((await run([{ type: 'Fill', dpi: [254], power: 100 }])).lines);
+    const area = 100 - 16 + 50 - 25 + 4;
+    expect(burnt(moves) / 1000 / 10).toBeCloseTo(area, 6);
+  });
+
+  it('crosses long gaps at travelling speed', async () => {
+    writeFileSync(join(folder, 'a.svg'), svg('<path d="M0 0H1V1H0ZM99 0H100V1H99Z"/>'));
+    const { lines } = await run([{ type: 'Fill', dpi: [25.4], overDist: 1 }]);
+    expect(lines.slice(2, -1)).toEqual([
+      'G0X-1Y0.5S0',
+      'G1X0F6000',
+      'G1X1S500',
+      'G1X2S0',
+      'G0X98',
+      'G1X99',
+      'G1X100S500',
+      'G1X101S0',
+    ]);
+  });
+});
+
+it('leaves no half job behind', async () => {
+  writeFileSync(join(folder, 'gcode.txt'), 'old');
+  writeFileSync(join(folder, 'a.svg'), svg('<path d="M0 0L10 0"/>'));
+  const { result, outputFile } = await run([
+    {},
+    { layer_id: 1, type: 'Bitmap', filename: 'missing.png', cWidth: 1, cHeight: 1 },
+  ]);
+  expect(result).toMatchObject({ code: -1, gcode: '' });
+  expect(() => readFileSync(outputFile)).toThrow('ENOENT');
+});
