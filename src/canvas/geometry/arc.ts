@@ -102,39 +102,50 @@ export function arcToCurves(arc: PathCommand, from: readonly number[] = [0, 0]):
   const rotation = (degrees * Math.PI) / 180;
   const arcCenter = arcEndpointToCenter(from[0], from[1], x, y, Math.abs(rx), Math.abs(ry), rotation, !sweep, !!large);
   const { cx, cy, startAngle, endAngle } = arcCenter;
-  const total = endAngle - startAngle;
-  const count = Math.max(1, Math.ceil(Math.abs(total) / (Math.PI / 2) - 1e-9));
-  const step = total / count;
-  const handle = (4 / 3) * Math.tan(step / 4);
-  const ax = arcCenter.rx * Math.cos(rotation);
-  const ay = arcCenter.rx * Math.sin(rotation);
-  const bx = -arcCenter.ry * Math.sin(rotation);
-  const by = arcCenter.ry * Math.cos(rotation);
+  const { curves } = ellipseToCurves(cx, cy, arcCenter.rx, arcCenter.ry, startAngle, endAngle - startAngle, rotation);
+  curves[curves.length - 1].splice(4, 2, x, y);
+  return curves.map((values) => ({ type: 'C', values }));
+}
 
-  const curves: PathCommand[] = [];
+export interface EllipseCurves {
+  startX: number;
+  startY: number;
+  /** The six values of each cubic curve. */
+  curves: number[][];
+}
+
+/** Draws part of an ellipse as cubic curves of at most a quarter each; angles in radians. */
+export function ellipseToCurves(
+  cx: number,
+  cy: number,
+  rx: number,
+  ry: number,
+  startAngle: number,
+  sweep: number,
+  rotation = 0,
+): EllipseCurves {
+  const count = Math.max(1, Math.ceil(Math.abs(sweep) / (Math.PI / 2) - 1e-9));
+  const step = sweep / count;
+  const handle = (4 / 3) * Math.tan(step / 4);
+  const ax = rx * Math.cos(rotation);
+  const ay = rx * Math.sin(rotation);
+  const bx = -ry * Math.sin(rotation);
+  const by = ry * Math.cos(rotation);
+  const mapX = (u: number, v: number) => cx + ax * u + bx * v;
+  const mapY = (u: number, v: number) => cy + ay * u + by * v;
+
+  const curves: number[][] = [];
   for (let i = 0; i < count; i++) {
     const c1 = Math.cos(startAngle + step * i);
     const s1 = Math.sin(startAngle + step * i);
     const c2 = Math.cos(startAngle + step * (i + 1));
     const s2 = Math.sin(startAngle + step * (i + 1));
-    const u1 = c1 - handle * s1;
-    const v1 = s1 + handle * c1;
-    const u2 = c2 + handle * s2;
-    const v2 = s2 - handle * c2;
-    const last = i === count - 1;
-    curves.push({
-      type: 'C',
-      values: [
-        cx + ax * u1 + bx * v1,
-        cy + ay * u1 + by * v1,
-        cx + ax * u2 + bx * v2,
-        cy + ay * u2 + by * v2,
-        last ? x : cx + ax * c2 + bx * s2,
-        last ? y : cy + ay * c2 + by * s2,
-      ],
-    });
+    const [u1, v1] = [c1 - handle * s1, s1 + handle * c1];
+    const [u2, v2] = [c2 + handle * s2, s2 - handle * c2];
+    curves.push([mapX(u1, v1), mapY(u1, v1), mapX(u2, v2), mapY(u2, v2), mapX(c2, s2), mapY(c2, s2)]);
   }
-  return curves;
+  const [cos, sin] = [Math.cos(startAngle), Math.sin(startAngle)];
+  return { startX: mapX(cos, sin), startY: mapY(cos, sin), curves };
 }
 
 /** Maps the values of an arc command in place; an affine map turns an ellipse into an ellipse. */

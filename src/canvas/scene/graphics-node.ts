@@ -30,6 +30,9 @@ export interface LineStyle {
   cap: 'butt' | 'round' | 'square';
   join: 'miter' | 'round' | 'bevel';
   miterLimit: number;
+  /** Lengths of dashes and gaps in turn, in the node's units; none draws the line whole. */
+  dashArray?: readonly number[] | null;
+  dashOffset?: number;
   texture?: Picture | null;
   matrix?: Matrix | null;
   /** Take the place of the node's `lineTint` and `lineTintAlpha`. */
@@ -160,6 +163,13 @@ export class GraphicsNode extends SceneNode {
   closePath(): this {
     this.#path?.closePath();
     return this.#drawn();
+  }
+
+  /** Where the path that is being drawn stands. */
+  get lastPoint(): PointLike | undefined {
+    const coordinates = this.#path?.coordinates;
+    if (!coordinates?.length) return undefined;
+    return { x: coordinates[coordinates.length - 2], y: coordinates[coordinates.length - 1] };
   }
 
   drawRect(x: number, y: number, width: number, height: number): this {

@@ -1,4 +1,5 @@
 import { Color, Container, Graphics, Matrix as PixiMatrix, Mesh, MeshGeometry, Texture } from 'pixi.js';
+import { dashPolyline, validDashArray } from '../../geometry/dashes';
 import { triangulate } from '../../geometry/triangulate';
 import type { GraphicsNode, GraphicsData } from '..';
 import { textureOf } from './textures';
@@ -45,8 +46,9 @@ export class ShapeDrawing {
       if (shape.isEmpty) continue;
       if (fillStyle.visible) add(data, false, shape.fillRule);
       if (lineStyle.visible && (lineStyle.width > 0 || lineStyle.native)) {
-        const { native, width, cap, join, miterLimit, alignment } = lineStyle;
-        add(data, true, native ? 'native' : [width, cap, join, miterLimit, alignment].join());
+        const { native, width, cap, join, miterLimit, alignment, dashArray, dashOffset } = lineStyle;
+        const dashes = dashArray ? `${dashArray} from ${dashOffset}` : '';
+        add(data, true, (native ? 'native' : [width, cap, join, miterLimit, alignment].join()) + dashes);
       }
     }
     for (const part of kept) if (!next.includes(part)) part.drawing.destroy();
@@ -113,9 +115,15 @@ function drawFill({ shape, fillStyle }: GraphicsData, tolerance: number): Mesh {
 
 function drawLine({ shape, lineStyle }: GraphicsData, tolerance: number): Graphics {
   const graphics = new Graphics();
+  const { dashArray, dashOffset } = lineStyle;
+  const isDashed = validDashArray(dashArray).length > 0;
   for (const points of shape.flat(tolerance)) {
     const last = points.length - 2;
     const closed = last > 2 && points[0] === points[last] && points[1] === points[last + 1];
+    if (isDashed) {
+      for (const dash of dashPolyline(points, { dashArray, dashOffset, closed })) graphics.poly(dash, false);
+      continue;
+    }
     graphics.poly(Array.from(closed ? points.subarray(0, last) : points), closed);
   }
   const { native, width, cap, join, miterLimit, alignment, texture, matrix } = lineStyle;
