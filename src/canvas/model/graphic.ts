@@ -340,7 +340,8 @@ export class QGraphic extends ElementOf(GraphicsNode) {
   /** Coordinates of the shapes as they are drawn. */
   countRenderGeometryPoints(): number {
     let count = 0;
-    for (const shape of shapesOf(this)) for (const contour of shape.flat()) count += contour.length;
+    const tolerance = 0.01 / (Math.max(Math.abs(this.scale.x), Math.abs(this.scale.y)) || 1);
+    for (const shape of shapesOf(this)) for (const contour of shape.flat(tolerance)) count += contour.length;
     return count;
   }
 

@@ -186,7 +186,7 @@ export class ShapePath {
   contains(px: number, py: number): boolean {
     let crossings = 0;
     let winding = 0;
-    for (const points of this.flat()) {
+    for (const points of this.#flat ?? this.flat()) {
       const n = points.length;
       for (let i = 0, j = n - 2; i < n; j = i, i += 2) {
         const yi = points[i + 1];

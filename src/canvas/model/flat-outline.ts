@@ -1,0 +1,118 @@
+import { CurveSettings, graphicsCurveSettings } from '../geometry/curve-settings';
+import { Matrix } from '../geometry/matrix';
+import type { PathData } from '../geometry/path-data';
+import { distanceToRect, nearestInRange } from '../geometry/polylines';
+import type { PointLike } from '../geometry/point';
+import { GraphicsNode, type SceneNode, type ShapePath } from '../scene';
+import type { CanvasElement } from './element';
+
+/** So many points share a box that is tested first. */
+const CHUNK = 64;
+
+/** One contour in pieces short enough for the screen, in the container's coordinates. */
+export class FlatContour {
+  /** minX, minY, maxX, maxY of each chunk. */
+  readonly #boxes: Float64Array;
+
+  constructor(readonly points: number[]) {
+    const chunks = Math.max(1, Math.ceil((points.length / 2 - 1) / CHUNK));
+    this.#boxes = new Float64Array(chunks * 4);
+    for (let chunk = 0; chunk < chunks; chunk++) {
+      let [minX, minY, maxX, maxY] = [Infinity, Infinity, -Infinity, -Infinity];
+      const last = Math.min(points.length / 2 - 1, (chunk + 1) * CHUNK);
+      for (let i = chunk * CHUNK; i <= last; i++) {
+        const x = points[i * 2];
+        const y = points[i * 2 + 1];
+        if (x < minX) minX = x;
+        if (x > maxX) maxX = x;
+        if (y < minY) minY = y;
+        if (y > maxY) maxY = y;
+      }
+      this.#boxes.set([minX, minY, maxX, maxY], chunk * 4);
+    }
+  }
+
+  /** Distance of a point to the contour; what lies farther than `reach` may count as infinite. */
+  distanceTo({ x, y }: PointLike, reach: number): number {
+    const boxes = this.#boxes;
+    const { points } = this;
+    let best = reach;
+    let found = false;
+    for (let chunk = 0; chunk * 4 < boxes.length; chunk++) {
+      const i = chunk * 4;
+      if (distanceToRect(x, y, boxes[i], boxes[i + 1], boxes[i + 2], boxes[i + 3]) > best) continue;
+      const start = chunk * CHUNK * 2;
+      const distance = Math.sqrt(nearestInRange(points, start, Math.min(points.length, start + CHUNK * 2 + 2), x, y));
+      if (distance > best) continue;
+      best = distance;
+      found = true;
+    }
+    return found ? best : Infinity;
+  }
+
+  get isClosed(): boolean {
+    const { points } = this;
+    const { length } = points;
+    return length >= 4 && Math.hypot(points[0] - points[length - 2], points[1] - points[length - 1]) < 1e-6;
+  }
+}
+
+interface Outline {
+  shape: ShapePath | undefined;
+  version: number;
+  matrix: Matrix;
+  scale: number;
+  quality: number;
+  path: PathData;
+  contours?: FlatContour[];
+}
+
+const outlines = new WeakMap<CanvasElement, Outline>();
+
+function elementMatrix(element: SceneNode, container: SceneNode): Matrix {
+  return Matrix.from(container.worldTransform).invert().append(element.worldTransform);
+}
+
+/**
+ * The outline of an element in the container's coordinates. The pointer asks for the same ones many times a second, so
+ * those of plain shapes are kept until shape, place or zoom change.
+ */
+function outlineOf(element: CanvasElement, container: SceneNode): Outline {
+  const matrix = elementMatrix(element, container);
+  const scale = Math.abs(container.scale.x) || 1;
+  const quality = graphicsCurveSettings.minSegments;
+  const data = element instanceof GraphicsNode && !element.children.length ? element.graphicsData : [];
+  const shape = data[0]?.shape;
+  const version = data.reduce((sum, entry) => sum + entry.shape.version, data.length);
+  const kept = outlines.get(element);
+  if (
+    shape &&
+    kept?.shape === shape &&
+    kept.version === version &&
+    kept.scale === scale &&
+    kept.quality === quality &&
+    kept.matrix.equals(matrix, 1e-9)
+  )
+    return kept;
+  const path = element.toPathData({ withMask: true }).clone().transform(matrix);
+  const outline: Outline = { shape, version, matrix, scale, quality, path };
+  if (shape) outlines.set(element, outline);
+  return outline;
+}
+
+/** The element's path in the container's coordinates; read only. */
+export function getPathWithin(element: CanvasElement, container: SceneNode): PathData {
+  return outlineOf(element, container).path;
+}
+
+/** The element's contours in pieces as short as the zoom asks for. */
+export function getFlatContours(element: CanvasElement, container: SceneNode): FlatContour[] {
+  const outline = outlineOf(element, container);
+  if (!outline.contours) {
+    const settings = new CurveSettings({ scale: outline.scale / 10 });
+    outline.contours = [...outline.path.iterateContoursAsPathData()].map(
+      contour => new FlatContour(contour.getPoints(settings)),
+    );
+  }
+  return outline.contours;
+}

@@ -1,0 +1,152 @@
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import { ELEMENT_LINE_STYLE } from '../../defaults';
+import { Matrix } from '../../geometry/matrix';
+import type { PathData } from '../../geometry/path-data';
+import type { PointLike } from '../../geometry/point';
+import type { SceneNode, ScenePointerEvent } from '../../scene';
+import type { ElementRecord, OutlineOptions, SvgDataOptions, SvgNode } from '../element';
+import { CIRCLE_SMOOTH_FACTOR } from '../element-path';
+import { QGraphic, type ElementConfig } from '../graphic';
+import { getDraggedBox } from './drag';
+import { getSvgLength } from './svg-lengths';
+
+/** An ellipse, drawn a hundred times larger than it is shown. */
+export class CircleElement extends QGraphic {
+  /** While the circle is dragged out: mirrors its path towards the pointer. */
+  _pathDataFixupMatrix: Matrix | null = null;
+
+  constructor(record?: ElementRecord | null, config?: ElementConfig) {
+    super(config);
+    this.type = DISPLAY_TYPE.CIRCLE;
+    this.isClosePath = true;
+    if (!record) return;
+    this.parseJSON(record);
+    if (!this.graphicsData.length) this.#drawFromCorner();
+  }
+
+  override draw(center: PointLike = { x: 0, y: 0 }): void {
+    this.clear()
+      .lineStyle(ELEMENT_LINE_STYLE)
+      .drawEllipse(center.x, center.y, this.originWidth / 2, this.originHeight / 2);
+    super.draw();
+    if (!this.enableFill) this.addHitArea();
+  }
+
+  #drawFromCorner(): void {
+    this.draw({ x: this.originWidth / 2, y: this.originHeight / 2 });
+  }
+
+  /** Draws the shape `factor` times its shown size, scaled down by as much. */
+  smooth(factor = CIRCLE_SMOOTH_FACTOR): void {
+    const { width, height } = this;
+    this.originWidth = Math.abs(width * factor);
+    this.originHeight = Math.abs(height * factor);
+    this.scale.set((Math.sign(this.scale.x) || 1) / factor, (Math.sign(this.scale.y) || 1) / factor);
+    this.#drawFromCorner();
+  }
+
+  // ---- drawn by a tool
+
+  override start(point: PointLike, event?: ScenePointerEvent): void {
+    super.start(point, event);
+    this.smooth();
+  }
+
+  update(point: PointLike, event?: ScenePointerEvent): void {
+    const { dx, dy, directionX, directionY } = getDraggedBox(this.position, point, event);
+    this.originWidth = Math.abs(dx) * CIRCLE_SMOOTH_FACTOR;
+    this.originHeight = Math.abs(dy) * CIRCLE_SMOOTH_FACTOR;
+    this.draw({ x: (dx / 2) * CIRCLE_SMOOTH_FACTOR, y: (dy / 2) * CIRCLE_SMOOTH_FACTOR });
+    this._pathDataFixupMatrix = new Matrix().scale(directionX, directionY);
+  }
+
+  override end(point: PointLike, event?: ScenePointerEvent): void {
+    const { dx, dy } = getDraggedBox(this.position, point, event);
+    this._pathDataFixupMatrix = null;
+    this.isCCW = dx < 0;
+    this.originWidth = Math.abs(dx) * CIRCLE_SMOOTH_FACTOR;
+    this.originHeight = Math.abs(dy) * CIRCLE_SMOOTH_FACTOR;
+    this.position.set(this.x + Math.min(dx, 0), this.y + Math.min(dy, 0));
+    this.#drawFromCorner();
+    super.end(point, event);
+  }
+
+  // ---- transformed by the selection frame
+
+  /** Draws the shape anew once it has fewer points than its outline has pixels. */
+  transformUpdate(): void {
+    const { width, height } = this.getBounds();
+    const perPixel = this.countRenderGeometryPoints() / ((width + height) * 2);
+    if (!(perPixel > 0 && perPixel < 1)) return;
+    this.smooth();
+    this.scaleLine?.updateEndPoints(this.rotation);
+  }
+
+  transformCommit(_kind?: string): void {
+    this.shouldRedrawStroke = true;
+  }
+
+  // ---- record
+
+  override toJSON(container?: SceneNode | null, options?: Record<string, unknown>): ElementRecord {
+    const record = super.toJSON(container, options);
+    const { width, height } = this.getLocalBounds();
+    record.width = record.scale!.x * width;
+    record.height = record.scale!.y * height;
+    return record;
+  }
+
+  override parseJSON(record: ElementRecord): void {
+    const { width, height, scale } = record;
+    if (width !== undefined && height !== undefined && scale?.x && scale.y) {
+      this.originWidth = width / scale.x;
+      this.originHeight = height / scale.y;
+      this.#drawFromCorner();
+    }
+    super.parseJSON(record);
+    if ('width' in record || 'height' in record) this.transformUpdate();
+  }
+
+  // ---- SVG
+
+  embedShape(cx: number, cy: number, rx: number, ry = rx): void {
+    this.originWidth = 2 * rx;
+    this.originHeight = 2 * ry;
+    this.position.set(cx - rx, cy - ry);
+    this.#drawFromCorner();
+    this.smooth();
+  }
+
+  embedCircle(circle: Element): void {
+    this.embedShape(getSvgLength(circle, 'cx'), getSvgLength(circle, 'cy'), getSvgLength(circle, 'r'));
+  }
+
+  embedEllipse(ellipse: Element): void {
+    const [cx, cy, rx, ry] = ['cx', 'cy', 'rx', 'ry'].map(name => getSvgLength(ellipse, name));
+    this.embedShape(cx, cy, rx, ry);
+  }
+
+  getSVGShapeAttrs(): Record<string, number> {
+    const rx = this.originWidth / CIRCLE_SMOOTH_FACTOR / 2;
+    const ry = this.originHeight / CIRCLE_SMOOTH_FACTOR / 2;
+    return this.originWidth === this.originHeight ? { cx: rx, cy: ry, r: rx } : { cx: rx, cy: ry, rx, ry };
+  }
+
+  override getSVGData(options?: SvgDataOptions): SvgNode {
+    const node = super.getSVGData(options);
+    return {
+      ...node,
+      tag: this.originWidth === this.originHeight ? 'circle' : 'ellipse',
+      attrs: {
+        ...node.attrs,
+        ...this.getSVGShapeAttrs(),
+        transform: `${node.attrs.transform} scale(${CIRCLE_SMOOTH_FACTOR})`,
+      },
+    };
+  }
+
+  override toPathData(options?: OutlineOptions): PathData {
+    const path = super.toPathData(options);
+    return this._pathDataFixupMatrix ? path.transform(this._pathDataFixupMatrix) : path;
+  }
+}
