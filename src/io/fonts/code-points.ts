@@ -4,7 +4,7 @@ export function toRanges(codePoints: number[]): number[] {
   const ranges: number[] = [];
   for (const codePoint of sorted) {
     const last = ranges.length - 1;
-    if (ranges.length && codePoint <= ranges[last]! + 1) ranges[last] = codePoint;
+    if (ranges.length && codePoint <= ranges[last] + 1) ranges[last] = codePoint;
     else ranges.push(codePoint, codePoint);
   }
   return ranges;
@@ -15,8 +15,8 @@ export function rangesHave(ranges: number[], codePoint: number): boolean {
   let high = ranges.length / 2 - 1;
   while (low <= high) {
     const middle = (low + high) >> 1;
-    if (codePoint < ranges[middle * 2]!) high = middle - 1;
-    else if (codePoint > ranges[middle * 2 + 1]!) low = middle + 1;
+    if (codePoint < ranges[middle * 2]) high = middle - 1;
+    else if (codePoint > ranges[middle * 2 + 1]) low = middle + 1;
     else return true;
   }
   return false;

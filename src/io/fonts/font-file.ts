@@ -112,7 +112,7 @@ function variationsOf(font: FontkitFont): FontFileFace[] | undefined {
       if (unnamed) names.en += `_${unnamed}`;
       unnamed++;
     }
-    const settings = Object.fromEntries(fvar.axis.map(({ axisTag }, i) => [axisTag.trim(), coord[i]!]));
+    const settings = Object.fromEntries(fvar.axis.map(({ axisTag }, i) => [axisTag.trim(), coord[i]]));
     return faceOf(font, { names, settings });
   });
 }

@@ -46,17 +46,17 @@ describe('FontManager', () => {
   });
 
   it('lists built-in and system fonts, sub-families in their usual order', () => {
-    const families = fonts.fontList![FontSource.BUILD_IN]!.fonts;
+    const families = fonts.fontList![FontSource.BUILD_IN].fonts;
     expect([...families.get('Lato')!.subFontFamilys.keys()]).toEqual(['Regular', 'Italic', 'Bold', 'Bold Italic']);
     expect(families.get('Lato')!.subFontFamilyType).toBe('single');
     expect(families.get('EMS Readability')!.subFontFamilys.has('Single Line')).toBe(true);
-    expect([...fonts.fontList![FontSource.SYSTEM]!.fonts.keys()]).toEqual(['Lato']);
+    expect([...fonts.fontList![FontSource.SYSTEM].fonts.keys()]).toEqual(['Lato']);
   });
 
   it('measures the default text as wide as it has always been', async () => {
     await fonts.preloadTextGlyphs({ ...lato, text: 'HELLO' });
     const { fontInfo, glyphData } = fonts.getTextGlyphsSync({ ...lato, text: 'HELLO' });
-    const width = [...'HELLO'].reduce((sum, letter) => sum + glyphData[letter]!.advanceWidth, 0);
+    const width = [...'HELLO'].reduce((sum, letter) => sum + glyphData[letter].advanceWidth, 0);
     expect(width).toBeCloseTo(80.4799, 4);
     expect(fontInfo.lineHeight).toBeCloseTo(30.48, 4);
     expect(fontInfo.ascent).toBeCloseTo(25.0698, 4);
@@ -80,8 +80,8 @@ describe('FontManager', () => {
     await fonts.preloadTextGlyphs({ ...lato, text });
     const { glyphData } = fonts.getTextGlyphsSync({ ...lato, text });
     expect(Object.keys(glyphData)).toEqual(['汉', '\u{1F468}\u200D\u{1F469}', '\u{13000}']);
-    expect(glyphData['汉']!.advanceWidth).toBeCloseTo(25.4);
-    expect(glyphData['\u{13000}']!.advanceWidth).toBe(13.5001);
+    expect(glyphData['汉'].advanceWidth).toBeCloseTo(25.4);
+    expect(glyphData['\u{13000}'].advanceWidth).toBe(13.5001);
   });
 
   it.each([
@@ -92,7 +92,7 @@ describe('FontManager', () => {
     ['Foo', '400', 'normal', undefined],
   ])('matches %s %s %s', (family, weight, style, expected) => {
     // The system's black face of the same family would come first.
-    const system = fonts.fontList![FontSource.SYSTEM]!.fonts;
+    const system = fonts.fontList![FontSource.SYSTEM].fonts;
     const kept = new Map(system);
     system.clear();
     const match = fonts.fuzzyMatchFontByCssStyle({
@@ -118,7 +118,7 @@ describe('FontManager', () => {
     const read = vi.fn(environment().readFile!);
     const again = new FontManager({ ...environment(), readFile: read });
     const list = await again.getGroupedFontList();
-    expect(list[FontSource.BUILD_IN]!.fonts.size).toBe(fonts.fontList![FontSource.BUILD_IN]!.fonts.size);
+    expect(list[FontSource.BUILD_IN].fonts.size).toBe(fonts.fontList![FontSource.BUILD_IN].fonts.size);
     // The default and the fallback font are opened for their glyphs.
     expect(served).toHaveBeenCalledTimes(2);
     expect(read).not.toHaveBeenCalled();

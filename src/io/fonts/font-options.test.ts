@@ -51,7 +51,7 @@ describe('font options', () => {
       ['single-line', ['Alex Brush']],
       ['system', expect.arrayContaining(['黑體', 'Arial 10', 'Arial 9'])],
     ]);
-    expect(groups[0]!.children[0]!.subFontFamilys.map(({ label }) => label)).toEqual(['標準', '粗體']);
+    expect(groups[0].children[0].subFontFamilys.map(({ label }) => label)).toEqual(['標準', '粗體']);
   });
 
   it.each([
@@ -93,7 +93,7 @@ describe('lost fonts', () => {
     const texts = [lost({ style: { fontSize: 5 } }), lost({ style: {} })];
     replaceTextLossFonts(texts, { getSubstitutedFontData });
     expect(getSubstitutedFontData).toHaveBeenCalledOnce();
-    expect(texts[0]!.text.style).toEqual({
+    expect(texts[0].text.style).toEqual({
       fontSize: 5,
       fontFamily: 'Lato',
       fontSubfamily: 'Regular',
@@ -107,6 +107,6 @@ describe('lost fonts', () => {
     const paths = [{ id: '1' }, { id: '2' }];
     const layout = { convertTextJSONToPathJSONs: () => paths };
     convertTextToPaths([lost(text, 1)], canvases, layout);
-    expect(canvases[0]!.displays.map(({ id }) => id)).toEqual(['a', '1', '2', 'b']);
+    expect(canvases[0].displays.map(({ id }) => id)).toEqual(['a', '1', '2', 'b']);
   });
 });

@@ -114,7 +114,7 @@ export function adjustSubfamilyForFamilyChanges<T extends TextFontAttrs>(
     console.warn('font not found', style.fontSource, style.fontFamily);
     return style;
   }
-  const fontSubfamily = [previousSubfamily, 'Regular'].find(name => names.has(name)) ?? [...names.keys()][0]!;
+  const fontSubfamily = [previousSubfamily, 'Regular'].find(name => names.has(name)) ?? [...names.keys()][0];
   return { ...style, fontSubfamily };
 }
 

@@ -46,13 +46,13 @@ describe('measuring', () => {
     const { lineMetrics } = measureTextWith('A\r\nBBB\né', { align: 'right', leading: 1 }, glyphs);
     expect(lineMetrics.map(line => line.lineOffsetX)).toEqual([20, 0, 20]);
     expect(lineMetrics.map(line => line.charStartIndex)).toEqual([0, 2, 6]);
-    expect(lineMetrics[1]!.lineOffsetY).toBeCloseTo(30.48 + 2.54);
-    expect([...lineMetrics[1]!.charMetrics.keys()]).toEqual([2, 3, 4, 5]);
+    expect(lineMetrics[1].lineOffsetY).toBeCloseTo(30.48 + 2.54);
+    expect([...lineMetrics[1].charMetrics.keys()]).toEqual([2, 3, 4, 5]);
   });
 
   it('gives an empty text a place for the cursor', () => {
     const { lineMetrics, advWidth } = measureTextWith('', {}, glyphs);
-    expect([...lineMetrics[0]!.charMetrics.values()].map(({ char }) => char)).toEqual(['']);
+    expect([...lineMetrics[0].charMetrics.values()].map(({ char }) => char)).toEqual(['']);
     expect(advWidth).toBe(0);
   });
 
@@ -103,7 +103,7 @@ describe('placing', () => {
     expect(left!.rotation).toBeCloseTo(-right!.rotation);
     // The layout for the cursor agrees with the nodes.
     const { lineMetrics } = measureTextWith('ABA\nBAB', style, glyphs, info);
-    const placed = lineMetrics[0]!.charMetrics.get(2)!.bbox.matrix!;
+    const placed = lineMetrics[0].charMetrics.get(2)!.bbox.matrix!;
     expect(placed.tx).toBeCloseTo(right!.x);
     expect(placed.ty).toBeCloseTo(right!.y);
   });
@@ -159,8 +159,8 @@ describe('stored texts', () => {
       ['a', 't', 3],
       ['b', 't', 3],
     ]);
-    expect(paths[0]!.groupTag).toMatch(/^g-/);
-    expect(paths[1]!.groupTag).toBe(paths[0]!.groupTag);
+    expect(paths[0].groupTag).toMatch(/^g-/);
+    expect(paths[1].groupTag).toBe(paths[0].groupTag);
     expect(text.charJSONs[0]).toEqual({ dPath: 'a' });
   });
 });

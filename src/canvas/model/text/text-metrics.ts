@@ -228,7 +228,7 @@ export function measureLines(
   let maxWidth = 0;
   const lineMetrics = lines.map((line, i): LineMetric => {
     if (totalHeight !== 0) totalHeight += lineSpace;
-    const lineOffsetX = alignmentOffset(align, maxAdvWidth, linesAdvWidth[i]!);
+    const lineOffsetX = alignmentOffset(align, maxAdvWidth, linesAdvWidth[i]);
     const lineOffsetY = i * (lineHeight + lineSpace);
     const metric = measureLine(line, fontData, {
       glyphSpace,

@@ -48,7 +48,7 @@ export function updateGlyphPositions(
   let next = 0;
   let offsetY = 0;
   characters.forEach((line, i) => {
-    let x = origin.x + alignmentOffset(style.align, maxWidth, linesWidth[i]!);
+    let x = origin.x + alignmentOffset(style.align, maxWidth, linesWidth[i]);
     for (const character of line) {
       const glyph = glyphData[character];
       if (!glyph) continue;

@@ -19,11 +19,11 @@ const SUBFAMILY_WORDS =
 export function splitFontFamily(fontFamily: string): { fontFamily: string; fontSubfamily: string } {
   const family = fontFamily.trim().replace(/^["']|["']$/g, '');
   const hyphen = /^(.+)-([A-Za-z]+)$/.exec(family);
-  if (hyphen && SUBFAMILY_WORDS.test(hyphen[2]!))
-    return { fontFamily: hyphen[1]!, fontSubfamily: hyphen[2]!.replace(/([a-z])(Italic|Oblique)$/, '$1 $2') };
+  if (hyphen && SUBFAMILY_WORDS.test(hyphen[2]))
+    return { fontFamily: hyphen[1], fontSubfamily: hyphen[2].replace(/([a-z])(Italic|Oblique)$/, '$1 $2') };
   const words = family.split(/\s+/);
   let first = words.length;
-  while (first > 1 && SUBFAMILY_WORDS.test(words[first - 1]!)) first--;
+  while (first > 1 && SUBFAMILY_WORDS.test(words[first - 1])) first--;
   return { fontFamily: words.slice(0, first).join(' '), fontSubfamily: words.slice(first).join(' ') };
 }
 

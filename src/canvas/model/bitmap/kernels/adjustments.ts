@@ -24,14 +24,14 @@ export function invert(data: Pixels, width: number, height: number): PixelImage 
 /** Below 50 the lightness is blurred, above it sharpened. */
 export function sharpness(data: Pixels, width: number, height: number, value: number): PixelImage {
   const hsl = [0, 0, 0];
-  const lightness = channelOf(data, (r, g, b) => Math.trunc(rgbToHsl(r, g, b, hsl)[2]! * 255));
+  const lightness = channelOf(data, (r, g, b) => Math.trunc(rgbToHsl(r, g, b, hsl)[2] * 255));
   if (value < 50) {
     const radius = (50 - value) / 2;
     gaussianBlur(lightness, width, height, radius, Math.sqrt(radius));
   } else if (value > 50) unsharpMask(lightness, width, height, value - 50, 0, 60);
   return mapPixels(data, width, height, (r, g, b, out, offset) => {
     rgbToHsl(r, g, b, hsl);
-    hslToRgb(hsl[0]!, hsl[1]!, lightness[offset / 4]! / 255, out);
+    hslToRgb(hsl[0], hsl[1], lightness[offset / 4] / 255, out);
   });
 }
 
@@ -48,7 +48,7 @@ export function brightness(data: Pixels, width: number, height: number, value: n
 export function contrast(data: Pixels, width: number, height: number, value: number): PixelImage {
   let sum = 0;
   for (let i = 0; i < data.length; i += 4)
-    sum += Math.trunc(0.3 * data[i]! + 0.59 * data[i + 1]! + 0.11 * data[i + 2]!);
+    sum += Math.trunc(0.3 * data[i] + 0.59 * data[i + 1] + 0.11 * data[i + 2]);
   const mean = sum / (data.length / 4);
   const factor = (259 * (value + 255)) / (255 * (259 - value));
   const stretch = value >= 0 ? 1 / (1 - value / 255) - 1 : value / 255;
@@ -66,7 +66,7 @@ export function saturation(data: Pixels, width: number, height: number, value: n
   const factor = (value + 50) / 50;
   return mapPixels(data, width, height, (r, g, b, out) => {
     rgbToHsl(r, g, b, hsl);
-    hslToRgb(hsl[0]!, Math.min(1, hsl[1]! * factor), hsl[2]!, out);
+    hslToRgb(hsl[0], Math.min(1, hsl[1] * factor), hsl[2], out);
   });
 }
 
@@ -86,7 +86,7 @@ export function hueShift(data: Pixels, width: number, height: number, shift: num
   const turn = clamp(shift, -50, 50) / 360;
   return mapPixels(data, width, height, (r, g, b, out) => {
     rgbToHsl(r, g, b, hsl);
-    const hue = (hsl[0]! - turn) % 1;
-    hslToRgb(hue < 0 ? hue + 1 : hue, hsl[1]!, hsl[2]!, out);
+    const hue = (hsl[0] - turn) % 1;
+    hslToRgb(hue < 0 ? hue + 1 : hue, hsl[1], hsl[2], out);
   });
 }

@@ -29,8 +29,8 @@ function blurLines(
       let sum = 0;
       let total = 0;
       for (let k = low; k <= high; k++) {
-        const weight = weights[k + radius]!;
-        sum += values[start + (i + k) * step]! * weight;
+        const weight = weights[k + radius];
+        sum += values[start + (i + k) * step] * weight;
         total += weight;
       }
       values[start + i * step] = Math.floor(sum / total);
@@ -56,7 +56,7 @@ export function boxBlur(values: Channel, width: number, height: number, radius: 
         const column = x + dx < 0 || x + dx >= width ? 0 : x + dx;
         for (let dy = -radius; dy <= radius; dy++) {
           const row = y + dy < 0 || y + dy >= height ? 0 : y + dy;
-          sum += values[row * width + column]!;
+          sum += values[row * width + column];
         }
       }
       values[y * width + x] = sum / count;
@@ -75,7 +75,7 @@ export function unsharpMask(
   const blurred = values.slice();
   gaussianBlur(blurred, width, height, radius, Math.sqrt(radius));
   for (let i = 0; i < values.length; i++) {
-    const difference = values[i]! - blurred[i]!;
-    if (Math.abs(difference) > threshold) values[i] = values[i]! + (amount * difference) / 100;
+    const difference = values[i] - blurred[i];
+    if (Math.abs(difference) > threshold) values[i] = values[i] + (amount * difference) / 100;
   }
 }

@@ -20,7 +20,7 @@ function comicLines(data: Pixels, width: number, height: number): PixelImage {
   unsharpMask(sharp, width, height, 10, 0, 20);
   return mapPixels(data, width, height, (_r, _g, _b, out, offset) => {
     const pixel = offset / 4;
-    out[0] = out[1] = out[2] = 127 + (sharp[pixel]! - blurred[pixel]!) > 120 ? 255 : 0;
+    out[0] = out[1] = out[2] = 127 + (sharp[pixel] - blurred[pixel]) > 120 ? 255 : 0;
   });
 }
 
@@ -34,7 +34,7 @@ function comicShaded(data: Pixels, width: number, height: number): PixelImage {
     const pixel = offset / 4;
     const row = Math.floor(pixel / width);
     const column = pixel % width;
-    const difference = gray[pixel]! - blurred[pixel]!;
+    const difference = gray[pixel] - blurred[pixel];
     const line = 127 + (Math.abs(difference) * difference) / 8 > 124 ? 255 : 0;
     let value = Math.trunc(overlay(red, line));
     if (Math.abs(red - 90) < 60) {
@@ -48,12 +48,12 @@ function comicShaded(data: Pixels, width: number, height: number): PixelImage {
 function comicFlat(data: Pixels, width: number, height: number): PixelImage {
   const histogram = new Uint32Array(256);
   for (let i = 0; i < data.length; i += 4)
-    histogram[data[i + 3] ? comicGray(data[i]!, data[i + 1]!, data[i + 2]!) : 255]!++;
+    histogram[data[i + 3] ? comicGray(data[i], data[i + 1], data[i + 2]) : 255]++;
   const pixels = data.length / 4;
   let count = 0;
   const equalised = Array.from(histogram, bin => Math.trunc(((count += bin) / pixels) * 255));
   return mapPixels(data, width, height, (r, g, b, out) => {
-    out[0] = out[1] = out[2] = equalised[comicGray(r, g, b)]! > 80 ? 255 : 0;
+    out[0] = out[1] = out[2] = equalised[comicGray(r, g, b)] > 80 ? 255 : 0;
   });
 }
 
@@ -68,8 +68,8 @@ export function sketch(
   const negative = gray.map(value => 255 - value);
   gaussianBlur(negative, width, height, 8, sigma);
   return mapPixels(data, width, height, (_r, _g, _b, out, offset) => {
-    const tone = gray[offset / 4]!;
-    const dodge = negative[offset / 4]!;
+    const tone = gray[offset / 4];
+    const dodge = negative[offset / 4];
     out[0] = out[1] = out[2] = clamp(Math.trunc(tone + (tone * dodge) / (256 - dodge)), 0, 255);
   });
 }
@@ -77,7 +77,7 @@ export function sketch(
 /** Black below the threshold, else white; changes the given pixels. */
 export function binary(data: Pixels, width: number, height: number, threshold = 127): PixelImage {
   for (let i = 0; i < data.length; i += 4) {
-    const value = lumaOf(data[i]!, data[i + 1]!, data[i + 2]!) < threshold ? 0 : 255;
+    const value = lumaOf(data[i], data[i + 1], data[i + 2]) < threshold ? 0 : 255;
     data[i] = data[i + 1] = data[i + 2] = value;
   }
   return { data, width, height };

@@ -2,10 +2,10 @@ import { isInside } from './halftone-dots';
 import type { Rgba } from './pixels';
 
 export const pixelColour = (data: Uint8ClampedArray, pixel: number): Rgba => ({
-  r: data[pixel * 4]!,
-  g: data[pixel * 4 + 1]!,
-  b: data[pixel * 4 + 2]!,
-  a: data[pixel * 4 + 3]!,
+  r: data[pixel * 4],
+  g: data[pixel * 4 + 1],
+  b: data[pixel * 4 + 2],
+  a: data[pixel * 4 + 3],
 });
 
 export function clearPixel(data: Uint8ClampedArray, pixel: number): void {
@@ -34,7 +34,7 @@ export function floodClear(
   if (!isInside(x, y, width, height)) return;
   const seed = pixelColour(data, y * width + x);
   const waiting = [y * width + x];
-  clearPixel(data, waiting[0]!);
+  clearPixel(data, waiting[0]);
   const reach = (pixel: number) => {
     if (!coloursMatch(seed, pixelColour(data, pixel), tolerance)) return;
     clearPixel(data, pixel);

@@ -28,11 +28,11 @@ export function neighbourhoodSum(
   values: ArrayLike<number>,
   offsets: [number, number][],
 ): [number, number] {
-  let sum = values[y * width + x]!;
+  let sum = values[y * width + x];
   let count = 1;
   for (const [dx, dy] of offsets) {
     if (!isInside(x + dx, y + dy, width, height)) continue;
-    sum += values[(y + dy) * width + x + dx]!;
+    sum += values[(y + dy) * width + x + dx];
     count++;
   }
   return [sum, count];
@@ -86,7 +86,7 @@ export function grayDots(
 /** Four grids, for cyan, magenta, yellow and black. */
 export function cmykDots(data: Uint8ClampedArray, width: number, height: number, radius: number): Dot[][] {
   return [0, 1, 2, 3].map(index => {
-    const ink = channelOf(data, (r, g, b) => (rgbToCmyk(r, g, b)[index]! * 100) / 1600);
+    const ink = channelOf(data, (r, g, b) => (rgbToCmyk(r, g, b)[index] * 100) / 1600);
     return dotGrid(ink, data, width, height, radius, 45);
   });
 }

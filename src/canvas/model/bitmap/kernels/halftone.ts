@@ -45,10 +45,10 @@ export function halftone(
   { radius = 10, angle = 45, strategy = 'gray' }: HalftoneSettings = {},
 ): PixelImage {
   const paper = new Uint8ClampedArray(data.length);
-  for (let i = 0; i < data.length; i += 4) if (data[i + 3]) paper.set([255, 255, 255, data[i + 3]!], i);
+  for (let i = 0; i < data.length; i += 4) if (data[i + 3]) paper.set([255, 255, 255, data[i + 3]], i);
   const context = surfaceOf({ data: paper, width, height });
-  if (strategy === 'gray') drawDots(context, grayDots(data, width, height, radius, angle)[0]!, INKS[3]!);
-  else cmykDots(data, width, height, radius).forEach((dots, ink) => drawDots(context, dots, INKS[ink]!));
+  if (strategy === 'gray') drawDots(context, grayDots(data, width, height, radius, angle)[0], INKS[3]);
+  else cmykDots(data, width, height, radius).forEach((dots, ink) => drawDots(context, dots, INKS[ink]));
   return context.getImageData(0, 0, width, height);
 }
 
@@ -65,7 +65,7 @@ export function separateCMYKLayers(
     });
   return [0, 1, 2, 3].map(ink => {
     const layer = mapPixels(data, width, height, (r, g, b, out) => {
-      out[0] = out[1] = out[2] = rgbToCmyk(r, g, b)[ink]! * 255;
+      out[0] = out[1] = out[2] = rgbToCmyk(r, g, b)[ink] * 255;
     });
     for (let i = 3; i < layer.data.length; i += 4) layer.data[i] = 255;
     return layer;

@@ -15,7 +15,7 @@ import {
 const pixels = (...colours: number[][]) =>
   new Uint8ClampedArray(colours.flatMap(([r, g, b, a = 255]) => [r!, g!, b!, a]));
 const run = (name: string, parameter: unknown, ...colours: number[][]) => {
-  const { data } = KERNELS[name]!(pixels(...colours), colours.length, 1, parameter);
+  const { data } = KERNELS[name](pixels(...colours), colours.length, 1, parameter);
   return Array.from({ length: colours.length }, (_, i) => [...data.slice(i * 4, i * 4 + 4)]);
 };
 
@@ -55,8 +55,8 @@ describe('adjustments', () => {
   it('warms and cools', () => {
     const [warm] = run('temperature', -50, [200, 200, 200]);
     const [cold] = run('temperature', 50, [200, 200, 200]);
-    expect(warm![0]).toBeGreaterThan(warm![2]! + 100);
-    expect(cold![2]).toBeGreaterThan(cold![0]!);
+    expect(warm![0]).toBeGreaterThan(warm![2] + 100);
+    expect(cold![2]).toBeGreaterThan(cold![0]);
   });
 
   it('starts from the given pixels each time', () => {

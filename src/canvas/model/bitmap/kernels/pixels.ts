@@ -20,10 +20,10 @@ export function mapPixels(
   const result = new Uint8ClampedArray(data);
   const out = [0, 0, 0];
   for (let i = 0; i < data.length; i += 4) {
-    change(data[i]!, data[i + 1]!, data[i + 2]!, out, i);
-    result[i] = out[0]!;
-    result[i + 1] = out[1]!;
-    result[i + 2] = out[2]!;
+    change(data[i], data[i + 1], data[i + 2], out, i);
+    result[i] = out[0];
+    result[i + 1] = out[1];
+    result[i + 2] = out[2];
   }
   return { data: result, width, height };
 }
@@ -35,7 +35,7 @@ export function channelOf(
 ): Float64Array {
   const values = new Float64Array(data.length / 4);
   for (let i = 0, p = 0; i < data.length; i += 4, p++)
-    values[p] = read(data[i]!, data[i + 1]!, data[i + 2]!, data[i + 3]!);
+    values[p] = read(data[i], data[i + 1], data[i + 2], data[i + 3]);
   return values;
 }
 

@@ -1,0 +1,70 @@
+import { describe, expect, it } from 'vitest';
+import { fixTransparentPix, genCenterTrace } from '.';
+
+/** A picture drawn by a rule that says where the ink is. */
+function picture(width: number, height: number, isInk: (x: number, y: number) => boolean) {
+  const data = new Uint8ClampedArray(width * height * 4).fill(255);
+  for (let y = 0; y < height; y++)
+    for (let x = 0; x < width; x++) if (isInk(x, y)) data.fill(0, (y * width + x) * 4, (y * width + x) * 4 + 3);
+  return { data, width, height };
+}
+
+/** The curves of a path, each as [x0, y0, …, x3, y3]; those that go on from the one before belong to its line. */
+function linesOf(path: string) {
+  const curves = [...path.matchAll(/M([^C]+)C([^M]+)/g)].map(([, move, curve]) =>
+    `${move} ${curve}`.trim().split(/\s+/).map(Number),
+  );
+  const lines: number[][][] = [];
+  for (const curve of curves) {
+    const previous = lines.at(-1)?.at(-1);
+    if (previous && previous[6] === curve[0] && previous[7] === curve[1]) lines.at(-1)!.push(curve);
+    else lines.push([curve]);
+  }
+  return lines;
+}
+
+describe('centre lines', () => {
+  it('thins a bar to one line along its middle', () => {
+    const path = genCenterTrace(picture(60, 20, (x, y) => x >= 5 && x < 55 && y >= 8 && y < 13));
+    expect(path).toMatch(/^ {2}M {5}\d+ \d+ C( -?[\d.e-]+){6}/);
+    const [line, ...others] = linesOf(path);
+    expect(others).toEqual([]);
+    expect(line.flat().filter((_, i) => i % 2)).toSatisfy((ys: number[]) => ys.every(y => Math.abs(y - 10) <= 1));
+    expect(Math.abs(line.at(-1)![6] - line[0][0])).toBeGreaterThan(42);
+  });
+
+  it('draws a cross as two strokes', () => {
+    const lines = linesOf(
+      genCenterTrace(
+        picture(80, 80, (x, y) => {
+          const inside = x > 5 && x < 75 && y > 5 && y < 75;
+          return inside && (Math.abs(x - 40) < 2 || Math.abs(y - 40) < 2);
+        }),
+      ),
+    );
+    expect(lines).toHaveLength(2);
+  });
+
+  it('opens a ring', () => {
+    const ring = picture(60, 60, (x, y) => Math.abs(Math.hypot(x - 30, y - 30) - 20) < 2);
+    const [line, ...others] = linesOf(genCenterTrace(ring));
+    expect(others).toEqual([]);
+    expect(Math.hypot(line[0][0] - line.at(-1)![6], line[0][1] - line.at(-1)![7])).toBeLessThan(3);
+  });
+
+  it('finds nothing on paper, on the border or where nothing can be seen', () => {
+    expect(genCenterTrace(picture(20, 20, () => false))).toBe('');
+    expect(genCenterTrace(picture(20, 20, (_, y) => y === 0))).toBe('');
+    const clear = picture(20, 20, () => true);
+    for (let i = 3; i < clear.data.length; i += 4) clear.data[i] = 0;
+    expect(genCenterTrace(fixTransparentPix(clear))).toBe('');
+  });
+
+  it('traces a noisy photograph in seconds', () => {
+    let seed = 1;
+    const random = () => (seed = (seed * 16807) % 2147483647) / 2147483647;
+    const started = performance.now();
+    expect(genCenterTrace(picture(700, 700, () => random() < 0.3)).length).toBeGreaterThan(1e5);
+    expect(performance.now() - started).toBeLessThan(10_000);
+  });
+});
