@@ -1,8 +1,6 @@
-import type { HxApi } from '@/bridge/types';
-
-type PageGlobals = Partial<Pick<Window, 'HxApi' | 'kvq' | '$rpcClient'>>;
+import type { HxApi, NativeModule, RpcClient } from '@/bridge/types';
 
 /** What the bridge's script left in the page: nothing in a plain browser. */
-export const pageGlobals = globalThis as unknown as PageGlobals;
+export const pageGlobals = globalThis as unknown as { HxApi?: HxApi; kvq?: NativeModule; $rpcClient?: RpcClient };
 
 export const getBridge = (): HxApi | undefined => pageGlobals.HxApi;

@@ -1,48 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
+import { FakeWorker, startFake as start } from './fake-worker.test-helper';
 import { WorkerBasic } from './worker-basic';
 import { WorkerPool } from './worker-pool';
-import { serveWorker } from './worker-shell';
-
-/** A worker in the same thread: messages are cloned and delivered later, as between real threads. */
-class FakeWorker extends EventTarget {
-  static alive = 0;
-  private readonly inbox = new EventTarget();
-  private isAlive = true;
-
-  constructor(handlers: Record<string, (...args: any[]) => unknown>) {
-    super();
-    FakeWorker.alive++;
-    serveWorker(handlers, {
-      addEventListener: (type, listener) => this.inbox.addEventListener(type, listener as EventListener),
-      postMessage: message => queueMicrotask(() => this.isAlive && this.say(message)),
-    });
-  }
-
-  say(data: unknown) {
-    this.dispatchEvent(new MessageEvent('message', { data }));
-  }
-
-  postMessage(data: unknown, transfer: unknown[] = []) {
-    const copy: unknown = structuredClone(data);
-    const ports = transfer.filter((item): item is MessagePort => item instanceof MessagePort);
-    queueMicrotask(() => {
-      if (this.isAlive) this.inbox.dispatchEvent(withPorts(copy, ports));
-    });
-  }
-
-  terminate() {
-    if (this.isAlive) FakeWorker.alive--;
-    this.isAlive = false;
-  }
-}
-
-const withPorts = (data: unknown, ports: MessagePort[]) => {
-  const event = new Event('message');
-  return Object.defineProperties(event, { data: { value: data }, ports: { value: ports } });
-};
-
-const start = (handlers: Record<string, (...args: any[]) => unknown>) => () =>
-  new FakeWorker(handlers) as unknown as Worker;
 
 afterEach(() => vi.useRealTimers());
 

@@ -66,8 +66,11 @@ export class WorkerPool {
     this.workers.idle.splice(this.workers.idle.indexOf(instance), 1);
     this.workers.busyness.push(instance);
 
+    let isEnded = false;
     const end = (settle: () => void, isUsable = true) => {
-      if (!this.running.delete(instance)) return;
+      if (isEnded) return;
+      isEnded = true;
+      this.running.delete(instance);
       port1.close();
       instance.worker.removeEventListener('error', fail);
       this.release(instance, isUsable);
@@ -76,19 +79,24 @@ export class WorkerPool {
     const fail = (event: ErrorEvent) => end(() => reject(new Error(event.message || 'The worker failed.')), false);
 
     this.running.set(instance, reason => {
+      isEnded = true;
       port1.close();
       reject(reason);
     });
     instance.worker.addEventListener('error', fail);
     port1.onmessage = ({ data: reply }: MessageEvent<PoolReply>) =>
       end(() =>
-        reply.success ? resolve(reply.data) : reject(reply.error ?? new Error(`The worker could not do "${type}".`)),
+        reply.success === false
+          ? reject(reply.error ?? new Error(`The worker could not do "${type}".`))
+          : resolve(reply.data),
       );
     port1.onmessageerror = event => end(() => reject(event));
     // A cancelled instance still computes: it is replaced, so that the next task needn't wait for it.
-    addCallback?.(type, () => end(() => reject(new Error('cancel')), false));
-    if (!this.running.has(instance)) return;
+    let isComputing = false;
+    addCallback?.(type, () => end(() => reject(new Error('cancel')), !isComputing));
+    if (isEnded) return;
     try {
+      isComputing = true;
       instance.worker.postMessage({ type, params, pid: instance.pid }, [port2, ...transfer]);
     } catch (error) {
       end(() => reject(error));
