@@ -3,9 +3,10 @@ import { glyphs } from './glyphs';
 const SPRITE_ID = 'kvxIcons';
 const SYMBOL_PREFIX = 'icon-new';
 
-/** The id of an icon's symbol. Names with a leading "new-" and the prefix "icon" reach the same drawing. */
+/** The id of an icon's symbol. A leading "new-" in the name and the prefix "icon" lead to the same drawing. */
 export function symbolId(name: string, prefix = SYMBOL_PREFIX): string {
-  return prefix === 'icon' ? `${SYMBOL_PREFIX}-${name.replace(/^new-/, '')}` : `${prefix}-${name}`;
+  const plainName = name.replace(/^new-/, '');
+  return `${prefix === 'icon' ? SYMBOL_PREFIX : prefix}-${plainName}`;
 }
 
 /** Turns an SVG file into a symbol; small icons get the kit's own, slightly lighter stroke. */

@@ -1,0 +1,6 @@
+import { createApp } from 'vue';
+import { kvxUI, localization } from '@/pages/ui-kit';
+import App from './app.vue';
+
+const i18n = await localization.setup();
+createApp(App).use(i18n).use(kvxUI).mount('#app');

@@ -1,0 +1,19 @@
+/**
+ * The component kit, the product's face.
+ *
+ * A page's entry calls `localization.setup()`, installs the result and `kvxUI`, and mounts its root component inside
+ * `PageTemplate`. Colours, sizes and type come from `tokens.css`, icons from `icons/glyphs.ts`.
+ */
+export * from './form';
+export * from './icons';
+export * from './inputs';
+export { createInstaller } from './install';
+export * from './layout';
+export * from './modal';
+export * from './page';
+export { kvxUI, registry } from './registry';
+export { palette, themeOverrides } from './theme';
+export * from './toolbar';
+export { labelText } from './translate';
+export { widgetLibrary } from './widget-library';
+export * from './widgets';

@@ -1,0 +1,31 @@
+import { debounce } from 'lodash-es';
+import { ref } from 'vue';
+import type { Ref } from 'vue';
+
+const CLICK_DELAY = 200;
+const BUSY_DELAY = 200;
+
+/** Takes clicks in quick succession as one, and shows `busy` while a longer answer to it is pending. */
+export function useBusyClick(run: (event: MouseEvent) => unknown): {
+  busy: Ref<boolean>;
+  click: (event: MouseEvent) => void;
+} {
+  const busy = ref(false);
+
+  const click = debounce(async (event: MouseEvent) => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    try {
+      const result = run(event);
+      if (!(result instanceof Promise)) return;
+      timer = setTimeout(() => (busy.value = true), BUSY_DELAY);
+      await result;
+    } catch (error) {
+      console.error(error);
+    } finally {
+      clearTimeout(timer);
+      busy.value = false;
+    }
+  }, CLICK_DELAY);
+
+  return { busy, click };
+}
