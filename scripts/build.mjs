@@ -1,5 +1,15 @@
 // Builds the application into `dist/`, only what has changed: `npm run build [-- --force]`.
-import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { bridge, nodePrograms } from './entries.mjs';
@@ -27,7 +37,14 @@ const parts = {
 
 async function buildNode() {
   const { build } = await import('esbuild');
-  const shared = { absWorkingDir: root, bundle: true, target: 'es2022', logLevel: 'warning', sourcemap: true, alias: { '@': './src' } };
+  const shared = {
+    absWorkingDir: root,
+    bundle: true,
+    target: 'es2022',
+    logLevel: 'warning',
+    sourcemap: true,
+    alias: { '@': './src' },
+  };
   await Promise.all([
     build({
       ...shared,
@@ -39,8 +56,10 @@ async function buildNode() {
       splitting: true,
       chunkNames: 'host/part-[hash]',
       // These bring native code or files of their own.
-      external: ['sharp', 'systeminformation', 'clipper2-wasm', 'lcms-wasm', 'svgo'],
-      banner: { js: "import { createRequire as createRequireOfNode } from 'node:module'; const require = createRequireOfNode(import.meta.url);" },
+      external: ['sharp', 'systeminformation', 'clipper2-wasm', 'lcms-wasm', 'svgo', 'write-file-atomic'],
+      banner: {
+        js: "import { createRequire as createRequireOfNode } from 'node:module'; const require = createRequireOfNode(import.meta.url);",
+      },
     }),
     build({ ...shared, entryPoints: [bridge], outfile: join(dist, 'bridge.js'), format: 'iife', minify: true }),
   ]);

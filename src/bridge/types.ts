@@ -258,11 +258,14 @@ export interface HxApi {
   localFileUrl(path: string): string;
 }
 
+type Bridge = HxApi;
+type Kvq = NativeModule;
+
 declare global {
+  var HxApi: Bridge;
+  var kvq: Kvq;
+  var $rpcClient: RpcClient;
   interface Window {
-    HxApi: HxApi;
-    kvq: NativeModule;
-    $rpcClient: RpcClient;
     SAVE_GCODE_TO_FILE(text: string, name?: string): void;
     SAVE_PROCESS_DATA_TO_FILE(data: JsonValue, name?: string): void;
   }

@@ -3,7 +3,7 @@ import { host, withTicket } from '../host-operations';
 import { absolute } from '../paths';
 
 /** Sends a G-code file to a machine; the host reads and sends it piece by piece. */
-export const uploadGcode = ({
+export const uploadGcode = async ({
   url,
   path,
   isFullPath = false,

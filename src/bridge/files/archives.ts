@@ -38,7 +38,7 @@ export const archives = {
       log.error('tar package', error);
     }
   },
-  listTarFile: (path, isAbsolute = true) => host.listTar(absolute(path, isAbsolute)),
+  listTarFile: async (path, isAbsolute = true) => host.listTar(absolute(path, isAbsolute)),
   extractTarFile: async (file, folder, isAbsolute = true, filter) => {
     const archive = absolute(file, isAbsolute);
     const names =

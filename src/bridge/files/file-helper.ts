@@ -63,8 +63,8 @@ export const fileHelper: FileHelper = {
   }) as FileHelper['read'],
   read2Str: (path, encoding = 'utf8') => host.readText(path, encoding),
   read2JSON: async path => JSON.parse(await host.readText(path)),
-  read2Buffer: (path, isAbsolute = true) => host.read(absolute(path, isAbsolute)),
-  readGcode: (path, isAbsolute = false) => host.readText(absolute(path, isAbsolute)),
+  read2Buffer: async (path, isAbsolute = true) => host.read(absolute(path, isAbsolute)),
+  readGcode: async (path, isAbsolute = false) => host.readText(absolute(path, isAbsolute)),
   write: async (path, data, options) => host.write(path, await contentOf(data), writeOptions(options)),
   writeSync: (path, data, options) => hostNow.write(path, data, writeOptions(options)),
   writeJson: (path, value) => host.write(path, JSON.stringify(value)),
@@ -114,7 +114,7 @@ export const fileHelper: FileHelper = {
   copy: (from, to) => host.copy(from, to),
   calculateMd5: path => host.md5(path),
   readLineByLine,
-  openFileDirectory: path => showFolderOf(dataPath(path)),
+  openFileDirectory: async path => showFolderOf(dataPath(path)),
   openPath: path => {
     log.info('[ path ] >', path);
     return showFolderOf(path);

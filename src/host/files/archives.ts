@@ -49,10 +49,10 @@ const placeOf = (folder: string, entry: string) => {
 };
 
 export const decompress = async (file: string, folder: string): Promise<void> => {
-  const { openPromise } = await import('yauzl');
+  const { default: yauzl } = await import('yauzl');
   const target = resolve(folder);
   try {
-    const archive = await openPromise(file, { lazyEntries: true, autoClose: false });
+    const archive = await yauzl.openPromise(file, { lazyEntries: true, autoClose: false });
     try {
       for await (const entry of archive.eachEntry()) {
         const place = placeOf(target, entry.fileName);

@@ -1,6 +1,8 @@
 import { CANCEL_DOWNLOAD, HOST_OPERATION, HOST_OPERATION_SYNC, type HostOperations } from '@/protocol/file-requests';
-import type { RequestContext, RequestServer } from '../request-server';
+import type { AppManager } from '../app-manager';
+import type { RequestContext } from '../request-server';
 import { cancelDownload } from './file-helper';
+import { ensureInstallationId } from './installation-id';
 
 export { dataFolder, dataPath } from './data-paths';
 export { getFileHash } from './file-hash';
@@ -9,7 +11,9 @@ export { tryUnlockFiles } from './unlock-files';
 export { WorkerRunner } from './worker-runner';
 
 /** Files, images, transfers and system facts for pages. */
-export const registerFiles = ({ ipc }: { ipc: RequestServer }): void => {
+export const registerFiles = ({ ipc, pageStorage }: Pick<AppManager, 'ipc' | 'pageStorage'>): void => {
+  ensureInstallationId(pageStorage);
+
   // The libraries behind the operations are loaded with the first request, not with the host.
   const run = async (context: RequestContext, name: keyof HostOperations, ...args: unknown[]) => {
     const operations = (await import('./operations')).operationsFor(context);
