@@ -6,19 +6,15 @@ import type EventEmitter from 'eventemitter3';
 import type { Matrix, MatrixLike } from '../geometry/matrix';
 import type { PointLike } from '../geometry/point';
 import type { Rectangle, RectangleLike } from '../geometry/rectangle';
-import type { SceneInteraction, SceneNode, ScenePointerEvent } from '../scene';
+import type { CanvasElement, ElementRecord } from '../model/element';
+import type { HitArea, SceneInteraction, SceneNode, ScenePointerEvent } from '../scene';
 
 // ---- elements as the tools see them
 
-/** The stored form of an element, whole or in part. */
-export type ElementRecord = Record<string, any>;
+export type { ElementRecord };
 
-/** Any element on a canvas. Members that only some kinds have are optional. */
-export interface SceneElement extends SceneNode {
-  toJSON(container?: SceneNode | null, options?: { texture?: boolean }): ElementRecord;
-  parseJSON(record: ElementRecord): void;
-  /** False for an element that has nothing to show; it is then removed. */
-  isVaild?: boolean | (() => boolean);
+/** Any element on a canvas, with the members that only some kinds have. */
+export interface SceneElement extends CanvasElement {
   /** The element follows a change that is going on, or one that has ended. */
   transformUpdate?(): void;
   transformCommit?(type?: string): void;
@@ -26,9 +22,15 @@ export interface SceneElement extends SceneNode {
   getTransformerBounds?(): { transform: Matrix; localBounds: Rectangle };
   /** False keeps the element out of the smart guides' targets. */
   snapAble?: boolean;
-  highlight?(): void;
-  resetHighlight?(): void;
-  /** Drawn by a gesture: kinds that a drawing tool makes. */
+  /** Hover on and off. */
+  highlightBound?(event?: unknown): void;
+  reset?(): void;
+  /** The given area, or one of at least `minSize` around the local bounds. */
+  addHitArea?(hitArea?: HitArea | null, minSize?: number): void;
+  isFill?: boolean;
+  isCompoundPath?: boolean;
+  text?: string;
+  /** Kinds that a drawing tool makes. */
   start?(point: PointLike, event?: ScenePointerEvent): void;
   update?(point: PointLike, event?: ScenePointerEvent): void;
   end?(point: PointLike, event?: ScenePointerEvent): void;
@@ -51,15 +53,18 @@ export type GroupMap = Record<string, GroupEntry>;
 export interface CanvasRendererLike {
   attach(host: HTMLElement): void;
   show(stage: SceneNode | null): void;
+  /** Frees what is kept for a stage. */
+  release(stage: SceneNode): void;
   resize(width: number, height: number): void;
   extract(node: SceneNode, options?: ExtractOptions): HTMLCanvasElement;
-  onFrame?: ((callback: () => void) => () => void) | null;
 }
 export interface ExtractOptions {
   /** The part to draw, in the node's own coordinates; its local bounds when absent. */
-  frame?: RectangleLike;
+  region?: RectangleLike;
+  /** Pixels for each unit of those coordinates. */
   resolution?: number;
-  padding?: number;
+  /** 0xRRGGBB; transparent when absent. */
+  background?: number;
 }
 
 /** Feeds the page's pointer events into one canvas's scene and recognises gestures (`GESTURE_EVENT`). */

@@ -1,0 +1,25 @@
+import { Matrix, type MatrixLike } from '../geometry/matrix';
+import type { PointLike } from '../geometry/point';
+import { getMatrixWithin, getPointToRelativeElement } from '../model/element-transform';
+import type { SceneNode } from '../scene';
+import type { ElementRecord, SceneElement } from '../tools/contracts';
+
+/** Places the element so that this is its matrix within the frame, whatever its parent's transform is now. */
+export function setMatrixWithin(element: SceneNode, frame: SceneNode, matrix: MatrixLike): void {
+  const parent = element.parent ? getMatrixWithin(element.parent, frame) : new Matrix();
+  element.setFromMatrix(parent.invert().append(matrix));
+}
+
+/** Moves the element so that the top-left corner of its local bounds lies on a point of the frame. */
+export function moveCornerTo(element: SceneNode, frame: SceneNode, point: PointLike): void {
+  const corner = getPointToRelativeElement(element, frame);
+  const matrix = getMatrixWithin(element, frame).translate(point.x - corner.x, point.y - corner.y);
+  setMatrixWithin(element, frame, matrix);
+}
+
+/** Lets an element read a record; a `matrixByViewport` in it wins over the record's own placement. */
+export function applyRecord(element: SceneElement, record: ElementRecord, viewport: SceneNode): void {
+  const { matrixByViewport, ...attributes } = record;
+  element.parseJSON(attributes);
+  if (matrixByViewport && element.parent) setMatrixWithin(element, viewport, matrixByViewport);
+}

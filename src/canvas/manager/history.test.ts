@@ -1,0 +1,173 @@
+import { cloneDeep } from 'lodash-es';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { CANVAS_EVENT, CHANGE_LAYER_TYPE, UNDO_HISTORY_EVENT } from '../enums';
+import { OperationStack } from './operation-stack';
+import type { QCanvas } from './q-canvas';
+import { createTestCanvas, shapeRecord } from './testing/test-canvas';
+
+let canvas: QCanvas;
+beforeEach(() => {
+  canvas = createTestCanvas();
+});
+
+const ids = () => canvas.getInteractiveElements().map(({ id }) => id);
+
+describe('OperationStack', () => {
+  it('keeps the newest records of its capacity and says when undo and redo change', () => {
+    const stack = new OperationStack<number>(3);
+    const said = vi.fn();
+    stack.on(UNDO_HISTORY_EVENT.CAN_DO_CHANGE, said);
+    for (const record of [1, 2, 3, 4]) stack.push(record);
+    expect(stack.undoStack).toEqual([2, 3, 4]);
+    expect(said.mock.calls).toEqual([[true, false]]);
+    for (let i = 0; i < 3; i++) stack.undo();
+    expect(said.mock.calls.slice(1)).toEqual([
+      [true, true],
+      [false, true],
+    ]);
+    stack.initOperation = 0;
+    expect(stack.top).toBe(0);
+    stack.clear();
+    expect(said).toHaveBeenLastCalledWith(false, false);
+  });
+});
+
+describe('undo and redo', () => {
+  /** Everything a user would miss; angles and places rounded to what can be seen. */
+  function state() {
+    const round = (_key: string, value: unknown) => (typeof value === 'number' ? Number(value.toFixed(6)) + 0 : value);
+    const elements = canvas.getInteractiveElements().map(element => element.toJSON(canvas.viewport, { texture: true }));
+    elements.sort((one, other) => one.zOrder! - other.zOrder!);
+    const { layerMap, groupMap } = canvas;
+    return JSON.parse(JSON.stringify({ elements, layerMap, groupMap }, round));
+  }
+
+  it('gives equal elements, groups and layers at every one of 200 random steps, back and forth', () => {
+    let seed = 7;
+    const random = (below: number) => {
+      seed = (seed * 48271) % 2147483647;
+      return seed % below;
+    };
+    const pick = <T>(list: readonly T[]) => list[random(list.length)];
+    const layers = ['#fe0002', '#00befe', '#2366ff'];
+    canvas.importDisplayJSON([shapeRecord('a'), shapeRecord('b', { x: 50, angle: 30 })], { needRecord: false });
+    canvas.updateInitLog();
+
+    const selectSome = () => {
+      const some = canvas.getInteractiveElements().filter(() => random(3) === 0);
+      canvas.updateSelectedByIds(
+        (some.length ? some : canvas.getInteractiveElements().slice(0, 1)).map(({ id }) => id),
+      );
+    };
+    const operations: (() => void)[] = [
+      () =>
+        canvas.importDisplayJSON([shapeRecord('', { x: random(300), angle: random(360), layerTag: pick(layers) })], {
+          createNewID: true,
+          autoSelected: random(2) === 0,
+        }),
+      () => canvas.updateSelectedAttributes({ x: random(300), y: random(200) }),
+      () => canvas.updateSelectedAttributes({ width: 5 + random(60) }),
+      () => canvas.updateSelectedAttributes({ layerTag: pick(layers), layerColor: pick(layers) }),
+      () => canvas.translateSelected({ x: random(9), y: -random(9) }),
+      () => canvas.createGroup(),
+      () => canvas.breakGroup(),
+      () => void canvas.toggleVisibleState(),
+      () => void canvas.toggleLockState(),
+      () => canvas.changeSelectedLayer(pick(Object.values(CHANGE_LAYER_TYPE))),
+      () =>
+        void canvas.importCopyPasteData(canvas.exportSelectedJSON({ texture: true })?.slice(0, 3), {
+          groupTags: [...canvas.getSelectedGroupTags()],
+          pasteGroupMap: canvas.getPasteGroupMap(),
+        }),
+      () => {
+        if (canvas.getInteractiveElements().length > 6) canvas.removeSelected();
+      },
+    ];
+
+    const states = [state()];
+    while (canvas.operationStack.undoStack.length < 200) {
+      const before = canvas.operationStack.undoStack.length;
+      selectSome();
+      pick(operations)();
+      if (canvas.operationStack.undoStack.length > before) states.push(state());
+    }
+    expect(canvas.operationStack.undoStack.length).toBe(states.length - 1);
+    for (let step = states.length - 2; step >= 0; step--) {
+      canvas.undo();
+      expect(state(), `undone to step ${step}`).toEqual(states[step]);
+    }
+    for (let step = 1; step < states.length; step++) {
+      canvas.redo();
+      expect(state(), `redone to step ${step}`).toEqual(states[step]);
+    }
+  });
+
+  it('removes what was drawn and brings back what was deleted, with its id, group and selection', () => {
+    canvas.importDisplayJSON([shapeRecord('a'), shapeRecord('b')]);
+    canvas.createGroup();
+    const [tag] = canvas.selectedGroupTags;
+    canvas.removeSelected();
+    expect(ids()).toEqual([]);
+    canvas.undo();
+    expect(ids()).toEqual(['a', 'b']);
+    expect(canvas.getElementsByGroupTag(tag)).toHaveLength(2);
+    expect(canvas.selected).toHaveLength(2);
+    expect(canvas.selectedGroupTags).toEqual([tag]);
+    canvas.undo();
+    canvas.undo();
+    expect(ids()).toEqual([]);
+    expect(canvas.canUndo).toBe(false);
+  });
+
+  it('keeps elements that came without a step of their own, whatever is undone', () => {
+    canvas.importDisplayJSON([shapeRecord('opened', { x: 5 })], { needRecord: false });
+    canvas.updateInitLog();
+    canvas.importDisplayJSON([shapeRecord('pasted')], { needRecord: false });
+    canvas.removeElements(['opened'], true);
+    canvas.undo();
+    expect(ids().sort()).toEqual(['opened', 'pasted']);
+    expect(canvas.getElementById('opened')!.x).toBe(5);
+    canvas.redo();
+    expect(ids()).toEqual(['pasted']);
+  });
+
+  it('shares the text of pictures between records', () => {
+    const base64 = `data:image/png;base64,${'A'.repeat(10)}`;
+    canvas.importDisplayJSON([shapeRecord('a', { customData: { picture: base64 } })]);
+    const [first] = canvas.operationStack.undoStack;
+    expect(cloneDeep(first.curAttributes!.get('a')!.customData.picture)).toBe(base64);
+  });
+
+  it('leaves the elements alone when a record undoes itself', () => {
+    canvas.importDisplayJSON([shapeRecord('a')]);
+    const onUndo = vi.fn(() => ({ skipRedraw: true }));
+    canvas.recordOperationLogWithProps(canvas.selected, { onUndo });
+    canvas.getElementById('a')!.x = 77;
+    canvas.undo();
+    expect(onUndo).toHaveBeenCalledOnce();
+    expect(canvas.getElementById('a')!.x).toBe(77);
+  });
+
+  it('gives one action one id and tells the editor of each step', () => {
+    const tags: unknown[] = [];
+    canvas.on(CANVAS_EVENT.HISTORY_ADD, ({ actionTag, callback }) => {
+      tags.push(actionTag);
+      callback('entry');
+    });
+    const tag = canvas.generatorRecordId();
+    expect(canvas.generatorRecordId()).toBe(tag);
+    const callback = vi.fn();
+    canvas.recordOperationLog([], { actionTag: tag, callback });
+    expect(tags).toEqual([tag]);
+    expect(callback).toHaveBeenCalledWith('entry');
+    expect(canvas.generatorRecordId()).not.toBe(tag);
+  });
+
+  it('undoes inside an open image tool first', () => {
+    canvas.importDisplayJSON([shapeRecord('a')]);
+    canvas.imageProcess = { canUndo: true, undo: vi.fn() };
+    canvas.undo();
+    expect(canvas.imageProcess.undo).toHaveBeenCalledOnce();
+    expect(ids()).toEqual(['a']);
+  });
+});

@@ -1,0 +1,117 @@
+import { CanvasExportMixin } from '@/io/canvas-export';
+import { CanvasShotsMixin } from '@/io/canvas-shots';
+import { StoredCanvasMixin } from '@/io/stored-canvas';
+import type { PointLike } from '../geometry/point';
+import type { ElementRecord, SceneElement } from '../tools/contracts';
+import { applyMixins } from './apply-mixins';
+import { AttributesMixin } from './attributes';
+import { CanvasCore } from './canvas-core';
+import { CanvasEventsMixin } from './canvas-events';
+import { DisplayLayerMixin } from './display-layer';
+import { DrawingOrderMixin } from './drawing-order';
+import { ElementsMixin } from './elements';
+import { GroupLayerMixin } from './group-layer';
+import { GroupsMixin } from './groups';
+import { OperationStackMixin } from './history';
+import { CanvasMessageMixin } from './messages';
+import type { CanvasOptions } from './options';
+import { PasteMixin } from './paste';
+import { PluginManagerMixin } from './plugins';
+import { PointerEventsMixin } from './pointer-events';
+import { SelectionMixin } from './selection';
+import { ViewMixin } from './view';
+
+/**
+ * One drawing surface of a project. The state is in `CanvasCore`; each mix-in adds a family of operations to it, and
+ * they call each other through `this`.
+ */
+export class QCanvas extends CanvasCore {
+  constructor(options: CanvasOptions) {
+    super();
+    this.init(options);
+    this.setupEvents();
+  }
+
+  /** Place of the canvas in the page. */
+  get view(): HTMLElement | null {
+    return this.app.view;
+  }
+
+  /** What tool bars show. */
+  get currentState(): ElementRecord {
+    const { viewport } = this;
+    return {
+      hasBackground: !!viewport.backgroundSprite,
+      backgroundVisible: this.backgroundVisible(),
+      enableCombine: this.isSelectionClosed(),
+      scaled: viewport.scaled,
+      enableMoveBack: false,
+      enableMoveForward: false,
+      enableRedo: this.canRedo,
+      enableUndo: this.canUndo,
+      enableSelectElements: this.enableSelectElements,
+      viewportWidth: viewport.worldWidth,
+      viewportHeight: viewport.worldHeight,
+      viewportContentWidth: viewport.worldContentWidth,
+      viewportContentHeight: viewport.worldContentHeight,
+      viewportWorldPadding: viewport.worldPadding,
+      isMultiSelectMode: this.isMultiSelectMode,
+      ...this.getSelectedData(),
+    };
+  }
+}
+
+const MIXINS = [
+  OperationStackMixin,
+  PointerEventsMixin,
+  CanvasEventsMixin,
+  CanvasExportMixin,
+  CanvasShotsMixin,
+  StoredCanvasMixin,
+  PluginManagerMixin,
+  CanvasMessageMixin,
+  GroupLayerMixin,
+  DrawingOrderMixin,
+  PasteMixin,
+  DisplayLayerMixin,
+  ViewMixin,
+  SelectionMixin,
+  ElementsMixin,
+  GroupsMixin,
+  AttributesMixin,
+];
+
+export interface QCanvas
+  extends
+    OperationStackMixin,
+    PointerEventsMixin,
+    CanvasEventsMixin,
+    CanvasExportMixin,
+    CanvasShotsMixin,
+    StoredCanvasMixin,
+    PluginManagerMixin,
+    CanvasMessageMixin,
+    GroupLayerMixin,
+    DrawingOrderMixin,
+    PasteMixin,
+    DisplayLayerMixin,
+    ViewMixin,
+    SelectionMixin,
+    ElementsMixin,
+    GroupsMixin,
+    AttributesMixin,
+    ImageTools {}
+
+/** Operations of the image tools that the canvas calls while they are there. */
+interface ImageTools {
+  initEventForMask?(): void;
+  closeImageProcess?(): void;
+  closeImageTracing?(): void;
+  endMaskEditMode?(needRecord?: boolean, autoSelected?: boolean): void;
+  getBitmapMaskState?(): string;
+  getMaskSelectionTargets?(): SceneElement[] | undefined;
+  onSelectedDoubleClick?(bitmap: SceneElement): void;
+  getSubPathIndexByPoint?(point: PointLike, element: SceneElement, options?: { distThreshold?: number }): unknown;
+}
+
+applyMixins(QCanvas, MIXINS);

@@ -1,0 +1,40 @@
+import { Matrix } from '../geometry/matrix';
+import type { CanvasViewportLike, SceneElement } from '../tools/contracts';
+import { canvasTools } from './tool-set';
+
+/** Size, place and turn of some elements as one unit, measured by their common upright box. */
+
+export function sizeUnit(
+  viewport: CanvasViewportLike,
+  elements: SceneElement[],
+  size: { width?: number; height?: number },
+): void {
+  canvasTools().resizeElementsToSize(viewport, elements, size);
+}
+
+/** Brings the box's top-left corner to a viewport point; a missing coordinate stays. */
+export function moveUnit(
+  viewport: CanvasViewportLike,
+  elements: SceneElement[],
+  { x, y }: { x?: number; y?: number },
+): void {
+  const corner = canvasTools().calculateGroupOrientedBounds(elements, 0).topLeft;
+  const local = viewport.toLocal(corner);
+  const target = viewport.toGlobal({ x: x ?? local.x, y: y ?? local.y });
+  transformUnit(elements, new Matrix(1, 0, 0, 1, target.x - corner.x, target.y - corner.y));
+}
+
+/** Turns the elements by some degrees about the box's centre. */
+export function rotateUnit(elements: SceneElement[], degrees: number): void {
+  const { center } = canvasTools().calculateGroupOrientedBounds(elements, 0);
+  const turn = new Matrix().translate(-center.x, -center.y).rotate((degrees * Math.PI) / 180);
+  transformUnit(elements, turn.translate(center.x, center.y));
+}
+
+/** Applies a matrix in screen coordinates to elements wherever they hang. */
+export function transformUnit(elements: SceneElement[], matrix: Matrix): void {
+  for (const element of elements) {
+    element.setFromWorldMatrix(Matrix.product(matrix, element.worldTransform));
+    element.transformUpdate?.();
+  }
+}

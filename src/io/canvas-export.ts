@@ -1,0 +1,242 @@
+import { merge } from 'lodash-es';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import { CANVAS_DATA_DEFAULTS } from '@/canvas/defaults';
+import type { PointLike } from '@/canvas/geometry/point';
+import { Rectangle, type RectangleLike } from '@/canvas/geometry/rectangle';
+import type { ElementQuery } from '@/canvas/manager/display-layer';
+import type { QCanvas } from '@/canvas/manager/q-canvas';
+import { canvasTools } from '@/canvas/manager/tool-set';
+import { getMatrixWithin } from '@/canvas/model/element-transform';
+import type { ElementRecord } from '@/canvas/model/record';
+import type { SceneNode } from '@/canvas/scene';
+import type { OrientedBoundsLike, SceneElement } from '@/canvas/tools/contracts';
+import { warnOfRepeatedCall } from './call-interval';
+import { fitResolution, pictureOf } from './element-picture';
+
+export interface PathOptions {
+  keepCurve?: boolean;
+  fractionPrecision?: number;
+  optimizePathInterpolation?: boolean;
+}
+
+export interface CanvasDataOptions {
+  vectorScaleNum?: number;
+  imageData?: boolean;
+  path?: boolean;
+  pathOptions?: PathOptions;
+  /** Filled shapes go out as paths. */
+  vectorAsNoFill?: boolean;
+  exportVectorPathWhenFill?: boolean;
+  excludeOutSide?: boolean;
+  outSideRange?: RectangleLike;
+  clearSelected?: boolean;
+  autoEndEditMode?: boolean;
+  ids?: string[];
+  excludeIds?: string[];
+  excludeNoVisiblePainted?: boolean;
+  excludeHidden?: boolean;
+  /** Take the pixels or the path and answer what is kept of them as `extraPath`. */
+  dataImageExport?(pixels: { imgData: Uint8ClampedArray; width: number; height: number }): Promise<unknown>;
+  dataPathExport?(path: string): Promise<unknown>;
+}
+
+export interface CanvasDataItem extends ElementRecord {
+  imgData?: Uint8ClampedArray;
+  /** Pixels. */
+  oWidth?: number;
+  oHeight?: number;
+  path?: string;
+  extraPath?: unknown;
+}
+
+interface RealBoundsSource {
+  getRealBounds?(): { minX: number; minY: number; maxX: number; maxY: number };
+  getStrokeRealBounds?(): { minX: number; minY: number; maxX: number; maxY: number };
+}
+
+/** Shapes smaller than this, in square millimetres, are drawn finer. */
+const SMALL_AREA = 10_000;
+
+/** What goes from a canvas to the machines: each element as pixels or as a path, with its place. */
+export class CanvasExportMixin {
+  async getCanvasData(this: QCanvas, given: CanvasDataOptions = {}): Promise<CanvasDataItem[]> {
+    warnOfRepeatedCall('getCanvasData', 500);
+    const options: CanvasDataOptions = merge({}, CANVAS_DATA_DEFAULTS, given);
+    if (options.autoEndEditMode) this.finishCurMode();
+    const { excludeOutSide, outSideRange, ids, excludeIds, excludeNoVisiblePainted, excludeHidden } = options;
+    const elements = this.getInteractiveElements({
+      excludeOutSide,
+      outSideRange,
+      ids,
+      excludeIds,
+      excludeNoVisiblePainted,
+      excludeHidden,
+    });
+    if (options.clearSelected) this.clearSelected();
+    const items: CanvasDataItem[] = [];
+    for (const element of elements) {
+      if (element.isVaild?.() === false) {
+        this.removeDisplay(element);
+        continue;
+      }
+      const record = element.toJSON(this.viewport);
+      const { x, y, width, height } = this.getRealBoundsOf(element);
+      items.push({ ...record, ...(await this.produceData(options, element, record)), x, y, width, height });
+    }
+    return items;
+  }
+
+  async produceData(
+    this: QCanvas,
+    options: CanvasDataOptions,
+    element: SceneElement,
+    record: ElementRecord,
+  ): Promise<Partial<CanvasDataItem>> {
+    const isBitmap = element.type === DISPLAY_TYPE.BITMAP;
+    const asPixels = isBitmap || (!options.vectorAsNoFill && record.isFill && element.enableFill);
+    if (!asPixels) return options.path ? this.configDisplayDPath(options, element) : {};
+    if (!options.imageData) return {};
+    const pixels = await this.configDisplayBitMap(options, element, this.getRealBoundsOf(element));
+    if (isBitmap || !options.exportVectorPathWhenFill) return pixels;
+    return { ...pixels, ...(await this.configDisplayDPath(options, element)) };
+  }
+
+  async configDisplayBitMap(
+    this: QCanvas,
+    options: CanvasDataOptions,
+    element: SceneElement,
+    region: RectangleLike,
+  ): Promise<Partial<CanvasDataItem>> {
+    const wanted = region.width * region.height < SMALL_AREA ? 30 : 10;
+    const canvas = await pictureOf(this, [element], {
+      region,
+      resolution: element.type === DISPLAY_TYPE.BITMAP ? 'original' : wanted,
+    });
+    const { width, height } = canvas;
+    const imgData = canvas.getContext('2d')!.getImageData(0, 0, width, height).data;
+    const size = { oWidth: width, oHeight: height };
+    if (!options.dataImageExport) return { imgData, ...size };
+    return { extraPath: await options.dataImageExport({ imgData, width, height }), ...size };
+  }
+
+  async configDisplayDPath(
+    this: QCanvas,
+    options: CanvasDataOptions,
+    element: SceneElement,
+  ): Promise<Partial<CanvasDataItem>> {
+    const path = this.getElementPathString(element, this.viewport, options.pathOptions);
+    return options.dataPathExport ? { extraPath: await options.dataPathExport(path) } : { path };
+  }
+
+  /** The element's outline in another node's coordinates, its curves as lines unless they are kept. */
+  getElementPathString(
+    this: QCanvas,
+    element: SceneElement,
+    relativeObj: SceneNode = this.viewport,
+    { keepCurve = false, fractionPrecision }: PathOptions = {},
+  ): string {
+    const path = element.toPathData().clone().transform(getMatrixWithin(element, relativeObj), { fractionPrecision });
+    return (keepCurve ? path : path.convertToLines()).toString();
+  }
+
+  // ---- bounds
+
+  /** What the element covers, its stroke included, in millimetres. */
+  getRealBoundsOf(this: QCanvas, element: SceneElement): Rectangle {
+    const source = element as RealBoundsSource;
+    const bounds =
+      (element.isStrokeStyleVisible() && source.getStrokeRealBounds?.()) ||
+      (element.type !== DISPLAY_TYPE.BITMAP && source.getRealBounds?.());
+    if (!bounds || !(bounds.maxX >= bounds.minX)) return this.getDisplaysBounds([element]);
+    const from = this.viewport.toLocal({ x: bounds.minX, y: bounds.minY });
+    const to = this.viewport.toLocal({ x: bounds.maxX, y: bounds.maxY });
+    return new Rectangle(from.x, from.y, to.x - from.x, to.y - from.y);
+  }
+
+  /** The elements' common upright box in millimetres. */
+  getDisplaysBounds(this: QCanvas, query: ElementQuery): Rectangle {
+    const elements = this.getViewportDisplayObjects(query);
+    if (!elements.length) return new Rectangle();
+    const { topLeft, bottomRight } = canvasTools().calculateGroupOrientedBounds(elements, 0);
+    const from = this.viewport.toLocal(topLeft);
+    const to = this.viewport.toLocal(bottomRight);
+    return new Rectangle(from.x, from.y, to.x - from.x, to.y - from.y);
+  }
+
+  /** With the strokes as they are drawn. */
+  getStrokeBoundsOf(this: QCanvas, elements: readonly SceneElement[]): Rectangle {
+    const boxes = elements.map(element => element.getStrokeBounds());
+    if (!boxes.length) return new Rectangle();
+    const box = boxes.slice(1).reduce((all, next) => all.enlarge(next), boxes[0].clone());
+    const from = this.viewport.toLocal({ x: box.left, y: box.top });
+    const to = this.viewport.toLocal({ x: box.right, y: box.bottom });
+    return new Rectangle(from.x, from.y, to.x - from.x, to.y - from.y);
+  }
+
+  getDisplayLayerBounds(this: QCanvas): Rectangle {
+    return this.getDisplaysBounds('all');
+  }
+
+  /** Corners on the screen, relative to the canvas's place in the page. */
+  getDisplayInnerBoundsByIds(this: QCanvas, ids: string[]): Record<string, { bounds: OrientedBoundsLike }> {
+    return Object.fromEntries(
+      this.getViewportDisplayObjects(ids).map(element => [
+        element.id,
+        { bounds: canvasTools().calculateGroupOrientedBounds([element], element.rotation) },
+      ]),
+    );
+  }
+
+  /** Each element's box as it was before it was turned, and where its corners are now; millimetres. */
+  getDisplayCenterRotateBoundsInfo(this: QCanvas, { query }: { query: ElementQuery }) {
+    return this.getViewportDisplayObjects(query).map(element => {
+      const matrix = getMatrixWithin(element, this.viewport);
+      const local = element.getLocalBounds();
+      const center = matrix.apply(local.center);
+      const angle = element.toJSON(this.viewport).angle ?? 0;
+      const corners = cornersOf(local).map(corner => turn(matrix.apply(corner), center, -angle));
+      const xs = corners.map(({ x }) => x);
+      const ys = corners.map(({ y }) => y);
+      const [x, y] = [Math.min(...xs), Math.min(...ys)];
+      const rect = { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y };
+      const ptsNonRotation = cornersOf(rect);
+      const ptsWithRotation = ptsNonRotation.map(point => turn(point, center, angle));
+      return { id: element.id, center: { x: center.x, y: center.y }, angle, rect, ptsNonRotation, ptsWithRotation };
+    });
+  }
+
+  /** The points of each element's outline, in millimetres. */
+  getDisplayPoints(this: QCanvas, { ids }: { ids: ElementQuery }): { id: string; points: PointLike[][] }[] {
+    return this.getViewportDisplayObjects(ids).map(element => {
+      const path = element.toPathData().clone().transform(getMatrixWithin(element, this.viewport));
+      const points = [...path.iterateContoursAsPathData()].map(contour => {
+        const flat = contour.getPoints();
+        return Array.from({ length: flat.length / 2 }, (_, i) => ({ x: flat[i * 2], y: flat[i * 2 + 1] }));
+      });
+      return { id: element.id, points };
+    });
+  }
+
+  /** The largest resolution, at most the wanted one, at which an area fits into a picture. */
+  fitResolution(this: QCanvas, area: { width: number; height: number }, wanted: number): number {
+    return fitResolution(area, wanted, this.contextInfo?.bitmapMaxSize);
+  }
+}
+
+function cornersOf({ x, y, width, height }: RectangleLike): PointLike[] {
+  return [
+    { x, y },
+    { x: x + width, y },
+    { x: x + width, y: y + height },
+    { x, y: y + height },
+  ];
+}
+
+function turn({ x, y }: PointLike, center: PointLike, degrees: number): PointLike {
+  const angle = (degrees * Math.PI) / 180;
+  const [dx, dy] = [x - center.x, y - center.y];
+  return {
+    x: center.x + dx * Math.cos(angle) - dy * Math.sin(angle),
+    y: center.y + dx * Math.sin(angle) + dy * Math.cos(angle),
+  };
+}

@@ -1,0 +1,87 @@
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import { Matrix } from '@/canvas/geometry/matrix';
+import type { RectangleLike } from '@/canvas/geometry/rectangle';
+import { fitSizeTo } from '@/canvas/geometry/transforms';
+import type { QCanvas } from '@/canvas/manager/q-canvas';
+import { getMatrixWithin } from '@/canvas/model/element-transform';
+import { createDisplayByType } from '@/canvas/model/kinds';
+import type { ElementRecord } from '@/canvas/model/record';
+import { SceneNode } from '@/canvas/scene';
+import type { SceneElement } from '@/canvas/tools/contracts';
+
+/** Largest side of a picture where the page's device doesn't tell one. */
+const DEFAULT_MAX_SIDE = 4096;
+
+export interface PictureOptions {
+  /** Millimetres of the work area. */
+  region: RectangleLike;
+  /** Pixels a millimetre; "original": as fine as the bitmap itself. */
+  resolution: number | 'original';
+  /** Laid over the records of vector elements. */
+  attributes?: ElementRecord;
+  flipX?: boolean;
+  flipY?: boolean;
+}
+
+export function fitResolution(
+  { width, height }: { width: number; height: number },
+  wanted: number,
+  maxSide = DEFAULT_MAX_SIDE,
+): number {
+  const size = { width: width * wanted, height: height * wanted };
+  if (!(size.width > maxSide || size.height > maxSide)) return wanted;
+  const fitted = fitSizeTo(size, { width: maxSide, height: maxSide });
+  return Math.min(fitted.width / width, fitted.height / height);
+}
+
+/** Draws copies of elements, so that neither selection nor hover nor other elements get into the picture. */
+export async function pictureOf(
+  canvas: QCanvas,
+  elements: readonly SceneElement[],
+  { region, resolution, attributes, flipX, flipY }: PictureOptions,
+): Promise<HTMLCanvasElement> {
+  const holder = new SceneNode();
+  let finest = 0;
+  try {
+    for (const element of elements) {
+      const copy = copyForPicture(canvas, element, attributes);
+      if (!copy) continue;
+      holder.addChild(copy);
+      const from = element.getLocalBounds();
+      const to = copy.getLocalBounds();
+      // A bitmap's copy has the size of its pixels: it is laid over the element's own box.
+      const fit = new Matrix()
+        .translate(-to.x, -to.y)
+        .scale(from.width / (to.width || 1) || 1, from.height / (to.height || 1) || 1)
+        .translate(from.x, from.y);
+      const flip = new Matrix()
+        .translate(-from.center.x, -from.center.y)
+        .scale(flipX ? -1 : 1, flipY ? -1 : 1)
+        .translate(from.center.x, from.center.y);
+      const matrix = getMatrixWithin(element, canvas.viewport);
+      finest = Math.max(finest, to.width / (from.width * Math.hypot(matrix.a, matrix.b)) || 0);
+      copy.setFromMatrix(matrix.append(flip).append(fit));
+      await (copy as SceneNode & Partial<Pick<SceneElement, 'asyncRenderComputeTask'>>).asyncRenderComputeTask?.();
+    }
+    const wanted = resolution === 'original' ? finest || 1 : resolution;
+    return canvas.app.extract(holder, {
+      region,
+      resolution: fitResolution(region, wanted, canvas.contextInfo?.bitmapMaxSize),
+    });
+  } finally {
+    holder.destroy({ children: true });
+  }
+}
+
+interface BitmapCopySource {
+  cloneWithoutCompress?(container: SceneNode, options?: { withMask?: boolean }): SceneNode;
+}
+
+function copyForPicture(canvas: QCanvas, element: SceneElement, attributes?: ElementRecord): SceneNode | undefined {
+  if (element.type === DISPLAY_TYPE.BITMAP) {
+    const copy = (element as BitmapCopySource).cloneWithoutCompress?.(canvas.viewport);
+    if (copy) return copy;
+  }
+  const record = { ...element.toJSON(canvas.viewport, { texture: true }), visible: true, ...attributes };
+  return createDisplayByType(element.type, record);
+}
