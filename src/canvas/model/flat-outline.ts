@@ -1,10 +1,11 @@
 import { CurveSettings, graphicsCurveSettings } from '../geometry/curve-settings';
-import { Matrix } from '../geometry/matrix';
+import type { Matrix } from '../geometry/matrix';
 import type { PathData } from '../geometry/path-data';
 import { distanceToRect, nearestInRange } from '../geometry/polylines';
 import type { PointLike } from '../geometry/point';
 import { GraphicsNode, type SceneNode, type ShapePath } from '../scene';
 import type { CanvasElement } from './element';
+import { getMatrixWithin } from './element-transform';
 
 /** So many points share a box that is tested first. */
 const CHUNK = 64;
@@ -69,16 +70,12 @@ interface Outline {
 
 const outlines = new WeakMap<CanvasElement, Outline>();
 
-function elementMatrix(element: SceneNode, container: SceneNode): Matrix {
-  return Matrix.from(container.worldTransform).invert().append(element.worldTransform);
-}
-
 /**
  * The outline of an element in the container's coordinates. The pointer asks for the same ones many times a second, so
  * those of plain shapes are kept until shape, place or zoom change.
  */
 function outlineOf(element: CanvasElement, container: SceneNode): Outline {
-  const matrix = elementMatrix(element, container);
+  const matrix = getMatrixWithin(element, container);
   const scale = Math.abs(container.scale.x) || 1;
   const quality = graphicsCurveSettings.minSegments;
   const data = element instanceof GraphicsNode && !element.children.length ? element.graphicsData : [];

@@ -118,11 +118,7 @@ function outlineTouches(element: PickableElement, marquee: Rectangle, container:
     const global = getHitAreaGlobalPoints(element, element.hitArea) ?? rectCorners(localBounds, transform);
     outline = global.map(point => container.toLocal(point));
   }
-  return (
-    outline.some((start, i) => segmentTouchesRect(marquee, { start, end: outline[(i + 1) % outline.length] })) ||
-    // The marquee may lie wholly inside.
-    pointInPolygon(marquee.center, outline)
-  );
+  return outline.some((start, i) => segmentTouchesRect(marquee, { start, end: outline[(i + 1) % outline.length] }));
 }
 
 /** Whether the element's outline touches a rectangle of the container. */
@@ -262,22 +258,41 @@ interface Segment {
   from: PointLike;
   /** Where its contour began. */
   start: PointLike;
+  contour: number;
 }
 
-/** The drawn commands of one contour that come as close as `reach`, flattened. */
-function* nearSegments(contour: PathData, point: PointLike, reach: number): Generator<Segment> {
-  const { commands } = contour;
-  const [startX, startY] = commands[0].values;
-  const start = { x: startX, y: startY };
-  let from = start;
-  for (const cmd of commands) {
-    const end = cmd.values?.length ? { x: cmd.values.at(-2)!, y: cmd.values.at(-1)! } : start;
-    if (cmd.type !== 'M' && commandDistance(from, cmd, start, point) <= reach) {
-      const points = cmd.type === 'L' || cmd.type === 'Z' ? [from.x, from.y, end.x, end.y] : flattenCurve(from, cmd);
-      yield { cmd, points, from, start };
+/** The drawn commands that come as close as `reach`, flattened; the others are passed over without a copy. */
+function findNearSegments(path: PathData, point: PointLike, reach: number): Segment[] {
+  const segments: Segment[] = [];
+  const from = { x: 0, y: 0 };
+  const start = { x: 0, y: 0 };
+  let contour = 0;
+  let length = 0;
+  const endContour = () => {
+    if (length > 1) contour++;
+    length = 0;
+  };
+  path.forEachCommand(command => {
+    const { type, values } = command;
+    if (type === 'M') endContour();
+    length++;
+    const isClose = type === 'Z';
+    const x = isClose ? start.x : values[values.length - 2];
+    const y = isClose ? start.y : values[values.length - 1];
+    if (type !== 'M' && commandDistance(from, command, start, point) <= reach) {
+      const cmd = { type, values: values?.slice() ?? [] };
+      const points = type === 'L' || isClose ? [from.x, from.y, x, y] : flattenCurve(from, cmd);
+      segments.push({ cmd, points, from: { ...from }, start: { ...start }, contour });
     }
-    from = end;
-  }
+    from.x = x;
+    from.y = y;
+    if (type === 'M') {
+      start.x = x;
+      start.y = y;
+    }
+    if (isClose) endContour();
+  });
+  return segments;
 }
 
 /** The flattened segments that lie at the point: all that meet in a node near it, else the nearest one. */
@@ -303,16 +318,14 @@ export function findNearestSegments(
   let bestDistance = NO_HIT_DISTANCE;
   const nearest = { x: 0, y: 0 };
   for (const path of paths) {
-    for (const contour of path.iterateContoursAsPathData()) {
-      for (const { points } of nearSegments(contour, target, reach)) {
-        const distance = distanceToPolylines(target, [points], reach, nearest);
-        if (distance < bestDistance) {
-          bestDistance = distance;
-          best = points;
-          if (out) Object.assign(out, nearest);
-        }
-        if (distance < exact) atPoint.push(points);
+    for (const { points } of findNearSegments(path, target, reach)) {
+      const distance = distanceToPolylines(target, [points], reach, nearest);
+      if (distance < bestDistance) {
+        bestDistance = distance;
+        best = points;
+        if (out) Object.assign(out, nearest);
       }
+      if (distance < exact) atPoint.push(points);
     }
   }
   if (atPoint.length) return atPoint;
@@ -388,28 +401,24 @@ export function hitCurveOnDisplays(
     const { hitDisplayInfo, centerInfo, minDistInfo, allZeroInfo } = createHitInfoRecords();
     const curveCpInfos: CurveControlPoints[] = [];
     const nearest = { x: 0, y: 0 };
-    let curveIdx = 0;
-    for (const contour of pathData.iterateContoursAsPathData()) {
-      for (const segment of nearSegments(contour, target, reach)) {
-        const { points } = segment;
-        const distance = distanceToPolylines(target, [points], reach, nearest);
-        const isNearer = distance < minDistInfo.dist;
-        if (isNearer) {
-          const pointInLine = { ...nearest };
-          Object.assign(minDistInfo, { dist: distance, points, curveIdx, displayId: display.id, pointInLine });
-        }
-        if (distance < exact) {
-          allZeroInfo.points.push(points);
-          Object.assign(allZeroInfo, { curveIdx, displayId: display.id });
-        } else if (!isNearer) continue;
-
-        const { center, info } = describeSegment(segment);
-        curveCpInfos.push(info);
-        if (center && pointDistance(center, point) < tolerance) {
-          Object.assign(centerInfo, { position: center, curveIdx, displayId: display.id });
-        }
+    for (const segment of findNearSegments(pathData, target, reach)) {
+      const { points, contour: curveIdx } = segment;
+      const distance = distanceToPolylines(target, [points], reach, nearest);
+      const isNearer = distance < minDistInfo.dist;
+      if (isNearer) {
+        const pointInLine = { ...nearest };
+        Object.assign(minDistInfo, { dist: distance, points, curveIdx, displayId: display.id, pointInLine });
       }
-      curveIdx++;
+      if (distance < exact) {
+        allZeroInfo.points.push(points);
+        Object.assign(allZeroInfo, { curveIdx, displayId: display.id });
+      } else if (!isNearer) continue;
+
+      const { center, info } = describeSegment(segment);
+      curveCpInfos.push(info);
+      if (center && pointDistance(center, point) < tolerance) {
+        Object.assign(centerInfo, { position: center, curveIdx, displayId: display.id });
+      }
     }
     if (!(minDistInfo.dist < bestDistance) || !minDistInfo.points.length) continue;
     bestDistance = minDistInfo.dist;
