@@ -191,6 +191,21 @@ describe('G-code', () => {
 });
 
 describe('machines', () => {
+  it('are looked for, and so far none is found', async () => {
+    const result = await page.evaluate(async () => {
+      const { deviceService } = HxApi;
+      const ignore = () => {};
+      return {
+        discovered: await $rpcClient.invoke('discover', { type: 'usb', eventKey: 'x' }),
+        usb: await deviceService.usbList({ callback: ignore, reqId: 5 }),
+        net: await deviceService.net.list({ callback: ignore, reqId: 6 }),
+        open: deviceService.getConnectList(),
+        port: await deviceService.getById('/dev/ttyUSB0', []).catch((error: Error) => error.message),
+      };
+    });
+    expect(result).toEqual({ discovered: [], usb: 5, net: 6, open: [], port: 'get data, port is not open.' });
+  });
+
   let server: Server;
   let port: number;
   const received: { method?: string; url?: string; body: string; length: number }[] = [];

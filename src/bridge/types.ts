@@ -235,7 +235,7 @@ export interface HxApi {
   deviceService: DeviceService;
   isDev: boolean;
   overrideConsole(): void;
-  exportKvxJSON(config: { type: string; input: string }): boolean;
+  exportKvxJSON(config: { type: string | number; input: string }): boolean;
   fullscreen: { onEnter(handler: () => void): void; onLeave(handler: () => void): void };
   autoUpdater: {
     updateAvailable(arg?: unknown): void;

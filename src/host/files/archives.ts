@@ -51,6 +51,7 @@ const placeOf = (folder: string, entry: string) => {
 export const decompress = async (file: string, folder: string): Promise<void> => {
   const { default: yauzl } = await import('yauzl');
   const target = resolve(folder);
+  console.log('decompress', file);
   try {
     const archive = await yauzl.openPromise(file, { lazyEntries: true, autoClose: false });
     try {

@@ -1,0 +1,80 @@
+import { fork, type ChildProcess } from 'node:child_process';
+import { EventEmitter } from 'node:events';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { PendingRequests } from '@/protocol/correlation';
+
+interface Reply {
+  reqId?: string;
+  data?: unknown;
+  error?: unknown;
+}
+
+/** The host's scripts lie together once they are built. */
+const scripts = process.env.LOOMWORK_HOST_SCRIPTS ?? dirname(fileURLToPath(import.meta.url));
+
+/**
+ * A child process of the host that answers requests; what it sends on its own arrives as "message" events.
+ * When it ends, whatever waits for it is rejected.
+ */
+export class ProcessBasic extends EventEmitter {
+  protected readonly child: ChildProcess;
+  private readonly requests = new PendingRequests();
+  private isEnded = false;
+  private readonly destroyAtExit = () => this.destroy();
+
+  constructor(script: string) {
+    super();
+    try {
+      this.child = fork(join(scripts, `${script}.js`), [], { silent: true, execArgv: [] });
+    } catch (error) {
+      console.error('=> Failed to fork worker', error);
+      throw error;
+    }
+    const { pid } = this.child;
+    this.child.stdout?.on('data', text => console.log(`=> ${script} [PID: ${pid}] ${text}`));
+    this.child.stderr?.on('data', text => console.error(`=> ${script} [PID: ${pid}] ${text}`));
+    this.child.on('message', (reply: Reply) => this.receive(reply));
+    this.child.on('error', error => {
+      console.error(`=> ${script} [PID: ${pid}] error:`, error);
+      this.end(error);
+    });
+    this.child.on('exit', (code, signal) => {
+      console.log(`=> ${script} [PID: ${pid}] exited with code ${code} and signal ${signal}`);
+      this.end(new Error('The process has ended.'));
+    });
+    process.once('exit', this.destroyAtExit);
+  }
+
+  async request<Result = unknown>(message: object, timeout = 0): Promise<Result> {
+    if (this.isEnded) {
+      console.warn('process is not define or can be killed.');
+      throw new Error('The process has ended.');
+    }
+    const { id, reply } = this.requests.add({ timeout, timeoutMessage: 'worker request timeout' });
+    this.child.send({ ...message, reqId: id }, error => error && this.requests.reject(id, error));
+    return reply as Promise<Result>;
+  }
+
+  destroy(): void {
+    this.removeAllListeners();
+    this.end(new Error('The process was ended.'));
+  }
+
+  private receive(reply: Reply): void {
+    const { reqId, data, error } = reply;
+    if (reqId === undefined) this.emit('message', reply);
+    else if (error) {
+      this.requests.reject(reqId, error);
+      this.destroy();
+    } else this.requests.resolve(reqId, data);
+  }
+
+  private end(reason: Error): void {
+    if (this.isEnded) return;
+    this.isEnded = true;
+    process.off('exit', this.destroyAtExit);
+    this.requests.rejectAll(reason);
+    this.child.kill();
+  }
+}

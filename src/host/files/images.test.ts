@@ -1,0 +1,139 @@
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { composeImages, copyResized, cropImage, savePixels, zoomImage } from './images';
+import { limitSize, optimizeImage } from './optimize-image';
+
+vi.spyOn(console, 'log').mockReturnValue();
+
+let folder: string;
+const at = (name: string) => join(folder, name);
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'loomwork-images-'));
+});
+
+const plain = (width: number, height: number, background: string) =>
+  sharp({ create: { width, height, channels: 3, background } });
+
+const pixel = async (file: string | Buffer, left: number, top: number) => [
+  ...(await sharp(file).extract({ left, top, width: 1, height: 1 }).raw().toBuffer()),
+];
+
+/** An uncompressed TIFF of one colour; channels behind the third are of the given kinds (0 spot, 2 alpha). */
+const tiff = (width: number, height: number, colour: number[], kinds: number[]): Buffer => {
+  const data = Buffer.from(Array.from({ length: width * height }, () => colour).flat());
+  const short = (...values: number[]) => ({ type: 3, size: 2, values });
+  const long = (...values: number[]) => ({ type: 4, size: 4, values });
+  const count = colour.length;
+  const tags = Object.entries({
+    256: short(width),
+    257: short(height),
+    258: short(...colour.map(() => 8)),
+    259: short(1),
+    262: short(2),
+    273: long(8),
+    277: short(count),
+    278: short(height),
+    279: long(data.length),
+    338: short(...kinds),
+  });
+  const directory = Buffer.alloc(2 + tags.length * 12 + 4);
+  const start = 8 + data.length + (data.length % 2);
+  const behind: Buffer[] = [];
+  let next = start + directory.length;
+  directory.writeUInt16LE(tags.length);
+  tags.forEach(([tag, { type, size, values }], index) => {
+    const place = 2 + index * 12;
+    const bytes = Buffer.alloc(Math.max(4, values.length * size));
+    values.forEach((value, at) => bytes.writeUIntLE(value, at * size, size));
+    directory.writeUInt16LE(Number(tag), place);
+    directory.writeUInt16LE(type, place + 2);
+    directory.writeUInt32LE(values.length, place + 4);
+    if (bytes.length === 4) return void bytes.copy(directory, place + 8);
+    directory.writeUInt32LE(next, place + 8);
+    behind.push(bytes);
+    next += bytes.length;
+  });
+  const head = Buffer.from('II*\0\0\0\0\0', 'latin1');
+  head.writeUInt32LE(start, 4);
+  return Buffer.concat([head, data, Buffer.alloc(data.length % 2), directory, ...behind]);
+};
+
+describe('optimising a picture', () => {
+  it.each([
+    [5000, 5000, { width: 4000, height: 4000 }],
+    [20_000, 100, { width: 16_384, height: 81 }],
+    [300, 200, { width: 300, height: 200 }],
+    [100_000, 1000, { width: 16_384, height: 163 }],
+  ])('limits %i × %i', (width, height, limited) => expect(limitSize(width, height)).toEqual(limited));
+
+  it('keeps a spot colour out of the picture and hands it out', async () => {
+    writeFileSync(at('a.tif'), tiff(20, 10, [200, 100, 50, 10], [0]));
+    const result = await optimizeImage(at('a.tif'), {
+      maxArea: 50,
+      includeTiffChannels: ['GLOSS'],
+      tiffChannels: { extraChannelNames: ['Gloss'], isHasAlphaChannel: false },
+    });
+    expect(result.meta).toMatchObject({ width: 10, height: 5, oWidth: 20, oHeight: 10, format: 'png', channels: 3 });
+    expect(await pixel(Buffer.from(result.image), 4, 2)).toEqual([200, 100, 50]);
+    expect(result.tiffChannels).toEqual([{ name: 'Gloss', data: new Uint8Array(50).fill(10) }]);
+  });
+
+  it('keeps the opacity beside a spot colour', async () => {
+    writeFileSync(at('a.tif'), tiff(4, 4, [200, 100, 50, 128, 9], [2, 0]));
+    const tiffChannels = { extraChannelNames: ['White'], isHasAlphaChannel: true };
+    const { image, tiffChannels: none } = await optimizeImage(at('a.tif'), { tiffChannels });
+    expect(await pixel(Buffer.from(image), 0, 0)).toEqual([200, 100, 50, 128]);
+    expect(none).toBeUndefined();
+  });
+
+  it.each(['4:2:0', '4:4:4'])('keeps the colours of a JPEG as fine as they were: %s', async chromaSubsampling => {
+    await plain(8, 8, '#f00').jpeg({ chromaSubsampling }).toFile(at('a.jpg'));
+    const { image } = await optimizeImage(at('a.jpg'), {});
+    expect((await sharp(image).metadata()).chromaSubsampling).toBe(chromaSubsampling);
+  });
+});
+
+describe('pictures', () => {
+  it('are laid over a base, also beyond its edge, and zoomed about its centre', async () => {
+    await plain(100, 50, '#00f').png().toFile(at('base.png'));
+    const image = await plain(10, 10, '#f00').png().toBuffer();
+    const places = [
+      { image, x: 90, y: 40, width: 20, height: 20 },
+      { image, x: 50, y: 25, width: 10, height: 10 },
+      { image, x: 200, y: 0, width: 10, height: 10 },
+    ];
+    await composeImages(at('base.png'), places, at('out.jpg'), 2);
+    const isRed = async (x: number, y: number) => (await pixel(at('out.jpg'), x, y))[0]! > 200;
+    expect(await sharp(at('out.jpg')).metadata()).toMatchObject({ width: 100, height: 50 });
+    expect([await isRed(52, 27), await isRed(68, 43), await isRed(47, 22), await isRed(95, 45)]).toEqual([
+      true,
+      true,
+      false,
+      false,
+    ]);
+    await composeImages(at('base.png'), places, at('out.jpg'), 1);
+    expect([await isRed(95, 45), await isRed(85, 35)]).toEqual([true, false]);
+  });
+
+  it('are cut, zoomed, and copied onto a white square', async () => {
+    await plain(40, 20, '#0f0').png().toFile(at('a.png'));
+    await cropImage(at('a.png'), at('b.png'), { x: 5, y: 5, width: 10, height: 8 });
+    expect(await sharp(at('b.png')).metadata()).toMatchObject({ width: 10, height: 8, format: 'png' });
+    expect(await sharp(await zoomImage(at('a.png'), 1.5)).metadata()).toMatchObject({ width: 40, height: 20 });
+    await copyResized(at('a.png'), at('c.jpg'), { width: 200, height: 200 });
+    expect(await sharp(at('c.jpg')).metadata()).toMatchObject({ width: 200, height: 200, format: 'jpeg' });
+    expect((await pixel(at('c.jpg'), 100, 10)).every(value => value > 250)).toBe(true);
+    expect((await pixel(at('c.jpg'), 100, 100))[0]).toBeLessThan(20);
+  });
+
+  it('are written from pixels', async () => {
+    const pixels = { width: 1, height: 1, data: new Uint8ClampedArray([200, 100, 50, 0]) };
+    await savePixels(at('a.png'), pixels);
+    await savePixels(at('a.jpg'), pixels, 100);
+    expect(await pixel(at('a.png'), 0, 0)).toEqual([200, 100, 50, 0]);
+    expect(Math.abs((await pixel(at('a.jpg'), 0, 0))[0]! - 200)).toBeLessThan(4);
+  });
+});
