@@ -111,6 +111,8 @@ interface ImageTools {
   getBitmapMaskState?(): string;
   getMaskSelectionTargets?(): SceneElement[] | undefined;
   onSelectedDoubleClick?(bitmap: SceneElement): void;
+  getSpecifiedOutlineEleInfo?(offset: number, ids: string[]): Promise<any>;
+  getAllOutlineEleInfo?(offset: number): Promise<any>;
   getSubPathIndexByPoint?(point: PointLike, element: SceneElement, options?: { distThreshold?: number }): unknown;
 }
 
