@@ -1,5 +1,6 @@
 import type { AppManager } from './app-manager';
 import { registerComputations } from './compute';
+import { registerDevices } from './devices';
 import { registerFiles } from './files';
 import { registerOnlineServices } from './online';
 
@@ -7,4 +8,4 @@ import { registerOnlineServices } from './online';
 export type HostService = (app: AppManager) => void | (() => unknown);
 
 /** What the host offers to pages, in the order in which it is wired and disposed. */
-export const services: HostService[] = [registerFiles, registerComputations, registerOnlineServices];
+export const services: HostService[] = [registerFiles, registerComputations, registerDevices, registerOnlineServices];
