@@ -1,7 +1,7 @@
 import { isEqual } from 'lodash-es';
 import { PaintType } from '../enums';
 import { deepCopy, mergeDeep } from './deep-copy';
-import type { DisplayStyle, GradientStop, PaintRecord, StrokeRecord } from './record';
+import type { DisplayStyle, GradientRecord, GradientStop, PaintRecord, StrokeRecord } from './record';
 
 /** Strokes are given in points and drawn in millimetres. */
 export const POINT_TO_MM = 25.4 / 72;
@@ -28,19 +28,28 @@ export function normalizePaint<T extends PaintRecord>(paint: T): T {
 const isSoundStop = (stop: GradientStop | null | undefined) =>
   !!stop && [stop.color, stop.alpha, stop.offset].every(Number.isFinite);
 
+/** A new paint: the one that it comes from may still be looked at elsewhere. */
+function mergePaint<T extends PaintRecord>(current: T | undefined, update: T): T {
+  const paint = { ...current, ...update };
+  if (update.gradient) {
+    const { stops } = update.gradient;
+    const gradient = mergeDeep(deepCopy(current?.gradient ?? {}) as GradientRecord, update.gradient);
+    paint.gradient = Array.isArray(stops) ? { ...gradient, stops: stops.filter(isSoundStop).map(deepCopy) } : gradient;
+  }
+  return normalizePaint(paint);
+}
+
 /** The style after an update; the current one itself when the update says nothing about it. */
 export function mergeDisplayStyle(current: DisplayStyle | undefined, style: DisplayStyle): DisplayStyle | undefined {
   if (!style.fill && !style.stroke && !style.refId) return current;
-  const update = clonePickDisplayStyle(style);
-  for (const paint of [update.fill, update.stroke])
-    if (Array.isArray(paint?.gradient?.stops)) paint.gradient.stops = paint.gradient.stops.filter(isSoundStop);
-
-  const replaces = update._setStyleMode === 'replace';
-  const merged = mergeDeep(replaces || !current ? {} : deepCopy(current), update);
-  if (merged.fill) normalizePaint(merged.fill);
-  if (merged.stroke) normalizePaint(merged.stroke);
+  const replaces = style._setStyleMode === 'replace';
+  const merged: DisplayStyle = replaces ? {} : { ...current };
+  if (style.fill) merged.fill = mergePaint(merged.fill, style.fill);
+  if (style.stroke) merged.stroke = mergePaint(merged.stroke, style.stroke);
+  if ('refId' in style) merged.refId = style.refId;
+  if ('_setStyleMode' in style) merged._setStyleMode = style._setStyleMode;
   // A style that was changed is no longer the preset it came from.
-  if (current?.refId && !update.refId) {
+  if (current?.refId && !style.refId) {
     if (isEqual({ ...merged, refId: current.refId }, current)) merged.refId = current.refId;
     else delete merged.refId;
   }

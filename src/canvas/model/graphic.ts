@@ -19,7 +19,6 @@ import {
   type ScenePointerEvent,
 } from '../scene';
 import { GlobalCanvasConfig } from './core';
-import { deepCopy } from './deep-copy';
 import { isGradientPaint, POINT_TO_MM, showsGradient } from './display-style';
 import { ElementOf, type ElementRecord } from './element';
 import { addShape, shapesOf } from './element-path';
@@ -68,7 +67,7 @@ export class QGraphic extends ElementOf(GraphicsNode) {
   constructor(config?: ElementConfig) {
     super();
     this.config = config ?? { ...DEFAULT_DISPLAY_CONFIG, originLayerData: {} };
-    this.displayStyle = deepCopy(DEFAULT_DISPLAY_STYLE);
+    this.displayStyle = { fill: { ...DEFAULT_DISPLAY_STYLE.fill }, stroke: { ...DEFAULT_DISPLAY_STYLE.stroke } };
     this.type = DISPLAY_TYPE.LINE;
     this.enableFill = GlobalCanvasConfig.enableFill;
     this.interactive = true;
@@ -157,16 +156,11 @@ export class QGraphic extends ElementOf(GraphicsNode) {
   }
 
   setFillMode(): void {
-    const colors = this.getRenderColor();
-    if (this.currentFill.color !== colors.fillColor)
-      this.beginStyledFill({ ...this.currentFill, color: colors.fillColor });
-    this.setLineMode();
+    this.changeColor({ ...this.getRenderColor(), isFill: this.isFill });
   }
 
   setLineMode(): void {
-    const colors = this.getRenderColor();
-    if (this.currentLine.color !== colors.lineColor) this.lineStyle({ ...this.currentLine, color: colors.lineColor });
-    this.changeColor({ ...colors, isFill: this.isFill });
+    this.changeColor({ ...this.getRenderColor(), isFill: this.isFill });
   }
 
   /** Takes the colours with which the next shapes would be drawn as the element's own. */
@@ -341,7 +335,7 @@ export class QGraphic extends ElementOf(GraphicsNode) {
   countRenderGeometryPoints(): number {
     let count = 0;
     const tolerance = 0.01 / (Math.max(Math.abs(this.scale.x), Math.abs(this.scale.y)) || 1);
-    for (const shape of shapesOf(this)) for (const contour of shape.flat(tolerance)) count += contour.length;
+    for (const shape of shapesOf(this)) count += shape.countPoints(tolerance) * 2;
     return count;
   }
 

@@ -63,8 +63,8 @@ const NO_LINE: LineStyle = {
 /** A node that draws vector shapes. Set styles, then draw; `clear` begins anew. */
 export class GraphicsNode extends SceneNode {
   readonly graphicsData: GraphicsData[] = [];
-  #fill: FillStyle = { ...NO_FILL };
-  #line: LineStyle = { ...NO_LINE };
+  #fill: Readonly<FillStyle> = NO_FILL;
+  #line: Readonly<LineStyle> = NO_LINE;
   #path: ShapePath | null = null;
   #contentBounds: Bounds | null = null;
   #fillTint = 0xffffff;
@@ -136,7 +136,7 @@ export class GraphicsNode extends SceneNode {
 
   endFill(): this {
     this.finishPath();
-    this.#fill = { ...NO_FILL };
+    this.#fill = NO_FILL;
     return this;
   }
 

@@ -4,10 +4,10 @@ import type { PointLike } from '../geometry/point';
 export class ObservablePoint implements PointLike {
   #x: number;
   #y: number;
-  #changed: () => void;
+  #owner: { transformChanged(): void };
 
-  constructor(changed: () => void, x = 0, y = x) {
-    this.#changed = changed;
+  constructor(owner: { transformChanged(): void }, x = 0, y = x) {
+    this.#owner = owner;
     this.#x = x;
     this.#y = y;
   }
@@ -18,7 +18,7 @@ export class ObservablePoint implements PointLike {
   set x(value: number) {
     if (value === this.#x) return;
     this.#x = value;
-    this.#changed();
+    this.#owner.transformChanged();
   }
 
   get y() {
@@ -27,14 +27,14 @@ export class ObservablePoint implements PointLike {
   set y(value: number) {
     if (value === this.#y) return;
     this.#y = value;
-    this.#changed();
+    this.#owner.transformChanged();
   }
 
   set(x = 0, y = x): this {
     if (x === this.#x && y === this.#y) return this;
     this.#x = x;
     this.#y = y;
-    this.#changed();
+    this.#owner.transformChanged();
     return this;
   }
 

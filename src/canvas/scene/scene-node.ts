@@ -55,10 +55,10 @@ export class SceneNode extends EventEmitter {
   /** Answers true for nodes that show a picture. */
   readonly isSprite: boolean = false;
 
-  readonly position = new ObservablePoint(() => this.transformChanged());
-  readonly scale = new ObservablePoint(() => this.transformChanged(), 1);
-  readonly pivot = new ObservablePoint(() => this.transformChanged());
-  readonly skew = new ObservablePoint(() => this.transformChanged());
+  readonly position = new ObservablePoint(this);
+  readonly scale = new ObservablePoint(this, 1);
+  readonly pivot = new ObservablePoint(this);
+  readonly skew = new ObservablePoint(this);
   #rotation = 0;
   #visible = true;
   #alpha = 1;
@@ -268,7 +268,8 @@ export class SceneNode extends EventEmitter {
     return this.setFromMatrix(local);
   }
 
-  protected transformChanged(): void {
+  /** Position, scale, pivot and skew tell of their changes here. */
+  transformChanged(): void {
     this.#localStale = true;
     this.#worldStale = true;
     this.invalidate(Change.Transform);

@@ -182,6 +182,25 @@ export class ShapePath {
     return this.#flat;
   }
 
+  /** How many points `flat` gives, without making them. */
+  countPoints(tolerance = 0.01): number {
+    const { verbs, coordinates: c } = this;
+    let count = 0;
+    let x = 0;
+    let y = 0;
+    for (let v = 0, i = 0; v < verbs.length; v++) {
+      const verb = verbs[v];
+      if (verb === Verb.Quad) count += quadraticPieces(c, i, x, y, tolerance);
+      else if (verb === Verb.Cubic) count += cubicPieces(c, i, x, y, tolerance);
+      else count++;
+      i += VERB_SIZE[verb];
+      if (verb === Verb.Close) continue;
+      x = c[i - 2];
+      y = c[i - 1];
+    }
+    return count;
+  }
+
   /** Whether the point lies inside by the fill rule. */
   contains(px: number, py: number): boolean {
     let crossings = 0;
@@ -227,6 +246,17 @@ function cubicExtremes(p0: number, p1: number, p2: number, p3: number): number[]
 const pieces = (difference: number, factor: number, tolerance: number) =>
   Math.min(500, Math.max(1, Math.ceil(Math.sqrt((difference * factor) / tolerance))));
 
+const quadraticPieces = (c: number[], i: number, x: number, y: number, tolerance: number) =>
+  pieces(Math.hypot(x - 2 * c[i] + c[i + 2], y - 2 * c[i + 1] + c[i + 3]), 0.25, tolerance);
+
+function cubicPieces(c: number[], i: number, x: number, y: number, tolerance: number): number {
+  const difference = Math.max(
+    Math.hypot(x - 2 * c[i] + c[i + 2], y - 2 * c[i + 1] + c[i + 3]),
+    Math.hypot(c[i] - 2 * c[i + 2] + c[i + 4], c[i + 1] - 2 * c[i + 3] + c[i + 5]),
+  );
+  return pieces(difference, 0.75, tolerance);
+}
+
 function flatten(verbs: number[], coordinates: number[], tolerance: number): Float64Array[] {
   const contours: Float64Array[] = [];
   let points: number[] = [];
@@ -244,7 +274,7 @@ function flatten(verbs: number[], coordinates: number[], tolerance: number): Flo
       points.push(c[i], c[i + 1]);
     } else if (verb === Verb.Line) points.push(c[i], c[i + 1]);
     else if (verb === Verb.Quad) {
-      const n = pieces(Math.hypot(x - 2 * c[i] + c[i + 2], y - 2 * c[i + 1] + c[i + 3]), 0.25, tolerance);
+      const n = quadraticPieces(c, i, x, y, tolerance);
       for (let k = 1; k <= n; k++) {
         const t = k / n;
         const s = 1 - t;
@@ -254,11 +284,7 @@ function flatten(verbs: number[], coordinates: number[], tolerance: number): Flo
         );
       }
     } else if (verb === Verb.Cubic) {
-      const difference = Math.max(
-        Math.hypot(x - 2 * c[i] + c[i + 2], y - 2 * c[i + 1] + c[i + 3]),
-        Math.hypot(c[i] - 2 * c[i + 2] + c[i + 4], c[i + 1] - 2 * c[i + 3] + c[i + 5]),
-      );
-      const n = pieces(difference, 0.75, tolerance);
+      const n = cubicPieces(c, i, x, y, tolerance);
       for (let k = 1; k <= n; k++) {
         const t = k / n;
         const s = 1 - t;
