@@ -1,3 +1,4 @@
+/// <reference path="./clipper2-wasm.d.ts" />
 import svgPath from 'svgpath';
 import type { Contour } from './flatten-path';
 import { findContainers } from './nesting';

@@ -1,0 +1,90 @@
+// @vitest-environment happy-dom
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { LOG_CHANNELS } from '@/protocol/channels';
+import type { FilterConfig } from './types';
+
+const transport = vi.hoisted(() => {
+  const listeners = new Map<string, (event: object, ...args: unknown[]) => void>();
+  return {
+    listeners,
+    environment: { appDataPath: '/data', platform: 'linux', arch: 'x64' },
+    invoke: vi.fn(),
+    post: vi.fn(),
+    sendSync: vi.fn(),
+    on: (channel: string, listener: () => void) => listeners.set(channel, listener),
+    off: vi.fn(),
+    localFileUrl: String,
+  };
+});
+vi.mock('./transport', () => transport);
+
+const { logger } = await import('./logger');
+const { postMessageToMain, relayHostMessages } = await import('./messages');
+const { filterEntries } = await import('./system');
+
+const hear = (channel: string, ...args: unknown[]) => transport.listeners.get(channel)!({ ports: [] }, ...args);
+const written = () =>
+  transport.post.mock.calls.filter(([channel]) => channel === LOG_CHANNELS.WRITE).map(call => call.slice(2));
+beforeEach(() => vi.clearAllMocks());
+
+describe('the logger', () => {
+  const setFilter = (config: FilterConfig | null) => hear(LOG_CHANNELS.LOG_FILTER_REGEX_CHANGED, config);
+
+  it('writes only what matches the filter, each time', () => {
+    setFilter({ source: 'error', flags: 'gi' });
+    for (let line = 0; line < 10; line++) logger.emit('info', 'an Error');
+    logger.emit('info', 'all well');
+    logger.emit('warn', 'a record', { cause: 'error 5' });
+    expect(written()).toHaveLength(11);
+    setFilter(null);
+    logger.emit('info', 'all well');
+    expect(written()).toHaveLength(12);
+  });
+
+  it('writes nothing under another name than a level', () => {
+    logger.emit('toString', 'x');
+    logger.emit('size', 'x');
+    expect(written()).toEqual([]);
+  });
+
+  it('writes as text what can’t be sent, and never throws', () => {
+    transport.post.mockImplementationOnce(() => {
+      throw new TypeError('A function can’t be sent.');
+    });
+    logger.emit('log', { a: 1, run: () => {} });
+    expect(written().at(-1)).toEqual(['log', ['{"a":1}']]);
+  });
+
+  it('gives answers in the order of the questions', async () => {
+    const sizes = Promise.all([logger.size(), logger.size()]);
+    hear(LOG_CHANNELS.REPLY_SIZE, 1);
+    hear(LOG_CHANNELS.REPLY_SIZE, 2);
+    expect(await sizes).toEqual([1, 2]);
+  });
+});
+
+it('exports whole entries of a log', () => {
+  const entry = (text: string) => `[2026-01-02 03:04:05.678] [info] ${text}`;
+  const log = ['error before all', entry('one'), 'more', 'an error', entry('two'), entry('error three')].join('\n');
+  expect(filterEntries(log, /error/)).toEqual([`${entry('one')}\nmore\nan error`, entry('error three')]);
+});
+
+describe('messages', () => {
+  it.each([
+    ['HOME_VIEW:Open', ['SentToHomeView', 'Open', 1, 10_000]],
+    ['ALL_PROJECT_VIEW:a:b', ['SentToAllProjectView', 'a:b', 1, 10_000]],
+    ['MAIN_PROCESS:AddNewView', ['AddNewView', 1]],
+    ['toString:AddNewView', ['AddNewView', 1]],
+  ])('to %s take the right way', (target, call) => {
+    void postMessageToMain(target, 1);
+    expect(transport.invoke.mock.calls).toEqual([call]);
+  });
+
+  it('of the host reach the page with their ports', () => {
+    relayHostMessages();
+    const post = vi.fn();
+    vi.stubGlobal('postMessage', post);
+    transport.listeners.get('messageFromMain')!({ ports: ['port'] }, { eventName: 'x' });
+    expect(post.mock.calls).toEqual([[{ eventName: 'x' }, '*', ['port']]]);
+  });
+});
