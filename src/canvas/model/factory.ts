@@ -2,7 +2,9 @@ import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { deepCopy, mergeDeep } from './deep-copy';
 import type { CanvasElement, ElementRecord } from './element';
 import { createDisplayByType, registerElementKind } from './kinds';
+import { CustomCurvePathElement, PathElement } from './path-element';
 import { CircleElement, LineElement, PenElement, PolygonElement, RectElement } from './shapes';
+import { TextElement } from './text/text-element';
 
 export { createDisplayByType };
 
@@ -11,6 +13,12 @@ registerElementKind(DISPLAY_TYPE.LINE, record => new LineElement(record));
 registerElementKind(DISPLAY_TYPE.PEN, record => new PenElement(record));
 registerElementKind(DISPLAY_TYPE.RECT, record => new RectElement(record));
 registerElementKind(DISPLAY_TYPE.POLYGON, record => new PolygonElement(record));
+registerElementKind(DISPLAY_TYPE.TEXT, record => new TextElement(record));
+registerElementKind(DISPLAY_TYPE.PATH, record =>
+  record?.curveSetting
+    ? new CustomCurvePathElement(null, { dataJSON: record, curveSetting: record.curveSetting })
+    : new PathElement(null, record),
+);
 
 // Extensions and path routines that can't import the factory find it here.
 if (!('createDisplayFn' in globalThis))
