@@ -1,0 +1,150 @@
+import { GradientType } from '../../enums';
+import type { RectangleLike } from '../../geometry/rectangle';
+import type { GradientRecord, GradientStop } from '../record';
+import { cssColorToNumber, stripCssUrl } from './colour-util';
+import { isAttributeExplicit, parseLengthOrPercent, transformListToMatrix } from './svg-attributes';
+
+type GradientElement = SVGLinearGradientElement | SVGRadialGradientElement;
+
+const USER_SPACE = 1;
+const DEGREES = 180 / Math.PI;
+
+export function readGradientStops(gradient: Element): GradientStop[] {
+  return [...gradient.querySelectorAll('stop')].map(stop => {
+    const style = getComputedStyle(stop);
+    const offset = stop.offset?.baseVal ?? parseLengthOrPercent(stop.getAttribute('offset') ?? '0');
+    return {
+      offset,
+      color: cssColorToNumber(style.getPropertyValue('stop-color')),
+      alpha: Number(style.getPropertyValue('stop-opacity')),
+    };
+  });
+}
+
+/** A gradient of the same document that this one takes its missing parts from. */
+function referencedGradient(gradient: GradientElement): GradientElement | undefined {
+  const href = gradient.href.baseVal;
+  if (!href.startsWith('#') || href.length < 2) return undefined;
+  const found = (gradient.getRootNode() as Document | ShadowRoot).querySelector(`#${CSS.escape(href.slice(1))}`);
+  return found !== gradient && isGradient(found) ? found : undefined;
+}
+
+const isGradient = (element: Element | null): element is GradientElement =>
+  element instanceof SVGLinearGradientElement || element instanceof SVGRadialGradientElement;
+
+type Attributes<Names extends string, T> = Record<Names, T>;
+
+function inherit<Names extends string>(
+  names: readonly Names[],
+  gradient: GradientElement,
+  referenced: GradientElement | undefined,
+): Attributes<Names, any> {
+  const source = (name: Names) =>
+    referenced && !isAttributeExplicit(gradient, name) && referenced.hasAttribute(name) ? referenced : gradient;
+  return Object.fromEntries(names.map(name => [name, (source(name) as any)[name]])) as Attributes<Names, any>;
+}
+
+const LINEAR = ['x1', 'y1', 'x2', 'y2', 'gradientUnits', 'gradientTransform'] as const;
+const RADIAL = ['cx', 'cy', 'r', 'fx', 'fy', 'fr', 'gradientUnits', 'gradientTransform'] as const;
+
+/** Each attribute from the element when it stands there, else from the linear gradient that it refers to. */
+export function resolveLinearGradientAttrs(
+  gradient: SVGLinearGradientElement,
+  referenced?: Element | null,
+): Pick<SVGLinearGradientElement, (typeof LINEAR)[number]> {
+  return referenced instanceof SVGLinearGradientElement ? inherit(LINEAR, gradient, referenced) : gradient;
+}
+
+interface Decomposed {
+  x: number;
+  y: number;
+  scaleX: number;
+  scaleY: number;
+  /** Degrees. */
+  rotation: number;
+}
+
+function decompose([a, b, c, d, e, f]: number[]): Decomposed {
+  return { x: e, y: f, scaleX: Math.hypot(a, b), scaleY: Math.hypot(c, d), rotation: Math.atan2(b, a) * DEGREES };
+}
+
+const IDENTITY = [1, 0, 0, 1, 0, 0];
+
+/** Lengths of a gradient are fractions of the box, whether they were given so or in the drawing's units. */
+const valueOf = (length: SVGAnimatedLength, isUserSpace: boolean) =>
+  isUserSpace ? length.baseVal.value : parseLengthOrPercent(length.baseVal.valueAsString);
+
+function linearRecord(gradient: SVGLinearGradientElement, box: RectangleLike, stops: GradientStop[]): GradientRecord {
+  const attributes = resolveLinearGradientAttrs(gradient, referencedGradient(gradient));
+  const isUserSpace = attributes.gradientUnits.baseVal === USER_SPACE;
+  const [x1, y1, x2, y2] = [attributes.x1, attributes.y1, attributes.x2, attributes.y2].map((length, i) => {
+    const value = valueOf(length, isUserSpace);
+    if (!isUserSpace) return value;
+    return i % 2 ? (value - box.y) / (box.height || 1) : (value - box.x) / (box.width || 1);
+  });
+  const matrix = transformListToMatrix(attributes.gradientTransform);
+  let angle = Math.atan2(y2 - y1, x2 - x1) * DEGREES;
+  // Fractions of a box that isn't square hide the true direction.
+  if (isUserSpace) angle = Math.atan2((y2 - y1) * (box.height || 1), (x2 - x1) * (box.width || 1)) * DEGREES;
+  if (matrix) angle += decompose(matrix).rotation;
+  return {
+    type: GradientType.LINEAR,
+    stops,
+    cx: (x1 + x2) / 2,
+    cy: (y1 + y2) / 2,
+    length: Math.hypot(x2 - x1, y2 - y1),
+    angle,
+    ...(matrix && { matrix }),
+  };
+}
+
+function radialRecord(gradient: SVGRadialGradientElement, box: RectangleLike, stops: GradientStop[]): GradientRecord {
+  const referenced = referencedGradient(gradient);
+  const attributes = inherit(
+    RADIAL,
+    gradient,
+    referenced instanceof SVGRadialGradientElement ? referenced : undefined,
+  ) as Pick<SVGRadialGradientElement, (typeof RADIAL)[number]>;
+  const isUserSpace = attributes.gradientUnits.baseVal === USER_SPACE;
+  const read = (name: 'cx' | 'cy' | 'r' | 'fx' | 'fy' | 'fr') => valueOf(attributes[name], isUserSpace);
+  const transform = decompose(transformListToMatrix(attributes.gradientTransform) ?? IDENTITY);
+  const { x, y, width, height } = isUserSpace ? box : { x: 0, y: 0, width: 1, height: 1 };
+  const [w, h] = [width || 1, height || 1];
+  return {
+    type: GradientType.RADIAL,
+    stops,
+    cx: (read('cx') * transform.scaleX - x + transform.x) / w,
+    cy: (read('cy') * transform.scaleY - y + transform.y) / h,
+    r: (read('r') * transform.scaleX) / w,
+    ry: (read('r') * transform.scaleY) / h,
+    fx: (read('fx') - x) / w,
+    fy: (read('fy') - y) / h,
+    fr: read('fr') / w,
+    angle: transform.rotation,
+  };
+}
+
+/** The record of an SVG gradient that paints the given box; nothing for other elements. */
+export function gradientElementToRecord(element: Element | null, box: RectangleLike): GradientRecord | undefined {
+  if (!isGradient(element)) return undefined;
+  let stops = readGradientStops(element);
+  const seen = new Set<Element>([element]);
+  for (
+    let from = referencedGradient(element);
+    !stops.length && from && !seen.has(from);
+    from = referencedGradient(from)
+  ) {
+    seen.add(from);
+    stops = readGradientStops(from);
+  }
+  return element instanceof SVGLinearGradientElement
+    ? linearRecord(element, box, stops)
+    : radialRecord(element, box, stops);
+}
+
+/** The gradient that a paint such as `url(#sky)` names, looked up in the element's own document. */
+export function queryGradient(element: Element, paint: string): Element | null {
+  const reference = stripCssUrl(paint);
+  const id = reference.slice(reference.indexOf('#') + 1);
+  return id ? (element.getRootNode() as Document | ShadowRoot).querySelector(`#${CSS.escape(id)}`) : null;
+}

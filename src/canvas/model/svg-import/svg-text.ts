@@ -1,0 +1,207 @@
+import type { SceneNode } from '../../scene';
+import { clonePickDisplayStyle } from '../display-style';
+import type { ElementRecord } from '../record';
+import { TextElement } from '../text/text-element';
+import { TextGlyphs } from '../text/text-glyphs';
+import { mmToPT } from '../text/text-metrics';
+import { DEFAULT_TEXT_STYLE, type TextAlign, type TextStyle } from '../text/text-style';
+import { applySvgLayerColor } from './colour-util';
+import { applySvgPaint, type SvgLoaderData } from './svg-paint';
+import { transformListToMatrix } from './svg-attributes';
+
+export interface Position {
+  x: number;
+  y: number;
+}
+
+/** An element around a run of text, and how many of its parent's characters stand before it. */
+export interface TextAncestor {
+  element: Element;
+  startIndex: number;
+}
+
+export interface SvgTextStyleOptions {
+  withContent?: boolean;
+  withStyle?: boolean;
+  withPosition?: boolean;
+  withTransform?: boolean;
+  computedStyle?: CSSStyleDeclaration;
+  /** Receives the CSS families that no installed font matches. */
+  lossFonts?: Set<string>;
+}
+
+export interface SvgTextOptions extends SvgTextStyleOptions {
+  withColor?: boolean;
+}
+
+const isTSpan = (node: Node): node is Element => (node as Element).localName === 'tspan';
+
+export const isTextHasTSpan = (text: Element): boolean => [...text.children].some(isTSpan);
+
+/** Pixels for each unit. */
+const UNITS: Record<string, number> = {
+  px: 1,
+  cm: 37.79527559055118,
+  mm: 3.7795275590551176,
+  in: 96,
+  pt: 1.3333333333333333,
+  pc: 16,
+};
+
+/** A length of a text in points; a pixel of the drawing is a millimetre of the canvas. */
+export function parseTextLength(text: string | null | undefined): number | undefined {
+  const value = Number.parseFloat(text ?? '');
+  if (!Number.isFinite(value)) return undefined;
+  const factor = UNITS[/[a-z]+$/i.exec(text!.trim())?.[0].toLowerCase() ?? ''];
+  return factor ? mmToPT(value * factor) : value;
+}
+
+const ALIGNS: Record<string, TextAlign> = { start: 'left', middle: 'center', end: 'right' };
+
+function readStyle(element: Element, computed: CSSStyleDeclaration, lossFonts?: Set<string>): Partial<TextStyle> {
+  const fontSize =
+    parseTextLength(computed.fontSize || element.getAttribute('font-size')) ?? DEFAULT_TEXT_STYLE.fontSize;
+  const spacing = parseTextLength(computed.letterSpacing) ?? 0;
+  let font = TextGlyphs.fuzzyMatchFontByCssStyle(computed);
+  if (!font && lossFonts) {
+    lossFonts.add(computed.fontFamily.replace(/["']/g, ''));
+    font = DEFAULT_TEXT_STYLE;
+  }
+  return {
+    align: ALIGNS[computed.textAnchor] ?? DEFAULT_TEXT_STYLE.align,
+    letterSpacing: fontSize ? spacing / fontSize / 0.1 : 0,
+    fontSize,
+    ...(font && { fontFamily: font.fontFamily, fontSubfamily: font.fontSubfamily, fontSource: font.fontSource }),
+  };
+}
+
+type PositionName = 'x' | 'y' | 'dx' | 'dy' | 'rotate';
+
+function itemAt(element: Element, name: PositionName, index: number): number | undefined {
+  try {
+    const list = (element as unknown as Record<string, SVGAnimatedLengthList | undefined>)[name]?.baseVal;
+    return list && index < list.numberOfItems ? list.getItem(index).value : undefined;
+  } catch (error) {
+    console.error(error);
+    return undefined;
+  }
+}
+
+/** A text or tspan element as a record of what the options ask for. */
+export function readSvgText(
+  element: SVGTextContentElement,
+  {
+    withContent = true,
+    withStyle = true,
+    withPosition = true,
+    withTransform = true,
+    ...options
+  }: SvgTextStyleOptions = {},
+): ElementRecord {
+  const record: ElementRecord = {};
+  if (withStyle)
+    record.style = readStyle(element, options.computedStyle ?? getComputedStyle(element), options.lossFonts);
+  if (withContent)
+    record.text = [...element.childNodes]
+      .map(node => (node.textContent ?? '').trim().replace(/\s+/g, space => (/[\r\n]/.test(space) ? '\n' : ' ')))
+      .join('')
+      .trim();
+  if (withPosition)
+    for (const name of ['x', 'y', 'dx', 'dy'] as const) {
+      const value = itemAt(element, name, 0);
+      if (value !== undefined) record[name] = value;
+    }
+  if (withTransform) record.matrix = transformListToMatrix(element.transform);
+  return record;
+}
+
+/** Where a run of text begins: what the innermost element says for its first character, else where the pen stands. */
+export function resolveTextNodeLayoutAttrs(
+  pen: Position,
+  characterIndex: number,
+  ancestors: readonly TextAncestor[],
+): Position {
+  const found: Partial<Record<PositionName, number>> = {};
+  let index = characterIndex;
+  for (const { element, startIndex } of [...ancestors].reverse()) {
+    for (const name of ['x', 'y', 'dx', 'dy', 'rotate'] as const) found[name] ??= itemAt(element, name, index);
+    if (startIndex > 0) index += startIndex;
+  }
+  return { x: (found.x ?? pen.x) + (found.dx ?? 0), y: (found.y ?? pen.y) + (found.dy ?? 0) };
+}
+
+/** Adds a text element for each run of an SVG text to `parent`. */
+export function parseSVGTextElement<T extends SceneNode>(
+  text: SVGTextContentElement,
+  parent: T,
+  options: SvgTextOptions = {},
+  ancestors: readonly Element[] = [],
+  loaderData?: SvgLoaderData,
+  rootMatrix?: DOMMatrix | null,
+): T {
+  let pen: Position = { x: 0, y: 0 };
+  let lastRun = '';
+  const path: TextAncestor[] = [];
+  const styleOnly = { withContent: false, withPosition: false, withTransform: false, lossFonts: options.lossFonts };
+
+  const isAtEnd = (node: Node): boolean =>
+    !node.nextSibling && (node.parentNode === text || !node.parentNode || !node.parentNode.nextSibling);
+
+  const addRun = (run: string, index: number, element: SVGTextContentElement, style: Partial<TextStyle>) => {
+    const computed = element === text && options.computedStyle ? options.computedStyle : getComputedStyle(element);
+    const { x, y } = resolveTextNodeLayoutAttrs(pen, index, path);
+    const display = new TextElement({ text: run, style, x, y });
+    applySvgLayerColor(display, computed, options.withColor);
+    applySvgPaint(display, computed, element, ancestors, loaderData, rootMatrix);
+    const { isFill, layerColor, layerTag } = display;
+    display.parseNodeJSON({ ...{ isFill, layerColor, layerTag }, ...clonePickDisplayStyle(display.displayStyle) });
+    const { advWidth, fontScale } = TextGlyphs.measureTextDisplay(display);
+    const width = advWidth * fontScale;
+    if (display.style.align === 'center') display.x -= width / 2;
+    else if (display.style.align === 'right') display.x -= width;
+    pen = { x: display.x + width, y: display.y };
+    parent.addChild(display);
+    lastRun = run;
+  };
+
+  /** Returns how many characters the element has emitted. */
+  const walk = (element: SVGTextContentElement, startIndex: number, style: Partial<TextStyle>): number => {
+    path.push({ element, startIndex });
+    let count = 0;
+    for (const node of element.childNodes) {
+      if (isTSpan(node)) {
+        const span = node as SVGTSpanElement;
+        count += walk(span, count, readSvgText(span, styleOnly).style);
+      } else if (node.nodeType === Node.TEXT_NODE) {
+        let run = (node.textContent ?? '').replace(/[ \t\r\n]+/g, ' ');
+        if (startIndex + count === 0 || lastRun.endsWith(' ')) run = run.trimStart();
+        if (isAtEnd(node)) run = run.trimEnd();
+        if (!run) continue;
+        addRun(run, count, element, style);
+        count += run.length;
+      }
+    }
+    path.pop();
+    return count;
+  };
+
+  walk(text, 0, readSvgText(text, { ...styleOnly, computedStyle: options.computedStyle }).style);
+  return parent;
+}
+
+/** Loads the fonts that a document's texts name, and tells which ones no installed font matches. */
+export async function preloadSvgFonts(root: Element): Promise<{ lossFonts: Set<string> }> {
+  await new Promise(resolve => setTimeout(resolve));
+  const lossFonts = new Set<string>();
+  const found: { text: string; style: Partial<TextStyle> }[] = [];
+  for (const element of root.querySelectorAll('text, text tspan')) {
+    const texts = [...element.childNodes].filter(node => node.nodeType === Node.TEXT_NODE && node.textContent?.trim());
+    if (!texts.length) continue;
+    const computed = getComputedStyle(element);
+    const style = TextGlyphs.fuzzyMatchFontByCssStyle(computed);
+    if (!style) lossFonts.add(computed.fontFamily.replace(/["']/g, ''));
+    else for (const { textContent } of texts) found.push({ text: textContent!, style });
+  }
+  for (const { text, style } of found) await TextGlyphs.preloadFontAndGlyphs([text], style);
+  return { lossFonts };
+}
