@@ -1,13 +1,19 @@
 import { Matrix, type MatrixLike } from '../geometry/matrix';
 import type { PointLike } from '../geometry/point';
+import { setTransformFromMatrix } from '../geometry/transforms';
 import { getMatrixWithin, getPointToRelativeElement } from '../model/element-transform';
 import type { SceneNode } from '../scene';
 import type { ElementRecord, SceneElement } from '../tools/contracts';
 
-/** Places the element so that this is its matrix within the frame, whatever its parent's transform is now. */
-export function setMatrixWithin(element: SceneNode, frame: SceneNode, matrix: MatrixLike): void {
+/**
+ * Places the element so that this is its matrix within the frame, whatever its parent's transform is now. One matrix can
+ * be held in two ways, by a turn or by skews alone: `localSkew` tells which one the element had.
+ */
+export function setMatrixWithin(element: SceneNode, frame: SceneNode, matrix: MatrixLike, localSkew?: PointLike): void {
   const parent = element.parent ? getMatrixWithin(element.parent, frame) : new Matrix();
-  element.setFromMatrix(parent.invert().append(matrix));
+  const local = parent.invert().append(matrix);
+  if (localSkew?.y === 0) setTransformFromMatrix(element, local);
+  else element.setFromMatrix(local);
 }
 
 /** Moves the element so that the top-left corner of its local bounds lies on a point of the frame. */
@@ -21,5 +27,5 @@ export function moveCornerTo(element: SceneNode, frame: SceneNode, point: PointL
 export function applyRecord(element: SceneElement, record: ElementRecord, viewport: SceneNode): void {
   const { matrixByViewport, ...attributes } = record;
   element.parseJSON(attributes);
-  if (matrixByViewport && element.parent) setMatrixWithin(element, viewport, matrixByViewport);
+  if (matrixByViewport && element.parent) setMatrixWithin(element, viewport, matrixByViewport, record.localSkew);
 }

@@ -95,7 +95,8 @@ export class PointerEventsMixin {
       return false;
     }
     if (forwarded) {
-      const element = event.button === 0 ? this.getPenetrableElement(event) : undefined;
+      // A press that has just changed the selection is over with that.
+      const element = event.button === 0 && !this.manualSelect ? this.getPenetrableElement(event) : undefined;
       if (element && !this.selected.includes(element)) this.recordPenetrationEle = element;
       return false;
     }

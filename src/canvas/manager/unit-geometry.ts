@@ -1,3 +1,4 @@
+import { applyWorldMatrixToElements, rotateAboutPointMatrix } from '../geometry/transforms';
 import { Matrix } from '../geometry/matrix';
 import type { CanvasViewportLike, SceneElement } from '../tools/contracts';
 import { canvasTools } from './tool-set';
@@ -27,14 +28,10 @@ export function moveUnit(
 /** Turns the elements by some degrees about the box's centre. */
 export function rotateUnit(elements: SceneElement[], degrees: number): void {
   const { center } = canvasTools().calculateGroupOrientedBounds(elements, 0);
-  const turn = new Matrix().translate(-center.x, -center.y).rotate((degrees * Math.PI) / 180);
-  transformUnit(elements, turn.translate(center.x, center.y));
+  transformUnit(elements, rotateAboutPointMatrix(center, degrees));
 }
 
-/** Applies a matrix in screen coordinates to elements wherever they hang. */
-export function transformUnit(elements: SceneElement[], matrix: Matrix): void {
-  for (const element of elements) {
-    element.setFromWorldMatrix(Matrix.product(matrix, element.worldTransform));
-    element.transformUpdate?.();
-  }
+function transformUnit(elements: SceneElement[], matrix: Matrix): void {
+  applyWorldMatrixToElements(elements, matrix);
+  for (const element of elements) element.transformUpdate?.();
 }

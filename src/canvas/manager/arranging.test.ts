@@ -1,0 +1,182 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, CHANGE_LAYER_TYPE } from '../enums';
+import type { QCanvas } from './q-canvas';
+import { createTestCanvas, shapeRecord } from './testing/test-canvas';
+
+let canvas: QCanvas;
+const order = () =>
+  canvas
+    .getInteractiveElements()
+    .sort((one, other) => one.zOrder - other.zOrder)
+    .map(({ id }) => id)
+    .join('');
+
+function draw(ids: string): void {
+  canvas = createTestCanvas();
+  canvas.importDisplayJSON([...ids].map((id, index) => shapeRecord(id, { x: index * 30 })));
+  canvas.clearSelected();
+}
+beforeEach(() => draw('abcd'));
+
+describe('drawing order', () => {
+  it.each([
+    ['one element forward', 'abcd', '', 'b', 'UP', 'acbd'],
+    ['the front-most stays', 'abcd', '', 'd', 'UP', 'abcd'],
+    ['neighbours keep their order', 'abcd', '', 'bc', 'UP', 'adbc'],
+    ['over a whole group', 'abcd', 'bcd', 'a', 'UP', 'bcda'],
+    ['one element backward', 'abcd', '', 'c', 'DOWN', 'acbd'],
+    ['backward over a whole group', 'abcd', 'abc', 'd', 'DOWN', 'dabc'],
+    ['to the front', 'abcd', '', 'ac', 'TOP', 'bdac'],
+    ['to the back', 'abcd', '', 'bd', 'END', 'bdac'],
+  ])('moves %s', (_name, ids, group, selected, type, expected) => {
+    draw(ids);
+    if (group) canvas.createGroup([...group]);
+    canvas.updateSelectedByIds([...selected]);
+    canvas.changeSelectedLayer(type);
+    expect(order()).toBe(expected);
+    expect(canvas.getInteractiveElements().map(({ zOrder }) => zOrder)).toEqual([1, 2, 3, 4]);
+  });
+
+  it('keeps a member of a partly selected group within it', () => {
+    canvas.createGroup(['a', 'b', 'c']);
+    canvas.updateSelectedByIds(['a']);
+    canvas.changeSelectedLayer(CHANGE_LAYER_TYPE.TOP);
+    expect(order()).toBe('bcad');
+    canvas.changeSelectedLayer(CHANGE_LAYER_TYPE.UP);
+    expect(order()).toBe('bcad');
+  });
+
+  it('drops elements in front of or behind another one, and takes them out of a group they leave', () => {
+    canvas.updateDisplaysZOrderAfterZOrder(['a', 'b'], 'd', false, false, 1);
+    expect(order()).toBe('cdab');
+    canvas.createGroup(['a', 'b']);
+    canvas.clearSelected();
+    canvas.updateDisplaysZOrderAfterZOrder(['a'], 'c', false, false, 0);
+    expect(order()).toBe('acdb');
+    expect(canvas.getElementById('a')!.groupTag).not.toMatch(/^g-/);
+  });
+
+  it('pastes directly in front of the selection, else in front of everything', () => {
+    const [record] = canvas.getMultiDisplayJSON(['a']);
+    canvas.updateSelectedByIds(['b']);
+    const [{ id: first }] = canvas.importCopyPasteData([record]);
+    expect(canvas.getElementById(first!)!.zOrder).toBe(3);
+    expect(canvas.getElementById(first!)!.sourceId).toBe('a');
+    canvas.clearSelected();
+    const [{ id: second }] = canvas.importCopyPasteData([record]);
+    expect(canvas.getElementById(second!)!.zOrder).toBe(6);
+    expect(canvas.importCopyPasteData([])).toEqual([]);
+  });
+});
+
+describe('groups', () => {
+  it('number their members side by side from the front-most one', () => {
+    const [b, , d] = canvas.getInteractiveElements().slice(1);
+    canvas.createGroup(['b', 'd']);
+    expect([b.zOrder, d.zOrder]).toEqual([4.1, 4.2]);
+    const [tag] = canvas.selectedGroupTags;
+    expect(canvas.groupMap[tag]).toEqual({
+      groupTag: tag,
+      groupName: '',
+      visible: true,
+      enableTransform: true,
+      zOrder: 4.2,
+    });
+    canvas.breakGroup();
+    expect(canvas.groupMap).toEqual({});
+    expect(b.groupTag).not.toBe(d.groupTag);
+    expect(canvas.selected).toHaveLength(2);
+  });
+
+  it('are copied with an entry of their own', () => {
+    canvas.createGroup(['a', 'b']);
+    const [tag] = canvas.selectedGroupTags;
+    canvas.editGroupById(tag, { groupName: 'Emblem' });
+    const records = canvas.exportSelectedJSON()!;
+    canvas.importCopyPasteData(records, { groupTags: [tag], pasteGroupMap: canvas.getPasteGroupMap() });
+    const [copy] = canvas.selectedGroupTags;
+    expect(copy).not.toBe(tag);
+    expect(canvas.groupMap[copy].groupName).toBe('Emblem');
+    canvas.importCopyPasteData(records);
+    expect(canvas.selectedGroupTags).toEqual([]);
+  });
+
+  it('hide and lock their members without touching what those wish themselves', () => {
+    canvas.createGroup(['a', 'b']);
+    const [tag] = canvas.selectedGroupTags;
+    const a = canvas.getElementById('a')!;
+    canvas.editGroupById(tag, { visible: false, enableTransform: false });
+    expect([a.visible, a.visibleState, a.enableTransform, a.lockState]).toEqual([false, true, false, false]);
+    expect(canvas.transformer).toMatchObject({ mode: 'lock' });
+    canvas.editGroupById(tag, { visible: true, enableTransform: true });
+    expect([a.visible, a.enableTransform]).toEqual([true, true]);
+  });
+
+  it('show everything at once when one of the selected is hidden', () => {
+    canvas.createGroup(['a', 'b']);
+    canvas.editGroupById(canvas.selectedGroupTags[0], { visible: false });
+    canvas.updateSelectedByIds(['a', 'b', 'c']);
+    expect(canvas.toggleVisibleState()).toBe(true);
+    expect(canvas.getInteractiveElements().every(({ visible }) => visible)).toBe(true);
+    expect(canvas.toggleVisibleState()).toBe(false);
+    expect(canvas.getElementById('c')!.visible).toBe(false);
+  });
+
+  it('stand once in the tree, where their front-most member is', () => {
+    canvas.createGroup(['a', 'c']);
+    const tree = canvas.exportCanvasJSONTree();
+    expect(tree.map(({ type, id }) => (type === 'GROUP' ? 'group' : id))).toEqual(['d', 'group', 'b']);
+    expect(tree[1].children!.map(({ id }) => id)).toEqual(['c', 'a']);
+    expect(tree[1]).toMatchObject({ selected: true, isLastSelected: false });
+  });
+});
+
+describe('layers', () => {
+  it('come and go with their elements and keep the name that the user gave', () => {
+    expect(canvas.layerMap).toEqual({ '#00befe': { name: '{Cyan}', order: 1, visible: true } });
+    canvas.updateDisplayObjectsAttributes(
+      { layerTag: '#fe0002', layerColor: '#fe0002' },
+      { displayObjectsQuery: ['a'] },
+    );
+    expect(canvas.layerMap['#fe0002']).toEqual({ name: '{Red}', order: 2, visible: true });
+    canvas.updateDisplayObjectsAttributes({ layerAttributes: { layerTag: '#fe0002', name: 'Cut' } });
+    canvas.removeElements(['a']);
+    expect(canvas.layerMap['#fe0002']).toBeUndefined();
+    canvas.importDisplayJSON([shapeRecord('e', { layerTag: '#fe0002' })]);
+    expect(canvas.layerMap['#fe0002'].name).toBe('Cut');
+  });
+
+  it('hide all that lies on them', () => {
+    const hide = { layerAttributes: { layerTag: '#00befe', visible: false } };
+    canvas.updateDisplayObjectsAttributes(hide, { displayObjectsQuery: ['a', 'b', 'c', 'd'] });
+    expect(canvas.getElementById('a')).toMatchObject({ visible: false, visibleState: true });
+  });
+});
+
+describe('attributes', () => {
+  it('place elements one by one, or the selection as a block', () => {
+    canvas.updateDisplayObjectsAttributes({ x: 100 }, { displayObjectsQuery: ['a', 'b'] });
+    expect(canvas.getElementById('a')!.x).toBeCloseTo(100);
+    expect(canvas.getElementById('b')!.x).toBeCloseTo(100);
+    canvas.updateSelectedAttributes({ x: 0 }, ['c', 'd']);
+    expect(canvas.getElementById('c')!.x).toBeCloseTo(0);
+    expect(canvas.getElementById('d')!.x).toBeCloseTo(30);
+  });
+
+  it('tell plug-ins, editor and history in one action', () => {
+    const messages: any[] = [];
+    const history = vi.fn();
+    canvas.on(BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_PLUGIN, message => messages.push(message));
+    canvas.on(CANVAS_EVENT.HISTORY_ADD, history);
+    canvas.updateSelectedAttributes({ name: 'Plate' }, ['a']);
+    const changed = messages.find(({ eventName }) => eventName === CANVAS_EVENT.DISPLAY_ATTR_CHANGED);
+    expect(changed.data.displayInfo).toEqual([{ id: 'a', attr: { name: 'Plate' } }]);
+    expect(history.mock.calls[0][0].actionTag).toBe(changed.data.options.actionTag);
+  });
+
+  it('record nothing when they are a preview', () => {
+    const steps = canvas.operationStack.undoStack.length;
+    canvas.updateSelectedAttributes({ name: 'Plate' }, ['a'], { needRecord: false });
+    expect(canvas.operationStack.undoStack.length).toBe(steps);
+  });
+});
