@@ -8,9 +8,10 @@ import {
   renameSync,
   rmSync,
   statSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { dirname, join, resolve } from 'node:path';
+import { dirname, join, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { bridge, nodePrograms } from './entries.mjs';
 
@@ -35,7 +36,14 @@ const parts = {
   pages: { of: ['package.json', 'vite.config.ts', 'src'], build: buildPages },
 };
 
+/** A build outside the source tree finds its packages all the same. */
+const linkPackages = () => {
+  const link = join(dist, 'node_modules');
+  if (!dist.startsWith(root + sep) && !existsSync(link)) symlinkSync(join(root, 'node_modules'), link, 'junction');
+};
+
 async function buildNode() {
+  linkPackages();
   const { build } = await import('esbuild');
   const shared = {
     absWorkingDir: root,

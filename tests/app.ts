@@ -20,8 +20,7 @@ const pause = (delay: number) => new Promise<undefined>(done => setTimeout(done,
 export const waitFor = async <T>(find: () => T | Promise<T>, what: string, limit = 20_000): Promise<NonNullable<T>> => {
   const end = Date.now() + limit;
   for (;;) {
-    // A page that is just being replaced may never answer.
-    const found = await Promise.race([find(), pause(1000)]);
+    const found = await find();
     if (found) return found;
     if (Date.now() > end) throw new Error(`Waited in vain for ${what}.`);
     await pause(30);
@@ -37,11 +36,13 @@ export interface StartOptions {
 /** The running application, without a display. Its built form must be there: `npm run build`. */
 export class App {
   output = '';
+  private readonly connections: Browser[] = [];
 
   private constructor(
     readonly host: ChildProcess,
     readonly dataFolder: string,
     private readonly keepsData: boolean,
+    private readonly browserURL: string,
   ) {
     const keep = (chunk: Buffer) => (this.output += chunk.toString());
     host.stdout?.on('data', keep);
@@ -56,21 +57,28 @@ export class App {
     const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'loomwork-test-'));
     const port = await freePort();
     const host = App.spawn(folder, ['--headless', `--remote-debugging-port=${port}`, ...args]);
-    const app = new App(host, folder, dataFolder !== undefined);
+    const app = new App(host, folder, dataFolder !== undefined, `http://127.0.0.1:${port}`);
     try {
-      app.browser = await waitFor(
-        () => puppeteer.connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null }).catch(() => undefined),
-        'the browser',
-      );
-      app.page = await waitFor(
-        async () => (await app.browser.pages()).find(page => page.url().startsWith('http://loomwork.localhost')),
-        'the window',
-      );
+      await app.connect();
     } catch (error) {
       await app.close();
       throw new Error(`The application did not start.\n${app.output}`, { cause: error });
     }
     return app;
+  }
+
+  /** Earlier connections stay, and with them the pages and frames that a test already holds. */
+  private async connect() {
+    const { browserURL } = this;
+    this.browser = await waitFor(
+      () => puppeteer.connect({ browserURL, defaultViewport: null }).catch(() => undefined),
+      'the browser',
+    );
+    this.connections.push(this.browser);
+    this.page = await waitFor(
+      async () => (await this.browser.pages()).find(page => page.url().startsWith('http://loomwork.localhost')),
+      'the window',
+    );
   }
 
   /** Starts the host with a data folder, as a second start would. */
@@ -88,14 +96,17 @@ export class App {
       const label = /^http:\/\/([^.]+)\.loomwork\.localhost/.exec(frame.url())?.[1] ?? '';
       return frame.parentFrame() === this.page.mainFrame() && (label === name || label.slice(2) === name);
     };
+    const isReady = () => document.readyState !== 'loading' && 'HxApi' in window;
     const find = async () => {
       const frame = this.page.frames().find(isWanted);
-      const ready = await frame?.evaluate(() => document.readyState !== 'loading' && 'HxApi' in window).catch(() => false);
-      return ready ? frame : undefined;
+      if (!frame) return undefined;
+      const state = await Promise.race([frame.evaluate(isReady).catch(() => false), pause(1000)]);
+      // The driver sometimes loses a frame that changes its process; a new connection knows it.
+      if (state === undefined) await this.connect();
+      return state ? frame : undefined;
     };
     return waitFor(find, `the view "${name}"`).catch(error => {
-      const frames = this.page.frames().map(frame => frame.url());
-      throw new Error(`${error.message}\nFrames: ${frames.join(' ')}\n${this.output}`);
+      throw new Error(`${error.message}\n${this.output}`);
     });
   }
 
@@ -107,10 +118,29 @@ export class App {
   /** Opens a new project tab's view and gives its page. */
   async openProject(): Promise<Frame> {
     const bar = await this.view('common');
-    const { id } = await bar.evaluate(
-      () => (window as unknown as { HxApi: { postMessageToMain(target: string, data: object): Promise<{ id: string }> } }).HxApi.postMessageToMain('MAIN_PROCESS:AddNewView', {}),
+    const { id } = await bar.evaluate(() =>
+      (
+        window as unknown as { HxApi: { postMessageToMain(target: string, data: object): Promise<{ id: string }> } }
+      ).HxApi.postMessageToMain('MAIN_PROCESS:AddNewView', {}),
     );
     return this.view(id);
+  }
+
+  /** Resolves when the launch screen has gone and the views are free. */
+  async launched(): Promise<void> {
+    await waitFor(() => this.output.includes('=> Launch window closed'), 'the end of the launch screen');
+  }
+
+  /** Gives the window's content this size. */
+  async resize(width: number, height: number): Promise<void> {
+    const session = await this.page.createCDPSession();
+    const { windowId } = await session.send('Browser.getWindowForTarget');
+    const inner = await this.page.evaluate(() => [window.outerWidth - innerWidth, window.outerHeight - innerHeight]);
+    await session.send('Browser.setWindowBounds', {
+      windowId,
+      bounds: { width: width + inner[0]!, height: height + inner[1]! },
+    });
+    await waitFor(() => this.page.evaluate(w => innerWidth === w, width), 'the new size');
   }
 
   exited(): Promise<number | null> {
@@ -124,7 +154,7 @@ export class App {
     const timer = setTimeout(() => this.host.kill('SIGKILL'), 15_000);
     await this.exited();
     clearTimeout(timer);
-    await this.browser?.disconnect().catch(() => {});
+    await Promise.all(this.connections.map(browser => browser.disconnect().catch(() => {})));
     if (!this.keepsData) rmSync(this.dataFolder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
   }
 }

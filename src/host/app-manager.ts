@@ -130,7 +130,8 @@ export class AppManager {
 
   async checkPrivacyProtocol(): Promise<boolean> {
     if (!this.e2eArgs.forceShowPrivacyProtocol) {
-      const accepted = this.store.get('no_prompt_again') === true && this.store.get('current_version') === AGREEMENT_VERSION;
+      const accepted =
+        this.store.get('no_prompt_again') === true && this.store.get('current_version') === AGREEMENT_VERSION;
       if (accepted || this.isHeadless) {
         console.log('=> No need to prompt for privacy protocol');
         return true;
@@ -321,7 +322,9 @@ export class AppManager {
   }
 
   private async clearUserCache() {
-    await rm(paths.smartFill, { recursive: true, force: true }).catch(error => console.error('=> delSmartFillData', error));
+    await rm(paths.smartFill, { recursive: true, force: true }).catch(error =>
+      console.error('=> delSmartFillData', error),
+    );
   }
 
   private async end(code: number, last?: () => void) {

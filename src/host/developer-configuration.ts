@@ -32,7 +32,8 @@ export const developerConfiguration = (): DeveloperConfiguration => {
   return configuration;
 };
 
-const privateAddress = /^(localhost|127\.\d+\.\d+\.\d+|10\.\d+\.\d+\.\d+|192\.168\.\d+\.\d+|172\.(1[6-9]|2\d|3[01])\.\d+\.\d+|\[::1\])$/;
+const privateAddress =
+  /^(localhost|127\.\d+\.\d+\.\d+|10\.\d+\.\d+\.\d+|192\.168\.\d+\.\d+|172\.(1[6-9]|2\d|3[01])\.\d+\.\d+|\[::1\])$/;
 
 const ownAddresses = () =>
   Object.values(networkInterfaces())
@@ -44,7 +45,8 @@ export const developerPageServer = (): URL | undefined => {
   const { kvxPcLocalPath = '' } = developerConfiguration();
   if (!kvxPcLocalPath.startsWith('http') || !URL.canParse(kvxPcLocalPath)) return undefined;
   const url = new URL(kvxPcLocalPath);
-  const allowed = url.protocol === 'https:' || privateAddress.test(url.hostname) || ownAddresses().includes(url.hostname);
+  const allowed =
+    url.protocol === 'https:' || privateAddress.test(url.hostname) || ownAddresses().includes(url.hostname);
   if (!allowed) console.warn('=> page server refused', url.origin);
   return allowed ? url : undefined;
 };

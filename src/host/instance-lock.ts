@@ -52,7 +52,9 @@ export const requestInstanceLock = async (
   });
   const listen = () =>
     new Promise<boolean>((resolve, reject) => {
-      server.once('error', (error: NodeJS.ErrnoException) => (error.code === 'EADDRINUSE' ? resolve(false) : reject(error)));
+      server.once('error', (error: NodeJS.ErrnoException) =>
+        error.code === 'EADDRINUSE' ? resolve(false) : reject(error),
+      );
       server.listen(socketPath, () => resolve(true));
     });
   for (let attempt = 0; attempt < 3; attempt++) {

@@ -63,7 +63,8 @@ export class JsonStore<T = unknown> {
     }
     try {
       const content: unknown = JSON.parse(text);
-      if (typeof content === 'object' && content !== null && !Array.isArray(content)) return content as Record<string, T>;
+      if (typeof content === 'object' && content !== null && !Array.isArray(content))
+        return content as Record<string, T>;
     } catch {
       // Kept beside, below.
     }

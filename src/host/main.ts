@@ -1,7 +1,11 @@
 import { startArguments } from './start-arguments';
 import { requestInstanceLock, type SecondStart } from './instance-lock';
 
-process.on('uncaughtException', error => console.error('=> uncaughtException', error));
+let isRunning = false;
+process.on('uncaughtException', error => {
+  console.error('=> uncaughtException', error);
+  if (!isRunning) process.exit(1);
+});
 process.on('unhandledRejection', reason => console.error('=> unhandledRejection', reason));
 
 const early: SecondStart[] = [];
@@ -17,6 +21,7 @@ if (!gotTheLock) {
 
 const { AppManager } = await import('./app-manager');
 const app = new AppManager();
+isRunning = true;
 secondStart = message => app.openByCommandLine(message);
 early.forEach(message => app.openByCommandLine(message));
 await app.run();

@@ -111,8 +111,11 @@ export class PageServer {
     const view = this.views.get(host);
     if (!view || !this.hasKey(request)) return void response.writeHead(403).end();
     if (pathname === HOST_PATHS.sync || pathname === HOST_PATHS.storage) {
-      if (request.method !== 'POST' || !this.speaksFor(view, request, searchParams)) return void response.writeHead(403).end();
-      return pathname === HOST_PATHS.sync ? this.answerSync(view, request, response) : this.takeStorage(request, response);
+      if (request.method !== 'POST' || !this.speaksFor(view, request, searchParams))
+        return void response.writeHead(403).end();
+      return pathname === HOST_PATHS.sync
+        ? this.answerSync(view, request, response)
+        : this.takeStorage(request, response);
     }
     if (request.method !== 'GET' && request.method !== 'HEAD') return void response.writeHead(405).end();
     if (pathname === HOST_PATHS.bridge) return this.sendFile(join(paths.dist, 'bridge.js'), request, response);
@@ -141,7 +144,13 @@ export class PageServer {
     const { environment, storage } = this.options;
     const page = await readFile(file, 'utf8').catch(() => undefined);
     if (page === undefined) return void response.writeHead(404).end();
-    const config = { viewId: view.id, viewName: view.name, secret: view.secret, environment, storage: storage.snapshot() };
+    const config = {
+      viewId: view.id,
+      viewName: view.name,
+      secret: view.secret,
+      environment,
+      storage: storage.snapshot(),
+    };
     const text = JSON.stringify(config).replaceAll('<', '\\u003c');
     const first = `<script type="application/json" id="${CONFIG_ELEMENT}">${text}</script><script src="${HOST_PATHS.bridge}"></script>`;
     response.setHeader('Content-Type', 'text/html; charset=utf-8');
@@ -156,7 +165,10 @@ export class PageServer {
     const real = await realpath(path).catch(() => undefined);
     if (!real || !(await this.isServed(real))) return void response.writeHead(404).end();
     // A local file is content, never a page of ours: no script in it runs with our origin.
-    response.setHeader('Content-Security-Policy', "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:");
+    response.setHeader(
+      'Content-Security-Policy',
+      "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:",
+    );
     response.setHeader('Cache-Control', 'no-cache');
     return this.sendFile(real, request, response);
   }
@@ -216,7 +228,12 @@ export class PageServer {
   private upgrade(request: IncomingMessage, socket: Duplex, head: Buffer) {
     const { host, pathname, searchParams } = this.address(request);
     const view = this.views.get(host);
-    if (!view || pathname !== HOST_PATHS.socket || !this.hasKey(request) || !this.speaksFor(view, request, searchParams)) {
+    if (
+      !view ||
+      pathname !== HOST_PATHS.socket ||
+      !this.hasKey(request) ||
+      !this.speaksFor(view, request, searchParams)
+    ) {
       socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
       return;
     }

@@ -96,4 +96,3 @@ export class WindowManager {
     await this.shell.setWindowPlace(place);
   }
 }
-

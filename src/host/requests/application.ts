@@ -19,7 +19,9 @@ const folders: Record<string, string> = {
 
 const algorithmVersion = () => {
   try {
-    const { version } = JSON.parse(readFileSync(join(paths.nativeModule, 'package.json'), 'utf8')) as { version?: string };
+    const { version } = JSON.parse(readFileSync(join(paths.nativeModule, 'package.json'), 'utf8')) as {
+      version?: string;
+    };
     return version ?? '';
   } catch {
     return '';

@@ -12,7 +12,8 @@ export const windowRequests = (app: AppManager): HandlerTable => {
   const { shell, menuManager } = app;
   const { viewManager } = app.winManager;
   return {
-    ShowAppContextMenu: (_, { x = 0, y = 0 }: { x?: number; y?: number } = {}) => void menuManager.popUp(viewManager, x, y),
+    ShowAppContextMenu: (_, { x = 0, y = 0 }: { x?: number; y?: number } = {}) =>
+      void menuManager.popUp(viewManager, x, y),
     async ViewResized() {
       if ((await shell.getWindow()).state === 'maximized') await shell.setWindowState('maximized');
       else await shell.setContentSize(viewManager.lastNormalSize);

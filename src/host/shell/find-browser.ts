@@ -13,7 +13,11 @@ const names = [
 ];
 
 const macApplications = ['Chromium', 'Google Chrome', 'Microsoft Edge', 'Brave Browser'];
-const windowsPrograms = ['Google/Chrome/Application/chrome.exe', 'Microsoft/Edge/Application/msedge.exe', 'Chromium/Application/chrome.exe'];
+const windowsPrograms = [
+  'Google/Chrome/Application/chrome.exe',
+  'Microsoft/Edge/Application/msedge.exe',
+  'Chromium/Application/chrome.exe',
+];
 
 const isExecutable = (path: string) => {
   try {
@@ -27,7 +31,9 @@ const isExecutable = (path: string) => {
 const candidates = (): string[] => {
   if (process.platform === 'darwin')
     return macApplications.flatMap(name =>
-      ['/Applications', join(process.env.HOME ?? '', 'Applications')].map(folder => `${folder}/${name}.app/Contents/MacOS/${name}`),
+      ['/Applications', join(process.env.HOME ?? '', 'Applications')].map(
+        folder => `${folder}/${name}.app/Contents/MacOS/${name}`,
+      ),
     );
   if (process.platform === 'win32')
     return [process.env.PROGRAMFILES, process.env['PROGRAMFILES(X86)'], process.env.LOCALAPPDATA]
@@ -38,5 +44,4 @@ const candidates = (): string[] => {
 };
 
 /** The first installed browser of the Chromium family; `LOOMWORK_BROWSER` names another one. */
-export const findBrowser = (): string | undefined =>
-  process.env.LOOMWORK_BROWSER || candidates().find(isExecutable);
+export const findBrowser = (): string | undefined => process.env.LOOMWORK_BROWSER || candidates().find(isExecutable);

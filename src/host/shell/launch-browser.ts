@@ -17,7 +17,11 @@ export interface BrowserOptions {
 }
 
 /** The browser asks where to save instead of filling its own download folder. */
-const preferences = { download: { prompt_for_download: true }, credentials_enable_service: false, translate: { enabled: false } };
+const preferences = {
+  download: { prompt_for_download: true },
+  credentials_enable_service: false,
+  translate: { enabled: false },
+};
 
 const prepareProfile = (profile: string) => {
   const folder = join(profile, 'Default');
@@ -26,12 +30,7 @@ const prepareProfile = (profile: string) => {
   writeFileSync(join(folder, 'Preferences'), JSON.stringify(preferences));
 };
 
-const headlessSwitches = [
-  '--headless=new',
-  '--mute-audio',
-  '--use-angle=swiftshader',
-  '--enable-unsafe-swiftshader',
-];
+const headlessSwitches = ['--headless=new', '--mute-audio', '--use-angle=swiftshader', '--enable-unsafe-swiftshader'];
 
 export const launchBrowser = (options: BrowserOptions): { process: ChildProcess; connection: BrowserConnection } => {
   const { executable, profile, port, headless, remoteDebuggingPort, size } = options;

@@ -68,10 +68,12 @@ export class Shell extends EventEmitter<ShellEvents> {
     const { process: browser, connection } = launchBrowser(options);
     this.browser = browser;
     this.connection = connection;
-    browser.on('exit', () => this.exited()).on('error', error => {
-      console.error('=> browser error', error);
-      this.exited();
-    });
+    browser
+      .on('exit', () => this.exited())
+      .on('error', error => {
+        console.error('=> browser error', error);
+        this.exited();
+      });
     this.listen();
     void this.attach(options.key).catch(error => console.error('=> browser attach error', error));
   }
@@ -183,7 +185,10 @@ export class Shell extends EventEmitter<ShellEvents> {
     await this.connection.send('Storage.setCookies', { cookies: [cookie] });
     const { targetInfos } = await this.connection.send<{ targetInfos: TargetInfo[] }>('Target.getTargets');
     const page = targetInfos.find(({ type }) => type === 'page') ?? (await this.nextPage());
-    const { sessionId } = await this.connection.send('Target.attachToTarget', { targetId: page.targetId, flatten: true });
+    const { sessionId } = await this.connection.send('Target.attachToTarget', {
+      targetId: page.targetId,
+      flatten: true,
+    });
     this.session = sessionId;
     await Promise.all([
       this.toPage('Runtime.enable'),

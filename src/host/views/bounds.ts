@@ -11,7 +11,12 @@ export interface Size {
 type Rule = (size: Size & { winWidth: number }) => Bounds;
 
 const whole: Rule = ({ width, height }) => ({ x: 0, y: 0, width, height });
-const belowBar: Rule = ({ width, height }) => ({ x: 0, y: BAR_HEIGHT, width, height: Math.max(0, height - BAR_HEIGHT) });
+const belowBar: Rule = ({ width, height }) => ({
+  x: 0,
+  y: BAR_HEIGHT,
+  width,
+  height: Math.max(0, height - BAR_HEIGHT),
+});
 
 const rules: Record<string, Rule> = {
   common: ({ width }) => ({ x: 0, y: 0, width, height: BAR_HEIGHT }),

@@ -179,9 +179,11 @@ export class ViewManager implements ViewHost {
   resizeViews(): void {
     this.commonView?.setBounds(this.toggleType === 'max' ? 'common_max' : 'common');
     const type = this.toggleMessageType;
-    this.messageView?.setBounds(type === 'min' ? 'message' : `message_${type}`, type === 'size' ? this.messageViewSize : {});
-    for (const view of [this.homeView, ...this.projectsViews.values(), ...this.embedViews.values()])
-      view?.setBounds();
+    this.messageView?.setBounds(
+      type === 'min' ? 'message' : `message_${type}`,
+      type === 'size' ? this.messageViewSize : {},
+    );
+    for (const view of [this.homeView, ...this.projectsViews.values(), ...this.embedViews.values()]) view?.setBounds();
     for (const view of this.views.values()) if (view instanceof FloatingView) view.followParent();
   }
 

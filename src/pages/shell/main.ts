@@ -1,4 +1,5 @@
 import { TELL_HOST, type ShellPage, type ShellPageMessage } from '@/protocol/shell-page';
+import { handOutDatabasePorts } from './database-ports';
 import { focusFrame, onFrameLoaded, reloadFrame, removeFrame, setFrame } from './frames';
 import { pickFiles } from './file-picker';
 import { keepAwake } from './keep-awake';
@@ -13,7 +14,12 @@ const tellHost = (message: ShellPageMessage) => {
 const size = () => ({ width: window.innerWidth, height: window.innerHeight });
 
 const workArea = () => {
-  const { availLeft = 0, availTop = 0, availWidth, availHeight } = screen as Screen & { availLeft?: number; availTop?: number };
+  const {
+    availLeft = 0,
+    availTop = 0,
+    availWidth,
+    availHeight,
+  } = screen as Screen & { availLeft?: number; availTop?: number };
   return { x: availLeft, y: availTop, width: availWidth, height: availHeight };
 };
 
@@ -57,5 +63,6 @@ document.addEventListener('fullscreenchange', () =>
 // The host holds the close back, so that the tab bar can ask about unsaved projects first.
 window.addEventListener('beforeunload', event => event.preventDefault());
 
+handOutDatabasePorts();
 watchScale();
 tellHost({ type: 'ready', size: size(), workArea: workArea() });

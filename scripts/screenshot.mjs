@@ -1,0 +1,52 @@
+// Takes a picture of the running application: `node scripts/screenshot.mjs [--file F] [--script S] [--size 1440x900] OUT.png`.
+// The script S is a module whose default export is called with `{ app, page, view(name), projects(), openProject() }`.
+import { resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { parseArgs } from 'node:util';
+import { createServer as createVite } from 'vite';
+import { build, root } from './build.mjs';
+
+const { values, positionals } = parseArgs({
+  allowPositionals: true,
+  options: { file: { type: 'string' }, script: { type: 'string' }, size: { type: 'string', default: '1440x900' } },
+});
+const [out] = positionals;
+if (!out) {
+  console.error('Name the picture: node scripts/screenshot.mjs [--file F] [--script S] [--size 1440x900] OUT.png');
+  process.exit(1);
+}
+
+await build({ keepGoing: true });
+
+// The helper of the end-to-end tests is TypeScript.
+const vite = await createVite({
+  root,
+  configFile: false,
+  logLevel: 'error',
+  server: { middlewareMode: true, ws: false, watch: null },
+  appType: 'custom',
+  optimizeDeps: { noDiscovery: true },
+});
+const { App } = await vite.ssrLoadModule('/tests/app.ts');
+
+const app = await App.start({ args: values.file ? [resolve(values.file)] : [] });
+try {
+  const [width, height] = values.size.split('x').map(Number);
+  await app.resize(width, height);
+  await app.launched();
+  if (values.script) {
+    const { default: steps } = await import(pathToFileURL(resolve(values.script)).href);
+    await steps({
+      app,
+      page: app.page,
+      view: name => app.view(name),
+      projects: () => app.projects(),
+      openProject: () => app.openProject(),
+    });
+  }
+  await new Promise(done => setTimeout(done, 500));
+  await app.page.screenshot({ path: out });
+} finally {
+  await app.close();
+  await vite.close();
+}
