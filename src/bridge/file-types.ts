@@ -53,6 +53,8 @@ export interface DialogOptions {
   filters?: FileFilter[];
   properties?: string[];
   message?: string;
+  /** Save dialogs only: the file whose content the chosen one is to have. */
+  contentFile?: string;
   [key: string]: unknown;
 }
 

@@ -1,7 +1,7 @@
 import type { DialogOptions, FileContent, FileHelper, SaveOptions } from '../file-types';
 import { host } from '../host-operations';
 import { logger } from '../logger';
-import { absolute, path as paths } from '../paths';
+import { absolute, dataPath, path as paths } from '../paths';
 import { invoke } from '../transport';
 import { contentOf, writeOptions } from './file-system';
 
@@ -32,26 +32,40 @@ export const saveDialog = async (options: DialogOptions = {}, check?: (name: str
   return filePath;
 };
 
-/** The given path where it can be written over, else one that the user chooses. */
-const chooseTarget = async (path: string, { saveAs, save }: SaveOptions): Promise<string> => {
+/** The given path where it can be written over; otherwise the user has to choose one. */
+const usableTarget = async (path: string, saveAs = false): Promise<string | undefined> => {
   const isUsable = path && !saveAs && paths.dirname(path) !== '.' && (await host.exists(path));
-  return isUsable ? path : saveDialog(save);
+  return isUsable ? path : undefined;
 };
 
 const save = async (path: string, data: FileContent, options: SaveOptions = {}): Promise<string> => {
-  const target = await chooseTarget(path, options);
-  await host.write(target, await contentOf(data), writeOptions(options.write));
-  return target;
+  const content = await contentOf(data);
+  const known = await usableTarget(path, options.saveAs);
+  if (known) {
+    await host.write(known, content, writeOptions(options.write));
+    return known;
+  }
+  // The system's dialog replaces the chosen file at once, so it gets the real content along.
+  const contentFile = dataPath(paths.join('temp', crypto.randomUUID()));
+  try {
+    await host.write(contentFile, content, writeOptions(options.write));
+    const target = await saveDialog({ ...options.save, contentFile });
+    await host.copy(contentFile, target);
+    return target;
+  } finally {
+    await host.remove(contentFile).catch(() => {});
+  }
 };
 
 const saveLargeFile = async (from: string, path: string, isAbsolute = false, options: SaveOptions = {}) => {
-  const target = await chooseTarget(path, options);
-  await host.copy(absolute(from, isAbsolute), target);
+  const contentFile = absolute(from, isAbsolute);
+  const target = (await usableTarget(path, options.saveAs)) ?? (await saveDialog({ ...options.save, contentFile }));
+  await host.copy(contentFile, target);
   return target;
 };
 
 const packageAllLog = async (path: string, extension: string, data: FileContent, options: SaveOptions = {}) => {
-  const folder = await chooseTarget(path, options);
+  const folder = (await usableTarget(path, options.saveAs)) ?? (await saveDialog(options.save));
   const name = `kvx_device_log.${extension}`;
   await host.packageLogs(folder, logger.getLogPath(), name, await contentOf(data), writeOptions(options.write));
   return folder;

@@ -1,5 +1,6 @@
-import { cp, mkdir, readdir, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { randomUUID } from 'node:crypto';
+import { copyFile, cp, mkdir, readdir, rename, rm, stat } from 'node:fs/promises';
+import { dirname, join, resolve } from 'node:path';
 import { deletable } from './data-paths';
 
 export const remove = (path: string): Promise<void> =>
@@ -13,8 +14,20 @@ export const emptyFolder = async (path: string): Promise<void> => {
   await Promise.all(names.map(name => rm(join(folder, name), { recursive: true, force: true, maxRetries: 3 })));
 };
 
-/** A file or a folder with all it holds, over what is there. */
-export const copy = (from: string, to: string): Promise<void> => cp(from, to, { recursive: true, force: true });
+/** A file or a folder with all it holds, over what is there. A file is replaced as a whole or not at all. */
+export const copy = async (from: string, to: string): Promise<void> => {
+  if (resolve(from) === resolve(to)) return;
+  if ((await stat(from)).isDirectory()) return cp(from, to, { recursive: true, force: true });
+  const part = `${to}.${randomUUID().slice(0, 8)}.part`;
+  await mkdir(dirname(to), { recursive: true });
+  try {
+    await copyFile(from, part);
+    await rename(part, to);
+  } catch (error) {
+    await rm(part, { force: true });
+    throw error;
+  }
+};
 
 export const listDeep = async (folder: string): Promise<{ file: string; path: string }[]> => {
   const entries = await readdir(folder, { withFileTypes: true });
