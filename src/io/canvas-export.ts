@@ -3,6 +3,7 @@ import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { CANVAS_DATA_DEFAULTS } from '@/canvas/defaults';
 import type { PointLike } from '@/canvas/geometry/point';
 import { Rectangle, type RectangleLike } from '@/canvas/geometry/rectangle';
+import { applyWorldMatrixToElement, rotateAboutPointMatrix } from '@/canvas/geometry/transforms';
 import type { ElementQuery } from '@/canvas/manager/display-layer';
 import type { QCanvas } from '@/canvas/manager/q-canvas';
 import { canvasTools } from '@/canvas/manager/tool-set';
@@ -205,6 +206,44 @@ export class CanvasExportMixin {
     });
   }
 
+  /** Each element as it was before it was turned: bitmaps as pictures, all others as drawings. */
+  exportDisplayNonRotationData(
+    this: QCanvas,
+    { query }: { query: ElementQuery },
+  ): { id: string; type: 'base64' | 'svg'; data: string }[] {
+    return this.getViewportDisplayObjects(query).map(element => {
+      const { id } = element;
+      if (element.type === DISPLAY_TYPE.BITMAP)
+        return { id, type: 'base64' as const, data: unturnedPicture(this, element) };
+      let data = '';
+      try {
+        data = this.exportUnturned(element);
+      } catch (error) {
+        console.warn('The element could not be exported:', error);
+      }
+      return { id, type: 'svg' as const, data };
+    });
+  }
+
+  exportUnturned(this: QCanvas, element: SceneElement): string {
+    const record = element.toJSON(this.viewport);
+    const copy = this.buildElement(record);
+    if (!copy) return '';
+    try {
+      this.tempLayer.addChild(copy);
+      const { x, y } = copy.toGlobal(copy.getLocalBounds().center);
+      applyWorldMatrixToElement(copy, rotateAboutPointMatrix({ x, y }, -(record.angle ?? 0)));
+      return this.exportSVG({
+        objs: [copy],
+        autoEndEditMode: false,
+        frame: { box: 'content', padding: 0.5 },
+        getDataOptions: { fillStrokeExportMode: 'as-is' },
+      }).data;
+    } finally {
+      copy.destroy();
+    }
+  }
+
   /** The points of each element's outline, in millimetres. */
   getDisplayPoints(this: QCanvas, { ids }: { ids: ElementQuery }): { id: string; points: PointLike[][] }[] {
     return this.getViewportDisplayObjects(ids).map(element => {
@@ -220,6 +259,18 @@ export class CanvasExportMixin {
   /** The largest resolution, at most the wanted one, at which an area fits into a picture. */
   fitResolution(this: QCanvas, area: { width: number; height: number }, wanted: number): number {
     return fitResolution(area, wanted, this.contextInfo?.bitmapMaxSize);
+  }
+}
+
+function unturnedPicture(canvas: QCanvas, element: SceneElement): string {
+  const record = element.toJSON(canvas.viewport, { texture: true });
+  const source = element as { cloneWithoutCompress?(container: SceneNode, options?: object): SceneNode };
+  if (!record.angle || !source.cloneWithoutCompress) return record.base64 ?? '';
+  const copy = source.cloneWithoutCompress(canvas.viewport, { withMask: false });
+  try {
+    return canvas.app.extract(copy).toDataURL('image/png');
+  } finally {
+    copy.destroy();
   }
 }
 

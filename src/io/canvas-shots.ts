@@ -6,6 +6,7 @@ import type { QCanvas } from '@/canvas/manager/q-canvas';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { SceneElement } from '@/canvas/tools/contracts';
 import { pictureOf } from './element-picture';
+import { generateSvg } from './svg';
 
 export interface ShotOptions {
   displayIds?: string[];
@@ -23,6 +24,8 @@ export interface ShotOptions {
   /** Pixels a millimetre. */
   scaleNum?: number;
   tintColor?: string;
+  /** Drawn by the canvas ("pixi"), or through its SVG ("svg", "svg-canvas", "svg-canvas-new"). */
+  mode?: string;
   [option: string]: unknown;
 }
 
@@ -33,6 +36,18 @@ export interface Shot extends RectangleLike {
   oHeight: number;
   scaleNum: number;
 }
+
+const SVG_MODES: Record<string, string | undefined> = {
+  svg: 'canvas',
+  'svg-canvas': 'canvas',
+  'svg-canvas-new': 'canvas-new',
+};
+
+const tintRules = (color: string) => [
+  `[stroke="none"]:not([fill="none"]) { fill: ${color} }`,
+  `[fill="none"]:not([stroke="none"]) { stroke: ${color} }`,
+  `[path-stroke="true"] { fill: ${color}; stroke: ${color} }`,
+];
 
 interface TypeFilter {
   include?: string[];
@@ -51,6 +66,12 @@ export class CanvasShotsMixin {
     const bounds = options.withStroke ? this.getStrokeBoundsOf(elements) : this.getDisplaysBounds(elements);
     const wanted = targetSize ? integerFitScale(bounds, targetSize) : (options.scaleNum ?? DEFAULT_SHOT_SCALE);
     const scaleNum = this.fitResolution(bounds, wanted);
+    const { x, y, width, height } = bounds;
+    const output = SVG_MODES[options.mode ?? ''];
+    if (output) {
+      const canvas = await this.drawShotAsSvg(elements, output, scaleNum, padding, options.tintColor);
+      return { canvas, x, y, width, height, oWidth: canvas.width, oHeight: canvas.height, scaleNum };
+    }
     const attributes: ElementRecord = {};
     if (options.tintColor) attributes.layerColor = options.tintColor;
     if (options.forceFill) Object.assign(attributes, { isFill: true, enableFill: true });
@@ -67,8 +88,32 @@ export class CanvasShotsMixin {
       flipX: options.flipEach?.includes('x'),
       flipY: options.flipEach?.includes('y'),
     });
-    const { x, y, width, height } = bounds;
     return { canvas, x, y, width, height, oWidth: canvas.width, oHeight: canvas.height, scaleNum };
+  }
+
+  async drawShotAsSvg(
+    this: QCanvas,
+    objs: SceneElement[],
+    outputType: string,
+    scale: number,
+    padding: number,
+    tint?: string,
+  ): Promise<HTMLCanvasElement> {
+    const { data } = (await generateSvg(this, {
+      objs,
+      outputType,
+      unit: 'px',
+      frame: { box: 'content', scale, padding },
+      bitmapExtra: { enabled: true, sizeMode: 'original' },
+      getDataOptions: {
+        fillStrokeExportMode: 'as-is',
+        fillAlwaysAddStroke: true,
+        tryMergeFillAndStroke: false,
+        convertStrokeOversizePath: true,
+      },
+      styleChildren: tint ? tintRules(tint) : undefined,
+    })) as { data: HTMLCanvasElement };
+    return data;
   }
 
   async getDisplaysShot(

@@ -1,6 +1,7 @@
 import { CanvasExportMixin } from '@/io/canvas-export';
 import { CanvasShotsMixin } from '@/io/canvas-shots';
 import { StoredCanvasMixin } from '@/io/stored-canvas';
+import { CanvasSvgMixin } from '@/io/svg';
 import type { PointLike } from '../geometry/point';
 import type { ElementRecord, SceneElement } from '../tools/contracts';
 import { applyMixins } from './apply-mixins';
@@ -67,6 +68,7 @@ const MIXINS = [
   CanvasEventsMixin,
   CanvasExportMixin,
   CanvasShotsMixin,
+  CanvasSvgMixin,
   StoredCanvasMixin,
   PluginManagerMixin,
   CanvasMessageMixin,
@@ -88,6 +90,7 @@ export interface QCanvas
     CanvasEventsMixin,
     CanvasExportMixin,
     CanvasShotsMixin,
+    CanvasSvgMixin,
     StoredCanvasMixin,
     PluginManagerMixin,
     CanvasMessageMixin,

@@ -260,6 +260,14 @@ class SelectionRectangle extends SceneNode {
   toggleActive() {}
 }
 
+class CurveHandle extends SceneNode {
+  group: SceneElement[] = [];
+  init() {}
+  mount(stage: SceneNode) {
+    stage.addChild(this);
+  }
+}
+
 class Stage extends SceneNode {
   bgContainer = this.addChild(new SceneNode());
   updateBg() {}
@@ -324,6 +332,7 @@ export const toolDoubles = {
   CanvasViewport: Viewport,
   SelectionTransformer: Transformer,
   SelectionRectangle,
+  TextCurveHandle: CurveHandle,
   ModeManager: Modes,
   AlignController: class {
     execute() {
