@@ -104,7 +104,7 @@ export function arcToCurves(arc: PathCommand, from: readonly number[] = [0, 0]):
   const { cx, cy, startAngle, endAngle } = arcCenter;
   const { curves } = ellipseToCurves(cx, cy, arcCenter.rx, arcCenter.ry, startAngle, endAngle - startAngle, rotation);
   curves[curves.length - 1].splice(4, 2, x, y);
-  return curves.map((values) => ({ type: 'C', values }));
+  return curves.map(values => ({ type: 'C', values }));
 }
 
 export interface EllipseCurves {
