@@ -1,0 +1,159 @@
+import { describe, expect, it } from 'vitest';
+import { Matrix } from '../../geometry/matrix';
+import type { PointLike } from '../../geometry/point';
+import { GraphicsNode, SceneInteraction, SceneNode, type SourcePointerEvent } from '../../scene';
+import type { CanvasViewportLike, SceneElement } from '../contracts';
+import { calculateGroupOrientedBounds, calculateOrientedBounds, resizeElementsToSize, SelectionTransformer } from '.';
+
+function scene(scale = 2) {
+  const stage = new SceneNode();
+  const viewport = stage.addChild(new SceneNode());
+  viewport.scale.set(scale);
+  viewport.position.set(30, 40);
+  const layer = viewport.addChild(new SceneNode());
+  const elements: SceneElement[] = [];
+  const add = (width: number, height: number, x = 0, y = 0, parent: SceneNode = layer) => {
+    const element = parent.addChild(
+      new GraphicsNode().beginFill(0).drawRect(0, 0, width, height),
+    ) as never as SceneElement;
+    element.position.set(x, y);
+    element.interactive = true;
+    element.lockRatio = false;
+    elements.push(element);
+    return element;
+  };
+  const view = Object.assign(viewport, {
+    getInteractiveElements: () => elements,
+    displayLayer: layer,
+    tempLayer: null,
+  }) as never as CanvasViewportLike;
+  const transformer = stage.addChild(new SelectionTransformer(view, { stage }));
+  const interaction = new SceneInteraction();
+  interaction.root = stage;
+  const event = (type: string): SourcePointerEvent => ({
+    ...{ type, pointerId: 1, pointerType: 'mouse', button: 0, buttons: 1, clientX: 0, clientY: 0, timeStamp: 0 },
+    ...{ shiftKey: false, ctrlKey: false, altKey: false, metaKey: false },
+  });
+  const drag = (...points: PointLike[]) => {
+    interaction.pointerDown(event('pointerdown'), points[0]);
+    for (const point of points.slice(1)) interaction.pointerMove(event('pointermove'), point);
+    interaction.pointerUp(event('pointerup'), points[points.length - 1]);
+  };
+  return { viewport: view, layer, add, transformer, drag };
+}
+
+const cornersOf = (element: SceneElement) => calculateOrientedBounds(element).hull;
+const near = (actual: PointLike, expected: PointLike) => {
+  expect(actual.x).toBeCloseTo(expected.x, 6);
+  expect(actual.y).toBeCloseTo(expected.y, 6);
+};
+
+describe('measuring', () => {
+  it('gives an element its own turned box and a group an upright one', () => {
+    const { add } = scene(1);
+    const element = add(100, 50);
+    element.rotation = Math.PI / 6;
+    const own = calculateOrientedBounds(element);
+    expect([own.innerBounds.width, own.innerBounds.height, own.rotation]).toEqual([
+      expect.closeTo(100, 6),
+      expect.closeTo(50, 6),
+      expect.closeTo(Math.PI / 6, 9),
+    ]);
+    const upright = calculateGroupOrientedBounds([element]).innerBounds;
+    expect(upright.width).toBeCloseTo(111.6, 1);
+    expect(upright.height).toBeCloseTo(93.3, 1);
+  });
+});
+
+describe('a drag of the frame', () => {
+  it('moves the selection exactly with the pointer and commits once; back at the press point nothing has moved', () => {
+    const { add, transformer, drag } = scene(2);
+    const element = add(20, 10, 5, 5);
+    transformer.selected = [element];
+    const commits: unknown[] = [];
+    transformer.on('transformcommit', commit => commits.push(commit));
+    drag({ x: 50, y: 60 }, { x: 51, y: 60 }, { x: 70, y: 80 });
+    near(element.position, { x: 15, y: 15 });
+    drag({ x: 70, y: 80 }, { x: 200, y: 10 }, { x: 71, y: 81 }, { x: 70, y: 80 });
+    near(element.position, { x: 15, y: 15 });
+    expect(commits).toEqual([{ type: 'translate' }, { type: 'translate' }]);
+  });
+
+  it('scales by a corner, keeps the ratio when locked, and never goes below the smallest size or mirrors', () => {
+    const { add, transformer, drag } = scene(2);
+    const element = add(20, 10);
+    transformer.selected = [element];
+    const corner = () => transformer.getGroupBounds().bottomRight;
+    drag(corner(), { x: 80, y: 70 }, { x: 110, y: 70 });
+    expect([element.width, element.height].map(Math.round)).toEqual([40, 15]);
+    transformer.changeSelectLockRadio(true);
+    drag(corner(), { x: 120, y: 70 }, { x: 190, y: 70 });
+    expect([element.width, element.height].map(Math.round)).toEqual([80, 30]);
+    transformer.changeSelectLockRadio(false);
+    drag(corner(), { x: 0, y: 0 }, { x: -500, y: -500 });
+    expect([element.width, element.height]).toEqual([expect.closeTo(1, 6), expect.closeTo(1, 6)]);
+    expect(element.scale.x).toBeGreaterThan(0);
+  });
+});
+
+describe('transforms of mirrored, nested and turned elements', () => {
+  it('keep every corner where the product of the matrices puts it, over any chain of steps', () => {
+    const { add, layer, transformer } = scene(1.7);
+    let seed = 7;
+    const random = () => ((seed = (seed * 16807) % 2147483647) / 2147483647) * 2 - 1;
+    const elements = Array.from({ length: 6 }, (_, i) => {
+      const parent = layer.addChild(new SceneNode());
+      if (i % 2) parent.setFromMatrix(new Matrix(random() + 2, random(), random(), -random() - 2, 5, 6));
+      return add(10 + i, 20, random() * 50, random() * 50, parent);
+    });
+    transformer.selected = elements;
+    const localCorners = elements.map(element => cornersOf(element).map(corner => element.toLocal(corner)));
+    const expected = elements.map(element => element.worldTransform.clone());
+    transformer.on('transformchange', (_kind, matrix?: Matrix) => {
+      if (matrix) for (const world of expected) world.prepend(matrix);
+    });
+    for (let i = 0; i < 60; i++) {
+      const point = { x: 200 + random() * 150, y: 200 + random() * 150 };
+      if (i % 4 === 0) transformer.translateGroup({ x: random() * 20, y: random() * 20 });
+      else if (i % 4 === 1) transformer.scaleGroup(random() > 0 ? 'bottomRight' : 'topLeft', point);
+      else if (i % 4 === 2) transformer.rotateGroup('rotator', point);
+      else transformer.skewGroup(random() > 0 ? 'skewHorizontal' : 'skewVertical', point);
+      if (i % 5 === 0) transformer.commitGroup();
+    }
+    elements.forEach((element, i) =>
+      localCorners[i].forEach(corner => {
+        const { x, y } = element.toGlobal(corner);
+        const wanted = expected[i].apply(corner);
+        const size = Math.max(1, Math.abs(wanted.x), Math.abs(wanted.y));
+        expect(Math.hypot(x - wanted.x, y - wanted.y) / size).toBeLessThan(1e-6);
+      }),
+    );
+  });
+});
+
+describe('sizes and places from the panels', () => {
+  it.each([
+    [{ width: 50, height: 40, lockAspectRatio: true }, [50, 25]],
+    [{ height: 100, lockAspectRatio: true }, [200, 100]],
+    [{ width: 0, height: 20, lockAspectRatio: false }, [100, 20]],
+  ])('resizes 100 × 50 to %o', (size, expected) => {
+    const { add, viewport } = scene(3);
+    const element = add(100, 50, 7, 8);
+    resizeElementsToSize(viewport, [element], size);
+    expect([element.width, element.height]).toEqual(expected.map(value => expect.closeTo(value, 6)));
+    near(element.position, { x: 7, y: 8 });
+  });
+
+  it('moves by viewport units inside scaled parents, and leaves locked elements', () => {
+    const { add, layer, transformer } = scene(3);
+    const group = layer.addChild(new SceneNode());
+    group.scale.set(4);
+    const inner = add(10, 10, 0, 0, group);
+    const locked = add(10, 10, 50, 50);
+    locked.enableTransform = false;
+    transformer.selected = [inner, locked];
+    transformer.translateSelected({ deltaX: 8 });
+    near(inner.position, { x: 2, y: 0 });
+    near(locked.position, { x: 50, y: 50 });
+  });
+});

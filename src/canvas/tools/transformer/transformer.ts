@@ -1,0 +1,770 @@
+import { Matrix, type MatrixLike } from '../../geometry/matrix';
+import { Point, type PointLike } from '../../geometry/point';
+import { applyWorldMatrixToElement } from '../../geometry/transforms';
+import { SceneNode, type ScenePointerEvent, type SourcePointerEvent } from '../../scene';
+import type { BoundsLike, GroupMap, SceneElement } from '../contracts';
+import { isFarFrom, isRightButton, MoveFollower } from './drag';
+import {
+  DEFAULT_HANDLE_STYLE,
+  DEFAULT_WIREFRAME_STYLE,
+  FRAME_DEFAULTS,
+  HANDLE_CURSORS,
+  HANDLE_DIRECTIONS,
+  HANDLE_NAMES,
+  ROTATION_ZONES,
+  skewXMatrix,
+  skewYMatrix,
+  snapAngle,
+  snapToMultiple,
+  type BoxHandleName,
+  type HandleName,
+  type HandleStyle,
+} from './handle-table';
+import {
+  calculateGroupOrientedBounds,
+  calculateOrientedBounds,
+  calculateScaleRatio,
+  calculateTransformedCorners,
+} from './measure';
+import { OrientedBounds } from './oriented-bounds';
+import { TransformerHandle } from './transformer-handle';
+import { INVISIBLE, TransformerWireframe } from './transformer-wireframe';
+
+export type TransformType = 'none' | 'translate' | 'scale' | 'rotate' | 'skew';
+
+export interface TransformerOptions {
+  group?: SceneElement[];
+  boundingBoxes?: string;
+  boxRotationEnabled?: boolean;
+  boxRotationTolerance?: number;
+  boxScalingEnabled?: boolean;
+  boxScalingTolerance?: number;
+  centeredScaling?: boolean;
+  cursors?: Record<string, string>;
+  lockAspectRatio?: boolean;
+  rotationSnaps?: number[];
+  rotationSnapTolerance?: number;
+  skewRadius?: number;
+  skewSnaps?: number[];
+  skewSnapTolerance?: number;
+  rotateEnabled?: boolean;
+  scaleEnabled?: boolean;
+  skewEnabled?: boolean;
+  translateEnabled?: boolean;
+  transientGroupTilt?: boolean;
+  movableArea?: BoundsLike | null;
+  wireframeStyle?: { color?: number; thickness?: number };
+  /** The node whose pointer moves are followed during a drag. */
+  stage?: SceneNode | null;
+  handleConstructor?: typeof TransformerHandle;
+  defaultHandleMode?: string;
+  handleModes?: Record<string, { handleStyle?: Partial<HandleStyle> }>;
+  onPointerDown?: (event: SourcePointerEvent) => void;
+  onPointerUp?: (event: SourcePointerEvent) => void;
+  showRotatorLine?: boolean;
+  handleEnabled?: boolean;
+  wireframeEnabled?: boolean;
+  outWireframeEnabled?: boolean;
+}
+
+const EDGES: readonly string[] = ['topCenter', 'bottomCenter', 'middleLeft', 'middleRight'];
+
+/**
+ * The frame around the selected elements: drags on it and its handles move, scale, turn and skew them. It measures and
+ * transforms in screen coordinates; each element takes the result over as its own position, scale, skew and rotation.
+ * Emits "transformchange" after every step and "transformcommit" at the end of a drag.
+ */
+export class Transformer extends SceneNode {
+  static calculateScaleRatio = calculateScaleRatio;
+  static calculateTransformedCorners = calculateTransformedCorners;
+  static calculateOrientedBounds = calculateOrientedBounds;
+  static calculateGroupOrientedBounds = calculateGroupOrientedBounds;
+
+  group: SceneElement[];
+  selectedGroupTags: string[] = [];
+  groupMap: GroupMap = {};
+
+  boundingBoxes: string;
+  boxRotationEnabled: boolean;
+  boxRotationTolerance: number;
+  boxScalingEnabled: boolean;
+  boxScalingTolerance: number;
+  centeredScaling: boolean;
+  cursors: Record<string, string>;
+  lockAspectRatio: boolean;
+  rotationSnaps: number[];
+  rotationSnapTolerance: number;
+  skewRadius: number;
+  skewSnaps: number[];
+  skewSnapTolerance: number;
+  transientGroupTilt: boolean;
+  movableArea: BoundsLike | null;
+  showRotatorLine: boolean;
+  handleEnabled: boolean;
+  outWireframeEnabled: boolean;
+  defaultHandleMode: string;
+  handleModes: NonNullable<TransformerOptions['handleModes']>;
+  /** Global pixels; 0 is no limit. */
+  limitSize = { width: 0, height: 0 };
+  stage: SceneNode | null;
+
+  readonly wireframe: TransformerWireframe;
+  readonly handles = {} as Record<HandleName, TransformerHandle>;
+  readonly handleAnchors: Record<string, PointLike>;
+  readonly projectionTransform = new Matrix();
+  readonly groupBounds = new OrientedBounds();
+
+  #handleMode: string;
+  #handleStyle: HandleStyle;
+  #wireframeStyle: typeof DEFAULT_WIREFRAME_STYLE;
+  #rotateEnabled: boolean;
+  #scaleEnabled: boolean;
+  #skewEnabled: boolean;
+  #translateEnabled: boolean;
+  #enabledHandles: string[] | null = null;
+
+  #skewX = 0;
+  #skewY = 0;
+  #transformType: TransformType = 'none';
+  #pressed = false;
+  #dragging = false;
+  #ignoring = false;
+  #pointer = new Point();
+  #moveDelta = { x: 0, y: 0 };
+  #shiftKey = false;
+  #isTranslateChange = false;
+  #appliedMatrix = new Matrix();
+  #follower = new MoveFollower(event => this.onPointerMove(event));
+  #options: TransformerOptions;
+
+  constructor(options: TransformerOptions = {}) {
+    super();
+    this.#options = options;
+    this.interactive = true;
+    this.group = options.group ?? [];
+    this.boundingBoxes = options.boundingBoxes ?? 'all';
+    this.boxRotationEnabled = options.boxRotationEnabled === true;
+    this.boxRotationTolerance = options.boxRotationTolerance || FRAME_DEFAULTS.boxRotationTolerance;
+    this.boxScalingEnabled = options.boxScalingEnabled === true;
+    this.boxScalingTolerance = options.boxScalingTolerance || FRAME_DEFAULTS.boxScalingTolerance;
+    this.centeredScaling = options.centeredScaling ?? false;
+    this.cursors = { default: 'move', ...options.cursors };
+    this.lockAspectRatio = options.lockAspectRatio === true;
+    this.rotationSnaps = options.rotationSnaps ?? FRAME_DEFAULTS.rotationSnaps;
+    this.rotationSnapTolerance = options.rotationSnapTolerance ?? FRAME_DEFAULTS.rotationSnapTolerance;
+    this.skewRadius = options.skewRadius || FRAME_DEFAULTS.skewRadius;
+    this.skewSnaps = options.skewSnaps ?? FRAME_DEFAULTS.skewSnaps;
+    this.skewSnapTolerance = options.skewSnapTolerance ?? FRAME_DEFAULTS.skewSnapTolerance;
+    this.transientGroupTilt = options.transientGroupTilt ?? true;
+    this.movableArea = options.movableArea ?? null;
+    this.stage = options.stage ?? null;
+    this.showRotatorLine = options.showRotatorLine ?? false;
+    this.handleEnabled = options.handleEnabled ?? false;
+    this.outWireframeEnabled = options.outWireframeEnabled ?? false;
+    this.defaultHandleMode = options.defaultHandleMode ?? 'custom';
+    this.handleModes = options.handleModes ?? {};
+    this.#handleMode = this.defaultHandleMode;
+    this.#handleStyle = { ...DEFAULT_HANDLE_STYLE, ...this.handleModes[this.#handleMode]?.handleStyle };
+    this.#wireframeStyle = { ...DEFAULT_WIREFRAME_STYLE, ...options.wireframeStyle };
+    this.#rotateEnabled = options.rotateEnabled !== false;
+    this.#scaleEnabled = options.scaleEnabled !== false;
+    this.#skewEnabled = options.skewEnabled === true;
+    this.#translateEnabled = options.translateEnabled !== false;
+
+    this.handleAnchors = Object.fromEntries(
+      [...HANDLE_NAMES, 'rotator', 'skewHorizontal', 'skewVertical', ...ROTATION_ZONES].map(name => [
+        name,
+        new Point(),
+      ]),
+    );
+    this.wireframe = this.addChild(new TransformerWireframe(this));
+    this.wireframe.interactive = true;
+    this.wireframe.wireframeEnabled = options.wireframeEnabled ?? false;
+    this.#addHandles(options.handleConstructor ?? TransformerHandle);
+    this.cursor = this.cursors.default;
+
+    this.on('pointerdown', (event: ScenePointerEvent) => this.onPointerDown(event));
+    const onUp = (event: ScenePointerEvent) => this.onPointerUp(event);
+    this.on('pointerup', onUp).on('pointerupoutside', onUp);
+    this.updateGroupBounds();
+  }
+
+  #addHandles(Handle: typeof TransformerHandle): void {
+    const add = (name: HandleName, step: (point: PointLike, event: ScenePointerEvent) => void, visible: boolean) => {
+      const onStep = (point: PointLike, event: ScenePointerEvent) => {
+        this.#shiftKey = event.shiftKey;
+        step(point, event);
+      };
+      const commit = () => this.commitGroup();
+      const handle = new Handle(this, name, this.#handleStyle, onStep, commit, HANDLE_CURSORS[name]);
+      handle.visible = visible;
+      this.handles[name] = this.addChild(handle);
+      return handle;
+    };
+    const rotator = add('rotator', point => this.rotateGroup('rotator', point), this.#rotateEnabled);
+    rotator.name = 'rotator';
+    for (const name of HANDLE_NAMES) {
+      const handle: TransformerHandle = add(
+        name,
+        point => this.scaleGroup(handle.handle as BoxHandleName, point),
+        this.#scaleEnabled,
+      );
+      if (name === 'middleCenter') handle.interactive = handle.interactiveChildren = false;
+    }
+    for (const name of ['skewHorizontal', 'skewVertical'] as const)
+      add(name, point => this.skewGroup(name, point), this.#skewEnabled);
+  }
+
+  // ---- selection and settings
+
+  setSelection(elements: SceneElement[]): void {
+    if (elements === this.group) return;
+    this.group = elements;
+    this.updateGroupBounds(0);
+  }
+
+  setGroupSelection(tags: string[], groupMap: GroupMap): void {
+    this.selectedGroupTags = tags;
+    this.groupMap = groupMap;
+  }
+
+  get transformType(): TransformType {
+    return this.#transformType;
+  }
+  get isTranslateChange(): boolean {
+    return this.#isTranslateChange;
+  }
+
+  get translateEnabled() {
+    return this.#translateEnabled;
+  }
+  set translateEnabled(value: boolean) {
+    this.#translateEnabled = value;
+  }
+
+  get rotateEnabled() {
+    return this.#rotateEnabled;
+  }
+  set rotateEnabled(value: boolean) {
+    if (value === this.#rotateEnabled) return;
+    this.#rotateEnabled = value;
+    this.#showByFlags();
+  }
+
+  get scaleEnabled() {
+    return this.#scaleEnabled;
+  }
+  set scaleEnabled(value: boolean) {
+    if (value === this.#scaleEnabled) return;
+    this.#scaleEnabled = value;
+    this.#showByFlags();
+  }
+
+  get skewEnabled() {
+    return this.#skewEnabled;
+  }
+  set skewEnabled(value: boolean) {
+    if (value === this.#skewEnabled) return;
+    this.#skewEnabled = value;
+    this.#showByFlags();
+  }
+
+  /** Handles to show instead of those that the flags allow. */
+  get enabledHandles() {
+    return this.#enabledHandles;
+  }
+  set enabledHandles(names: string[] | null) {
+    if (!names && !this.#enabledHandles) return;
+    this.#enabledHandles = names;
+    if (!names) this.#showByFlags();
+    else for (const [name, handle] of Object.entries(this.handles)) handle.visible = names.includes(name);
+  }
+
+  #showByFlags(): void {
+    if (!this.#enabledHandles) for (const name of Object.keys(this.handles)) this.showHandle(name);
+  }
+
+  get wireframeEnabled() {
+    return this.wireframe.wireframeEnabled;
+  }
+  set wireframeEnabled(value: boolean) {
+    this.wireframe.wireframeEnabled = value;
+  }
+
+  get wireframeStyle(): { color?: number; thickness?: number } {
+    return this.#wireframeStyle;
+  }
+  set wireframeStyle(style: { color?: number; thickness?: number }) {
+    this.#wireframeStyle = { ...DEFAULT_WIREFRAME_STYLE, ...style };
+  }
+
+  get handleStyle(): HandleStyle {
+    return this.#handleStyle;
+  }
+  set handleStyle(style: Partial<HandleStyle>) {
+    this.#handleStyle = { ...DEFAULT_HANDLE_STYLE, ...style };
+    for (const handle of Object.values(this.handles)) handle.style = style;
+  }
+
+  get handleMode(): string {
+    return this.#handleMode;
+  }
+
+  changeMode(mode: string): void {
+    const config = this.handleModes[mode];
+    if (config) {
+      this.#handleMode = mode;
+      this.handleStyle = config.handleStyle ?? {};
+    }
+    this.updateGroupBounds();
+  }
+
+  /** Switches the handles that show a state, such as a closed lock. */
+  onUpdateState(state: Record<string, unknown>): void {
+    for (const attributes of Object.values(this.#handleStyle.shapeAttrs ?? {}))
+      if (attributes?.component && attributes.bindAttrKey && attributes.bindAttrKey in state)
+        attributes.component.isActive = Boolean(state[attributes.bindAttrKey]);
+  }
+
+  setMovableArea(area: BoundsLike): void {
+    this.movableArea = area;
+  }
+  clearMovableArea(): void {
+    this.movableArea = null;
+  }
+
+  updateOptions(options: TransformerOptions): void {
+    if (options.cursors) {
+      this.cursors = { default: 'move', ...options.cursors };
+      this.cursor = this.cursors.default;
+    }
+    const plain = [
+      'boundingBoxes',
+      'group',
+      'boxRotationTolerance',
+      'boxScalingTolerance',
+      'centeredScaling',
+      'lockAspectRatio',
+      'rotationSnaps',
+      'rotationSnapTolerance',
+      'skewRadius',
+      'skewSnaps',
+      'skewSnapTolerance',
+      'boxRotationEnabled',
+      'boxScalingEnabled',
+      'transientGroupTilt',
+      'movableArea',
+      'wireframeStyle',
+      'showRotatorLine',
+      'handleEnabled',
+      'wireframeEnabled',
+      'outWireframeEnabled',
+      'translateEnabled',
+    ] as const;
+    for (const key of plain) if (options[key] !== undefined) Object.assign(this, { [key]: options[key] });
+    this.#rotateEnabled = options.rotateEnabled ?? this.#rotateEnabled;
+    this.#scaleEnabled = options.scaleEnabled ?? this.#scaleEnabled;
+    this.#skewEnabled = options.skewEnabled ?? this.#skewEnabled;
+    if (options.defaultHandleMode !== undefined) {
+      this.defaultHandleMode = this.#handleMode = options.defaultHandleMode;
+      this.handleModes = options.handleModes ?? {};
+      this.#handleStyle = { ...DEFAULT_HANDLE_STYLE, ...this.handleModes[this.#handleMode]?.handleStyle };
+    }
+  }
+
+  // ---- measuring and drawing
+
+  /** The selection's box in the viewport's units. */
+  get worldGroupBounds(): BoundsLike {
+    throw new Error('you need to implement worldGroupBounds if you want to use movableArea');
+  }
+
+  getGroupBounds(update = false): OrientedBounds {
+    if (update) this.#measure();
+    return this.groupBounds;
+  }
+
+  #measure(rotation = this.groupBounds.rotation): void {
+    calculateGroupOrientedBounds(this.group, rotation, this.groupBounds);
+  }
+
+  updateGroupBounds(rotation?: number): void {
+    this.#measure(rotation);
+    this.draw();
+  }
+
+  /** Without the outlines of the single elements: enough while a drag goes on. */
+  updateGroupBoundsNoDrawWireframe(rotation?: number): void {
+    this.#measure(rotation);
+    this.draw(false);
+  }
+
+  updateGroupboundsRotation(degrees: number): void {
+    this.updateGroupBounds((degrees * Math.PI) / 180);
+  }
+
+  projectToLocal(point: PointLike, out: PointLike = new Point()): PointLike {
+    return this.worldTransform.applyInverse(this.projectionTransform.applyInverse(point), out);
+  }
+
+  resetWireframe(): void {
+    this.wireframe.clear();
+    this.wireframe.position.set(0, 0);
+    this.wireframe.rotation = 0;
+    const { color, thickness } = this.#wireframeStyle;
+    this.wireframe.lineStyle(this.boundingBoxes === 'none' ? 0 : thickness, color);
+    if (this.#translateEnabled) this.wireframe.beginFill(0xffffff, INVISIBLE);
+    else this.wireframe.endFill();
+  }
+
+  drawAllDisplaysWireframe(): void {
+    if (this.boundingBoxes !== 'all') return;
+    for (const element of this.group) this.wireframe.drawBounds(calculateOrientedBounds(element));
+  }
+
+  draw(withElements = true): void {
+    this.resetWireframe();
+    const { wireframe, groupBounds } = this;
+    if (!this.group.length) {
+      this.hideAllHandles();
+      return;
+    }
+    if (withElements) this.drawAllDisplaysWireframe();
+    if (this.outWireframeEnabled) wireframe.drawBounds(groupBounds);
+    if (this.#handleMode === 'lock') {
+      this.hideAllHandles();
+      this.cursor = 'default';
+      return;
+    }
+    this.drawHandles(groupBounds);
+    if (this.boxRotationEnabled) {
+      wireframe.lineStyle(0).beginFill(0xffffff, INVISIBLE);
+      wireframe.drawBoxRotationTolerance();
+    }
+    if (this.boxScalingEnabled) wireframe.drawBoxScalingTolerance(groupBounds);
+  }
+
+  hideAllHandles(): void {
+    for (const handle of Object.values(this.handles)) handle.visible = false;
+  }
+
+  showHandle(name: string): void {
+    const handle = this.handles[name as HandleName];
+    if (name === 'skewHorizontal' || name === 'skewVertical') handle.visible = this.#skewEnabled;
+    else if (name === 'rotator') handle.visible = this.#rotateEnabled;
+    else if (name === 'middleCenter') handle.visible = this.#translateEnabled;
+    else if (name in HANDLE_DIRECTIONS) handle.visible = this.#scaleEnabled;
+    else console.warn('[ 缺少对应配置 ]', name);
+  }
+
+  drawHandles(bounds: OrientedBounds): void {
+    if (!this.handleEnabled) return;
+    if (!this.group.length) return this.hideAllHandles();
+    const [topLeft, topRight, bottomRight, bottomLeft] = this.#placeBoxAnchors(bounds);
+    const put = (name: string, { x, y }: PointLike) => {
+      this.handleAnchors[name].x = x;
+      this.handleAnchors[name].y = y;
+    };
+    if (this.boxRotationEnabled)
+      [topLeft, topRight, bottomLeft, bottomRight].forEach((corner, i) => put(ROTATION_ZONES[i], corner));
+    if (this.#rotateEnabled) {
+      const middle = this.handleAnchors.topCenter;
+      const distance = this.#handleStyle.rotatorDistance ?? 32;
+      const up = bounds.rotation - Math.PI / 2;
+      const rotator = { x: middle.x + Math.cos(up) * distance, y: middle.y + Math.sin(up) * distance };
+      if (this.showRotatorLine) this.wireframe.moveTo(middle.x, middle.y).lineTo(rotator.x, rotator.y).finishPath();
+      put('rotator', rotator);
+    }
+    if (this.#skewEnabled) this.#placeSkewHandles(bounds, put);
+    this.#placeHandles(bounds, true);
+  }
+
+  /** As `drawHandles`, but the handles stay upright; for a frame that is drawn dashed. */
+  drawDashedHandles(bounds: OrientedBounds): void {
+    this.#placeBoxAnchors(bounds);
+    this.#placeHandles(bounds, false);
+  }
+
+  #placeBoxAnchors(bounds: OrientedBounds): PointLike[] {
+    const hull = bounds.hull.map(corner => this.projectToLocal(corner));
+    const [topLeft, topRight, bottomRight, bottomLeft] = hull;
+    const between = (a: PointLike, b: PointLike) => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 });
+    Object.assign(this.handleAnchors, {
+      topLeft: { ...topLeft },
+      topRight: { ...topRight },
+      bottomLeft: { ...bottomLeft },
+      bottomRight: { ...bottomRight },
+      topCenter: between(topLeft, topRight),
+      middleLeft: between(topLeft, bottomLeft),
+      middleCenter: between(topLeft, bottomRight),
+      middleRight: between(topRight, bottomRight),
+      bottomCenter: between(bottomLeft, bottomRight),
+    });
+    return hull;
+  }
+
+  #placeSkewHandles(bounds: OrientedBounds, put: (name: string, point: PointLike) => void): void {
+    const { center } = bounds;
+    const r = this.skewRadius;
+    const horizontal = { x: center.x + r * Math.cos(this.#skewX), y: center.y + r * Math.sin(this.#skewX) };
+    const vertical = { x: center.x - r * Math.sin(this.#skewY), y: center.y + r * Math.cos(this.#skewY) };
+    const middle = this.projectToLocal(center);
+    const { color, thickness } = this.#wireframeStyle;
+    this.wireframe.lineStyle(thickness, color);
+    for (const [name, point] of [
+      ['skewHorizontal', horizontal],
+      ['skewVertical', vertical],
+    ] as const) {
+      const local = this.projectToLocal(point);
+      put(name, local);
+      this.wireframe.moveTo(middle.x, middle.y).lineTo(local.x, local.y).finishPath();
+    }
+    this.wireframe.beginFill(color).drawCircle(middle.x, middle.y, thickness * 2);
+    this.wireframe.beginFill(0xffffff, INVISIBLE);
+  }
+
+  #placeHandles({ innerBounds, rotation }: OrientedBounds, turned: boolean): void {
+    const { minSize = 0, keepHandles = [] } = this.#handleStyle;
+    const isSmall = minSize > 0 && (innerBounds.width < minSize || innerBounds.height < minSize);
+    for (const [name, handle] of Object.entries(this.handles)) {
+      if (isSmall && !keepHandles.includes(name)) {
+        if (handle.visible) handle.reset();
+        handle.visible = false;
+      } else this.showHandle(name);
+      if (turned)
+        handle.rotation = name === 'skewHorizontal' ? this.#skewX : name === 'skewVertical' ? this.#skewY : rotation;
+      handle.position.copyFrom(this.handleAnchors[name]);
+    }
+  }
+
+  // ---- pointer
+
+  protected onPointerDown(event: ScenePointerEvent): void {
+    this.#pointer.copyFrom(event.global);
+    this.#ignoring = isRightButton(event);
+    if (this.#ignoring) return;
+    this.#pressed = true;
+    this.#dragging = false;
+    this.#isTranslateChange = false;
+    this.#options.onPointerDown?.(event.originalEvent);
+    this.#follower.follow(this.stage ?? this);
+    this.updateGroupBounds();
+    event.stopPropagation();
+  }
+
+  protected onPointerMove(event: ScenePointerEvent): void {
+    if (this.#ignoring) return;
+    try {
+      const zone = this.wireframe.hitHandleType(this.groupBounds, this.projectionTransform, event.global);
+      if (!this.#pressed) this.cursor = this.#cursorOf(zone);
+      else {
+        if (this.#dragging || isFarFrom(this.#pointer, event.global)) {
+          this.#drag(zone, event.global);
+          this.#pointer.copyFrom(event.global);
+        } else this.cursor = this.#cursorOf(zone);
+        this.#dragging = true;
+      }
+    } catch (error) {
+      // One failed step must not leave the frame stuck to the pointer.
+      console.error('=> transformer move', error);
+    }
+    event.stopPropagation();
+    event.moveDelta = this.#moveDelta;
+    this.emit('pointerMoved', event);
+  }
+
+  #drag(zone: string | null, pointer: PointLike): void {
+    if (zone?.startsWith('boxRotate')) this.rotateGroup(zone, pointer);
+    else if (zone && EDGES.includes(zone)) this.scaleGroup(zone as BoxHandleName, pointer);
+    else if (this.#translateEnabled) {
+      const delta = { x: pointer.x - this.#pointer.x, y: pointer.y - this.#pointer.y };
+      this.#isTranslateChange = true;
+      if (this.movableArea) this.#keepInArea(delta, this.movableArea);
+      this.translateGroup(delta);
+    }
+  }
+
+  #keepInArea(delta: PointLike, area: BoundsLike): void {
+    const bounds = this.worldGroupBounds;
+    const correction = (low: number, high: number, areaLow: number, areaHigh: number) =>
+      low < areaLow ? areaLow - low : high > areaHigh ? areaHigh - high : 0;
+    const x = correction(bounds.minX + delta.x, bounds.maxX + delta.x, area.minX, area.maxX);
+    const y = correction(bounds.minY + delta.y, bounds.maxY + delta.y, area.minY, area.maxY);
+    this.#moveDelta.x += x;
+    this.#moveDelta.y += y;
+    delta.x += x;
+    delta.y += y;
+  }
+
+  protected onPointerUp(event: ScenePointerEvent): void {
+    if (this.#ignoring) {
+      this.#ignoring = false;
+      this.updateGroupBounds();
+      return;
+    }
+    this.#options.onPointerUp?.(event.originalEvent);
+    if (!this.#pressed) return;
+    this.#pressed = this.#dragging = false;
+    this.#moveDelta = { x: 0, y: 0 };
+    if (this.#isTranslateChange) this.commitGroup();
+    this.#follower.stop();
+    event.stopPropagation();
+  }
+
+  #cursorOf(zone: string | null): string {
+    const key = !zone
+      ? 'translate'
+      : zone.startsWith('boxRotate')
+        ? 'boxRotate'
+        : ({ topCenter: 'boxScaleTop', middleLeft: 'boxScaleLeft', middleRight: 'boxScaleRight' }[zone] ??
+          'boxScaleBottom');
+    return this.cursors[key] ?? this.cursors.default;
+  }
+
+  // ---- transforms
+
+  translateGroup(delta: PointLike): void {
+    this.#transformType = 'translate';
+    this.prependTransform(new Matrix(1, 0, 0, 1, delta.x, delta.y));
+  }
+
+  /** `minWidth` is in viewport units, `viewportScale` the pixels of one. */
+  scaleGroup(handle: BoxHandleName, pointer: PointLike, minWidth = 1, viewportScale = 1): void {
+    const { groupBounds, lockAspectRatio } = this;
+    const { width, height } = groupBounds.innerBounds;
+    if (!(width > 0) || !(height > 0)) return;
+    this.#transformType = 'scale';
+    let { x: xDir, y: yDir } = HANDLE_DIRECTIONS[handle];
+    const from = this.projectionTransform.applyInverse(this.toGlobal(this.handleAnchors[handle]));
+    let { sx, sy } = calculateScaleRatio(this.projectionTransform.applyInverse(pointer), from, {
+      bounds: groupBounds,
+      xDir,
+      yDir,
+      lockAspectRatio: false,
+    });
+    // Never below the smallest size, nor smaller than what is already below it.
+    const least = minWidth * viewportScale;
+    const leastX = Math.min(1, least / width);
+    const leastY = Math.min(1, least / height);
+    sx = Math.max(sx, leastX);
+    sy = Math.max(sy, leastY);
+    const isEdge = EDGES.includes(handle);
+    if (lockAspectRatio) {
+      const factor = isEdge ? (xDir ? sx : sy) : Math.max(sx, sy);
+      sx = sy = Math.max(factor, leastX, leastY);
+      if (isEdge) xDir = yDir = xDir || yDir;
+    }
+    ({ sx, sy } = this.#limitFactors(sx, sy));
+
+    const rotation = groupBounds.rotation;
+    const centered = this.centeredScaling || (isEdge && lockAspectRatio);
+    const about = (corner: PointLike) => (centered ? groupBounds.center : corner);
+    const { topLeft, topRight, bottomLeft } = groupBounds;
+    const matrix = new Matrix();
+    const scaleAbout = (origin: PointLike, x: number, y: number) =>
+      matrix
+        .translate(-origin.x, -origin.y)
+        .rotate(-rotation)
+        .scale(x, y)
+        .rotate(rotation)
+        .translate(origin.x, origin.y);
+    if (xDir && sx) scaleAbout(about(xDir > 0 ? topLeft : topRight), sx, 1);
+    if (yDir && sy) scaleAbout(about(yDir > 0 ? topLeft : bottomLeft), 1, sy);
+    this.prependTransform(matrix);
+  }
+
+  #limitFactors(sx: number, sy: number): { sx: number; sy: number } {
+    const { width: limitWidth, height: limitHeight } = this.limitSize;
+    if (!limitWidth && !limitHeight) return { sx, sy };
+    const { topLeft, bottomRight } = this.groupBounds;
+    const width = bottomRight.x - topLeft.x;
+    const height = bottomRight.y - topLeft.y;
+    const tooWide = limitWidth && width * sx >= limitWidth;
+    const tooHigh = limitHeight && height * sy >= limitHeight;
+    if (this.lockAspectRatio) {
+      const most = Math.min(limitWidth ? limitWidth / width : Infinity, limitHeight ? limitHeight / height : Infinity);
+      const factor = Math.min(Math.max(sx, sy), most);
+      return tooWide || tooHigh ? { sx: factor, sy: factor } : { sx, sy };
+    }
+    return { sx: tooWide ? limitWidth / width : sx, sy: tooHigh ? limitHeight / height : sy };
+  }
+
+  rotateGroup(handle: string, pointer: PointLike): void {
+    this.#transformType = 'rotate';
+    const { center, rotation } = this.groupBounds;
+    const from = this.projectionTransform.applyInverse(this.toGlobal(this.handleAnchors[handle]));
+    const to = this.projectionTransform.applyInverse(pointer);
+    const direction = (point: PointLike) => Math.atan2(point.y - center.y, point.x - center.x);
+    let target = snapAngle(rotation + direction(to) - direction(from), this.rotationSnapTolerance, this.rotationSnaps);
+    if (this.#shiftKey) target = snapToMultiple(target, FRAME_DEFAULTS.rotationStep);
+    const delta = target - rotation;
+    this.prependTransform(new Matrix().translate(-center.x, -center.y).rotate(delta).translate(center.x, center.y));
+    this.#skewX += delta;
+    this.#skewY += delta;
+  }
+
+  skewGroup(handle: 'skewHorizontal' | 'skewVertical', pointer: PointLike): void {
+    this.#transformType = 'skew';
+    const { center } = this.groupBounds;
+    let { rotation } = this.groupBounds;
+    const to = this.projectionTransform.applyInverse(pointer);
+    const direction = Math.atan2(to.y - center.y, to.x - center.x);
+    const matrix = new Matrix().translate(-center.x, -center.y);
+    if (handle === 'skewHorizontal') {
+      const before = this.#skewX;
+      this.#skewX = snapAngle(direction, this.skewSnapTolerance, this.skewSnaps);
+      matrix.prepend(skewYMatrix(-before)).prepend(skewYMatrix(this.#skewX));
+    } else {
+      const before = this.#skewY;
+      this.#skewY = snapAngle(direction - Math.PI / 2, this.skewSnapTolerance, this.skewSnaps);
+      matrix.prepend(skewXMatrix(before)).prepend(skewXMatrix(-this.#skewY));
+      rotation -= this.#skewY - before;
+    }
+    this.prependTransform(matrix.translate(center.x, center.y));
+    this.updateGroupBounds(rotation);
+  }
+
+  /** Applies a matrix in screen coordinates to the selection and tells about it. */
+  prependTransform(matrix: MatrixLike): void {
+    this.multiplyTransformDisplays(matrix);
+    if (this.#handleMode === 'lock') return;
+    if (this.#transformType === 'rotate') {
+      const { groupBounds } = this;
+      groupBounds.rotation = (groupBounds.rotation + Math.atan2(matrix.b, matrix.a)) % (Math.PI * 2);
+      this.draw(false);
+    } else if (this.#transformType !== 'skew') this.updateGroupBoundsNoDrawWireframe();
+    this.emit('transformchange', 'matrix', this.#appliedMatrix.copyFrom(matrix), { fromTransformer: true });
+  }
+
+  multiplyTransformDisplays(matrix: MatrixLike): void {
+    for (const element of this.filterTransformDisplays()) applyWorldMatrixToElement(element, matrix);
+  }
+
+  /** A selected group decides for its members. */
+  checkEnableTransform(element: SceneElement): boolean {
+    const { groupTag } = element;
+    if (groupTag.startsWith('g-') && this.selectedGroupTags.includes(groupTag))
+      return this.groupMap[groupTag]?.enableTransform ?? element.enableTransform;
+    return element.enableTransform;
+  }
+
+  filterTransformDisplays(): SceneElement[] {
+    return this.group.filter(element => this.checkEnableTransform(element));
+  }
+
+  commitGroup(payload?: { type?: string }): void {
+    const type = payload?.type ?? this.#transformType;
+    this.#transformType = 'none';
+    if (this.transientGroupTilt) {
+      this.updateGroupBounds(0);
+      this.emit('transformchange', 'matrix');
+    }
+    this.emit('transformcommit', { type });
+    this.updateGroupBounds();
+  }
+
+  override destroy(options?: unknown): void {
+    this.#follower.stop();
+    super.destroy(options);
+  }
+}
