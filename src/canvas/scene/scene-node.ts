@@ -64,6 +64,7 @@ export class SceneNode extends EventEmitter {
   #alpha = 1;
   #zIndex = 0;
   #mask: SceneNode | null = null;
+  #isMask = false;
   #overlay: SceneNode | null = null;
 
   #local = new Matrix();
@@ -152,8 +153,21 @@ export class SceneNode extends EventEmitter {
   }
   set mask(value: SceneNode | null) {
     if (value === this.#mask) return;
+    for (const [node, isMask] of [
+      [this.#mask, false],
+      [value, true],
+    ] as const) {
+      if (!node) continue;
+      node.#isMask = isMask;
+      node.invalidate(Change.Appearance);
+    }
     this.#mask = value;
     this.invalidate(Change.Appearance);
+  }
+
+  /** The node is a mask or a part of one: where it is filled counts, not its colours. */
+  get isMask(): boolean {
+    return this.#isMask || (this.parent?.isMask ?? false);
   }
 
   /**

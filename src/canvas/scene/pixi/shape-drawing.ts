@@ -71,6 +71,7 @@ export class ShapeDrawing {
 
   #alphaOf({ fillStyle, lineStyle }: GraphicsData, line: boolean): number {
     const { node } = this;
+    if (node.isMask) return line ? 0 : 1;
     return line
       ? lineStyle.alpha * (lineStyle.tintAlpha ?? node.lineTintAlpha)
       : fillStyle.alpha * (fillStyle.tintAlpha ?? node.fillTintAlpha);

@@ -1,0 +1,127 @@
+import { fitSizeTo } from '../geometry/transforms';
+import type { SpriteNode } from '../scene';
+import { loadImg } from './image-routines';
+import { createSurface, getImageSize, imageToSurface, isSurface, pixelsToSurface } from './surface';
+
+export { getImageSize, pixelsToSurface };
+
+/** JPEG for the formats "jpg" and "jpeg", else PNG. */
+export function imageToDataURL(image: HTMLCanvasElement | HTMLImageElement, { format = '' } = {}): string {
+  const surface = isSurface(image) ? (image as HTMLCanvasElement) : imageToSurface(image);
+  return surface.toDataURL(/jpe?g$/i.test(format) ? 'image/jpeg' : 'image/png', 1);
+}
+
+export function pixelsToDataURL(pixels: ImageData): string {
+  return pixelsToSurface(pixels).toDataURL('image/png');
+}
+
+/** The sprite's picture on a surface of its own, scaled to a size. */
+export function spriteToSurface(
+  sprite: SpriteNode,
+  width: number,
+  height: number,
+): { canvas: HTMLCanvasElement; ctx: CanvasRenderingContext2D } | undefined {
+  const source = sprite.picture?.resource as CanvasImageSource | null | undefined;
+  if (!source) return undefined;
+  const canvas = createSurface(width, height);
+  const ctx = canvas.getContext('2d');
+  if (!ctx) return undefined;
+  ctx.drawImage(source, 0, 0, width, height);
+  return { canvas, ctx };
+}
+
+export function isImageDataURL(text: string): boolean {
+  return /^data:(img|image)\//.test(text.trim());
+}
+
+// ---- sizes that the graphics device takes
+
+let configuredMaximum: number | undefined;
+let deviceMaximum: number | undefined;
+
+export function setMaxTextureSize(size: number | undefined): void {
+  configuredMaximum = size;
+}
+
+function readDeviceMaximum(): number {
+  if (typeof document === 'undefined') return Infinity;
+  const canvas = createSurface();
+  const gl = canvas.getContext('webgl2') ?? canvas.getContext('webgl');
+  if (!gl) return Infinity;
+  const size = gl.getParameter(gl.MAX_TEXTURE_SIZE) as number;
+  // A page can hold only a few contexts.
+  gl.getExtension('WEBGL_lose_context')?.loseContext();
+  return size;
+}
+
+/** Infinity when nothing sets a limit. */
+export function getMaxTextureSize(): number {
+  deviceMaximum ??= readDeviceMaximum();
+  const limits = [configuredMaximum, deviceMaximum].filter(size => size !== undefined && size > 0) as number[];
+  return Math.min(Infinity, ...limits);
+}
+
+export function fitsTexture(image: CanvasImageSource | ImageData): boolean {
+  const { width, height } = getImageSize(image);
+  return Math.max(width, height) <= getMaxTextureSize();
+}
+
+/** The image itself, or a smaller copy when the device can't hold it. */
+export function limitImage<T extends CanvasImageSource>(image: T): T | HTMLCanvasElement {
+  if (fitsTexture(image)) return image;
+  const maximum = getMaxTextureSize();
+  const size = getImageSize(image);
+  const fitted = fitSizeTo(size, { width: maximum, height: maximum });
+  const canvas = createSurface(Math.floor(fitted.width), Math.floor(fitted.height));
+  canvas.getContext('2d')!.drawImage(image, 0, 0, canvas.width, canvas.height);
+  return canvas;
+}
+
+/** Scaled down to fit into the maxima, never up. */
+export function fitSize(width: number, height: number, maxWidth: number, maxHeight: number) {
+  const scale = Math.min(1, maxWidth / width, maxHeight / height);
+  return { width: width * scale, height: height * scale };
+}
+
+export interface FitScaleOptions {
+  srcWidth: number;
+  srcHeight: number;
+  scaleNum: number;
+  maxWidth: number;
+  maxHeight: number;
+}
+
+/** The wanted scale, or the largest one at which the source still fits. */
+export function fitScale({ srcWidth, srcHeight, scaleNum, maxWidth, maxHeight }: FitScaleOptions): number {
+  if (!Number.isFinite(maxWidth) || !Number.isFinite(maxHeight)) return scaleNum;
+  const scale = fitSize(srcWidth * scaleNum, srcHeight * scaleNum, maxWidth, maxHeight).width / srcWidth;
+  return Number.isFinite(scale) ? scale : scaleNum;
+}
+
+// ---- SVG as a picture
+
+/** An image of SVG text or of a blob. Its `src` is an object address: release it after use. */
+export function loadSvgAsImage(svg: string | Blob): Promise<HTMLImageElement> {
+  const blob = typeof svg === 'string' ? new Blob([svg], { type: 'image/svg+xml' }) : svg;
+  const url = URL.createObjectURL(blob);
+  return loadImg(url).catch(error => {
+    URL.revokeObjectURL(url);
+    throw error;
+  });
+}
+
+/** Draws the SVG unscaled from its top-left corner; what exceeds the maxima is cut. */
+export async function rasterizeSvg(
+  svg: string | Blob,
+  maxWidth = Infinity,
+  maxHeight = Infinity,
+): Promise<HTMLCanvasElement> {
+  const image = await loadSvgAsImage(svg);
+  try {
+    const canvas = createSurface(Math.min(image.width, maxWidth), Math.min(image.height, maxHeight));
+    canvas.getContext('2d')!.drawImage(image, 0, 0);
+    return canvas;
+  } finally {
+    URL.revokeObjectURL(image.src);
+  }
+}

@@ -1,0 +1,129 @@
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import { DISPLAY_VIEW_TYPE } from '../enums';
+import type { PointLike } from '../geometry/point';
+import { Rectangle } from '../geometry/rectangle';
+import { transformRect } from '../geometry/transforms';
+import type { SceneNode, SpriteNode } from '../scene';
+import { GlobalCanvasConfig } from './core';
+import type { CanvasElement, ElementRecord } from './element';
+import { getMatrixWithin } from './element-transform';
+import { getOpaquePixelBounds } from './image-routines';
+import { createDisplayByType } from './kinds';
+import { composeImageWithPath } from './path-drawing';
+import { previewCanvasInConsole } from './preview';
+import { getImageSize } from './surface';
+
+/** What a sprite may know better than its picture. */
+interface MaskedSprite extends SpriteNode {
+  getTextureImageSource?(): CanvasImageSource | null | undefined;
+  getMaskedImageData?(): ImageData | null | undefined;
+}
+
+export function getMaskObject(container: SceneNode): CanvasElement | null {
+  return container.mask as CanvasElement | null;
+}
+
+const isInside = (container: SceneNode, node: SceneNode) => {
+  for (let up = node.parent; up; up = up.parent) if (up === container) return true;
+  return false;
+};
+
+export function setMaskElement(container: SceneNode, element: CanvasElement): void {
+  if (container.mask && container.mask !== element) clearMask(container);
+  if (!element.enableFill) element.parseJSON({ enableFill: true });
+  container.mask = element;
+}
+
+/** True when there was a mask to take away. */
+export function clearMask(container: SceneNode): boolean {
+  const mask = getMaskObject(container);
+  if (!mask) return false;
+  // A mask is always filled; released, it follows the page's setting again.
+  if (!GlobalCanvasConfig.enableFill && mask.enableFill) mask.parseJSON?.({ enableFill: false });
+  if (isInside(container, mask)) mask.removeFromParent();
+  container.mask = null;
+  return true;
+}
+
+/** Takes over the mask of a record; null removes it, nothing leaves it as it is. */
+export function applyMaskRecord(sprite: SceneNode, record: ElementRecord | null | undefined): void {
+  if (record === undefined) return;
+  if (record === null) {
+    clearMask(sprite);
+    return;
+  }
+  const laser: ElementRecord = { ...record, viewType: DISPLAY_VIEW_TYPE.LASER };
+  const place = (mask: SceneNode) => {
+    if (record.offsetX !== undefined && record.offsetY !== undefined) mask.position.set(record.offsetX, record.offsetY);
+  };
+  const present = getMaskObject(sprite);
+  if (present) {
+    if (!isInside(sprite, present)) return;
+    present.parseJSON(laser);
+    place(present);
+    return;
+  }
+  const mask = createDisplayByType(record.type ?? '', laser);
+  if (!mask) return;
+  mask.interactive = false;
+  place(mask);
+  sprite.addChild(mask);
+  setMaskElement(sprite, mask);
+}
+
+// ---- the picture under the mask
+
+/** Pixels of the stored picture for each pixel of the sprite: less than 1 when a large picture was reduced. */
+export function getTextureResourceScale(sprite: SpriteNode): PointLike {
+  const { picture } = sprite;
+  const source = picture?.resource as CanvasImageSource | null | undefined;
+  if (!picture || !source) return { x: 1, y: 1 };
+  const { width, height } = getImageSize(source);
+  const scale = { x: width / picture.width, y: height / picture.height };
+  return Number.isFinite(scale.x) && Number.isFinite(scale.y) ? scale : { x: 1, y: 1 };
+}
+
+export function hasResourceScale(spriteOrScale: SpriteNode | PointLike): boolean {
+  const { x, y } = 'picture' in spriteOrScale ? getTextureResourceScale(spriteOrScale) : spriteOrScale;
+  return x !== 1 || y !== 1;
+}
+
+/** The sprite's picture, transparent outside its mask; 1 × 1 and empty when there is nothing to cut. */
+export function renderMaskedImageData(sprite: MaskedSprite, rotation = 0): ImageData {
+  const mask = getMaskObject(sprite);
+  const source = sprite.getTextureImageSource?.() ?? (sprite.picture?.resource as CanvasImageSource | null | undefined);
+  const size = source && getImageSize(source);
+  if (!mask || !source || !size?.width || !size.height) return new ImageData(1, 1);
+
+  const scale = getTextureResourceScale(sprite);
+  const path = mask.toPathData({ useOutline: mask.type !== DISPLAY_TYPE.PEN }).clone();
+  path.transform(getMatrixWithin(mask, sprite).scale(scale.x, scale.y));
+  const canvas = composeImageWithPath(source, path.toString(), { imgRotation: rotation });
+  if ((globalThis as { canvas_debug?: { previewCanvasClip?: boolean } }).canvas_debug?.previewCanvasClip)
+    previewCanvasInConsole(canvas);
+  if (!canvas.width || !canvas.height) return new ImageData(1, 1);
+  return canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
+}
+
+/** The box around what shows of a masked sprite, in the frame's coordinates. */
+export function getMaskedContentRect(sprite: MaskedSprite, frame?: SceneNode | null): Rectangle {
+  const pixels = sprite.getMaskedImageData?.() ?? renderMaskedImageData(sprite);
+  const content = getOpaquePixelBounds(pixels);
+  if (!content?.width || !content.height) return new Rectangle();
+  const scale = getTextureResourceScale(sprite);
+  const box = new Rectangle(
+    content.x / scale.x,
+    content.y / scale.y,
+    content.width / scale.x,
+    content.height / scale.y,
+  );
+  return transformRect(box, getMatrixWithin(sprite, frame));
+}
+
+export function spriteContainsPoint(sprite: SpriteNode, globalPoint: PointLike, tolerance = 0): boolean {
+  const { x, y } = sprite.toLocal(globalPoint);
+  const { contentWidth: width, contentHeight: height, anchor } = sprite;
+  const left = -width * anchor.x;
+  const top = -height * anchor.y;
+  return left - tolerance <= x && x < left + width + tolerance && top - tolerance <= y && y < top + height + tolerance;
+}
