@@ -3,9 +3,16 @@ import { registerComputations } from './compute';
 import { registerDevices } from './devices';
 import { registerFiles } from './files';
 import { registerOnlineServices } from './online';
+import { registerTaskList } from './tasks';
 
 /** A service registers its channels on `app.ipc` and may give a disposer, which runs at quit. */
 export type HostService = (app: AppManager) => void | (() => unknown);
 
 /** What the host offers to pages, in the order in which it is wired and disposed. */
-export const services: HostService[] = [registerFiles, registerComputations, registerDevices, registerOnlineServices];
+export const services: HostService[] = [
+  registerFiles,
+  registerComputations,
+  registerDevices,
+  registerOnlineServices,
+  registerTaskList,
+];

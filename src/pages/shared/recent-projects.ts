@@ -1,0 +1,62 @@
+import { openSharedDatabase, type SharedDatabase } from './shared-database';
+
+export interface RecentProject {
+  id: string;
+  path: string;
+  name?: string;
+  createTime: number;
+  modifyTime: number;
+  lastOpenTime: number;
+  createdAt: number;
+  [field: string]: any;
+}
+
+const STORE = 'projects';
+const MOST = 10;
+
+/** The projects that the home page offers to open again, shared by all views. */
+export class RecentProjectsManager {
+  private static instance: RecentProjectsManager | undefined;
+  private database: Promise<SharedDatabase> | undefined;
+
+  static getInstance(): RecentProjectsManager {
+    return (RecentProjectsManager.instance ??= new RecentProjectsManager());
+  }
+
+  async getAllRecentProject(): Promise<RecentProject[]> {
+    const projects = await (await this.open()).getAll<RecentProject>(STORE);
+    return projects.map(project => ({
+      ...project,
+      lastOpenTime: project.lastOpenTime || project.modifyTime || Date.now(),
+    }));
+  }
+
+  async deleteProject(id: string): Promise<void> {
+    await (await this.open()).delete(STORE, id);
+  }
+
+  /** Notes that a project was opened or, when `modified`, saved. Beyond ten the oldest one goes. */
+  async upsertProjectWithLimit(record: Partial<RecentProject> & { path: string }, modified = true): Promise<void> {
+    const database = await this.open();
+    const projects = await database.getAll<RecentProject>(STORE);
+    const now = Date.now();
+    const known = projects.find(({ path }) => path === record.path);
+    if (known) {
+      const time = modified ? { modifyTime: now } : { lastOpenTime: now };
+      await database.put(STORE, { ...known, ...record, id: known.id, ...time });
+      return;
+    }
+    const oldest = projects.toSorted((a, b) => a.modifyTime - b.modifyTime).slice(0, projects.length + 1 - MOST);
+    const times = { createTime: now, modifyTime: now, lastOpenTime: now, createdAt: now };
+    await database.run([
+      ...(projects.length >= MOST ? oldest.map(({ id }) => ({ do: 'delete', store: STORE, key: id }) as const) : []),
+      { do: 'add', store: STORE, record: { ...record, ...times, id: crypto.randomUUID() } },
+    ]);
+  }
+
+  private open(): Promise<SharedDatabase> {
+    this.database ??= openSharedDatabase('recentProjectsDB', { version: 1, stores: { [STORE]: { keyPath: 'id' } } });
+    this.database.catch(() => (this.database = undefined));
+    return this.database;
+  }
+}

@@ -1,0 +1,157 @@
+import { cloneDeep, isEqual, merge, throttle } from 'lodash-es';
+import { PROCESSING_EVENT, TASK_HISTORY_LENGTH } from '@/protocol/processing';
+import { applyTaskListChange, CHANGE_TASK_LIST, READ_TASK_LIST, type TaskRecord } from '@/protocol/tasks';
+import { appDataPath, fs, rpcClient } from '../bridge';
+import { logger } from '../logger';
+import { JobTask } from './job-task';
+
+const WRITE_DELAY = 2000;
+/** `<platform>_<extension>_<serial number>_<time>`; the serial number may hold "_" itself. */
+const JOB_FOLDER = /^(PC|PHONE|PAD|Mobile)_.+_\d{10,}$/;
+const PRINT_JOB_FOLDER = /^[^-]+(-[^-]+){4}$/;
+
+const isEnded = ({ currentStatus, manualSet }: TaskRecord) =>
+  currentStatus === PROCESSING_EVENT.CANCEL_PROCESS ||
+  currentStatus === PROCESSING_EVENT.FINISH_PROCESS ||
+  manualSet === true;
+
+/** The page's jobs by machine, and its view of the job list that all pages share. */
+class TaskManager {
+  readonly tasks: Record<string, JobTask> = {};
+  readonly tempTask = new JobTask();
+  private list: TaskRecord[] | undefined;
+  /** The list as the host last gave it. */
+  private known: TaskRecord[] = [];
+  private readonly writeSoon = throttle(() => this.writeTaskList(), WRITE_DELAY);
+
+  constructor() {
+    globalThis.addEventListener?.('pagehide', () => this.writeSoon.flush());
+  }
+
+  createTask(extId: string, snCode = ''): JobTask {
+    return (this.tasks[snCode] = new JobTask({ extId, snCode, platform: 'PC' }));
+  }
+
+  getTask(snCode: string): JobTask {
+    return this.getTaskById(snCode) ?? this.tempTask;
+  }
+
+  getTaskById(key: string): JobTask | undefined {
+    return Object.hasOwn(this.tasks, key) ? this.tasks[key] : undefined;
+  }
+
+  setTaskById(key: string, task: JobTask): void {
+    this.tasks[key] = task;
+  }
+
+  createTjCustomTask(): JobTask {
+    return new JobTask();
+  }
+
+  /** Brings one job of the list up to date; a job that starts is added. */
+  async updateTask(record: TaskRecord): Promise<void> {
+    let list = [...(await this.readTaskList())];
+    const change = { ...record };
+    if (change.currentStatus === PROCESSING_EVENT.DISCONNECT && change.cannotReconnect) change.manualSet = true;
+    const index = list.findIndex(({ id }) => id === record.id);
+    if (index >= 0) list[index] = merge(cloneDeep(list[index]!), change);
+    else if (change.currentStatus === PROCESSING_EVENT.START_PROCESS) list.unshift(change);
+    const ended = list.filter(isEnded);
+    if (ended.length > TASK_HISTORY_LENGTH) list = list.filter(task => task !== ended.at(-1));
+    logger.info('updatedTaskData=>', list);
+    this.addTaskList(list);
+  }
+
+  async readTaskList(): Promise<TaskRecord[]> {
+    if (this.list) return this.list;
+    try {
+      this.known = await rpcClient.invoke<TaskRecord[]>(READ_TASK_LIST);
+      this.list ??= cloneDeep(this.known);
+    } catch (error) {
+      logger.error(new Date().toLocaleString(), 'readTaskList', error);
+    }
+    return this.list ?? [];
+  }
+
+  /** Replaces the page's list; what differs from the shared one is sent a moment later. */
+  addTaskList(list: TaskRecord[]): void {
+    this.list = list;
+    this.writeSoon();
+  }
+
+  async writeTaskList(): Promise<void> {
+    if (!this.list) return;
+    const current = cloneDeep(this.list);
+    const known = new Map(this.known.map(record => [record.id, record]));
+    const changed = current.filter(record => !isEqual(known.get(record.id), record));
+    const ids = new Set(current.map(({ id }) => id));
+    const removed = [...known.keys()].filter(id => !ids.has(id));
+    if (changed.length === 0 && removed.length === 0) return;
+    try {
+      const shared = await rpcClient.invoke<TaskRecord[]>(CHANGE_TASK_LIST, { changed, removed });
+      // What this page changed while the host was writing stays; the rest is now as all pages see it.
+      const since = this.list.filter(
+        record =>
+          !isEqual(
+            record,
+            current.find(({ id }) => id === record.id),
+          ),
+      );
+      const gone = current.filter(({ id }) => !this.list!.some(record => record.id === id)).map(({ id }) => id);
+      this.known = shared;
+      this.list = applyTaskListChange(cloneDeep(shared), { changed: since, removed: gone });
+    } catch (error) {
+      logger.error(new Date().toLocaleString(), 'writeTaskList', error);
+    }
+  }
+
+  /** Names of the job folders on this computer. */
+  getLocalTaskDirs(): string[] {
+    return this.readTaskFolder().filter(name => JOB_FOLDER.test(name) || PRINT_JOB_FOLDER.test(name));
+  }
+
+  getGcodeFiles(): string[] {
+    return this.readTaskFolder().filter(name => name.startsWith('layerSegment'));
+  }
+
+  removeTaskDir(folder: string): void {
+    fs.removeSync(folder);
+  }
+
+  async removeFile(name: string): Promise<void> {
+    try {
+      await fs.unlink(`${appDataPath}/task/${name}`);
+    } catch (error) {
+      logger.error(`Error deleting file: ${name}`, error);
+    }
+  }
+
+  /** The text of "head" or "tail" of a machine's job, empty when there is none. */
+  readHeadAndTailCode(snCode: string, name: string): string {
+    try {
+      return fs.readFileSync(this.codeFile(snCode, name), 'utf8');
+    } catch {
+      return '';
+    }
+  }
+
+  addHeadAndTailCode(snCode: string, name: string, text: string): void {
+    fs.writeFileSync(this.codeFile(snCode, name), text, 'utf8');
+  }
+
+  private codeFile(snCode: string, name: string): string {
+    return `${this.getTask(snCode).gcodeRootPath}${name}.txt`;
+  }
+
+  private readTaskFolder(): string[] {
+    try {
+      const folder = `${appDataPath}/task`;
+      return fs.isExists(folder) ? fs.readdirSync(folder) : [];
+    } catch (error) {
+      logger.error('Error reading task directory:', error);
+      return [];
+    }
+  }
+}
+
+export const taskManager = new TaskManager();
