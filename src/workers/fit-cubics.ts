@@ -133,7 +133,7 @@ function fitOne(
     }
     if (worst < error) return [x0, y0, x1, y1, x2, y2, x3, y3];
     const stuck = split === previousSplit && Math.abs(worst / previousError - 1) < 1e-4;
-    if (worst >= error * error || round >= MOST_ROUNDS || stuck) return split;
+    if (worst >= 16 * error || round >= MOST_ROUNDS || stuck) return split;
     previousError = worst;
     previousSplit = split;
 
