@@ -22,7 +22,7 @@ export class ResourceUpdater {
     const content = this.result?.contents[0];
     if (!content) return undefined;
     const name = path.basename(content.name || new URL(content.url).pathname);
-    return fileHelper.downloadFile(content.url, path.join(this.getFolder(), name), onProgress);
+    return fileHelper.download(content.url, path.join(this.getFolder(), name), onProgress);
   }
 
   /** False for a file that isn't what the service announced; that file is deleted. */
