@@ -2,8 +2,7 @@ import { CanvasExportMixin } from '@/io/canvas-export';
 import { CanvasShotsMixin } from '@/io/canvas-shots';
 import { StoredCanvasMixin } from '@/io/stored-canvas';
 import { CanvasSvgMixin } from '@/io/svg';
-import type { PointLike } from '../geometry/point';
-import type { ElementRecord, SceneElement } from '../tools/contracts';
+import type { ElementRecord } from '../tools/contracts';
 import { applyMixins } from './apply-mixins';
 import { AttributesMixin } from './attributes';
 import { CanvasCore } from './canvas-core';
@@ -14,6 +13,7 @@ import { ElementsMixin } from './elements';
 import { GroupLayerMixin } from './group-layer';
 import { GroupsMixin } from './groups';
 import { OperationStackMixin } from './history';
+import type { ImageTools } from './image-tools';
 import { CanvasMessageMixin } from './messages';
 import type { CanvasOptions } from './options';
 import { PasteMixin } from './paste';
@@ -104,19 +104,5 @@ export interface QCanvas
     GroupsMixin,
     AttributesMixin,
     ImageTools {}
-
-/** Operations of the image tools that the canvas calls while they are there. */
-interface ImageTools {
-  initEventForMask?(): void;
-  closeImageProcess?(): void;
-  closeImageTracing?(): void;
-  endMaskEditMode?(needRecord?: boolean, autoSelected?: boolean): void;
-  getBitmapMaskState?(): string;
-  getMaskSelectionTargets?(): SceneElement[] | undefined;
-  onSelectedDoubleClick?(bitmap: SceneElement): void;
-  getSpecifiedOutlineEleInfo?(offset: number, ids: string[]): Promise<any>;
-  getAllOutlineEleInfo?(offset: number): Promise<any>;
-  getSubPathIndexByPoint?(point: PointLike, element: SceneElement, options?: { distThreshold?: number }): unknown;
-}
 
 applyMixins(QCanvas, MIXINS);

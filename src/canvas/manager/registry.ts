@@ -14,6 +14,7 @@ import type { ElementRecord } from '../tools/contracts';
 import { canvasHost } from './canvas-host';
 import type { ElementQuery } from './display-layer';
 import { CanvasEventManager } from './event-manager';
+import type { OutlineInfo } from './image-tools';
 import type { CanvasOptions } from './options';
 import { QCanvas } from './q-canvas';
 import { WorkerManager } from './worker-manager';
@@ -37,15 +38,6 @@ export interface CreateCanvasParams {
   enableRule?: boolean;
   enableGuideLine?: boolean;
   canvasOptions?: Partial<CanvasOptions>;
-}
-
-interface OutlineInfo {
-  bitmapData?: {
-    bitmapShot: { width: number; canvas: { width: number } };
-    pathPointsList: unknown[];
-    extendPoints?: unknown;
-  };
-  vectorData?: { openPathPointsList: unknown[]; closePathPointsList: unknown[]; shapeExtendPoints?: unknown };
 }
 
 export interface ClipboardData {
@@ -378,7 +370,7 @@ export class QCanvasManager {
   static async extractContours(ids?: string[]): Promise<string> {
     const offset = 0.1;
     const { canvas } = this;
-    const info: OutlineInfo | undefined = ids?.length
+    const info = ids?.length
       ? await canvas?.getSpecifiedOutlineEleInfo?.(offset, ids)
       : await canvas?.getAllOutlineEleInfo?.(offset);
     return info ? this.getOutlinePath(info, offset, { addBitmapInner: false }) : '';

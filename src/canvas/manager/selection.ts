@@ -26,7 +26,7 @@ export class SelectionMixin {
     this.curDisplayObject?.done?.();
     if (this.imageProcess) this.closeImageProcess?.();
     if (this.imageTracing) this.closeImageTracing?.();
-    if (this.editMode === EDIT_MODE.BITMAP_MASK && this.getBitmapMaskState?.()) {
+    if (this.editMode === EDIT_MODE.BITMAP_MASK && this.bitmapMaskEditing) {
       this.endMaskEditMode?.(true, true);
       this.updateEditMode(EDIT_MODE.SELECT);
     }
@@ -210,10 +210,8 @@ export class SelectionMixin {
 
   /** The elements that may be selected now. */
   getSelectionActiveTargets(this: QCanvas, options?: InteractiveElementOptions): SceneElement[] {
-    if (this.editMode === EDIT_MODE.BITMAP_MASK) {
-      const targets = this.getMaskSelectionTargets?.();
-      if (targets) return targets;
-    }
+    if (this.editMode === EDIT_MODE.BITMAP_MASK && this.bitmapMaskEditing)
+      return this.bitmapMaskEditing.selectionTargets;
     const filters = options && { ...options, excludeLock: options.excludeLock && !this.lockSelectEnabled };
     const scope = this.modeManager.curSubEditMode?.selectScope;
     if (Array.isArray(scope)) return scope;
