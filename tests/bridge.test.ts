@@ -35,7 +35,7 @@ describe('files', () => {
         bytes: [...(await fileHelper.read(path.join(folder, 'b.bin')))],
         json: await fileHelper.read2JSON(path.join(folder, 'c.json')),
         size: (await fs.stat(path.join(folder, 'a.txt'))).size,
-        missing: await fileHelper.read(path.join(folder, 'x')).catch((error: Error) => error.message),
+        missing: await fileHelper.read(path.join(folder, 'x')).catch((reason: unknown) => reason),
         outside: await fileHelper.readGcode('../config.json').catch((error: Error) => error.message),
         md5: await fileHelper.calculateMd5(path.join(folder, 'a.txt')),
       };
@@ -213,6 +213,7 @@ describe('machines', () => {
     server = createServer(async (request, response) => {
       let body = '';
       for await (const chunk of request) body += String(chunk);
+      if (request.url === '/slow') return void response.writeHead(200, { 'content-length': 9 }).write('a');
       received.push({
         method: request.method,
         url: request.url,
@@ -229,7 +230,10 @@ describe('machines', () => {
     await new Promise<void>(done => server.listen(0, '127.0.0.1', done));
     ({ port } = server.address() as AddressInfo);
   });
-  afterAll(() => server.close());
+  afterAll(() => {
+    server.closeAllConnections();
+    server.close();
+  });
 
   it('are asked over HTTP without the page’s limits', async () => {
     const result = await page.evaluate(async port => {
@@ -268,6 +272,21 @@ describe('machines', () => {
     const upload = received.at(-1)!;
     expect(upload.body).toContain('name="tmp.gcode"');
     expect(upload.length).toBe(Buffer.byteLength(upload.body));
+  });
+
+  it('and services send files, which can be cancelled', async () => {
+    const result = await page.evaluate(async port => {
+      const folder = `${HxApi.appDataPath}/downloads`;
+      const { downloadFile } = HxApi.fileHelper;
+      const base = `http://127.0.0.1:${port}`;
+      const file = await downloadFile(`${base}/a/models%201.zip?x=1`, { pathToSave: folder });
+      const cancelled = downloadFile(`${base}/slow`, {
+        pathToSave: folder,
+        onCancel: cancel => setTimeout(cancel, 100),
+      });
+      return [file, await cancelled.catch((error: Error) => error.message), HxApi.fs.readdirSync(folder)];
+    }, port);
+    expect(result).toEqual([data('downloads/models 1.zip'), 'canceled', ['models 1.zip']]);
   });
 
   it('get G-code files with progress', async () => {

@@ -91,9 +91,12 @@ export interface TarEntry {
 export type ByteProgress = (fraction: number, detail: { loaded: number; total: number }) => void;
 
 export interface FileHelper {
+  /** The data folder. */
+  appDataDir: string;
   exists(path: string): boolean;
   /** Gives the file a new base name and answers the new path. */
   rename(path: string, name: string): Promise<string>;
+  /** Rejects with the text "file is not exists." when it is missing, as the other readers here. */
   read(path: string): Promise<Bytes>;
   read(path: string, options: string | { encoding: string }): Promise<string>;
   read2Str(path: string, encoding?: string): Promise<string>;
@@ -158,13 +161,17 @@ export interface FileHelper {
   packageAllLog(path: string, extension: string, data: FileContent, options?: SaveOptions): Promise<string>;
 
   download(url: string, path: string, onProgress?: ByteProgress): Promise<string>;
-  /** Always fetches; `timeout` in ms, 0 for none. */
+  /** Fetches into a folder, under the address's own file name, and answers the file's path. */
   downloadFile(
     url: string,
-    path: string,
-    onProgress?: (fraction: number) => void,
-    onCancel?: (cancel: () => void) => void,
-    timeout?: number,
+    options: {
+      pathToSave: string;
+      onProgress?: (fraction: number) => void;
+      /** Gets the function that cancels; the download then rejects with the message "canceled". */
+      onCancel?: (cancel: () => void) => void;
+      /** In ms, without limit when absent. */
+      timeout?: number;
+    },
   ): Promise<string>;
 
   /** Relative. */

@@ -1,7 +1,8 @@
-import type { FileHelper } from '../file-types';
+import type { Bytes, FileHelper } from '../file-types';
 import { host, hostNow, withTicket } from '../host-operations';
 import { log } from '../logger';
 import { absolute, dataPath, path as paths } from '../paths';
+import { environment } from '../transport';
 import { archives } from './archives';
 import { dialogs } from './dialogs';
 import { contentOf, read, statusOf, writeOptions } from './file-system';
@@ -10,12 +11,16 @@ import { imageFiles } from './image-files';
 
 const PART_SIZE = 4 << 20;
 
-const mustExist = async (path: string) => {
-  if (!(await host.exists(path))) throw new Error('file is not exists.');
+/** Callers know a missing file by this very text. */
+const readExisting = async (path: string, options?: string | { encoding?: string }) => {
+  if (!(await host.exists(path))) throw 'file is not exists.';
+  return read(path, options);
 };
 
+const readText = (path: string, encoding = 'utf8') => readExisting(path, encoding) as Promise<string>;
+
 const readLineByLine = async (path: string, onLine: (line: string) => void) => {
-  if (!(await host.exists(path))) throw new Error(`path: "${path}" is not exists.`);
+  if (!(await host.exists(path))) throw `path: "${path}" is not exists.`;
   const decoder = new TextDecoder();
   let rest = '';
   for (let start = 0; ; start += PART_SIZE) {
@@ -48,6 +53,36 @@ const rename = async (path: string, name: string): Promise<string> => {
   return target;
 };
 
+/** The address's own file name, without anything that a file system wouldn't take. */
+const nameOf = (url: string): string => {
+  const last = new URL(url).pathname.split('/').at(-1) ?? '';
+  let name = last;
+  try {
+    name = decodeURIComponent(last);
+  } catch {
+    // Not every address is well encoded.
+  }
+  return name.replaceAll(/[\\/:*?"<>|\p{Cc}]/gu, '_').replace(/^\.+$/, '') || 'download';
+};
+
+const downloadFile: FileHelper['downloadFile'] = async (url, { pathToSave, onProgress, onCancel, timeout = 0 }) => {
+  let isCancelled = false;
+  const target = paths.join(pathToSave, nameOf(url));
+  try {
+    return await withTicket(
+      ticket => host.download(url, target, { ticket, timeout, replace: true }),
+      onProgress && ((loaded, total) => onProgress(total ? loaded / total : 0)),
+      cancel =>
+        onCancel?.(() => {
+          isCancelled = true;
+          cancel();
+        }),
+    );
+  } catch (error) {
+    throw isCancelled ? new Error('canceled', { cause: error }) : error;
+  }
+};
+
 /** Files for pages; which paths are relative to the data folder stands in the type. */
 export const fileHelper: FileHelper = {
   ...archives,
@@ -55,16 +90,14 @@ export const fileHelper: FileHelper = {
   ...gcodeFiles,
   ...imageFiles,
 
+  appDataDir: environment.appDataPath,
   exists: path => hostNow.exists(path),
   rename,
-  read: (async (path: string, options?: string | { encoding?: string }) => {
-    await mustExist(path);
-    return read(path, options);
-  }) as FileHelper['read'],
-  read2Str: (path, encoding = 'utf8') => host.readText(path, encoding),
-  read2JSON: async path => JSON.parse(await host.readText(path)),
-  read2Buffer: async (path, isAbsolute = true) => host.read(absolute(path, isAbsolute)),
-  readGcode: async (path, isAbsolute = false) => host.readText(absolute(path, isAbsolute)),
+  read: readExisting as FileHelper['read'],
+  read2Str: readText,
+  read2JSON: async path => JSON.parse(await readText(path)),
+  read2Buffer: async (path, isAbsolute = true) => readExisting(absolute(path, isAbsolute)) as Promise<Bytes>,
+  readGcode: async (path, isAbsolute = false) => readText(absolute(path, isAbsolute)),
   write: async (path, data, options) => host.write(path, await contentOf(data), writeOptions(options)),
   writeSync: (path, data, options) => hostNow.write(path, data, writeOptions(options)),
   writeJson: (path, value) => host.write(path, JSON.stringify(value)),
@@ -125,10 +158,5 @@ export const fileHelper: FileHelper = {
       ticket => host.download(url, path, { ticket }),
       onProgress && ((loaded, total) => onProgress(total ? loaded / total : 0, { loaded, total })),
     ),
-  downloadFile: (url, path, onProgress, onCancel, timeout = 0) =>
-    withTicket(
-      ticket => host.download(url, path, { ticket, timeout, replace: true }),
-      onProgress && ((loaded, total) => onProgress(total ? loaded / total : 0)),
-      onCancel,
-    ),
+  downloadFile,
 };
