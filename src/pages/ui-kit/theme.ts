@@ -25,12 +25,12 @@ export const palette = {
 export const fontFamily = 'var(--font-family)';
 
 const floatShadow = '0 16px 32px rgba(0, 0, 0, 0.1), 0 2px 8px rgba(0, 0, 0, 0.1)';
-const filledButton = (kind: 'Primary' | 'Success') => ({
+const filledButton = (kind: 'Primary' | 'Success' | 'Info' | 'Warning') => ({
   [`color${kind}`]: palette.primary,
   [`colorHover${kind}`]: palette.primaryHover,
   [`colorFocus${kind}`]: palette.primary,
   [`colorPressed${kind}`]: palette.primaryPressed,
-  [`colorDisabled${kind}`]: '#B9E9C2',
+  [`colorDisabled${kind}`]: palette.primary,
   [`textColor${kind}`]: palette.text,
   [`textColorHover${kind}`]: palette.text,
   [`textColorPressed${kind}`]: palette.text,
@@ -42,6 +42,16 @@ const filledButton = (kind: 'Primary' | 'Success') => ({
   [`borderFocus${kind}`]: '1px solid transparent',
   [`borderDisabled${kind}`]: '1px solid transparent',
 });
+
+/** In a dialog the answer that goes on is green whatever the kind, and the other one is plain. */
+const dialogButtons = {
+  ...filledButton('Info'),
+  ...filledButton('Warning'),
+  textColorGhost: palette.text,
+  textColorGhostHover: palette.text,
+  textColorGhostFocus: palette.text,
+  textColorGhostPressed: palette.text,
+};
 
 export const themeOverrides: GlobalThemeOverrides = {
   common: {
@@ -146,13 +156,15 @@ export const themeOverrides: GlobalThemeOverrides = {
     borderHover: `1px solid ${palette.text4}`,
     borderFocus: `1px solid ${palette.line}`,
     borderPressed: `1px solid ${palette.primaryPressed}`,
-    borderDisabled: `1px solid ${palette.line}`,
+    borderDisabled: '1px solid #8E8E98',
     colorHover: '#FFFFFF',
     colorPressed: palette.primaryTint,
     textColorHover: palette.text,
     textColorFocus: palette.text,
     textColorPressed: palette.primaryPressed,
-    textColorDisabled: palette.textDisabled,
+    // Faded as a whole, so that buttons without a frame show it too: the text comes out as #b0b2b5.
+    textColorDisabled: palette.text,
+    opacityDisabled: '0.35',
     textColorTextPrimary: 'var(--color-primary-text)',
     textColorTextHoverPrimary: palette.primaryPressed,
     textColorTextPressedPrimary: 'var(--color-primary-text)',
@@ -160,7 +172,6 @@ export const themeOverrides: GlobalThemeOverrides = {
     textColorGhost: palette.textInverse,
     textColorGhostHover: palette.primary,
     textColorGhostPressed: palette.primaryPressed,
-    opacityDisabled: '1',
     colorQuaternaryHover: '#f2f2f2',
     colorQuaternaryPressed: '#ebebeb',
     ...filledButton('Primary'),
@@ -192,6 +203,11 @@ export const themeOverrides: GlobalThemeOverrides = {
   },
   Slider: {
     handleSize: '6px',
+    handleColor: palette.primary,
+    handleBoxShadow: `0 0 0 2px #fff, 0 0 0 3px ${palette.primary}`,
+    handleBoxShadowHover: `0 0 0 2px #fff, 0 0 0 4px ${palette.primary}`,
+    handleBoxShadowActive: `0 0 0 2px #fff, 0 0 0 4px ${palette.primary}`,
+    handleBoxShadowFocus: `0 0 0 2px #fff, 0 0 0 4px ${palette.primary}`,
     fillColor: palette.primary,
     fillColorHover: palette.primary,
     railColor: palette.line,
@@ -234,6 +250,7 @@ export const themeOverrides: GlobalThemeOverrides = {
     borderRadius: '4px',
     closeIconSize: '16px',
     closeSize: '24px',
+    peers: { Button: dialogButtons },
   },
   Checkbox: {
     boxShadowFocus: 'none',

@@ -59,9 +59,9 @@ import borderCornersIcon from '@tabler/icons/outline/border-corners.svg?raw';
 import borderRadiusIcon from '@tabler/icons/outline/border-radius.svg?raw';
 import brushIcon from '@tabler/icons/outline/brush.svg?raw';
 import bulbIcon from '@tabler/icons/outline/bulb.svg?raw';
-import caretDownIcon from '@tabler/icons/outline/caret-down.svg?raw';
-import caretLeftIcon from '@tabler/icons/outline/caret-left.svg?raw';
-import caretRightIcon from '@tabler/icons/outline/caret-right.svg?raw';
+import caretDownIcon from '@tabler/icons/filled/caret-down.svg?raw';
+import caretLeftIcon from '@tabler/icons/filled/caret-left.svg?raw';
+import caretRightIcon from '@tabler/icons/filled/caret-right.svg?raw';
 import checkIcon from '@tabler/icons/outline/check.svg?raw';
 import chevronDownIcon from '@tabler/icons/outline/chevron-down.svg?raw';
 import chevronLeftIcon from '@tabler/icons/outline/chevron-left.svg?raw';
@@ -177,7 +177,7 @@ import terminal2Icon from '@tabler/icons/outline/terminal-2.svg?raw';
 import textColorIcon from '@tabler/icons/outline/text-color.svg?raw';
 import trashIcon from '@tabler/icons/outline/trash.svg?raw';
 import triangleSquareCircleIcon from '@tabler/icons/outline/triangle-square-circle.svg?raw';
-import typographyIcon from '@tabler/icons/outline/typography.svg?raw';
+import letterTIcon from '@tabler/icons/outline/letter-t.svg?raw';
 import unlinkIcon from '@tabler/icons/outline/unlink.svg?raw';
 import usbIcon from '@tabler/icons/outline/usb.svg?raw';
 import userCircleIcon from '@tabler/icons/outline/user-circle.svg?raw';
@@ -312,7 +312,7 @@ export const glyphs = {
   'editor-mode-select': pointerIcon,
   'editor-mode-shape': triangleSquareCircleIcon,
   'editor-mode-templates': templateIcon,
-  'editor-mode-text': typographyIcon,
+  'editor-mode-text': letterTIcon,
   'layer-down': chevronDownIcon,
   'layer-up': chevronUpIcon,
 
@@ -328,7 +328,7 @@ export const glyphs = {
   'editor-object-type-line': lineIcon,
   'editor-object-type-oval': circleIcon,
   'editor-object-type-rectangle': squareIcon,
-  'editor-object-type-text': typographyIcon,
+  'editor-object-type-text': letterTIcon,
   'editor-object-type-variant': polygonIcon,
   'editor-object-type-vector': vectorSplineIcon,
   'editor-zorder-bottom': stackBackIcon,

@@ -1,0 +1,159 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { nextTick } from 'vue';
+import { mount } from '../testing/mount';
+import InputButton from './input-button.vue';
+import InputNumber from './input-number.vue';
+import InputSelect from './input-select.vue';
+import Slider from './slider.vue';
+import { roundTo } from './units';
+import { useKeypress } from './use-keypress';
+import { useThresholds } from './use-thresholds';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+async function enter(field: HTMLInputElement, text: string): Promise<void> {
+  field.focus();
+  field.value = text;
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+  await nextTick();
+  field.blur();
+  await nextTick();
+  await nextTick();
+}
+
+describe('number field', () => {
+  async function open(props: Record<string, unknown>) {
+    const changed = vi.fn();
+    const updated = vi.fn();
+    const view = await mount(InputNumber, { onFormChange: changed, 'onUpdate:value': updated, ...props });
+    return { ...view, changed, updated, field: view.root.querySelector('input')! };
+  }
+
+  it('shows stored values in display units and hands them back clamped', async () => {
+    const { field, changed } = await open({ value: 1.23, scale: 10, fractionDigits: 1, max: 100, id: 'width' });
+    expect(field.value).toBe('12.3');
+    await enter(field, '99999');
+    expect(changed).toHaveBeenCalledTimes(1);
+    expect(changed.mock.calls[0]).toEqual([100, expect.objectContaining({ id: 'width' })]);
+  });
+
+  it('shows several values only when they agree', async () => {
+    expect((await open({ value: [2.001, 2.002], fractionDigits: 2 })).field.value).toBe('2');
+    const { field } = await open({ value: [1, 2] });
+    expect([field.value, field.placeholder]).toEqual(['', 'common.input-multi-state']);
+  });
+
+  it('reports an empty field only where it may be empty', async () => {
+    const open1 = await open({ value: 5, allowNull: true });
+    await enter(open1.field, '');
+    expect(open1.changed.mock.calls[0][0]).toBe(null);
+    const open2 = await open({ value: 5 });
+    await enter(open2.field, '');
+    expect(open2.changed).not.toHaveBeenCalled();
+    expect(open2.field.value).toBe('5');
+  });
+
+  it('says nothing when it is left unchanged, unless asked to', async () => {
+    const quiet = await open({ value: 5 });
+    await enter(quiet.field, '5');
+    expect([quiet.changed.mock.calls.length, quiet.updated.mock.calls.length]).toEqual([0, 0]);
+    const chatty = await open({ value: 5, allowSameValueCallHandler: true });
+    await enter(chatty.field, '5');
+    expect([chatty.changed.mock.calls.length, chatty.updated.mock.calls[0][0]]).toEqual([0, 5]);
+  });
+});
+
+describe('button', () => {
+  it('takes quick clicks as one and shows loading only for what takes longer', async () => {
+    const changed = vi.fn();
+    let wait = 100;
+    const onClick = vi.fn(() => new Promise((_, fail) => setTimeout(() => fail(new Error('no')), wait)));
+    const { root } = await mount(InputButton, { id: 'go', label: 'Go', onClick, onFormChange: changed });
+    const button = root.querySelector('button')!;
+    const isLoading = () => button.className.includes('loading');
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+
+    for (let i = 0; i < 3; i++) button.click();
+    await vi.advanceTimersByTimeAsync(250);
+    expect(changed.mock.calls).toEqual([['go', expect.objectContaining({ id: 'go' })]]);
+    await vi.advanceTimersByTimeAsync(300);
+    expect(isLoading()).toBe(false);
+
+    wait = 1000;
+    button.click();
+    await vi.advanceTimersByTimeAsync(450);
+    expect(isLoading()).toBe(true);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(isLoading()).toBe(false);
+  });
+});
+
+describe('select', () => {
+  it('never reports that nothing is chosen', async () => {
+    const changed = vi.fn();
+    const { find } = await mount(InputSelect, { options: [{ value: 1, label: 'One' }], onFormChange: changed });
+    const choose = find('Select').props['onUpdate:value'] as (value: unknown) => void;
+    choose(null);
+    choose(1);
+    expect(changed.mock.calls.map(call => call[0])).toEqual([1]);
+  });
+});
+
+describe('slider', () => {
+  it.each([
+    ['300 ms after its last move', {}, [0, 1]],
+    ['only when the drag ends', { changeOnDragEnd: true }, [0, 1]],
+  ])('reports once, %s', async (_when, props, [during, after]) => {
+    const changed = vi.fn();
+    const { find } = await mount(Slider, { value: 10, onFormChange: changed, ...props });
+    const slider = find('Slider', 1).props as Record<string, (value?: number) => void>;
+    slider.onDragstart();
+    for (const value of [20, 30, 40]) {
+      slider['onUpdate:value'](value);
+      await vi.advanceTimersByTimeAsync(100);
+    }
+    expect(changed).toHaveBeenCalledTimes(during);
+    slider.onDragend();
+    await vi.advanceTimersByTimeAsync(400);
+    expect(changed.mock.calls.map(call => call[0])).toEqual(Array(after).fill(40));
+  });
+
+  it('fills a range of warning only above its lower end', () => {
+    let value = 40;
+    const config = {
+      enableThresholdRange: true,
+      thresholdConfig: [{ range: [50, 80] as [number, number], color: 'red' }],
+    };
+    const read = () => {
+      const { bars, color } = useThresholds({ min: 0, max: 200, ...config }, () => value);
+      return [bars.value[0].width, color.value];
+    };
+    expect(read()).toEqual([0, undefined]);
+    value = 60;
+    expect(read()).toEqual([5, 'red']);
+    value = 160;
+    expect(read()).toEqual([15, undefined]);
+  });
+});
+
+it.each([
+  ['1.25', '3', 2, true],
+  ['1.2', '3', 2, false],
+  ['12', '.', 0, true],
+  ['1.2', '.', 2, true],
+  ['12', 'Enter', 0, false],
+])('key filter: "%s" then "%s" with %i digits refused: %s', (value, key, digits, refused) => {
+  const preventDefault = vi.fn();
+  const target = { value, selectionStart: value.length, selectionEnd: value.length };
+  useKeypress({ key, target, preventDefault } as unknown as KeyboardEvent, 'number', digits);
+  expect(preventDefault).toHaveBeenCalledTimes(refused ? 1 : 0);
+});
+
+it.each([
+  [1.005, 2, 1.01],
+  [-2.5, 0, -3],
+  [0.1 + 0.2, undefined, 0.3],
+  [-0.001, 2, 0],
+])('rounds %f to %s digits: %f', (value, digits, expected) => expect(roundTo(value, digits)).toBe(expected));

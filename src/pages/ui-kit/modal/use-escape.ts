@@ -1,0 +1,32 @@
+import { useEventListener } from '@vueuse/core';
+
+const isShown = (element: Element) => element.getClientRects().length > 0;
+
+/** A menu that is open takes the Escape key for itself. */
+const hasOpenMenu = () =>
+  [...document.querySelectorAll('.n-base-select-menu, .n-dropdown-menu, .n-popconfirm__panel')].some(isShown);
+
+const zIndexOf = (container: Element) => Number((container as HTMLElement).style.zIndex) || 0;
+
+/** Tells a window of Escape while it is the top one; one without a mask hears only of keys pressed inside it. */
+export function useEscape(options: {
+  container: () => HTMLElement | null;
+  active: () => boolean;
+  hasMask: () => boolean;
+  onEscape: (event: KeyboardEvent) => void;
+}): void {
+  useEventListener(
+    document,
+    'keydown',
+    event => {
+      if (event.key !== 'Escape' || event.isComposing || !options.active() || hasOpenMenu()) return;
+      const own = options.container();
+      if (!own || (!options.hasMask() && !own.contains(event.target as Node))) return;
+      const others = [...document.querySelectorAll('.n-modal-container')].filter(
+        other => other !== own && [...other.querySelectorAll('.n-modal')].some(isShown),
+      );
+      if (others.every(other => zIndexOf(other) <= zIndexOf(own))) options.onEscape(event);
+    },
+    { capture: true },
+  );
+}
