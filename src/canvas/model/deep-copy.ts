@@ -12,7 +12,8 @@ export function deepCopy<T>(value: T): T {
 export function isPlainRecord(value: unknown): value is Record<string, unknown> {
   if (value === null || typeof value !== 'object') return false;
   const prototype = Object.getPrototypeOf(value);
-  return prototype === Object.prototype || prototype === null;
+  // Records of another frame have another `Object.prototype`, but that is the end of their chain, too.
+  return prototype === null || Object.getPrototypeOf(prototype) === null;
 }
 
 /** Merges copies of the source's entries into the target: records key by key, lists as a whole. */
