@@ -1,0 +1,131 @@
+import type { PointLike } from '../../geometry/point';
+import { SceneInteraction, ScenePointerEvent, type SourcePointerEvent } from '../../scene';
+import type { CanvasInteractionManagerLike } from '../contracts';
+import { GestureManager } from './gesture-manager';
+
+/**
+ * Brings the page's pointer events to one canvas. Moves reach the scene once a frame, always the latest, and none is lost:
+ * a press or release first delivers the move that still waits. Gestures see every event at once, for their timing.
+ */
+export class CanvasInteractionManager extends SceneInteraction implements CanvasInteractionManagerLike {
+  readonly pointerManager = new GestureManager();
+  lastEvent: PointerEvent | null = null;
+  #view: HTMLElement | null = null;
+  #frame = 0;
+  #cursor = '';
+
+  constructor() {
+    super();
+    this.onCursor = cursor => {
+      if (cursor === this.#cursor || !this.#view) return;
+      this.#cursor = cursor;
+      this.#view.style.cursor = this.cursorStyles.get(cursor) ?? cursor;
+    };
+  }
+
+  /** CSS of the cursors that the canvas names itself. */
+  readonly cursorStyles = new Map<string, string>();
+
+  attach(view: HTMLElement): void {
+    this.detach();
+    this.#view = view;
+    view.style.touchAction = 'none';
+    view.addEventListener('pointerdown', this.#onDown);
+    view.addEventListener('pointerleave', this.#onLeave);
+    // On the page: a drag goes on outside the canvas, and its release must be heard.
+    const { defaultView: page } = view.ownerDocument;
+    page?.addEventListener('pointermove', this.#onMove);
+    page?.addEventListener('pointerup', this.#onUp);
+    page?.addEventListener('pointercancel', this.#onCancel);
+  }
+
+  detach(): void {
+    this.clearFrame();
+    const view = this.#view;
+    if (!view) return;
+    this.#view = null;
+    view.removeEventListener('pointerdown', this.#onDown);
+    view.removeEventListener('pointerleave', this.#onLeave);
+    const { defaultView: page } = view.ownerDocument;
+    page?.removeEventListener('pointermove', this.#onMove);
+    page?.removeEventListener('pointerup', this.#onUp);
+    page?.removeEventListener('pointercancel', this.#onCancel);
+  }
+
+  destroy(): void {
+    this.detach();
+    this.root = null;
+  }
+
+  protected override configure(event: ScenePointerEvent): void {
+    event.isInView = !this.#view || this.#view.contains(event.originalEvent.target as Node | null);
+  }
+
+  #positionOf({ clientX, clientY }: PointerEvent): PointLike {
+    const box = this.#view!.getBoundingClientRect();
+    return { x: clientX - box.left, y: clientY - box.top };
+  }
+
+  #isOverView(event: PointerEvent): boolean {
+    return this.#view!.contains(event.target as Node | null);
+  }
+
+  /** Pointers pressed on the canvas; others' moves and releases elsewhere on the page don't concern it. */
+  #down = new Set<number>();
+
+  #onDown = (event: PointerEvent) => {
+    this.#flush();
+    this.#down.add(event.pointerId);
+    this.feedGestures(event, this.#positionOf(event));
+    this.pointerDown(event, this.#positionOf(event));
+  };
+
+  #onMove = (event: PointerEvent) => {
+    if (!this.#isOverView(event) && !this.#down.has(event.pointerId)) return;
+    if (this.#down.has(event.pointerId)) this.feedGestures(event, this.#positionOf(event));
+    if (this.lastEvent && this.lastEvent.pointerId !== event.pointerId) this.#flush();
+    this.lastEvent = event;
+    this.#frame ||= requestAnimationFrame(this.#flush);
+  };
+
+  #flush = () => {
+    cancelAnimationFrame(this.#frame);
+    this.#frame = 0;
+    const event = this.lastEvent;
+    this.lastEvent = null;
+    if (event && this.#view) this.pointerMove(event, this.#positionOf(event));
+  };
+
+  #onUp = (event: PointerEvent) => {
+    if (!this.#down.has(event.pointerId) && !this.#isOverView(event)) return;
+    this.#flush();
+    this.#down.delete(event.pointerId);
+    this.feedGestures(event, this.#positionOf(event));
+    this.pointerUp(event, this.#positionOf(event));
+  };
+
+  #onCancel = (event: PointerEvent) => {
+    if (!this.#down.delete(event.pointerId)) return;
+    this.clearFrame();
+    this.feedGestures(event, this.#positionOf(event));
+    this.pointerCancel(event, this.#positionOf(event));
+  };
+
+  #onLeave = (event: PointerEvent) => {
+    if (!this.#down.has(event.pointerId)) this.pointerLeave(event, this.#positionOf(event));
+  };
+
+  /** Forgets the move that waits for the next frame. */
+  clearFrame(): void {
+    if (this.#frame) cancelAnimationFrame(this.#frame);
+    this.#frame = 0;
+    this.lastEvent = null;
+  }
+
+  feedGestures(source: SourcePointerEvent, global: PointLike): void {
+    const event = new ScenePointerEvent(source.type as 'pointerdown', source);
+    event.global.copyFrom(global);
+    this.configure(event);
+    for (const node of this.hitPath(global)) this.pointerManager.processPointer(event, node);
+  }
+}
