@@ -131,7 +131,10 @@ function fitOne(
         split = i;
       }
     }
-    if (worst < error) return [x0, y0, x1, y1, x2, y2, x3, y3];
+    if (worst < error) {
+      const curve: Cubic = [x0, y0, x1, y1, x2, y2, x3, y3];
+      return staysNear(curve, points, first, last, error, params) ? curve : (first + last) >> 1;
+    }
     const stuck = split === previousSplit && Math.abs(worst / previousError - 1) < 1e-4;
     if (worst >= 16 * error || round >= MOST_ROUNDS || stuck) return split;
     previousError = worst;
@@ -151,4 +154,25 @@ function fitOne(
       if (slope) params[i] = Math.min(1, Math.max(0, u - (x * dx + y * dy) / slope));
     }
   }
+}
+
+/** Moved parameters can leave stretches of a curve without a point to hold them: it then swings out between two. */
+function staysNear(
+  [x0, y0, x1, y1, x2, y2, x3, y3]: Cubic,
+  points: number[],
+  first: number,
+  last: number,
+  error: number,
+  params: Float64Array,
+): boolean {
+  for (let i = first; i < last; i++) {
+    if (params[i + 1] < params[i]) return false;
+    const u = (params[i] + params[i + 1]) / 2;
+    const v = 1 - u;
+    const [ax, ay, bx, by] = [points[i * 2], points[i * 2 + 1], points[i * 2 + 2], points[i * 2 + 3]];
+    const x = v * v * v * x0 + 3 * u * v * v * x1 + 3 * u * u * v * x2 + u * u * u * x3 - (ax + bx) / 2;
+    const y = v * v * v * y0 + 3 * u * v * v * y1 + 3 * u * u * v * y2 + u * u * u * y3 - (ay + by) / 2;
+    if (x * x + y * y > error + ((bx - ax) ** 2 + (by - ay) ** 2) / 4) return false;
+  }
+  return true;
 }

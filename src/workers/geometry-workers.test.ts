@@ -12,7 +12,7 @@ beforeAll(loadPathKitForTests);
 
 const square = (x: number, y: number, size: number) => `M${x} ${y}h${size}v${size}h${-size}Z`;
 const boundsOf = (path: string) => {
-  const { x, y, width, height } = getPathBounds(path);
+  const { x, y, width, height } = getPathBounds(path, { isTight: true });
   return [x, y, width, height].map(value => Math.round(value * 100) / 100);
 };
 const contours = (path: string | null) => path!.match(/M/g)?.length ?? 0;
@@ -106,7 +106,7 @@ describe('simplifying', () => {
     const simple = simplifyPath(wave, 0.1, 30)!;
     expect(points(simple)).toBeLessThan(45);
     expect(simple).toContain('C');
-    expect(boundsOf(simple)[3]).toBeCloseTo(20, 0);
+    expect(Math.abs(boundsOf(simple)[3] - 20)).toBeLessThan(0.2);
     expect(points(simplifyPath(wave, 0.1)!)).toBeLessThan(80);
   });
 
