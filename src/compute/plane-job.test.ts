@@ -168,3 +168,11 @@ it('leaves no half job behind', async () => {
   expect(result).toMatchObject({ code: -1, gcode: '' });
   expect(() => readFileSync(outputFile)).toThrow('ENOENT');
 });
+
+it('draws every pass once in the preview', async () => {
+  writeFileSync(join(folder, 'a.svg'), svg('<path d="M0 0L10 0"/>'));
+  const { outputFile } = await run([{ repeat: 3 }]);
+  await generatePlaneJob({ inputDir: folder, outputFile, preview_path: 'preview.txt' });
+  const count = (file: string) => readFileSync(file, 'utf8').match(/^G1/gm)!.length;
+  expect([count(outputFile), count(join(folder, 'preview.txt'))]).toEqual([3, 1]);
+});

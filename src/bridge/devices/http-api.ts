@@ -66,16 +66,22 @@ const overHttp = async (baseUrl: string, entry: RequestSettings, call: Fields): 
 const settled = async (requests: Promise<unknown>[]) =>
   (await Promise.allSettled(requests)).map(result => (result.status === 'fulfilled' ? result.value : null));
 
+const withoutFunctions = (options: Fields): Fields =>
+  Object.fromEntries(Object.entries(options).filter(([, value]) => typeof value !== 'function'));
+
 const overSocket = async (ip: string, entry: RequestSettings, arg: unknown): Promise<unknown> => {
-  const { cmd, protocol, type, options: { dataTransform, ...options } = {} } = entry;
+  const { cmd, protocol, type, options = {} } = entry;
+  const { dataTransform, ...others } = options;
+  const transformResult = entry.transformResult ?? others.transformResult;
   const commands = typeof cmd === 'function' ? cmd(arg) : cmd;
+  const sent = { ...withoutFunctions(others), type, transformResult: null };
   const send = (command: string | undefined) =>
     invoke(DeviceChannel.SOCKET_EXEC_CMD, {
       type: 'execCmd',
-      data: { cmd: command, args: arg, options: { ...options, type, transformResult: null }, ip, protocol },
+      data: { cmd: command, args: arg, options: sent, ip, protocol },
     });
   const result = Array.isArray(commands) ? await settled(commands.map(send)) : await send(commands);
-  const transformed = entry.transformResult ? await entry.transformResult(result) : result;
+  const transformed = transformResult ? await transformResult(result) : result;
   return dataTransform ? dataTransform(transformed) : transformed;
 };
 

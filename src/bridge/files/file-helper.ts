@@ -105,7 +105,7 @@ export const fileHelper: FileHelper = {
   exactWriteFile: async (path, data, options) =>
     host.write(dataPath(path), await contentOf(data), writeOptions(options)),
   writeProcessParam: async (data, path) => host.write(dataPath(path), await contentOf(data)),
-  readProcessParam: async path => JSON.parse(await host.readText(dataPath(path))),
+  readProcessParam: async path => JSON.parse(await readText(dataPath(path))),
 
   removeFile: async path => {
     try {
