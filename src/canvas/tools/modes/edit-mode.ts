@@ -1,0 +1,88 @@
+import EventEmitter from 'eventemitter3';
+import { BUILD_IN_PLUGIN_EVENT } from '../../enums';
+import type { EditModeLike, ModeConfig, ModeOptions, SceneElement } from '../contracts';
+
+const { MESSAGE_TO_MANAGER } = BUILD_IN_PLUGIN_EVENT;
+
+export const defaultModeConfig = (): ModeConfig => ({
+  enableAlign: true,
+  enableBool: true,
+  enableSelect: true,
+  enableDisplayLayerInteractive: true,
+});
+
+export interface EditModeConstruction {
+  name: string;
+  modeConfig?: Partial<ModeConfig>;
+  plugin?: any;
+}
+
+/**
+ * A temporary editing state on one element. While it lasts it takes over selection, deletion, Escape and the clipboard; its
+ * plug-in does the work.
+ */
+export class EditMode extends EventEmitter implements EditModeLike {
+  readonly name: string;
+  readonly modeConfig: ModeConfig;
+  selectScope: string | SceneElement[] = 'displayLayer';
+  curPlugin?: any;
+  selected: SceneElement[] = [];
+
+  // A mode offers these when it has something to do there.
+  startMode?(options?: ModeOptions): void;
+  updateMode?(options?: ModeOptions, previous?: ModeOptions): void;
+  endMode?(options?: ModeOptions): void;
+
+  constructor({ name, modeConfig, plugin }: EditModeConstruction) {
+    super();
+    this.name = name;
+    this.modeConfig = { ...defaultModeConfig(), ...modeConfig };
+    this.curPlugin = plugin;
+  }
+
+  /** Sends a request to the canvas by way of the mode manager. */
+  protected request(eventName: string, data?: unknown): void {
+    this.emit(MESSAGE_TO_MANAGER, { eventName, data });
+  }
+
+  setSelected(elements: SceneElement[]): void {
+    this.selected = elements;
+  }
+  getSelected(): SceneElement[] {
+    return this.selected ?? [];
+  }
+  removeSelected(): void {
+    this.selected = [];
+  }
+
+  enter(): void {
+    this.selectScope = 'tempLayer';
+    this.setupPluginToManagerEvents();
+  }
+  finishCurMode(): void {}
+
+  setupPluginToManagerEvents(): void {
+    this.curPlugin?.on?.(MESSAGE_TO_MANAGER, (message: unknown) => this.emit(MESSAGE_TO_MANAGER, message));
+  }
+
+  onUpdateNormalMode(mode: string): void {
+    this.request('UPDATE_EDIT_MODE', { mode });
+  }
+
+  onDelete(): void {}
+  onEsc(options?: unknown): void {
+    this.curPlugin?.onEsc?.(options);
+  }
+  onDirection(_direction: unknown): void {}
+  onEnter(): void {}
+  onPaste(_data: unknown): void {}
+  onCopy(): unknown {
+    return '';
+  }
+  onCut(): unknown {
+    return '';
+  }
+  getCurModeEditDisplayId(): string | null {
+    return null;
+  }
+}
