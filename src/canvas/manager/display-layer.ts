@@ -62,17 +62,20 @@ export class DisplayLayerMixin {
   }
 
   commonActionToDisplay(this: QCanvas, element: SceneElement): void {
-    const { enableShowFill = true, ...config } = this.configManager.displayConfig;
+    const { enableShowFill = true, originLayerData: _layers, ...config } = this.configManager.displayConfig;
     element.interactive = true;
+    const isBitmap = element.type === DISPLAY_TYPE.BITMAP;
     const attributes: ElementRecord = {
       ...config,
       isFill: enableShowFill && !!element.isFill,
       layerColor: element.layerColor || config.layerColor,
       layerTag: element.layerTag || config.layerTag,
     };
-    const isBitmap = element.type === DISPLAY_TYPE.BITMAP;
     if (!isBitmap) attributes.enableFill = this.globalManager.enableFill;
-    element.parseJSON(attributes);
+    // Reading restyles the element: ten thousand of them are opened faster when nothing is read that is so already.
+    const present = element as unknown as ElementRecord;
+    const changes = Object.entries(attributes).filter(([key, value]) => key !== 'hoverColor' && present[key] !== value);
+    if (changes.length) element.parseJSON(Object.fromEntries(changes));
     if (!isBitmap && !element.hitArea && !(element.enableFill && element.isFill)) element.addHitArea?.();
     this.registerLayer(element.layerTag);
   }

@@ -1,4 +1,3 @@
-import type { PointLike } from '../geometry/point';
 import type { RectangleLike } from '../geometry/rectangle';
 import type { SceneNode } from '../scene';
 import type { ElementRecord, SceneElement } from '../tools/contracts';
@@ -9,10 +8,7 @@ import type { QCanvas } from './q-canvas';
  * Operations that lie above the canvas: loading files, masks and image tools, outlines. They are mixed into `QCanvas`
  * where they are built; the canvas itself calls a few of them, and does without where they are missing.
  */
-export interface ImageTools extends ResourceLoading, BitmapMasks, ImageProcessing, OutlineMaking {
-  /** The contour of a path element under a viewport point. */
-  getSubPathIndexByPoint?(point: PointLike, element: SceneElement, options?: { distThreshold?: number }): unknown;
-}
+export interface ImageTools extends ResourceLoading, BitmapMasks, ImageProcessing, OutlineMaking {}
 
 // ---- loading
 

@@ -5,8 +5,11 @@ import { CanvasSvgMixin } from '@/io/svg';
 import type { ElementRecord } from '../tools/contracts';
 import { applyMixins } from './apply-mixins';
 import { AttributesMixin } from './attributes';
+import { BatchCreateMixin } from './batch-create';
+import { BooleanOperationsMixin } from './boolean-operations';
 import { CanvasCore } from './canvas-core';
 import { CanvasEventsMixin } from './canvas-events';
+import { CentralAxisMixin } from './central-axis';
 import { DisplayLayerMixin } from './display-layer';
 import { DrawingOrderMixin } from './drawing-order';
 import { ElementsMixin } from './elements';
@@ -20,6 +23,8 @@ import { PasteMixin } from './paste';
 import { PluginManagerMixin } from './plugins';
 import { PointerEventsMixin } from './pointer-events';
 import { SelectionMixin } from './selection';
+import { SubPathPickingMixin } from './sub-path-picking';
+import { TextOutlinesMixin } from './text-outlines';
 import { ViewMixin } from './view';
 
 /**
@@ -81,6 +86,11 @@ const MIXINS = [
   ElementsMixin,
   GroupsMixin,
   AttributesMixin,
+  BooleanOperationsMixin,
+  TextOutlinesMixin,
+  BatchCreateMixin,
+  CentralAxisMixin,
+  SubPathPickingMixin,
 ];
 
 export interface QCanvas
@@ -103,6 +113,11 @@ export interface QCanvas
     ElementsMixin,
     GroupsMixin,
     AttributesMixin,
+    BooleanOperationsMixin,
+    TextOutlinesMixin,
+    BatchCreateMixin,
+    CentralAxisMixin,
+    SubPathPickingMixin,
     ImageTools {}
 
 applyMixins(QCanvas, MIXINS);
