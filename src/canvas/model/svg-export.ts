@@ -155,7 +155,10 @@ function fitStroke(d: string, attributes: SvgAttributes, options: SvgDataOptions
 
 /** The element as one path with fill and stroke, or as a group of a fill path and a stroke path. */
 export function exportAsSVGPath(element: CanvasElement, options: SvgDataOptions): SvgNode {
-  if (options.tryMergeFillAndStroke && !element.willExportSplitFillAndStroke()) {
+  // The mask of a stroke that lies outside would hide the fill, too.
+  const masksFill =
+    element.isFillStyleVisible() && element.isStrokeStyleVisible() && element.displayStyle?.stroke?.alignment === 1;
+  if (options.tryMergeFillAndStroke && !element.willExportSplitFillAndStroke() && !masksFill) {
     return exportAsSVGPathMergeOne(element, options);
   }
   const outline = element.toPathData({ useOutline: true });

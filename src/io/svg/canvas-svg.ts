@@ -190,7 +190,9 @@ async function drawSvg(canvas: QCanvas, options: SvgExportOptions, direct: boole
     });
     const url = URL.createObjectURL(new Blob([text], { type: 'image/svg+xml' }));
     try {
-      context.drawImage(await loadImg(url), 0, 0, picture.width, picture.height);
+      const image = await loadImg(url);
+      context.resetTransform();
+      context.drawImage(image, 0, 0, picture.width, picture.height);
     } finally {
       URL.revokeObjectURL(url);
     }
@@ -206,7 +208,8 @@ async function drawSvg(canvas: QCanvas, options: SvgExportOptions, direct: boole
       placeContext(context, frame, node);
       const { x, y, width, height } = obj.getLocalBounds();
       context.drawImage(shots.shoot(obj), x, y, width, height);
-    } else if (direct) {
+    } else if (direct && !usesDefinitions(node)) {
+      await flush();
       placeContext(context, frame, node);
       drawPath(context, node, obj, frame.viewScale);
     } else waiting.push(node);
@@ -214,6 +217,11 @@ async function drawSvg(canvas: QCanvas, options: SvgExportOptions, direct: boole
   for (const { obj, data } of elements) await draw(data, obj);
   await flush();
   return picture;
+}
+
+/** Gradients and masks exist in a document only. */
+function usesDefinitions({ attrs: { fill, stroke, mask } }: SvgNode): boolean {
+  return [fill, stroke, mask].some(value => String(value ?? '').startsWith('url('));
 }
 
 function placeContext(context: CanvasRenderingContext2D, { viewScale, viewBox }: SvgFrame, node: SvgNode): void {
@@ -225,15 +233,13 @@ function placeContext(context: CanvasRenderingContext2D, { viewScale, viewBox }:
 function drawPath(context: CanvasRenderingContext2D, node: SvgNode, obj: SceneElement, viewScale: number): void {
   const { d, fill, stroke, 'fill-rule': fillRule } = node.attrs as Record<string, string | undefined>;
   const outline = new Path2D(d ?? obj.toPathString());
-  // Gradients are defined in the document alone: what follows their reference is the colour to fall back on.
-  const color = (paint: string) => paint.replace(/^url\([^)]*\)\s*/, '');
   if (fill && fill !== 'none') {
-    context.fillStyle = color(fill);
+    context.fillStyle = fill;
     context.fill(outline, fillRule === 'evenodd' ? 'evenodd' : 'nonzero');
   }
   if (stroke && stroke !== 'none') {
     const { a, b } = context.getTransform();
-    context.strokeStyle = color(stroke);
+    context.strokeStyle = stroke;
     context.lineWidth = 1 / (Math.hypot(a, b) || viewScale);
     context.stroke(outline);
   }

@@ -72,7 +72,7 @@ describe('elements', () => {
     [1, 'outside', 2],
   ])('get a mask for a stroke aligned %d', (alignment, side, children) => {
     const defsChildren: SvgNode[] = [];
-    const element = print({ stroke: { alignment } });
+    const element = print({ stroke: { alignment }, fill: { visible: false } });
     const node = element.exportAsSVGPath({ tryMergeFillAndStroke: true, defsChildren });
     expect(defsChildren).toHaveLength(1);
     expect(defsChildren[0].attrs.id).toBe(`obj-${element.id}-stroke-mask-${side}`);
@@ -103,6 +103,13 @@ describe('elements', () => {
     expect(serializeSvg(options.defsChildren)).toContain(
       'gradientTransform="translate(0.5,0.5) rotate(90) translate(-0.5,-0.5)"><stop offset="0" stop-color="#000000">',
     );
+  });
+
+  it('keep their fill out of the mask of an outer stroke', () => {
+    const node = print({ stroke: { alignment: 1 } }).exportAsSVGPath({ tryMergeFillAndStroke: true });
+    const [fill, stroke] = node.children as SvgNode[];
+    expect(fill.attrs).not.toHaveProperty('mask');
+    expect(stroke.attrs).toHaveProperty('mask');
   });
 
   it('draw strokes wider than themselves along straight lines', () => {
