@@ -66,11 +66,16 @@ export class ComputationWorker {
   /** Settles with the answer, the failure or, at the latest, when the time is over. */
   async request({ method, payload }: ComputationRequest, killTime = KILL_TIME): Promise<unknown> {
     if (this.isEnded) throw new Error('worker error exit');
-    const timeoutMessage = 'function did not complete within allowed time';
     // Ids of our own: callers may reuse theirs while a request still runs.
-    const { id, reply } = this.requests.add({ timeout: killTime, timeoutMessage });
+    const { id, reply } = this.requests.add();
     this.child.send({ id, method, payload }, error => error && this.requests.reject(id, error));
-    return reply;
+    // A child that hangs would hold up every later request as well.
+    const timer = setTimeout(() => this.end(new Error('function did not complete within allowed time')), killTime);
+    try {
+      return await reply;
+    } finally {
+      clearTimeout(timer);
+    }
   }
 
   destroy(): void {

@@ -125,6 +125,8 @@ describe('smart fill', () => {
     expect(await Promise.all([1, 2, 3].map(value => fill('echo', { value })))).toEqual(
       [1, 2, 3].map(value => ({ value })),
     );
+    await expect(fill('fail')).rejects.toThrow('too large');
+    expect(await fill('pid')).toBe(first);
     await expect(fill('crash')).rejects.toThrow('worker error exit');
     const second = await fill('pid');
     expect(second).not.toBe(first);

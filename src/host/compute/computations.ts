@@ -1,6 +1,15 @@
 import { ComputationWorker, KILL_TIME, type ComputationRequest } from './computation-worker';
 
-type Span = <T>(name: string, attributes: object, run: () => Promise<T>) => Promise<T>;
+/** Begins a trace of a computation. */
+export type StartSpan = (options: { name: string; attributes: Record<string, string | number | boolean> }) => {
+  end(): void;
+};
+
+/** What of a request a trace can hold. */
+const attributesOf = (payload: object = {}) =>
+  Object.fromEntries(
+    Object.entries(payload).filter(([, value]) => ['string', 'number', 'boolean'].includes(typeof value)),
+  ) as Record<string, string | number | boolean>;
 
 /** Runs what pages want computed, each request in a child process that can be stopped at once. */
 export class Computations {
@@ -11,7 +20,7 @@ export class Computations {
 
   constructor(
     private readonly moduleFile: string,
-    private readonly span: Span = (_name, _attributes, run) => run(),
+    private readonly startSpan: StartSpan = () => ({ end: () => {} }),
   ) {}
 
   async run(request: ComputationRequest): Promise<unknown> {
@@ -20,17 +29,17 @@ export class Computations {
     const worker = new ComputationWorker('kvq-worker', this.moduleFile);
     this.latest.set(key, worker);
     this.all.add(worker);
+    const span = this.trace(method, payload);
     try {
-      return await this.span(`app:main:kvq:${method}:${payload?.action ?? ''}`, payload ?? {}, async () => {
-        console.log('=> KVQ_RPC START', request);
-        const result = await worker.request(request, payload?.killTime || KILL_TIME);
-        console.log('=> KVQ_RPC', result);
-        return result;
-      });
+      console.log('=> KVQ_RPC START', request);
+      const result = await worker.request(request, payload?.killTime || KILL_TIME);
+      console.log('=> KVQ_RPC', result);
+      return result;
     } catch (error) {
       console.error('=> KVQ_RPC error', error);
       throw error;
     } finally {
+      span.end();
       worker.destroy();
       this.all.delete(worker);
       if (this.latest.get(key) === worker) this.latest.delete(key);
@@ -59,18 +68,16 @@ export class Computations {
       this.smartFills.set(key, worker);
     }
     const current = worker;
+    const span = this.trace(method, payload);
     try {
-      return await this.span(`app:main:kvq:${method}:${action ?? ''}`, payload ?? {}, async () => {
-        const result = await current.request({ id, method, payload: { action, payload: record } });
-        console.log('=> SMART_FILL', result);
-        return result;
-      });
+      const result = await current.request({ id, method, payload: { action, payload: record } });
+      console.log('=> SMART_FILL', result);
+      return result;
     } catch (error) {
       console.error('=> SMART_FILL error', error);
-      // One that hangs would hold up every later request.
-      current.destroy();
       throw error;
     } finally {
+      span.end();
       if (shouldDestroy || !current.isAlive) {
         current.destroy();
         if (this.smartFills.get(key) === current) this.smartFills.delete(key);
@@ -97,6 +104,13 @@ export class Computations {
     this.all.forEach(worker => worker.destroy());
     this.smartFills.forEach(worker => worker.destroy());
     this.smartFills.clear();
+  }
+
+  private trace(method: string, payload: ComputationRequest['payload']) {
+    return this.startSpan({
+      name: `app:main:kvq:${method}:${payload?.action ?? ''}`,
+      attributes: attributesOf(payload),
+    });
   }
 
   private destroySmartFill(key: string): void {
