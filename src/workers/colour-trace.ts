@@ -70,10 +70,9 @@ function pathData({ curve }: Path): string {
   return text;
 }
 
-/** Traces a bitmap's outlines into one SVG document for each. `_threshold` has no effect on a ready bitmap. */
-export function findPath(
+/** The outlines of a bitmap as path data; those around less than `turdsize` pixels are left out. */
+export function traceOutlines(
   { w, h, data }: Pick<ColourBitmap, 'w' | 'h' | 'data'>,
-  _threshold: number,
   turdsize: number,
   alphamax: number,
 ): string[] {
@@ -93,9 +92,19 @@ export function findPath(
   });
   tracer._bmToPathlist();
   tracer._processPath();
-  return tracer._pathlist.map(
-    path =>
-      `<svg id="svg" version="1.1" width="${w}" height="${h}" xmlns="http://www.w3.org/2000/svg">` +
-      `<path d="${pathData(path)}" stroke="black" fill="none"/></svg>`,
+  return tracer._pathlist.map(pathData);
+}
+
+/** One SVG document for each outline. `_threshold` has no effect on a ready bitmap. */
+export function findPath(
+  bitmap: Pick<ColourBitmap, 'w' | 'h' | 'data'>,
+  _threshold: number,
+  turdsize: number,
+  alphamax: number,
+): string[] {
+  return traceOutlines(bitmap, turdsize, alphamax).map(
+    d =>
+      `<svg id="svg" version="1.1" width="${bitmap.w}" height="${bitmap.h}" xmlns="http://www.w3.org/2000/svg">` +
+      `<path d="${d}" stroke="black" fill="none"/></svg>`,
   );
 }

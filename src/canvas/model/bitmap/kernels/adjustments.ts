@@ -47,8 +47,7 @@ export function brightness(data: Pixels, width: number, height: number, value: n
 /** Stretches around the image's own mean gray, then around the middle. */
 export function contrast(data: Pixels, width: number, height: number, value: number): PixelImage {
   let sum = 0;
-  for (let i = 0; i < data.length; i += 4)
-    sum += Math.trunc(0.3 * data[i] + 0.59 * data[i + 1] + 0.11 * data[i + 2]);
+  for (let i = 0; i < data.length; i += 4) sum += Math.trunc(0.3 * data[i] + 0.59 * data[i + 1] + 0.11 * data[i + 2]);
   const mean = sum / (data.length / 4);
   const factor = (259 * (value + 255)) / (255 * (259 - value));
   const stretch = value >= 0 ? 1 / (1 - value / 255) - 1 : value / 255;

@@ -2,6 +2,7 @@ import { brightness, contrast, hueShift, invert, levels, saturation, sharpness, 
 import { binary, comic, sketch } from './drawing-effects';
 import { halftone } from './halftone';
 import type { PixelImage } from './pixels';
+import { dotScreen, emboss } from './screen-effects';
 
 export * from './adjustments';
 export * from './blur';
@@ -11,6 +12,7 @@ export * from './flood-clear';
 export * from './halftone';
 export * from './halftone-dots';
 export * from './pixels';
+export * from './screen-effects';
 
 /** Makes new pixels; only `binary` may write into the given ones. */
 export type Kernel = (data: Uint8ClampedArray, width: number, height: number, parameter: any) => PixelImage;
@@ -29,6 +31,8 @@ export const KERNELS: Record<string, Kernel> = {
   sketch,
   binary,
   halftone,
+  dot: dotScreen,
+  emboss,
 };
 
 export interface EffectStep {

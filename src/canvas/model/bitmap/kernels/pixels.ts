@@ -34,8 +34,7 @@ export function channelOf(
   read: (r: number, g: number, b: number, a: number) => number,
 ): Float64Array {
   const values = new Float64Array(data.length / 4);
-  for (let i = 0, p = 0; i < data.length; i += 4, p++)
-    values[p] = read(data[i], data[i + 1], data[i + 2], data[i + 3]);
+  for (let i = 0, p = 0; i < data.length; i += 4, p++) values[p] = read(data[i], data[i + 1], data[i + 2], data[i + 3]);
   return values;
 }
 

@@ -1,0 +1,719 @@
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import { DEFAULT_DISPLAY_CONFIG, DEFAULT_DISPLAY_STYLE } from '../../defaults';
+import { DISPLAY_EVENT, type DISPLAY_VIEW_TYPE } from '../../enums';
+import { Bounds } from '../../geometry/bounds';
+import { Matrix } from '../../geometry/matrix';
+import { PathData } from '../../geometry/path-data';
+import type { PointLike } from '../../geometry/point';
+import { Rectangle } from '../../geometry/rectangle';
+import { fitSizeTo } from '../../geometry/transforms';
+import { Picture, SceneNode, SpriteNode } from '../../scene';
+import { ImageDataSource } from '../core';
+import { deepCopy, isPlainRecord, mergeDeep } from '../deep-copy';
+import { ElementOf, type ElementRecord, type OutlineOptions, type StrokeDisplay } from '../element';
+import type { ElementConfig, QGraphic } from '../graphic';
+import { getOpaquePixelBounds } from '../image-routines';
+import { getImageSize, imageToDataURL, limitImage } from '../images';
+import { createDisplayByType } from '../kinds';
+import {
+  applyMaskRecord,
+  getMaskedContentRect,
+  getMaskObject,
+  getTextureResourceScale,
+  renderMaskedImageData,
+} from '../masks';
+import type { PathElement } from '../path-element';
+import { RectElement } from '../shapes';
+import { getSvgLength } from '../shapes/svg-lengths';
+import { createSurface, pixelsToSurface } from '../surface';
+import type { SvgDataOptions, SvgNode } from '../svg-hooks';
+import { isDescendantOf } from '../svg-import/node-tree';
+import { isLoaded, loadPicture } from './image-loading';
+import type { EffectStep, PixelImage } from './kernels';
+import { runSteps, traceVisibleOutline } from './picture-tasks';
+import {
+  DEFAULT_PROCESS_ATTRIBUTES,
+  getUpdateImageDataSetting,
+  pickValidChangedProcessAttrs,
+  type ProcessAttributes,
+  resolveUpdateProcessTypes,
+  splitEffects,
+  type UpdateType,
+} from './process-attributes';
+
+export type PictureSource = string | HTMLImageElement | HTMLCanvasElement;
+type Loaded = HTMLImageElement | HTMLCanvasElement;
+interface Size {
+  width: number;
+  height: number;
+}
+
+const isWaiting = (source: PictureSource): source is string | HTMLImageElement =>
+  typeof source === 'string' || (source instanceof HTMLImageElement && !isLoaded(source));
+
+const sizeOf = (width: unknown, height: unknown): Size | undefined =>
+  Number.isFinite(width) && Number.isFinite(height) ? { width: width as number, height: height as number } : undefined;
+
+/** A record's own word on how many pixels its picture has. */
+export function getOriginSizeFromJSON(record: ElementRecord = {}): Size | undefined {
+  const { originWidth, originHeight, width, height, scale } = record;
+  return sizeOf(originWidth, originHeight) ?? sizeOf(width! / scale?.x!, height! / scale?.y!);
+}
+
+/**
+ * A picture on the canvas. One unit of its own coordinates is one pixel of the picture as it was loaded, also when the
+ * device could only take a smaller copy. Adjustments always start from the loaded pixels. A mask cuts it out; the print
+ * view lays a fill and a stroke along the outline of what can be seen.
+ */
+export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttributes {
+  isFill = true;
+  grayValue!: number[];
+  sharpness!: number;
+  brightness!: number;
+  contrast!: number;
+  saturation!: number;
+  temperature!: number;
+  tone!: number;
+  colorInverted!: boolean;
+  filterList!: string[];
+  filterAttrsMap!: ProcessAttributes['filterAttrsMap'];
+  /** The picture's address in the cloud storage. */
+  currentUrl!: string;
+  updateProcessTypes: UpdateType[] = [];
+  /** Further channels of an imported TIFF. */
+  extraChannels: unknown = undefined;
+  modifyData: Record<string, unknown> = {};
+  /** Rises whenever the pixels, the mask or what is drawn of them change. */
+  graphicsUpdateId = -1;
+  config: ElementConfig = { ...DEFAULT_DISPLAY_CONFIG, originLayerData: {} };
+  outlinePath: string | undefined = undefined;
+  /** Settles when the picture that was given last has been loaded, or couldn't be. */
+  ready: Promise<void> = Promise.resolve();
+
+  /** As loaded, before any adjustment. */
+  #source: Loaded | null = null;
+  #originPixels: ImageData | null = null;
+  #originBase64: string | undefined;
+  #format = '';
+  #load = 0;
+  #effects: EffectStep[] = [];
+  #wanted: EffectStep[] | null = null;
+  #processing: Promise<void> | undefined;
+  #maskedPixels: ImageData | null = null;
+  #maskedBounds: Rectangle | null = null;
+  #outlining: Promise<void> | undefined;
+  /** Holds what is drawn over the picture: hover frame, fill and stroke. */
+  readonly #decoration = new SceneNode();
+  #hover: RectElement | null = null;
+  #fill: QGraphic | null = null;
+  #stroke: StrokeDisplay | null = null;
+
+  constructor(source: PictureSource, record: ElementRecord = {}) {
+    super(new Picture(null, 0, 0));
+    Object.assign(this, deepCopy(DEFAULT_PROCESS_ATTRIBUTES));
+    this.type = DISPLAY_TYPE.BITMAP;
+    this.interactive = true;
+    this.lockRatio = true;
+    this.displayStyle = deepCopy(DEFAULT_DISPLAY_STYLE);
+    if (this.displayStyle.stroke) this.displayStyle.stroke.visible = false;
+    this.overlay = this.#decoration;
+    this.#format = record.format ?? '';
+    if (typeof source === 'string') this.#originBase64 = source;
+
+    const size = getOriginSizeFromJSON(record);
+    if (isWaiting(source)) {
+      this.#setPicture(null, size ?? { width: 0, height: 0 });
+      this.ready = this.#loadFirst(source, size);
+    } else this.setupTexture(source, size);
+    super.parseJSON(record);
+    this.#readBitmapFields(record);
+    this.setImageAttrs(record);
+    if (this.#source) this.#finish(record.mask);
+    else if (record.mask) void this.ready.then(() => this.importMaskJSON(record.mask));
+  }
+
+  async #loadFirst(source: string | HTMLImageElement, size: Size | undefined): Promise<void> {
+    const load = ++this.#load;
+    try {
+      const image = await loadPicture(source);
+      if (load !== this.#load || this.destroyed) return;
+      this.setupTexture(image, size);
+      this.#finish(undefined);
+    } catch (error) {
+      if (load === this.#load) console.error(error);
+    }
+  }
+
+  /** A picture is there: shows it as the settings ask, through its mask. */
+  #finish(mask: ElementRecord | null | undefined): void {
+    this.updateProcessEffect(['imageData', 'filter']);
+    if (mask !== undefined) this.importMaskJSON(mask);
+    else this.updateMaskedCache();
+    this.shouldRedrawStroke = true;
+  }
+
+  override get viewType(): DISPLAY_VIEW_TYPE | undefined {
+    return this.config.viewType;
+  }
+
+  // ---- the picture
+
+  /** The picture as given, or encoded when it came as pixels. */
+  get originBase64(): string {
+    return (this.#originBase64 ??= this.#source ? imageToDataURL(this.#source, { format: this.#format }) : '');
+  }
+
+  get originTextureData(): ImageData | null {
+    return (this.#originPixels ??= this.#readPixels());
+  }
+
+  #readPixels(): ImageData | null {
+    const source = this.#source;
+    if (!source) return null;
+    const { width, height } = getImageSize(source);
+    if (!width || !height) return new ImageData(1, 1);
+    const context = createSurface(width, height).getContext('2d', { willReadFrequently: true })!;
+    context.drawImage(source, 0, 0);
+    return context.getImageData(0, 0, width, height);
+  }
+
+  /** Takes a picture that is ready; too large a one is kept smaller. */
+  setupTexture(source: Loaded, size: Size = getImageSize(source)): void {
+    this.#source = limitImage(source);
+    this.#originPixels = null;
+    this.#setPicture(this.#source, size);
+    this.graphicsUpdateId++;
+  }
+
+  #setPicture(resource: CanvasImageSource | null, { width, height }: Size): void {
+    const previous = this.picture;
+    this.picture = new Picture(resource, width, height);
+    previous?.destroy();
+    this.#updateHover();
+  }
+
+  /** The size in pixels that the picture stands for. */
+  updateTextureOriginSize(size: Size | undefined): void {
+    const { picture } = this;
+    if (size && picture && (size.width !== picture.width || size.height !== picture.height))
+      this.#setPicture(picture.resource as CanvasImageSource | null, size);
+  }
+
+  /** Reads the loaded pixels anew. */
+  updateOriginTexture(): void {
+    if (!this.#source) return;
+    this.#originPixels = null;
+    this.graphicsUpdateId++;
+    this.#renewOutline();
+  }
+
+  updateOriginBase64(canvas: HTMLCanvasElement): void {
+    this.#originBase64 = canvas.toDataURL('image/png');
+  }
+
+  /** Makes what is shown now the picture itself. */
+  updateOriginDatasource(): void {
+    const shown = this.getTextureImageSource();
+    if (!shown) return;
+    this.#source = shown;
+    this.#originBase64 = undefined;
+    this.#format = 'png';
+    this.updateOriginTexture();
+  }
+
+  getTextureImageSource(): Loaded | null {
+    return (this.picture?.resource as Loaded | null) ?? null;
+  }
+
+  get isResourceScaled(): boolean {
+    const { x, y } = getTextureResourceScale(this);
+    return x !== 1 || y !== 1;
+  }
+
+  /** Pixels per inch as placed. */
+  get dpi(): { dpiX: number; dpiY: number } {
+    return { dpiX: 25.4 / Math.abs(this.scale.x), dpiY: 25.4 / Math.abs(this.scale.y) };
+  }
+
+  // ---- record
+
+  override toJSON(container?: SceneNode | null, options: { texture?: boolean } = {}): ElementRecord {
+    const record = super.toJSON(container, options);
+    const { contentWidth, contentHeight } = this;
+    return {
+      base64: options.texture ? this.originBase64 : '',
+      ...record,
+      width: contentWidth * record.scale!.x,
+      height: contentHeight * record.scale!.y,
+      isFill: this.isFill,
+      filterList: [...this.filterList],
+      grayValue: [...this.grayValue],
+      sharpness: this.sharpness,
+      brightness: this.brightness,
+      contrast: this.contrast,
+      saturation: this.saturation,
+      temperature: this.temperature,
+      tone: this.tone,
+      colorInverted: this.colorInverted,
+      filterAttrsMap: deepCopy(this.filterAttrsMap),
+      mask: this.exportMaskJSON(this, options),
+      originWidth: contentWidth,
+      originHeight: contentHeight,
+      ...(this.extraChannels !== undefined && { extraChannels: deepCopy(this.extraChannels) }),
+      modifyData: deepCopy(this.modifyData),
+      currentUrl: this.currentUrl,
+      dpi: this.dpi,
+    };
+  }
+
+  override parseJSON(record: ElementRecord): void {
+    // An empty text stands in records that were written without the picture.
+    const isNew = Boolean(record.base64) && record.base64 !== this.#originBase64;
+    const size: Size = { width: record.width ?? this.width, height: record.height ?? this.height };
+    super.parseJSON(record);
+    this.#readBitmapFields(record);
+    this.setImageAttrs(record);
+    if (isNew) {
+      this.#setSize(size);
+      this.ready = this.#replacePicture(record, size);
+      return;
+    }
+    this.updateProcessEffect();
+    if ('mask' in record) this.importMaskJSON(record.mask);
+  }
+
+  #readBitmapFields(record: ElementRecord): void {
+    if (record.viewType !== undefined) this.config.viewType = record.viewType;
+    if (record.extraChannels !== undefined) this.extraChannels = deepCopy(record.extraChannels);
+    if (record.isFill !== undefined) this.isFill = record.isFill;
+    if (record.fill || record.viewType !== undefined) this.computeFillGraphics();
+  }
+
+  #setSize({ width, height }: Size): void {
+    if (width) this.width = width;
+    if (height) this.height = height;
+  }
+
+  /** The old picture stays until the new one is there; only the newest of several counts. */
+  async #replacePicture(record: ElementRecord, size: Size): Promise<void> {
+    const load = ++this.#load;
+    const { contentWidth, contentHeight } = this;
+    try {
+      const image = await loadPicture(record.base64);
+      if (load !== this.#load || this.destroyed) return;
+      this.#originBase64 = record.base64;
+      this.setupTexture(image, getOriginSizeFromJSON(record));
+      this.#setSize(size);
+      if (getMaskObject(this) && !('mask' in record)) this.adjustMask({ width: contentWidth, height: contentHeight });
+      this.#finish(record.mask);
+      await this.#processing;
+      this.#renewOutline();
+      this.emit(DISPLAY_EVENT.TEXTURE_UPDATED);
+    } catch (error) {
+      if (load === this.#load) console.error(error);
+    }
+  }
+
+  // ---- adjustments and effects
+
+  /** Takes over what a record changes, and notes what has to be done for it. */
+  setImageAttrs(record: ElementRecord, forceAll = false): void {
+    const changed = pickValidChangedProcessAttrs(record, this);
+    const types: UpdateType[] = forceAll ? ['imageData', 'filter'] : resolveUpdateProcessTypes(changed, this);
+    this.updateProcessTypes = [...new Set([...this.updateProcessTypes, ...types])];
+    for (const [name, value] of Object.entries(changed)) {
+      const current = (this as Record<string, any>)[name];
+      if (isPlainRecord(value) && isPlainRecord(current)) mergeDeep(current, value);
+      else (this as Record<string, any>)[name] = value;
+    }
+    if (isPlainRecord(record.modifyData)) this.modifyData = deepCopy(record.modifyData);
+    if (Object.keys(changed).length) this.graphicsUpdateId++;
+  }
+
+  updateProcessEffect(types: UpdateType[] = this.updateProcessTypes): void {
+    if (!this.#source) return;
+    if (types.includes('filter')) this.updateFilterList(splitEffects(this)[1]);
+    if (types.length) this.updateImageTexture(getUpdateImageDataSetting(this));
+    this.updateProcessTypes = [];
+  }
+
+  /** The effects that lie over the finished picture. */
+  updateFilterList(effects: EffectStep[]): void {
+    this.#effects = [];
+    for (const { type, params } of effects)
+      if (type === 'dot') this.dot();
+      else if (type === 'emboss') this.emboss(params as { strength?: number });
+  }
+
+  dot(): void {
+    this.#effects.push({ type: 'dot', params: { scale: 1, angle: 0 } });
+  }
+
+  emboss({ strength = 5 }: { strength?: number } = {}): void {
+    this.#effects.push({ type: 'emboss', params: { strength } });
+  }
+
+  hasShaderFilter(): boolean {
+    return this.#effects.length > 0;
+  }
+
+  /** Shows the loaded pixels after the given steps. Large pictures follow a little later. */
+  updateImageTexture(steps: EffectStep[]): void {
+    const all = [...steps, ...this.#effects];
+    if (!all.length) {
+      this.#wanted = null;
+      this.#show(this.#source!);
+      return;
+    }
+    if (this.#processing) {
+      // While a slider is moved, only its last place counts.
+      this.#wanted = all;
+      return;
+    }
+    const result = runSteps(this.originTextureData!, all);
+    if (result instanceof Promise)
+      this.#processing = this.#showLater(result, all).finally(() => (this.#processing = undefined));
+    else this.#showPixels(result);
+  }
+
+  async #showLater(first: Promise<PixelImage>, steps: EffectStep[]): Promise<void> {
+    const load = this.#load;
+    this.#wanted = steps;
+    let running = steps;
+    let result = first;
+    try {
+      for (;;) {
+        const pixels = await result;
+        if (this.destroyed || !this.#wanted) return;
+        if (this.#wanted === running && load === this.#load) {
+          this.#wanted = null;
+          this.#showPixels(pixels);
+          return;
+        }
+        running = this.#wanted;
+        result = Promise.resolve(runSteps(this.originTextureData!, running));
+      }
+    } catch (error) {
+      console.error('The picture could not be adjusted:', error);
+    }
+  }
+
+  #showPixels({ data, width, height }: PixelImage): void {
+    this.#show(pixelsToSurface(new ImageData(data as Uint8ClampedArray<ArrayBuffer>, width, height)));
+  }
+
+  #show(source: Loaded): void {
+    const { picture } = this;
+    if (picture && picture.resource !== source) this.#setPicture(source, picture);
+    this.graphicsUpdateId++;
+    if (this.#maskedPixels) this.updateMaskedCache();
+  }
+
+  // ---- mask
+
+  hasMask(): boolean {
+    return getMaskObject(this) !== null;
+  }
+
+  get isMaskEmbed(): boolean {
+    return isDescendantOf(this, getMaskObject(this));
+  }
+
+  get isMaskOverlap(): boolean {
+    const bounds = this.getMaskedLocalBounds();
+    return Boolean(bounds && bounds.width > 0 && bounds.height > 0);
+  }
+
+  importMaskJSON(record: ElementRecord | null | undefined): void {
+    applyMaskRecord(this, record);
+    this.updateMaskedCache();
+  }
+
+  exportMaskJSON(container: SceneNode = this, options?: Record<string, unknown>): ElementRecord | null {
+    return getMaskObject(this)?.toJSON(container, options) ?? null;
+  }
+
+  /** Keeps the mask on its place of the picture when another one has more or fewer pixels. */
+  adjustMask(previous: Size): void {
+    const mask = getMaskObject(this);
+    if (!mask || !previous.width || !previous.height) return;
+    const factor = { x: this.contentWidth / previous.width, y: this.contentHeight / previous.height };
+    mask.setFromMatrix(mask.localTransform.clone().scale(factor.x, factor.y));
+    this.updateMaskedCache();
+  }
+
+  updateMaskedCache(): void {
+    const source = this.getTextureImageSource();
+    if (this.hasMask()) {
+      const size = source && getImageSize(source);
+      if (!size?.width || !size.height) return;
+      this.calculateMaskedCache();
+    } else this.#maskedPixels = this.#maskedBounds = null;
+    this.#updateHover();
+    this.graphicsUpdateId++;
+    this.#renewOutline();
+  }
+
+  calculateMaskedCache(): void {
+    this.#maskedPixels = renderMaskedImageData(this);
+    const { x, y, width, height } = getOpaquePixelBounds(this.#maskedPixels);
+    const scale = getTextureResourceScale(this);
+    this.#maskedBounds = new Rectangle(x / scale.x, y / scale.y, width / scale.x, height / scale.y);
+  }
+
+  getMaskedImageData(): ImageData | null {
+    if (!this.#maskedPixels && this.hasMask()) this.calculateMaskedCache();
+    return this.#maskedPixels;
+  }
+
+  getMaskedLocalBounds(): Rectangle | null {
+    if (!this.#maskedBounds && this.hasMask()) this.calculateMaskedCache();
+    return this.#maskedBounds;
+  }
+
+  /** What shows through the mask, cut to its box. */
+  getMaskedImage(): HTMLCanvasElement | null {
+    const pixels = this.getMaskedImageData();
+    const bounds = this.getMaskedLocalBounds();
+    if (!pixels || !bounds) return null;
+    const { x, y } = getTextureResourceScale(this);
+    return pixelsToSurface(pixels, {
+      canvasSize: { width: bounds.width * x, height: bounds.height * y },
+      offset: { x: -bounds.x * x, y: -bounds.y * y },
+    });
+  }
+
+  // ---- bounds and hits
+
+  getTransformerBounds(): { transform: Matrix; localBounds: Rectangle } {
+    const transform = this.worldTransform;
+    const mask = this.isMaskEmbed ? getMaskObject(this) : null;
+    if (!mask) return { transform, localBounds: this.getLocalBounds() };
+    if (this.isMaskOverlap) return { transform, localBounds: this.getMaskedLocalBounds()!.clone() };
+    return { transform: mask.worldTransform, localBounds: mask.getLocalBounds() };
+  }
+
+  getRealBounds(bounds = new Bounds()): Bounds {
+    bounds.addRectangle(this.hasMask() ? getMaskedContentRect(this) : this.getBounds());
+    return bounds;
+  }
+
+  getStrokeRealBounds(): Bounds {
+    return this.strokeDisplay?.getStrokeRealBounds() ?? new Bounds();
+  }
+
+  /** Whether something can be seen at a point of the element's own coordinates. */
+  hitTest(point: PointLike): boolean {
+    const area = (this.hasMask() && this.getMaskedLocalBounds()) || this.getLocalBounds();
+    if (!area.contains(point.x, point.y)) return false;
+    const pixels = this.hasMask() ? this.getMaskedImageData() : this.originTextureData;
+    // Until it has loaded, a picture is hit anywhere: it can be moved already.
+    if (!pixels) return true;
+    const scale = getTextureResourceScale(this);
+    const x = Math.min(pixels.width - 1, Math.round(point.x * scale.x));
+    const y = Math.min(pixels.height - 1, Math.round(point.y * scale.y));
+    return pixels.data[(y * pixels.width + x) * 4 + 3] !== 0;
+  }
+
+  override containsPoint(point: PointLike): boolean {
+    return this.hitTest(point);
+  }
+
+  // ---- hover
+
+  #updateHover(): void {
+    this.#hover?.destroy();
+    this.#hover = null;
+  }
+
+  highlightBound(_event?: unknown): void {
+    if (!this.#hover) {
+      const { localBounds, transform } = this.getTransformerBounds();
+      const { x, y, width, height } = localBounds;
+      const frame = new RectElement();
+      frame.name = 'basicRect';
+      frame.interactive = false;
+      frame.parseJSON({ viewType: this.viewType, fill: { visible: false }, stroke: { visible: false } });
+      frame.originWidth = width;
+      frame.originHeight = height;
+      frame.isFill = false;
+      frame.draw();
+      const place = this.worldTransform.clone().invert().append(transform);
+      frame.setFromMatrix(place.append(new Matrix().translate(x, y)));
+      frame.highlightBound();
+      this.#hover = this.#decoration.addChildAt(frame, 0);
+    }
+    this.#hover.visible = true;
+    this.strokeDisplay?.highlightBound();
+  }
+
+  reset(): void {
+    if (this.#hover) this.#hover.visible = false;
+    this.strokeDisplay?.reset();
+  }
+
+  // ---- fill and stroke of the print view
+
+  override get strokeDisplay(): StrokeDisplay | null {
+    return this.#stroke?.destroyed ? null : (this.#stroke ?? null);
+  }
+  override set strokeDisplay(value: StrokeDisplay | null) {
+    if (this.#stroke && this.#stroke !== value) this.#stroke.removeFromParent();
+    this.#stroke = value;
+    if (value) this.#decoration.addChild(value);
+  }
+
+  override canRenderStrokeDisplay(): boolean {
+    return this.useStrokeDisplay && (this.isStrokeStyleVisible() || this.isFillStyleVisible());
+  }
+
+  override hasVisiblePaintArea(): boolean {
+    return true;
+  }
+
+  override _renderStrokeDisplay(): void {
+    const isShown = this.canRenderStrokeDisplay();
+    if (this.#fill) this.#fill.visible = isShown && this.isFillStyleVisible();
+    if (isShown && this.outlinePath === undefined) void this.prepareOutlinePath();
+    else super._renderStrokeDisplay();
+  }
+
+  /** Computes the outline unless that is already being done. */
+  prepareOutlinePath(): Promise<void> {
+    return (this.#outlining ??= this.updateOutlinePath().finally(() => (this.#outlining = undefined)));
+  }
+
+  async updateOutlinePath(): Promise<void> {
+    const pixels = this.hasMask() ? this.getMaskedImageData() : this.originTextureData;
+    if (!pixels) return;
+    const changed = this.graphicsUpdateId;
+    try {
+      const scale = getTextureResourceScale(this);
+      const path = await traceVisibleOutline(pixels);
+      if (this.destroyed) return;
+      this.outlinePath = new PathData()
+        .addString(path)
+        .transform(new Matrix().scale(1 / scale.x, 1 / scale.y))
+        .toString();
+    } catch (error) {
+      console.error('The outline of the picture could not be traced:', error);
+      this.outlinePath = '';
+    }
+    this.shouldRedrawStroke = true;
+    this.computeFillGraphics();
+    if (changed !== this.graphicsUpdateId && this.canRenderStrokeDisplay()) return this.updateOutlinePath();
+  }
+
+  #renewOutline(): void {
+    if (this.outlinePath !== undefined) void this.prepareOutlinePath();
+  }
+
+  getOutlinePathData(): PathData | undefined {
+    return this.outlinePath ? new PathData().addString(this.outlinePath) : undefined;
+  }
+
+  override toPathData(options: OutlineOptions = {}): PathData {
+    if (options.withMask) {
+      const { x, y, width, height } = this.getTransformerBounds().localBounds;
+      const path = new PathData();
+      path.rect(x, y, width, height);
+      return path;
+    }
+    return (options.useOutline && this.getOutlinePathData()) || super.toPathData(options);
+  }
+
+  computeFillGraphics(): void {
+    this.#fill?.destroy();
+    this.#fill = null;
+    if (!this.isFillStyleVisible()) return;
+    const shared = { viewType: this.viewType, fill: deepCopy(this.displayStyle?.fill), stroke: { visible: false } };
+    const dPath = this.toPathData({ useOutline: true }).toString();
+    const fill = createDisplayByType<PathElement>(DISPLAY_TYPE.PATH, { dPath, ...shared });
+    if (!fill) return;
+    fill.interactive = false;
+    this.#fill = this.#decoration.addChildAt(fill, this.#hover ? 1 : 0);
+  }
+
+  override async asyncRenderComputeTask(): Promise<void> {
+    await this.ready;
+    await this.#processing;
+    if (this.canRenderStrokeDisplay() && this.outlinePath === undefined) await this.prepareOutlinePath();
+    this.computeFillGraphics();
+  }
+
+  transformUpdate(): void {}
+
+  transformCommit(): void {
+    this.shouldRedrawStroke = true;
+  }
+
+  // ---- SVG
+
+  override getSVGData(options: SvgDataOptions = {}): SvgNode {
+    const node = super.getSVGData(options);
+    const bounds = this.hasMask() ? this.getMaskedLocalBounds() : null;
+    const masked = bounds && this.getMaskedImage();
+    const { x, y, width, height } = masked
+      ? bounds
+      : { x: 0, y: 0, width: this.contentWidth, height: this.contentHeight };
+    return {
+      ...node,
+      tag: 'image',
+      attrs: {
+        ...node.attrs,
+        ...{ x, y, width, height },
+        'xlink:href': new ImageDataSource(masked ?? this.originBase64),
+        'kvx:image': true,
+      },
+    };
+  }
+
+  override willExportAsSVGPath(): boolean {
+    return this.isPrintView;
+  }
+
+  override exportAsSVGPath(options: SvgDataOptions): SvgNode {
+    const image = this.getSVGData({ ...options, withFillStroke: false });
+    image.attrs.fill = 'none';
+    if (!this.isPrintView) return image;
+    return { tag: 'g', attrs: {}, children: [image, super.exportAsSVGPath(options)] };
+  }
+
+  /** Takes place and size of an image in an imported drawing. */
+  embedImage(image: SVGImageElement): void {
+    const read = (name: string) => (image.hasAttribute(name) ? getSvgLength(image, name) : undefined);
+    const width = read('width') ?? read('height') ?? 0;
+    const height = read('height') ?? read('width') ?? 0;
+    this.position.set(getSvgLength(image, 'x'), getSvgLength(image, 'y'));
+    const size = { width: this.contentWidth || width, height: this.contentHeight || height };
+    this.#setSize(fitSizeTo(size, { width, height }));
+  }
+
+  /** A bare node with all pixels that the picture has, for exports that must not lose any. */
+  cloneWithoutCompress(container?: SceneNode | null, { withMask = true } = {}): CanvasPicture {
+    const source = this.getTextureImageSource();
+    const size = source ? getImageSize(source) : { width: this.contentWidth, height: this.contentHeight };
+    const copy = new CanvasPicture(new Picture(source, this.contentWidth, this.contentHeight));
+    const frame = container ?? this.parent;
+    copy.parseJSON(super.toJSON(frame));
+    if (withMask) applyMaskRecord(copy, this.exportMaskJSON() ?? undefined);
+    const own = size.width / size.height;
+    const ratio = container === this ? own : this.width / this.height;
+    copy.width = ratio > own ? size.height * ratio : size.width;
+    copy.height = ratio < own ? size.width / ratio : size.height;
+    return copy;
+  }
+
+  override destroy(options?: unknown): void {
+    if (this.destroyed) return;
+    this.#load++;
+    this.#wanted = null;
+    const { picture } = this;
+    super.destroy(options);
+    picture?.destroy();
+    this.#source = this.#originPixels = this.#maskedPixels = null;
+  }
+}
+
+/** A picture with a record, and none of a bitmap's settings. */
+export class CanvasPicture extends ElementOf(SpriteNode) {}

@@ -1,0 +1,38 @@
+import { isImageDataURL } from '../images';
+
+/** Origins, besides the page's own, from which pictures may come: the user's cloud storage. The page fills it. */
+export const PICTURE_ORIGINS = new Set<string>();
+
+/** Records come from files and other people: a picture must not make the page ask any address they like. */
+export function isTrustedPicture(address: string): boolean {
+  if (isImageDataURL(address) || address.startsWith('blob:')) return true;
+  try {
+    const { protocol, origin } = new URL(address, document.baseURI);
+    return /^https?:$/.test(protocol) && (origin === location.origin || PICTURE_ORIGINS.has(origin));
+  } catch {
+    return false;
+  }
+}
+
+export function isLoaded(image: HTMLImageElement): boolean {
+  return image.complete && image.naturalWidth > 0;
+}
+
+/** The picture at an address, or an image element that is still loading, once its pixels are there. */
+export async function loadPicture(source: string | HTMLImageElement): Promise<HTMLImageElement> {
+  let image: HTMLImageElement;
+  if (typeof source === 'string') {
+    if (!isTrustedPicture(source)) throw new Error(`Pictures can't be loaded from ${source.slice(0, 100)}`);
+    image = new Image();
+    // Without it, the pixels of another origin can be shown but not read.
+    if (!source.startsWith('data:')) image.crossOrigin = 'anonymous';
+    image.src = source.trim();
+  } else image = source;
+  if (!isLoaded(image))
+    await new Promise<void>((resolve, reject) => {
+      image.addEventListener('load', () => resolve(), { once: true });
+      image.addEventListener('error', () => reject(new Error('The picture could not be loaded')), { once: true });
+      if (image.complete && !image.naturalWidth && image.src) reject(new Error('The picture could not be loaded'));
+    });
+  return image;
+}
