@@ -15,6 +15,7 @@ import type {
 } from '../contracts';
 import { calculateGroupOrientedBounds } from '../transformer/measure';
 import { Camera } from './camera';
+import { CapturePointMarker, type MarkerOptions } from './capture-point-marker';
 import { ViewportBackground, type BackgroundOptions, type LocalImageOptions } from './viewport-background';
 
 type HorizontalAlign = 'left' | 'center' | 'right';
@@ -38,6 +39,7 @@ export class CanvasViewport extends Camera implements CanvasViewportLike {
   readonly bgLayer: ViewportBackground;
   readonly displayLayer = new Container();
   readonly layerContainer = new Container();
+  readonly #marker = new CapturePointMarker(this);
   #worldPadding: Sides = { ...NO_PADDING };
 
   constructor(options: ViewportOptions) {
@@ -66,7 +68,7 @@ export class CanvasViewport extends Camera implements CanvasViewportLike {
     this.displayLayer.name = 'displayLayer';
     this.displayLayer.sortableChildren = true;
     this.layerContainer.addChild(this.displayLayer);
-    this.addChild(this.layerContainer);
+    this.addChild(this.layerContainer, this.#marker);
     this.setWorldPadding(options.worldPadding);
   }
 
@@ -356,8 +358,16 @@ export class CanvasViewport extends Camera implements CanvasViewportLike {
     return getDisplaysInRect(start, end, candidates, this);
   }
 
-  // Replaced by the capture-point marker's own module.
-  setupAssistantEle(_options: Record<string, unknown>): (confirm?: boolean) => void {
-    throw new Error('The capture-point marker has not been attached.');
+  /** Shows the marker and only the region it may reach; the answer restores what was, and picks the place if asked to. */
+  setupAssistantEle(options: MarkerOptions): (confirm?: boolean) => void {
+    const { mask, confirm, clearFn } = this.#marker.setup(this.worldWidth, this.worldHeight, options);
+    const covered = [this.getChildByName('AXIS_MASK'), options.gridInstance, this.bgLayer].filter(node => !!node);
+    const masks = covered.map(node => node.mask);
+    for (const node of covered) node.mask = mask;
+    return (confirmed = false) => {
+      covered.forEach((node, i) => (node.mask = masks[i]));
+      if (confirmed) confirm();
+      clearFn();
+    };
   }
 }

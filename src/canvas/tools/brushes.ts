@@ -1,0 +1,104 @@
+import type { PointLike } from '../geometry/point';
+import type { BitmapBrushToolsLike } from './contracts';
+
+export interface EraseStroke {
+  /** Width of the stroke in pixels. */
+  radius: number;
+  /** Along a curve through `controlPoint`; else a dot at the beginning. */
+  isCurveTo?: boolean;
+  beginPoint: PointLike;
+  controlPoint?: PointLike;
+  endPoint?: PointLike;
+}
+
+/** Crops and erases the pixels of a drawing surface; points are in its pixels. */
+export class BitmapBrushTools implements BitmapBrushToolsLike {
+  #canvas!: HTMLCanvasElement;
+  #context!: CanvasRenderingContext2D;
+
+  setOptions({ canvas, ctx }: { canvas: HTMLCanvasElement; ctx: CanvasRenderingContext2D }): void {
+    this.#canvas = canvas;
+    this.#context = ctx;
+  }
+
+  /** Keeps what lies inside a quadrilateral, in a surface of the size between its first and third corner. */
+  clip({
+    minLocalPoint: min,
+    rtLocalPoint: rightTop,
+    maxLocalPoint: max,
+    lbLocalPoint: leftBottom,
+  }: Parameters<BitmapBrushToolsLike['clip']>[0]): void {
+    const surface = this.#canvas;
+    const scratch = surface.ownerDocument.createElement('canvas');
+    scratch.width = Math.max(1, surface.width);
+    scratch.height = Math.max(1, surface.height);
+    const context = scratch.getContext('2d')!;
+    context.beginPath();
+    for (const { x, y } of [min, leftBottom, max, rightTop]) context.lineTo(x, y);
+    context.closePath();
+    context.clip();
+    context.drawImage(surface, 0, 0);
+
+    const width = Math.floor(max.x - min.x);
+    const height = Math.floor(max.y - min.y);
+    const empty = width < 1 || height < 1;
+    surface.width = empty ? 1 : width;
+    surface.height = empty ? 1 : height;
+    const { width: w, height: h } = surface;
+    this.#context.clearRect(0, 0, w, h);
+    this.#context.drawImage(scratch, Math.floor(min.x), Math.floor(min.y), w, h, 0, 0, w, h);
+  }
+
+  erasing({ radius, isCurveTo, beginPoint, controlPoint = beginPoint, endPoint = beginPoint }: EraseStroke): void {
+    const context = this.#context;
+    context.globalCompositeOperation = 'destination-out';
+    context.lineJoin = context.lineCap = 'round';
+    context.lineWidth = radius;
+    context.beginPath();
+    context.moveTo(beginPoint.x, beginPoint.y);
+    if (isCurveTo) context.quadraticCurveTo(controlPoint.x, controlPoint.y, endPoint.x, endPoint.y);
+    else context.lineTo(beginPoint.x + 0.01, beginPoint.y + 0.01);
+    context.stroke();
+    context.globalCompositeOperation = 'source-over';
+  }
+
+  magicSelect(point: PointLike, tolerance: number): void {
+    const { width, height } = this.#canvas;
+    const pixels = this.#context.getImageData(0, 0, width, height);
+    clearSimilar(pixels, Math.round(point.x), Math.round(point.y), tolerance);
+    this.#context.putImageData(pixels, 0, 0);
+  }
+}
+
+/** Makes the connected pixels transparent whose colour lies within the tolerance of the first one's. */
+export function clearSimilar(
+  { data, width, height }: Pick<ImageData, 'data' | 'width' | 'height'>,
+  x: number,
+  y: number,
+  tolerance: number,
+): void {
+  if (x < 0 || y < 0 || x >= width || y >= height) return;
+  const first = (y * width + x) * 4;
+  const [red, green, blue] = [data[first], data[first + 1], data[first + 2]];
+  const pending = [y * width + x];
+  data[first + 3] = 0;
+  const reach = (pixel: number) => {
+    const i = pixel * 4;
+    if (!data[i + 3]) return;
+    const near =
+      Math.abs(data[i] - red) < tolerance &&
+      Math.abs(data[i + 1] - green) < tolerance &&
+      Math.abs(data[i + 2] - blue) < tolerance;
+    if (!near) return;
+    data[i + 3] = 0;
+    pending.push(pixel);
+  };
+  while (pending.length) {
+    const pixel = pending.pop()!;
+    const column = pixel % width;
+    if (column > 0) reach(pixel - 1);
+    if (column < width - 1) reach(pixel + 1);
+    if (pixel >= width) reach(pixel - width);
+    if (pixel < width * (height - 1)) reach(pixel + width);
+  }
+}

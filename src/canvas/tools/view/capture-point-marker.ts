@@ -1,0 +1,108 @@
+import { ASSISTANT_EVENT } from '../../enums';
+import type { PointLike } from '../../geometry/point';
+import { GraphicsNode, Picture, SpriteNode, type SceneNode, type ScenePointerEvent } from '../../scene';
+import { isSinglePointer } from '../transformer/drag';
+
+export interface MarkerOptions {
+  width?: number;
+  height?: number;
+  x?: number;
+  y?: number;
+  color?: number;
+  alpha?: number;
+  /** Degrees. */
+  angle?: number;
+  /** Of the box from the pointer. */
+  offsetX?: number;
+  offsetY?: number;
+  showStar?: boolean;
+  icon?: { url: string; width?: number; height?: number; angle?: number; x?: number; y?: number };
+  limitBounds?: { topLeft: PointLike; bottomRight: PointLike };
+  gridInstance?: SceneNode | null;
+}
+
+const ARM = 5;
+
+/** A box that follows the pointer within bounds until a press picks its place, as for the spot that a camera shall take. */
+export class CapturePointMarker extends GraphicsNode {
+  readonly ele = new GraphicsNode();
+
+  constructor(private readonly viewport: SceneNode) {
+    super();
+  }
+
+  setup(worldWidth: number, worldHeight: number, options: MarkerOptions = {}) {
+    const { width = 100, height = 100, offsetX = 0, offsetY = 0, limitBounds } = options;
+    const { ele, viewport } = this;
+    ele.position.set(options.x ?? 0, options.y ?? 0);
+    ele
+      .clear()
+      .beginFill(options.color ?? 0xff, options.alpha ?? 1)
+      .drawRect(0, 0, width, height)
+      .endFill();
+    if (options.showStar ?? true)
+      ele
+        .lineStyle(1, 0xff0000)
+        .moveTo(-offsetX - ARM, -offsetY)
+        .lineTo(-offsetX + ARM, -offsetY)
+        .moveTo(-offsetX, -offsetY - ARM)
+        .lineTo(-offsetX, -offsetY + ARM)
+        .finishPath();
+    if (options.icon) this.#addIcon(options.icon);
+    ele.angle = options.angle ?? 0;
+    ele.interactive = true;
+    this.addChild(ele);
+
+    const { topLeft, bottomRight } = limitBounds ?? {
+      topLeft: { x: 0, y: 0 },
+      bottomRight: { x: worldWidth, y: worldHeight },
+    };
+    const mask = this.addChild(new GraphicsNode());
+    mask.beginFill(0xffffff).drawRect(topLeft.x, topLeft.y, bottomRight.x - topLeft.x, bottomRight.y - topLeft.y);
+
+    const follow = (event: ScenePointerEvent) => {
+      if (!isSinglePointer(event)) return;
+      const pointer = viewport.toLocal(event.global);
+      const wanted = { x: pointer.x + offsetX, y: pointer.y + offsetY };
+      const x = Math.min(Math.max(wanted.x, topLeft.x), bottomRight.x - width);
+      const y = Math.min(Math.max(wanted.y, topLeft.y), bottomRight.y - height);
+      ele.cursor = x !== wanted.x || y !== wanted.y ? 'none' : undefined;
+      ele.position.set(x, y);
+    };
+    const pick = (event: ScenePointerEvent) => {
+      if (!isSinglePointer(event)) return;
+      if (event.pointerType === 'touch') follow(event);
+      const { button, buttons } = event.originalEvent;
+      if (button !== 0 || buttons !== 1 || event.pointerType === 'pen') return;
+      event.stopPropagation();
+      stop();
+      confirm();
+    };
+    const stop = () => viewport.off('pointermove', follow).off('pointerdown', pick);
+    const confirm = () => viewport.emit(ASSISTANT_EVENT.GET_POSITION, { x: ele.x, y: ele.y });
+    viewport.on('pointermove', follow).on('pointerdown', pick);
+    const clearFn = () => {
+      stop();
+      ele.clear();
+      for (const child of ele.removeChildren()) child.destroy();
+      this.removeChild(ele);
+      mask.destroy();
+    };
+    return { clearFn, mask, confirm };
+  }
+
+  #addIcon({ url, width, height, angle = 0, x = 0, y = 0 }: NonNullable<MarkerOptions['icon']>): void {
+    const picture = new Picture(null, 0, 0);
+    const sprite = this.ele.addChild(new SpriteNode(picture));
+    sprite.angle = angle;
+    sprite.position.set(x, y);
+    const image = new Image();
+    image.onload = () => {
+      if (sprite.destroyed) return;
+      picture.update(image, image.naturalWidth, image.naturalHeight);
+      if (width) sprite.width = width;
+      if (height) sprite.height = height;
+    };
+    image.src = url;
+  }
+}
