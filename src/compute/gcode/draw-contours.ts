@@ -4,7 +4,8 @@ import type { Plotter } from './gcode-writer';
 
 /** Follows the contours by short ways; each pass over one begins where the last has ended. */
 export const drawContours = (plotter: Plotter, contours: Contour[], power: number, repeat: number): void => {
-  for (const { points, closed } of orderContours(contours)) {
+  const { x, y } = plotter.position;
+  for (const { points, closed } of orderContours(contours, x, y)) {
     const last = points.length - 2;
     plotter.travel(points[0]!, points[1]!);
     for (let pass = 0; pass < repeat; pass++) {

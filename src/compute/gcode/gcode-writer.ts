@@ -6,6 +6,8 @@ export interface Plotter {
   travel(x: number, y: number): void;
   /** In a straight line at working speed; power from 0 to 1000. */
   burn(x: number, y: number, power: number): void;
+  /** Where the drawing has got to, the machine's origin at first. */
+  readonly position: { x: number; y: number };
 }
 
 export const GCODE_HEADER = { id: -1, rm: 1, size: { w: 400, h: 300 }, keys: ['x', 'y'] };
@@ -18,6 +20,8 @@ export class GCodeWriter implements Plotter {
   private readonly letters: number[];
   /** What the machine knows, in thousandths; nothing before the first move. */
   private readonly known: number[];
+  /** Where the head stood before someone else's G-code. */
+  private before = { x: 0, y: 0 };
   private power = NaN;
   private feed = NaN;
   private speed = 0;
@@ -28,6 +32,11 @@ export class GCodeWriter implements Plotter {
   ) {
     this.letters = [...axes].map(letter => letter.charCodeAt(0));
     this.known = this.letters.map(() => NaN);
+  }
+
+  get position(): { x: number; y: number } {
+    const [x, y] = this.known;
+    return Number.isNaN(x! + y!) ? this.before : { x: x! / 1000, y: y! / 1000 };
   }
 
   setSpeed(millimetresPerMinute: number): void {
@@ -56,6 +65,7 @@ export class GCodeWriter implements Plotter {
     if (!text) return;
     this.switchOff();
     this.output.text(text.endsWith('\n') ? text : `${text}\n`);
+    this.before = this.position;
     this.known.fill(NaN);
     this.power = NaN;
     this.feed = NaN;

@@ -103,6 +103,10 @@ export class SurfacePlotter implements Plotter {
     private readonly projection: Projection,
   ) {}
 
+  get position(): { x: number; y: number } {
+    return { x: this.x || 0, y: this.y || 0 };
+  }
+
   travel(x: number, y: number): void {
     this.follow(x, y, (a, b, c) => this.writer.travel(a, b, c));
   }
