@@ -272,3 +272,7 @@ export const QRCODE_RECOGNITION_MODELS_PATH = 'common_models/qrcode_recognition_
 /** The list of running and past jobs, below the application data folder. */
 export const TASK_LIST_FILE = 'task/currentAndHistoryTask.json';
 export const TASK_HISTORY_LENGTH = 20;
+
+/** Key of page storage: the user has seen that an exported SVG holds no text. */
+export const EXPORT_SVG_NO_TEXT_TIPS = 'ExportSvgNoTextTips';
+export const KVX_PROJECT_EXT = '.kvx';

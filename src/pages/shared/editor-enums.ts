@@ -237,24 +237,24 @@ export const OperationEventName: Record<OperationEventType, string> = {
   BATCH: '批量',
 };
 
-export const defaultSettingParams = { rowsNumber: 1, rowsSpacing: 1, columnsNumber: 1, columnsSpacing: 1 } as const;
+/** How copies are arranged by default, spacings in millimetres. */
+export const defaultSettingParams = { rowsNumber: 1, rowsSpacing: 1, columnsNumber: 1, columnsSpacing: 1 };
 
-export interface BatchCanvasItem {
-  thumbnail: { data: string; isDirty: boolean };
-  variables: unknown[];
-  displays: unknown[];
-}
+/** Where the last step of a batch starts. Copy before changing. */
+export const defaultStepTreeData = {
+  stepThreeCanvasList: [] as BatchCanvasItem[],
+  currentId: '',
+  canvasType: ECanvasType.currentCanvas as ECanvasType,
+  settingParams: undefined as typeof defaultSettingParams | undefined,
+  tableDataVarList: {} as Record<string, any>,
+  canvasNum: 1,
+};
 
-export interface BatchStepTree {
-  canvases: BatchCanvasItem[];
-  canvasType: ECanvasType;
-  canvasCount: number;
-}
-
-export function createBatchStepTree(): BatchStepTree {
-  return { canvases: [], canvasType: ECanvasType.currentCanvas, canvasCount: 1 };
-}
-
-export function createBatchCanvasItem(): BatchCanvasItem {
-  return { thumbnail: { data: '', isDirty: true }, variables: [], displays: [] };
-}
+/** A canvas of a batch that nothing has been put on. Copy before changing. */
+export const defaultCanvasItemInfo = {
+  thumbnail: { id: '', data: '', dirty: true, timer: 0, promise: undefined as Promise<unknown> | undefined },
+  varList: {} as Record<string, any>,
+  canvasData: undefined as any,
+  currentCanvasDisplaysIds: [] as string[],
+};
+export type BatchCanvasItem = typeof defaultCanvasItemInfo;

@@ -23,7 +23,9 @@ export function registerMessageFrame(getWindow: RegisteredFrame['getWindow'], or
 
 /** Nothing for a sender that this page must not listen to. */
 export function classifySender(event: MessageEvent): MessageSender | undefined {
-  if (event.source === window || event.source === null) return 'view';
+  if (event.source === window) return 'view';
+  // An event that a script made has neither source nor origin; a frame that is gone still has its origin.
+  if (event.source === null && (event.origin === '' || event.origin === location.origin)) return 'view';
   if (event.origin === location.origin) return 'frame';
   for (const { getWindow, origin } of registeredFrames)
     if (event.source === getWindow() && event.origin === origin) return 'registered';

@@ -1,0 +1,3 @@
+export function isHTMLOrSVGElement(value: unknown): value is HTMLElement | SVGElement {
+  return value instanceof HTMLElement || value instanceof SVGElement;
+}

@@ -1,0 +1,2 @@
+export { GuideManager, type GuideManagerOptions } from './guide-manager';
+export * from './guide-step';
