@@ -323,3 +323,19 @@ it('tells about the computer', async () => {
   });
   expect(facts).toEqual({ total: true, memory: true, isWebGLSupported: true, fonts: true });
 });
+
+it('writes into the log of the host', async () => {
+  const log = await page.evaluate(async () => {
+    const { logger, fs } = HxApi;
+    logger.emit('info', 'a line of the page', { x: 1 });
+    const path = await logger.path();
+    const end = Date.now() + 5000;
+    while (!fs.readFileSync(path, 'utf8').includes('a line of the page') && Date.now() < end) {
+      await new Promise(done => setTimeout(done, 50));
+    }
+    return { text: fs.readFileSync(path, 'utf8'), size: await logger.size(), level: logger.getLevel() };
+  });
+  expect(log.text).toMatch(/^\[\d{4}-\d\d-\d\d \d\d:\d\d:\d\d\.\d+\].*project-web.*a line of the page/m);
+  expect(log.size).toBeGreaterThan(0);
+  expect(log.level).toBeTruthy();
+});
