@@ -3,6 +3,7 @@
  *
  * A page's entry calls `localization.setup()`, installs the result and `kvxUI`, and mounts its root component inside
  * `PageTemplate`. Colours, sizes and type come from `tokens.css`, icons from `icons/glyphs.ts`.
+ * Only a page that compiles templates while it runs installs `widget-library.ts` too, which holds all widgets.
  */
 export * from './form';
 export * from './icons';
@@ -15,5 +16,4 @@ export { kvxUI, registry } from './registry';
 export { palette, themeOverrides } from './theme';
 export * from './toolbar';
 export { labelText } from './translate';
-export { widgetLibrary } from './widget-library';
 export * from './widgets';

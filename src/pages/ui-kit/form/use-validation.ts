@@ -4,6 +4,9 @@ import type { InjectionKey } from 'vue';
 import { labelText } from '../translate';
 import type { FormRules, FormValues, FormWarnings, ValidityListener } from './types';
 
+// The form reports what is wrong itself.
+Schema.warning = () => {};
+
 type Register = (name: string, listener: ValidityListener) => () => void;
 
 const registerKey: InjectionKey<Register> = Symbol('form-item-register');

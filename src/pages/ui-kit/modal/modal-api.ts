@@ -1,5 +1,5 @@
 import { nanoid } from 'nanoid';
-import { nextTick, reactive, ref } from 'vue';
+import { markRaw, nextTick, reactive, ref } from 'vue';
 import type { DialogApi, ModalApi, ModalOptions, ModalPreset, ModalRecord } from './types';
 
 const LEAVE_TIME = 500;
@@ -37,6 +37,7 @@ export function createModalApi(): ModalApi {
   /** Lays the closing behaviour around the handlers that the options name. */
   function handlersFor(key: string, options: ModalOptions): ModalOptions {
     const wrapped: ModalOptions = { ...options };
+    if (typeof options.content === 'object') wrapped.content = markRaw(options.content);
     for (const name of ['onPositiveClick', 'onNegativeClick', 'onClose'] as const) {
       if (!(name in options)) continue;
       wrapped[name] = async event => {

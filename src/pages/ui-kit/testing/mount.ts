@@ -1,4 +1,4 @@
-import { createApp, h, nextTick, reactive } from 'vue';
+import { createApp, h, nextTick, shallowReactive } from 'vue';
 import type { Component, VNode } from 'vue';
 
 /** Mounts a component for a test; `set` changes its props, `find` gives the vnode of a component by name. */
@@ -9,7 +9,7 @@ export async function mount(
 ) {
   const root = document.createElement('div');
   document.body.appendChild(root);
-  const current = reactive({ ...props });
+  const current = shallowReactive({ ...props });
   const app = createApp({ render: () => h(component, { ...current }, slots as never) });
   app.mount(root);
   await nextTick();

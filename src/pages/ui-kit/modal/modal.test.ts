@@ -1,0 +1,143 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { h, nextTick } from 'vue';
+import { mount } from '../testing/mount';
+import FooterBar from './footer-bar.vue';
+import KvxModal from './kvx-modal.vue';
+import { isTransparent } from './mask-color';
+import { createModalApi, useKvxDialog, useKvxModal } from './modal-api';
+import ModalProvider from './modal-provider.vue';
+import { raiseWindow, registerWindow, stackedZIndex, unregisterWindow } from './stacking';
+import { clampToPage } from './use-window-position';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  document.body.innerHTML = '';
+});
+const $ = (selector: string) => document.querySelector<HTMLElement>(selector);
+
+describe('modals made by a call', () => {
+  it('opens a tick after its making and leaves the list after it has closed', async () => {
+    const api = createModalApi();
+    const record = api.create('card', { title: 'A' });
+    expect([record.show, record.maskClosable]).toEqual([false, true]);
+    await nextTick();
+    expect(record.show).toBe(true);
+    record.update({ title: 'B' });
+    expect(api.modalListRef.value[0].title).toBe('B');
+    api.destroy('unknown');
+    api.create('card');
+    api.destroyAll();
+    expect(api.modalListRef.value.map(({ show }) => show)).toEqual([false, false]);
+    await vi.advanceTimersByTimeAsync(500);
+    expect(api.modalListRef.value).toEqual([]);
+  });
+
+  it.each([
+    ['no handler', undefined, false],
+    ['another result', () => 1, false],
+    ['false', () => false, true],
+    ['a promise of false', async () => false, true],
+  ])('stays open after the positive button: %s', async (_name, onPositiveClick, stays) => {
+    const record = createModalApi().create('dialog', onPositiveClick ? { onPositiveClick } : {});
+    await nextTick();
+    await record.onPositiveClick!();
+    expect(record.show).toBe(stays);
+  });
+
+  it('closes by Escape and by the mask only where it may', async () => {
+    const api = createModalApi();
+    const record = api.create('dialog', { closeOnEsc: false, onMaskClick: () => undefined });
+    await nextTick();
+    await record.onEsc!();
+    expect(record.show).toBe(true);
+    await record.onMaskClick!();
+    expect(record.show).toBe(false);
+  });
+
+  it('is there for all code of the page once it is set up, with plain defaults', async () => {
+    const api = createModalApi();
+    expect(useKvxModal(api)).toBe(api);
+    const record = useKvxDialog().warning({ title: 'Delete?', negativeButtonProps: { disabled: true } });
+    expect(record).toMatchObject({ type: 'warning', negativeButtonProps: { ghost: false, disabled: true } });
+    await mount(ModalProvider, { api }, { default: () => h('p', 'page') });
+    await vi.advanceTimersByTimeAsync(50);
+    expect($('.n-dialog')?.textContent).toContain('Delete?');
+  });
+});
+
+describe('card', () => {
+  const open = (props: Record<string, unknown>, slots = {}) =>
+    mount(KvxModal, { show: true, ...props }, { default: () => 'Text', ...slots });
+
+  it('has a header only with something to put in it', async () => {
+    await open({ closable: true });
+    expect([$('.kvx-modal__header'), $('.kvx-modal__close')]).toEqual([null, null]);
+    document.body.innerHTML = '';
+    const close = vi.fn();
+    await open({ title: 'Export', closable: true, onClose: close });
+    $('.kvx-modal__close')!.click();
+    expect(close).toHaveBeenCalledTimes(1);
+  });
+
+  it('prefers its buttons to the footer slot, unless told otherwise', async () => {
+    const footer = () => h('i', { class: 'own-footer' });
+    await open({ footer: [{ label: 'OK' }] }, { footer });
+    expect([Boolean($('.kvx-footer-bar')), Boolean($('.own-footer'))]).toEqual([true, false]);
+    document.body.innerHTML = '';
+    await open({ footer: [{ label: 'OK' }], footerCustomize: true }, { footer });
+    expect([Boolean($('.kvx-footer-bar')), Boolean($('.own-footer'))]).toEqual([false, true]);
+    document.body.innerHTML = '';
+    await open({ preset: 'dialog', title: 'Ask', footer: [{ label: 'OK' }] });
+    expect($('.kvx-footer-bar')).toBeNull();
+  });
+
+  it('hears of Escape while it is the top window', async () => {
+    const esc = vi.fn();
+    await open({ title: 'A', onEsc: esc });
+    const press = (key: string) => document.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+    press('a');
+    press('Escape');
+    expect(esc).toHaveBeenCalledTimes(1);
+  });
+});
+
+it('puts the footer buttons into two groups and leaves hidden ones out', async () => {
+  const footer = [{ label: 'OK' }, { label: 'Help', position: 'left' }, { label: 'No', hidden: true }];
+  const groups = async (footerType?: string) => {
+    const { root } = await mount(FooterBar, { footer, footerType });
+    return [...root.querySelectorAll('.kvx-footer-bar__group')].map(group => group.textContent?.trim());
+  };
+  expect(await groups()).toEqual(['Help', 'OK']);
+  expect(await groups('center')).toEqual(['HelpOK']);
+});
+
+it.each([
+  ['Transparent', true],
+  ['rgba(0, 0, 0, 0)', true],
+  ['rgba(0, 0, 0, 0.5)', false],
+  ['rgb(0, 0, 0)', false],
+  ['rgba(0, 0, 0)', false],
+  ['hsla(0, 0%, 0%, 0%)', true],
+  ['#12345600', true],
+  ['#123400', false],
+])('mask colour %s transparent: %s', (color, expected) => expect(isTransparent(color)).toBe(expected));
+
+it('lifts the window pressed last above one of the same height', () => {
+  registerWindow('a', 10);
+  registerWindow('b', 10);
+  registerWindow('c', 5);
+  raiseWindow('a');
+  expect(['a', 'c', 'b'].map(stackedZIndex)).toEqual([11, 10, 5]);
+  for (const id of 'abc') unregisterWindow(id);
+  expect(stackedZIndex('a')).toBeUndefined();
+});
+
+it.each([
+  [-20, 200, 0],
+  [950, 200, 800],
+  [0, 1200, -200],
+])('keeps a window at %i with a width of %i on the page: %i', (at, size, expected) =>
+  expect(clampToPage(at, 0, 1000, size)).toBe(expected),
+);
