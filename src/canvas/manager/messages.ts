@@ -110,7 +110,7 @@ const HANDLERS: Record<string, Handler> = {
     canvas.removeElements(objs, needRecord, needEmit, rest);
   },
   [OBJECT_ACTION.HIT_PATH_ON_POINT]: (canvas, { ele, point, distThreshold }) => ({
-    result: ele && point ? canvas.getSubPathIndexByPoint?.(point, ele, { distThreshold }) : null,
+    result: ele && point ? canvas.getSubPathIndexByPoint(point, ele, { distThreshold }) : null,
   }),
   [OBJECT_ACTION.REFRESH_DISPLAYS_ATTR]: (canvas, { displays, attrs }) => canvas.refreshDisplaysAttr(displays, attrs),
   [OBJECT_ACTION.GET_DISPLAY_DPATH]: (canvas, { displays, relativeEle = canvas.viewport, options }) => ({

@@ -71,6 +71,8 @@ const MIXINS = [
   OperationStackMixin,
   PointerEventsMixin,
   CanvasEventsMixin,
+  CentralAxisMixin,
+  BatchCreateMixin,
   CanvasExportMixin,
   CanvasShotsMixin,
   CanvasSvgMixin,
@@ -88,8 +90,6 @@ const MIXINS = [
   AttributesMixin,
   BooleanOperationsMixin,
   TextOutlinesMixin,
-  BatchCreateMixin,
-  CentralAxisMixin,
   SubPathPickingMixin,
 ];
 
@@ -98,6 +98,8 @@ export interface QCanvas
     OperationStackMixin,
     PointerEventsMixin,
     CanvasEventsMixin,
+    CentralAxisMixin,
+    BatchCreateMixin,
     CanvasExportMixin,
     CanvasShotsMixin,
     CanvasSvgMixin,
@@ -115,8 +117,6 @@ export interface QCanvas
     AttributesMixin,
     BooleanOperationsMixin,
     TextOutlinesMixin,
-    BatchCreateMixin,
-    CentralAxisMixin,
     SubPathPickingMixin,
     ImageTools {}
 
