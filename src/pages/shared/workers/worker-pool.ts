@@ -41,8 +41,10 @@ export class WorkerPool {
     const create = this.WorkerClass;
     if (!create) return Promise.reject(new Error('WorkerClass is not defined'));
     return new Promise<Result>((resolve, reject) => {
-      while (this.workers.busyness.length + this.workers.idle.length < this.maxWorkersSize)
-        this.workers.idle.push({ pid: crypto.randomUUID(), worker: create() });
+      // Starting a worker is dear: no more of them than there are tasks.
+      const { busyness, idle } = this.workers;
+      if (idle.length === 0 && busyness.length < this.maxWorkersSize)
+        idle.push({ pid: crypto.randomUUID(), worker: create() });
       this.tasks.push({ ...request, resolve, reject });
       this.runNext();
     });
