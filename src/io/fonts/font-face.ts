@@ -32,6 +32,8 @@ export interface FontFileFace {
   hasGlyph(codePoint: number): boolean;
   /** The glyph of a code point; of one that the face lacks, its "missing" sign. */
   glyph(codePoint: number): FaceGlyph | undefined;
+  /** One drawing for a letter with marks or an emoji of several parts; the face must have all of them. */
+  cluster?(text: string): FaceGlyph | undefined;
 }
 
 /** The English text, else the first one that isn't empty. */

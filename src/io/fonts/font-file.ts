@@ -25,15 +25,41 @@ const LETTERS: Record<string, string> = {
   closePath: 'Z',
 };
 
+function outlineOf({ path }: Fontkit.Glyph, scale: number, x = 0, y = 0): string {
+  return path.commands
+    .map(({ command, args }) => {
+      const numbers = (args as number[]).map((value, i) =>
+        pathNumber(i % 2 ? -(value + y) * scale : (value + x) * scale),
+      );
+      return LETTERS[command] + numbers.join(' ');
+    })
+    .join('');
+}
+
+/** Several glyphs as the font places them on each other. */
+function clusterGlyph({ glyphs, positions, advanceWidth, bbox }: Fontkit.GlyphRun, first: FaceGlyph): FaceGlyph {
+  return {
+    outline(scale) {
+      let pen = 0;
+      return glyphs
+        .map((glyph, i) => {
+          const { xOffset, yOffset, xAdvance } = positions[i];
+          const path = outlineOf(glyph, scale, pen + xOffset, yOffset);
+          pen += xAdvance;
+          return path;
+        })
+        .join('');
+    },
+    metrics: () => ({ ...first.metrics(), advanceWidth }),
+    bbox: Number.isFinite(bbox.minX)
+      ? { minX: bbox.minX, minY: bbox.minY, maxX: bbox.maxX, maxY: bbox.maxY }
+      : first.bbox,
+  };
+}
+
 function faceGlyph(glyph: Fontkit.Glyph): FaceGlyph {
   return {
-    outline: scale =>
-      glyph.path.commands
-        .map(({ command, args }) => {
-          const numbers = (args as number[]).map((value, i) => pathNumber(i % 2 ? -value * scale : value * scale));
-          return LETTERS[command] + numbers.join(' ');
-        })
-        .join(''),
+    outline: scale => outlineOf(glyph, scale),
     metrics: () => (glyph as unknown as { _getMetrics(): ReturnType<FaceGlyph['metrics']> })._getMetrics(),
     get bbox() {
       // An empty outline has an infinite box, which JSON can't hold.
@@ -93,6 +119,12 @@ function faceOf(font: FontkitFont, instance?: { names: LocalNames; settings: Rec
     codePoints: () => font.characterSet,
     hasGlyph: codePoint => font.hasGlyphForCodePoint(codePoint),
     glyph: codePoint => faceGlyph(drawing().glyphForCodePoint(codePoint)),
+    cluster(text) {
+      const run = drawing().layout(text);
+      return run.glyphs.length && run.glyphs.every(({ id }) => id)
+        ? clusterGlyph(run, faceGlyph(run.glyphs[0]))
+        : undefined;
+    },
   };
 }
 

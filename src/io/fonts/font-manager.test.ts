@@ -84,6 +84,16 @@ describe('FontManager', () => {
     expect(glyphData['\u{13000}'].advanceWidth).toBe(13.5001);
   });
 
+  it('draws letters with their marks, composed or not', async () => {
+    const text = 'e\u0301\u00e9q\u0301q';
+    await fonts.preloadTextGlyphs({ ...lato, text });
+    const { glyphData } = fonts.getTextGlyphsSync({ ...lato, text });
+    expect(glyphData['e\u0301']).toEqual(glyphData['\u00e9']);
+    expect(glyphData['q\u0301'].dPath.length).toBeGreaterThan(glyphData.q.dPath.length);
+    expect(glyphData['q\u0301'].bbox.maxY).toBeGreaterThan(glyphData.q.bbox.maxY);
+    expect(glyphData['q\u0301'].advanceWidth).toBeCloseTo(glyphData.q.advanceWidth);
+  });
+
   it.each([
     ['Foo, Lato', 'normal', 'normal', 'build-in/Regular'],
     ['"Lato"', '700', 'italic', 'build-in/Bold Italic'],

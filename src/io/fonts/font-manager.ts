@@ -7,7 +7,7 @@ import { englishName, type FontFileFace } from './font-face';
 import { readFontFile } from './font-file';
 import { FontCollections, iterateFonts } from './font-collections';
 import { readFontList } from './font-list-reader';
-import { readFontInfo, readGlyph, replacementGlyph, scaleFontInfo, scaleGlyph } from './glyph-data';
+import { codePointsOf, readFontInfo, readGlyph, replacementGlyph, scaleFontInfo, scaleGlyph } from './glyph-data';
 import { ParsedFontCache } from './parsed-font-cache';
 import { PLATFORM_FALLBACKS } from './platform-fallbacks';
 import { getTextFontAttrs, toFontData, toTextFontAttrs } from './text-font-attributes';
@@ -27,6 +27,13 @@ export interface TextGlyphsRequest extends TextFontAttrs {
   text: string;
   /** Millimetres; one em of the text layout when absent. */
   fontSize?: number;
+}
+
+interface FoundGlyph {
+  font: FontData;
+  glyph: GlyphData;
+  /** False for a font's sign of a missing character. */
+  has: boolean;
 }
 
 /** The size at which glyphs are kept; others are scaled from it. */
@@ -223,22 +230,26 @@ export class FontManager {
     }
   }
 
-  async #findGlyph(
-    font: FontData,
-    character: string,
-  ): Promise<{ font: FontData; glyph: GlyphData; has: boolean } | undefined> {
-    const codePoint = character.codePointAt(0)!;
-    let missingSign: { font: FontData; glyph: GlyphData; has: boolean } | undefined;
+  /** Where no font has all parts of a character, the first part alone stands for it. */
+  async #findGlyph(font: FontData, character: string): Promise<FoundGlyph | undefined> {
+    const parts = codePointsOf(character);
+    const found = await this.#findParts(font, character, parts);
+    if (found?.has || parts.length < 2) return found;
+    return (await this.#findParts(font, String.fromCodePoint(parts[0]), parts.slice(0, 1))) ?? found;
+  }
+
+  async #findParts(font: FontData, character: string, parts: number[]): Promise<FoundGlyph | undefined> {
+    let missingSign: FoundGlyph | undefined;
     for (const candidate of this.fontsForSearchGlyph(font))
       try {
         const record = this.getFont(toTextFontAttrs(candidate));
-        if (record?.characterSet.length && !rangesHave(record.characterSet, codePoint)) continue;
+        if (record?.characterSet.length && !parts.every(part => rangesHave(record.characterSet, part))) continue;
         if (candidate.source === FontSource.SYSTEM && !record) continue;
         const face = await this.resolveFont(candidate);
         if (!face) continue;
         if (record && !record.characterSet.length) record.characterSet = toRanges(face.codePoints());
-        const has = face.hasGlyph(codePoint);
-        const glyph = readGlyph(face, codePoint, CACHED_SIZE);
+        const has = parts.every(part => face.hasGlyph(part));
+        const glyph = readGlyph(face, character, CACHED_SIZE);
         if (!glyph) {
           console.warn('ignore empty glyphData  for', character, candidate);
           continue;
@@ -283,7 +294,7 @@ export class FontManager {
   #glyphSync(font: FontData, character: string): GlyphData | undefined {
     const known = this.#charToGlyph.get(`${character}|${fontKey(font)}`);
     if (known) return this.#glyphs.get(known);
-    const codePoint = character.codePointAt(0)!;
+    const parts = codePointsOf(character);
     let missingSign: GlyphData | undefined;
     for (const candidate of this.fontsForSearchGlyph(font)) {
       const face = this._getCachedFont(candidate);
@@ -291,9 +302,9 @@ export class FontManager {
       const glyphKey = `${character}|${fontKey(candidate)}`;
       const cached = this.#glyphs.get(glyphKey);
       if (cached) return cached;
-      const glyph = readGlyph(face, codePoint, CACHED_SIZE);
+      const glyph = readGlyph(face, character, CACHED_SIZE);
       if (!glyph) continue;
-      if (face.hasGlyph(codePoint)) {
+      if (parts.every(part => face.hasGlyph(part))) {
         this.#glyphs.set(glyphKey, glyph);
         return glyph;
       }

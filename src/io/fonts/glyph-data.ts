@@ -1,9 +1,18 @@
 import type { FontFileFace } from './font-face';
 import type { FontInfo, GlyphData } from './types';
 
-/** The glyph of a code point at a size, all lengths in the unit of the size. */
-export function readGlyph(face: FontFileFace, codePoint: number, size: number): GlyphData | undefined {
-  const glyph = face.glyph(codePoint);
+/** The parts of a character that a font must have: joiners and variation selectors only tell how to draw them. */
+export function codePointsOf(character: string): number[] {
+  const parts = Array.from(character.normalize('NFC'), part => part.codePointAt(0)!);
+  const drawn = parts.filter(part => part !== 0x200d && part !== 0xfe0e && part !== 0xfe0f);
+  return drawn.length ? drawn : parts;
+}
+
+/** The glyph of a character at a size, all lengths in the unit of the size. */
+export function readGlyph(face: FontFileFace, character: string, size: number): GlyphData | undefined {
+  const parts = codePointsOf(character);
+  const isWhole = parts.length > 1 && parts.every(part => face.hasGlyph(part));
+  const glyph = (isWhole && face.cluster?.(character.normalize('NFC'))) || face.glyph(parts[0]);
   if (!glyph) return undefined;
   const scale = size / face.unitsPerEm;
   const { bbox } = glyph;

@@ -25,12 +25,12 @@ import {
 import type { PathElement } from '../path-element';
 import { RectElement } from '../shapes';
 import { getSvgLength } from '../shapes/svg-lengths';
-import { createSurface, pixelsToSurface } from '../surface';
+import { createSurface, imageToSurface, pixelsToSurface } from '../surface';
 import type { SvgDataOptions, SvgNode } from '../svg-hooks';
 import { isDescendantOf } from '../svg-import/node-tree';
 import { isLoaded, loadPicture } from './image-loading';
-import type { EffectStep, PixelImage } from './kernels';
-import { runSteps, traceVisibleOutline } from './picture-tasks';
+import { applySteps, type EffectStep } from './kernels';
+import { runStepsInWorker, SMALL_PICTURE, traceVisibleOutline } from './picture-tasks';
 import {
   DEFAULT_PROCESS_ATTRIBUTES,
   getUpdateImageDataSetting,
@@ -42,7 +42,7 @@ import {
 } from './process-attributes';
 
 export type PictureSource = string | HTMLImageElement | HTMLCanvasElement;
-type Loaded = HTMLImageElement | HTMLCanvasElement;
+type Loaded = HTMLImageElement | HTMLCanvasElement | ImageBitmap;
 interface Size {
   width: number;
   height: number;
@@ -53,6 +53,22 @@ const isWaiting = (source: PictureSource): source is string | HTMLImageElement =
 
 const sizeOf = (width: unknown, height: unknown): Size | undefined =>
   Number.isFinite(width) && Number.isFinite(height) ? { width: width as number, height: height as number } : undefined;
+
+function encode(source: Loaded, format: string): string {
+  return imageToDataURL(source instanceof ImageBitmap ? imageToSurface(source) : source, { format });
+}
+
+/** The pixels of a picture; with a maximum, those of a smaller copy when it has more. */
+function readPixels(source: Loaded, most = Infinity): ImageData {
+  const size = getImageSize(source);
+  if (!size.width || !size.height) return new ImageData(1, 1);
+  const scale = Math.min(1, Math.sqrt(most / (size.width * size.height)));
+  const width = Math.max(1, Math.round(size.width * scale));
+  const height = Math.max(1, Math.round(size.height * scale));
+  const context = createSurface(width, height).getContext('2d', { willReadFrequently: true })!;
+  context.drawImage(source, 0, 0, width, height);
+  return context.getImageData(0, 0, width, height);
+}
 
 /** A record's own word on how many pixels its picture has. */
 export function getOriginSizeFromJSON(record: ElementRecord = {}): Size | undefined {
@@ -93,6 +109,7 @@ export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttri
   /** As loaded, before any adjustment. */
   #source: Loaded | null = null;
   #originPixels: ImageData | null = null;
+  #hitPixels: ImageData | null = null;
   #originBase64: string | undefined;
   #format = '';
   #load = 0;
@@ -160,27 +177,17 @@ export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttri
 
   /** The picture as given, or encoded when it came as pixels. */
   get originBase64(): string {
-    return (this.#originBase64 ??= this.#source ? imageToDataURL(this.#source, { format: this.#format }) : '');
+    return (this.#originBase64 ??= this.#source ? encode(this.#source, this.#format) : '');
   }
 
   get originTextureData(): ImageData | null {
-    return (this.#originPixels ??= this.#readPixels());
-  }
-
-  #readPixels(): ImageData | null {
-    const source = this.#source;
-    if (!source) return null;
-    const { width, height } = getImageSize(source);
-    if (!width || !height) return new ImageData(1, 1);
-    const context = createSurface(width, height).getContext('2d', { willReadFrequently: true })!;
-    context.drawImage(source, 0, 0);
-    return context.getImageData(0, 0, width, height);
+    return (this.#originPixels ??= this.#source && readPixels(this.#source));
   }
 
   /** Takes a picture that is ready; too large a one is kept smaller. */
   setupTexture(source: Loaded, size: Size = getImageSize(source)): void {
     this.#source = limitImage(source);
-    this.#originPixels = null;
+    this.#originPixels = this.#hitPixels = null;
     this.#setPicture(this.#source, size);
     this.graphicsUpdateId++;
   }
@@ -202,7 +209,7 @@ export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttri
   /** Reads the loaded pixels anew. */
   updateOriginTexture(): void {
     if (!this.#source) return;
-    this.#originPixels = null;
+    this.#originPixels = this.#hitPixels = null;
     this.graphicsUpdateId++;
     this.#renewOutline();
   }
@@ -360,46 +367,34 @@ export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttri
   /** Shows the loaded pixels after the given steps. Large pictures follow a little later. */
   updateImageTexture(steps: EffectStep[]): void {
     const all = [...steps, ...this.#effects];
-    if (!all.length) {
-      this.#wanted = null;
-      this.#show(this.#source!);
-      return;
-    }
-    if (this.#processing) {
-      // While a slider is moved, only its last place counts.
+    const source = this.#source!;
+    const { width, height } = getImageSize(source);
+    // While a slider is moved, only its last place counts.
+    this.#wanted = null;
+    if (!all.length) this.#show(source);
+    else if (width * height <= SMALL_PICTURE) {
+      const { data } = applySteps(this.originTextureData!, all);
+      this.#show(pixelsToSurface(new ImageData(data as Uint8ClampedArray<ArrayBuffer>, width, height)));
+    } else {
       this.#wanted = all;
-      return;
+      this.#processing ??= this.#processLatest().finally(() => (this.#processing = undefined));
     }
-    const result = runSteps(this.originTextureData!, all);
-    if (result instanceof Promise)
-      this.#processing = this.#showLater(result, all).finally(() => (this.#processing = undefined));
-    else this.#showPixels(result);
   }
 
-  async #showLater(first: Promise<PixelImage>, steps: EffectStep[]): Promise<void> {
-    const load = this.#load;
-    this.#wanted = steps;
-    let running = steps;
-    let result = first;
-    try {
-      for (;;) {
-        const pixels = await result;
-        if (this.destroyed || !this.#wanted) return;
-        if (this.#wanted === running && load === this.#load) {
-          this.#wanted = null;
-          this.#showPixels(pixels);
-          return;
-        }
-        running = this.#wanted;
-        result = Promise.resolve(runSteps(this.originTextureData!, running));
+  async #processLatest(): Promise<void> {
+    while (this.#wanted && this.#source) {
+      const steps = this.#wanted;
+      const source = this.#source;
+      try {
+        const result = await runStepsInWorker(source, steps);
+        if (this.#wanted !== steps || this.#source !== source) continue;
+        this.#wanted = null;
+        this.#show(result);
+      } catch (error) {
+        console.error('The picture could not be adjusted:', error);
+        if (this.#wanted === steps) this.#wanted = null;
       }
-    } catch (error) {
-      console.error('The picture could not be adjusted:', error);
     }
-  }
-
-  #showPixels({ data, width, height }: PixelImage): void {
-    this.#show(pixelsToSurface(new ImageData(data as Uint8ClampedArray<ArrayBuffer>, width, height)));
   }
 
   #show(source: Loaded): void {
@@ -506,13 +501,18 @@ export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttri
   hitTest(point: PointLike): boolean {
     const area = (this.hasMask() && this.getMaskedLocalBounds()) || this.getLocalBounds();
     if (!area.contains(point.x, point.y)) return false;
-    const pixels = this.hasMask() ? this.getMaskedImageData() : this.originTextureData;
+    const pixels = this.hasMask() ? this.getMaskedImageData() : this.#getHitPixels();
     // Until it has loaded, a picture is hit anywhere: it can be moved already.
     if (!pixels) return true;
-    const scale = getTextureResourceScale(this);
-    const x = Math.min(pixels.width - 1, Math.round(point.x * scale.x));
-    const y = Math.min(pixels.height - 1, Math.round(point.y * scale.y));
+    const x = Math.min(pixels.width - 1, Math.round((point.x * pixels.width) / this.contentWidth));
+    const y = Math.min(pixels.height - 1, Math.round((point.y * pixels.height) / this.contentHeight));
     return pixels.data[(y * pixels.width + x) * 4 + 3] !== 0;
+  }
+
+  /** Reading all pixels of a large picture would hold up the pointer: a smaller copy tells as well where it is empty. */
+  #getHitPixels(): ImageData | null {
+    if (!this.#source) return null;
+    return (this.#hitPixels ??= this.#originPixels ?? readPixels(this.#source, SMALL_PICTURE));
   }
 
   override containsPoint(point: PointLike): boolean {
@@ -584,16 +584,16 @@ export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttri
   }
 
   async updateOutlinePath(): Promise<void> {
-    const pixels = this.hasMask() ? this.getMaskedImageData() : this.originTextureData;
-    if (!pixels) return;
+    const source = this.hasMask() ? this.getMaskedImageData() : this.#source;
+    if (!source) return;
     const changed = this.graphicsUpdateId;
     try {
-      const scale = getTextureResourceScale(this);
-      const path = await traceVisibleOutline(pixels);
+      const resource = getTextureResourceScale(this);
+      const { path, scale } = await traceVisibleOutline(source);
       if (this.destroyed) return;
       this.outlinePath = new PathData()
         .addString(path)
-        .transform(new Matrix().scale(1 / scale.x, 1 / scale.y))
+        .transform(new Matrix().scale(1 / (scale * resource.x), 1 / (scale * resource.y)))
         .toString();
     } catch (error) {
       console.error('The outline of the picture could not be traced:', error);

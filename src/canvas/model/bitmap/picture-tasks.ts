@@ -1,14 +1,18 @@
 import { PendingRequests } from '@/protocol/correlation';
 import { createPictureWorker } from '@/workers';
-import { applySteps, type EffectStep, type PixelImage } from './kernels';
+import { getImageSize } from '../images';
+import type { EffectStep } from './kernels';
 
-/** Smaller pictures are quicker done than sent to a worker. */
-const SMALL = 400_000;
+/** Smaller pictures are quicker done on the page than sent to a worker. */
+export const SMALL_PICTURE = 400_000;
+
+/** Longest side of what is traced: finer than any stroke along the outline can show. */
+const LARGEST_TRACED = 2048;
 
 const pending = new PendingRequests<any>();
 let worker: Worker | undefined;
 
-function ask<T>(type: string, data: unknown): Promise<T> {
+function ask<T>(type: string, data: unknown, transfer: Transferable[]): Promise<T> {
   if (!worker) {
     worker = createPictureWorker();
     worker.addEventListener('message', ({ data: { reqId, error, data: result } }) =>
@@ -22,21 +26,26 @@ function ask<T>(type: string, data: unknown): Promise<T> {
     });
   }
   const { id, reply } = pending.add();
-  worker.postMessage({ type, reqId: id, data });
+  worker.postMessage({ type, reqId: id, data }, transfer);
   return reply as Promise<T>;
 }
 
-const isSmall = ({ width, height }: PixelImage) => width * height <= SMALL || typeof Worker === 'undefined';
+type Source = HTMLImageElement | HTMLCanvasElement | ImageBitmap | ImageData;
 
-/** The result itself for small pictures, which then change without a flicker; else a promise. */
-export function runSteps(image: PixelImage, steps: EffectStep[]): PixelImage | Promise<PixelImage> {
-  const { data, width, height } = image;
-  return isSmall(image) ? applySteps(image, steps) : ask('applySteps', { image: { data, width, height }, steps });
+/** Runs a large picture through its steps beside the page. */
+export async function runStepsInWorker(source: Source, steps: EffectStep[]): Promise<ImageBitmap> {
+  const picture = await createImageBitmap(source);
+  return ask('applySteps', { picture, steps }, [picture]);
 }
 
-/** Path data around all pixels that can be seen, without specks. */
-export async function traceVisibleOutline({ data, width, height }: PixelImage): Promise<string> {
-  const request = { data, width, height, turdSize: 50 };
-  if (typeof Worker !== 'undefined') return ask('traceVisiblePixels', request);
-  return (await import('@/workers/visible-outline')).traceVisiblePixels(request);
+/** Path data, in pixels of the source, around all that can be seen, without specks. */
+export async function traceVisibleOutline(source: Source): Promise<{ path: string; scale: number }> {
+  const { width, height } = getImageSize(source);
+  const scale = Math.min(1, LARGEST_TRACED / Math.max(width, height));
+  const picture = await createImageBitmap(source, {
+    resizeWidth: Math.max(1, Math.round(width * scale)),
+    resizeHeight: Math.max(1, Math.round(height * scale)),
+  });
+  const turdSize = 50 * scale * scale;
+  return { path: await ask('traceVisiblePixels', { picture, turdSize }, [picture]), scale };
 }

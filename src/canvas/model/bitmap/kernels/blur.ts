@@ -11,30 +11,43 @@ function gaussianWeights(radius: number, sigma: number): Float64Array {
   return weights.map(weight => weight / sum);
 }
 
-/** Blurs lines of `length` values in place: each result is written before the next one is computed. */
-function blurLines(
-  values: Channel,
-  weights: Float64Array,
-  lines: number,
-  length: number,
-  lineStep: number,
-  step: number,
-): void {
+/** Blurs rows in place: each result is written before the next one is computed. */
+function blurRows(values: Channel, weights: Float64Array, width: number, height: number): void {
   const radius = (weights.length - 1) / 2;
-  for (let line = 0; line < lines; line++) {
-    const start = line * lineStep;
-    for (let i = 0; i < length; i++) {
-      const low = Math.max(-radius, -i);
-      const high = Math.min(radius, length - 1 - i);
+  for (let y = 0; y < height; y++) {
+    const start = y * width;
+    for (let x = 0; x < width; x++) {
+      const low = Math.max(-radius, -x);
+      const high = Math.min(radius, width - 1 - x);
       let sum = 0;
       let total = 0;
       for (let k = low; k <= high; k++) {
         const weight = weights[k + radius];
-        sum += values[start + (i + k) * step] * weight;
+        sum += values[start + x + k] * weight;
         total += weight;
       }
-      values[start + i * step] = Math.floor(sum / total);
+      values[start + x] = Math.floor(sum / total);
     }
+  }
+}
+
+/** The same for columns, all of them at once: going down each by itself would leave the processor's cache all the time. */
+function blurColumns(values: Channel, weights: Float64Array, width: number, height: number): void {
+  const radius = (weights.length - 1) / 2;
+  const sums = new Float64Array(width);
+  for (let y = 0; y < height; y++) {
+    const low = Math.max(-radius, -y);
+    const high = Math.min(radius, height - 1 - y);
+    let total = 0;
+    sums.fill(0);
+    for (let k = low; k <= high; k++) {
+      const weight = weights[k + radius];
+      const start = (y + k) * width;
+      total += weight;
+      for (let x = 0; x < width; x++) sums[x] += values[start + x] * weight;
+    }
+    const start = y * width;
+    for (let x = 0; x < width; x++) values[start + x] = Math.floor(sums[x] / total);
   }
 }
 
@@ -42,8 +55,8 @@ function blurLines(
 export function gaussianBlur(values: Channel, width: number, height: number, radius: number, sigma?: number): void {
   const whole = Math.floor(radius) || 3;
   const weights = gaussianWeights(whole, sigma || whole / 3);
-  blurLines(values, weights, height, width, width, 1);
-  blurLines(values, weights, width, height, 1, width);
+  blurRows(values, weights, width, height);
+  blurColumns(values, weights, width, height);
 }
 
 /** In place, column by column; what lies outside the image is read from column 0 or row 0. */
