@@ -32,8 +32,9 @@ const BUILDERS: Record<string, (path: PathData, element: any) => void> = {
     if (element.pathData?.commands.length) for (const command of element.pathData.commands) path.addCommand(command);
     else path.addString(element.dPath ?? '');
   },
-  [DISPLAY_TYPE.TEXT]: (path, text: SceneNode) => {
-    for (const glyph of text.children) path.addString((glyph as { dPath?: string }).dPath ?? '', glyph.localTransform);
+  [DISPLAY_TYPE.TEXT]: (path, text: SceneNode & { computedSVG?: readonly SceneNode[] }) => {
+    for (const glyph of text.computedSVG ?? text.children)
+      path.addString((glyph as { dPath?: string }).dPath ?? '', glyph.localTransform);
   },
 };
 

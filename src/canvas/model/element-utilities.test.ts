@@ -11,7 +11,6 @@ import {
   getPathRecords,
   isImageDataURL,
   pickByThinDrag,
-  segmentsIntersect,
   splitContours,
 } from './element-utilities';
 import { createDisplayByType } from './factory';
@@ -33,22 +32,6 @@ it('takes a thin drag for a click on the topmost element', () => {
   const hit = [rect(0, 0, 1), rect(0, 0, 3), rect(0, 0, 2)];
   expect(pickByThinDrag({ x: 0, y: 0 }, { x: 4, y: 100 }, hit)).toEqual([hit[1]]);
   expect(pickByThinDrag({ x: 0, y: 0 }, { x: 10, y: 10 }, hit)).toHaveLength(3);
-});
-
-it.each([
-  [[0, 0, 10, 10], [0, 10, 10, 0], true],
-  [[5, 0, 5, 10], [0, 5, 10, 5], true],
-  [[0, 0, 10, 0], [0, 1, 10, 1], false],
-  [[0, 0, 10, 0], [20, 0, 30, 0], false],
-])('tells whether segments %j and %j cross', (one, other, expected) => {
-  const segment = ([x1, y1, x2, y2]: number[]) =>
-    [
-      [
-        { x: x1, y: y1 },
-        { x: x2, y: y2 },
-      ],
-    ] as const;
-  expect(segmentsIntersect(segment(one), segment(other))).toBe(expected);
 });
 
 describe('trees', () => {

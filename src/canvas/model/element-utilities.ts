@@ -4,6 +4,7 @@ import type { MatrixLike } from '../geometry/matrix';
 import { PathData } from '../geometry/path-data';
 import { pointsToPathString } from '../geometry/path-operations';
 import type { PointLike } from '../geometry/point';
+import { segmentsIntersect } from '../geometry/polylines';
 import type { Rectangle } from '../geometry/rectangle';
 import type { SceneNode, SpriteNode } from '../scene';
 import type { CanvasElement } from './element';
@@ -85,20 +86,8 @@ export function pickByThinDrag<T extends SceneNode>(start: PointLike, end: Point
 
 export type Segment = readonly [PointLike, PointLike];
 
-export function segmentsIntersect(ones: readonly Segment[], others: readonly Segment[]): boolean {
-  const side = (a: PointLike, b: PointLike, p: PointLike) =>
-    Math.sign((b.x - a.x) * (p.y - a.y) - (b.y - a.y) * (p.x - a.x));
-  return ones.some(([a, b]) =>
-    others.some(
-      ([c, d]) => side(a, b, c) * side(a, b, d) <= 0 && side(c, d, a) * side(c, d, b) <= 0 && overlap(a, b, c, d),
-    ),
-  );
-}
-
-function overlap(a: PointLike, b: PointLike, c: PointLike, d: PointLike): boolean {
-  const apart = (p: number, q: number, r: number, s: number) =>
-    Math.max(p, q) < Math.min(r, s) || Math.max(r, s) < Math.min(p, q);
-  return !apart(a.x, b.x, c.x, d.x) && !apart(a.y, b.y, c.y, d.y);
+export function anySegmentsIntersect(ones: readonly Segment[], others: readonly Segment[]): boolean {
+  return ones.some(([a, b]) => others.some(([c, d]) => segmentsIntersect(a, b, c, d)));
 }
 
 // ---- trees and lists
