@@ -5,7 +5,13 @@ import { compareVersion } from '@/canvas/manager/stored-record-routines';
 import { createTestCanvas, shapeRecord } from '@/canvas/manager/testing/test-canvas';
 import type { ElementRecord } from '@/canvas/model/record';
 import { checkAndPreprocessDisplays, type TextLayoutReader } from './migrate-canvases';
-import { CanvasJsonConverter, joinFilterLists, RECORDS_UNREADABLE, type CanvasRecord } from './stored-canvas';
+import {
+  CanvasJsonConverter,
+  IDS_RENEWED,
+  joinFilterLists,
+  RECORDS_UNREADABLE,
+  type CanvasRecord,
+} from './stored-canvas';
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
@@ -60,6 +66,16 @@ describe('a stored canvas', () => {
     const { displays } = canvas.exportCanvasProjectJSON();
     expect(displays.map(({ id }) => id)).toEqual(['top', 'h', 'a']);
     expect(displays[1]).toEqual(hologram);
+  });
+
+  it('gives elements that share an id one each, and says which', () => {
+    const renewed = vi.fn();
+    canvas.on(IDS_RENEWED, renewed);
+    canvas.importCanvasProjectJSON(stored([shapeRecord('a'), shapeRecord('a', { x: Number.NaN })]));
+    const [first, second] = canvas.getInteractiveElements();
+    expect(first.id).toBe('a');
+    expect(renewed).toHaveBeenCalledWith([{ id: second.id, formerId: 'a' }]);
+    expect(second.x).toBe(0);
   });
 });
 

@@ -4,6 +4,7 @@ import type { LayerEntry } from '@/canvas/manager/config-manager';
 import type { AddByJSONOptions } from '@/canvas/manager/elements';
 import { descending } from '@/canvas/manager/grouping';
 import type { QCanvas } from '@/canvas/manager/q-canvas';
+import { checkElementRecords } from '@/canvas/model/check-record';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { GroupMap, SceneElement } from '@/canvas/tools/contracts';
 import { warnOfRepeatedCall } from './call-interval';
@@ -29,6 +30,9 @@ export interface ImportDisplayOptions extends AddByJSONOptions {
 
 /** Canvas event: (records) that were read but could not be turned into elements. They are kept and written back. */
 export const RECORDS_UNREADABLE = 'RECORDS_UNREADABLE';
+
+/** Canvas event: (`{id, formerId}` …) of elements whose id another one had, too; their settings need a copy. */
+export const IDS_RENEWED = 'IDS_RENEWED';
 
 /** Older versions know only the other filters: these two are stored beside them. */
 const LATER_FILTERS = ['halftone', 'colorSeparation'];
@@ -76,7 +80,7 @@ export class StoredCanvasMixin {
       layerData: this.layerMap,
       groupData: this.groupMap,
       displays: this.unreadableRecords.length
-        ? displays.sort((one, other) => (other.zOrder ?? 0) - (one.zOrder ?? 0))
+        ? displays.sort((one, other) => (other?.zOrder ?? 0) - (one?.zOrder ?? 0))
         : displays,
       extendInfo: { version: this.version, ...(ruler && { rulerPluginData: ruler.exportPluginData?.() }) },
     };
@@ -91,9 +95,10 @@ export class StoredCanvasMixin {
       groupData: structuredClone(record.groupData ?? {}),
       updateCanvasDisplay: false,
     });
-    if (Array.isArray(record.displays) && record.displays.length) {
-      const displays = record.displays.map(display => (display.id ? display : { ...display, id: nanoid() }));
-      const ids: string[] = this.importDisplayJSON(displays, {
+    const { records, unreadable, renewedIds } = checkElementRecords(record.displays);
+    for (const display of records) display.id ??= nanoid();
+    const ids = new Set<string>(
+      this.importDisplayJSON(records, {
         createNewID: false,
         createNewGroupTag: false,
         needRecord: false,
@@ -103,20 +108,20 @@ export class StoredCanvasMixin {
         fromProjectInit: true,
         formHistory,
         returnType: 'id',
-      });
-      this.keepUnreadable(displays, ids);
-    }
+      }),
+    );
+    const sources = (record.displays ?? []).filter(display => !unreadable.includes(display));
+    this.keepUnreadable([...(unreadable as ElementRecord[]), ...sources.filter((_, i) => !ids.has(records[i].id!))]);
+    if (renewedIds.length) this.emit(IDS_RENEWED, renewedIds);
     const rulerData = record.extendInfo?.rulerPluginData;
     if (rulerData) this.getPluginByName('ruler')?.importPluginData?.(rulerData);
   }
 
   /** What this version can't show belongs to the user all the same. */
-  keepUnreadable(this: QCanvas, records: readonly ElementRecord[], readIds: readonly string[]): void {
-    const read = new Set(readIds);
-    const unreadable = records.filter(({ id }) => !read.has(id!));
-    if (!unreadable.length) return;
-    this.unreadableRecords = [...this.unreadableRecords, ...unreadable];
-    this.emit(RECORDS_UNREADABLE, unreadable);
+  keepUnreadable(this: QCanvas, records: readonly ElementRecord[]): void {
+    if (!records.length) return;
+    this.unreadableRecords = [...this.unreadableRecords, ...records];
+    this.emit(RECORDS_UNREADABLE, records);
   }
 
   importDisplayJSON(

@@ -64,6 +64,10 @@ export interface CanvasHost {
     displaysInfo: ElementRecord[];
     actionTag?: string | null;
   }): unknown;
+  /** Elements of a file that this version can't show. They are kept; the user has to know. */
+  tellUnreadableRecords?(canvasId: string, records: ElementRecord[]): void;
+  /** Elements that had to get an id of their own: their processing settings are copied. */
+  copyElementSettings?(canvasId: string, renewed: { id: string; formerId: string }[]): void;
   markProjectChanged?(): void;
   openTangentLineTool?(mode?: string): void;
 

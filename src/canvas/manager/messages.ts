@@ -23,6 +23,7 @@ import {
   ZOOM_ACTION,
 } from '../enums';
 import { BezierCurveUtil } from '../geometry/bezier';
+import { checkElementRecords } from '../model/check-record';
 import { ListMultiMap } from '../model/core';
 import { hitCurveOnDisplays } from '../model/hit-test';
 import { createDisplayByType } from '../model/kinds';
@@ -120,7 +121,7 @@ const HANDLERS: Record<string, Handler> = {
     result: new BezierCurveUtil().calControlPOfNodeAdd(cps, point),
   }),
   [IMPORT_ACTION.IMPORT_DISPLAY_JSON]: (canvas, { data, options }) => ({
-    result: canvas.importDisplayJSON(data, options),
+    result: canvas.importDisplayJSON(checkElementRecords(data).records, options),
   }),
 
   // ---- what is shown

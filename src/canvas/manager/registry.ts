@@ -5,7 +5,7 @@ import {
   GRID_COLOR_CONFIG,
   TRANSFORMER_LINE_COLOR,
 } from '@/protocol/canvas-defaults';
-import type { CanvasRecord } from '@/io/stored-canvas';
+import { IDS_RENEWED, RECORDS_UNREADABLE, type CanvasRecord } from '@/io/stored-canvas';
 import { DEFAULT_OUTLINE_SCALE } from '../defaults';
 import { CANVAS_EVENT, HANDLE_MODE, MODE_EVENT, RULER_POSITION, SUB_EDIT_MODE } from '../enums';
 import { getGraphicsCurveSetting } from '../geometry/curve-settings';
@@ -307,6 +307,8 @@ export class QCanvasManager {
     canvas.on(MODE_EVENT.SUB_EDIT_MODE_CHANGED, ({ next }) => {
       if (next?.subEditMode === SUB_EDIT_MODE.TANGENT_LINE_EDIT) host().openTangentLineTool?.(next.options?.mode);
     });
+    canvas.on(RECORDS_UNREADABLE, records => host().tellUnreadableRecords?.(canvas.id, records));
+    canvas.on(IDS_RENEWED, renewed => host().copyElementSettings?.(canvas.id, renewed));
     CanvasEventManager.initMainCanvasEvents(canvas);
   }
 
