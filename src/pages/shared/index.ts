@@ -33,6 +33,7 @@ export { ModalObserver, type ModalObserverOptions } from './modal-observer';
 export * from './open-projects';
 export * from './recent-projects';
 export { ResourceUpdater } from './resource-updater';
+export { commonResource } from './resources';
 export * from './services';
 export * from './settings';
 export { showMessageWithLink } from './show-message-with-link';
