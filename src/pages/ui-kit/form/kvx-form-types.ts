@@ -8,7 +8,7 @@ export interface KvxFormEntry {
   labelProps?: Record<string, any>;
   labelWrapperClass?: string;
   labelWrap?: boolean;
-  tips?: Record<string, any>;
+  tips?: string | Record<string, any>;
   icon?: string;
   value?: any;
   defaultValue?: any;

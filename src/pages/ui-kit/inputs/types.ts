@@ -17,7 +17,7 @@ export interface TriggerSlot {
 /** What the controls say of their label. */
 export interface LabelProps {
   label?: string;
-  tips?: Record<string, any>;
+  tips?: string | Record<string, any>;
   labelProps?: Record<string, any>;
   labelWrapperClass?: string;
   labelWrap?: boolean;

@@ -33,8 +33,10 @@ export function usePendingOption(
 
   function onUpdateShow(show: boolean): void {
     open = show;
-    if (!show) select.value?.blur();
-    void nextTick(() => reportPointer(!show));
+    void nextTick(() => {
+      if (!show) select.value?.blur();
+      reportPointer(!show);
+    });
   }
 
   function onKeydown(event: KeyboardEvent): void {
