@@ -1,4 +1,5 @@
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import { BitmapElement } from './bitmap';
 import { deepCopy, mergeDeep } from './deep-copy';
 import type { CanvasElement, ElementRecord } from './element';
 import { createDisplayByType, registerElementKind } from './kinds';
@@ -13,6 +14,7 @@ registerElementKind(DISPLAY_TYPE.LINE, record => new LineElement(record));
 registerElementKind(DISPLAY_TYPE.PEN, record => new PenElement(record));
 registerElementKind(DISPLAY_TYPE.RECT, record => new RectElement(record));
 registerElementKind(DISPLAY_TYPE.POLYGON, record => new PolygonElement(record));
+registerElementKind(DISPLAY_TYPE.BITMAP, record => new BitmapElement(record?.base64 ?? '', record));
 registerElementKind(DISPLAY_TYPE.TEXT, record => new TextElement(record));
 registerElementKind(DISPLAY_TYPE.PATH, record =>
   record?.curveSetting

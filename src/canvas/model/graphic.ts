@@ -25,6 +25,7 @@ import { addShape, shapesOf } from './element-path';
 import { paintFillGradient, paintStrokeGradient, type GradientTexture } from './gradient';
 import { PolygonArea } from './polygon-area';
 import { getShapePoints } from './shape-points';
+import { hasStrokeMask } from './stroke-display';
 import { createSurface } from './surface';
 import { PathData } from '../geometry/path-data';
 
@@ -244,10 +245,10 @@ export class QGraphic extends ElementOf(GraphicsNode) {
     const stroke = this.displayStyle?.stroke;
     const alignment = stroke?.alignment ?? 0.5;
     // A mask cuts the inner or the outer half away.
-    const isHalved = alignment === 0 || alignment === 1;
+    const isHalved = hasStrokeMask(this, alignment);
     line.native = false;
     line.width = (stroke?.width ?? 1) * POINT_TO_MM * (isHalved ? 2 : 1);
-    line.alignment = isHalved ? 0.5 : alignment;
+    line.alignment = alignment === 0 || alignment === 1 ? 0.5 : alignment;
     if (stroke?.cap) line.cap = stroke.cap;
     if (stroke?.join) line.join = stroke.join;
     if (stroke?.miterLimit !== undefined) line.miterLimit = stroke.miterLimit;

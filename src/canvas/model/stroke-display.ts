@@ -52,10 +52,15 @@ export function buildStrokeDisplay(element: CanvasElement, extra?: ElementRecord
   element.syncOutlineDisplayTransform();
 }
 
+/** A line without area has no inside: its stroke lies on it whatever its alignment. */
+export function hasStrokeMask(display: object, alignment: number | undefined): boolean {
+  return (alignment === 0 || alignment === 1) && !(display as { isNoArea?: boolean }).isNoArea;
+}
+
 /** Strokes inside and outside the outline are drawn on it at twice their width; the mask cuts one half away. */
 export function buildStrokeMask(element: CanvasElement, display: StrokeDisplay): void {
   const stroke = element.displayStyle?.stroke;
-  if (stroke?.alignment !== 0 && stroke?.alignment !== 1) return;
+  if (!stroke || !hasStrokeMask(display, stroke.alignment)) return;
   const data = display.toPathData();
   if (!data.commands.length) return;
 

@@ -96,8 +96,10 @@ export class ShapeDrawing {
   }
 }
 
-function drawFill({ shape, fillStyle }: GraphicsData, tolerance: number): Mesh {
+function drawFill({ shape, fillStyle }: GraphicsData, tolerance: number): Graphics | Mesh {
   const { positions, indices } = triangulate(shape.flat(tolerance), shape.fillRule);
+  // A line encloses nothing, and a mesh without triangles is an error.
+  if (!indices.length) return new Graphics();
   const uvs = new Float32Array(positions.length);
   let texture: Texture = Texture.WHITE;
   if (fillStyle.texture) {
