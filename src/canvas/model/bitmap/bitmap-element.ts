@@ -28,7 +28,7 @@ import { getSvgLength } from '../shapes/svg-lengths';
 import { createSurface, imageToSurface, pixelsToSurface } from '../surface';
 import type { SvgDataOptions, SvgNode } from '../svg-hooks';
 import { isDescendantOf } from '../svg-import/node-tree';
-import { isLoaded, loadPicture } from './image-loading';
+import { isLoaded, loadPicture, toBitmap } from './image-loading';
 import { applySteps, type EffectStep } from './kernels';
 import { runStepsInWorker, SMALL_PICTURE, traceVisibleOutline } from './picture-tasks';
 import {
@@ -58,15 +58,11 @@ function encode(source: Loaded, format: string): string {
   return imageToDataURL(source instanceof ImageBitmap ? imageToSurface(source) : source, { format });
 }
 
-/** The pixels of a picture; with a maximum, those of a smaller copy when it has more. */
-function readPixels(source: Loaded, most = Infinity): ImageData {
-  const size = getImageSize(source);
-  if (!size.width || !size.height) return new ImageData(1, 1);
-  const scale = Math.min(1, Math.sqrt(most / (size.width * size.height)));
-  const width = Math.max(1, Math.round(size.width * scale));
-  const height = Math.max(1, Math.round(size.height * scale));
+function readPixels(source: Loaded): ImageData {
+  const { width, height } = getImageSize(source);
+  if (!width || !height) return new ImageData(1, 1);
   const context = createSurface(width, height).getContext('2d', { willReadFrequently: true })!;
-  context.drawImage(source, 0, 0, width, height);
+  context.drawImage(source, 0, 0);
   return context.getImageData(0, 0, width, height);
 }
 
@@ -110,6 +106,7 @@ export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttri
   #source: Loaded | null = null;
   #originPixels: ImageData | null = null;
   #hitPixels: ImageData | null = null;
+  #readingHits = false;
   #originBase64: string | undefined;
   #format = '';
   #load = 0;
@@ -509,10 +506,26 @@ export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttri
     return pixels.data[(y * pixels.width + x) * 4 + 3] !== 0;
   }
 
-  /** Reading all pixels of a large picture would hold up the pointer: a smaller copy tells as well where it is empty. */
   #getHitPixels(): ImageData | null {
-    if (!this.#source) return null;
-    return (this.#hitPixels ??= this.#originPixels ?? readPixels(this.#source, SMALL_PICTURE));
+    const source = this.#source;
+    if (!source) return null;
+    const { width, height } = getImageSize(source);
+    if (width * height <= SMALL_PICTURE) return this.originTextureData;
+    if (!this.#hitPixels && !this.#readingHits) {
+      this.#readingHits = true;
+      void this.#readHitPixels(source, Math.sqrt(SMALL_PICTURE / (width * height)));
+    }
+    return this.#hitPixels;
+  }
+
+  /** Reading all pixels of a large picture would hold up the pointer: a smaller copy tells as well where it is empty. */
+  async #readHitPixels(source: Loaded, scale: number): Promise<void> {
+    const { width, height } = getImageSize(source);
+    const size = { resizeWidth: Math.ceil(width * scale), resizeHeight: Math.ceil(height * scale) };
+    const bitmap = await toBitmap(source, size).catch(() => null);
+    if (bitmap && source === this.#source) this.#hitPixels = readPixels(bitmap);
+    bitmap?.close();
+    this.#readingHits = false;
   }
 
   override containsPoint(point: PointLike): boolean {

@@ -36,3 +36,21 @@ export async function loadPicture(source: string | HTMLImageElement): Promise<HT
     });
   return image;
 }
+
+/**
+ * The pixels of a picture, decoded beside the page: a photograph read from its image element holds it up for a quarter
+ * of a second.
+ */
+export async function toBitmap(
+  source: HTMLImageElement | HTMLCanvasElement | ImageBitmap | ImageData,
+  options?: ImageBitmapOptions,
+): Promise<ImageBitmap> {
+  if (source instanceof HTMLImageElement)
+    try {
+      const response = await fetch(source.src);
+      return await createImageBitmap(await response.blob(), options);
+    } catch {
+      // Drawings have no pixels of their own: the image element makes them.
+    }
+  return createImageBitmap(source, options);
+}

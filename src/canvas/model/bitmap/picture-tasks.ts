@@ -1,6 +1,7 @@
 import { PendingRequests } from '@/protocol/correlation';
 import { createPictureWorker } from '@/workers';
 import { getImageSize } from '../images';
+import { toBitmap } from './image-loading';
 import type { EffectStep } from './kernels';
 
 /** Smaller pictures are quicker done on the page than sent to a worker. */
@@ -34,7 +35,7 @@ type Source = HTMLImageElement | HTMLCanvasElement | ImageBitmap | ImageData;
 
 /** Runs a large picture through its steps beside the page. */
 export async function runStepsInWorker(source: Source, steps: EffectStep[]): Promise<ImageBitmap> {
-  const picture = await createImageBitmap(source);
+  const picture = await toBitmap(source);
   return ask('applySteps', { picture, steps }, [picture]);
 }
 
@@ -42,7 +43,7 @@ export async function runStepsInWorker(source: Source, steps: EffectStep[]): Pro
 export async function traceVisibleOutline(source: Source): Promise<{ path: string; scale: number }> {
   const { width, height } = getImageSize(source);
   const scale = Math.min(1, LARGEST_TRACED / Math.max(width, height));
-  const picture = await createImageBitmap(source, {
+  const picture = await toBitmap(source, {
     resizeWidth: Math.max(1, Math.round(width * scale)),
     resizeHeight: Math.max(1, Math.round(height * scale)),
   });
