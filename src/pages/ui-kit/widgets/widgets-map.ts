@@ -36,7 +36,10 @@ export const widgets: Record<string, Component> = {
   number: WidgetInputNumber,
   popconfirm: WidgetPopconfirm,
   popover: WidgetPopover,
-  popoverGroup: WidgetPopoverGroup,
+  // It holds a form, which needs this map: looked up once both are there.
+  get popoverGroup() {
+    return WidgetPopoverGroup;
+  },
   previewSelect: WidgetPreviewSelect,
   radioGroup: WidgetRadioGroup,
   select: WidgetSelect,
@@ -48,5 +51,5 @@ export const widgets: Record<string, Component> = {
   unitInput: WidgetInputNumber,
 };
 
-/** The widgets that call their `handler`, so that a form needn't listen to their events too. */
-export const handlerWidgets = new Set<Component>(Object.values(widgets).filter(widget => widget !== WidgetTabs));
+/** Whether a widget calls its `handler`, so that a form needn't listen to its events too. */
+export const callsHandler = (widget: Component) => widget !== WidgetTabs && Object.values(widgets).includes(widget);
