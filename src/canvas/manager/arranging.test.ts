@@ -180,3 +180,11 @@ describe('attributes', () => {
     expect(canvas.operationStack.undoStack.length).toBe(steps);
   });
 });
+
+it('adds a path drawn in millimetres where it was drawn, and takes compound paths apart', () => {
+  const path = canvas.addPathToViewport('M10,10L20,10L20,20Z M40,40L50,40L50,50Z', '#fe0002', '#fe0002')!;
+  expect(canvas.getDisplaysBounds([path])).toMatchObject({ x: 10, y: 10, width: 40, height: 40 });
+  canvas.updateSelectedByIds([path.id]);
+  const parts = canvas.releaseCompoundPath();
+  expect(parts.map(part => canvas.getDisplaysBounds([part]).x)).toEqual([10, 40]);
+});

@@ -10,6 +10,7 @@ import { BooleanOperationsMixin } from './boolean-operations';
 import { CanvasCore } from './canvas-core';
 import { CanvasEventsMixin } from './canvas-events';
 import { CentralAxisMixin } from './central-axis';
+import { CommandsMixin } from './commands';
 import { DisplayLayerMixin } from './display-layer';
 import { DrawingOrderMixin } from './drawing-order';
 import { ElementsMixin } from './elements';
@@ -91,6 +92,7 @@ const MIXINS = [
   BooleanOperationsMixin,
   TextOutlinesMixin,
   SubPathPickingMixin,
+  CommandsMixin,
 ];
 
 export interface QCanvas
@@ -118,6 +120,7 @@ export interface QCanvas
     BooleanOperationsMixin,
     TextOutlinesMixin,
     SubPathPickingMixin,
+    CommandsMixin,
     ImageTools {}
 
 applyMixins(QCanvas, MIXINS);
