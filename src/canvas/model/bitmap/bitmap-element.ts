@@ -132,12 +132,13 @@ export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttri
     if (this.displayStyle.stroke) this.displayStyle.stroke.visible = false;
     this.overlay = this.#decoration;
     this.#format = record.format ?? '';
-    if (typeof source === 'string') this.#originBase64 = source;
+    if (typeof source === 'string' && source) this.#originBase64 = source;
 
     const size = getOriginSizeFromJSON(record);
     if (isWaiting(source)) {
       this.#setPicture(null, size ?? { width: 0, height: 0 });
-      this.ready = this.#loadFirst(source, size);
+      // A record without its picture gets it later.
+      if (source) this.ready = this.#loadFirst(source, size);
     } else this.setupTexture(source, size);
     super.parseJSON(record);
     this.#readBitmapFields(record);

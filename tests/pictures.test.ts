@@ -1,0 +1,115 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { type ModulePage, openModulePage } from './helpers/module-page';
+import type { PictureTools } from './helpers/pictures-in-page';
+
+let opened: ModulePage;
+beforeAll(async () => {
+  opened = await openModulePage('tests/helpers/pictures-in-page.ts');
+});
+afterAll(() => opened?.close());
+
+/** What runs in the page finds the tools among its globals. */
+const inPage = <T>(run: (tools: PictureTools) => T | Promise<T>) =>
+  opened.page.evaluate(`(${run.toString()})(window)`) as Promise<T>;
+
+it('shows adjustments, and the loaded pixels again without them', async () => {
+  const seen = await inPage(async ({ BitmapElement, halfPicture, shownAt }) => {
+    const bitmap = new BitmapElement(halfPicture('rgb(10, 20, 30)'), { brightness: 10 });
+    await bitmap.ready;
+    const bright = shownAt(bitmap, 5, 5);
+    bitmap.parseJSON({ colorInverted: true, brightness: 0 });
+    const inverted = shownAt(bitmap, 5, 5);
+    bitmap.parseJSON({ colorInverted: false });
+    return [bright, inverted, shownAt(bitmap, 5, 5)];
+  });
+  expect(seen).toEqual([
+    [50, 60, 70, 255],
+    [245, 235, 225, 255],
+    [10, 20, 30, 255],
+  ]);
+});
+
+it('adjusts large pictures beside the page, and only for the last value', async () => {
+  const seen = await inPage(async ({ BitmapElement, halfPicture, shownAt }) => {
+    const bitmap = new BitmapElement(halfPicture('rgb(10, 20, 30)', 1000, 800));
+    await bitmap.ready;
+    for (const brightness of [10, 20, 30]) bitmap.parseJSON({ brightness });
+    const before = shownAt(bitmap, 5, 5);
+    await bitmap.asyncRenderComputeTask();
+    return [before, shownAt(bitmap, 5, 5)];
+  });
+  expect(seen).toEqual([
+    [10, 20, 30, 255],
+    [130, 140, 150, 255],
+  ]);
+});
+
+it('is hit where something can be seen', async () => {
+  const hits = await inPage(async ({ BitmapElement, halfPicture }) => {
+    const bitmap = new BitmapElement(halfPicture('red'));
+    await bitmap.ready;
+    const at = (x: number, y: number) => bitmap.hitTest({ x, y });
+    const plain = [at(5, 5), at(30, 5), at(-1, 5)];
+    const mask = { type: 'RECT', width: 10, height: 10, offsetX: 0, offsetY: 0, scale: { x: 1, y: 1 } };
+    bitmap.parseJSON({ mask });
+    const masked = [at(5, 5), at(15, 5)];
+    bitmap.parseJSON({ mask: null });
+    return [plain, masked, [at(15, 5)]];
+  });
+  expect(hits).toEqual([[true, false, false], [true, false], [true]]);
+});
+
+it('keeps the newest of several new pictures, and the old one when a new one fails', async () => {
+  const result = await inPage(async ({ BitmapElement, halfPicture, shownAt }) => {
+    const bitmap = new BitmapElement(halfPicture('rgb(0, 0, 255)'), { scale: { x: 2, y: 2 } });
+    await bitmap.ready;
+    let updates = 0;
+    bitmap.on('TEXTURE_UPDATED', () => updates++);
+    bitmap.parseJSON({ base64: halfPicture('rgb(255, 0, 0)', 2000, 1000) });
+    bitmap.parseJSON({ base64: halfPicture('rgb(0, 255, 0)', 80, 40) });
+    await bitmap.ready;
+    await new Promise(resolve => setTimeout(resolve, 300));
+    const newest = [shownAt(bitmap, 5, 5), bitmap.width, bitmap.height, updates];
+    const kept = bitmap.originBase64;
+    for (const base64 of ['data:image/png;base64,AAAA', 'http://elsewhere.example/picture.png']) {
+      bitmap.parseJSON({ base64 });
+      await bitmap.ready;
+    }
+    return [newest, [shownAt(bitmap, 5, 5), bitmap.originBase64 === kept]];
+  });
+  expect(result).toEqual([
+    [[0, 255, 0, 255], 80, 40, 1],
+    [[0, 255, 0, 255], true],
+  ]);
+});
+
+it('comes back from its record as it was', async () => {
+  const [record, again] = await inPage(async ({ BitmapElement, SceneNode, halfPicture }) => {
+    const layer = new SceneNode();
+    const mask = { type: 'CIRCLE', width: 10, height: 10, offsetX: 2, offsetY: 2, scale: { x: 1, y: 1 } };
+    const first = new BitmapElement(halfPicture('red'), { x: 3, y: 4, scale: { x: 0.5, y: 2 }, tone: 9, mask });
+    layer.addChild(first);
+    await first.ready;
+    const stored = structuredClone(first.toJSON(layer, { texture: true }));
+    const second = new BitmapElement(stored.base64, stored);
+    layer.addChild(second);
+    await second.ready;
+    return [stored, structuredClone(second.toJSON(layer, { texture: true }))];
+  });
+  expect(record).toMatchObject({ width: 20, height: 40, originWidth: 40, tone: 9, mask: { type: 'CIRCLE' } });
+  expect(record.dpi).toEqual({ dpiX: 50.8, dpiY: 12.7 });
+  expect(again).toEqual(record);
+});
+
+it('traces what can be seen for the strokes of the print view', async () => {
+  const box = await inPage(async ({ BitmapElement, halfPicture }) => {
+    const bitmap = new BitmapElement(halfPicture('red', 100, 60), {
+      viewType: 'print',
+      stroke: { visible: true, width: 2 },
+    });
+    await bitmap.asyncRenderComputeTask();
+    const { minX, minY, maxX, maxY } = bitmap.toPathData({ useOutline: true }).getApproximateBounds().bounds;
+    return [minX, minY, maxX, maxY].map(Math.round);
+  });
+  expect(box).toEqual([0, 0, 50, 60]);
+});
