@@ -74,7 +74,9 @@ export class DisplayLayerMixin {
     if (!isBitmap) attributes.enableFill = this.globalManager.enableFill;
     // Reading restyles the element: ten thousand of them are opened faster when nothing is read that is so already.
     const present = element as unknown as ElementRecord;
-    const changes = Object.entries(attributes).filter(([key, value]) => key !== 'hoverColor' && present[key] !== value);
+    const changes = Object.entries(attributes).filter(
+      ([key, value]) => present[key] !== value && (key !== 'hoverColor' || key in element),
+    );
     if (changes.length) element.parseJSON(Object.fromEntries(changes));
     if (!isBitmap && !element.hitArea && !(element.enableFill && element.isFill)) element.addHitArea?.();
     this.registerLayer(element.layerTag);

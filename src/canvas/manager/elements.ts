@@ -49,9 +49,9 @@ export class ElementsMixin {
     createNewGroupTag = true,
     groupTags: readonly string[] = [],
   ): SceneElement[] {
-    const { viewType } = this.configManager.displayConfig;
+    const { viewType, hoverColor } = this.configManager.displayConfig;
     const elements = records.flatMap(record => {
-      const own = { ...record, viewType };
+      const own = { ...record, viewType, hoverColor };
       if (createNewID) Object.assign(own, { sourceId: record.id, id: nanoid() });
       return this.buildElement(own) ?? [];
     });

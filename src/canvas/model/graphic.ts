@@ -78,6 +78,10 @@ export class QGraphic extends ElementOf(GraphicsNode) {
     return this.config.viewType;
   }
 
+  get hoverColor(): number | undefined {
+    return this.config.hoverColor;
+  }
+
   /** The element draws its stroke itself. */
   get isStrokeDisplay(): boolean {
     return this.isPrintView && !this.useStrokeDisplay;
@@ -390,6 +394,7 @@ export class QGraphic extends ElementOf(GraphicsNode) {
       if (record.viewType !== (config.viewType ?? DISPLAY_VIEW_TYPE.LASER)) this.isRedrawed = false;
       config.viewType = record.viewType;
     }
+    if (record.hoverColor !== undefined) config.hoverColor = record.hoverColor;
     if (record.enableFill !== undefined) this.enableFill = record.enableFill;
     if (RESTYLING_FIELDS.some(key => key in record)) {
       if (record.lineColor !== undefined) config.lineColor = record.lineColor;

@@ -28,6 +28,7 @@ const LINE_FIELDS = [
   'viewType',
   'fill',
   'stroke',
+  'hoverColor',
 ] as const;
 
 /** A path drawn point by point, whose anchors and handles can be dragged afterwards. */
@@ -66,6 +67,9 @@ export class PenElement extends ContainerElement {
 
   override get viewType(): DISPLAY_VIEW_TYPE | undefined {
     return this.lineGraphics?.viewType;
+  }
+  get hoverColor(): number | undefined {
+    return this.lineGraphics.hoverColor;
   }
   get editing(): boolean {
     return this.#editing;
