@@ -1,3 +1,4 @@
+/// <reference path="./potrace.d.ts" />
 import Potrace from 'potrace/lib/Potrace';
 import Bitmap from 'potrace/lib/types/Bitmap';
 

@@ -46,11 +46,11 @@ describe('FontManager', () => {
   });
 
   it('lists built-in and system fonts, sub-families in their usual order', () => {
-    const families = fonts.fontList![FontSource.BUILD_IN].fonts;
+    const families = fonts.fontList![FontSource.BUILD_IN]!.fonts;
     expect([...families.get('Lato')!.subFontFamilys.keys()]).toEqual(['Regular', 'Italic', 'Bold', 'Bold Italic']);
     expect(families.get('Lato')!.subFontFamilyType).toBe('single');
     expect(families.get('EMS Readability')!.subFontFamilys.has('Single Line')).toBe(true);
-    expect([...fonts.fontList![FontSource.SYSTEM].fonts.keys()]).toEqual(['Lato']);
+    expect([...fonts.fontList![FontSource.SYSTEM]!.fonts.keys()]).toEqual(['Lato']);
   });
 
   it('measures the default text as wide as it has always been', async () => {
@@ -102,7 +102,7 @@ describe('FontManager', () => {
     ['Foo', '400', 'normal', undefined],
   ])('matches %s %s %s', (family, weight, style, expected) => {
     // The system's black face of the same family would come first.
-    const system = fonts.fontList![FontSource.SYSTEM].fonts;
+    const system = fonts.fontList![FontSource.SYSTEM]!.fonts;
     const kept = new Map(system);
     system.clear();
     const match = fonts.fuzzyMatchFontByCssStyle({
@@ -128,7 +128,7 @@ describe('FontManager', () => {
     const read = vi.fn(environment().readFile!);
     const again = new FontManager({ ...environment(), readFile: read });
     const list = await again.getGroupedFontList();
-    expect(list[FontSource.BUILD_IN].fonts.size).toBe(fonts.fontList![FontSource.BUILD_IN].fonts.size);
+    expect(list[FontSource.BUILD_IN]!.fonts.size).toBe(fonts.fontList![FontSource.BUILD_IN]!.fonts.size);
     // The default and the fallback font are opened for their glyphs.
     expect(served).toHaveBeenCalledTimes(2);
     expect(read).not.toHaveBeenCalled();
