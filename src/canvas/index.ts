@@ -3,7 +3,8 @@ import './model/factory';
 
 export { QCanvas } from './manager/q-canvas';
 export { MASK_EDITING_CONFIG } from './manager/mask-editing-config';
-export { Transformer } from './tools/transformer';
+export { setUpCanvasEngine } from './manager/set-up-engine';
+export { CANVAS_TOOLS, Transformer } from './tools';
 export { PathData } from './geometry/path-data';
 export { getGraphicsCurveSetting, setGraphicsCurvesSetting } from './geometry/curve-settings';
 export { deepCopy } from './model/deep-copy';

@@ -1,0 +1,43 @@
+/** The tools of the canvas. `CANVAS_TOOLS` is what `setUpCanvasEngine` hands to every canvas. */
+import { AlignController } from './align';
+import { ArrayCreator } from './arrays';
+import { BitmapBrushTools } from './brushes';
+import type { CanvasToolSet } from './contracts';
+import { CanvasInteractionManager } from './input/canvas-interaction-manager';
+import { ModeManager } from './modes/mode-manager';
+import { TextCurveHandle } from './text-curve';
+import { calculateGroupOrientedBounds, resizeElementsToSize, SelectionTransformer } from './transformer';
+import { CanvasStage } from './view/canvas-stage';
+import { CanvasViewport } from './view/canvas-viewport';
+import { CentralAxis } from './view/central-axis';
+import { SelectionRectangle } from './view/selection-rectangle';
+
+export * from './transformer';
+export { TEXT_CURVE_EVENT, TEXT_CURVE_HANDLE_DEFAULTS, TextCurveHandle } from './text-curve';
+export {
+  AlignController,
+  ArrayCreator,
+  BitmapBrushTools,
+  CanvasInteractionManager,
+  CanvasStage,
+  CanvasViewport,
+  CentralAxis,
+  ModeManager,
+  SelectionRectangle,
+};
+
+export const CANVAS_TOOLS = {
+  CanvasInteractionManager,
+  CanvasStage,
+  CanvasViewport,
+  SelectionTransformer,
+  SelectionRectangle,
+  TextCurveHandle,
+  ModeManager,
+  AlignController,
+  ArrayCreator,
+  CentralAxis,
+  BitmapBrushTools,
+  calculateGroupOrientedBounds,
+  resizeElementsToSize,
+} as unknown as CanvasToolSet;
