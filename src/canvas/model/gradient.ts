@@ -3,10 +3,11 @@ import { Matrix, type MatrixLike } from '../geometry/matrix';
 import type { PointLike } from '../geometry/point';
 import type { RectangleLike } from '../geometry/rectangle';
 import { getObjBoundAngleFromGlobalAngle } from '../geometry/transforms';
-import type { Picture } from '../scene';
+import { Picture } from '../scene';
 import { POINT_TO_MM } from './display-style';
 import type { DisplayStyle, GradientRecord, GradientStop } from './record';
-import { isSurface } from './surface';
+import { previewCanvasInConsole } from './preview';
+import { createSurface, isSurface } from './surface';
 
 export interface GradientTexture {
   texture: Picture;
@@ -138,6 +139,11 @@ function paintGradient(
   const context = surface.getContext('2d') as Context | null;
   if (!context) return undefined;
   paint(context);
+  if (globalThis.localStorage?.getItem('debugGradient') === 'true') {
+    const kind = gradient.type === GradientType.RADIAL ? 'Radial' : 'Linear';
+    console.log(`canvas ${kind.toLowerCase()} gradient data`, gradient, box);
+    if ('toBlob' in surface) previewCanvasInConsole(surface, `${isStroke ? 'Stroke' : 'Fill'} ${kind} Gradient`);
+  }
   texture.update(surface, width, height);
   if (extra) matrix.append(extra);
   return { texture, matrix };
@@ -159,4 +165,19 @@ export function paintStrokeGradient(
   texture: Picture,
 ): GradientTexture | undefined {
   return paintGradient(style?.stroke?.gradient, box, getStrokeMargin(style?.stroke), true, extra, texture);
+}
+
+export function newGradientTexture(): Picture {
+  const surface = createSurface();
+  return new Picture(surface, surface.width, surface.height);
+}
+
+/** An element whose gradient can't be painted is drawn without it. */
+export function paintOrLog(paint: () => GradientTexture | undefined): GradientTexture | undefined {
+  try {
+    return paint();
+  } catch (error) {
+    console.error('The gradient could not be painted:', error);
+    return undefined;
+  }
 }

@@ -11,22 +11,26 @@ import { Rectangle } from '../geometry/rectangle';
 import {
   Change,
   GraphicsNode,
-  Picture,
+  type Picture,
   type GraphicsData,
   type HitArea,
-  type LineStyle,
   type SceneNode,
   type ScenePointerEvent,
 } from '../scene';
 import { GlobalCanvasConfig } from './core';
-import { isGradientPaint, POINT_TO_MM, showsGradient } from './display-style';
+import { isGradientPaint, showsGradient } from './display-style';
 import { ElementOf, type ElementRecord } from './element';
 import { addShape, shapesOf } from './element-path';
-import { paintFillGradient, paintStrokeGradient, type GradientTexture } from './gradient';
+import {
+  newGradientTexture,
+  paintFillGradient,
+  paintOrLog,
+  paintStrokeGradient,
+  type GradientTexture,
+} from './gradient';
 import { PolygonArea } from './polygon-area';
 import { getShapePoints } from './shape-points';
-import { hasStrokeMask } from './stroke-display';
-import { createSurface } from './surface';
+import { HOVER_LINE, styleStrokeLine } from './stroke-line';
 import { PathData } from '../geometry/path-data';
 
 export interface ElementConfig {
@@ -161,7 +165,7 @@ export class QGraphic extends ElementOf(GraphicsNode) {
   }
 
   setFillMode(): void {
-    this.changeColor({ ...this.getRenderColor(), isFill: this.isFill });
+    this.setLineMode();
   }
 
   setLineMode(): void {
@@ -224,7 +228,8 @@ export class QGraphic extends ElementOf(GraphicsNode) {
     }
 
     if (isStrokeDisplay && first) {
-      this.#styleStroke(first.lineStyle);
+      const { stroke } = this.displayStyle ?? {};
+      styleStrokeLine(first.lineStyle, this, showsGradient(stroke) ? this.getStrokeGradientTexture() : undefined);
       stale = true;
       // The second entry draws the same shape once more: the outline that shows when the pointer is over it.
       if (!second)
@@ -245,29 +250,13 @@ export class QGraphic extends ElementOf(GraphicsNode) {
     }
   }
 
-  #styleStroke(line: LineStyle): void {
-    const stroke = this.displayStyle?.stroke;
-    const alignment = stroke?.alignment ?? 0.5;
-    // A mask cuts the inner or the outer half away.
-    const isHalved = hasStrokeMask(this, alignment);
-    line.native = false;
-    line.width = (stroke?.width ?? 1) * POINT_TO_MM * (isHalved ? 2 : 1);
-    line.alignment = alignment === 0 || alignment === 1 ? 0.5 : alignment;
-    if (stroke?.cap) line.cap = stroke.cap;
-    if (stroke?.join) line.join = stroke.join;
-    if (stroke?.miterLimit !== undefined) line.miterLimit = stroke.miterLimit;
-    const gradient = showsGradient(stroke) ? this.getStrokeGradientTexture() : undefined;
-    line.texture = gradient?.texture ?? null;
-    line.matrix = gradient?.matrix.clone().invert() ?? null;
-  }
-
   getFillGradientTexture(): GradientTexture | undefined {
     const { parent } = this;
     const sharesBox = this.useParentBoundForGradient && parent;
     const box = sharesBox ? parent.getLocalBounds() : this.getLocalBounds();
     const extra = sharesBox ? new Matrix().rotate(this.rotation).translate(this.x, this.y) : null;
-    return paintSafely(() => {
-      const texture = this.getSharedFillTexture() ?? (this.fillTexture ??= newTexture());
+    return paintOrLog(() => {
+      const texture = this.getSharedFillTexture() ?? (this.fillTexture ??= newGradientTexture());
       return paintFillGradient(this.displayStyle, box, extra, texture);
     });
   }
@@ -277,8 +266,8 @@ export class QGraphic extends ElementOf(GraphicsNode) {
     const extra = parentBounds
       ? new Matrix().rotate(this.owner?.rotation ?? 0).translate(toParentPosition?.x ?? 0, toParentPosition?.y ?? 0)
       : null;
-    return paintSafely(() => {
-      const texture = this.getSharedStrokeTexture() ?? (this.strokeTexture ??= newTexture());
+    return paintOrLog(() => {
+      const texture = this.getSharedStrokeTexture() ?? (this.strokeTexture ??= newGradientTexture());
       return paintStrokeGradient(this.displayStyle, parentBounds ?? this.originStrokeLocalBounds, extra, texture);
     });
   }
@@ -427,31 +416,3 @@ const RESTYLING_FIELDS = [
   'stroke',
   'viewType',
 ] as const;
-
-const HOVER_LINE: LineStyle = {
-  visible: true,
-  color: WHITE,
-  alpha: 1,
-  width: 1,
-  native: true,
-  alignment: 0.5,
-  cap: 'butt',
-  join: 'miter',
-  miterLimit: 10,
-  tint: 0,
-  tintAlpha: 0,
-};
-
-function newTexture(): Picture {
-  const surface = createSurface();
-  return new Picture(surface, surface.width, surface.height);
-}
-
-function paintSafely(paint: () => GradientTexture | undefined): GradientTexture | undefined {
-  try {
-    return paint();
-  } catch (error) {
-    console.error('The gradient could not be painted:', error);
-    return undefined;
-  }
-}

@@ -9,6 +9,7 @@ import { POINT_TO_MM } from './display-style';
 import type { CanvasElement, StrokeDisplay } from './element';
 import { createDisplayByType } from './kinds';
 import type { ElementRecord } from './record';
+import { hasStrokeMask } from './stroke-line';
 
 /** Larger paths are drawn smaller and enlarged again. */
 const LARGEST_STROKE_PATH = 6000;
@@ -50,11 +51,6 @@ export function buildStrokeDisplay(element: CanvasElement, extra?: ElementRecord
   element.strokeDisplay = display;
   element.setStrokeMask();
   element.syncOutlineDisplayTransform();
-}
-
-/** A line without area has no inside: its stroke lies on it whatever its alignment. */
-export function hasStrokeMask(display: object, alignment: number | undefined): boolean {
-  return (alignment === 0 || alignment === 1) && !(display as { isNoArea?: boolean }).isNoArea;
 }
 
 /** Strokes inside and outside the outline are drawn on it at twice their width; the mask cuts one half away. */
