@@ -12,6 +12,7 @@ import { CanvasViewport } from './view/canvas-viewport';
 import { CentralAxis } from './view/central-axis';
 import { SelectionRectangle } from './view/selection-rectangle';
 
+export * from './settings';
 export * from './transformer';
 export { TEXT_CURVE_EVENT, TEXT_CURVE_HANDLE_DEFAULTS, TextCurveHandle } from './text-curve';
 export {
