@@ -20,3 +20,4 @@ export const createSvgPathCombinedWorker = () =>
   new Worker(new URL('./svg-path-combined-worker.ts', import.meta.url), { type: 'module' });
 export const createPictureWorker = () =>
   new Worker(new URL('./picture-worker.ts', import.meta.url), { type: 'module' });
+export const createMergeWorker = () => new Worker(new URL('./merge-worker.ts', import.meta.url), { type: 'module' });

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { fixTransparentPix, genCenterTrace } from '.';
+import { thinStrokes } from './thin-strokes';
 
 /** A picture drawn by a rule that says where the ink is. */
 function picture(width: number, height: number, isInk: (x: number, y: number) => boolean) {
@@ -67,4 +68,40 @@ describe('centre lines', () => {
     expect(genCenterTrace(picture(700, 700, () => random() < 0.3)).length).toBeGreaterThan(1e5);
     expect(performance.now() - started).toBeLessThan(10_000);
   });
+});
+
+/** The rule as it is written down: every pixel is looked at in every step. */
+function thinPlainly(grid: Uint8Array, width: number, height: number) {
+  const ring = [-width, -width + 1, 1, width + 1, width, width - 1, -1, -width - 1];
+  for (let isFirst = true; ; isFirst = !isFirst) {
+    const marked = [...grid.keys()].filter(p => {
+      const x = p % width;
+      if (!grid[p] || x === 0 || x === width - 1 || p < width || p >= width * (height - 1)) return false;
+      const around = ring.map(offset => grid[p + offset]);
+      const [n, , e, , s, , w] = around;
+      const count = around.filter(Boolean).length;
+      const edges = around.filter((value, i) => !value && around[(i + 1) % 8]).length;
+      const isFree = isFirst ? !(n && e && s) && !(e && s && w) : !(n && e && w) && !(n && s && w);
+      return count >= 2 && count <= 6 && edges === 1 && isFree;
+    });
+    for (const p of marked) grid[p] = 0;
+    if (!marked.length && !isFirst) return;
+  }
+}
+
+it('thins as the plain rule does, though it looks at few pixels', () => {
+  let seed = 7;
+  const random = () => (seed = (seed * 16807) % 2147483647) / 2147483647;
+  const [width, height] = [60, 40];
+  for (let round = 0; round < 8; round++) {
+    const grid = new Uint8Array(width * height).map(() => (random() < 0.03 ? 1 : 0));
+    for (let blot = 0; blot < 8; blot++) {
+      const [cx, cy, radius] = [random() * width, random() * height, random() * 12];
+      for (const p of grid.keys()) if (Math.hypot((p % width) - cx, p / width - cy) < radius) grid[p] = 1;
+    }
+    const expected = grid.slice();
+    thinPlainly(expected, width, height);
+    thinStrokes(grid, width, height);
+    expect(grid).toEqual(expected);
+  }
 });

@@ -13,14 +13,23 @@ export function binarise(data: ArrayLike<number>, width: number, height: number,
  * Thins strokes to lines one pixel wide, in place (Zhang and Suen). Pixels on the border of the image stay as they are.
  */
 export function thinStrokes(grid: Grid, width: number, height: number): void {
-  // Only pixels next to a changed one can change; a list of the strokes spares the empty paper.
-  let strokes: number[] | Uint32Array = [];
+  const ring = [-width, -width + 1, 1, width + 1, width, width - 1, -1, -width - 1];
+  // A pixel can only go when something around it has changed since it was last looked at, two steps before. Most of a
+  // dark area is therefore never looked at until the edge arrives.
+  const changedAt = new Int32Array(grid.length);
+  const isWatched = new Uint8Array(grid.length);
+  let watched: number[] = [];
   for (let y = 1; y < height - 1; y++)
-    for (let x = 1, p = y * width + 1; x < width - 1; x++, p++) if (grid[p]) (strokes as number[]).push(p);
-  const marked: number[] = [];
-  for (let isFirst = true; ; isFirst = !isFirst) {
-    marked.length = 0;
-    for (const p of strokes) {
+    for (let x = 1, p = y * width + 1; x < width - 1; x++, p++)
+      if (grid[p] && ring.some(offset => !grid[p + offset])) {
+        isWatched[p] = 1;
+        watched.push(p);
+      }
+  const removed: number[] = [];
+  for (let step = 0; ; step++) {
+    const isFirst = step % 2 === 0;
+    removed.length = 0;
+    for (const p of watched) {
       const n = grid[p - width];
       const ne = grid[p - width + 1];
       const e = grid[p + 1];
@@ -41,10 +50,25 @@ export function thinStrokes(grid: Grid, width: number, height: number): void {
         (w < nw ? 1 : 0) +
         (nw < n ? 1 : 0);
       if (transitions !== 1) continue;
-      if (isFirst ? !(n && e && s) && !(e && s && w) : !(n && e && w) && !(n && s && w)) marked.push(p);
+      if (isFirst ? !(n && e && s) && !(e && s && w) : !(n && e && w) && !(n && s && w)) removed.push(p);
     }
-    for (const p of marked) grid[p] = 0;
-    if (marked.length) strokes = strokes.filter(p => grid[p]) as number[];
-    else if (!isFirst) return;
+    if (!removed.length && !isFirst) return;
+    for (const p of removed) grid[p] = 0;
+    const next: number[] = [];
+    for (const p of removed)
+      for (const offset of ring) {
+        const neighbour = p + offset;
+        if (!grid[neighbour]) continue;
+        changedAt[neighbour] = step;
+        const x = neighbour % width;
+        const isInside = x > 0 && x < width - 1 && neighbour >= width && neighbour < grid.length - width;
+        if (isWatched[neighbour] || !isInside) continue;
+        isWatched[neighbour] = 1;
+        next.push(neighbour);
+      }
+    for (const p of watched)
+      if (grid[p] && changedAt[p] >= step - 1) next.push(p);
+      else isWatched[p] = 0;
+    watched = next;
   }
 }
