@@ -162,6 +162,21 @@ describe('stroke, offset and union', () => {
   });
 });
 
+it('unites copies that lie on each other in no time', async () => {
+  const paths = Array.from({ length: 200 }, (_, i) => {
+    const circle = new PathData();
+    circle.circle((i % 100) * 3, ((i % 100) % 7) * 3, 10);
+    return getPathKit().FromCmds(circle.convertToLines({ adaptive: false }).toLibraryCommands());
+  });
+  const begin = performance.now();
+  const union = await foldPathOperation(paths);
+  // It took minutes.
+  expect(performance.now() - begin).toBeLessThan(3000);
+  const single = await foldPathOperation(paths.slice(0, 100));
+  expect(union.toCmds()).toEqual(single.toCmds());
+  for (const path of [...paths, union, single]) path.delete();
+});
+
 it('writes point lists', () => {
   const square = [
     { x: 0, y: 0 },

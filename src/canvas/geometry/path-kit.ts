@@ -34,6 +34,7 @@ export interface LibraryStrokeOptions {
 export interface LibraryPath {
   copy(): LibraryPath;
   delete(): void;
+  equals(other: LibraryPath): boolean;
   op(other: LibraryPath, operation: LibraryEnum): LibraryPath | null;
   simplify(): LibraryPath | null;
   stroke(options?: LibraryStrokeOptions): LibraryPath | null;
@@ -226,6 +227,20 @@ export function offsetCommands(
   }
 }
 
+/** Drops copies that lie exactly on each other: they change no union, but take the library minutes. */
+function dropCopies(paths: readonly LibraryPath[]): LibraryPath[] {
+  const byBox = new Map<string, LibraryPath[]>();
+  return paths.filter(path => {
+    const { fLeft, fTop, fRight, fBottom } = path.getBounds();
+    const box = [fLeft, fTop, fRight, fBottom].join();
+    const sameBox = byBox.get(box);
+    if (!sameBox) byBox.set(box, [path]);
+    else if (sameBox.some(other => other.equals(path))) return false;
+    else sameBox.push(path);
+    return true;
+  });
+}
+
 /**
  * Combines library paths into a new one, which the caller owns as it owns the paths given. A union goes through the
  * library's builder, which is hundreds of times faster for many paths than one after the other.
@@ -239,7 +254,7 @@ export async function foldPathOperation(
   if (op === PathOp.UNION && paths.length > 2) {
     const builder = new SkOpBuilder();
     try {
-      for (const path of paths) builder.add(path, op);
+      for (const path of dropCopies(paths)) builder.add(path, op);
       return checked(builder.make(), 'combined');
     } finally {
       builder.delete();
