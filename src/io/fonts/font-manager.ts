@@ -111,11 +111,11 @@ export class FontManager {
     return iterateFonts(this.fontList, sources);
   }
 
-  getFamilyItem({ fontSource, fontFamily }: Pick<TextFontAttrs, 'fontSource' | 'fontFamily'>): FamilyEntry | undefined {
-    return this.fontList?.[fontSource]?.fonts.get(fontFamily);
+  getFamilyItem({ fontSource, fontFamily }: { fontSource: string; fontFamily: string }): FamilyEntry | undefined {
+    return this.fontList?.[fontSource as FontSource]?.fonts.get(fontFamily);
   }
 
-  getFont(attributes: TextFontAttrs): SubFontRecord | undefined {
+  getFont(attributes: { fontSource: string; fontFamily: string; fontSubfamily: string }): SubFontRecord | undefined {
     return this.getFamilyItem(attributes)?.subFontFamilys.get(attributes.fontSubfamily);
   }
 

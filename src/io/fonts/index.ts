@@ -3,6 +3,7 @@ export { DEFAULT_FONT, FALLBACK_FONT } from './built-in-fonts';
 export { createFontEnvironment, type FontBridge, type FontEnvironment, type FontRecordStore } from './font-environment';
 export { FontManager, type TextGlyphsRequest } from './font-manager';
 export * from './font-options';
+export { createFontRecordStore, FONT_DATABASE } from './font-record-store';
 export type { StoredFontRecords } from './font-records';
 export { FontService } from './font-service';
 export * from './lost-fonts';
