@@ -48,4 +48,6 @@ export interface ServiceSettings {
   /** Notes that tell what an update of a device extension brought. */
   extensionUpdateLog?: string;
   materialRecognitionKey?: string;
+  /** Pages of the maker that the application links to. */
+  site?: Partial<Record<'privacyPolicy' | 'userAgreement' | 'studio' | 'support' | 'projects' | 'designs', string>>;
 }

@@ -1,0 +1,11 @@
+export { useAssetsStorage } from './assets-storage';
+export { CacheProjectManager } from './cache-project-manager';
+export { useCanvasStorage } from './canvas-storage';
+export { CloudSyncActionType, useCloudStorageActionStore } from './change-recorder';
+export { CloudFileParser } from './cloud-file-parser';
+export { useCloudStorageStore } from './cloud-storage-store';
+export { useProcessParamsStorage } from './process-params-storage';
+export { useCacheProjectKeyStorage } from './project-key-storage';
+export { provideProjectSource, type ProjectSource } from './project-source';
+export { useDeviceStorage, useProjectStorage } from './project-storage';
+export { useCloudSyncQueueStore } from './sync-queue-store';

@@ -1,0 +1,63 @@
+import { TableIdMapType } from '@/pages/shared';
+import { logCloud, type Row } from './cloud-database';
+import { useCloudStorageStore } from './cloud-storage-store';
+import { projectSource } from './project-source';
+import { useProjectStorage } from './project-storage';
+import { tableIdMapManager } from './table-id-map';
+import type { CloudProjectData } from './cloud-file-parser';
+
+const LISTS = {
+  [TableIdMapType.CANVAS]: 'canvasIds',
+  [TableIdMapType.PROCESS_PARAMS]: 'processingParamIds',
+  [TableIdMapType.ASSETS]: 'assetIds',
+} as const;
+
+/** The list by which a restarted view finds all rows of its project. */
+export const useCacheProjectKeyStorage = () => {
+  const store = useCloudStorageStore();
+
+  async function handleCreateProjectKey(projectId: string): Promise<void> {
+    const lists = { canvasIds: [], processingParamIds: [], assetIds: [] };
+    await store.createCacheProjectKey([{ projectId, ...lists, createTime: Date.now(), updateTime: null }]);
+  }
+
+  async function handleGetProjectKey(projectId: string): Promise<Row | null> {
+    return (await store.getCacheProjectKey([projectId])).data?.[0] ?? null;
+  }
+
+  async function handleUpdateProjectKey(changes: { projectId?: string; [list: string]: unknown }): Promise<void> {
+    if (!changes.projectId) {
+      console.warn('[云存储]: 更新主键信息的项目 ID 不能为空');
+      return;
+    }
+    await store.changeCacheProjectKey(changes.projectId, stored => {
+      if (!stored) console.warn('[云存储]: 更新的项目主键信息不存在');
+      return stored && { ...stored, ...changes, updateTime: Date.now() };
+    });
+  }
+
+  async function handleFormatUpdateProjectKey(type: TableIdMapType): Promise<void> {
+    const list = [...tableIdMapManager.getMap(type)].map(([canvasId, keyId]) => ({ keyId, canvasId }));
+    await handleUpdateProjectKey({ projectId: projectSource().projectId, [LISTS[type]]: list });
+  }
+
+  /** Everything that is left of the project after a crash. */
+  async function handleGetRecoveryProjectData(): Promise<CloudProjectData | null | undefined> {
+    const { projectId } = projectSource();
+    const keys = await handleGetProjectKey(projectId);
+    if (!keys) {
+      logCloud('error', 'The project key information to be recovered does not exist', { projectId });
+      return undefined;
+    }
+    tableIdMapManager.clearAllMap();
+    for (const [type, list] of Object.entries(LISTS) as [TableIdMapType, string][])
+      for (const { canvasId, keyId } of keys[list] ?? []) tableIdMapManager.setItem(type, canvasId, keyId);
+    return useProjectStorage().handleGetProjectAllData();
+  }
+
+  return {
+    ...{ handleCreateProjectKey, handleGetProjectKey, handleUpdateProjectKey, handleFormatUpdateProjectKey },
+    handleGetRecoveryProjectData,
+    handleDeleteProjectKey: (projectId: string) => store.deleteCacheProjectKeyNoQueue([projectId]),
+  };
+};

@@ -1,0 +1,146 @@
+import { isEqual } from 'lodash-es';
+import { FileType, OperationEventType, OperationSourceType, TableIdMapType, TaskModuleType } from '@/pages/shared';
+import { useAssetsStorage } from './assets-storage';
+import { DB_VERSION, logCloud, type Row } from './cloud-database';
+import type { CloudProjectData } from './cloud-file-parser';
+import { useCloudStorageStore } from './cloud-storage-store';
+import { useProcessParamsStorage } from './process-params-storage';
+import { useCacheProjectKeyStorage } from './project-key-storage';
+import { projectSource } from './project-source';
+import { useCloudSyncQueueStore } from './sync-queue-store';
+import { tableIdMapManager } from './table-id-map';
+
+export interface TabInformation {
+  id?: string;
+  name?: string;
+  type?: FileType;
+  payload?: { cloudProjectId?: string; fileOssId?: string };
+}
+
+const { PROJECT } = TaskModuleType;
+
+/** The row of the open project, and all that belongs to it. */
+export const useProjectStorage = () => {
+  const store = useCloudStorageStore();
+
+  const addItem = (description: string, eventType: OperationEventType, data: Row): void =>
+    useCloudSyncQueueStore().add({
+      ...{ description, eventType, data, actionType: PROJECT, sourceType: OperationSourceType.PROJECT },
+    });
+
+  async function handleCreateProject(tab: TabInformation, record = true): Promise<void> {
+    const { id, name = '', type, payload } = tab;
+    if (!id) {
+      console.warn('[云存储]: 创建项目的 ID 不能为空');
+      return;
+    }
+    const { account, appVersion, meta } = projectSource();
+    const row = {
+      ...{ id, name, size: 0, canvasList: [], deviceInfo: {}, userId: account.uid },
+      ...{ cloudProjectId: payload?.cloudProjectId ?? '', coverImage: '', coverImageSize: 0, selectedCanvasId: '' },
+      ...{ indexedDBVersion: DB_VERSION, ua: navigator.userAgent, appVersion, minRequiredVersion: '' },
+      ...{ meta: [...meta], extendInfo: {}, cloudSyncTime: null, createTime: Date.now(), updateTime: null },
+    };
+    const isNew = !payload?.cloudProjectId && !payload?.fileOssId && type !== FileType.LOCAL;
+    if (record && isNew) addItem('新建项目', OperationEventType.ADD, row);
+    const { status } = await store.createProject([row]);
+    if (status === 'success') await useCacheProjectKeyStorage().handleCreateProjectKey(id);
+  }
+
+  async function handleUpdateProject(
+    changes: { id?: string; [field: string]: unknown },
+    record = true,
+    description = '修改项目信息',
+    skipEqual = false,
+  ): Promise<void> {
+    const { id } = changes;
+    if (!id) {
+      console.warn('[云存储]: 更新项目 ID 不能为空');
+      return;
+    }
+    await store.changeProject(id, stored => {
+      if (!stored) {
+        console.warn('[云存储]: 当前项目信息不存在');
+        return undefined;
+      }
+      if (skipEqual && Object.entries(changes).every(([key, value]) => isEqual(stored[key], value))) return undefined;
+      if (record) addItem(description, OperationEventType.MODIFY, changes);
+      return { ...stored, ...changes, updateTime: Date.now() };
+    });
+  }
+
+  async function handleGetProjectData(projectId: string): Promise<Row | null> {
+    return (await store.getProject([projectId])).data?.[0] ?? null;
+  }
+
+  async function handleGetProjectAllData(canvasId?: string): Promise<CloudProjectData | null> {
+    const project = await handleGetProjectData(projectSource().projectId);
+    if (!project) {
+      console.warn('[云存储]: 获取的项目信息不存在');
+      return null;
+    }
+    const ids: string[] = canvasId ? [canvasId] : (project.canvasList ?? []).map(({ id }: Row) => id as string);
+    const found = await store.getCanvas(tableIdMapManager.keysOf(TableIdMapType.CANVAS, ids));
+    const canvasList = (found.data ?? []).filter(row => row !== undefined);
+    if (!canvasList.length) {
+      console.warn('[云存储]: 获取的画布信息不存在');
+      return null;
+    }
+    return {
+      project,
+      canvasList,
+      processingParamsList: (await useProcessParamsStorage().handleGetProcessParamsData(ids)) ?? [],
+      assetsList: (await useAssetsStorage().handleGetAssetsData(ids)) ?? [],
+    };
+  }
+
+  async function handleDeleteProjectAllData(): Promise<void> {
+    const { projectId } = projectSource();
+    const keys = await useCacheProjectKeyStorage().handleGetProjectKey(projectId);
+    const keyIds = (list?: Row[]) => (list ?? []).map(({ keyId }) => keyId as string);
+    await Promise.all([
+      store.deleteCanvasNoQueue(keyIds(keys?.canvasIds)),
+      store.deleteProcessParamsNoQueue(keyIds(keys?.processingParamIds)),
+      store.deleteAssetsNoQueue(keyIds(keys?.assetIds)),
+      store.deleteProjectNoQueue([projectId]),
+      store.deleteCacheProjectKeyNoQueue([projectId]),
+    ]);
+    logCloud('info', 'Successfully deleted all project data', projectId, 0);
+  }
+
+  async function handleUpdateProjectMaterial(
+    materials: { materialList?: unknown[]; materialTypeList?: unknown[] },
+    record = true,
+  ): Promise<void> {
+    const { materialList = [], materialTypeList = [] } = materials;
+    if (!materialList.length && !materialTypeList.length) {
+      console.warn('[云存储]: 加工材料信息为空，不更新');
+      return;
+    }
+    const { projectId: id } = projectSource();
+    const deviceInfo = { ...(await handleGetProjectData(id))?.deviceInfo, materialList, materialTypeList };
+    await handleUpdateProject({ id, deviceInfo }, record, '更新加工材料信息');
+  }
+
+  /** The machine as the project file would name it. */
+  async function handleUpdateDevice(record = true): Promise<void> {
+    const source = projectSource();
+    const device = source.readDevice();
+    if (!device) return;
+    const deviceInfo = { ...device, extId: device.extId ?? device.id };
+    const isRecorded = record && !source.isLoading;
+    await handleUpdateProject({ id: source.projectId, deviceInfo }, isRecorded, '更新设备信息', true);
+  }
+
+  return {
+    ...{ handleCreateProject, handleUpdateProject, handleGetProjectData, handleGetProjectAllData },
+    ...{ handleDeleteProjectAllData, handleUpdateProjectMaterial, handleUpdateDevice },
+    async handleUpdateUserInfo(): Promise<void> {
+      const { projectId: id, account } = projectSource();
+      if (useCloudSyncQueueStore().cloudProjectId) return;
+      await handleUpdateProject({ id, userId: account.uid }, true, '更新用户信息');
+    },
+  };
+};
+
+export const useDeviceStorage = () => ({ handleUpdateDevice: useProjectStorage().handleUpdateDevice });

@@ -1,0 +1,45 @@
+/**
+ * The project of a tab: its document, its stores, its history, and its way to and from the disk.
+ *
+ * A page calls `setUpProject` once, then `setupPageLoaded`. Areas that the project works with hand themselves in with
+ * `provideNeighbours`.
+ */
+export * from './canvas-pictures';
+export * from './clipboard/q-clipboard';
+export { renderClipboardFile, renderClipboardText } from './clipboard/render-clipboard';
+export * from './colours';
+export { BaseProjectManager } from './document/base-project-manager';
+export type * from './document/project-document';
+export { ProjectManager, VERSION } from './document/project-manager';
+export { fontManager } from './fonts';
+export { restoreCanvasSelectedObjectInfo } from './history/canvas-commands';
+export { useCanvasOperation } from './history/canvas-operation';
+export { useEditorOperation, useExtOperation } from './history/editor-operation';
+export { HistoryManager, type OperationRecord } from './history/history-manager';
+export { useDeviceOperation, useMaterialOperation } from './history/material-operation';
+export { useModeOperation } from './history/mode-operation';
+export { useOperationStore } from './history/operation-store';
+export { useParameterPanelOperation } from './history/parameter-operation';
+export * from './neighbours';
+export { setupPageLoaded } from './page-loading';
+export { flushProjectStatus, updateProjectStatus } from './project-status';
+export { setUpProject } from './set-up-project';
+export { useBitmapCloudStore } from './stores/bitmap-cloud-store';
+export { useCacheStore } from './stores/cache-store';
+export * from './stores/device-stores';
+export { getDefaultAttrs, useDisplayStore, type DisplayAttributes } from './stores/display-store';
+export { useEditorStore, type EditorStore } from './stores/editor-store';
+export { isAllowCopyAndPaste } from './stores/editor/copy-and-paste';
+export { SCOPE_TYPES } from './stores/editor/getters';
+export type * from './stores/editor/state';
+export { embedPagePanel, useEmbedPageStore, vivraPanel } from './stores/embed-page-store';
+export { LossFontProcessMode, useFontStore } from './stores/font-store';
+export { DEFAULT_IMPORT_DISPLAY_OFFSET, useImportStore } from './stores/import-store';
+export { useLocaleStore } from './stores/locale-store';
+export { useObjectStyleStore } from './stores/object-style-store';
+export * from './stores/panel-stores';
+export * from './stores/processing-param-store';
+export { useProjectStore } from './stores/project-store';
+export type { ConfirmComp } from './stores/project/state';
+export { useSettingStore } from './stores/setting-store';
+export { useUserStore } from './stores/user-store';

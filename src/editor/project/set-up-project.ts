@@ -1,0 +1,111 @@
+import { setUpCanvasEngine } from '@/canvas/manager/set-up-engine';
+import type { CanvasHost } from '@/canvas/manager/canvas-host';
+import { QCanvasManager } from '@/canvas/manager/registry';
+import type { CanvasToolSet } from '@/canvas/tools/contracts';
+import { COMPOUND_PATH_EDIT_PLUGIN_CONFIG, VECTOR_DRAW_PLUGIN_CONFIG } from '@/canvas/tools/settings';
+import { provideProjectSource } from '@/cloud/project-source';
+import {
+  CenterTracingHelper,
+  ClipperHelper,
+  gtmCompoundPathEdit,
+  OutlineHelper,
+  PathSimplifyHelper,
+  PotraceHelper,
+  skPathBoolHelper,
+  SkPathHelper,
+} from '@/pages/shared';
+import * as workers from '@/workers';
+import { createCanvasHost } from './canvas-host';
+import { ProjectManager, VERSION } from './document/project-manager';
+import { fontManager } from './fonts';
+import { neighbours } from './neighbours';
+import { useEditorStore } from './stores/editor-store';
+import { useProcessingParamStore } from './stores/processing-param-store';
+import { buildDocument } from './stores/project/document';
+import { useProjectStore } from './stores/project-store';
+import { useUserStore } from './stores/user-store';
+
+/** Lets the project's copy in the database read the project. */
+export function connectProjectSource(): void {
+  const device = () => {
+    const { ext, dataSource } = neighbours.device;
+    const canvases = useEditorStore().canvasList.filter(({ hidden }) => !hidden);
+    return { ext, dataSource, canvases, schemes: useProcessingParamStore().localParamSchemeList };
+  };
+  provideProjectSource({
+    get projectId() {
+      return useProjectStore().projectID;
+    },
+    get fileType() {
+      return useProjectStore().fileType;
+    },
+    get isLoading() {
+      return useProjectStore().projectLoading;
+    },
+    get account() {
+      const { userInfo, uToken } = useUserStore();
+      return { uid: userInfo.uid ?? '', token: uToken };
+    },
+    get canvasList() {
+      return useEditorStore().canvasList;
+    },
+    get currentCanvasId() {
+      return useEditorStore().currentId;
+    },
+    appVersion: VERSION,
+    get meta() {
+      return ProjectManager.meta ?? [];
+    },
+    readCanvas(canvasId) {
+      const entry = useEditorStore().canvasList.find(({ id }) => id === canvasId);
+      return entry && buildDocument([entry]).canvas[0];
+    },
+    readProcessParams(canvasId) {
+      const entry = useEditorStore().canvasList.find(({ id }) => id === canvasId);
+      return entry && buildDocument([entry]).device.data?.get?.(canvasId);
+    },
+    readDevice() {
+      const { canvases } = device();
+      const { device: block, extId, extName } = buildDocument(canvases);
+      const { data: _data, smbData: _old, ...info } = block;
+      return extId || info.id ? { ...info, extId, extName } : undefined;
+    },
+    readBatchData(canvasId) {
+      const data = neighbours.batchTemplate.getSaveData?.({ canvasId });
+      return data && Object.keys(data).length ? data : undefined;
+    },
+  });
+}
+
+/**
+ * Puts the canvas engine together with the project's stores; called once, when the page's Pinia is there and before
+ * the first canvas. The page gives the tools and what draws.
+ */
+export function setUpProject({ tools, drawing = {} }: { tools: CanvasToolSet; drawing?: Partial<CanvasHost> }): void {
+  const booleans = () => new skPathBoolHelper(workers.createSkPathBoolWorker);
+  setUpCanvasEngine({
+    tools,
+    host: createCanvasHost(drawing),
+    workers: {
+      bool: booleans as never,
+      clipper: () => new ClipperHelper(workers.createClipperWorker),
+      outline: () => new OutlineHelper(workers.createOutlineWorker) as never,
+      potrace: () => new PotraceHelper(workers.createPotraceWorker, workers.createSvgPathCombinedWorker) as never,
+      skPath: () => new SkPathHelper(workers.createSkPathWorker) as never,
+      centerTracing: () => new CenterTracingHelper(workers.createCenterTracingWorker) as never,
+      simplifyPath: () => new PathSimplifyHelper(workers.createPathSimplifyWorker),
+    },
+    booleanService: class {
+      constructor() {
+        return booleans();
+      }
+    },
+  });
+  VECTOR_DRAW_PLUGIN_CONFIG.showAuxiliaryGraphic = true;
+  Object.assign(VECTOR_DRAW_PLUGIN_CONFIG.rectAnchorConf, { hitAreaW: 10, hitAreaH: 10 });
+  COMPOUND_PATH_EDIT_PLUGIN_CONFIG.lifecycle = { onStartEdit: gtmCompoundPathEdit as () => void };
+  connectProjectSource();
+  fontManager();
+  // For developers, in the console.
+  Object.assign(globalThis, { QCanvasManager, ProjectManager });
+}

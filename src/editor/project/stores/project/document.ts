@@ -1,0 +1,33 @@
+import { getProjectShot } from '../../canvas-pictures';
+import type { ProjectDocument } from '../../document/project-document';
+import { ProjectManager } from '../../document/project-manager';
+import { neighbours } from '../../neighbours';
+import { logger } from '@/pages/shared';
+import { useEditorStore } from '../editor-store';
+import type { CanvasEntry } from '../editor/state';
+import { useProcessingParamStore } from '../processing-param-store';
+
+export const visibleCanvases = (): CanvasEntry[] => useEditorStore().canvasList.filter(({ hidden }) => !hidden);
+
+const partsOf = (canvases: readonly CanvasEntry[]) => {
+  const { ext, dataSource } = neighbours.device;
+  const schemes = useProcessingParamStore().localParamSchemeList;
+  return [useEditorStore().currentId, canvases, ext, dataSource, schemes] as const;
+};
+
+/** The document of some canvases as they are now. */
+export const buildDocument = (canvases: readonly CanvasEntry[], cover?: string): ProjectDocument =>
+  ProjectManager.toJson(...partsOf(canvases), cover);
+
+/** Whether anything would be lost if the project were closed now. */
+export const isProjectChanged = (): boolean => ProjectManager.hasChanged(...partsOf(visibleCanvases()));
+
+/** A project can be saved without its picture. */
+export async function takeCover(): Promise<string | undefined> {
+  try {
+    return (await getProjectShot()) ?? undefined;
+  } catch (error) {
+    logger.warn('=> project cover', error);
+    return undefined;
+  }
+}

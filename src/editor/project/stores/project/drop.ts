@@ -1,0 +1,171 @@
+import {
+  COMMON_VIEW_EVENT,
+  fileHelper,
+  FileType,
+  GTM_SOURCE,
+  isInBrowser,
+  logger,
+  makeFilePath,
+  openFileDialog,
+  OpenProjectsManager,
+  postMessageToMain,
+  useMessageStore,
+  v4,
+  type MessageType,
+} from '@/pages/shared';
+import { appDataPath } from '@/pages/shared/bridge';
+import { neighbours } from '../../neighbours';
+import { useEditorStore } from '../editor-store';
+import { useImportStore } from '../import-store';
+import { useLocaleStore } from '../locale-store';
+import { useProjectStore } from '../project-store';
+import { fetchFile } from './fetch-file';
+import type { ProjectState } from './state';
+
+const IMAGE_EXTENSIONS = ['jpg', 'jpeg', 'gif', 'png', 'bmp', 'svg', 'dxf', 'webp', 'tif', 'tiff'];
+const LOWEST_HANDED_OVER = 60_000;
+
+interface DropRequest {
+  files: File[];
+  fromShapes?: boolean;
+  originSize?: boolean;
+  traceInfo?: unknown;
+  checkImageQuality?: boolean;
+}
+
+const tell = (type: MessageType, contentI18nKey: string, contentI18nArgs?: Record<string, string>) =>
+  useMessageStore().pushMessage({ key: v4(), type, contentI18nKey, contentI18nArgs });
+
+/** Files that come into the project's window. */
+export const fileActions = (state: ProjectState) => {
+  let hasImageDialog = false;
+
+  /** Another tab can't read a file that this page holds: it gets a copy. */
+  async function handOver(file: File): Promise<string> {
+    const name = `temp/opened_${v4()}.kvx`;
+    await fileHelper.exactWriteFile(name, await file.arrayBuffer());
+    setTimeout(() => void fileHelper.removeFile(name), LOWEST_HANDED_OVER);
+    return makeFilePath(`${appDataPath}/${name}`);
+  }
+
+  async function projectOpen(request: { file?: string | File; type?: FileType; source?: string } = {}): Promise<void> {
+    if (state.confirmComp.value.show) return;
+    useEditorStore().exitCanvasAllEditing();
+    let { type = FileType.LOCAL } = request;
+    const { source } = request;
+    try {
+      const opened = await OpenProjectsManager.getInstance().addLocalFile(request.file);
+      if (!opened) return;
+      if (isInBrowser) {
+        const { projectID: projectId, projectRender } = useProjectStore();
+        await projectRender({ source, type, openedFile: opened, projectId });
+        return;
+      }
+      let { path } = opened;
+      if (!path && opened.file instanceof File) {
+        path = await handOver(opened.file);
+        type = FileType.LOCAL_URL;
+      }
+      const serializedUrl = JSON.stringify({ path, name: opened.name });
+      await postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab, { serializedUrl, source, type });
+    } catch (error) {
+      logger.error('=> project open', error);
+    }
+  }
+
+  async function projectOpenByUrl({ url, name }: { url: string; name: string }): Promise<void> {
+    await projectOpen({ file: await fetchFile(url, name), type: FileType.OSS, source: GTM_SOURCE.DB_CLICK });
+  }
+
+  async function chooseImage({ source }: { source?: string } = {}): Promise<void> {
+    useEditorStore().exitCanvasAllEditing();
+    if (hasImageDialog) return;
+    hasImageDialog = true;
+    try {
+      const file = await openFileDialog(IMAGE_EXTENSIONS).catch(() => undefined);
+      if (file) await useImportStore().openImage({ file, source });
+    } finally {
+      hasImageDialog = false;
+    }
+  }
+
+  // ---- drop
+
+  /** Packages run as parts of the program: nobody gets one by dropping a file by mistake. */
+  function askToInstall(name: string): Promise<boolean> {
+    return new Promise(resolve => {
+      const answer = (given: boolean) => () => {
+        useProjectStore().updateProjectSaveConfirm({ show: false });
+        resolve(given);
+      };
+      useProjectStore().updateProjectSaveConfirm({
+        show: true,
+        title: 'common.dialog.tips',
+        content: `Install “${name}”? It becomes part of Loomwork. Install only what you got from a source you trust.`,
+        positiveText: 'common.msg.to_installed',
+        negativeText: 'common.dialog.cancel_title',
+        confirm: { yes: answer(true), no: answer(false), cancel: answer(false) },
+      });
+    });
+  }
+
+  async function dropExtension(file: File): Promise<void> {
+    if (!(await askToInstall(file.name))) return;
+    try {
+      if (!neighbours.device.addExtFile) throw new Error('Nothing takes machine packages here.');
+      const extId = await neighbours.device.addExtFile(file);
+      const deviceName = neighbours.device.extList?.find(entry => entry.extId === extId)?.name ?? extId;
+      tell('success', 'device.common.ext_updated_tip', { deviceName });
+    } catch (error) {
+      logger.error('=> drop: package', error);
+      tell('error', 'device.setting.upload_ext_fail');
+    }
+  }
+
+  async function pathOf(file: File): Promise<string> {
+    const { path } = file as File & { path?: string };
+    if (path) return path;
+    const name = `${appDataPath}/temp/${v4()}/${file.name}`;
+    await fileHelper.write(name, await file.arrayBuffer());
+    return name;
+  }
+
+  async function dropFile(file: File, request: DropRequest): Promise<void> {
+    const { name } = file;
+    const { fromShapes = false, originSize, traceInfo = {}, checkImageQuality = true } = request;
+    if (name.endsWith('.ext')) return dropExtension(file);
+    if (name.endsWith('.kvx')) return projectOpen({ file, type: FileType.LOCAL, source: GTM_SOURCE.DRAG });
+    if (name.endsWith('.l10n')) {
+      if (!(await useLocaleStore().updateLanguageFileByDrag(await pathOf(file)))) throw new Error('No language pack.');
+      return tell('success', 'device.common.new_lang_tip');
+    }
+    if (name.startsWith('kvx_cpp_module') && name.endsWith('.node')) {
+      if (!(await askToInstall(name))) return undefined;
+      const { replaceKVQ } = (await import('@/pages/shared/get-bridge')).getBridge() as never as {
+        replaceKVQ?(path: string): Promise<void>;
+      };
+      if (!replaceKVQ) throw new Error('The module can’t be replaced here.');
+      await replaceKVQ(await pathOf(file));
+      return tell('success', 'KVQ replaced successfully');
+    }
+    const place = fromShapes
+      ? { offsetX: 'center', offsetY: 30, parseColor: false, ...(!originSize && { fitSize: { width: 40 } }) }
+      : { offsetX: 0, offsetY: 0 };
+    const source = fromShapes ? GTM_SOURCE.SHAPE_LIB : GTM_SOURCE.DRAG;
+    await useImportStore().openImage({ file, ...place, source, traceInfo, checkImageQuality });
+    return undefined;
+  }
+
+  /** One after another; one that fails is named, and the others are still taken. */
+  async function dragDropFile(request: DropRequest): Promise<void> {
+    for (const file of request.files)
+      try {
+        await dropFile(file, request);
+      } catch (error) {
+        logger.error('=> drop', file.name, error);
+        tell('error', `“${file.name}” could not be opened.`);
+      }
+  }
+
+  return { projectOpen, projectOpenByUrl, chooseImage, dragDropFile };
+};

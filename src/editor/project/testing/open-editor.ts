@@ -1,0 +1,35 @@
+import { createPinia, setActivePinia } from 'pinia';
+import type { ElementRecord } from '@/canvas/model/record';
+import { CANVAS_TOOLS } from '@/canvas/tools';
+import { WorkerManager } from '@/canvas/manager/worker-manager';
+import { fetchCloudSyncUpdateInfo, type ChangeTask } from '@/workers/merge-changes';
+import { provideNeighbours } from '../neighbours';
+import { setUpProject } from '../set-up-project';
+import { useEditorStore, type EditorStore } from '../stores/editor-store';
+import { useProjectStore } from '../stores/project-store';
+import { ProjectManager } from '../document/project-manager';
+
+/** An editor with one empty canvas, without renderer, workers and machine. */
+export async function openEditor(projectId = 'test-project'): Promise<EditorStore> {
+  setActivePinia(createPinia());
+  provideNeighbours({ device: {}, materials: {}, batchTemplate: {}, importing: {}, colours: {}, dialogs: {} });
+  ProjectManager.hasSaved = false;
+  ProjectManager.reset();
+  setUpProject({ tools: CANVAS_TOOLS });
+  let tasks: ChangeTask[] = [];
+  WorkerManager.provide({
+    actionSyncCloud: () => ({
+      appendTask: (task: ChangeTask) => tasks.push(task),
+      fetchCloudSyncUpdateInfo: async () => fetchCloudSyncUpdateInfo(tasks.splice(0)),
+    }),
+  });
+  tasks = [];
+  useProjectStore().setProjectId(projectId);
+  await useEditorStore().initEditor();
+  return useEditorStore();
+}
+
+export const rectangle = (id: string, more: ElementRecord = {}): ElementRecord => ({
+  ...{ id, type: 'RECT', x: 10, y: 10, width: 20, height: 10, scale: { x: 1, y: 1 } },
+  ...{ layerTag: '#00befe', layerColor: '#00befe', ...more },
+});
