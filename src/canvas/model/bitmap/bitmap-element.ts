@@ -9,11 +9,11 @@ import { Rectangle } from '../../geometry/rectangle';
 import { fitSizeTo } from '../../geometry/transforms';
 import { Picture, SceneNode, SpriteNode } from '../../scene';
 import { ImageDataSource } from '../core';
-import { deepCopy, isPlainRecord, mergeDeep } from '../deep-copy';
+import { deepCopy } from '../deep-copy';
 import { ElementOf, type ElementRecord, type OutlineOptions, type StrokeDisplay } from '../element';
 import type { ElementConfig, QGraphic } from '../graphic';
 import { getOpaquePixelBounds } from '../image-routines';
-import { getImageSize, imageToDataURL, limitImage } from '../images';
+import { getImageSize } from '../images';
 import { createDisplayByType } from '../kinds';
 import {
   applyMaskRecord,
@@ -25,46 +25,20 @@ import {
 import type { PathElement } from '../path-element';
 import { RectElement } from '../shapes';
 import { getSvgLength } from '../shapes/svg-lengths';
-import { createSurface, imageToSurface, pixelsToSurface } from '../surface';
+import { pixelsToSurface } from '../surface';
 import type { SvgDataOptions, SvgNode } from '../svg-hooks';
 import { isDescendantOf } from '../svg-import/node-tree';
-import { isLoaded, loadPicture, toBitmap } from './image-loading';
-import { applySteps, type EffectStep } from './kernels';
-import { runStepsInWorker, SMALL_PICTURE, traceVisibleOutline } from './picture-tasks';
-import {
-  DEFAULT_PROCESS_ATTRIBUTES,
-  getUpdateImageDataSetting,
-  pickValidChangedProcessAttrs,
-  type ProcessAttributes,
-  resolveUpdateProcessTypes,
-  splitEffects,
-  type UpdateType,
-} from './process-attributes';
+import { AdjustedPicture, type Size } from './adjusted-picture';
+import { isLoaded, loadPicture } from './image-loading';
+import { traceVisibleOutline } from './picture-tasks';
 
 export type PictureSource = string | HTMLImageElement | HTMLCanvasElement;
-type Loaded = HTMLImageElement | HTMLCanvasElement | ImageBitmap;
-interface Size {
-  width: number;
-  height: number;
-}
 
 const isWaiting = (source: PictureSource): source is string | HTMLImageElement =>
   typeof source === 'string' || (source instanceof HTMLImageElement && !isLoaded(source));
 
 const sizeOf = (width: unknown, height: unknown): Size | undefined =>
   Number.isFinite(width) && Number.isFinite(height) ? { width: width as number, height: height as number } : undefined;
-
-function encode(source: Loaded, format: string): string {
-  return imageToDataURL(source instanceof ImageBitmap ? imageToSurface(source) : source, { format });
-}
-
-function readPixels(source: Loaded): ImageData {
-  const { width, height } = getImageSize(source);
-  if (!width || !height) return new ImageData(1, 1);
-  const context = createSurface(width, height).getContext('2d', { willReadFrequently: true })!;
-  context.drawImage(source, 0, 0);
-  return context.getImageData(0, 0, width, height);
-}
 
 /** A record's own word on how many pixels its picture has. */
 export function getOriginSizeFromJSON(record: ElementRecord = {}): Size | undefined {
@@ -77,42 +51,17 @@ export function getOriginSizeFromJSON(record: ElementRecord = {}): Size | undefi
  * device could only take a smaller copy. Adjustments always start from the loaded pixels. A mask cuts it out; the print
  * view lays a fill and a stroke along the outline of what can be seen.
  */
-export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttributes {
+export class BitmapElement extends AdjustedPicture {
   isFill = true;
-  grayValue!: number[];
-  sharpness!: number;
-  brightness!: number;
-  contrast!: number;
-  saturation!: number;
-  temperature!: number;
-  tone!: number;
-  colorInverted!: boolean;
-  filterList!: string[];
-  filterAttrsMap!: ProcessAttributes['filterAttrsMap'];
-  /** The picture's address in the cloud storage. */
-  currentUrl!: string;
-  updateProcessTypes: UpdateType[] = [];
   /** Further channels of an imported TIFF. */
   extraChannels: unknown = undefined;
-  modifyData: Record<string, unknown> = {};
-  /** Rises whenever the pixels, the mask or what is drawn of them change. */
-  graphicsUpdateId = -1;
   config: ElementConfig = { ...DEFAULT_DISPLAY_CONFIG, originLayerData: {} };
   outlinePath: string | undefined = undefined;
   /** Settles when the picture that was given last has been loaded, or couldn't be. */
   ready: Promise<void> = Promise.resolve();
 
-  /** As loaded, before any adjustment. */
-  #source: Loaded | null = null;
-  #originPixels: ImageData | null = null;
-  #hitPixels: ImageData | null = null;
-  #readingHits = false;
-  #originBase64: string | undefined;
-  #format = '';
+  /** Counts loads: only the last one counts. */
   #load = 0;
-  #effects: EffectStep[] = [];
-  #wanted: EffectStep[] | null = null;
-  #processing: Promise<void> | undefined;
   #maskedPixels: ImageData | null = null;
   #maskedBounds: Rectangle | null = null;
   #outlining: Promise<void> | undefined;
@@ -123,28 +72,28 @@ export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttri
   #stroke: StrokeDisplay | null = null;
 
   constructor(source: PictureSource, record: ElementRecord = {}) {
-    super(new Picture(null, 0, 0));
-    Object.assign(this, deepCopy(DEFAULT_PROCESS_ATTRIBUTES));
+    super();
     this.type = DISPLAY_TYPE.BITMAP;
     this.interactive = true;
     this.lockRatio = true;
     this.displayStyle = deepCopy(DEFAULT_DISPLAY_STYLE);
     if (this.displayStyle.stroke) this.displayStyle.stroke.visible = false;
     this.overlay = this.#decoration;
-    this.#format = record.format ?? '';
-    if (typeof source === 'string' && source) this.#originBase64 = source;
+    this.format = record.format ?? '';
+    if (typeof source === 'string' && source) this.originText = source;
 
     const size = getOriginSizeFromJSON(record);
     if (isWaiting(source)) {
-      this.#setPicture(null, size ?? { width: 0, height: 0 });
+      this.setPicture(null, size ?? { width: 0, height: 0 });
       // A record without its picture gets it later.
       if (source) this.ready = this.#loadFirst(source, size);
     } else this.setupTexture(source, size);
     super.parseJSON(record);
     this.#readBitmapFields(record);
     this.setImageAttrs(record);
-    if (this.#source) this.#finish(record.mask);
-    else if (record.mask) void this.ready.then(() => this.importMaskJSON(record.mask));
+    // At once, whether the picture is there or not: the record may be written again before it is.
+    applyMaskRecord(this, record.mask);
+    if (this.source) this.#finish();
   }
 
   async #loadFirst(source: string | HTMLImageElement, size: Size | undefined): Promise<void> {
@@ -153,17 +102,16 @@ export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttri
       const image = await loadPicture(source);
       if (load !== this.#load || this.destroyed) return;
       this.setupTexture(image, size);
-      this.#finish(undefined);
+      this.#finish();
     } catch (error) {
       if (load === this.#load) console.error(error);
     }
   }
 
   /** A picture is there: shows it as the settings ask, through its mask. */
-  #finish(mask: ElementRecord | null | undefined): void {
+  #finish(): void {
     this.updateProcessEffect(['imageData', 'filter']);
-    if (mask !== undefined) this.importMaskJSON(mask);
-    else this.updateMaskedCache();
+    this.updateMaskedCache();
     this.shouldRedrawStroke = true;
   }
 
@@ -171,73 +119,10 @@ export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttri
     return this.config.viewType;
   }
 
-  // ---- the picture
-
-  /** The picture as given, or encoded when it came as pixels. */
-  get originBase64(): string {
-    return (this.#originBase64 ??= this.#source ? encode(this.#source, this.#format) : '');
-  }
-
-  get originTextureData(): ImageData | null {
-    return (this.#originPixels ??= this.#source && readPixels(this.#source));
-  }
-
-  /** Takes a picture that is ready; too large a one is kept smaller. */
-  setupTexture(source: Loaded, size: Size = getImageSize(source)): void {
-    this.#source = limitImage(source);
-    this.#originPixels = this.#hitPixels = null;
-    this.#setPicture(this.#source, size);
-    this.graphicsUpdateId++;
-  }
-
-  #setPicture(resource: CanvasImageSource | null, { width, height }: Size): void {
-    const previous = this.picture;
-    this.picture = new Picture(resource, width, height);
-    previous?.destroy();
+  protected override pictureChanged(): void {
+    this.#maskedPixels = this.#maskedBounds = null;
     this.#updateHover();
-  }
-
-  /** The size in pixels that the picture stands for. */
-  updateTextureOriginSize(size: Size | undefined): void {
-    const { picture } = this;
-    if (size && picture && (size.width !== picture.width || size.height !== picture.height))
-      this.#setPicture(picture.resource as CanvasImageSource | null, size);
-  }
-
-  /** Reads the loaded pixels anew. */
-  updateOriginTexture(): void {
-    if (!this.#source) return;
-    this.#originPixels = this.#hitPixels = null;
-    this.graphicsUpdateId++;
     this.#renewOutline();
-  }
-
-  updateOriginBase64(canvas: HTMLCanvasElement): void {
-    this.#originBase64 = canvas.toDataURL('image/png');
-  }
-
-  /** Makes what is shown now the picture itself. */
-  updateOriginDatasource(): void {
-    const shown = this.getTextureImageSource();
-    if (!shown) return;
-    this.#source = shown;
-    this.#originBase64 = undefined;
-    this.#format = 'png';
-    this.updateOriginTexture();
-  }
-
-  getTextureImageSource(): Loaded | null {
-    return (this.picture?.resource as Loaded | null) ?? null;
-  }
-
-  get isResourceScaled(): boolean {
-    const { x, y } = getTextureResourceScale(this);
-    return x !== 1 || y !== 1;
-  }
-
-  /** Pixels per inch as placed. */
-  get dpi(): { dpiX: number; dpiY: number } {
-    return { dpiX: 25.4 / Math.abs(this.scale.x), dpiY: 25.4 / Math.abs(this.scale.y) };
   }
 
   // ---- record
@@ -273,7 +158,7 @@ export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttri
 
   override parseJSON(record: ElementRecord): void {
     // An empty text stands in records that were written without the picture.
-    const isNew = Boolean(record.base64) && record.base64 !== this.#originBase64;
+    const isNew = Boolean(record.base64) && record.base64 !== this.originText;
     const size: Size = { width: record.width ?? this.width, height: record.height ?? this.height };
     super.parseJSON(record);
     this.#readBitmapFields(record);
@@ -306,100 +191,18 @@ export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttri
     try {
       const image = await loadPicture(record.base64);
       if (load !== this.#load || this.destroyed) return;
-      this.#originBase64 = record.base64;
+      this.originText = record.base64;
       this.setupTexture(image, getOriginSizeFromJSON(record));
       this.#setSize(size);
       if (getMaskObject(this) && !('mask' in record)) this.adjustMask({ width: contentWidth, height: contentHeight });
-      this.#finish(record.mask);
-      await this.#processing;
+      applyMaskRecord(this, record.mask);
+      this.#finish();
+      await this.processing;
       this.#renewOutline();
       this.emit(DISPLAY_EVENT.TEXTURE_UPDATED);
     } catch (error) {
       if (load === this.#load) console.error(error);
     }
-  }
-
-  // ---- adjustments and effects
-
-  /** Takes over what a record changes, and notes what has to be done for it. */
-  setImageAttrs(record: ElementRecord, forceAll = false): void {
-    const changed = pickValidChangedProcessAttrs(record, this);
-    const types: UpdateType[] = forceAll ? ['imageData', 'filter'] : resolveUpdateProcessTypes(changed, this);
-    this.updateProcessTypes = [...new Set([...this.updateProcessTypes, ...types])];
-    for (const [name, value] of Object.entries(changed)) {
-      const current = (this as Record<string, any>)[name];
-      if (isPlainRecord(value) && isPlainRecord(current)) mergeDeep(current, value);
-      else (this as Record<string, any>)[name] = value;
-    }
-    if (isPlainRecord(record.modifyData)) this.modifyData = deepCopy(record.modifyData);
-    if (Object.keys(changed).length) this.graphicsUpdateId++;
-  }
-
-  updateProcessEffect(types: UpdateType[] = this.updateProcessTypes): void {
-    if (!this.#source) return;
-    if (types.includes('filter')) this.updateFilterList(splitEffects(this)[1]);
-    if (types.length) this.updateImageTexture(getUpdateImageDataSetting(this));
-    this.updateProcessTypes = [];
-  }
-
-  /** The effects that lie over the finished picture. */
-  updateFilterList(effects: EffectStep[]): void {
-    this.#effects = [];
-    for (const { type, params } of effects)
-      if (type === 'dot') this.dot();
-      else if (type === 'emboss') this.emboss(params as { strength?: number });
-  }
-
-  dot(): void {
-    this.#effects.push({ type: 'dot', params: { scale: 1, angle: 0 } });
-  }
-
-  emboss({ strength = 5 }: { strength?: number } = {}): void {
-    this.#effects.push({ type: 'emboss', params: { strength } });
-  }
-
-  hasShaderFilter(): boolean {
-    return this.#effects.length > 0;
-  }
-
-  /** Shows the loaded pixels after the given steps. Large pictures follow a little later. */
-  updateImageTexture(steps: EffectStep[]): void {
-    const all = [...steps, ...this.#effects];
-    const source = this.#source!;
-    const { width, height } = getImageSize(source);
-    // While a slider is moved, only its last place counts.
-    this.#wanted = null;
-    if (!all.length) this.#show(source);
-    else if (width * height <= SMALL_PICTURE) {
-      const { data } = applySteps(this.originTextureData!, all);
-      this.#show(pixelsToSurface(new ImageData(data as Uint8ClampedArray<ArrayBuffer>, width, height)));
-    } else {
-      this.#wanted = all;
-      this.#processing ??= this.#processLatest().finally(() => (this.#processing = undefined));
-    }
-  }
-
-  async #processLatest(): Promise<void> {
-    while (this.#wanted && this.#source) {
-      const steps = this.#wanted;
-      const source = this.#source;
-      try {
-        const result = await runStepsInWorker(source, steps);
-        if (this.#wanted !== steps || this.#source !== source) continue;
-        this.#wanted = null;
-        this.#show(result);
-      } catch (error) {
-        console.error('The picture could not be adjusted:', error);
-        if (this.#wanted === steps) this.#wanted = null;
-      }
-    }
-  }
-
-  #show(source: Loaded): void {
-    const { picture } = this;
-    if (picture && picture.resource !== source) this.#setPicture(source, picture);
-    this.graphicsUpdateId++;
-    if (this.#maskedPixels) this.updateMaskedCache();
   }
 
   // ---- mask
@@ -435,19 +238,16 @@ export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttri
     this.updateMaskedCache();
   }
 
+  /** The mask has changed: what shows through it is found out anew when it is next asked for. */
   updateMaskedCache(): void {
-    const source = this.getTextureImageSource();
-    if (this.hasMask()) {
-      const size = source && getImageSize(source);
-      if (!size?.width || !size.height) return;
-      this.calculateMaskedCache();
-    } else this.#maskedPixels = this.#maskedBounds = null;
-    this.#updateHover();
+    this.pictureChanged();
     this.graphicsUpdateId++;
-    this.#renewOutline();
   }
 
   calculateMaskedCache(): void {
+    const source = this.getTextureImageSource();
+    const size = source && getImageSize(source);
+    if (!this.hasMask() || !size?.width || !size.height) return;
     this.#maskedPixels = renderMaskedImageData(this);
     const { x, y, width, height } = getOpaquePixelBounds(this.#maskedPixels);
     const scale = getTextureResourceScale(this);
@@ -455,12 +255,12 @@ export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttri
   }
 
   getMaskedImageData(): ImageData | null {
-    if (!this.#maskedPixels && this.hasMask()) this.calculateMaskedCache();
+    if (!this.#maskedPixels) this.calculateMaskedCache();
     return this.#maskedPixels;
   }
 
   getMaskedLocalBounds(): Rectangle | null {
-    if (!this.#maskedBounds && this.hasMask()) this.calculateMaskedCache();
+    if (!this.#maskedBounds) this.calculateMaskedCache();
     return this.#maskedBounds;
   }
 
@@ -499,34 +299,12 @@ export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttri
   hitTest(point: PointLike): boolean {
     const area = (this.hasMask() && this.getMaskedLocalBounds()) || this.getLocalBounds();
     if (!area.contains(point.x, point.y)) return false;
-    const pixels = this.hasMask() ? this.getMaskedImageData() : this.#getHitPixels();
+    const pixels = this.hasMask() ? this.getMaskedImageData() : this.getHitPixels();
     // Until it has loaded, a picture is hit anywhere: it can be moved already.
     if (!pixels) return true;
     const x = Math.min(pixels.width - 1, Math.round((point.x * pixels.width) / this.contentWidth));
     const y = Math.min(pixels.height - 1, Math.round((point.y * pixels.height) / this.contentHeight));
     return pixels.data[(y * pixels.width + x) * 4 + 3] !== 0;
-  }
-
-  #getHitPixels(): ImageData | null {
-    const source = this.#source;
-    if (!source) return null;
-    const { width, height } = getImageSize(source);
-    if (width * height <= SMALL_PICTURE) return this.originTextureData;
-    if (!this.#hitPixels && !this.#readingHits) {
-      this.#readingHits = true;
-      void this.#readHitPixels(source, Math.sqrt(SMALL_PICTURE / (width * height)));
-    }
-    return this.#hitPixels;
-  }
-
-  /** Reading all pixels of a large picture would hold up the pointer: a smaller copy tells as well where it is empty. */
-  async #readHitPixels(source: Loaded, scale: number): Promise<void> {
-    const { width, height } = getImageSize(source);
-    const size = { resizeWidth: Math.ceil(width * scale), resizeHeight: Math.ceil(height * scale) };
-    const bitmap = await toBitmap(source, size).catch(() => null);
-    if (bitmap && source === this.#source) this.#hitPixels = readPixels(bitmap);
-    bitmap?.close();
-    this.#readingHits = false;
   }
 
   override containsPoint(point: PointLike): boolean {
@@ -598,7 +376,7 @@ export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttri
   }
 
   async updateOutlinePath(): Promise<void> {
-    const source = this.hasMask() ? this.getMaskedImageData() : this.#source;
+    const source = this.hasMask() ? this.getMaskedImageData() : this.source;
     if (!source) return;
     const changed = this.graphicsUpdateId;
     try {
@@ -650,7 +428,7 @@ export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttri
 
   override async asyncRenderComputeTask(): Promise<void> {
     await this.ready;
-    await this.#processing;
+    await this.processing;
     if (this.canRenderStrokeDisplay() && this.outlinePath === undefined) await this.prepareOutlinePath();
     this.computeFillGraphics();
   }
@@ -721,11 +499,8 @@ export class BitmapElement extends ElementOf(SpriteNode) implements ProcessAttri
   override destroy(options?: unknown): void {
     if (this.destroyed) return;
     this.#load++;
-    this.#wanted = null;
-    const { picture } = this;
     super.destroy(options);
-    picture?.destroy();
-    this.#source = this.#originPixels = this.#maskedPixels = null;
+    this.#maskedPixels = null;
   }
 }
 
