@@ -27,6 +27,10 @@ import {
   switchValue,
 } from './start-arguments';
 import { TextManager } from './text-manager';
+import { finishLogging, loadLogFilter, registerLogging } from './logging';
+import { openLink } from './open-externally';
+import { ProcessManager } from './process-manager';
+import { finishReporting, startChildSpan, startReporting } from './reporting';
 import { WindowManager } from './window-manager';
 
 const AGREEMENT_VERSION = '1.1.0';
@@ -56,6 +60,7 @@ export class AppManager {
   readonly disposeBeforeQuitHandlers = new Set<() => unknown>();
   readonly server: PageServer;
   winManager!: WindowManager;
+  processManager: ProcessManager | undefined;
   shell!: Shell;
 
   /** The one file or link that came before the tab bar could take it. */
@@ -65,6 +70,7 @@ export class AppManager {
   private ending = false;
 
   constructor() {
+    loadLogFilter();
     setDataFolder(paths.data);
     this.server = new PageServer({
       ipc: this.ipc,
@@ -101,9 +107,11 @@ export class AppManager {
     });
     this.shell.on('exit', () => void this.quit());
     this.shell.on('close', () => void this.closeMainWindow());
+    this.shell.on('link', openLink);
     this.shell.on('child-gone', details => console.warn('=> app:child-process-gone', details));
-    this.winManager = new WindowManager(this.store, this.shell, this.server);
+    this.winManager = new WindowManager(this.store, this.shell, this.server, this.isHeadless);
     console.log('=> app ready', sinceStart());
+    void startReporting();
 
     const tasks = await Promise.allSettled([this.clearUserCache()]);
     console.log('=> app setup done.', tasks);
@@ -114,17 +122,21 @@ export class AppManager {
   async start(): Promise<void> {
     if (this.isStarting) return;
     this.isStarting = true;
+    const span = startChildSpan({ name: 'app:main:createWindow' });
     try {
       await this.shell.whenReady();
       const accepted = await this.checkPrivacyProtocol();
       console.log('=> end check privacy protocol', { accepted });
+      span.setAttribute('protocol', accepted);
       if (!accepted) return await this.exit();
       await this.initMainWindow();
     } catch (error) {
       console.error('=> Error during app start:', error);
+      span.setAttribute('error', String(error));
       await this.exit(1);
     } finally {
       this.isStarting = false;
+      span.end();
     }
   }
 
@@ -167,7 +179,9 @@ export class AppManager {
   private refuseAgreement: (() => void) | undefined;
 
   initIPCEvents(): void {
+    registerLogging(this);
     registerRequests(this);
+    this.processManager = new ProcessManager(this);
     for (const service of services) {
       const dispose = service(this);
       if (dispose) this.disposeHandlers.push(dispose);
@@ -230,12 +244,15 @@ export class AppManager {
     this.winManager.viewManager.commonView?.sendToChannel(channel, ...args);
   }
 
-  openByCommandLine({ argv, workingFolder }: SecondStart): void {
+  /** What a second start was given. False when this instance is about to end. */
+  openByCommandLine({ argv, workingFolder }: SecondStart): boolean {
+    if (this.ending) return false;
     const { schemeUrl, filePath } = parseE2EArguments(argv);
     const target = findOpenArgument(argv) || schemeUrl || filePath;
     console.log('=> open by command line', { argv, target });
     if (target) this.open(hasSchemeUrl(target) ? target : resolve(workingFolder, target));
     void this.winManager?.restoreMain();
+    return true;
   }
 
   openUrl(link: string): void {
@@ -273,6 +290,7 @@ export class AppManager {
     if (this.ending) return;
     this.ending = true;
     console.log('=> app will quit');
+    this.processManager?.close();
     this.winManager?.viewManager.closeAllViews();
     this.dispose();
     const limit = new Promise(settle => setTimeout(settle, QUIT_LIMIT).unref());
@@ -334,6 +352,8 @@ export class AppManager {
     this.server.close();
     console.log('=> app quit', { exitCode: code });
     last?.();
+    await finishReporting();
+    await finishLogging();
     if (process.stdout.writableNeedDrain) await once(process.stdout, 'drain');
     process.exit(code);
   }

@@ -16,15 +16,20 @@ const address = () => {
   return join(folder, `loomwork-${name}.sock`);
 };
 
-/** True when a running instance took the arguments over. */
+type Answer = 'taken' | 'ending' | 'nobody';
+
+/** Whether a running instance took the arguments over. */
 const handOver = (socketPath: string, message: SecondStart) =>
-  new Promise<boolean>(resolve => {
+  new Promise<Answer>(resolve => {
     const socket = connect(socketPath, () => socket.end(JSON.stringify(message)));
-    socket.on('data', () => resolve(true));
-    socket.on('error', () => resolve(false));
-    socket.on('close', () => resolve(false));
+    socket.on('data', answer => resolve(answer.toString() as Answer));
+    socket.on('error', () => resolve('nobody'));
+    socket.on('close', () => resolve('nobody'));
     socket.setTimeout(5000, () => socket.destroy());
   });
+
+/** How long a start waits for the end of the instance before it. */
+const PATIENCE = 20_000;
 
 export interface SecondStart {
   argv: string[];
@@ -33,11 +38,11 @@ export interface SecondStart {
 
 /**
  * Makes this process the only instance with its data, or hands its arguments to the one that runs.
- * False means that the other one has them.
+ * False means that the other one has them. `secondStart` answers false once this instance is about to end.
  */
 export const requestInstanceLock = async (
   message: SecondStart,
-  secondStart: (message: SecondStart) => void,
+  secondStart: (message: SecondStart) => boolean,
 ): Promise<boolean> => {
   const socketPath = address();
   const server = createServer({ allowHalfOpen: true }, socket => {
@@ -46,8 +51,7 @@ export const requestInstanceLock = async (
     socket.on('data', chunk => (text += chunk));
     socket.on('error', () => {});
     socket.on('end', () => {
-      socket.end('taken');
-      if (text) secondStart(JSON.parse(text) as SecondStart);
+      socket.end(text && secondStart(JSON.parse(text) as SecondStart) ? 'taken' : 'ending');
     });
   });
   const listen = () =>
@@ -57,14 +61,16 @@ export const requestInstanceLock = async (
       );
       server.listen(socketPath, () => resolve(true));
     });
-  for (let attempt = 0; attempt < 3; attempt++) {
+  for (const end = Date.now() + PATIENCE; Date.now() < end;) {
     if (await listen()) {
       server.unref();
       return true;
     }
-    if (await handOver(socketPath, message)) return false;
+    const answer = await handOver(socketPath, message);
+    if (answer === 'taken') return false;
     // Nobody answers: its owner was killed.
-    rmSync(socketPath, { force: true });
+    if (answer === 'nobody') rmSync(socketPath, { force: true });
+    else await new Promise(done => setTimeout(done, 100));
   }
   throw new Error('Loomwork can’t tell whether it already runs.');
 };

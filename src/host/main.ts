@@ -9,7 +9,7 @@ process.on('uncaughtException', error => {
 process.on('unhandledRejection', reason => console.error('=> unhandledRejection', reason));
 
 const early: SecondStart[] = [];
-let secondStart = (message: SecondStart): unknown => early.push(message);
+let secondStart = (message: SecondStart): boolean => early.push(message) > 0;
 
 const gotTheLock = await requestInstanceLock({ argv: startArguments, workingFolder: process.cwd() }, message =>
   secondStart(message),
@@ -19,6 +19,9 @@ if (!gotTheLock) {
   process.exit(0);
 }
 
+const { startLogging } = await import('./logging');
+startLogging();
+console.log('=> start app', { gotTheLock, argv: startArguments });
 const { AppManager } = await import('./app-manager');
 const app = new AppManager();
 isRunning = true;

@@ -52,6 +52,7 @@ export class PageServer {
 
   private readonly views = new Map<string, ServedView>();
   private readonly links = new Set<PageLink>();
+  private readonly downloads = new Map<string, { name: string; file?: string }>();
   private readonly folders = new Set<string>();
   private readonly server: Server;
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 2 ** 31 - 1, perMessageDeflate: false });
@@ -92,6 +93,13 @@ export class PageServer {
     if (this.views.get(view.host) === view) this.views.delete(view.host);
   }
 
+  /** An address, good until it is ended, from which the window's own page downloads a file. */
+  offerDownload(name: string, file?: string): { url: string; end: () => void } {
+    const url = `${HOST_PATHS.download}${randomBytes(24).toString('hex')}`;
+    this.downloads.set(url, { name, file });
+    return { url, end: () => this.downloads.delete(url) };
+  }
+
   /** Lets pages load the files below this folder. */
   serveFolder(folder: string): void {
     this.folders.add(resolve(folder));
@@ -107,7 +115,10 @@ export class PageServer {
     response.setHeader('Origin-Agent-Cluster', '?1');
     response.setHeader('X-Content-Type-Options', 'nosniff');
     response.setHeader('Referrer-Policy', 'same-origin');
-    if (host === shellHost) return this.answerShell(pathname, response);
+    if (host === shellHost) {
+      const offer = this.downloads.get(pathname);
+      return offer ? this.sendDownload(offer, request, response) : this.answerShell(pathname, response);
+    }
     const view = this.views.get(host);
     if (!view || !this.hasKey(request)) return void response.writeHead(403).end();
     if (pathname === HOST_PATHS.sync || pathname === HOST_PATHS.storage) {
@@ -125,6 +136,16 @@ export class PageServer {
     if (extname(file) === '.html') return this.sendPage(view, file, response);
     if (pathname.startsWith('/assets/')) response.setHeader('Cache-Control', 'max-age=31536000, immutable');
     return this.sendFile(file, request, response);
+  }
+
+  private sendDownload(
+    { name, file }: { name: string; file?: string },
+    request: IncomingMessage,
+    response: ServerResponse,
+  ) {
+    response.setHeader('Cache-Control', 'no-store');
+    response.setHeader('Content-Disposition', `attachment; filename*=UTF-8''${encodeURIComponent(name)}`);
+    return file ? this.sendFile(file, request, response) : void response.end();
   }
 
   /** The shell page holds no secret, so it needs no key; the browser asks for it before it has one. */

@@ -37,7 +37,7 @@ export const ownPage = (url: string): string => {
   if (address.hostname.endsWith('.loomwork.localhost')) return address.pathname + address.search + address.hash;
   const isSafe = address.protocol === 'https:' || (address.protocol === 'http:' && isLoopback(address.hostname));
   if (!isSafe) throw new Error(`"${address.origin}" can't be opened.`);
-  return `${PAGES.embedPage}?${new URLSearchParams({ url: address.href })}`;
+  return `${PAGES.embedPage}?${new URLSearchParams({ u: address.href })}`;
 };
 
 export const isLoopback = (host: string): boolean => /^(localhost|127\.\d+\.\d+\.\d+|\[::1\])$/.test(host);

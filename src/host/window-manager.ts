@@ -27,6 +27,7 @@ export class WindowManager {
     private readonly store: JsonStore,
     private readonly shell: Shell,
     server: PageServer,
+    private readonly isHeadless: boolean,
   ) {
     this.viewManager = new ViewManager(shell, server);
     shell.on('resize', size => this.resized(size));
@@ -48,7 +49,8 @@ export class WindowManager {
   async createMain(): Promise<void> {
     const last = this.store.get<Size>('lastMainSize');
     console.log('lastMainSize: ', last);
-    const size = last ?? firstWindowSize(this.shell.workArea);
+    // Without a display there is no work area to go by.
+    const size = last ?? (this.isHeadless ? this.shell.size : firstWindowSize(this.shell.workArea));
     if (size.width !== this.shell.size.width || size.height !== this.shell.size.height)
       await this.shell.setContentSize(size);
     this.hasMain = true;

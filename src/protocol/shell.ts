@@ -28,6 +28,7 @@ export const HOST_PATHS = {
   storage: '/~/storage',
   file: '/~/file/',
   bridge: '/~/bridge.js',
+  download: '/~/save/',
 };
 
 export type PageMessage =

@@ -1,5 +1,6 @@
 import { HOST_PATHS } from '@/protocol/shell';
 import { config, isInnerPage } from './config';
+import { guardPage } from './page-guards';
 import { installPageStorage } from './page-storage';
 
 export { invoke, off, on, post, sendSync, type HostEvent, type HostListener } from './connection';
@@ -15,6 +16,7 @@ export const localFileUrl = (path: string): string =>
   HOST_PATHS.file + path.replaceAll('\\', '/').split('/').map(encodeURIComponent).join('/');
 
 installPageStorage();
+guardPage();
 
 // To its own code a view is a top-level page: what it posts to its parent, it posts to itself.
 if (!isInnerPage) window.parent = window;

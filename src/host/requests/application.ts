@@ -2,7 +2,9 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { AppManager } from '../app-manager';
 import { exportKvxJSON, kvxPcLocalPathExists, removeKvxJson } from '../developer-configuration';
+import { openLink } from '../open-externally';
 import { paths } from '../paths';
+import { type ReportedUser, setSentryTags, setSentryUser } from '../reporting';
 import type { HandlerTable } from '../request-server';
 
 /** Folders by the names that pages know them by. */
@@ -33,7 +35,16 @@ const deprecated = (name: string) => () => {
   return '';
 };
 
+export const reportHandlers: HandlerTable = {
+  setSentryTags(_, tags: Record<string, string | undefined>) {
+    console.log('=> setSentryTags', tags);
+    setSentryTags(tags);
+  },
+  setSentryUser: (_, user: ReportedUser) => setSentryUser(user),
+};
+
 export const applicationRequests = (app: AppManager): HandlerTable => ({
+  OPEN_LINK: (_, address: string) => openLink(address),
   UpdateLanguage(_, { i18nData }: { i18nData: unknown }) {
     app.i18nManager.updateLanguage(i18nData);
     app.updateMenu();

@@ -1,3 +1,5 @@
+import { rm } from 'node:fs/promises';
+import { basename, extname } from 'node:path';
 import type { AppManager } from '../app-manager';
 import type { HandlerTable } from '../request-server';
 
@@ -7,24 +9,47 @@ interface DialogFilter {
 }
 
 export interface DialogOptions {
+  /** What the file is to hold. The system's dialog replaces the chosen file at once. */
+  contentFile?: string;
   title?: string;
   defaultPath?: string;
   filters?: DialogFilter[];
   properties?: string[];
 }
 
+const images: DialogFilter[] = [{ name: 'Images', extensions: ['jpg', 'png', 'gif'] }];
+
+/** The dialog proposes this name; its ending tells the kind of file. */
+const nameFor = (path = 'untitled', [filter]: DialogFilter[]) => {
+  const name = basename(path) || 'untitled';
+  const extension = filter?.extensions[0];
+  return extname(name) || !extension || extension === '*' ? name : `${name}.${extension}`;
+};
+
 const accepted = (filters: DialogFilter[] = []) => {
   const extensions = filters.flatMap(filter => filter.extensions);
   return extensions.includes('*') ? '' : extensions.map(extension => `.${extension}`).join(',');
 };
 
-export const dialogRequests = ({ shell }: AppManager): HandlerTable => ({
+export const dialogRequests = ({ shell, server }: AppManager): HandlerTable => ({
   async OPEN_FILE_DIALOG(_, { filters, properties = [] }: DialogOptions = {}) {
     const filePaths = await shell.pickFiles({
       accept: accepted(filters),
       multiple: properties.includes('multiSelections'),
-      folder: properties.includes('openDirectory'),
+      folder: properties.includes('openDirectory') && !properties.includes('openFile'),
     });
     return { canceled: filePaths.length === 0, filePaths };
+  },
+  async OPEN_SAVE_DIALOG(_, { defaultPath, filters = images, contentFile }: DialogOptions = {}) {
+    const name = nameFor(defaultPath, filters);
+    const offer = server.offerDownload(name, contentFile);
+    try {
+      const filePath = await shell.saveFile(offer.url, name);
+      // Without content of its own the dialog has left an empty file.
+      if (filePath && !contentFile) await rm(filePath, { force: true });
+      return filePath ? { canceled: false, filePath } : { canceled: true };
+    } finally {
+      offer.end();
+    }
   },
 });

@@ -1,5 +1,5 @@
 import type { AppManager } from '../app-manager';
-import { applicationRequests, applicationSyncRequests } from './application';
+import { applicationRequests, applicationSyncRequests, reportHandlers } from './application';
 import { dialogRequests } from './dialogs';
 import { messageRequests } from './messages';
 import { viewHandlers, viewRequests, viewSyncHandlers } from './views';
@@ -9,7 +9,7 @@ import { windowRequests, windowSyncHandlers } from './window';
 export const registerRequests = (app: AppManager): void => {
   const { ipc } = app;
   ipc.registerHandlers(viewHandlers(app));
-  ipc.registerSyncHandlers({ ...viewSyncHandlers(app), ...windowSyncHandlers(app) });
+  ipc.registerSyncHandlers({ ...viewSyncHandlers(app), ...windowSyncHandlers(app), ...reportHandlers });
   ipc.injectIPCHandler({
     ...messageRequests(app),
     ...viewRequests(app),

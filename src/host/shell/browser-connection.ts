@@ -50,8 +50,10 @@ export class BrowserConnection {
     return reply as Promise<T>;
   }
 
-  on(method: string, listener: (params: Anything, sessionId?: string) => void): void {
+  /** Gives the function that ends it. */
+  on(method: string, listener: (params: Anything, sessionId?: string) => void): () => void {
     this.events.on(method, listener);
+    return () => this.events.off(method, listener);
   }
 
   close(): void {

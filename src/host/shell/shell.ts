@@ -11,7 +11,9 @@ import {
   type ShellPageMessage,
   TELL_HOST,
 } from '@/protocol/shell-page';
+import { isSignInAddress } from '@/protocol/sign-in-address';
 import type { BrowserConnection } from './browser-connection';
+import { type FrameProcess, readFrameProcesses } from './frame-processes';
 import { type BrowserOptions, launchBrowser } from './launch-browser';
 
 export interface GoneDetails {
@@ -30,12 +32,15 @@ interface ShellEvents {
   loaded: [frameId: string];
   'page-gone': [frameId: string | undefined, details: GoneDetails];
   'child-gone': [details: GoneDetails];
+  /** An address for the user's own browser. */
+  link: [url: string];
   /** The browser has ended, wanted or not. */
   exit: [];
 }
 
 interface TargetInfo {
   targetId: string;
+  openerId?: string;
   type: string;
   url: string;
 }
@@ -159,7 +164,43 @@ export class Shell extends EventEmitter<ShellEvents> {
     await this.toPage('Page.bringToFront');
   }
 
-  /** Figures of all processes of the browser, with the frame that a page process shows. */
+  /**
+   * The system's own save dialog. What the address answers is written to the chosen place, so that a file
+   * that was there is never left empty. Gives nothing when the user cancels.
+   */
+  async saveFile(url: string, name: string): Promise<string | undefined> {
+    const address = new URL(url, SHELL_ORIGIN).href;
+    const stops: (() => void)[] = [];
+    const saved = new Promise<string | undefined>(resolve => {
+      let download: string | undefined;
+      stops.push(
+        this.connection.on('Browser.downloadWillBegin', ({ guid, url: begun }) => {
+          if (begun === address) download = guid;
+        }),
+        this.connection.on('Browser.downloadProgress', ({ guid, state, filePath }) => {
+          if (guid === download && state !== 'inProgress') resolve(state === 'completed' ? filePath : undefined);
+        }),
+      );
+    });
+    await this.call('download', address, name);
+    return saved.finally(() => stops.forEach(stop => stop()));
+  }
+
+  openDevTools(target: string): Promise<unknown> {
+    return this.connection.send('Target.openDevTools', { targetId: target });
+  }
+
+  /** The frame's name in the browser, by our own. */
+  targetOf(frameId: string): string | undefined {
+    return [...this.targets.values()].find(({ url, type }) => type === 'iframe' && this.frameOf(url) === frameId)
+      ?.targetId;
+  }
+
+  frameProcesses(): Promise<FrameProcess[]> {
+    return readFrameProcesses(this.connection, this.session);
+  }
+
+  /** Figures of all processes of the browser. */
   async processes(): Promise<{ pid: number; type: string; cpuTime: number }[]> {
     const { processInfo } = await this.connection.send('SystemInfo.getProcessInfo');
     return processInfo.map(({ id, type, cpuTime }: { id: number; type: string; cpuTime: number }) => ({
@@ -194,6 +235,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       this.toPage('Runtime.enable'),
       this.toPage('Page.enable'),
       this.toPage('Runtime.addBinding', { name: TELL_HOST }),
+      this.connection.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }),
       this.connection.send('Target.setDiscoverTargets', { discover: true, filter: [{}] }),
       this.connection
         .send('Browser.getWindowForTarget', { targetId: page.targetId })
@@ -211,7 +253,10 @@ export class Shell extends EventEmitter<ShellEvents> {
   }
 
   private listen() {
-    const keep = ({ targetInfo }: { targetInfo: TargetInfo }) => void this.targets.set(targetInfo.targetId, targetInfo);
+    const keep = ({ targetInfo }: { targetInfo: TargetInfo }) => {
+      this.targets.set(targetInfo.targetId, targetInfo);
+      if (targetInfo.type === 'page' && targetInfo.openerId) this.checkWindow(targetInfo);
+    };
     this.connection.on('Target.targetCreated', keep);
     this.connection.on('Target.targetInfoChanged', keep);
     this.connection.on('Target.targetDestroyed', ({ targetId }) => this.targets.delete(targetId));
@@ -230,6 +275,13 @@ export class Shell extends EventEmitter<ShellEvents> {
       void this.connection.send('Page.handleJavaScriptDialog', { accept: false }, sessionId);
       this.emit('close');
     });
+  }
+
+  /** A page that opened a window of its own gets it for signing in only; all else belongs in the user's browser. */
+  private checkWindow({ targetId, url }: TargetInfo) {
+    if (!/^(https?|mailto):/.test(url) || isSignInAddress(url)) return;
+    void this.connection.send('Target.closeTarget', { targetId }).catch(() => {});
+    this.emit('link', url);
   }
 
   private shellPageGone(details: GoneDetails) {

@@ -1,8 +1,21 @@
-import { SHELL_CHANNELS } from '@/protocol/channels';
 import { getBridge, pageGlobals } from '@/pages/shared/get-bridge';
+import { SHELL_CHANNELS } from '@/protocol/channels';
+import './launch.css';
+import { weave } from './weaving';
 
-const tellHost = (channel: string) => getBridge()?.postMessageToMain(`MAIN_PROCESS:${channel}`);
+/** The longest that the finished application waits for the animation. */
+const LONGEST_WAIT = 600;
 
-pageGlobals.$rpcClient?.on(SHELL_CHANNELS.MAIN_WINDOW_TO_BE_READY, () => {
-  setTimeout(() => void tellHost(SHELL_CHANNELS.LAUNCH_FINISHED), 600);
+const tellHost = (channel: string) => void getBridge()?.postMessageToMain(`MAIN_PROCESS:${channel}`);
+const find = <T extends Element>(selector: string) => document.querySelector<T>(selector)!;
+
+const woven = weave(find('#threads'), find<SVGCircleElement>('#head'));
+
+pageGlobals.$rpcClient?.on(SHELL_CHANNELS.MAIN_WINDOW_TO_BE_READY, async () => {
+  await Promise.race([woven, new Promise(done => setTimeout(done, LONGEST_WAIT))]);
+  tellHost(SHELL_CHANNELS.LAUNCH_FINISHED);
 });
+
+const close = find<HTMLButtonElement>('#close');
+close.classList.toggle('mac', getBridge()?.isMac ?? false);
+close.addEventListener('click', () => tellHost(SHELL_CHANNELS.CLOSE_LAUNCH));

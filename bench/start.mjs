@@ -1,0 +1,61 @@
+// Time from the start command to a tab bar that has reached the host, beside a bare browser window with an empty page.
+import { spawn } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { build, dist, root } from '../scripts/build.mjs';
+
+const ROUNDS = 5;
+const median = times => times.sort((a, b) => a - b)[Math.floor(times.length / 2)];
+
+/** Runs a program until its output holds a text, and gives the milliseconds. The data folder is used again, as at a user's second start. */
+const timeUntil = (command, args, text, stdio = 'pipe') =>
+  new Promise((resolve, reject) => {
+    const began = performance.now();
+    const child = spawn(command, args, { stdio: ['ignore', stdio, 'pipe'], cwd: root, detached: true });
+    let seen = '';
+    let time;
+    const look = chunk => {
+      seen += chunk;
+      if (time !== undefined || !seen.includes(text)) return;
+      time = performance.now() - began;
+      // The whole group: npm keeps the signal for itself.
+      process.kill(-child.pid, 'SIGTERM');
+    };
+    child.stdout?.on('data', look);
+    child.stderr.on('data', look);
+    // Only when the last process of the program has gone is the next round free.
+    child.on('close', () => (time === undefined ? reject(new Error(`"${text}" never came:\n${seen}`)) : resolve(time)));
+  });
+
+export default async () => {
+  await build();
+  const { findBrowser } = await import(join(dist, 'host/find-browser.js'));
+  const folder = mkdtempSync(join(tmpdir(), 'loomwork-bench-'));
+  const browserArgs = [
+    '--headless=new',
+    '--remote-debugging-port=0',
+    '--no-first-run',
+    '--disable-background-networking',
+    `--user-data-dir=${folder}/bare`,
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    `data:text/html,<script>console.error('empty page is there')</script>`,
+    '--enable-logging=stderr',
+  ];
+  const bare = () => timeUntil(findBrowser(), browserArgs, 'empty page is there');
+  const loomwork = () =>
+    timeUntil('npm', ['start', '--', '--headless', `--user-data-dir=${folder}/data`], '=> Main window loaded');
+  try {
+    await bare();
+    await loomwork();
+    const times = { bare: [], loomwork: [] };
+    for (let round = 0; round < ROUNDS; round++) {
+      times.bare.push(await bare());
+      times.loomwork.push(await loomwork());
+    }
+    const [reference, value] = [median(times.bare), median(times.loomwork)];
+    return [{ name: 'start until the tab bar answers', value, reference, unit: 'ms', limit: 2 }];
+  } finally {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+  }
+};

@@ -1,0 +1,35 @@
+import { LOG_CHANNELS } from '@/protocol/channels';
+import type { LogFilter } from '@/protocol/log-filter';
+import type { AppManager } from '../app-manager';
+import { openExternally } from '../open-externally';
+import { paths } from '../paths';
+import type { RequestContext } from '../request-server';
+import { levels, logFile, type LogLevel, logScope } from './host-logger';
+import { logFilter, setLogFilter } from './stored-filter';
+
+export { finishLogging, startLogging } from './host-logger';
+export { loadLogFilter } from './stored-filter';
+
+/** Lets pages write to the host's log and look after it. */
+export const registerLogging = ({ ipc, winManager }: AppManager): void => {
+  ipc.on(LOG_CHANNELS.WRITE, (_, scope: string, level: LogLevel, args: unknown[]) => {
+    if (levels.includes(level)) logScope(String(scope))[level](...args);
+  });
+  ipc.on(LOG_CHANNELS.SIZE, context => context.send(LOG_CHANNELS.REPLY_SIZE, logFile.size()));
+  ipc.on(LOG_CHANNELS.ADDRESS, context => context.send(LOG_CHANNELS.REPLY_ADDRESS, logFile.path));
+  ipc.on(LOG_CHANNELS.SWITCH_LEVEL, (_, level: ReturnType<typeof logFile.level>) => logFile.setLevel(level));
+  ipc.on(LOG_CHANNELS.CLEAR, () => logFile.clear());
+  ipc.on(LOG_CHANNELS.OPEN_LOG, () => openExternally(paths.logs));
+  ipc.injectSyncIPCHandler({
+    [LOG_CHANNELS.LEVEL]: logFile.level,
+    [LOG_CHANNELS.GET_PATH]: () => paths.logs,
+    [LOG_CHANNELS.GET_LOG_EXP_CONFIG]: logFilter,
+  });
+  ipc.injectIPCHandler({
+    SET_LOG_FILTER_REGEX(_: RequestContext, { config, persist }: { config: LogFilter; persist: boolean }) {
+      setLogFilter(persist, config);
+      for (const view of winManager.viewManager.views.values())
+        view.sendToChannel(LOG_CHANNELS.LOG_FILTER_REGEX_CHANGED, config);
+    },
+  });
+};
