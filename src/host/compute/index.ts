@@ -1,3 +1,4 @@
+import { startChildSpan } from '../reporting';
 import type { RequestServer } from '../request-server';
 import type { ComputationRequest } from './computation-worker';
 import { Computations } from './computations';
@@ -10,7 +11,7 @@ interface Host {
 
 /** Computations for pages, each in a process of its own. Gives the function that stops them all. */
 export const registerComputations = (app: Host): (() => void) => {
-  const computations = new Computations(moduleFile);
+  const computations = new Computations(moduleFile, startChildSpan);
   const confirm = async (path: string) => {
     const title = 'Replace the computation module?';
     const text = `"${path}" will run on this computer with your rights. Go on only if you know where it comes from.`;
