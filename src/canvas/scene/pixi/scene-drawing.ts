@@ -149,9 +149,11 @@ export class SceneDrawing implements SceneObserver {
   }
 
   /** A mask may be a child of the node that it masks, and so come after it. */
-  #updateMask({ node, container }: NodeDrawing): void {
+  #updateMask({ node, container, content }: NodeDrawing): void {
     const mask = (node.mask && this.#drawings.get(node.mask)?.container) ?? null;
-    if ((container.mask ?? null) !== mask) container.mask = mask;
+    // Of a picture only the picture itself is cut, not the strokes that lie over it.
+    const masked = content ?? container;
+    if ((masked.mask ?? null) !== mask) masked.mask = mask;
   }
 
   #childDrawings(container: Container): [SceneNode, NodeDrawing][] {
