@@ -3,6 +3,8 @@ import './model/factory';
 
 export { QCanvas } from './manager/q-canvas';
 export { MASK_EDITING_CONFIG } from './manager/mask-editing-config';
+export { GuideLinePlugin } from './manager/plugins/guide-line-plugin';
+export { RulerPlugin } from './manager/plugins/ruler-plugin';
 export { setUpCanvasEngine } from './manager/set-up-engine';
 export { CANVAS_TOOLS, Transformer } from './tools';
 export { PathData } from './geometry/path-data';

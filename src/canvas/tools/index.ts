@@ -13,6 +13,7 @@ import { CentralAxis } from './view/central-axis';
 import { SelectionRectangle } from './view/selection-rectangle';
 
 export * from './settings';
+export * from './snapping';
 export * from './transformer';
 export { TEXT_CURVE_EVENT, TEXT_CURVE_HANDLE_DEFAULTS, TextCurveHandle } from './text-curve';
 export {

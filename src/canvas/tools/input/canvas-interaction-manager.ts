@@ -88,6 +88,11 @@ export class CanvasInteractionManager extends SceneInteraction implements Canvas
     this.#frame ||= requestAnimationFrame(this.#flush);
   };
 
+  /** Brings the move that waits for the next frame to the scene now. */
+  flushMove(): void {
+    this.#flush();
+  }
+
   #flush = () => {
     cancelAnimationFrame(this.#frame);
     this.#frame = 0;

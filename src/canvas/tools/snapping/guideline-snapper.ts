@@ -1,0 +1,404 @@
+import EventEmitter from 'eventemitter3';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import { GUIDE_SNAPPER_DEFAULTS } from '../../defaults';
+import { BUILD_IN_PLUGIN_EVENT, MODE_EVENT } from '../../enums';
+import { Matrix } from '../../geometry/matrix';
+import type { PointLike } from '../../geometry/point';
+import { Rectangle, type RectangleLike } from '../../geometry/rectangle';
+import { applyWorldMatrixToElement } from '../../geometry/transforms';
+import { GraphicsNode, LabelNode, SceneNode, type ScenePointerEvent } from '../../scene';
+import type { CanvasPlugin, CanvasViewportLike, GroupMap, SceneElement } from '../contracts';
+import { GuidelineKind, GuidelineTrigger, GuideLineDirection } from '../settings';
+import { calculateGroupOrientedBounds } from '../transformer/measure';
+import type { SelectionTransformer } from '../transformer/selection-transformer';
+import { RulerGuideLine } from '../view/ruler-guide-line';
+import {
+  compareCoordinates,
+  mergeCoincidences,
+  segmentsOf,
+  type Coincidence,
+  type GuideRecord,
+  type GuideSegment,
+} from './guide-lines';
+
+export type SnapperOptions = typeof GUIDE_SNAPPER_DEFAULTS;
+export type SnapperPlugin = CanvasPlugin & { transformer?: SelectionTransformer };
+/** What moves and what it is compared with: elements, nodes of a path, ruler guides. */
+export type SnapItem = SceneElement | RulerGuideLine;
+
+interface SnapTarget {
+  item: SceneNode;
+  box: Rectangle;
+  x: readonly number[];
+  y: readonly number[];
+}
+
+/** Screen pixels, on a display with two device pixels for each. */
+const REACH = 8;
+const NO_POINTS = [0, 0, 0];
+
+const deviceRatio = () => (globalThis as { devicePixelRatio?: number }).devicePixelRatio || 1;
+
+/**
+ * Draws guides where the moving items lie level with others, and pulls them onto such a place when they come near. The
+ * pull is undone with the next move, so the items stay with the pointer however many guides they cross.
+ */
+export abstract class GuidelineSnapper extends EventEmitter {
+  abstract readonly name: GuidelineKind;
+  triggerModel: GuidelineTrigger | undefined = undefined;
+  plugin: SnapperPlugin | undefined;
+  context: CanvasViewportLike | undefined = undefined;
+  pointerdown = false;
+  container = new SceneNode();
+  accuracy = 0.001;
+  /** From the pointer to the top-left corner of the moving box. */
+  dValue = { x: 0, y: 0 };
+  selectedGroupTags: string[] = [];
+  groupMap: GroupMap = {};
+  viewportInfo: { x: number; y: number; scale: number } | undefined = undefined;
+  options: SnapperOptions;
+  #selected: SnapItem[] = [];
+  #unSelected: SnapItem[] = [];
+  #extraElements: SnapItem[] = [];
+  #clickCoordinate: PointLike | undefined;
+  /** Measured once for a whole drag. */
+  #targets: SnapTarget[] | null = null;
+  #pulled = false;
+
+  constructor({ plugin, ...options }: Partial<SnapperOptions> & { plugin?: SnapperPlugin } = {}) {
+    super();
+    this.plugin = plugin;
+    this.options = { ...GUIDE_SNAPPER_DEFAULTS, ...options };
+    this.container.name = 'GUIDELINE';
+    this.container.interactiveChildren = false;
+  }
+
+  /** The points of an item that are compared on one axis. */
+  protected abstract handleBounds(min: number, max: number): number[];
+  protected abstract handleExtraDisplayBounds(min: number, max: number): number[];
+
+  // ---- what is compared
+
+  get selected(): SnapItem[] {
+    return this.#selected;
+  }
+  set selected(items: SnapItem[]) {
+    this.#selected = items;
+    this.#targets = null;
+  }
+  get unSelected(): SnapItem[] {
+    return this.#unSelected;
+  }
+  set unSelected(items: SnapItem[]) {
+    this.#unSelected = items;
+    this.#targets = null;
+  }
+  get extraElements(): readonly SnapItem[] {
+    return this.#extraElements;
+  }
+
+  addExtraCompareTarget(items: readonly SnapItem[]): void {
+    this.#extraElements = [...new Set([...this.#extraElements, ...items])];
+    this.#targets = null;
+  }
+  removeExtraCompareTarget(items: readonly SnapItem[]): void {
+    this.#extraElements = this.#extraElements.filter(item => !items.includes(item));
+    this.#targets = null;
+  }
+  clearExtraCompareTarget(): void {
+    this.#extraElements = [];
+    this.#targets = null;
+  }
+
+  setContext(viewport: CanvasViewportLike | undefined): void {
+    this.context = viewport;
+  }
+  setGroupSelection(groupTags: string[], groupMap: GroupMap): void {
+    this.selectedGroupTags = groupTags;
+    this.groupMap = groupMap;
+  }
+  updateOptions(options: Partial<SnapperOptions>): void {
+    Object.assign(this.options, options);
+  }
+
+  onTransformSelected(_transformer: SelectionTransformer): void {}
+
+  #gatherTargets(): SnapTarget[] {
+    const measure = (items: readonly SnapItem[], points: (min: number, max: number) => number[]) =>
+      items
+        .filter(item => !item.destroyed && item.visible)
+        .map(item => {
+          const box = this.toLocal(this.calcDisplayBounds(item));
+          const x = points.call(this, box.left, box.right) ?? NO_POINTS;
+          return { item, box, x, y: points.call(this, box.top, box.bottom) ?? NO_POINTS };
+        });
+    return [
+      ...measure(this.#unSelected, this.handleBounds),
+      ...measure(this.#extraElements, this.handleExtraDisplayBounds),
+      ...this.#workArea(),
+    ];
+  }
+
+  #workArea(): SnapTarget[] {
+    const { context } = this;
+    if (!context) return [];
+    const { worldWidth, worldHeight, worldPadding } = context;
+    const lines = (size: number, before: number, after: number) => [
+      ...[0, size / 2, size],
+      ...(before ? [before] : []),
+      ...(after ? [size - after] : []),
+    ];
+    return [
+      {
+        item: context,
+        box: new Rectangle(0, 0, worldWidth, worldHeight),
+        x: lines(worldWidth, worldPadding.left, worldPadding.right),
+        y: lines(worldHeight, worldPadding.top, worldPadding.bottom),
+      },
+    ];
+  }
+
+  // ---- measures
+
+  /** The upright box on the screen. */
+  calcDisplayBounds(items: SnapItem | readonly SnapItem[]): Rectangle {
+    if (Array.isArray(items)) {
+      const boxes = (items as SnapItem[]).map(item => this.calcDisplayBounds(item));
+      return boxes.slice(1).reduce((all, box) => all.enlarge(box), boxes[0] ?? new Rectangle());
+    }
+    const item = items as SnapItem;
+    if (item instanceof RulerGuideLine) return item.getRealBounds();
+    if (item.type === DISPLAY_TYPE.ANCHOR_POINT) {
+      const { tx, ty } = item.worldTransform;
+      return new Rectangle(tx, ty, 0, 0);
+    }
+    return calculateGroupOrientedBounds([item], 0).innerBounds;
+  }
+
+  /** A rectangle of the screen in the viewport's units. */
+  toLocal({ x, y, width, height }: RectangleLike): Rectangle {
+    const { context } = this;
+    if (!context) return new Rectangle();
+    const { scale } = context;
+    return new Rectangle((x - context.x) / scale.x, (y - context.y) / scale.y, width / scale.x, height / scale.y);
+  }
+
+  get adsorptionDistance(): number {
+    return (REACH * (deviceRatio() / 2)) / (this.context?.scale.x ?? 1);
+  }
+
+  /** The box around what moves, in the viewport's units; nothing when nothing can move. */
+  get worldGroupBounds(): Rectangle | null {
+    const moving = this.selected.filter(item => !item.destroyed && item.enableTransform);
+    return moving.length ? this.toLocal(this.calcDisplayBounds(moving)) : null;
+  }
+
+  get selectedReferencePoints(): { sHorizontal: number[]; sVertical: number[] } {
+    return this.referencePointsOf(this.worldGroupBounds ?? new Rectangle());
+  }
+
+  protected referencePointsOf({ left, right, top, bottom }: Rectangle) {
+    return {
+      sHorizontal: this.handleBounds(left, right) ?? NO_POINTS,
+      sVertical: this.handleBounds(top, bottom) ?? NO_POINTS,
+    };
+  }
+
+  /** On the screen. What follows a hovering pointer is held at its centre. */
+  get clickCoordinate(): PointLike | undefined {
+    if (this.triggerModel !== GuidelineTrigger.HOVER) return this.#clickCoordinate;
+    return this.selected.length ? this.calcDisplayBounds(this.selected).center : undefined;
+  }
+  set clickCoordinate(point: PointLike | undefined) {
+    this.#clickCoordinate = point;
+  }
+
+  // ---- pointer
+
+  onPointerdown(event: ScenePointerEvent): void {
+    this.pointerdown = true;
+    this.#pulled = false;
+    this.clickCoordinate = { x: event.global.x, y: event.global.y };
+    this.#targets = null;
+    if (this.context) this.viewportInfo = placeOf(this.context);
+    this.calDeltaToSelected();
+  }
+
+  calDeltaToSelected(): void {
+    const isHovering = this.triggerModel === GuidelineTrigger.HOVER;
+    const view = isHovering && this.context ? placeOf(this.context) : this.viewportInfo;
+    const click = this.clickCoordinate;
+    const bounds = this.worldGroupBounds;
+    if (!view || !click || !bounds) return;
+    this.dValue = {
+      x: bounds.x - (click.x - view.x) / view.scale,
+      y: bounds.y - (click.y - view.y) / view.scale,
+    };
+  }
+
+  onPointerup(): void {
+    this.pointerdown = false;
+    this.#targets = null;
+    this.clear();
+  }
+
+  /** Called after the items have followed the pointer. */
+  onObjectMoving(event: ScenePointerEvent): void {
+    if (!this.isFollowing()) return;
+    if (this.#pulled || this.container.children.length) this.correctPosition(event);
+    this.#pulled = false;
+    this.clear();
+    if (!this.options.enableAdsorb) return;
+    this.compareWithUnselected();
+    this.plugin?.transformer?.updateGroupBoundsNoDrawWireframe?.();
+  }
+
+  protected isFollowing(): boolean {
+    return this.selected.length > 0 && (this.triggerModel !== GuidelineTrigger.DOWN || this.pointerdown);
+  }
+
+  /** Back to where the pointer holds the items. */
+  correctPosition(event: ScenePointerEvent): void {
+    const offset = this.offsetToPointer(event);
+    if (offset) this.moveItems(offset.x, offset.y);
+  }
+
+  protected offsetToPointer({ global, moveDelta }: ScenePointerEvent): PointLike | null {
+    const { context, dValue } = this;
+    const bounds = this.worldGroupBounds;
+    if (!context || !bounds) return null;
+    return {
+      x: (global.x + (moveDelta?.x ?? 0) - context.x) / context.scale.x + dValue.x - bounds.x,
+      y: (global.y + (moveDelta?.y ?? 0) - context.y) / context.scale.y + dValue.y - bounds.y,
+    };
+  }
+
+  protected canMove(item: SnapItem): boolean {
+    const { groupTag } = item;
+    if (groupTag.startsWith('g-') && this.selectedGroupTags.includes(groupTag))
+      return !!this.groupMap[groupTag]?.enableTransform;
+    return !item.lockState && item.enableTransform;
+  }
+
+  /** By a distance in the viewport's units. */
+  protected moveItems(dx: number, dy: number): void {
+    const { context } = this;
+    if (!context || (!dx && !dy)) return;
+    const matrix = new Matrix().translate(dx * context.scale.x, dy * context.scale.y);
+    for (const item of this.selected)
+      if (!item.destroyed && this.canMove(item)) applyWorldMatrixToElement(item, matrix);
+  }
+
+  // ---- compare, pull and draw
+
+  compareCoordinate(points: readonly number[], targets: readonly number[]): { coordinateArr: number[]; min: number } {
+    return compareCoordinates(points, targets, this.adsorptionDistance, this.accuracy);
+  }
+
+  compareWithUnselected(drawOnly = false): void {
+    const bounds = this.worldGroupBounds;
+    if (!bounds) return;
+    const { sHorizontal, sVertical } = this.referencePointsOf(bounds);
+    const reach = this.adsorptionDistance;
+    const vertical: Coincidence[] = [];
+    const horizontal: Coincidence[] = [];
+    let dx = reach;
+    let dy = reach;
+    for (const { item, box, x, y } of (this.#targets ??= this.#gatherTargets())) {
+      if (item.destroyed || !item.visible) continue;
+      const onX = compareCoordinates(sHorizontal, x, reach, this.accuracy);
+      for (const coordinate of onX.coordinateArr) vertical.push({ coordinate, min: box.top, max: box.bottom });
+      if (Math.abs(onX.min) < Math.abs(dx)) dx = onX.min;
+      const onY = compareCoordinates(sVertical, y, reach, this.accuracy);
+      for (const coordinate of onY.coordinateArr) horizontal.push({ coordinate, min: box.left, max: box.right });
+      if (Math.abs(onY.min) < Math.abs(dy)) dy = onY.min;
+    }
+    const isNear = (distance: number) => distance !== 0 && Math.abs(distance) < reach;
+    if (!drawOnly && (isNear(dx) || isNear(dy))) {
+      this.moveSelectedGraphical(dx, dy);
+      return;
+    }
+    const { VERTICAL, HORIZONTAL } = GuideLineDirection;
+    this.createLine(this.createGuideLineCoordinate(this.handleCoordinate(vertical, sVertical)), VERTICAL);
+    this.createLine(this.createGuideLineCoordinate(this.handleCoordinate(horizontal, sHorizontal)), HORIZONTAL);
+  }
+
+  /** Pulls the items; a distance beyond the snapper's reach counts as none. */
+  moveSelectedGraphical(dx: number, dy: number): void {
+    const reach = this.adsorptionDistance;
+    this.moveItems(Math.abs(dx) < reach ? dx : 0, Math.abs(dy) < reach ? dy : 0);
+    this.#pulled = true;
+    this.compareWithUnselected(true);
+    this.emitAdsorptionPosition();
+  }
+
+  emitAdsorptionPosition(): void {
+    const bounds = this.worldGroupBounds;
+    if (!bounds) return;
+    this.emit(BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_PLUGIN, {
+      eventName: MODE_EVENT.SELECT_ATTR_CHANGED,
+      data: { attrs: bounds.center },
+    });
+  }
+
+  handleCoordinate(found: readonly Coincidence[], reference: readonly number[]): GuideRecord[] {
+    return mergeCoincidences(found, reference);
+  }
+
+  createGuideLineCoordinate(records: readonly GuideRecord[]): GuideSegment[] {
+    return segmentsOf(records, this.options.alignLineColor, this.options.distanceLineColor);
+  }
+
+  createLine(segments: readonly GuideSegment[], direction: GuideLineDirection): void {
+    if (!segments.length) return;
+    const lines = this.container.addChild(new GraphicsNode());
+    for (const { min, max, coordinate, color } of segments) {
+      lines.lineStyle({ width: 1, color, native: true });
+      if (direction === GuideLineDirection.HORIZONTAL) lines.moveTo(min, coordinate).lineTo(max, coordinate);
+      else lines.moveTo(coordinate, min).lineTo(coordinate, max);
+      lines.finishPath();
+      if (color === this.options.distanceLineColor)
+        this.container.addChild(this.distanceText(min, max, coordinate, direction));
+    }
+  }
+
+  distanceText(min: number, max: number, coordinate: number, direction: GuideLineDirection): LabelNode {
+    const { pixelPerUnit, fractionDigits, unit, fontSize, fontColor } = this.options;
+    const text = `${((max - min) / pixelPerUnit).toFixed(fractionDigits)} ${unit}`;
+    const label = new LabelNode(text, { fontSize, fill: fontColor });
+    const { width, height } = label.size;
+    const middle = (min + max) / 2;
+    if (direction === GuideLineDirection.HORIZONTAL) {
+      label.pivot.set(width / 2, height);
+      label.position.set(middle, coordinate);
+    } else {
+      label.pivot.set(width, height / 2);
+      label.position.set(coordinate, middle);
+    }
+    label.scale.set(1 / (this.context?.scale.x ?? 1));
+    return label;
+  }
+
+  /** Labels keep their size on the screen. */
+  updateTextScale(scale: number): void {
+    for (const child of this.container.children)
+      if (child instanceof LabelNode) child.scale.set(1 / Math.max(scale, 0.25));
+  }
+
+  clear(): void {
+    for (const child of this.container.removeChildren()) child.destroy();
+  }
+
+  reset(): void {
+    this.clear();
+    this.selected = [];
+    this.unSelected = [];
+    this.clearExtraCompareTarget();
+    this.pointerdown = false;
+    this.dValue = { x: 0, y: 0 };
+  }
+}
+
+function placeOf({ x, y, scale }: CanvasViewportLike) {
+  return { x, y, scale: scale.x };
+}

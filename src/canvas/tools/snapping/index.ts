@@ -1,0 +1,8 @@
+export { askCanvas } from './ask-canvas';
+export { GuidelineSnapper, type SnapItem, type SnapperOptions } from './guideline-snapper';
+export {
+  AxisAdsorptionSnapper,
+  NormalGuidelineSnapper,
+  TangentLineSnapper,
+  VectorEditorSnapper,
+} from './snapper-kinds';
