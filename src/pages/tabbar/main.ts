@@ -1,4 +1,87 @@
-import { getBridge } from '@/pages/shared/get-bridge';
+import '@/pages/shared/console-redirect';
+import { createPinia } from 'pinia';
+import { createApp } from 'vue';
+import {
+  checkExtUpdate,
+  commonViewManager,
+  EventManager,
+  getOpenAppArgs,
+  initSentry,
+  logger,
+  MAIN_PROCESS_EVENT,
+  openFile,
+  postMessageToAllView,
+  postMessageToMain,
+  SETTING_CACHE_KEYS,
+  setClientLang,
+  startByUrlScheme,
+  trackClicks,
+  useSettingsLocal,
+} from '@/pages/shared';
+import { kvxUI, localization } from '@/pages/ui-kit';
+import App from './app.vue';
+import { fontManager } from './fonts';
+import { createMessageTable } from './message-table';
+import { restoreProjects } from './recovery';
+import { useCommonStore } from './stores/common-store';
+import { useGuideStore } from './stores/guide-store';
+import { useHeaderStore } from './stores/header-store';
+import { useSettingsStore } from './stores/settings-store';
 
-document.body.textContent = 'tab bar';
-getBridge()?.mainWindowLoaded();
+void initSentry();
+trackClicks();
+
+const pinia = createPinia();
+const app = createApp(App).use(pinia);
+const tabs = useHeaderStore(pinia);
+const common = useCommonStore(pinia);
+
+// The host holds messages back until this script has run, so the table comes before anything that waits.
+EventManager.getInstance().registerActionHandlers(createMessageTable());
+openFile?.setOpenFileHandle(path => path && void common.openByFile(path));
+startByUrlScheme?.setUrlSchemeHandle(link => link && void common.openByScheme(link));
+void postMessageToMain(MAIN_PROCESS_EVENT.ENABLE_CUSTOM_HMR, { enable: false });
+
+// The strip has been raised to change its size: the current view comes back in front of it.
+commonViewManager.$ev.on('toggle', type => {
+  if (type === 'min' && !tabs.isHomeTab) void tabs.ChangeView(tabs.currentTabId, false);
+});
+
+const applyLanguage = async (language: string) => {
+  const used = await localization.updateLocal(language);
+  const i18nData = await localization.getMessagesByLocal(used);
+  setClientLang(language);
+  await postMessageToMain(MAIN_PROCESS_EVENT.UpdateLanguage, { langKey: language, i18nData });
+  await postMessageToAllView({ action: 'LanguageChange', value: language });
+};
+
+const loadFonts = () => {
+  const delay = Math.max(0, Number(localStorage.getItem('FontListInitDelay')) || 0);
+  logger.info('=> FontList init load after', delay);
+  setTimeout(() => {
+    fontManager()
+      .getGroupedFontList()
+      .catch((error: unknown) => logger.error('=> FontList', error));
+  }, delay);
+};
+
+const openWhatWasAskedFor = async () => {
+  const { schemeUrl, filePath } = getOpenAppArgs() ?? {};
+  logger.info('=> openAppArgs', { filePath, hasLink: Boolean(schemeUrl) });
+  if (schemeUrl || filePath) useGuideStore().ignoreWelcome = true;
+  // The file or link of this start gives way to projects that the user wants back.
+  if (await restoreProjects()) return;
+  if (filePath) await common.openByFile(filePath);
+  if (schemeUrl) void common.openByScheme(schemeUrl);
+  await checkExtUpdate({ shouldCheckUpdate: true, isAutoUpdateExt: useSettingsStore().autoUpdateDeviceExt });
+};
+
+app.use(await localization.setup()).use(kvxUI);
+useSettingsLocal(
+  SETTING_CACHE_KEYS.SettingLangKey,
+  language => void applyLanguage(language).catch((error: unknown) => logger.error('=> language', error)),
+);
+useSettingsStore().UpdateLangOptions();
+app.mount('#app');
+loadFonts();
+openWhatWasAskedFor().catch((error: unknown) => logger.error('=> start', error));

@@ -1,0 +1,85 @@
+import {
+  BROWSER_VIEW_EVENT,
+  COMMON_VIEW_EVENT,
+  FileType,
+  getMakingFiles,
+  GTM_SOURCE,
+  gtmLoginWithKey,
+  HOME_VIEW_EVENT,
+  logger,
+  MAX_TAB_LENGTH,
+  postMessageToMain,
+  type ActionHandler,
+} from '@/pages/shared';
+import { useEmbedPageStore } from './stores/embed-page-store';
+import { useHomeStore } from './stores/home-store';
+import { useUserStore } from './stores/user-store';
+
+const openTab = (request: object) => postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab, request);
+const fromWeb = { source: GTM_SOURCE.START_BY_URL_SCHEME, type: FileType.OSS };
+const serialize = ({ name, url }: { name?: string; url?: string }) => JSON.stringify({ name, file: url, path: url });
+
+async function openProjectsOfWeb({ url, name, makingId }: { url?: string; name?: string; makingId?: string }) {
+  const files = makingId
+    ? await getMakingFiles(makingId).catch((error: unknown) => {
+        logger.error('getMakingFiles error', error);
+        return [];
+      })
+    : [];
+  if (files.length === 0) return openTab({ serializedUrl: serialize({ name, url }), ...fromWeb });
+  const open = (await postMessageToMain<number>(COMMON_VIEW_EVENT.GetProjectTabLength)) ?? 0;
+  // One more than fits: it lets the tab bar say that there is no room.
+  for (const file of files.slice(0, MAX_TAB_LENGTH - open + 1))
+    await openTab({ serializedUrl: serialize(file), ...fromWeb });
+  return undefined;
+}
+
+/** What the home page answers, by name. */
+export const createMessageTable = (): Record<string, ActionHandler> => {
+  const home = useHomeStore();
+  const user = useUserStore();
+  const page = useEmbedPageStore();
+  const isFromPage = (origin: string) =>
+    URL.canParse(page.embedPageUrl) && new URL(page.embedPageUrl).origin === origin && origin !== location.origin;
+  /** A message that only the web page over the home page may send. */
+  const ofPage =
+    (handler: (message: any, event: MessageEvent) => unknown): ActionHandler =>
+    (message, event) =>
+      isFromPage(event.origin) ? handler(message, event) : undefined;
+
+  return {
+    [BROWSER_VIEW_EVENT.BrowserViewActive]: () => home.updateRecentProject(),
+    [BROWSER_VIEW_EVENT.BrowserViewInActive]: () => undefined,
+
+    [HOME_VIEW_EVENT.LoginResult]: ({ data }) => {
+      user.uToken = data.ut ?? '';
+      user.userInfo = data.userInfo ?? {};
+      user.subscriptionType = data.subscriptionType ?? user.subscriptionType;
+      page.refreshEmbedPage();
+      if (data.userInfo?.uid) gtmLoginWithKey(data.userInfo.uid);
+    },
+    [HOME_VIEW_EVENT.LogoutResult]: () => user.logoutResult(true),
+    [COMMON_VIEW_EVENT.SyncUserSubscription]: ({ data }) => {
+      user.subscriptionType = data;
+    },
+
+    openHomeEmbedPage: ({ payload }, _, sender) => {
+      if (sender === 'view' && payload?.url) page.openEmbedPage(payload.url);
+    },
+    'qarro-login': ofPage(async ({ action, key, from, platform, data }, { origin }) => {
+      await user.login({ platform, from, data });
+      page.stopInnerOpenModal({ action, key, origin });
+    }),
+    'qarro-logout': ofPage(() => user.logout()),
+    'route-change': ofPage(() => page.getEmbedPageHistory()),
+    openCraftletFile: ofPage(({ fileInfo }) =>
+      openTab({ serializedUrl: serialize(fileInfo), source: GTM_SOURCE.CRAFTLET_CLICK, type: FileType.OSS }),
+    ),
+    'certificate-processing': ofPage(({ data, certType }) =>
+      postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTabAndImportFile, { token: data, certType }),
+    ),
+    webCommandOpenProject: ofPage(openProjectsOfWeb),
+    webCommandOpenImage: ofPage(({ payload }) => openTab({ ...fromWeb, payload: { importImage: payload } })),
+    webCommandSelectMaterial: ofPage(({ payload }) => openTab({ ...fromWeb, payload: { selectMaterial: payload } })),
+  };
+};

@@ -1,0 +1,121 @@
+import { defineStore } from 'pinia';
+import { ref } from 'vue';
+import {
+  COMMON_VIEW_EVENT,
+  EMBED_PAGE_TAB_KEY,
+  fileHelper,
+  fileToOpenFile,
+  FileType,
+  GTM_SOURCE,
+  logger,
+  postMessageToMain,
+  RecentProjectsManager,
+} from '@/pages/shared';
+import { handOverFile } from '../hand-over-file';
+import { toRecentItems, type RecentItem } from '../recent/recent-item';
+
+const PROJECT_FILE = '.kvx';
+
+/** What the home page shows, and its ways into a project. The tab bar opens it. */
+export const useHomeStore = defineStore('homeStore', () => {
+  const activeMenu = ref('home');
+  const recentlyList = ref<RecentItem[]>([]);
+  /** False until the list has been read once. */
+  const isRecentRead = ref(false);
+  const hasRecentFailed = ref(false);
+  const fileLossModalVisible = ref(false);
+  const lossFileID = ref('');
+  const contentWidth = ref(0);
+  const lang = ref('');
+
+  function handleActiveMenu(key: string | undefined): void {
+    if (key === 'home') activeMenu.value = key;
+  }
+
+  function setContentWidth(width: number): void {
+    contentWidth.value = width;
+  }
+
+  // ---- projects
+
+  const newProject = (options: { source: string }) => postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab, options);
+
+  async function openProject(
+    file: string | File,
+    source: string = GTM_SOURCE.HOME_RECENT,
+    type: FileType = FileType.LOCAL,
+  ): Promise<void> {
+    let project = fileToOpenFile(file);
+    if (!project.path && file instanceof File) {
+      const path = await handOverFile(file);
+      project = { ...project, path, file: path };
+      type = FileType.LOCAL_URL;
+    }
+    const serializedUrl = JSON.stringify(project);
+    await postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab, { serializedUrl, source, type });
+  }
+
+  async function dragAndDropProject(files: File[]): Promise<void> {
+    for (const file of files) {
+      if (!file.name.endsWith(PROJECT_FILE)) continue;
+      try {
+        await openProject(file, GTM_SOURCE.DRAG);
+      } catch (error) {
+        logger.error('===> openProject error', error);
+      }
+    }
+  }
+
+  async function openEmbedTab({ url, origin, title }: { url: string; origin?: string; title?: string }): Promise<void> {
+    const query = new URLSearchParams({ u: url, ...(origin && { o: origin }), ...(title && { t: title }) }).toString();
+    await postMessageToMain(COMMON_VIEW_EVENT.PrepareAddEmbedTab, { query, pageKey: EMBED_PAGE_TAB_KEY, title });
+  }
+
+  // ---- recent projects
+
+  async function updateRecentProject(): Promise<void> {
+    try {
+      recentlyList.value = toRecentItems(await RecentProjectsManager.getInstance().getAllRecentProject());
+      hasRecentFailed.value = false;
+    } catch (error) {
+      logger.error('=> recent projects', error);
+      hasRecentFailed.value = recentlyList.value.length === 0;
+    }
+    isRecentRead.value = true;
+  }
+
+  async function deleteProject(id: string): Promise<void> {
+    await RecentProjectsManager.getInstance().deleteProject(id);
+    await updateRecentProject();
+  }
+
+  async function openRecentProject(item: RecentItem): Promise<void> {
+    if (fileHelper.exists(item.path)) await openProject(item.path);
+    else showLossFileModal(item.id);
+  }
+
+  function revealProjectInFinder(item: RecentItem): void {
+    if (fileHelper.exists(item.path)) fileHelper.openPath(item.path);
+    else showLossFileModal(item.id);
+  }
+
+  function showLossFileModal(id: string): void {
+    lossFileID.value = id;
+    fileLossModalVisible.value = true;
+  }
+
+  async function confirmFileLoss(): Promise<void> {
+    const id = lossFileID.value;
+    fileLossModalVisible.value = false;
+    lossFileID.value = '';
+    if (id) await deleteProject(id);
+  }
+
+  return {
+    ...{ activeMenu, recentlyList, isRecentRead, hasRecentFailed, fileLossModalVisible, lossFileID },
+    ...{ contentWidth, lang, handleActiveMenu, setContentWidth },
+    ...{ newProject, openProject, dragAndDropProject, openEmbedTab },
+    ...{ updateRecentProject, deleteProject, openRecentProject, revealProjectInFinder },
+    ...{ showLossFileModal, confirmFileLoss },
+  };
+});

@@ -1,0 +1,139 @@
+import { cloneDeep } from 'lodash-es';
+import {
+  BROWSER_VIEW_EVENT,
+  COMMON_VIEW_EVENT,
+  commonViewManager,
+  gtmDialogOperation,
+  gtmProjectReload,
+  gtmSoftwareMenu,
+  HOME_TAB_KEY,
+  logger,
+  postMessageToAllView,
+  PROJECT_TAB_KEY,
+  type ActionHandler,
+} from '@/pages/shared';
+import { fontManager } from './fonts';
+import { noteCrash, reloadProject } from './recovery';
+import { useCommonStore } from './stores/common-store';
+import { useHeaderStore } from './stores/header-store';
+import { useModalStore } from './stores/modal-store';
+import { useUserStore } from './stores/user-store';
+
+/** A message that came through the host carries its fields in `data`; one to all views is the fields itself. */
+type Handlers = Record<string, (message: any, event: MessageEvent) => unknown>;
+
+/** Starts the work and answers at once: the sender doesn't learn how it ends. */
+const inBackground = (work: Promise<unknown>) => {
+  work.catch((error: unknown) => logger.error('=> common', error));
+};
+
+const idOf = (data: unknown): string | undefined =>
+  typeof data === 'string' ? data : (data as { id?: string } | null | undefined)?.id;
+
+const tabMessages = (): Handlers => {
+  const tabs = useHeaderStore();
+  return {
+    [COMMON_VIEW_EVENT.PrepareAddNewTab]: ({ data }) => inBackground(tabs.PrepareAddNewTab(data ?? {})),
+    [COMMON_VIEW_EVENT.PrepareAddEmbedTab]: ({ data }) => inBackground(tabs.PrepareAddEmbedTab(data ?? {})),
+    [COMMON_VIEW_EVENT.CloseTab]: ({ data }) => tabs.CloseTab(idOf(data)),
+    [COMMON_VIEW_EVENT.PrepareDeleteTab]: ({ data }) => tabs.PrepareDeleteTab(idOf(data) ?? ''),
+    [COMMON_VIEW_EVENT.MenuCloseTab]: ({ data }) => inBackground(tabs.PrepareDeleteTab(idOf(data) ?? '')),
+    [COMMON_VIEW_EVENT.StartToDeleteViews]: () => inBackground(tabs.StartToDeleteViews()),
+    [COMMON_VIEW_EVENT.DeleteTab]: ({ data }) => tabs.DeleteTab(data),
+    [COMMON_VIEW_EVENT.ChangeTab]: ({ data }) => tabs.ChangeTab(data),
+    [COMMON_VIEW_EVENT.GetTabInfo]: ({ data }) => tabs.GetTabInfo(idOf(data)),
+    [COMMON_VIEW_EVENT.GetTabInfoByUrl]: ({ data }) => tabs.GetTabInfoByUrl(data),
+    [COMMON_VIEW_EVENT.GetProjectTabLength]: () => tabs.currentProjectTabLength,
+    [COMMON_VIEW_EVENT.GetCurrentTabId]: () => tabs.currentTabId,
+    [COMMON_VIEW_EVENT.GetAllTabId]: () => tabs.tabsData.map(({ id }) => id),
+    [COMMON_VIEW_EVENT.IsActiveTab]: ({ data }) => data?.tabId === tabs.currentTabId,
+    [COMMON_VIEW_EVENT.UpdateTabInfo]: ({ data }) => tabs.UpdateTabInfo(data),
+    [COMMON_VIEW_EVENT.FullProjectView]: ({ data }) => tabs.FullProjectView(data),
+    [COMMON_VIEW_EVENT.FirstMinimize]: () => tabs.FirstMinimize(),
+    [COMMON_VIEW_EVENT.NotifyIsMaximized]: ({ data }) => tabs.updateIsMaximized(data),
+    [COMMON_VIEW_EVENT.ToggleExternalViewVisible]: ({ data }) =>
+      tabs.toggleExternalViewVisible(data.name, data.visible),
+    [BROWSER_VIEW_EVENT.BrowserViewGone]: ({ data }) => noteCrash(data),
+    [COMMON_VIEW_EVENT.ReloadProject]: ({ data }) => {
+      gtmProjectReload({});
+      inBackground(reloadProject(data));
+    },
+    updateUnreadCount: ({ count }) => {
+      tabs.unreadCount = count || 0;
+    },
+    activeHomeTab: () => tabs.ChangeView(HOME_TAB_KEY),
+    [COMMON_VIEW_EVENT.OpenEmbedPage]: async ({ data }) => {
+      const { url } = data;
+      const tab = tabs.currentTab;
+      if (tab?.key === PROJECT_TAB_KEY)
+        return postMessageToAllView({ action: COMMON_VIEW_EVENT.OpenEmbedPage, payload: { url, tabId: tab.id } });
+      if (tab) await tabs.ChangeView(HOME_TAB_KEY);
+      await postMessageToAllView({ action: 'openHomeEmbedPage', payload: { url } });
+    },
+  };
+};
+
+const otherMessages = (): Handlers => {
+  const modals = useModalStore();
+  const common = useCommonStore();
+  const user = useUserStore();
+  return {
+    [COMMON_VIEW_EVENT.ToggleSetting]: ({ data }) => {
+      modals.ToggleSetting(data);
+      gtmSoftwareMenu({ name: 'setting' });
+    },
+    [COMMON_VIEW_EVENT.ClearExtCache]: () => {
+      modals.showClearExtCacheModal = true;
+    },
+    [COMMON_VIEW_EVENT.NoFlame]: ({ payload }) => {
+      modals.flameFalseDetectedModal = true;
+      gtmDialogOperation({ name: 'flameDetected', msg: payload, type: 'falseFlame' });
+    },
+    [COMMON_VIEW_EVENT.TreatedFlame]: ({ payload }) =>
+      gtmDialogOperation({ name: 'flameDetected', msg: payload, type: 'trueFlame' }),
+    [COMMON_VIEW_EVENT.ToggleCommonViewByScene]: ({ data }) => commonViewManager.toggleCommonViewByScene(data),
+    [COMMON_VIEW_EVENT.toogleTaskListView]: ({ data }) => common.toggleTaskListView(data),
+    toggleMessageView: ({ show }) => common.toggleMessageView({ show }),
+    [COMMON_VIEW_EVENT.GetUserInfo]: () => ({ ut: user.uToken, userInfo: cloneDeep(user.userInfo) }),
+    [COMMON_VIEW_EVENT.Login]: ({ data }) => user.login(data ?? {}),
+    [COMMON_VIEW_EVENT.Logout]: () => user.logout(),
+    [COMMON_VIEW_EVENT.UpdateUserSubscription]: () =>
+      postMessageToAllView({
+        action: COMMON_VIEW_EVENT.SyncUserSubscription,
+        data: user.safeGetUserSubscription(),
+      }),
+    [COMMON_VIEW_EVENT.GetFontList]: () => fontManager().getGroupedFontList(),
+    [COMMON_VIEW_EVENT.AidoraMessage]: ({ data }) => {
+      const address: unknown = data?.data;
+      if (typeof address === 'string' && /^(https?:|data:image\/)/.test(address)) window.open(address);
+      else logger.error('Failed to preview image:', new Error('No address of the web'));
+    },
+  };
+};
+
+/** Answers while the application has no materials, jobs, parameter schemes and model packages of its own yet. */
+const emptyAnswers: Record<string, unknown> = {
+  [COMMON_VIEW_EVENT.ModelsShouldUpdate]: false,
+  [COMMON_VIEW_EVENT.CheckModelUpdate]: undefined,
+  [COMMON_VIEW_EVENT.GetLocalMaterialDetail]: null,
+  [COMMON_VIEW_EVENT.GetMaterialListByDeviceId]: '[]',
+  [COMMON_VIEW_EVENT.GetUsingMaterialIds]: [],
+  [COMMON_VIEW_EVENT.UpdateUsingMaterialIds]: undefined,
+  [COMMON_VIEW_EVENT.GetAutoApplyRecognition]: false,
+  [COMMON_VIEW_EVENT.GetNetworkErrorAlreadyNotice]: false,
+  [COMMON_VIEW_EVENT.UpdateParamSchemeList]: { localList: [], cloudList: [] },
+  [COMMON_VIEW_EVENT.GetLocalTasks]: { processingTasks: [], historyTasks: [] },
+  [COMMON_VIEW_EVENT.GetHistoryTasks]: [],
+  [COMMON_VIEW_EVENT.GetTaskDetail]: undefined,
+  [COMMON_VIEW_EVENT.GetProcessTaskInfo]: undefined,
+  [COMMON_VIEW_EVENT.CheckSoftwareUpdate]: false,
+  /** The caller gives its connection up. */
+  [COMMON_VIEW_EVENT.DownloadExt]: 2,
+};
+
+/** Everything that the tab bar answers, by name. */
+export const createMessageTable = (): Record<string, ActionHandler> => ({
+  ...Object.fromEntries(Object.entries(emptyAnswers).map(([name, answer]) => [name, () => answer])),
+  ...tabMessages(),
+  ...otherMessages(),
+});

@@ -1,0 +1,75 @@
+import { CacheProjectManager } from '@/cloud/cache-project-manager';
+import {
+  basename,
+  FileType,
+  GTM_SOURCE,
+  gtmProjectCrash,
+  gtmProjectRecover,
+  gtmSoftwareStart,
+  logger,
+  PROJECT_TAB_KEY,
+} from '@/pages/shared';
+import { getBridge } from '@/pages/shared/get-bridge';
+import { useGuideStore } from './stores/guide-store';
+import { useHeaderStore } from './stores/header-store';
+import { useModalStore } from './stores/modal-store';
+
+const computer = async () => {
+  const { cpu, arch } = (await getBridge()?.getOsInfo()) ?? {};
+  return { cpu, arch };
+};
+
+/** Offers the projects that the last run left behind. True when the user takes them back. */
+export async function restoreProjects(): Promise<boolean> {
+  const headerStore = useHeaderStore();
+  // A project that is open has such a folder too.
+  const isOpen = (path: string) => headerStore.tabsData.some(({ id }) => id === basename(path));
+  const paths = (await CacheProjectManager.fetchProjectCachePaths().catch(noPaths)).filter(path => !isOpen(path));
+  gtmSoftwareStart({ type: paths.length > 0 ? 'abnormal' : 'normal', ...(await computer()) });
+  if (paths.length === 0) return false;
+
+  const answer = useModalStore()
+    .ask({
+      title: 'common.project.project_restore',
+      content: 'component.modal.project_cache_content',
+      positiveText: 'component.button.cache_yes',
+      negativeText: 'component.button.cache_no',
+      closable: false,
+    })
+    .then(choice => choice === 'positive');
+  useGuideStore().loadersCache = answer;
+  const isWanted = await answer;
+  gtmProjectRecover({ type: isWanted ? 'confirm' : 'cancel', projectCounts: paths.length });
+  if (isWanted) for (const path of paths) await reopen(path);
+  // Only what the question was about: meanwhile other projects may have begun.
+  else for (const path of paths) await CacheProjectManager.clearCacheDir(basename(path));
+  return isWanted;
+}
+
+const noPaths = (error: unknown): string[] => {
+  logger.error('=> recovery', error);
+  return [];
+};
+
+async function reopen(path: string): Promise<void> {
+  const id = basename(path);
+  const serializedUrl = JSON.stringify({ path, name: id, file: path });
+  try {
+    await useHeaderStore().PrepareAddNewTab({ serializedUrl, source: GTM_SOURCE.CACHE, type: FileType.CACHE, id });
+  } catch (error) {
+    logger.error('=> recovery', path, error);
+  }
+}
+
+/** The page of a project has ended by itself; the host shows the crash page in its place. */
+export async function noteCrash({ id }: { id: string }): Promise<void> {
+  const headerStore = useHeaderStore();
+  const extId = headerStore.GetTabInfo(id)?.extId;
+  headerStore.UpdateTabInfo({ id, status: 'noResponse', isChanged: false });
+  const projectNum = headerStore.tabsData.filter(({ key }) => key === PROJECT_TAB_KEY).length;
+  gtmProjectCrash({ ...(await computer()), extId, fullProject: headerStore.fullProject ? 'yes' : 'no', projectNum });
+}
+
+/** Loads a crashed project again, from what its page had noted last. */
+export const reloadProject = ({ id }: { id: string }): Promise<void> =>
+  useHeaderStore().ReloadProject({ id, path: CacheProjectManager.getProjectCacheAbsPath(id) });

@@ -1,0 +1,89 @@
+import { defineStore } from 'pinia';
+import { computed, ref } from 'vue';
+import {
+  fileToOpenFile,
+  FileType,
+  getMakingFiles,
+  GTM_SOURCE,
+  logger,
+  MAIN_PROCESS_EVENT,
+  MAX_TAB_LENGTH,
+  postMessageToAllView,
+  postMessageToMain,
+  PROJECT_TAB_KEY,
+} from '@/pages/shared';
+import { isWebAddress, readWebCommand, type WebCommand } from '../web-command';
+import { useHeaderStore } from './header-store';
+
+/** Work that comes from outside, and which of the side views are open. */
+export const useCommonStore = defineStore('commonStore', () => {
+  const headerStore = useHeaderStore();
+  const messageViewVisible = ref(false);
+  const taskListViewVisible = ref(false);
+  const showAidora = ref(false);
+  const isNotInProjectTab = computed(() => headerStore.currentTab?.key !== PROJECT_TAB_KEY);
+
+  async function openByFile(path: string): Promise<void> {
+    try {
+      await headerStore.PrepareAddNewTab({
+        serializedUrl: JSON.stringify(fileToOpenFile(path)),
+        source: GTM_SOURCE.DB_CLICK,
+        type: FileType.LOCAL,
+      });
+    } catch (error) {
+      logger.error('=> open by file', error);
+    }
+  }
+
+  async function openByScheme(link: string): Promise<void> {
+    try {
+      const command = readWebCommand(link);
+      logger.info('=> openByScheme', command.type);
+      await openOutsideApp(command);
+    } catch (error) {
+      logger.error('=> openByScheme', error);
+    }
+  }
+
+  async function openOutsideApp(command: WebCommand): Promise<void> {
+    if (command.type === 'webCommandOpenProject') await openProjects(command);
+    else logger.warn('=> openOutsideApp: unknown command', command.type);
+  }
+
+  async function openProjects({ url, name, makingId }: WebCommand): Promise<void> {
+    const files = makingId ? await getMakingFiles(makingId).catch(noFiles) : [];
+    const free = MAX_TAB_LENGTH - headerStore.currentProjectTabLength;
+    // One more than fits: it lets the tab bar say that there is no room.
+    for (const file of files.length > 0 ? files.slice(0, free + 1) : [{ url, name }]) {
+      if (!isWebAddress(file.url)) throw new Error('The link names no file of the web.');
+      await headerStore.PrepareAddNewTab({
+        serializedUrl: JSON.stringify({ name: file.name, file: file.url, path: file.url }),
+        source: GTM_SOURCE.START_BY_URL_SCHEME,
+        type: FileType.OSS,
+      });
+    }
+  }
+
+  const noFiles = (error: unknown) => {
+    logger.error('getMakingFiles error', error);
+    return [];
+  };
+
+  async function openMessageCenter(): Promise<void> {
+    await postMessageToMain(MAIN_PROCESS_EVENT.ToggleMessageView, { type: 'max' });
+    await postMessageToAllView({ action: 'openMessageCenter' });
+  }
+
+  function toggleMessageView({ show }: { show: boolean }): void {
+    messageViewVisible.value = show;
+  }
+
+  function toggleTaskListView(visible: boolean): void {
+    taskListViewVisible.value = visible;
+  }
+
+  return {
+    ...{ messageViewVisible, taskListViewVisible, showAidora, isNotInProjectTab },
+    ...{ openByFile, openByScheme, openOutsideApp, openMessageCenter, toggleMessageView, toggleTaskListView },
+  };
+});

@@ -1,0 +1,307 @@
+import { cloneDeep } from 'lodash-es';
+import { defineStore } from 'pinia';
+import { computed, ref, watch } from 'vue';
+import {
+  commonViewManager,
+  EMBED_PAGE_EVENT,
+  EMBED_PAGE_TAB_KEY,
+  FileType,
+  getJsonFromLocalStorage,
+  gtmSoftwareQuit,
+  HOME_TAB_KEY,
+  logger,
+  MAIN_PROCESS_EVENT,
+  MAX_TAB_LENGTH,
+  postMessageToAllView,
+  postMessageToMain,
+  PROJECT_TAB_KEY,
+  PROJECT_VIEW_EVENT,
+  useNetwork,
+} from '@/pages/shared';
+import { keptTabs } from '../tabs/kept-tabs';
+import { Quit } from '../tabs/quit';
+import { isSameProject } from '../tabs/same-project';
+import { TabCloser, type CloseOptions, type SaveChoice } from '../tabs/tab-closer';
+import { toTabName, UNTITLED, type SerializedProject, type TabRecord, type TabRequest } from '../tabs/tab-record';
+import { useCloseProjectStore } from './close-project-store';
+import { useModalStore } from './modal-store';
+
+/** Addresses of the pages that a tab may show besides projects. */
+const PAGE_URLS: Record<string, string> = { [EMBED_PAGE_TAB_KEY]: '/pages/embed-page/' };
+const FIRST_MINIMIZE = 'FIRST_MINIMIZE';
+
+/** The open tabs: who is there, who is in front, and how they come and go. */
+export const useHeaderStore = defineStore('headerStore', () => {
+  const kept = keptTabs.read();
+  const tabsData = ref<TabRecord[]>(kept?.tabs ?? []);
+  const currentTabId = ref(kept?.currentId ?? HOME_TAB_KEY);
+  const fullProject = ref(false);
+  const unreadCount = ref(0);
+  const firstMinimize = ref(getJsonFromLocalStorage<boolean>(FIRST_MINIMIZE));
+  const AidoraWinIsShow = ref(false);
+  const isMaximized = ref(false);
+  /** The id that a closed tab leaves the front to. */
+  const targetId = ref('');
+
+  watch([tabsData, currentTabId], ([tabs, currentId]) => keptTabs.write({ tabs, currentId }), { deep: true });
+
+  const isHomeTab = computed(() => currentTabId.value === HOME_TAB_KEY);
+  const currentTab = computed(() => findTab(currentTabId.value));
+  const currentProjectTabLength = computed(() => tabsData.value.filter(({ key }) => key !== EMBED_PAGE_TAB_KEY).length);
+  const isMaxTab = computed(() => currentProjectTabLength.value >= MAX_TAB_LENGTH);
+
+  const modalStore = useModalStore();
+  const closeProjectStore = useCloseProjectStore();
+  const { isOnline } = useNetwork();
+
+  function findTab(id: string): TabRecord | undefined {
+    return tabsData.value.find(tab => tab.id === id);
+  }
+
+  // ---- opening
+
+  /** Puts a record into the strip and to the front. */
+  function addNewTab(tab: TabRecord, place: 'first' | 'last' = 'last'): void {
+    if (place === 'first') tabsData.value.unshift(tab);
+    else tabsData.value.push(tab);
+    currentTabId.value = tab.id;
+  }
+
+  /** The tab is there before its view is asked for: whoever asks a second time meanwhile finds it. */
+  async function openView(tab: TabRecord, request: object, place?: 'first' | 'last'): Promise<void> {
+    const before = currentTabId.value;
+    addNewTab(tab, place);
+    try {
+      const answer = await postMessageToMain<{ id: string }>(MAIN_PROCESS_EVENT.AddNewView, { ...request, id: tab.id });
+      if (answer?.id !== tab.id) throw new Error('The host has made no view.');
+    } catch (error) {
+      tabsData.value = tabsData.value.filter(({ id }) => id !== tab.id);
+      if (currentTabId.value === tab.id) currentTabId.value = findTab(before) ? before : HOME_TAB_KEY;
+      throw error;
+    }
+    commonViewManager.updateCommonView();
+  }
+
+  function findProject(request: TabRequest, { path, cloudProjectId }: SerializedProject): TabRecord | undefined {
+    const isWebAddress = /^https?:\/\//i.test(path ?? '');
+    if (request.addNewTab && !isWebAddress) return undefined;
+    return tabsData.value.find(({ url }) => isSameProject(url, path ?? cloudProjectId));
+  }
+
+  async function PrepareAddNewTab(request: TabRequest = {}): Promise<unknown> {
+    logger.info('-----COMMON_VIEW_EVENT.PrepareAddNewTab', { source: request.source, type: request.type });
+    let project: SerializedProject = {};
+    try {
+      if (request.serializedUrl) project = { ...(JSON.parse(request.serializedUrl) as SerializedProject) };
+    } catch (error) {
+      logger.error('=> tab request', error);
+      return undefined;
+    }
+    const known = (request.id && findTab(request.id)) || findProject(request, project);
+    const isLeaving = known && closer.isClosing(known.id) && (await closer.close(known.id));
+    return known && !isLeaving ? ChangeView(known.id) : createView(request, project);
+  }
+
+  async function createView(request: TabRequest, project: SerializedProject = {}): Promise<boolean | undefined> {
+    if (isMaxTab.value) return checkMaxTab();
+    void postMessageToAllView({ action: PROJECT_VIEW_EVENT.AddNewViewProject });
+    const { source, type, payload } = request;
+    const url = project.path ?? project.cloudProjectId;
+    const tab: TabRecord = {
+      ...{ id: request.id || crypto.randomUUID(), key: PROJECT_TAB_KEY, name: toTabName(project.name), url },
+      ...{ type, source, isChanged: false, status: 'loading', payload },
+    };
+    await openView(tab, request);
+    return undefined;
+  }
+
+  async function checkMaxTab(): Promise<boolean | undefined> {
+    if (!isMaxTab.value) return undefined;
+    const answer = await modalStore.ask({
+      title: 'common.dialog.create_prompt',
+      content: 'common.dialog.create_prompt_content',
+      positiveText: 'common.dialog.confirm_title',
+    });
+    return answer === 'positive' || undefined;
+  }
+
+  async function PrepareAddEmbedTab({
+    pageKey,
+    query,
+    title,
+  }: {
+    pageKey?: string;
+    query?: string;
+    title?: string;
+  }): Promise<void> {
+    const url = pageKey && Object.hasOwn(PAGE_URLS, pageKey) ? PAGE_URLS[pageKey] : undefined;
+    if (!pageKey || !url) return;
+    const known = tabsData.value.find(tab => tab.url === url);
+    if (known) {
+      known.payload = { query };
+      void postMessageToMain(EMBED_PAGE_EVENT.openUrl, { projectId: known.id, data: query }).catch(logger.error);
+      return ChangeView(known.id);
+    }
+    const tab = { id: crypto.randomUUID(), key: pageKey, name: title || UNTITLED, url, isChanged: false };
+    await openView({ ...tab, payload: { query } }, { pageUrl: url }, 'first');
+  }
+
+  // ---- which one is in front
+
+  async function ChangeView(id: string, needInitDeviceInfo = true): Promise<void> {
+    await postMessageToMain(MAIN_PROCESS_EVENT.ChangeView, { id, needInitDeviceInfo });
+  }
+
+  function ChangeTab(id: string): void {
+    if (id === HOME_TAB_KEY || findTab(id)) currentTabId.value = id;
+  }
+
+  function getNextFocusTabId(index: number): string {
+    return (tabsData.value[index + 1] ?? tabsData.value[index - 1])?.id ?? HOME_TAB_KEY;
+  }
+
+  // ---- closing
+
+  const closer = new TabCloser({
+    find: findTab,
+    askToSave,
+    async tellJobRuns() {
+      await modalStore.ask({
+        title: 'common.dialog.tips',
+        content: 'common.dialog.processing_do_not_close',
+        positiveText: 'common.dialog.confirm_title',
+      });
+    },
+    async askToForce({ name }) {
+      const answer = await modalStore.ask({
+        title: 'common.menu.close_project',
+        content: `“${name}” does not respond. Close it anyway? Changes that are not saved are offered again at the next start.`,
+        positiveText: 'common.menu.close',
+        negativeText: 'component.button.cancel',
+      });
+      return answer === 'positive';
+    },
+    exitEditing: id => postMessageToMain(PROJECT_VIEW_EVENT.ExitCanvasEditing, { projectId: id }),
+    confirmSave: (id, data, limit) => postMessageToMain(PROJECT_VIEW_EVENT.SaveConfirm, { projectId: id, data }, limit),
+    deleteView,
+  });
+  const quit = new Quit(
+    {
+      tabs: () => tabsData.value,
+      currentId: () => currentTabId.value,
+      quitApp() {
+        gtmSoftwareQuit();
+        return postMessageToMain(MAIN_PROCESS_EVENT.QuitApp);
+      },
+    },
+    closer,
+  );
+
+  async function askToSave({ id, type }: TabRecord): Promise<SaveChoice> {
+    const show = () => (currentTabId.value === id ? undefined : ChangeView(id, false));
+    if (type !== FileType.CLOUD || isOnline.value) return closeProjectStore.ask(show);
+    await show();
+    const answer = await modalStore.ask({
+      title: 'common.menu.close_project',
+      content: 'editor.v1_0.network_connection_unavailable',
+      positiveText: 'editor.v1_0.save_locally',
+      negativeText: 'editor.v1_0.do_not_save',
+    });
+    return ({ positive: 'local', negative: 'no', cancel: 'cancel' } as const)[answer];
+  }
+
+  /** A tab in the background leaves what is in front where it is. */
+  async function deleteView(id: string): Promise<void> {
+    const index = tabsData.value.findIndex(tab => tab.id === id);
+    if (index < 0) return;
+    targetId.value = currentTabId.value === id ? getNextFocusTabId(index) : currentTabId.value;
+    logger.info('=> tab close', { id, targetId: targetId.value });
+    await postMessageToMain(MAIN_PROCESS_EVENT.DeleteView, { deleteId: id, targetId: targetId.value });
+    DeleteTab({ id });
+  }
+
+  /** Whether the tab was closed. */
+  function PrepareDeleteTab(id: string, options?: CloseOptions): Promise<boolean> {
+    return closer.close(id, options);
+  }
+
+  /** A project has finished and gives its tab up. */
+  function CloseTab(id: string | undefined): Promise<void> {
+    if (id && findTab(id)) return closer.release(id);
+    logger.warn('=> close tab: no such tab', id);
+    return Promise.resolve();
+  }
+
+  function DeleteTab({ id }: { id: string }): void {
+    if (!findTab(id)) return;
+    tabsData.value = tabsData.value.filter(tab => tab.id !== id);
+    if (currentTabId.value === id) currentTabId.value = findTab(targetId.value) ? targetId.value : HOME_TAB_KEY;
+  }
+
+  /** Closes the tabs one by one and then the application, unless one of them stays. */
+  function StartToDeleteViews({ checkOpt }: { checkOpt?: CloseOptions } = {}): Promise<boolean> {
+    logger.info('=> StartToDeleteViews');
+    return quit.start(checkOpt);
+  }
+
+  // ---- what the views tell and ask
+
+  function GetTabInfo(id?: string): TabRecord | undefined {
+    return cloneDeep(findTab(id || currentTabId.value));
+  }
+
+  function GetTabInfoByUrl(url: string): TabRecord | undefined {
+    return cloneDeep(tabsData.value.find(tab => tab.url === url));
+  }
+
+  function GetCurrentTabId(): string {
+    return currentTabId.value;
+  }
+
+  function UpdateTabInfo(update: Partial<TabRecord> & { needSending?: boolean }): void {
+    const { id, needSending, ...fields } = update;
+    const tab = findTab(id || currentTabId.value);
+    if (tab) Object.assign(tab, fields);
+    if (needSending) void postMessageToAllView({ action: 'ProjectRename', data: update });
+  }
+
+  function FullProjectView({ full }: { full: boolean }): void {
+    fullProject.value = full;
+  }
+
+  async function ViewResized(): Promise<void> {
+    await postMessageToMain(MAIN_PROCESS_EVENT.ViewResized);
+  }
+
+  function toggleExternalViewVisible(name: string, visible: boolean): void {
+    if (name === 'Aidora') AidoraWinIsShow.value = visible;
+  }
+
+  function updateIsMaximized(value: boolean): void {
+    isMaximized.value = value;
+  }
+
+  function FirstMinimize(): void {
+    firstMinimize.value = firstMinimize.value === null;
+    localStorage.setItem(FIRST_MINIMIZE, JSON.stringify(firstMinimize.value));
+  }
+
+  /** The project's page has crashed and shall begin again from its recovery data. */
+  async function ReloadProject({ id, path }: { id: string; path?: string }): Promise<void> {
+    const url = path || findTab(id)?.url;
+    UpdateTabInfo({ id, status: 'loading', isChanged: false, source: 'crashReload', type: FileType.CACHE, url });
+    await postMessageToMain(MAIN_PROCESS_EVENT.ReloadProjectView, { id });
+  }
+
+  return {
+    ...{ tabsData, currentTabId, targetId, fullProject, unreadCount, firstMinimize, AidoraWinIsShow, isMaximized },
+    ...{ isHomeTab, currentTab, isMaxTab, currentProjectTabLength },
+    ...{ PrepareAddNewTab, createView, checkMaxTab, PrepareAddEmbedTab, addNewTab },
+    ...{ ChangeView, ChangeTab, getNextFocusTabId, ViewResized },
+    ...{ PrepareDeleteTab, CloseTab, DeleteTab, StartToDeleteViews },
+    ...{ GetTabInfo, GetTabInfoByUrl, GetCurrentTabId, UpdateTabInfo, FullProjectView, ReloadProject },
+    ...{ toggleExternalViewVisible, updateIsMaximized, FirstMinimize },
+  };
+});
+
+export type HeaderStore = ReturnType<typeof useHeaderStore>;

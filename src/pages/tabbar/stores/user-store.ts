@@ -1,0 +1,45 @@
+import { defineStore } from 'pinia';
+import { ref } from 'vue';
+import {
+  gtmLogout,
+  HOME_VIEW_EVENT,
+  postMessageToAllView,
+  removeLocalUToken,
+  useNetwork,
+  UserSubscriptionType,
+} from '@/pages/shared';
+
+interface LoginRequest {
+  platform?: string;
+  from?: string;
+  /** Under this name the asking page waits for the answer. */
+  loginKey?: string;
+}
+
+/** The application's one user. Without an account service nobody is signed in. */
+export const useUserStore = defineStore('userStore', () => {
+  const uToken = ref('');
+  const userInfo = ref<Record<string, unknown>>({});
+  const { isOnline } = useNetwork();
+
+  function login({ loginKey }: LoginRequest): void {
+    const data = { msg: isOnline.value ? 'Signing in is not available' : 'Network is offline' };
+    if (!isOnline.value) void postMessageToAllView({ eventName: 'network-error', data, status: 'fail' });
+    if (loginKey) void postMessageToAllView({ eventName: loginKey, data, status: 'fail' });
+  }
+
+  function logout(): void {
+    uToken.value = '';
+    userInfo.value = {};
+    removeLocalUToken();
+    localStorage.removeItem('userInfo');
+    void postMessageToAllView({ eventName: HOME_VIEW_EVENT.LogoutResult });
+    gtmLogout();
+  }
+
+  function safeGetUserSubscription(): UserSubscriptionType {
+    return UserSubscriptionType.Free;
+  }
+
+  return { uToken, userInfo, login, logout, safeGetUserSubscription };
+});

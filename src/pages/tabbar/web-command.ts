@@ -1,0 +1,23 @@
+/** What a web page asks of the application through a link. */
+export interface WebCommand {
+  type: string;
+  url?: string;
+  name?: string;
+  makingId?: string | number;
+  payload?: Record<string, unknown>;
+  [field: string]: unknown;
+}
+
+/** The command in a link: JSON text, percent-encoded, then in Base64. */
+export function readWebCommand(link: string): WebCommand {
+  const data = new URL(link).searchParams.get('data');
+  if (!data) throw new Error('The link holds no command.');
+  // A plus sign of Base64 reads as a blank in a query.
+  const command = JSON.parse(decodeURIComponent(atob(data.replaceAll(' ', '+')))) as unknown;
+  if (typeof command !== 'object' || command === null) throw new Error('The link holds no command.');
+  return command as WebCommand;
+}
+
+/** Pages outside may only name files of the web, never of this computer. */
+export const isWebAddress = (url: unknown): url is string =>
+  typeof url === 'string' && URL.canParse(url) && /^https?:$/.test(new URL(url).protocol);
