@@ -14,7 +14,7 @@ export const diskInfo = async (path: string) => {
   return { available: bavail * bsize, free: bfree * bsize, total: blocks * bsize };
 };
 
-const fontFolders = (platform: NodeJS.Platform): string[] => {
+export const fontFolders = (platform: NodeJS.Platform): string[] => {
   const home = homedir();
   switch (platform) {
     case 'win32':
