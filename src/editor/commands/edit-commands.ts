@@ -1,0 +1,81 @@
+import { useEditorStore, useOperationStore } from '@/editor/project';
+import { gtmShortcut, UndoOrRedoElementIds } from '@/pages/shared';
+import { defineCommands, type CommandSource } from './command';
+
+const editor = () => useEditorStore();
+const selected = () => editor().selected;
+
+const askedBy = (step: 'UNDO' | 'REDO', source: CommandSource) =>
+  UndoOrRedoElementIds[
+    source === 'hotkey' ? (`${step}_HOTKEY` as const) : source === 'menu' ? (`${step}_FILE_MENU` as const) : step
+  ];
+
+function reportShortcut(source: CommandSource, type: string): void {
+  if (source === 'hotkey') gtmShortcut({ type });
+}
+
+export const editCommands = defineCommands({
+  undo: {
+    labelKey: 'editor.operation.undo',
+    icon: 'editor-topbar-undo',
+    hotkey: 'Undo',
+    enabled: () => useOperationStore().enableUndo,
+    run: source => useOperationStore().undo(askedBy('UNDO', source)),
+  },
+  redo: {
+    labelKey: 'editor.operation.redo',
+    icon: 'editor-topbar-redo',
+    hotkey: 'Redo',
+    enabled: () => useOperationStore().enableRedo,
+    run: source => useOperationStore().redo(askedBy('REDO', source)),
+  },
+  copy: {
+    labelKey: 'editor.context_menu.copy',
+    hotkey: 'Copy',
+    run: source => editor().editorCopy({ type: source === 'hotkey' ? 'hotkey' : 'menu' }),
+  },
+  paste: { labelKey: 'editor.context_menu.paste', hotkey: 'Paste', run: () => editor().editorPaste() },
+  cut: { labelKey: 'editor.context_menu.cut', hotkey: 'Cut', run: () => editor().editorCut() },
+  delete: {
+    labelKey: 'editor.context_menu.delete',
+    hotkey: 'Backspace',
+    run: () => editor().editorDeleteSelected(),
+  },
+  selectAll: {
+    labelKey: 'editor.context_menu.select_all',
+    hotkey: 'SelectAll',
+    run: () => editor().editorSelectAll(),
+  },
+  group: {
+    labelKey: 'editor.context_menu.group',
+    icon: 'editor-object-group',
+    hotkey: 'Group',
+    enabled: () => !editor().isEditingMode && selected().data.length > 1 && selected().groupNum < selected().num,
+    run(source) {
+      editor().createGroup();
+      reportShortcut(source, 'group');
+    },
+  },
+  ungroup: {
+    labelKey: 'editor.context_menu.ungroup',
+    icon: 'editor-object-ungroup',
+    hotkey: 'UnGroup',
+    enabled: () => !editor().isEditingMode && selected().groupNum > 0,
+    run(source) {
+      editor().breakGroup();
+      reportShortcut(source, 'ungroup');
+    },
+  },
+  lock: {
+    labelKey: 'editor.context_menu.toggle_lock',
+    hotkey: 'LockOrUnlock',
+    enabled: () => selected().num > 0,
+    run: () => editor().lock(),
+  },
+  toggleVisible: {
+    labelKey: 'editor.context_menu.toggle_visible',
+    hotkey: 'ShowOrHide',
+    enabled: () => selected().num > 0,
+    run: () => editor().toggleDisplayVisible(),
+  },
+});

@@ -1,0 +1,111 @@
+import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
+import { QCanvasManager } from '@/canvas/manager/registry';
+import { neighbours, useEditorStore } from '@/editor/project';
+import { commands, runCommand, type CommandId } from '..';
+import { SCOPE_TYPES } from './hotkey-scopes';
+import type { KeyBinding } from './key-bindings';
+import { Hotkeys } from './platform-hotkeys';
+import { createQuickHand } from './quick-hand';
+import { isActiveSelect, isSliderActionKey, isSliderHandle } from './select-lists';
+
+const editor = () => useEditorStore();
+const canvas = () => QCanvasManager.canvas;
+const inEditor = (binding: Omit<KeyBinding, 'scope'>): KeyBinding => ({ scope: SCOPE_TYPES.EDITOR, ...binding });
+
+/** The clipboard has events of its own, and Delete knows guides, too. */
+const BOUND_ELSEWHERE = new Set<CommandId>(['copy', 'cut', 'paste', 'delete']);
+
+const commandBindings = (Object.keys(commands) as CommandId[]).flatMap(id => {
+  const { hotkey } = commands[id];
+  if (!hotkey || BOUND_ELSEWHERE.has(id)) return [];
+  return inEditor({ keys: Hotkeys[hotkey], handle: () => void runCommand(id, 'hotkey') });
+});
+
+function deleteSelected(): void {
+  if (editor().opMode === EDIT_MODE.BITMAP_MASK) return;
+  if (editor().rulerGuideActive) editor().removeRulerGuide('active');
+  else canvas()?.removeSelected();
+}
+
+function leave(event: KeyboardEvent): void {
+  // An open list has closed on the press already.
+  if (event.type !== 'keyup' || isActiveSelect(event.target as Element | null)) return;
+  canvas()?.onEsc({ isHotKey: true });
+  const ext = neighbours.device.ext as { emit?(event: string): void } | null | undefined;
+  ext?.emit?.('MARK_POSITION_CANCEL');
+  ext?.emit?.('CURVE_MEASURE_CANCEL');
+}
+
+const DIRECTIONS: Record<string, { deltaX?: number; deltaY?: number }> = {
+  up: { deltaY: -1 },
+  down: { deltaY: 1 },
+  left: { deltaX: -1 },
+  right: { deltaX: 1 },
+};
+
+function nudge(key: string, event: KeyboardEvent): void {
+  if (isSliderHandle(event.target)) return;
+  const step = event.shiftKey || event.ctrlKey || event.metaKey ? 1 : 0.1;
+  const direction = key.split('+').at(-1)!;
+  const { deltaX, deltaY } = DIRECTIONS[direction]!;
+  const ruler = canvas()?.getPluginByName('ruler');
+  if (editor().rulerGuideActive && ruler) {
+    ruler.moveGuideByKeyboard?.(direction, (deltaX ?? deltaY)! * step);
+    return;
+  }
+  const offset = deltaX === undefined ? { deltaY: deltaY! * step } : { deltaX: deltaX * step };
+  editor().editorCanvasTranslateSelected(offset as never);
+}
+
+function simplifyPath(): void {
+  const { subOpMode, subOpModeOtherData } = editor();
+  if (subOpMode !== SUB_EDIT_MODE.VECTOR_EDITOR || subOpModeOtherData?.isCutting) return;
+  const { path = '', diagonal = 0 } = canvas()?.getCurEditorPathInfo() ?? {};
+  // A fifth of a percent of the path's extent.
+  void editor().simplifyPath({ path, threshold: (2 * diagonal) / 1000, isSimplify: true, needRecord: true });
+}
+
+/** A key that is pressed outside the edited text goes to it all the same. */
+function keepTextFocus(_key: string, event: KeyboardEvent): void {
+  const plugin = canvas()?.modeManager.curSubEditMode?.curPlugin;
+  const area = plugin?.textAreaEl as HTMLTextAreaElement | undefined;
+  if (!area) return;
+  const focused = document.activeElement;
+  if (focused === area) {
+    if (event.key === 'Tab') event.preventDefault();
+    return;
+  }
+  if (['Tab', 'Shift'].includes(event.key) || isActiveSelect(focused) || isSliderActionKey(focused, event.key)) return;
+  plugin._willEndByEscapeKey = true;
+  area.focus();
+}
+
+const onToolCanvas = (scope: string): KeyBinding[] => [
+  { scope, keys: Hotkeys.Undo, handle: () => void QCanvasManager.toolCanvas.undo() },
+  { scope, keys: Hotkeys.Redo, handle: () => void QCanvasManager.toolCanvas.redo() },
+];
+
+export const createEditorBindings = (): KeyBinding[] => {
+  const quickHand = createQuickHand();
+  const { TEXT_EDIT, MOCKUP, IMAGE_PROCESS } = SCOPE_TYPES;
+  return [
+    ...commandBindings,
+    inEditor({ keys: `${Hotkeys.Backspace},${Hotkeys.Delete}`, handle: deleteSelected }),
+    inEditor({ keys: Hotkeys.Esc, keyup: true, handle: (_key, event) => leave(event) }),
+    inEditor({ keys: Hotkeys.MoveObject, handle: nudge }),
+    inEditor({ keys: Hotkeys.QuickHandTool, keyup: true, handle: quickHand }),
+    inEditor({ keys: Hotkeys.SimplifyPath, handle: simplifyPath }),
+    inEditor({ keys: Hotkeys.Snap, handle: () => editor().toggleSnapping() }),
+    inEditor({ keys: Hotkeys.ChangeUnit, handle: () => editor().changeUnit() }),
+
+    { scope: TEXT_EDIT, keys: '*', preventDefault: false, handle: keepTextFocus },
+    { scope: TEXT_EDIT, keys: Hotkeys.Undo, handle: () => void runCommand('undo', 'hotkey') },
+    { scope: TEXT_EDIT, keys: Hotkeys.Redo, handle: () => void runCommand('redo', 'hotkey') },
+
+    ...onToolCanvas(IMAGE_PROCESS),
+    ...onToolCanvas(MOCKUP),
+    { scope: MOCKUP, keys: Hotkeys.SelectAll, handle: () => QCanvasManager.toolCanvas.selectAll() },
+    { scope: MOCKUP, keys: Hotkeys.Esc, handle: () => QCanvasManager.toolCanvas.clearSelected() },
+    { scope: MOCKUP, keys: Hotkeys.ChangeUnit, handle: () => editor().changeUnit() },
+  ];
+};

@@ -1,0 +1,135 @@
+import { debounce } from 'lodash-es';
+import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
+import { KVX_EDITOR_TEXT_EDIT, renderClipboardFile, renderClipboardText, useEditorStore } from '@/editor/project';
+import { logger } from '@/pages/shared/logger';
+
+export const SCOPE_TYPES = {
+  EDITOR: 'editor',
+  IMAGE_PROCESS: 'imageProcess',
+  PROCESSING: 'processing',
+  IMAGE_TRACING: 'imageTracing',
+  OUTLINE: 'outline',
+  MODAL: 'modal',
+  IFRAME: 'iframe',
+  FORM_CONTROL: 'formControl',
+  TEXT_EDIT: 'textEdit',
+  BATCH_TEMPLATE: 'batchTemplate',
+  MOCKUP: 'mockup',
+} as const;
+
+/** Fields that take the letters typed into them. */
+export const TEXT_FIELDS = 'input:not([type="radio"], [type="checkbox"]), textarea, select';
+export const CLASS_TO_SCOPE: [selector: string, scope: string][] = [
+  ['.text-edit', SCOPE_TYPES.TEXT_EDIT],
+  [TEXT_FIELDS, SCOPE_TYPES.FORM_CONTROL],
+  ['.n-modal-container:has(.n-modal-mask)', SCOPE_TYPES.MODAL],
+];
+
+const ATTRIBUTE = 'data-hotkey-scope';
+/** Several focus and mouse events of one click count once. */
+const ONE_FRAME = 16.7;
+
+const isPageElement = (target: unknown): target is Element =>
+  target instanceof HTMLElement || target instanceof SVGElement;
+
+/** Decides from focus, presses and open dialogs whose keys act, and hands the clipboard's events to the editor. */
+export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selector: string, scope: string][] }) {
+  let root: string = SCOPE_TYPES.EDITOR;
+  let active = '';
+  let isBound = false;
+  let pressed: Element | null = null;
+  const selector = [`[${ATTRIBUTE}]`, ...classToScopeMap.map(([given]) => given)].join(',');
+
+  const show = () => document.documentElement.setAttribute('data-active-hotkey-scope', isBound ? active : '(unbind)');
+
+  const getRootHotkeyScope = (): string =>
+    root === SCOPE_TYPES.EDITOR ? useEditorStore().currEditorHotkeyScope : root;
+
+  function updateActiveHotkeyScope(scope: string): void {
+    if (!scope || scope === active) return;
+    logger.debug('[ Hotkey ] change scope:', `${active}=>${scope}`);
+    active = scope;
+    show();
+  }
+
+  function setRootHotkeyScope(scope: string): void {
+    root = scope;
+    updateActiveHotkeyScope(scope);
+  }
+
+  function updateBindState(bound: boolean): void {
+    logger.debug('[ Hotkey ] change bind state:', isBound, bound);
+    isBound = bound;
+    show();
+  }
+
+  function scopeOf(element: Element | null): string {
+    if (element instanceof HTMLIFrameElement) return SCOPE_TYPES.IFRAME;
+    const owner = element && element !== document.body ? element.closest(selector) : null;
+    if (!owner) return getRootHotkeyScope();
+    return (
+      owner.getAttribute(ATTRIBUTE) ||
+      classToScopeMap.find(([given]) => owner.matches(given))?.[1] ||
+      getRootHotkeyScope()
+    );
+  }
+
+  const evaluate = debounce((next: EventTarget | null, previous: EventTarget | null, isLeaving: boolean) => {
+    const lastPressed = pressed;
+    pressed = null;
+    const focused = document.activeElement;
+    if (isLeaving && !next && isPageElement(previous)) {
+      if (!previous.isConnected) return updateActiveHotkeyScope(getRootHotkeyScope());
+      if (!(focused instanceof HTMLIFrameElement)) return updateActiveHotkeyScope(scopeOf(previous.parentElement));
+    }
+    updateActiveHotkeyScope(scopeOf(focused === document.body && lastPressed ? lastPressed : focused));
+  }, ONE_FRAME);
+
+  document.addEventListener(
+    'mousedown',
+    ({ target }) => {
+      pressed = isPageElement(target) ? target : null;
+      evaluate(null, null, false);
+    },
+    true,
+  );
+  document.addEventListener('focusout', event => evaluate(event.relatedTarget, event.target, true), true);
+  document.addEventListener('focusin', event => evaluate(event.target, event.relatedTarget, false), true);
+
+  // ---- clipboard
+
+  const takesClipboard = (): boolean => {
+    const { opMode, subOpMode } = useEditorStore();
+    return (
+      (active === SCOPE_TYPES.TEXT_EDIT || active === SCOPE_TYPES.EDITOR) &&
+      opMode !== EDIT_MODE.BITMAP_MASK &&
+      subOpMode !== SUB_EDIT_MODE.VECTOR_EDITOR
+    );
+  };
+  document.addEventListener('copy', () => {
+    if (takesClipboard()) void useEditorStore().editorCopy({ type: 'hotkey' });
+  });
+  document.addEventListener('cut', () => {
+    if (takesClipboard()) void useEditorStore().editorCut();
+  });
+  document.addEventListener('paste', event => {
+    if (takesClipboard() && event.clipboardData) void paste(event.clipboardData);
+  });
+
+  return { setRootHotkeyScope, getRootHotkeyScope, updateActiveHotkeyScope, updateBindState, active: () => active };
+}
+
+async function paste(data: DataTransfer): Promise<void> {
+  // The browser empties the data as soon as the event is over.
+  const contents = [...data.types].map(type => ({ type, text: data.getData(type) }));
+  const files = [...data.files];
+  const html = contents.find(({ type }) => type === 'text/html')?.text ?? '';
+  if (html.includes(KVX_EDITOR_TEXT_EDIT) && contents.some(({ type }) => type === 'text/plain')) {
+    await renderClipboardText(html.replace(KVX_EDITOR_TEXT_EDIT, ''), undefined, 'text/html');
+    return;
+  }
+  for (const { type, text } of contents)
+    if (type === 'Files') for (const file of files) await renderClipboardFile(file);
+    else if (type === 'text/plain' || type === 'text/html') await renderClipboardText(text, undefined, type);
+    else console.log('暂不支持的格式', type);
+}

@@ -1,0 +1,46 @@
+import { ModalObserver } from '@/pages/shared/modal-observer';
+import { createEditorBindings } from './editor-bindings';
+import { CLASS_TO_SCOPE, manageHotkeyScope, SCOPE_TYPES, TEXT_FIELDS } from './hotkey-scopes';
+import { KeyDispatcher, type KeyBinding } from './key-bindings';
+
+export { SCOPE_TYPES } from './hotkey-scopes';
+
+let scopes: ReturnType<typeof manageHotkeyScope> | undefined;
+const bindingsOfOthers: KeyBinding[] = [];
+
+/** Other areas add the keys of their own dialogs before the editor is shown. */
+export function addHotkeys(...bindings: KeyBinding[]): void {
+  bindingsOfOthers.push(...bindings);
+}
+
+function acceptsKey({ target }: KeyboardEvent): boolean {
+  if (!(target instanceof HTMLElement || target instanceof SVGElement)) return false;
+  return !target.matches(TEXT_FIELDS) || target.classList.contains('enableHotKey');
+}
+
+/** Follows which dialog is in front. Both stay for the life of the page. */
+function watchScopes(): ReturnType<typeof manageHotkeyScope> {
+  const manager = manageHotkeyScope({ classToScopeMap: CLASS_TO_SCOPE });
+  new ModalObserver({
+    containerClass: 'n-modal-container',
+    wrapperClass: 'n-modal-body-wrapper',
+    modalClass: 'n-modal',
+    maskClass: 'n-modal-mask',
+    onModalWrapperRemove: () => manager.updateActiveHotkeyScope(manager.getRootHotkeyScope()),
+  }).observe(document.body);
+  return manager;
+}
+
+/** Makes the keys act; the answer ends it. */
+export function hotkeyPlugin(): () => void {
+  const manager = (scopes ??= watchScopes());
+  manager.setRootHotkeyScope(SCOPE_TYPES.EDITOR);
+  const dispatcher = new KeyDispatcher(manager.active, acceptsKey);
+  for (const binding of [...createEditorBindings(), ...bindingsOfOthers]) dispatcher.bind(binding);
+  dispatcher.start(document);
+  manager.updateBindState(true);
+  return () => {
+    dispatcher.stop();
+    manager.updateBindState(false);
+  };
+}

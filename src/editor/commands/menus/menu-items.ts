@@ -1,0 +1,41 @@
+import { h, type VNode } from 'vue';
+import { t, type TextKey } from '@/pages/l10n';
+import { v4 } from '@/pages/shared';
+import { SvgIcon } from '@/pages/ui-kit/icons';
+import { commands, hotkeyTextOf, isCommandEnabled, runCommand, type CommandId } from '..';
+
+export interface MenuItem {
+  key: string | number;
+  id?: string;
+  label?: string;
+  disabled?: boolean;
+  show?: boolean;
+  /** At the right end of the row. */
+  suffix?: string;
+  children?: MenuItem[];
+  icon?: () => VNode | null;
+  tooltip?: { placement?: string; content: string };
+  tooltipShow?: boolean;
+  onSelected?(item: MenuItem): unknown;
+  type?: 'divider';
+}
+
+export const getDividerOption = (): MenuItem => ({ key: `divider-${v4()}`, type: 'divider' });
+
+export const renderCheckIcon = (on: boolean) => (): VNode | null =>
+  on ? h(SvgIcon, { name: 'common-checkmark', size: '16px', style: { marginRight: '4px' } }) : null;
+
+/** The row of a command. */
+export const commandItem = (id: CommandId, key: string, more: Partial<MenuItem> = {}): MenuItem => ({
+  ...{ key, id: key },
+  label: t(commands[id].labelKey),
+  suffix: hotkeyTextOf(id) || undefined,
+  disabled: !isCommandEnabled(id),
+  onSelected: () => runCommand(id, 'menu'),
+  ...more,
+});
+
+export const subMenu = (key: string, labelKey: TextKey, children: MenuItem[]): MenuItem => ({
+  ...{ key, id: key, children },
+  label: t(labelKey),
+});

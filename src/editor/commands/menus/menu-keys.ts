@@ -1,0 +1,146 @@
+/** Keys of the main menu's entries. Guides and statistics know the entries by them, misspelt ones included. */
+export const FILE_MENU = {
+  FILE_NEW: 'new_fileMenu',
+  FILE_OPEN: 'open_fileMenu',
+  FILE_IMPORT_IMAGE: 'importImage_fileMenu',
+  FILE_CLOSE: 'close_fileMenu',
+  FILE_SAVE: 'save_fileMenu',
+  FILE_SAVE_AS: 'saveAs',
+  FILE_RENAME: 'rename_fileMenu',
+  FILE_EXPORT_SVG: 'exportSVG_fileMenu',
+} as const;
+
+export const EDIT_MENU = {
+  EDIT_UNDO: 'undo',
+  EDIT_REDO: 'redo',
+  EDIT_COPY: 'copy_fileMenu',
+  EDIT_PASTE: 'paste_fileMenu',
+  EDIT_CUT: 'cut_fileMenu',
+  EDIT_DELETE: 'delete_fileMenu',
+  EDIT_SELECT_ALL: 'selectAll_fileMenu',
+} as const;
+
+export const MENU_KEYS = {
+  FILE: 'file',
+  EDIT: 'edit',
+  TEXT: 'text',
+  TOOL: 'tool',
+  ARRANGE: 'arrange',
+  OBJECT: 'object',
+  VIEW: 'view',
+  SETTING: 'setting_fileMenu',
+  GUIDE: 'guide_fileMenu',
+  HELP: 'help',
+  ...FILE_MENU,
+  ...EDIT_MENU,
+  TOOL_IMAGE: 'tool_image',
+  TOOL_TEXT: 'tool_text',
+  TOOL_LINE: 'tool_line',
+  TOOL_RECTANGLE: 'tool_rectangle',
+  TOOL_CIRCLE: 'tool_circle',
+  TOOL_VECTOR: 'tool_vector',
+  TOOL_AI_PAINTING: 'tool_ai_painting',
+  TOOL_GRID_ARRAY: 'tool_grid_array',
+  TOOL_CIRCULAR_ARRAY: 'tool_circular_array',
+  TOOL_MATERIAL_TEST_ARRAY: 'tool_material_test_array',
+  TOOL_CODE_GENERATION: 'tool_code_generation',
+  TOOL_BATCH_FILL: 'tool_batch_fill',
+  TOOL_SELECT: 'tool_select',
+  TOOL_DRAG: 'tool_drag',
+} as const;
+
+/** Row ids of the arrange menu. */
+export const ARRANGE_MENU = {
+  ARRANGE_LAYER_TOP: 'bringTofront',
+  ARRANGE_LAYER_DOWN: 'bingForward',
+  ARRANGE_LAYER_UP: 'sendBackward',
+  ARRANGE_LAYER_END: 'sendToBack',
+  ARRANGE_ALIGN_LEFT: 'alignLeft',
+  ARRANGE_ALIGN_VERTICAL_CENTER: 'horizontalAlignCenter',
+  ARRANGE_ALIGN_RIGHT: 'alignRignt',
+  ARRANGE_ALIGN_TOP: 'alignTop',
+  ARRANGE_ALIGN_HORIZONTAL_CENTER: 'verticalAlignCenter',
+  ARRANGE_ALIGN_BOTTOM: 'alignBottom',
+  ARRANGE_ALIGN_CENTER: 'alignCenter',
+  ARRANGE_ALIGN_HORIZONTAL_DISTRIBUTE: 'distributeHorizontally',
+  ARRANGE_ALIGN_VERTICAL_DISTRIBUTE: 'distributeVertically',
+  ARRANGE_REFLECT_HORIZONTAL: 'horizontallyFlip',
+  ARRANGE_REFLECT_VERTICAL: 'verticallyFlip',
+} as const;
+
+export const OBJECT_MENU = {
+  OBJECT_GROUP: 'group',
+  OBJECT_UNGROUP: 'ungroup',
+  OBJECT_BOOL: 'object_bool',
+  OBJECT_BOOL_UNION: 'union',
+  OBJECT_BOOL_DIFFERENCE: 'difference',
+  OBJECT_BOOL_INTERSECTION: 'intersection',
+  OBJECT_BOOL_XOR: 'xor',
+  OBJECT_OUTLINE: 'object_outline',
+  OBJECT_EMBOS: 'object_emboss',
+  OBJECT_SCREEN_ENGRAVING: 'object_screen_engraving',
+  OBJECT_EDIT_IMAGE: 'imageProcess_new',
+  OBJECT_TRACE_IMAGE: 'imageTracing_new',
+  OBJECT_FILTER_IMAGE: 'imageFilter',
+  OBJECT_ADJUST_IMAGE: 'imageAdjust',
+  OBJECT_CROP_IMAGE: 'imageCrop',
+  OBJECT_CUTOUT_IMAGE: 'Cutout',
+  OBJECT_ENHANCE_IMAGE: 'enhance',
+  OBJECT_MASK: 'mask',
+  OBJECT_CREATE_MASK: 'makeClippingMask',
+  OBJECT_RELEASE_MASK: 'maskRelease_panel',
+  OBJECT_EDIT_MASK: 'maskEdit_panel',
+  OBJECT_VECTOR_EDIT: 'editVector',
+  OBJECT_COMPOUND_PATH: 'compoundPath',
+  OBJECT_MAKE_COMPOUND_PATH: 'compoundPathCreate',
+  OBJECT_EDIT_COMPOUND_PATH: 'compoundPathEdit',
+  OBJECT_RELEASE_COMPOUND_PATH: 'releaseCompoundPath',
+  COLOR_ENGRAVE_IMG_CUT: 'colorEngraveImgCut',
+} as const;
+
+export const TEXT_MENU = {
+  TEXT_FONT_SIZE: 'text_font_size',
+  TEXT_FONT_SUBFAMILY: 'text_font_subfamily',
+  TEXT_FONT_ALIGNMENT: 'text_font_alignment',
+  TEXT_FONT_ALIGN_LEFT: 'text_font_align_left',
+  TEXT_FONT_ALIGN_MIDDLE: 'text_font_align_middle',
+  TEXT_FONT_ALIGN_RIGHT: 'text_font_align_right',
+  TEXT_FONT_CASE: 'text_font_case',
+  TEXT_FONT_ORIGINAL_CASE: 'text_font_original_case',
+  TEXT_FONT_UPPER_CASE: 'text_font_upper_case',
+  TEXT_FONT_COVERT_TO_PATH: 'text_font_covert_to_path',
+  TEXT_FONT_SPILT_LETTERS: 'text_font_spilt_letters',
+  TEXT_FONT_WELD: 'text_font_weld',
+} as const;
+
+export const VIEW_MENU = {
+  VIEW_CLOSE: 'view_close',
+  VIEW_MINIMIZE: 'view_minimize',
+  VIEW_GRID_OPTIONS: 'view_grid_options',
+  VIEW_TOGGLE_GRID: 'toggle_grid',
+  VIEW_HIDE_GRID: 'view_hide_grid',
+  VIEW_GRID_BOLD: 'gridSet_high',
+  VIEW_GRID_NORMAL: 'gridSet_middle',
+  VIEW_GRID_LIGHT: 'gridSet_low',
+} as const;
+
+export const QUICK_ACTION_TYPE = {
+  EXTRACT_CONROURS: 'extractContours',
+  SCREEN_IMAGE_PROCESSING: 'screenImageProcessing',
+  EMBOSS_PREVIEW: 'embossPreview',
+  GROUP_PANEL: 'group_panel',
+  UNGROUP_PANEL: 'ungroup_panel',
+} as const;
+
+export const BITMAP_ACTION_TYPE = {
+  IMAGE_PROCESS_NEW: 'imageProcess_new',
+  IMAGE_TRACING_NEW: 'imageTracing_new',
+  IMAGE_FILTER: 'filter',
+  IMAGE_ADJUST: 'imageAdjust',
+  IMAGE_CROP: 'imageCrop',
+  MASK_EDIT_PANEL: 'maskEdit_panel',
+  MASK_RELEASE_PANEL: 'maskRelease_panel',
+  IMAGE_CUTOUT: 'Cutout',
+  IMAGE_ENHANCE: 'enhanceTool',
+  COLOR_ENGRAVE_IMG_CUT: 'colorSplit',
+} as const;

@@ -1,0 +1,62 @@
+import { debounce } from 'lodash-es';
+import { nextTick, onScopeDispose, shallowRef, watch } from 'vue';
+import { useEditorStore } from '@/editor/project';
+import { convertToLayerTreeData, DEFAULT_LAYER_COLOR, type LayerRow } from '@/pages/shared';
+
+const PAUSE = 100;
+
+/** New elements go to the layer on which the user works. Answers the rows of the layer list. */
+export function followLayers() {
+  const editor = useEditorStore();
+  const rows = shallowRef<LayerRow[]>([]);
+  const layers = () => editor.canvasList.find(({ id }) => id === editor.currentId)?.layerData ?? {};
+
+  const chooseHighest = debounce(() => {
+    const { data } = editor.selected;
+    if (!data.length) return;
+    const known = layers();
+    let layer: string | undefined = data[0]!.layerColor;
+    let order = known[layer ?? '']?.order ?? 0;
+    for (const { layerTag, layerColor } of data) {
+      const own = String(layerTag || layerColor);
+      if ((known[own]?.order ?? -1) <= order) continue;
+      layer = own;
+      order = known[own]!.order;
+    }
+    if (layer) editor.current_layer_update({ currentLayer: layer });
+  }, PAUSE);
+  onScopeDispose(() => chooseHighest.cancel());
+
+  watch(
+    () => editor.selected,
+    ({ data }) => {
+      if (data.length) {
+        chooseHighest();
+        return;
+      }
+      const all = editor.allDisplays;
+      const current = editor.canvasList.find(({ id }) => id === editor.currentId)?.currentLayer;
+      if (!all.length) editor.current_layer_update({ currentLayer: DEFAULT_LAYER_COLOR });
+      else if (!current || !all.some(({ layerTag }) => layerTag === current))
+        editor.current_layer_update({ currentLayer: all[0]!.layerTag });
+    },
+  );
+
+  watch(
+    () => editor.treeData,
+    () => {
+      const layerData = editor.canvas?.getLayerMapData() ?? {};
+      editor.layer_data_update({ layerData });
+      rows.value = convertToLayerTreeData(layerData);
+    },
+  );
+
+  watch(
+    () => editor.currentId,
+    async () => {
+      await nextTick();
+      editor.updateTree();
+    },
+  );
+  return rows;
+}

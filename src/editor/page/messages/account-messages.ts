@@ -1,0 +1,41 @@
+import { useProjectStorage } from '@/cloud/project-storage';
+import { useEmbedPageStore, useProcessingParamStore, useUserStore } from '@/editor/project';
+import { COMMON_VIEW_EVENT, gtmLoginWithKey, HOME_VIEW_EVENT, logger } from '@/pages/shared';
+import type { MessageTable } from '.';
+
+/** Signing in and out. */
+export const accountMessages: MessageTable = {
+  'qarro-login': {
+    from: ['frame', 'registered'],
+    handle({ platform, key, action, from, data }, event) {
+      void useUserStore().login({ platform, from, data });
+      useEmbedPageStore().stopInnerOpenModal({ action, key, origin: event.origin });
+    },
+  },
+  'qarro-logout': {
+    from: ['frame', 'registered'],
+    handle(_data, event) {
+      if (event.origin !== location.origin) void useUserStore().logout();
+    },
+  },
+  async [HOME_VIEW_EVENT.LoginResult]({ data }) {
+    const user = useUserStore();
+    user.uToken = data?.ut ?? '';
+    user.userInfo = data?.userInfo ?? {};
+    useEmbedPageStore().refreshEmbedPage();
+    void user.reportUserConnectDeviceInfo();
+    const { uid } = user.userInfo;
+    if (!uid) return;
+    gtmLoginWithKey(uid);
+    await useProjectStorage().handleUpdateUserInfo?.();
+    await useProcessingParamStore().getCommonParamSchemeList();
+  },
+  async [HOME_VIEW_EVENT.LogoutResult]() {
+    logger.info('=> logoutResult');
+    useUserStore().logoutResult(true);
+    await useProcessingParamStore().getCommonParamSchemeList();
+  },
+  [COMMON_VIEW_EVENT.SyncUserSubscription]({ data }) {
+    useUserStore().subscriptionType = data;
+  },
+};

@@ -1,0 +1,20 @@
+import { ALL_PROJECT_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/pages/shared';
+import type { MessageTable } from '.';
+
+const ignored = [
+  PROJECT_VIEW_EVENT.ChangeTab,
+  PROJECT_VIEW_EVENT.AddNewViewProject,
+  PROJECT_VIEW_EVENT.UpdateUsedDevice,
+  PROJECT_VIEW_EVENT.UpdateLocalMaterial,
+  PROJECT_VIEW_EVENT.UpdateUsingMaterial,
+  ...Object.values(ALL_PROJECT_VIEW_EVENT),
+];
+
+/** Answers of a project without a machine. The machine's side puts its own in their place. */
+export const devicePlaceholders: MessageTable = {
+  ...Object.fromEntries(ignored.map(name => [name, () => undefined])),
+  [PROJECT_VIEW_EVENT.ReconnectDevice]: () => false,
+  [PROJECT_VIEW_EVENT.CheckIsProcessingDevice]: () => false,
+  [PROJECT_VIEW_EVENT.isCurrentExtProcessing]: () => false,
+  getBatchFillSupport: () => false,
+};

@@ -1,0 +1,8 @@
+import { useProjectStore } from '@/editor/project';
+import { COMMON_VIEW_EVENT, postMessageToMain } from '@/pages/shared';
+
+/** Broadcasts reach every project; each does what is meant for it. */
+export const isOwn = (id: unknown): boolean => id === useProjectStore().projectID;
+
+export const isActiveTab = async (): Promise<boolean> =>
+  (await postMessageToMain<boolean>(COMMON_VIEW_EVENT.IsActiveTab, { tabId: useProjectStore().projectID })) === true;

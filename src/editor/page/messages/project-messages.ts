@@ -1,0 +1,41 @@
+import { useProjectStorage } from '@/cloud/project-storage';
+import { useCacheStore, useEditorStore, useProjectStore } from '@/editor/project';
+import { gtmTabContext, logger, PROJECT_VIEW_EVENT } from '@/pages/shared';
+import { isOwn } from './own-tab';
+import type { MessageTable } from '.';
+
+/** What the tab bar's question before closing was answered with. */
+const closing: Record<string, () => unknown> = {
+  local: () => useProjectStore().closeWinSaveConfirmYes(),
+  no: () => useProjectStore().closeWinSaveConfirmNo(),
+  cancel: () => useProjectStore().closeWinSaveConfirmClose(),
+  async noChange() {
+    await useCacheStore().clearProjectCache();
+    await useProjectStorage().handleDeleteProjectAllData();
+  },
+  cloud: () => useProjectStore().closeWinSaveConfirmYes(),
+};
+
+/** Naming, saving and closing the project. */
+export const projectMessages: MessageTable = {
+  [PROJECT_VIEW_EVENT.UpdateProjectRenameData]({ data }) {
+    const { visible, name } = data ?? {};
+    useEditorStore().updateProjectRenameData({ visible, name });
+    gtmTabContext({ type: 'rename' });
+  },
+  async ProjectRename({ data }) {
+    if (!isOwn(data?.id)) return;
+    await useProjectStorage().handleUpdateProject({ id: data.id, name: data.name }, true, '修改项目名称');
+  },
+  [PROJECT_VIEW_EVENT.ExitCanvasEditing]() {
+    logger.info('=> start exit canvas editing');
+    useEditorStore().exitCanvasAllEditing();
+    gtmTabContext({ type: 'close' });
+    logger.info('=> end exit canvas editing');
+  },
+  async [PROJECT_VIEW_EVENT.SaveConfirm]({ data }) {
+    const answer = String(data?.data ?? '');
+    logger.info('=> SaveConfirm', answer);
+    if (Object.hasOwn(closing, answer)) await closing[answer]!();
+  },
+};

@@ -1,0 +1,55 @@
+import { QCanvasManager } from '@/canvas/manager/registry';
+import { useEmbedPageStore, useImportStore, useLeftPanelStore } from '@/editor/project';
+import {
+  BROWSER_VIEW_EVENT,
+  logger,
+  MAIN_PROCESS_EVENT,
+  PROJECT_VIEW_EVENT,
+  useMessageStore,
+  useUsbDetect,
+} from '@/pages/shared';
+import { isOwn } from './own-tab';
+import type { MessageTable } from '.';
+
+/** The life of the view, and the web pages in it. */
+export const viewMessages: MessageTable = {
+  [BROWSER_VIEW_EVENT.BrowserViewActive]() {
+    logger.info('[激活当前画布]');
+    QCanvasManager.activeCurrentCanvas();
+  },
+  [BROWSER_VIEW_EVENT.BrowserViewInActive]() {
+    logger.info('[失活所有画布]');
+    QCanvasManager.inactiveAllCanvas();
+  },
+  [MAIN_PROCESS_EVENT.PREOJECT_RECOVER]: () => location.reload(),
+  [PROJECT_VIEW_EVENT.SYNC_BACKUP_TAB_STATUS]: () => {},
+  'network-error': () => useMessageStore().pushMessage({ type: 'error', contentI18nKey: 'announcement.network_error' }),
+  usbChange({ data }) {
+    useUsbDetect().setStatus(data?.status);
+  },
+  [PROJECT_VIEW_EVENT.SkipProjectGuide]({ projectID }) {
+    if (isOwn(projectID)) void useLeftPanelStore().showGuideLearning();
+  },
+
+  openVivra({ projectId }) {
+    if (isOwn(projectId)) useEmbedPageStore().openVivraPage();
+  },
+  [PROJECT_VIEW_EVENT.OpenEmbedPage]({ payload }) {
+    if (isOwn(payload?.tabId)) useEmbedPageStore().openEmbedPage(payload.url);
+  },
+  'route-change': {
+    from: ['view', 'frame', 'registered'],
+    handle: () => useEmbedPageStore().getEmbedPageHistory(),
+  },
+  importImageOutSide({ projectId, payload }) {
+    if (isOwn(projectId)) void useImportStore().importImage(payload);
+  },
+  webCommandOpenImage: {
+    from: ['view', 'frame', 'registered'],
+    async handle({ payload }) {
+      await useImportStore().importImage(payload);
+      useEmbedPageStore().closeVivraPage();
+      useEmbedPageStore().closeEmbedPage();
+    },
+  },
+};

@@ -1,0 +1,69 @@
+import { createPinia } from 'pinia';
+import { createApp } from 'vue';
+import { updateGlobalConfig } from '@/canvas';
+import { loadPathKitOnPage } from '@/canvas/load-path-kit';
+import { CanvasRenderer } from '@/canvas/scene/pixi';
+import { CANVAS_TOOLS } from '@/canvas/tools';
+import { setUpProject, useEditorStore, useProjectStore } from '@/editor/project';
+import {
+  checkExtUpdate,
+  EventManager,
+  gtmContextInfo,
+  initSentry,
+  logger,
+  MAIN_PROCESS_EVENT,
+  postMessageToMain,
+  SETTING_CACHE_KEYS,
+  useSettingsLocal,
+} from '@/pages/shared';
+import { kvxUI, localization } from '@/pages/ui-kit';
+import EditorPage from './editor-page.vue';
+import { projectMessageHandler } from './messages';
+import StartError from './start-error.vue';
+
+const CANVAS_GROUND = 0xf1f1f1;
+
+async function updateExtensions(): Promise<void> {
+  const isAutoUpdateExt = useSettingsLocal(SETTING_CACHE_KEYS.SettingUpdateDevice).value;
+  try {
+    await checkExtUpdate({ shouldCheckUpdate: true, isAutoUpdateExt });
+  } catch (error) {
+    logger.warn('=> extension update', error);
+  }
+}
+
+function reportGraphics(renderer: CanvasRenderer): void {
+  const version = renderer.gl.getParameter(renderer.gl.VERSION) as string;
+  gtmContextInfo({ maxTextureSize: renderer.maxTextureSize, version });
+}
+
+/** Starts the project view in an element of the page. */
+export async function startEditorPage(place: HTMLElement): Promise<void> {
+  void initSentry();
+  const i18n = await localization.setup({ mergeExtRes: true });
+  const pinia = createPinia();
+  // Extensions of machines reach the stores here.
+  Object.assign(globalThis, { pinia });
+  const app = createApp(EditorPage).use(pinia).use(i18n).use(kvxUI);
+  // Answered from now on, also while the page is still coming up or has failed to.
+  EventManager.getInstance().registerActionHandlers(projectMessageHandler());
+  try {
+    const [renderer, id] = await Promise.all([
+      CanvasRenderer.create({ backgroundColor: CANVAS_GROUND }),
+      postMessageToMain<string>(MAIN_PROCESS_EVENT.GetProjectViewId),
+      loadPathKitOnPage(),
+    ]);
+    useProjectStore().setProjectId(id ?? '');
+    setUpProject({ tools: CANVAS_TOOLS, drawing: { renderer } });
+    useSettingsLocal(SETTING_CACHE_KEYS.SettingEnableShowFill, enableFill => updateGlobalConfig({ enableFill }));
+    app.mount(place);
+    reportGraphics(renderer);
+  } catch (error) {
+    logger.error('=> editor page', error);
+    void window.hideProjectLoading?.();
+    createApp(StartError).use(i18n).use(kvxUI).mount(place);
+    return;
+  }
+  void updateExtensions();
+  Object.assign(globalThis, { editorStore: useEditorStore() });
+}

@@ -1,0 +1,2 @@
+export { default as QCanvasView, type UnitData } from './q-canvas.vue';
+export { default as ZoomControl, type ZoomOption } from './zoom-control.vue';
