@@ -1,5 +1,6 @@
 import { GradientType } from '../../enums';
 import type { RectangleLike } from '../../geometry/rectangle';
+import { getGlobalAngleFromObjBoundAngle } from '../../geometry/transforms';
 import type { GradientRecord, GradientStop } from '../record';
 import { cssColorToNumber, stripCssUrl } from './colour-util';
 import { isAttributeExplicit, parseLengthOrPercent, transformListToMatrix } from './svg-attributes';
@@ -82,17 +83,24 @@ function linearRecord(gradient: SVGLinearGradientElement, box: RectangleLike, st
     if (!isUserSpace) return value;
     return i % 2 ? (value - box.y) / (box.height || 1) : (value - box.x) / (box.width || 1);
   });
-  const matrix = transformListToMatrix(attributes.gradientTransform);
   let angle = Math.atan2(y2 - y1, x2 - x1) * DEGREES;
-  // Fractions of a box that isn't square hide the true direction.
-  if (isUserSpace) angle = Math.atan2((y2 - y1) * (box.height || 1), (x2 - x1) * (box.width || 1)) * DEGREES;
+  let length = Math.hypot(x2 - x1, y2 - y1);
+  if (isUserSpace) {
+    // Records measure in a box drawn square; in a drawing's own units the gradient runs as it is seen.
+    const { width, height } = { width: box.width || 1, height: box.height || 1 };
+    const [dx, dy] = [(x2 - x1) * width, (y2 - y1) * height];
+    const seen = Math.atan2(dy, dx);
+    angle = getGlobalAngleFromObjBoundAngle(seen * DEGREES, width / height);
+    length = Math.hypot(dx, dy) / Math.hypot(Math.cos(seen) * width, Math.sin(seen) * height);
+  }
+  const matrix = transformListToMatrix(attributes.gradientTransform);
   if (matrix) angle += decompose(matrix).rotation;
   return {
     type: GradientType.LINEAR,
     stops,
     cx: (x1 + x2) / 2,
     cy: (y1 + y2) / 2,
-    length: Math.hypot(x2 - x1, y2 - y1),
+    length,
     angle,
     ...(matrix && { matrix }),
   };
@@ -107,6 +115,8 @@ function radialRecord(gradient: SVGRadialGradientElement, box: RectangleLike, st
   ) as Pick<SVGRadialGradientElement, (typeof RADIAL)[number]>;
   const isUserSpace = attributes.gradientUnits.baseVal === USER_SPACE;
   const read = (name: 'cx' | 'cy' | 'r' | 'fx' | 'fy' | 'fr') => valueOf(attributes[name], isUserSpace);
+  // Without a focus of its own, a gradient's focus is its centre.
+  const hasFocus = (name: string) => gradient.hasAttribute(name) || referenced?.hasAttribute(name);
   const transform = decompose(transformListToMatrix(attributes.gradientTransform) ?? IDENTITY);
   const { x, y, width, height } = isUserSpace ? box : { x: 0, y: 0, width: 1, height: 1 };
   const [w, h] = [width || 1, height || 1];
@@ -117,8 +127,8 @@ function radialRecord(gradient: SVGRadialGradientElement, box: RectangleLike, st
     cy: (read('cy') * transform.scaleY - y + transform.y) / h,
     r: (read('r') * transform.scaleX) / w,
     ry: (read('r') * transform.scaleY) / h,
-    fx: (read('fx') - x) / w,
-    fy: (read('fy') - y) / h,
+    fx: (read(hasFocus('fx') ? 'fx' : 'cx') - x) / w,
+    fy: (read(hasFocus('fy') ? 'fy' : 'cy') - y) / h,
     fr: read('fr') / w,
     angle: transform.rotation,
   };

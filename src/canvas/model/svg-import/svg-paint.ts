@@ -32,6 +32,14 @@ function readPaint(element: SVGGraphicsElement, paint: string): PaintRecord {
   return fallback && fallback !== 'none' ? { paintType: PaintType.COLOR, color: paintColorToNumber(fallback) } : {};
 }
 
+/** Gradients are drawn by their stops alone, so these take on how opaque the paint is. */
+function withAlpha<T extends PaintRecord>(paint: T, alpha: number): T {
+  const { gradient } = paint;
+  if (!gradient) return { ...paint, alpha };
+  const stops = gradient.stops.map(stop => ({ ...stop, alpha: stop.alpha * alpha }));
+  return { ...paint, alpha: 1, gradient: { ...gradient, stops } };
+}
+
 const numberOr = <T>(text: string, otherwise: T) => {
   const value = Number.parseFloat(text);
   return Number.isFinite(value) ? value : otherwise;
@@ -70,14 +78,12 @@ export function applySvgPaint(
   // Pictures of other programs are shown bare: their paints mean something else there.
   const isShown = target.type !== DISPLAY_TYPE.BITMAP || element.getAttribute('kvx:image') === 'true';
   const fill: PaintRecord = {
-    ...readPaint(element, style.fill),
+    ...withAlpha(readPaint(element, style.fill), numberOr(style.fillOpacity, 1) * opacity),
     visible: isShown && style.fill !== 'none',
-    alpha: numberOr(style.fillOpacity, 1) * opacity,
   };
   const stroke: StrokeRecord = {
-    ...readPaint(element, style.stroke),
+    ...withAlpha(readPaint(element, style.stroke), numberOr(style.strokeOpacity, 1) * opacity),
     visible: isShown && style.stroke !== 'none' && style.stroke !== '',
-    alpha: numberOr(style.strokeOpacity, 1) * opacity,
     cap: (style.strokeLinecap || undefined) as StrokeRecord['cap'],
     join: (style.strokeLinejoin || undefined) as StrokeRecord['join'],
     miterLimit: numberOr(style.strokeMiterlimit, undefined),
