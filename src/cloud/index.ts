@@ -6,6 +6,7 @@ export { CloudFileParser } from './cloud-file-parser';
 export { useCloudStorageStore } from './cloud-storage-store';
 export { useProcessParamsStorage } from './process-params-storage';
 export { useCacheProjectKeyStorage } from './project-key-storage';
+export { calculateAssetsSize, calculateProjectSize } from './project-size';
 export { provideProjectSource, type ProjectSource } from './project-source';
 export { useDeviceStorage, useProjectStorage } from './project-storage';
 export { useCloudSyncQueueStore } from './sync-queue-store';

@@ -80,6 +80,10 @@ export const useCloudSyncQueueStore = defineStore('cloudSyncQueue', () => {
     fileType: computed(() => projectSource().fileType),
 
     ...{ add, remove, clear, clearAll },
+    /** The save command. Projects go into files; nothing is sent to the cloud yet. */
+    async handleSaveProject(): Promise<void> {
+      await projectSource().save();
+    },
     setSyncErrorInfo(error?: SyncError): void {
       syncError.value = error ?? noError();
     },

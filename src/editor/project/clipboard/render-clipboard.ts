@@ -62,8 +62,9 @@ async function importContent(content: ContentRecord, point?: PointLike | null): 
   }
   if (isEditingCompoundPath) canvas.onPaste(records);
   else {
+    const texts = records.filter(({ type }) => type === DISPLAY_TYPE.TEXT);
     try {
-      await fontManager().preloadFontAndGlyphsForObjs(records);
+      if (texts.length) await fontManager().preloadFontAndGlyphsForObjs(texts);
     } catch (error) {
       logger.warn('=> paste: fonts', error);
     }

@@ -9,8 +9,8 @@ import { useEditorStore, type EditorStore } from '../stores/editor-store';
 import { useProjectStore } from '../stores/project-store';
 import { ProjectManager } from '../document/project-manager';
 
-/** An editor with one empty canvas, without renderer, workers and machine. */
-export async function openEditor(projectId = 'test-project'): Promise<EditorStore> {
+/** An editor with one empty canvas unless told, without renderer, workers and machine. */
+export async function openEditor(projectId = 'test-project', hasCanvas = true): Promise<EditorStore> {
   setActivePinia(createPinia());
   provideNeighbours({ device: {}, materials: {}, batchTemplate: {}, importing: {}, colours: {}, dialogs: {} });
   ProjectManager.hasSaved = false;
@@ -25,7 +25,7 @@ export async function openEditor(projectId = 'test-project'): Promise<EditorStor
   });
   tasks = [];
   useProjectStore().setProjectId(projectId);
-  await useEditorStore().initEditor();
+  if (hasCanvas) await useEditorStore().initEditor();
   return useEditorStore();
 }
 

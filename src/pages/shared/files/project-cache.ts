@@ -51,5 +51,12 @@ export const projectCache = {
     attempt('rename', () => fileHelper.rename(projectCache.fullPath(projectId, name), newName), null),
 
   remove: (projectId: string): Promise<void | null> =>
-    attempt('remove', () => fileHelper.removeProjectDirSync(toPath(projectId)), null),
+    attempt(
+      'remove',
+      () => {
+        // Without an id this would be the folder of all projects.
+        if (toPath(projectId) !== ROOT) fileHelper.removeProjectDirSync(ROOT, projectId);
+      },
+      null,
+    ),
 };

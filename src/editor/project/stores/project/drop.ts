@@ -103,7 +103,7 @@ export const fileActions = (state: ProjectState) => {
         title: 'common.dialog.tips',
         content: `Install “${name}”? It becomes part of Loomwork. Install only what you got from a source you trust.`,
         positiveText: 'common.msg.to_installed',
-        negativeText: 'common.dialog.cancel_title',
+        negativeText: 'common.msg.cancel',
         confirm: { yes: answer(true), no: answer(false), cancel: answer(false) },
       });
     });

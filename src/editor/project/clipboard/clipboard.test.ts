@@ -1,0 +1,121 @@
+// @vitest-environment happy-dom
+import { host, messages } from '../testing/fake-host';
+import '../testing/database';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { QCanvasManager } from '@/canvas/manager/registry';
+import type { EditorStore } from '../stores/editor-store';
+import { openEditor, rectangle } from '../testing/open-editor';
+import { readContentRecord } from './content-record';
+import { generateKVXHtmlString, QClipboard } from './q-clipboard';
+
+let clipboard: { types: string[]; getType(type: string): Promise<Blob> }[];
+let editor: EditorStore;
+let isDenied = false;
+
+class Item {
+  constructor(private readonly parts: Record<string, Blob>) {}
+  get types() {
+    return Object.keys(this.parts);
+  }
+  getType = async (type: string) => this.parts[type]!;
+}
+
+beforeEach(async () => {
+  clipboard = [];
+  isDenied = false;
+  messages.length = 0;
+  host.answer = () => undefined;
+  vi.stubGlobal('ClipboardItem', Item);
+  Object.defineProperty(navigator, 'clipboard', {
+    configurable: true,
+    value: {
+      write: async (items: typeof clipboard) => {
+        if (isDenied) throw new Error('denied');
+        clipboard = items;
+      },
+      read: async () => clipboard,
+      writeText: async (text: string) => (clipboard = [new Item({ 'text/plain': new Blob([text]) })]),
+    },
+  });
+  editor = await openEditor();
+});
+
+const paste = async () => {
+  const before = QCanvasManager.canvas!.getInteractiveElements().length;
+  await editor.editorPaste();
+  await vi.waitFor(() => expect(QCanvasManager.canvas!.getInteractiveElements().length).toBeGreaterThan(before));
+};
+const places = () =>
+  QCanvasManager.canvas!.exportCanvasJSON()
+    .map(({ x }) => Math.round(x!))
+    .sort((one, other) => one - other);
+
+const draw = (...ids: string[]) => {
+  const canvas = QCanvasManager.canvas!;
+  canvas.importDisplayJSON(
+    ids.map(id => rectangle(id)),
+    { createNewID: false },
+  );
+  canvas.selectSpecDisplays(ids);
+};
+
+describe('copy and paste', () => {
+  it('puts each copy a step further, and into another canvas where it was', async () => {
+    draw('a');
+    await editor.editorCopy({ type: 'menu' });
+    await paste();
+    await paste();
+    expect(places()).toEqual([10, 14, 18]);
+    await editor.editorAddCanvas();
+    await paste();
+    expect(places()).toEqual([10]);
+  });
+
+  it('takes over what another view has copied', async () => {
+    draw('a', 'b');
+    await editor.editorCopy({ type: 'hotkey' });
+    editor = await openEditor('another');
+    await paste();
+    expect(QCanvasManager.canvas!.getInteractiveElements()).toHaveLength(2);
+  });
+
+  it('cuts only what the clipboard has taken, whatever is selected by then', async () => {
+    draw('a', 'b');
+    QCanvasManager.canvas!.selectSpecDisplays(['a']);
+    isDenied = true;
+    await editor.editorCut();
+    expect(QCanvasManager.canvas!.getInteractiveElements()).toHaveLength(2);
+    isDenied = false;
+    const cutting = editor.editorCut();
+    QCanvasManager.canvas!.selectSpecDisplays(['b']);
+    await cutting;
+    expect(QCanvasManager.canvas!.getInteractiveElements().map(({ id }) => id)).toEqual(['b']);
+  });
+
+  it('is not allowed while the nodes of a path are edited', async () => {
+    draw('a');
+    editor.updateSubEditMode('VECTOR_EDITOR');
+    await editor.editorCopy();
+    expect(clipboard).toEqual([]);
+  });
+});
+
+describe('content from outside', () => {
+  const record = (data: unknown) => JSON.stringify({ canvasId: 'c', contentID: 'x', data });
+
+  it('is read like a project file, and never makes us fetch a picture', () => {
+    expect(readContentRecord('{"canvasId":"c","data":5}')).toBeUndefined();
+    expect(readContentRecord('hello')).toBeUndefined();
+    const data = [
+      { id: 'remote', type: 'BITMAP', base64: 'https://tracker.example/x.png' },
+      { id: 'own', type: 'RECT', x: '5', width: 'wide', currentUrl: '//tracker.example' },
+      'nonsense',
+    ];
+    expect(readContentRecord(record(data))!.data).toEqual([{ id: 'own', type: 'RECT', x: 5 }]);
+  });
+
+  it('is found in our own paragraph only', () => {
+    expect(QClipboard.parseKVXContent(generateKVXHtmlString('{"a":"<b>&\'"}'))).toBe('{"a":"<b>&\'"}');
+    expect(QClipboard.parseKVXContent('<p id="other">text</p>')).toBe('');
+  });
+});

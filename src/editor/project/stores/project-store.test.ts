@@ -1,0 +1,149 @@
+// @vitest-environment happy-dom
+import { files, host, messages } from '../testing/fake-host';
+import '../testing/database';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { QCanvasManager } from '@/canvas/manager/registry';
+import { useCloudStorageActionStore } from '@/cloud/change-recorder';
+import { useProjectStorage } from '@/cloud/project-storage';
+import { parseObject } from '@/pages/shared';
+import type { ProjectDocument } from '../document/project-document';
+import { openEditor, rectangle } from '../testing/open-editor';
+import { useProjectStore } from './project-store';
+import { isProjectChanged } from './project/document';
+
+const FILE = '/home/plan.kvx';
+const readFile = (name = FILE) =>
+  parseObject<ProjectDocument>(new TextDecoder().decode(files.get(name) as Uint8Array<ArrayBuffer>));
+const open = async (type: 'local' | 'cache' = 'local', projectId = 'second') => {
+  await openEditor(projectId, false);
+  const openedFile = { name: 'plan.kvx', path: FILE, file: FILE };
+  await useProjectStore().projectRender({ type, projectId, openedFile });
+};
+const draw = (...records: ReturnType<typeof rectangle>[]) =>
+  QCanvasManager.canvas!.importDisplayJSON(records, { createNewID: false });
+const placesOf = () => QCanvasManager.canvas!.exportCanvasProjectJSON().displays.map(({ id, x, y }) => ({ id, x, y }));
+
+beforeEach(() => {
+  files.clear();
+  messages.length = 0;
+  host.beforeWrite = () => undefined;
+  host.answer = event => (event === 'saveDialog' ? FILE : undefined);
+});
+
+describe('saving and opening', () => {
+  it('gives back what was drawn, and then counts as unchanged', async () => {
+    await openEditor();
+    expect(isProjectChanged()).toBe(false);
+    draw(rectangle('a', { x: 30 }), rectangle('b', { y: 50 }));
+    expect(isProjectChanged()).toBe(true);
+    const places = placesOf();
+    expect(await useProjectStore().projectSave()).toBe(true);
+    expect(isProjectChanged()).toBe(false);
+    expect(useProjectStore().projectName).toBe('plan');
+
+    await open();
+    expect(placesOf()).toEqual(places);
+    expect(isProjectChanged()).toBe(false);
+    QCanvasManager.canvas!.getElementById('a')!.x += 0.001;
+    expect(isProjectChanged()).toBe(true);
+  });
+
+  it('keeps what it has no store for: machine, parameters, tables and unknown members', async () => {
+    await openEditor();
+    draw(rectangle('a'));
+    await useProjectStore().projectSave();
+    const stored = readFile();
+    const parameters = new Map([
+      [stored.canvas[0]!.id, { mode: 'LASER_PLANE', displays: new Map([['a', { power: 7 }]]) }],
+    ]);
+    const device = { id: 'F1', power: 10, data: parameters, materialList: [{ id: 3 }], materialTypeList: [] };
+    const batchData = { varList: [1], importData: {} };
+    const canvas = [{ ...stored.canvas[0]!, batchData }];
+    const { stringifyObject } = await import('@/pages/shared');
+    const given = { ...stored, extId: 'F1', extName: 'One', device, canvas, later: { kept: true } };
+    files.set(FILE, stringifyObject(given));
+
+    await open();
+    draw(rectangle('b'));
+    expect(await useProjectStore().projectSave()).toBe(true);
+    expect(readFile()).toMatchObject({ extId: 'F1', extName: 'One', device, later: { kept: true } });
+    expect(readFile().canvas[0]).toMatchObject({ batchData });
+  });
+
+  it('tells a full disk from a saved project', async () => {
+    await openEditor();
+    draw(rectangle('a'));
+    host.beforeWrite = () => {
+      throw new Error('ENOSPC');
+    };
+    expect(await useProjectStore().projectSave()).toBe(false);
+    expect(isProjectChanged()).toBe(true);
+    host.beforeWrite = () => undefined;
+    host.answer = () => undefined;
+    expect(await useProjectStore().projectSave()).toBe(false);
+    expect(files.has(FILE)).toBe(false);
+  });
+
+  it('doesn’t count an edit as saved that was made while the file was written', async () => {
+    await openEditor();
+    draw(rectangle('a'));
+    host.beforeWrite = path => {
+      if (path === FILE) draw(rectangle('late'));
+    };
+    expect(await useProjectStore().projectSave()).toBe(true);
+    expect(readFile().canvas[0]!.displays).toHaveLength(1);
+    expect(isProjectChanged()).toBe(true);
+  });
+
+  it('refuses what only another program can show, and says what is no project', async () => {
+    files.set(FILE, JSON.stringify({ canvas: [{ id: 'c', displays: [{ id: 's', type: 'STAR' }] }], version: '2.0.0' }));
+    await expect(open()).rejects.toThrow('open file error');
+    expect(useProjectStore()).toMatchObject({ showUnsupportedDisplayModal: true, isProjectFileError: false });
+    files.set(FILE, '{"canvas"');
+    await expect(open()).rejects.toThrow('open file error');
+    expect(useProjectStore().isProjectFileError).toBe(true);
+  });
+
+  it('gives a file another name only when that is free and a name', async () => {
+    await openEditor();
+    draw(rectangle('a'));
+    await useProjectStore().projectSave();
+    files.set('/home/other.kvx', 'somebody else’s');
+    await expect(useProjectStore().projectUpdateName('other')).rejects.toThrow();
+    await expect(useProjectStore().projectUpdateName('../away')).rejects.toThrow();
+    await useProjectStore().projectUpdateName('second');
+    expect([...files.keys()].filter(name => name.startsWith('/home'))).toEqual(['/home/other.kvx', '/home/second.kvx']);
+  });
+});
+
+describe('after a crash', () => {
+  it('brings back the last edit, large paths included, and keeps the copy until it is saved', async () => {
+    const editor = await openEditor('crashed', false);
+    await useProjectStorage().handleCreateProject({ id: 'crashed', name: 'Plan' });
+    await editor.initEditor();
+    const path = `M0 0${Array.from({ length: 3000 }, (_, i) => `L${i % 100} ${i % 70}`).join('')}`;
+    draw(rectangle('a', { x: 44 }), { ...rectangle('p'), type: 'PATH', dPath: path });
+    const places = placesOf();
+    await useCloudStorageActionStore().flush();
+    expect([...files.keys()]).toContain('/data/temp_project/crashed/p.akvx');
+
+    await open('cache', 'crashed');
+    expect(placesOf()).toEqual(places);
+    expect(QCanvasManager.canvas!.getElementById('p')!.toJSON().dPath!.length).toBeGreaterThan(15_000);
+    expect(useProjectStore().projectName).toBe('Plan_recovered');
+    expect(isProjectChanged()).toBe(true);
+
+    expect(await useProjectStore().projectSave(true)).toBe(true);
+    expect(isProjectChanged()).toBe(false);
+    await useProjectStore().closeWinSaveConfirmNo();
+    expect([...files.keys()].filter(name => name.includes('temp_project'))).toEqual([]);
+    expect(messages.at(-1)).toMatchObject({ event: 'CloseTab', data: { id: 'crashed' } });
+  });
+
+  it('says that there is nothing when no record is left', async () => {
+    files.set('/data/temp_project/gone/.folder', '');
+    await open('cache', 'gone');
+    expect(useProjectStore().isProjectFileError).toBe(true);
+    expect(files.size).toBe(0);
+  });
+});
