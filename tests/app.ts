@@ -1,9 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { get } from 'node:http';
 import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
-import puppeteer, { type Browser, type Frame, type Page } from 'puppeteer-core';
+import puppeteer, { type Browser, type CDPSession, type Frame, type Page } from 'puppeteer-core';
 
 const dist = resolve(process.env.LOOMWORK_DIST ?? 'dist');
 
@@ -141,6 +142,33 @@ export class App {
       bounds: { width: width + inner[0]!, height: height + inner[1]! },
     });
     await waitFor(() => this.page.evaluate(w => innerWidth === w, width), 'the new size');
+  }
+
+  /** The browser's processes, its own first. */
+  async processes(): Promise<number[]> {
+    const session = await this.browser.target().createCDPSession();
+    const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+    return processInfo.map(({ id }) => id);
+  }
+
+  /** Lets the page process of a view die. */
+  async crash(name: string): Promise<void> {
+    const frame = await this.view(name);
+    const { client } = frame as unknown as { client: CDPSession };
+    // The page can't answer any more.
+    client.send('Page.crash').catch(() => {});
+  }
+
+  /** Sends a request to the host as any program on this computer could; gives the status. */
+  async request(path: string, headers: Record<string, string>): Promise<number> {
+    const commandLine = readFileSync(`/proc/${(await this.processes())[0]}/cmdline`, 'utf8');
+    const port = /127\.0\.0\.1:(\d+)/.exec(commandLine)![1];
+    return new Promise((done, fail) => {
+      get({ host: '127.0.0.1', port, path, headers }, response => {
+        response.resume();
+        done(response.statusCode!);
+      }).on('error', fail);
+    });
   }
 
   exited(): Promise<number | null> {

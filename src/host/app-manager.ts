@@ -6,6 +6,7 @@ import { SHELL_CHANNELS } from '@/protocol/channels';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import packageJson from '../../package.json';
 import { dataFolder, setDataFolder } from './files/data-paths';
+import { fontFolders } from './files/system';
 import type { SecondStart } from './instance-lock';
 import { JsonStore } from './json-store';
 import { MenuManager } from './menu-manager';
@@ -85,7 +86,8 @@ export class AppManager {
         arch: process.arch,
       },
     });
-    for (const folder of [paths.data, paths.unpacked, paths.buildResources]) this.server.serveFolder(folder);
+    const served = [paths.data, paths.unpacked, paths.buildResources, ...fontFolders(process.platform)];
+    for (const folder of served) this.server.serveFolder(folder);
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void this.quit());
   }
 

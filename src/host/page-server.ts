@@ -100,9 +100,9 @@ export class PageServer {
     return { url, end: () => this.downloads.delete(url) };
   }
 
-  /** Lets pages load the files below this folder. */
-  serveFolder(folder: string): void {
-    this.folders.add(resolve(folder));
+  /** Lets pages load this file, or the files below this folder. */
+  serveFolder(path: string): void {
+    this.folders.add(resolve(path));
   }
 
   /** Tells every page but the one that made the change. */
@@ -197,7 +197,7 @@ export class PageServer {
   private async isServed(path: string) {
     for (const folder of this.folders) {
       const inside = relative(await realpath(folder).catch(() => folder), path);
-      if (inside && inside !== '..' && !inside.startsWith(`..${sep}`) && !isAbsolute(inside)) return true;
+      if (inside !== '..' && !inside.startsWith(`..${sep}`) && !isAbsolute(inside)) return true;
     }
     return false;
   }

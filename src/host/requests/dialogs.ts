@@ -38,6 +38,8 @@ export const dialogRequests = ({ shell, server }: AppManager): HandlerTable => (
       multiple: properties.includes('multiSelections'),
       folder: properties.includes('openDirectory') && !properties.includes('openFile'),
     });
+    // What the user has chosen, pages may show.
+    filePaths.forEach(path => server.serveFolder(path));
     return { canceled: filePaths.length === 0, filePaths };
   },
   async OPEN_SAVE_DIALOG(_, { defaultPath, filters = images, contentFile }: DialogOptions = {}) {

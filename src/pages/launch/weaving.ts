@@ -42,9 +42,19 @@ export const weave = (parent: Element, head: SVGCircleElement): Promise<void> =>
     return { path, length: path.getTotalLength(), begins: row * share, ends: (row + 1) * share };
   });
 
+  // Every second column lies over the row instead of under it.
+  const crossings = rows.map((_, row) =>
+    Array.from({ length: 9 }, (_, column) => column)
+      .filter(column => (column + row) % 2 === 1)
+      .map(column => draw(parent, `M${150 + column * 45} ${87 + row * 30}v18`, '#3a3a42', 4)),
+  );
+  const reveal = (row: number, isWoven: boolean) =>
+    crossings[row]!.forEach(crossing => (crossing.style.visibility = isWoven ? '' : 'hidden'));
+
   const show = ({ path, length, begins, ends }: Thread, index: number, time: number) => {
     const share = ease(Math.min(1, Math.max(0, (time - begins) / (ends - begins))));
     const hidden = length * (1 - share);
+    reveal(index, share === 1);
     path.style.strokeDasharray = `${length} ${length}`;
     // Every second row runs back.
     path.style.strokeDashoffset = String(index % 2 === 0 ? hidden : -hidden);
@@ -69,14 +79,18 @@ export const weave = (parent: Element, head: SVGCircleElement): Promise<void> =>
       else {
         if (!whole) {
           whole = true;
-          rows.forEach(({ path }) => path.removeAttribute('style'));
+          rows.forEach(({ path }, row) => {
+            path.removeAttribute('style');
+            reveal(row, true);
+          });
           head.remove();
           resolve();
         }
         const light = ((time - INTRO) % LOOP) / LOOP;
         columns.forEach((column, index) => {
           const distance = Math.abs(index / 8 - light * 1.4 + 0.2);
-          column.style.stroke = `color-mix(in srgb, #28be44 ${Math.round(Math.max(0, 1 - distance * 4) * 80)}%, #3a3a42)`;
+          const color = `color-mix(in srgb, #28be44 ${Math.round(Math.max(0, 1 - distance * 4) * 80)}%, #3a3a42)`;
+          column.style.stroke = color;
         });
       }
       requestAnimationFrame(frame);
