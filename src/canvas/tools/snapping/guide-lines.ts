@@ -25,26 +25,6 @@ export interface GuideSegment {
   color: number;
 }
 
-/** Compares the points of one axis: which of them coincide, and the shortest way to a coincidence. */
-export function compareCoordinates(
-  points: readonly number[],
-  targets: readonly number[],
-  reach: number,
-  accuracy: number,
-): { coordinateArr: number[]; min: number } {
-  const coordinateArr: number[] = [];
-  let min = reach;
-  for (const point of points)
-    for (const target of targets) {
-      const distance = target - point;
-      if (Math.abs(distance) < accuracy) {
-        coordinateArr.push(point);
-        min = 0;
-      } else if (Math.abs(distance) < Math.abs(min)) min = distance;
-    }
-  return { coordinateArr, min };
-}
-
 /** Joins what coincides at the same coordinate. `reference` are the moving box's points along the guides. */
 export function mergeCoincidences(found: readonly Coincidence[], reference: readonly number[]): GuideRecord[] {
   const middleMin = reference[0];

@@ -12,14 +12,8 @@ import { GuidelineKind, GuidelineTrigger, GuideLineDirection } from '../settings
 import { calculateGroupOrientedBounds } from '../transformer/measure';
 import type { SelectionTransformer } from '../transformer/selection-transformer';
 import { RulerGuideLine } from '../view/ruler-guide-line';
-import {
-  compareCoordinates,
-  mergeCoincidences,
-  segmentsOf,
-  type Coincidence,
-  type GuideRecord,
-  type GuideSegment,
-} from './guide-lines';
+import { mergeCoincidences, segmentsOf, type Coincidence, type GuideRecord, type GuideSegment } from './guide-lines';
+import { SnapIndex } from './snap-index';
 
 export type SnapperOptions = typeof GUIDE_SNAPPER_DEFAULTS;
 export type SnapperPlugin = CanvasPlugin & { transformer?: SelectionTransformer };
@@ -27,10 +21,14 @@ export type SnapperPlugin = CanvasPlugin & { transformer?: SelectionTransformer 
 export type SnapItem = SceneElement | RulerGuideLine;
 
 interface SnapTarget {
-  item: SceneNode;
   box: Rectangle;
   x: readonly number[];
   y: readonly number[];
+}
+interface SnapTargets {
+  boxes: Rectangle[];
+  x: SnapIndex;
+  y: SnapIndex;
 }
 
 /** Screen pixels, on a display with two device pixels for each. */
@@ -62,7 +60,7 @@ export abstract class GuidelineSnapper extends EventEmitter {
   #extraElements: SnapItem[] = [];
   #clickCoordinate: PointLike | undefined;
   /** Measured once for a whole drag. */
-  #targets: SnapTarget[] | null = null;
+  #targets: SnapTargets | null = null;
   #pulled = false;
 
   constructor({ plugin, ...options }: Partial<SnapperOptions> & { plugin?: SnapperPlugin } = {}) {
@@ -123,20 +121,25 @@ export abstract class GuidelineSnapper extends EventEmitter {
 
   onTransformSelected(_transformer: SelectionTransformer): void {}
 
-  #gatherTargets(): SnapTarget[] {
+  #gatherTargets(): SnapTargets {
     const measure = (items: readonly SnapItem[], points: (min: number, max: number) => number[]) =>
       items
         .filter(item => !item.destroyed && item.visible)
         .map(item => {
           const box = this.toLocal(this.calcDisplayBounds(item));
           const x = points.call(this, box.left, box.right) ?? NO_POINTS;
-          return { item, box, x, y: points.call(this, box.top, box.bottom) ?? NO_POINTS };
+          return { box, x, y: points.call(this, box.top, box.bottom) ?? NO_POINTS };
         });
-    return [
+    const targets: SnapTarget[] = [
       ...measure(this.#unSelected, this.handleBounds),
       ...measure(this.#extraElements, this.handleExtraDisplayBounds),
       ...this.#workArea(),
     ];
+    return {
+      boxes: targets.map(({ box }) => box),
+      x: new SnapIndex(targets.map(({ x }) => x)),
+      y: new SnapIndex(targets.map(({ y }) => y)),
+    };
   }
 
   #workArea(): SnapTarget[] {
@@ -150,7 +153,6 @@ export abstract class GuidelineSnapper extends EventEmitter {
     ];
     return [
       {
-        item: context,
         box: new Rectangle(0, 0, worldWidth, worldHeight),
         x: lines(worldWidth, worldPadding.left, worldPadding.right),
         y: lines(worldHeight, worldPadding.top, worldPadding.bottom),
@@ -291,34 +293,28 @@ export abstract class GuidelineSnapper extends EventEmitter {
 
   // ---- compare, pull and draw
 
-  compareCoordinate(points: readonly number[], targets: readonly number[]): { coordinateArr: number[]; min: number } {
-    return compareCoordinates(points, targets, this.adsorptionDistance, this.accuracy);
-  }
-
   compareWithUnselected(drawOnly = false): void {
     const bounds = this.worldGroupBounds;
     if (!bounds) return;
     const { sHorizontal, sVertical } = this.referencePointsOf(bounds);
     const reach = this.adsorptionDistance;
-    const vertical: Coincidence[] = [];
-    const horizontal: Coincidence[] = [];
-    let dx = reach;
-    let dy = reach;
-    for (const { item, box, x, y } of (this.#targets ??= this.#gatherTargets())) {
-      if (item.destroyed || !item.visible) continue;
-      const onX = compareCoordinates(sHorizontal, x, reach, this.accuracy);
-      for (const coordinate of onX.coordinateArr) vertical.push({ coordinate, min: box.top, max: box.bottom });
-      if (Math.abs(onX.min) < Math.abs(dx)) dx = onX.min;
-      const onY = compareCoordinates(sVertical, y, reach, this.accuracy);
-      for (const coordinate of onY.coordinateArr) horizontal.push({ coordinate, min: box.left, max: box.right });
-      if (Math.abs(onY.min) < Math.abs(dy)) dy = onY.min;
-    }
+    const { boxes, x, y } = (this.#targets ??= this.#gatherTargets());
+    const { hits: onX, min: dx } = x.compare(sHorizontal, reach, this.accuracy);
+    const { hits: onY, min: dy } = y.compare(sVertical, reach, this.accuracy);
     const isNear = (distance: number) => distance !== 0 && Math.abs(distance) < reach;
     if (!drawOnly && (isNear(dx) || isNear(dy))) {
       this.moveSelectedGraphical(dx, dy);
       return;
     }
     const { VERTICAL, HORIZONTAL } = GuideLineDirection;
+    const vertical = onX.map(({ coordinate, target }): Coincidence => {
+      const { top, bottom } = boxes[target];
+      return { coordinate, min: top, max: bottom };
+    });
+    const horizontal = onY.map(({ coordinate, target }): Coincidence => {
+      const { left, right } = boxes[target];
+      return { coordinate, min: left, max: right };
+    });
     this.createLine(this.createGuideLineCoordinate(this.handleCoordinate(vertical, sVertical)), VERTICAL);
     this.createLine(this.createGuideLineCoordinate(this.handleCoordinate(horizontal, sHorizontal)), HORIZONTAL);
   }

@@ -3,7 +3,8 @@ import { describe, expect, it } from 'vitest';
 import { GuideLinePlugin } from '../../manager/plugins/guide-line-plugin';
 import { GraphicsNode, LabelNode } from '../../scene';
 import { openCanvas } from '../testing/open-canvas';
-import { compareCoordinates, mergeCoincidences, segmentsOf } from './guide-lines';
+import { mergeCoincidences, segmentsOf } from './guide-lines';
+import { SnapIndex } from './snap-index';
 
 /** Rectangles of 20 by 10, by their top-left corners; the view at one pixel for each unit, so things snap within 4. */
 function openWithGuides(...corners: [number, number][]) {
@@ -86,12 +87,25 @@ describe('smart guides', () => {
 
 describe('guide lines', () => {
   it.each([
-    [[0, 5, 10], [12, 30], 8, { coordinateArr: [], min: 2 }],
-    [[0, 5, 10], [8, 12], 8, { coordinateArr: [], min: -2 }],
-    [[0, 5, 10], [18], 8, { coordinateArr: [], min: 8 }],
-    [[0, 5, 10], [10.0005, 11], 8, { coordinateArr: [10], min: 0 }],
-  ])('compares %j with %j', (points, targets, reach, expected) => {
-    expect(compareCoordinates(points, targets, reach, 0.001)).toEqual(expected);
+    [[[12, 30]], [], 2],
+    [[[8, 12]], [], -2],
+    [[[12], [8]], [], 2],
+    [[[8], [12]], [], -2],
+    [[[18]], [], 8],
+    [[[11], [10.0005, 3]], [[10, 1]], 0],
+    [
+      [[5, 10], [], [0]],
+      [
+        [5, 0],
+        [10, 0],
+        [0, 2],
+      ],
+      0,
+    ],
+  ])('find the way from 0, 5 and 10 to %j', (targets, hits, min) => {
+    const result = new SnapIndex(targets).compare([0, 5, 10], 8, 0.001);
+    expect(result.hits.map(({ coordinate, target }) => [coordinate, target])).toEqual(hits);
+    expect(result.min).toBe(min);
   });
 
   it('measures a gap that two guides share only once', () => {
