@@ -4,6 +4,7 @@ import { ArrayCreator } from './arrays';
 import { BitmapBrushTools } from './brushes';
 import type { CanvasToolSet } from './contracts';
 import { CanvasInteractionManager } from './input/canvas-interaction-manager';
+import './modes';
 import { ModeManager } from './modes/mode-manager';
 import { TextCurveHandle } from './text-curve';
 import { calculateGroupOrientedBounds, resizeElementsToSize, SelectionTransformer } from './transformer';
@@ -15,6 +16,7 @@ import { SelectionRectangle } from './view/selection-rectangle';
 export * from './settings';
 export * from './snapping';
 export * from './transformer';
+export { TextEditPlugin } from './modes';
 export { TEXT_CURVE_EVENT, TEXT_CURVE_HANDLE_DEFAULTS, TextCurveHandle } from './text-curve';
 export {
   AlignController,

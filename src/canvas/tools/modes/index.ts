@@ -1,0 +1,2 @@
+/** The sub-edit modes; importing this makes them all known to the mode manager. */
+export * from './text-edit';

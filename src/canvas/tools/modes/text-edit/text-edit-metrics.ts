@@ -1,0 +1,145 @@
+import { distanceToPolygonEdges } from '../../../geometry/bezier';
+import type { PointLike } from '../../../geometry/point';
+import type { TextElement } from '../../../model/text/text-element';
+import { TextGlyphs } from '../../../model/text/text-glyphs';
+import type { CharMetric, LineMetric, TextMetrics } from '../../../model/text/text-metrics';
+
+export interface GlyphHit {
+  /** The caret position at the side of the character that was hit. */
+  charIndex: number;
+  lineIndex: number;
+  onRightSide: boolean;
+}
+
+interface LineEntry {
+  lineIndex: number;
+  line: LineMetric;
+}
+interface CharEntry {
+  lineIndex: number;
+  colIndex: number;
+  charIndex: number;
+  char: CharMetric;
+}
+
+/** Where the characters of an edited text stand, in the text's own coordinates. */
+export class TextEditMetrics {
+  readonly metrics: TextMetrics | null;
+
+  constructor(private readonly text: TextElement) {
+    this.metrics = text.fontData ? TextGlyphs.measureTextDisplay(text) : null;
+  }
+
+  /** The character at a position; each line ends with an empty one. */
+  getChar(index: number): CharMetric | undefined {
+    for (const { charMetrics } of this.metrics?.lineMetrics ?? []) {
+      const found = charMetrics.get(index);
+      if (found) return found;
+    }
+    return undefined;
+  }
+
+  *lines(filter?: (line: LineMetric, lineIndex: number) => boolean): Generator<LineEntry> {
+    let lineIndex = 0;
+    for (const line of this.metrics?.lineMetrics ?? []) {
+      if (!filter || filter(line, lineIndex)) yield { lineIndex, line };
+      lineIndex++;
+    }
+  }
+
+  *characters(
+    lineFilter?: (line: LineMetric, lineIndex: number) => boolean,
+    filter?: (char: CharMetric) => boolean,
+  ): Generator<CharEntry> {
+    for (const { lineIndex, line } of this.lines(lineFilter)) {
+      let colIndex = 0;
+      for (const [charIndex, char] of line.charMetrics) {
+        if (!filter || filter(char)) yield { lineIndex, colIndex, charIndex, char };
+        colIndex++;
+      }
+    }
+  }
+
+  /** The character under a point or nearest to it; the point in the text's own coordinates. */
+  findNearest(point: PointLike): GlyphHit | null {
+    const lines = this.#linesAt(point);
+    let nearest: CharEntry | undefined;
+    let least = Infinity;
+    for (const entry of this.characters(line => lines.has(line))) {
+      if (entry.char.emBox.contains(point)) return toHit(entry, point);
+      const distance = distanceToPolygonEdges(point, entry.char.emBox.toPoints());
+      if (distance >= least) continue;
+      nearest = entry;
+      least = distance;
+    }
+    return nearest ? toHit(nearest, point) : null;
+  }
+
+  /** Only a character that contains the point. */
+  findExact(point: PointLike): GlyphHit | null {
+    const [entry] = this.characters(
+      ({ emBox }) => isWithin(emBox, point),
+      ({ emBox }) => emBox.contains(point),
+    );
+    if (!entry) return null;
+    const onRightSide = isOnRightSide(entry.char, point);
+    return { charIndex: entry.charIndex + Number(onRightSide), lineIndex: entry.lineIndex, onRightSide };
+  }
+
+  #linesAt(point: PointLike): Set<LineMetric> {
+    const y = this.#lineCoordinate(point);
+    const found = new Set<LineMetric>();
+    let nearest: LineMetric | undefined;
+    let least = Infinity;
+    for (const { line } of this.lines()) {
+      const box = y === undefined ? line.emBox : line.straightEmBox;
+      if (y === undefined ? isWithin(box, point) : box.minY <= y && y <= box.maxY) found.add(line);
+      const distance =
+        y === undefined
+          ? distanceToPolygonEdges(point, corners(box))
+          : Math.min(Math.abs(y - box.minY), Math.abs(y - box.maxY));
+      if (distance >= least) continue;
+      nearest = line;
+      least = distance;
+    }
+    if (!found.size && nearest) found.add(nearest);
+    return found;
+  }
+
+  /** The height that the point would have if the text were straight. */
+  #lineCoordinate({ x, y }: PointLike): number | undefined {
+    const { curveInfo } = this.text;
+    if (!curveInfo?.curveDir) return y;
+    const path = curveInfo.linePaths?.[0];
+    if (!path) return undefined;
+    const distance = Math.hypot(x - path.c.x, y - path.c.y);
+    return curveInfo.curveDir * (path.radius - distance) + (curveInfo.glyphOffsetY ?? 0);
+  }
+}
+
+interface Box {
+  minX: number;
+  minY: number;
+  maxX: number;
+  maxY: number;
+}
+
+const isWithin = ({ minX, minY, maxX, maxY }: Box, { x, y }: PointLike) =>
+  minX <= x && x <= maxX && minY <= y && y <= maxY;
+
+const corners = ({ minX, minY, maxX, maxY }: Box): PointLike[] => [
+  { x: minX, y: minY },
+  { x: maxX, y: minY },
+  { x: maxX, y: maxY },
+  { x: minX, y: maxY },
+];
+
+function isOnRightSide({ emBox }: CharMetric, point: PointLike): boolean {
+  const { x } = emBox.matrix ? emBox.matrix.applyInverse(point) : point;
+  return Math.abs(x - emBox.maxX) < Math.abs(x - emBox.minX);
+}
+
+function toHit({ charIndex, lineIndex, char }: CharEntry, point: PointLike): GlyphHit {
+  const onRightSide = isOnRightSide(char, point);
+  return { charIndex: charIndex + (onRightSide ? char.char.length : 0), lineIndex, onRightSide };
+}

@@ -1,0 +1,198 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { TextElement } from '../../../model/text/text-element';
+import { TextGlyphs } from '../../../model/text/text-glyphs';
+import { openCanvas } from '../../testing/open-canvas';
+import type { TextEditPlugin } from './text-edit-plugin';
+
+const preload = TextGlyphs.preloadFontAndGlyphs;
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  TextGlyphs.preloadFontAndGlyphs = async () => {};
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  TextGlyphs.preloadFontAndGlyphs = preload;
+  document.body.replaceChildren();
+});
+
+function open() {
+  const page = openCanvas();
+  const { canvas } = page;
+  const steps = () => canvas.operationStack.undoStack.map(({ cmd }) => cmd);
+  const texts = () => canvas.viewport.getInteractiveElements() as unknown as TextElement[];
+  const plugin = () => canvas.modeManager.curSubEditMode?.curPlugin as TextEditPlugin;
+  const caret = () => [plugin().selectionStart, plugin().selectionEnd, plugin().selectionDirection];
+  const area = () => document.querySelector<HTMLTextAreaElement>('textarea.text-edit')!;
+  /** As a keyboard types: the selection gives way. */
+  const type = async (text: string, wait = 0) => {
+    const { value, selectionStart, selectionEnd } = area();
+    area().value = value.slice(0, selectionStart) + text + value.slice(selectionEnd);
+    area().setSelectionRange(selectionStart + text.length, selectionStart + text.length);
+    area().dispatchEvent(new Event('input'));
+    await vi.advanceTimersByTimeAsync(wait);
+  };
+  const create = async () => {
+    canvas.updateEditMode('TEXT');
+    page.drag([100, 80], [100, 80]);
+    await vi.advanceTimersByTimeAsync(50);
+  };
+  /** A place in a character of the text, in the viewport's units; 0 is its left edge. */
+  const placeOf = (index: number, share: number): [number, number] => {
+    const [topLeft, topRight, bottomRight] = plugin().getCharPoly(index)!;
+    return [topLeft.x + (topRight.x - topLeft.x) * share, (topLeft.y + bottomRight.y) / 2];
+  };
+  return { ...page, steps, texts, plugin, caret, area, type, create, placeOf };
+}
+
+it('makes a text where the tool is released and lets the first letter replace its content', async () => {
+  const { canvas, steps, texts, caret, type, create, area } = open();
+  await create();
+  const [text] = texts();
+  expect(text.text).toBe('HELLO');
+  const { minX, minY } = text.metrics!.bbox;
+  const corner = text.localTransform.apply({ x: minX, y: minY });
+  expect([corner.x, corner.y]).toEqual([expect.closeTo(100, 6), expect.closeTo(80, 6)]);
+  expect(caret()).toEqual([0, 5, 'none']);
+  expect([canvas.transformer.visible, document.activeElement === area()]).toEqual([false, true]);
+  expect(canvas.operationStack.top!.data!.selection).toEqual([0, 5]);
+
+  await type('x');
+  expect([text.text, ...caret().slice(0, 2)]).toEqual(['x', 1, 1]);
+  expect(steps()).toEqual(['StartTextEdit']);
+});
+
+it('makes one step of what is typed without a pause, and undoes it with the caret', async () => {
+  const { canvas, steps, texts, caret, type, create } = open();
+  await create();
+  for (const letter of 'abc') await type(letter, 200);
+  await type('', 600);
+  await type('d', 600);
+  expect(steps()).toEqual(['StartTextEdit', 'InputText', 'InputText']);
+  canvas.undo();
+  await vi.advanceTimersByTimeAsync(1);
+  expect([texts()[0].text, ...caret().slice(0, 2)]).toEqual(['abc', 3, 3]);
+  canvas.redo();
+  await vi.advanceTimersByTimeAsync(1);
+  expect([texts()[0].text, ...caret().slice(0, 2)]).toEqual(['abcd', 4, 4]);
+});
+
+it('keeps letters whose glyphs come after the edit has ended, in the order they were typed', async () => {
+  const { canvas, texts, type, create, steps } = open();
+  await create();
+  const [text] = texts();
+  const loads: (() => void)[] = [];
+  TextGlyphs.preloadFontAndGlyphs = () => new Promise(resolve => loads.push(resolve));
+  await type('a');
+  await type('b');
+  loads[1]();
+  await vi.advanceTimersByTimeAsync(1);
+  loads[0]();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(text.text).toBe('ab');
+  await type('c');
+  canvas.updateSubEditMode(null, {});
+  expect([text.text, text.isEditing]).toEqual(['abc', false]);
+  expect(steps()).toEqual(['StartTextEdit', 'InputText', 'EndTextEdit']);
+});
+
+it('places the caret by pointer, with Shift and by dragging', async () => {
+  const { drag, send, caret, create, placeOf, plugin } = open();
+  await create();
+  plugin().setSelection(1, 3);
+  send('pointerdown', ...placeOf(4, 0.2), { shiftKey: true });
+  send('pointerup', ...placeOf(4, 0.2));
+  expect(caret()).toEqual([1, 4, 'none']);
+  plugin().setSelection(1, 3);
+  send('pointerdown', ...placeOf(2, 0.2), { shiftKey: true });
+  send('pointerup', ...placeOf(2, 0.2));
+  expect(caret()).toEqual([2, 3, 'none']);
+  drag(placeOf(4, 0.2), placeOf(3, 0.5), placeOf(1, 0.2));
+  expect(caret()).toEqual([1, 4, 'backward']);
+  send('pointerdown', ...placeOf(4, 0.8));
+  send('pointerup', ...placeOf(4, 0.8));
+  expect(caret().slice(0, 2)).toEqual([5, 5]);
+});
+
+it.each([
+  [
+    [-3, 99],
+    [0, 5, 'none'],
+  ],
+  [[7], [0, 5, 'none']],
+  [
+    [4, 1, 'backward'],
+    [1, 4, 'backward'],
+  ],
+])('selects %j as %j', async (given, expected) => {
+  const { plugin, caret, create } = open();
+  await create();
+  plugin().setSelection(...(given as [number]));
+  expect(caret()).toEqual(expected);
+});
+
+it('cuts, pastes and deletes', async () => {
+  const { canvas, texts, plugin, create, caret } = open();
+  await create();
+  const mode = canvas.modeManager.curSubEditMode!;
+  plugin().setSelection(1, 3);
+  expect([mode.onCopy(), mode.onCut(), mode.onCut()]).toEqual(['EL', 'EL', undefined]);
+  mode.onPaste('a\r\nb');
+  await vi.advanceTimersByTimeAsync(1);
+  expect([texts()[0].text, ...caret().slice(0, 2)]).toEqual(['Ha\nbLO', 4, 4]);
+  plugin().setAllSelection();
+  mode.removeSelected();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(texts()[0].text).toBe('');
+});
+
+it('removes a text that is left blank and brings it back with the edit', async () => {
+  const { canvas, texts, type, create, steps, area } = open();
+  await create();
+  const { id } = texts()[0];
+  await type('', 600);
+  area().dispatchEvent(new KeyboardEvent('keydown', { code: 'Escape', isComposing: true }));
+  area().dispatchEvent(new KeyboardEvent('keyup', { code: 'Escape' }));
+  await vi.advanceTimersByTimeAsync(1);
+  expect(canvas.subEditMode).toBe('TEXT_EDIT');
+  area().dispatchEvent(new KeyboardEvent('keydown', { code: 'Escape' }));
+  area().dispatchEvent(new KeyboardEvent('keyup', { code: 'Escape' }));
+  await vi.advanceTimersByTimeAsync(1);
+  expect([canvas.subEditMode, texts(), area()]).toEqual([undefined, [], null]);
+  expect(steps()).toEqual(['StartTextEdit', 'InputText', 'EndTextEdit']);
+
+  canvas.undo();
+  await vi.advanceTimersByTimeAsync(50);
+  expect([canvas.subEditMode, texts()[0].id, texts()[0].text]).toEqual(['TEXT_EDIT', id, '']);
+});
+
+it('ends at a press on the empty canvas and selects the text, or what lies under the press', async () => {
+  const { canvas, texts, send, create } = open();
+  await create();
+  const [text] = texts();
+  send('pointerdown', 5, 5);
+  send('pointerup', 5, 5);
+  await vi.advanceTimersByTimeAsync(1);
+  expect([canvas.subEditMode, canvas.transformer.visible, canvas.selected]).toEqual([undefined, true, [text]]);
+});
+
+it('follows the undo of an edit into and out of the text', async () => {
+  const { canvas, texts, type, create, caret } = open();
+  await create();
+  await type('LO', 600);
+  const { x, y } = texts()[0];
+  canvas.updateSubEditMode(null, {});
+  canvas.undo();
+  await vi.advanceTimersByTimeAsync(50);
+  expect([canvas.subEditMode, ...caret().slice(0, 2), texts()[0].x, texts()[0].y]).toEqual(['TEXT_EDIT', 2, 2, x, y]);
+  canvas.undo();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(texts()[0].text).toBe('HELLO');
+  canvas.undo();
+  expect([canvas.subEditMode, texts()]).toEqual([undefined, []]);
+  canvas.redo();
+  await vi.advanceTimersByTimeAsync(50);
+  expect([canvas.subEditMode, texts()[0].text]).toEqual(['TEXT_EDIT', 'HELLO']);
+});
