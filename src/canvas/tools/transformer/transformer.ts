@@ -179,6 +179,8 @@ export class Transformer extends SceneNode {
     );
     this.wireframe = this.addChild(new TransformerWireframe(this));
     this.wireframe.interactive = true;
+    // A gesture reaches only the innermost node that was hit, which is the wireframe all over the frame.
+    this.wireframe.on('DOUBLE_CLICK', (...gesture) => this.emit('DOUBLE_CLICK', ...gesture));
     this.wireframe.wireframeEnabled = options.wireframeEnabled ?? false;
     this.#addHandles(options.handleConstructor ?? TransformerHandle);
     this.cursor = this.cursors.default;
