@@ -28,10 +28,8 @@ export interface FontBridge {
   getOsPlatform(): string;
   getFontPaths(): Promise<string[]>;
   getFetchFileHost?(): string;
-  fileHelper: {
-    read(path: string): Promise<Uint8Array | string>;
-    fs: { stat(path: string): Promise<{ mtimeMs: number }> };
-  };
+  fileHelper: { read(path: string): Promise<Uint8Array | string> };
+  fs: { stat(path: string): Promise<{ mtimeMs: number }> };
 }
 
 export function createFontEnvironment(bridge?: FontBridge, records?: FontRecordStore): FontEnvironment {
@@ -41,7 +39,7 @@ export function createFontEnvironment(bridge?: FontBridge, records?: FontRecordS
     origin: bridge?.getFetchFileHost?.() || location.origin,
     systemFontPaths: bridge && (() => bridge.getFontPaths()),
     readFile: bridge && (path => bridge.fileHelper.read(path)),
-    modificationTime: bridge && (async path => (await bridge.fileHelper.fs.stat(path)).mtimeMs),
+    modificationTime: bridge && (async path => (await bridge.fs.stat(path)).mtimeMs),
     records,
     openConfig: () => localStorage.getItem('FontOpenConfig'),
   };

@@ -1,3 +1,4 @@
+import { createFontWorker, WorkerTasks } from '@/workers';
 import { BUILT_IN_FONT_PATHS } from './built-in-fonts';
 import { assetUrl, type FontEnvironment, isUrl, loadFontBuffer } from './font-environment';
 import { readFontFile } from './font-file';
@@ -55,12 +56,27 @@ type Cache = Map<string, CachedRecords>;
 
 export type FileParsed = (records: SubFontRecord[], bytes: Uint8Array) => void;
 
+type ReadRecords = (bytes: Uint8Array, path: string, source: FontSource) => Promise<SubFontRecord[]>;
+
+/** Large fonts take half a second each: a worker reads them where there is one. */
+async function withReader<T>(use: (read: ReadRecords) => Promise<T>): Promise<T> {
+  if (typeof Worker === 'undefined')
+    return use(async (bytes, path, source) => toFontRecords(await readFontFile(bytes), path, source));
+  const worker = new WorkerTasks(createFontWorker);
+  try {
+    return await use((bytes, path, source) => worker.ask('readRecords', { bytes, path, source }));
+  } finally {
+    worker.end();
+  }
+}
+
 async function openPaths(
   source: FontSource,
   paths: string[],
   cache: Cache,
   config: OpenConfig,
   environment: FontEnvironment,
+  readRecords: ReadRecords,
   parsed: FileParsed,
 ): Promise<FontSourceEntry> {
   const byPath = new Map<string, SubFontRecord[]>();
@@ -82,7 +98,7 @@ async function openPaths(
     if (!bytes) throw new Error('The file could not be loaded.');
     let records: SubFontRecord[] = [];
     try {
-      records = toFontRecords(await readFontFile(bytes), path, source);
+      records = await readRecords(bytes, path, source);
     } catch (error) {
       console.warn('ReadFontFileError:', `${path}\n`, error);
     }
@@ -133,12 +149,15 @@ export async function readFontList(environment: FontEnvironment, parsed: FilePar
     [FontSource.BUILD_IN]: { key: FontSource.BUILD_IN, fonts: new Map() },
     [FontSource.SYSTEM]: { key: FontSource.SYSTEM, fonts: new Map() },
   };
-  const results = await Promise.allSettled(
-    (await getGroupedFontPaths(environment)).map(({ key, paths }) => {
-      const cache = caches.get(key) ?? new Map();
-      caches.set(key, cache);
-      return openPaths(key, paths, cache, config, environment, parsed);
-    }),
+  const groups = await getGroupedFontPaths(environment);
+  const results = await withReader(readRecords =>
+    Promise.allSettled(
+      groups.map(({ key, paths }) => {
+        const cache = caches.get(key) ?? new Map();
+        caches.set(key, cache);
+        return openPaths(key, paths, cache, config, environment, readRecords, parsed);
+      }),
+    ),
   );
   for (const result of results)
     if (result.status === 'fulfilled') list[result.value.key] = result.value;

@@ -9,6 +9,7 @@ import { applySteps, type EffectStep } from './kernels';
 import { runStepsInWorker, SMALL_PICTURE } from './picture-tasks';
 import {
   DEFAULT_PROCESS_ATTRIBUTES,
+  FILTER_SYNC_CONFIG,
   getUpdateImageDataSetting,
   pickValidChangedProcessAttrs,
   type ProcessAttributes,
@@ -41,6 +42,9 @@ function readPixels(source: LoadedPicture): ImageData {
  * loaded, also when the device could only take a smaller copy. Adjustments always start from the loaded pixels.
  */
 export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAttributes {
+  /** Which parameters can be set, and for which effects. */
+  static readonly FILTER_SYNC_CONFIG = FILTER_SYNC_CONFIG;
+
   grayValue!: number[];
   sharpness!: number;
   brightness!: number;

@@ -1,5 +1,4 @@
-import { PendingRequests } from '@/protocol/correlation';
-import { createPictureWorker } from '@/workers';
+import { createPictureWorker, WorkerTasks } from '@/workers';
 import { getImageSize } from '../images';
 import { toBitmap } from './image-loading';
 import type { EffectStep } from './kernels';
@@ -10,33 +9,14 @@ export const SMALL_PICTURE = 400_000;
 /** Longest side of what is traced: finer than any stroke along the outline can show. */
 const LARGEST_TRACED = 2048;
 
-const pending = new PendingRequests<any>();
-let worker: Worker | undefined;
-
-function ask<T>(type: string, data: unknown, transfer: Transferable[]): Promise<T> {
-  if (!worker) {
-    worker = createPictureWorker();
-    worker.addEventListener('message', ({ data: { reqId, error, data: result } }) =>
-      error ? pending.reject(reqId, error) : pending.resolve(reqId, result),
-    );
-    worker.addEventListener('error', event => {
-      // The next task gets a new one.
-      worker?.terminate();
-      worker = undefined;
-      pending.rejectAll(new Error(event.message || 'The picture worker failed'));
-    });
-  }
-  const { id, reply } = pending.add();
-  worker.postMessage({ type, reqId: id, data }, transfer);
-  return reply as Promise<T>;
-}
+const worker = new WorkerTasks(createPictureWorker);
 
 type Source = HTMLImageElement | HTMLCanvasElement | ImageBitmap | ImageData;
 
 /** Runs a large picture through its steps beside the page. */
 export async function runStepsInWorker(source: Source, steps: EffectStep[]): Promise<ImageBitmap> {
   const picture = await toBitmap(source);
-  return ask('applySteps', { picture, steps }, [picture]);
+  return worker.ask('applySteps', { picture, steps }, [picture]);
 }
 
 /** Path data, in pixels of the source, around all that can be seen, without specks. */
@@ -48,5 +28,5 @@ export async function traceVisibleOutline(source: Source): Promise<{ path: strin
     resizeHeight: Math.max(1, Math.round(height * scale)),
   });
   const turdSize = 50 * scale * scale;
-  return { path: await ask('traceVisiblePixels', { picture, turdSize }, [picture]), scale };
+  return { path: await worker.ask('traceVisiblePixels', { picture, turdSize }, [picture]), scale };
 }
