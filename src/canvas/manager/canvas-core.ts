@@ -282,6 +282,8 @@ export class CanvasCore extends EventEmitter {
     const right = screenWidth - worldWidth * scaled - x - rw;
     const bottom = screenHeight - worldHeight * scaled - y - bh;
     viewport.updatePosition(newWidth - worldWidth * scaled - right, newHeight - worldHeight * scaled - bottom);
+    // Fitting the world into the new size has told another zoom.
+    viewport.emit(VIEWPORT_EVENT.ZOOMED, { viewport });
     this.transformer.updateGroupBounds();
   }
 

@@ -2,6 +2,8 @@ import { createPinia } from 'pinia';
 import { createApp } from 'vue';
 import { updateGlobalConfig } from '@/canvas';
 import { loadPathKitOnPage } from '@/canvas/load-path-kit';
+import { GuideLinePlugin } from '@/canvas/manager/plugins/guide-line-plugin';
+import { RulerPlugin } from '@/canvas/manager/plugins/ruler-plugin';
 import { CanvasRenderer } from '@/canvas/scene/pixi';
 import { CANVAS_TOOLS } from '@/canvas/tools';
 import { setUpProject, useEditorStore, useProjectStore } from '@/editor/project';
@@ -22,6 +24,7 @@ import { projectMessageHandler } from './messages';
 import StartError from './start-error.vue';
 
 const CANVAS_GROUND = 0xf1f1f1;
+const RULER_TEXT = 0x7f8084;
 
 async function updateExtensions(): Promise<void> {
   const isAutoUpdateExt = useSettingsLocal(SETTING_CACHE_KEYS.SettingUpdateDevice).value;
@@ -54,7 +57,14 @@ export async function startEditorPage(place: HTMLElement): Promise<void> {
       loadPathKitOnPage(),
     ]);
     useProjectStore().setProjectId(id ?? '');
-    setUpProject({ tools: CANVAS_TOOLS, drawing: { renderer } });
+    setUpProject({
+      tools: CANVAS_TOOLS,
+      drawing: {
+        renderer,
+        makeRuler: (size, options) => new RulerPlugin(size, { ...options, fontColor: RULER_TEXT } as never),
+        makeGuideLines: () => new GuideLinePlugin(),
+      },
+    });
     useSettingsLocal(SETTING_CACHE_KEYS.SettingEnableShowFill, enableFill => updateGlobalConfig({ enableFill }));
     app.mount(place);
     reportGraphics(renderer);
