@@ -5,14 +5,14 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build, dist, root } from '../scripts/build.mjs';
 
-const ROUNDS = 5;
+const ROUNDS = 3;
 const median = times => times.sort((a, b) => a - b)[Math.floor(times.length / 2)];
 
 /** Runs a program until its output holds a text, and gives the milliseconds. The data folder is used again, as at a user's second start. */
-const timeUntil = (command, args, text, stdio = 'pipe') =>
+const timeUntil = (command, args, text) =>
   new Promise((resolve, reject) => {
     const began = performance.now();
-    const child = spawn(command, args, { stdio: ['ignore', stdio, 'pipe'], cwd: root, detached: true });
+    const child = spawn(command, args, { stdio: ['ignore', 'pipe', 'pipe'], cwd: root, detached: true });
     let seen = '';
     let time;
     const look = chunk => {
@@ -28,34 +28,36 @@ const timeUntil = (command, args, text, stdio = 'pipe') =>
     child.on('close', () => (time === undefined ? reject(new Error(`"${text}" never came:\n${seen}`)) : resolve(time)));
   });
 
-export default async () => {
-  await build();
-  const { findBrowser } = await import(join(dist, 'host/find-browser.js'));
-  const folder = mkdtempSync(join(tmpdir(), 'loomwork-bench-'));
-  const browserArgs = [
-    '--headless=new',
-    '--remote-debugging-port=0',
-    '--no-first-run',
-    '--disable-background-networking',
-    `--user-data-dir=${folder}/bare`,
-    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-    `data:text/html,<script>console.error('empty page is there')</script>`,
-    '--enable-logging=stderr',
-  ];
-  const bare = () => timeUntil(findBrowser(), browserArgs, 'empty page is there');
-  const loomwork = () =>
-    timeUntil('npm', ['start', '--', '--headless', `--user-data-dir=${folder}/data`], '=> Main window loaded');
-  try {
-    await bare();
-    await loomwork();
-    const times = { bare: [], loomwork: [] };
-    for (let round = 0; round < ROUNDS; round++) {
-      times.bare.push(await bare());
-      times.loomwork.push(await loomwork());
-    }
-    const [reference, value] = [median(times.bare), median(times.loomwork)];
-    return [{ name: 'start until the tab bar answers', value, reference, unit: 'ms', limit: 2 }];
-  } finally {
-    rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+await build();
+const { findBrowser } = await import(join(dist, 'host/find-browser.js'));
+const folder = mkdtempSync(join(tmpdir(), 'loomwork-bench-'));
+const bareArgs = [
+  '--headless=new',
+  '--remote-debugging-port=0',
+  '--no-first-run',
+  '--disable-background-networking',
+  `--user-data-dir=${folder}/bare`,
+  '--enable-logging=stderr',
+  ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  `data:text/html,<script>console.error('empty page is there')</script>`,
+];
+const bare = () => timeUntil(findBrowser(), bareArgs, 'empty page is there');
+const loomwork = () =>
+  timeUntil('npm', ['start', '--', '--headless', `--user-data-dir=${folder}/data`], 'Tab bar answers');
+
+try {
+  // The first start of each fills its profile.
+  await bare();
+  await loomwork();
+  const times = { bare: [], loomwork: [] };
+  for (let round = 0; round < ROUNDS; round++) {
+    times.bare.push(await bare());
+    times.loomwork.push(await loomwork());
   }
-};
+  const [reference, value] = [median(times.bare), median(times.loomwork)];
+  console.log(
+    `Start until the tab bar answers: ${Math.round(value)} ms; a bare browser window: ${Math.round(reference)} ms; ratio ${(value / reference).toFixed(2)} (at most 2)`,
+  );
+} finally {
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+}

@@ -211,6 +211,7 @@ export class AppManager {
       launch.onCrash = settle;
     });
     await this.winManager.createMain();
+    void this.winManager.viewManager.commonView?.connects().then(() => console.log('=> Tab bar answers', sinceStart()));
     await closed;
     console.log('=> Launch window closed');
     stops.forEach(stop => stop());

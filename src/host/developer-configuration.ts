@@ -41,7 +41,7 @@ const ownAddresses = () =>
     .map(one => one?.address);
 
 /** The address of a developer's own page server, or nothing when the setting names none or a foreign one. */
-export const developerPageServer = (): URL | undefined => {
+const developerPageServer = (): URL | undefined => {
   const { kvxPcLocalPath = '' } = developerConfiguration();
   if (!kvxPcLocalPath.startsWith('http') || !URL.canParse(kvxPcLocalPath)) return undefined;
   const url = new URL(kvxPcLocalPath);
@@ -49,6 +49,16 @@ export const developerPageServer = (): URL | undefined => {
     url.protocol === 'https:' || privateAddress.test(url.hostname) || ownAddresses().includes(url.hostname);
   if (!allowed) console.warn('=> page server refused', url.origin);
   return allowed ? url : undefined;
+};
+
+/** What the developer's own page server has for an address. */
+export const fetchDeveloperPage = async (address: string): Promise<{ type: string; body: Buffer } | undefined> => {
+  const server = developerPageServer();
+  if (!server) return undefined;
+  const response = await fetch(server.href.replace(/\/$/, '') + address, { redirect: 'error' }).catch(() => undefined);
+  if (!response?.ok) return undefined;
+  const type = response.headers.get('content-type') ?? 'application/octet-stream';
+  return { type, body: Buffer.from(await response.arrayBuffer()) };
 };
 
 export const developerPageFolder = (): string | undefined => {

@@ -10,6 +10,7 @@ import { CONFIG_ELEMENT, HOST_PATHS, type HostEnvironment, type StorageChange } 
 import { SHELL_ORIGIN } from '@/protocol/shell-page';
 import { decode, encode } from '@/protocol/shell-codec';
 import { contentPolicy } from './content-policy';
+import { developerPageFolder, fetchDeveloperPage } from './developer-configuration';
 import { mediaType } from './media-types';
 import { pageFile } from './page-table';
 import { paths } from './paths';
@@ -111,7 +112,7 @@ export class PageServer {
   }
 
   private async answer(request: IncomingMessage, response: ServerResponse) {
-    const { host, pathname, searchParams } = this.address(request);
+    const { host, pathname, search, searchParams } = this.address(request);
     response.setHeader('Origin-Agent-Cluster', '?1');
     response.setHeader('X-Content-Type-Options', 'nosniff');
     response.setHeader('Referrer-Policy', 'same-origin');
@@ -131,9 +132,15 @@ export class PageServer {
     if (request.method !== 'GET' && request.method !== 'HEAD') return void response.writeHead(405).end();
     if (pathname === HOST_PATHS.bridge) return this.sendFile(join(paths.dist, 'bridge.js'), request, response);
     if (pathname.startsWith(HOST_PATHS.file)) return this.answerLocalFile(pathname, request, response);
-    const file = pageFile(pathname);
+    const developed = await fetchDeveloperPage(pathname + search);
+    if (developed) {
+      const { type, body } = developed;
+      if (type.startsWith('text/html')) return this.sendPage(view, body.toString(), response);
+      return void response.setHeader('Content-Type', type).end(body);
+    }
+    const file = pageFile(pathname, developerPageFolder()) ?? pageFile(pathname);
     if (!file) return void response.writeHead(404).end();
-    if (extname(file) === '.html') return this.sendPage(view, file, response);
+    if (extname(file) === '.html') return this.sendPage(view, await readFile(file, 'utf8'), response);
     if (pathname.startsWith('/assets/')) response.setHeader('Cache-Control', 'max-age=31536000, immutable');
     return this.sendFile(file, request, response);
   }
@@ -161,10 +168,8 @@ export class PageServer {
     response.end(await readFile(file));
   }
 
-  private async sendPage(view: ServedView, file: string, response: ServerResponse) {
+  private sendPage(view: ServedView, page: string, response: ServerResponse) {
     const { environment, storage } = this.options;
-    const page = await readFile(file, 'utf8').catch(() => undefined);
-    if (page === undefined) return void response.writeHead(404).end();
     const config = {
       viewId: view.id,
       viewName: view.name,
@@ -209,6 +214,8 @@ export class PageServer {
     response.setHeader('ETag', tag);
     if (request.headers['if-none-match'] === tag) return void response.writeHead(304).end();
     response.setHeader('Content-Type', mediaType(file));
+    // Asked again each time, but with its compiled code kept by the browser.
+    if (!response.hasHeader('Cache-Control')) response.setHeader('Cache-Control', 'no-cache');
     response.setHeader('Accept-Ranges', 'bytes');
     const range = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '');
     const start = range ? Number(range[1]) : 0;
@@ -272,8 +279,8 @@ export class PageServer {
   private address(request: IncomingMessage) {
     // A port or anything else behind the name is none of our addresses.
     const { host = '' } = request.headers;
-    const { pathname, searchParams } = new URL(`http://page${request.url ?? '/'}`);
-    return { host, pathname, searchParams };
+    const { pathname, search, searchParams } = new URL(`http://page${request.url ?? '/'}`);
+    return { host, pathname, search, searchParams };
   }
 
   private hasKey({ headers }: IncomingMessage) {

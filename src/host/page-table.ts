@@ -19,12 +19,12 @@ export const PAGES = {
 };
 
 /** The built file behind an address, or nothing when there is none. */
-export const pageFile = (pathname: string): string | undefined => {
+export const pageFile = (pathname: string, root = paths.pages): string | undefined => {
   const asked = normalize(decodeURIComponent(pathname)).replaceAll('\\', '/');
   if (asked.includes('..') || asked.includes('\0')) return undefined;
   const page = /^\/(?:pages\/)?(?:([\w-]+)\/)?(?:index\.html)?$/.exec(asked);
   const file = page ? join(folders[page[1] ?? ''] ?? page[1]!, 'index.html') : asked;
-  const path = join(paths.pages, file);
+  const path = join(root, file);
   return existsSync(path) ? path : undefined;
 };
 

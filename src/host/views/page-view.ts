@@ -17,6 +17,8 @@ export interface PageViewOptions {
   background?: string;
   /** Lies above all other views, whichever is raised. */
   onTop?: boolean;
+  /** The page is loaded when this has settled; messages wait for it. */
+  after?: Promise<unknown>;
 }
 
 const TOP_LEVEL = 1_000_000;
@@ -53,18 +55,24 @@ export class PageView {
   private readonly early: ViewMessage[] = [];
   private link: PageLink | undefined;
   private level: number;
+  private isHeld: boolean;
   private crashed = false;
   private destroyed = false;
 
   constructor(
     protected readonly host: ViewHost,
-    { id = randomUUID(), name = 'common', url, background = 'transparent', onTop = false }: PageViewOptions,
+    { id = randomUUID(), name = 'common', url, background = 'transparent', onTop = false, after }: PageViewOptions,
   ) {
     this.id = id;
     this.name = name;
     this.url = url;
     this.background = background;
     this.level = host.nextLevel() + (onTop ? TOP_LEVEL : 0);
+    this.isHeld = after !== undefined;
+    void after?.finally(() => {
+      this.isHeld = false;
+      this.update();
+    });
     this.served = host.server.addView({ id, name, host: hostName(id, name), connected: link => this.connected(link) });
   }
 
@@ -131,6 +139,11 @@ export class PageView {
       () => true,
       () => false,
     );
+  }
+
+  /** Resolves when the page has reached the host. */
+  connects(): Promise<void> {
+    return this.link ? Promise.resolve() : new Promise(resolve => this.whenConnected.push(resolve));
   }
 
   /** A plain message on a channel of its own. */
@@ -206,7 +219,7 @@ export class PageView {
   }
 
   protected update(): void {
-    if (this.destroyed) return;
+    if (this.destroyed || this.isHeld) return;
     this.host.shell.setFrame({
       id: this.id,
       url: new URL(this.url, `http://${this.served.host}`).href,

@@ -17,6 +17,8 @@ export interface CreateViewOptions extends FloatingViewOptions {
 }
 
 const RECOVER_DELAY = 100;
+/** The longest that the other views wait for the tab bar. */
+const HEAD_START = 2000;
 /** A page that dies again this soon stays down, or it would die for ever. */
 const RELOAD_PAUSE = 5000;
 
@@ -68,10 +70,12 @@ export class ViewManager implements ViewHost {
     return ++this.level;
   }
 
+  /** The tab bar has the processors for itself until it answers; the others follow at once, behind the launch screen. */
   setup(): void {
-    this.createCommonView();
-    this.createHomeView();
-    this.createMessageView();
+    const common = this.createCommonView();
+    const after = Promise.race([common.connects(), new Promise(done => setTimeout(done, HEAD_START))]);
+    this.createHomeView(after);
+    this.createMessageView(after);
   }
 
   createPageView({ isBV = true, ...options }: CreateViewOptions): PageView {
@@ -85,15 +89,15 @@ export class ViewManager implements ViewHost {
     return this.commonView ?? this.createPageView({ id: 'common', name: 'common', url: PAGES.common });
   }
 
-  createHomeView(): PageView {
+  createHomeView(after?: Promise<unknown>): PageView {
     if (this.homeView) return this.homeView;
-    const view = this.createPageView({ id: 'home', name: 'home', url: PAGES.home });
+    const view = this.createPageView({ id: 'home', name: 'home', url: PAGES.home, after });
     this.changeCurrentView('home');
     return view;
   }
 
-  createMessageView(): PageView {
-    return this.messageView ?? this.createPageView({ id: 'message', name: 'message', url: PAGES.message });
+  createMessageView(after?: Promise<unknown>): PageView {
+    return this.messageView ?? this.createPageView({ id: 'message', name: 'message', url: PAGES.message, after });
   }
 
   createView(options: CreateViewOptions): { id: string } {
