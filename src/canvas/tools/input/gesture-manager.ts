@@ -20,6 +20,8 @@ export class GestureManager {
     new PanRecognizer(),
   ];
   sequence = newSequence();
+  #timed: unknown;
+  #time = 0;
 
   constructor(private readonly clock: () => number = Date.now) {}
 
@@ -52,7 +54,9 @@ export class GestureManager {
 
   processInput(input: GestureInput): void {
     if (input.isFirst) this.sequence = newSequence();
-    computeInput(input, this.sequence, this.clock());
+    // One time for all nodes of an event: what the first one does may take longer than a quick second press.
+    if (input.srcEvent !== this.#timed) [this.#timed, this.#time] = [input.srcEvent, this.clock()];
+    computeInput(input, this.sequence, this.#time);
     this.recognize(input);
     this.sequence.prevInput = input;
   }
