@@ -161,4 +161,22 @@ describe('TextElement', () => {
     text.parseJSON({ style: { isWeld: false } });
     expect(text.computedSVG).toHaveLength(3);
   });
+
+  it('never shows the welded outline of an earlier text', async () => {
+    const text = new TextElement({ text: 'ABC', style: { isWeld: true } });
+    await vi.waitFor(() => expect(text.canWeld).toBe(true));
+    union.mockImplementationOnce(() => {
+      throw new Error('no union');
+    });
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    text.parseJSON({ text: 'AB' });
+    expect(text.overlay).toBeNull();
+    await vi.waitFor(() => expect(console.error).toHaveBeenCalled());
+    await new Promise(resolve => setTimeout(resolve));
+    expect([text.canWeld, text.overlay, text.computedSVG.length]).toEqual([false, null, 2]);
+    text.parseJSON({ text: 'ABC' });
+    await vi.waitFor(() => expect(text.canWeld).toBe(true));
+    text.parseJSON({ text: '' });
+    expect([text.canWeld, text.overlay]).toEqual([false, null]);
+  });
 });

@@ -294,14 +294,21 @@ export class TextElement extends QGraphic {
   }
 
   async weldRun(): Promise<void> {
-    if (!this.style.isWeld || this.#weldDisabled || !this.glyphNodes.length) return;
+    if (!this.style.isWeld || this.#weldDisabled) return;
+    if (!this.glyphNodes.length) {
+      this.weldCancel();
+      return;
+    }
+    const [previous] = this.#weld.weldSVG;
     try {
       await this.weldOperation();
     } catch (error) {
       console.error('weld error:', error);
-      return;
     }
-    if (!this.destroyed) this.initWeldSVG();
+    if (this.destroyed) return;
+    // A failed weld leaves the outline of the text as it was before: the glyphs are shown instead.
+    if (previous && this.#weld.weldSVG[0] === previous) this.weldCancel();
+    else this.initWeldSVG();
   }
 
   weldOperation(): Promise<void> {
@@ -336,6 +343,7 @@ export class TextElement extends QGraphic {
   }
 
   recoverChildrenRender(): void {
+    this.overlay = null;
     for (const node of this.glyphNodes) {
       node.alpha = 1;
       if (node.useStrokeDisplay) continue;
