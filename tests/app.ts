@@ -151,6 +151,12 @@ export class App {
     return processInfo.map(({ id }) => id);
   }
 
+  /** Answers every save dialog with this folder and the proposed name. */
+  async saveInto(folder: string): Promise<void> {
+    const session = await this.browser.target().createCDPSession();
+    await session.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: folder, eventsEnabled: true });
+  }
+
   /** Lets the page process of a view die. */
   async crash(name: string): Promise<void> {
     const frame = await this.view(name);

@@ -1,0 +1,39 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { App } from './app';
+
+let app: App;
+beforeAll(async () => {
+  app = await App.start();
+  await app.launched();
+});
+afterAll(() => app.close());
+
+it('gives the path of a file that the user opens', async () => {
+  const file = join(app.dataFolder, 'chosen one.kvx');
+  writeFileSync(file, '{}');
+  const home = await app.view('home');
+  const [chooser, answer] = await Promise.all([
+    app.page.waitForFileChooser(),
+    home.evaluate(() => HxApi.postMessageToMain('MAIN_PROCESS:OPEN_FILE_DIALOG', {}, 0)),
+    app.page.waitForFileChooser().then(opened => opened.accept([file])),
+  ]);
+  expect(chooser.isMultiple()).toBe(false);
+  expect(answer).toEqual({ canceled: false, filePaths: [file] });
+});
+
+it('saves the real content to the place that the user chooses', async () => {
+  await app.saveInto(app.dataFolder);
+  const content = join(app.dataFolder, 'kvx/content.tmp');
+  writeFileSync(content, 'woven');
+  const home = await app.view('home');
+  const answer = await home.evaluate(
+    contentFile =>
+      HxApi.postMessageToMain('MAIN_PROCESS:OPEN_SAVE_DIALOG', { defaultPath: '/x/Größe 1.kvx', contentFile }, 0),
+    content,
+  );
+  const filePath = join(app.dataFolder, 'Größe 1.kvx');
+  expect(answer).toEqual({ canceled: false, filePath });
+  expect(readFileSync(filePath, 'utf8')).toBe('woven');
+});
