@@ -68,7 +68,7 @@ type PathsOfText = ReturnType<typeof convertTextToPaths>;
 /** Kinds that only the maker's web program has. */
 const UNSUPPORTED = ['COMPONENT', 'REGULAR_POLYGON', 'STAR'];
 
-export const checkUnsupportedDisplay = (canvases: readonly CanvasRecord[], types: readonly string[]): boolean =>
+export const hasElementOf = (canvases: readonly CanvasRecord[], types: readonly string[]): boolean =>
   canvases.some(({ displays = [] }) => displays.some(({ type }) => types.includes(type ?? '')));
 
 const refusal = (reason: string) => Object.assign(new CancelOpenFile(), { message: reason });
@@ -112,7 +112,7 @@ export const openActions = (state: ProjectState) => {
       state.showMaxCanvasModal.value = true;
       throw refusal('MAX_CANVAS_LIMIT_EXCEEDED');
     }
-    if (checkUnsupportedDisplay(canvas, UNSUPPORTED)) {
+    if (hasElementOf(canvas, UNSUPPORTED)) {
       state.showUnsupportedDisplayModal.value = true;
       throw refusal('UNSUPPORTED_DISPLAY_TYPE');
     }
@@ -287,7 +287,9 @@ export const openActions = (state: ProjectState) => {
       store.setProjectId(projectId);
       store.setFileType(type);
       const panel = useDisplayStore();
-      if (!panel.fontLoaded) await panel.listDisplayFonts().catch((error: unknown) => logger.error('=> fonts', error));
+      const fonts = panel.fontLoaded
+        ? undefined
+        : panel.listDisplayFonts().catch((error: unknown) => logger.error('=> fonts', error));
       const document = await readDocument(request);
       hasRecords = Boolean(document);
       if (!document) {
@@ -303,6 +305,8 @@ export const openActions = (state: ProjectState) => {
         const name = openedFile.name.endsWith(KVX_PROJECT_EXT) ? openedFile.name : openedFile.name + KVX_PROJECT_EXT;
         path.value = isAddress || !openedFile.path ? name : openedFile.path;
       }
+      // Only texts have to wait until all fonts of the computer are known.
+      if (hasElementOf(document.canvas ?? [], [DISPLAY_TYPE.TEXT])) await fonts;
       await noteOpened(request, document);
       await show(request, document);
       ProjectManager.noteUnchanged(buildDocument(visibleCanvases()));
