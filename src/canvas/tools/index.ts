@@ -18,6 +18,8 @@ export * from './snapping';
 export * from './transformer';
 export { TextEditPlugin } from './modes';
 export { TEXT_CURVE_EVENT, TEXT_CURVE_HANDLE_DEFAULTS, TextCurveHandle } from './text-curve';
+export { Button, type ButtonOptions } from './view/button';
+export { ButtonGroup, type ButtonGroupOptions } from './view/button-group';
 export {
   AlignController,
   ArrayCreator,

@@ -244,6 +244,9 @@ export class CanvasViewport extends Camera implements CanvasViewportLike {
   set backgroundImage(image: unknown) {
     this.bgLayer.setImage(image as null);
   }
+  get backgroundImageData(): ImageData | null {
+    return this.bgLayer.imageData;
+  }
   destroyBackgroundImage(): void {
     this.bgLayer.destroyImage();
   }

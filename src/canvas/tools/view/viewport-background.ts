@@ -1,12 +1,14 @@
+import { omit } from 'lodash-es';
+import { BitmapElement } from '../../model/bitmap';
+import type { ElementRecord } from '../../model/element';
+import { createSurface, getImageSize } from '../../model/surface';
 import { GraphicsNode, Picture, SceneNode, SpriteNode } from '../../scene';
 
-export interface BackgroundOptions {
+/** Its other fields are those of a picture's record: angle, adjustments, effects. */
+export interface BackgroundOptions extends ElementRecord {
   align?: string;
   offsetX?: number;
   offsetY?: number;
-  width?: number;
-  height?: number;
-  angle?: number;
   bgMaskSize?: { width: number; height: number };
   /** The picture is live: its pixels are read again for every frame. */
   forceUpdate?: boolean;
@@ -36,16 +38,19 @@ interface World {
   worldHeight: number;
 }
 
+/** Options that place the picture; the rest is the picture's own. */
+const PLACEMENT = ['align', 'offsetX', 'offsetY', 'width', 'height', 'bgMaskSize', 'forceUpdate'];
+
 /** An image element of the page, or any surface with a size. */
-type ImageSource = { width: number; height: number; naturalWidth?: number; naturalHeight?: number };
+type ImageSource = HTMLImageElement | HTMLCanvasElement;
 
 /** What lies beneath the elements: the work area's sheet, a picture of the machine's bed, and a close-up of a part of it. */
 export class ViewportBackground extends SceneNode {
   readonly backdrop = new GraphicsNode();
   readonly container = new SceneNode();
-  sprite: SpriteNode | null = null;
+  sprite: BitmapElement | null = null;
   maskSize: { width: number; height: number } | undefined;
-  forceUpdate = false;
+  #isLive = false;
 
   #mask = new GraphicsNode();
   #localContainer = new SceneNode();
@@ -91,16 +96,41 @@ export class ViewportBackground extends SceneNode {
   setImage(image: ImageSource | null | undefined): void {
     this.destroyImage();
     if (!image) return;
-    const picture = new Picture(image, image.naturalWidth ?? image.width, image.naturalHeight ?? image.height);
-    this.sprite = this.container.addChildAt(new SpriteNode(picture), 0);
+    this.sprite = this.container.addChildAt(new BitmapElement(image), 0);
+    this.sprite.interactive = false;
   }
 
   destroyImage(): void {
-    const { sprite } = this;
+    this.sprite?.destroy();
     this.sprite = null;
-    const picture = sprite?.picture;
-    sprite?.destroy();
-    picture?.destroy();
+    this.forceUpdate = false;
+  }
+
+  /** What is seen of the picture, one pixel for each unit of the work area. */
+  get imageData(): ImageData | null {
+    const source = this.sprite?.getTextureImageSource();
+    if (!source) return null;
+    const width = Math.max(1, Math.round(this.sprite!.width));
+    const height = Math.max(1, Math.round(this.sprite!.height));
+    const context = createSurface(width, height).getContext('2d')!;
+    context.drawImage(source, 0, 0, width, height);
+    return context.getImageData(0, 0, width, height);
+  }
+
+  get forceUpdate(): boolean {
+    return this.#isLive;
+  }
+  set forceUpdate(isLive: boolean) {
+    const wasLive = this.#isLive;
+    this.#isLive = isLive;
+    if (isLive && !wasLive) this.#followLivePicture();
+  }
+
+  /** Frames are drawn only after a change, so each frame asks for the next. */
+  #followLivePicture(): void {
+    if (!this.#isLive || this.destroyed) return;
+    this.sprite?.picture?.update();
+    requestAnimationFrame(() => this.#followLivePicture());
   }
 
   center(): void {
@@ -118,7 +148,7 @@ export class ViewportBackground extends SceneNode {
     this.maskSize = options.bgMaskSize;
     this.forceUpdate = options.forceUpdate ?? false;
     this.resize();
-    if (options.angle !== undefined) sprite.angle = options.angle;
+    sprite.parseJSON(omit(options, PLACEMENT));
     sprite.width = width;
     sprite.height = height;
     const quarter = Math.abs(sprite.angle % 180);
@@ -137,8 +167,7 @@ export class ViewportBackground extends SceneNode {
     picture?.destroy();
     this.#localContainer.visible = false;
     if (!image) return;
-    const width = image.naturalWidth ?? image.width;
-    const height = image.naturalHeight ?? image.height;
+    const { width, height } = getImageSize(image);
     this.#localImage = this.#localContainer.addChild(new SpriteNode(new Picture(image, width, height)));
     this.updateLocalImage({ x: 0, y: 0, angle: 0, width: 140, height: 100, ...options });
     this.#localContainer.visible = true;
@@ -160,9 +189,5 @@ export class ViewportBackground extends SceneNode {
 
   set localVisible(visible: boolean) {
     this.#localContainer.visible = visible;
-  }
-
-  override prepareDrawing(): void {
-    if (this.forceUpdate) this.sprite?.picture?.update();
   }
 }
