@@ -1,5 +1,7 @@
 import '@/pages/shared/console-redirect';
-import { startEditorPage } from '@/editor/page';
+import { provideEditorParts, startEditorPage } from '@/editor/page';
+import { FillStyle, LineStyle } from '@/editor/page/paint';
+import { FloatingPanel, provideEditPanels } from '@/imaging/floating-panel';
 import { trackClicks } from '@/pages/shared';
 import { startProjectLoading } from '@/pages/shared/project-loading';
 
@@ -7,4 +9,7 @@ const element = (id: string) => document.getElementById(id)!;
 
 startProjectLoading(element('loading'), element('loading-bar'));
 trackClicks();
+
+provideEditPanels({ FillStyle, LineStyle });
+provideEditorParts({ dialogs: [FloatingPanel] });
 void startEditorPage(element('app'));

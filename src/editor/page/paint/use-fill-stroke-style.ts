@@ -1,0 +1,153 @@
+import { cloneDeep, merge, mergeWith } from 'lodash-es';
+import { computed, ref } from 'vue';
+import { GradientType, PaintType } from '@/canvas/enums';
+import {
+  createDefaultGradientStops,
+  resolveColorAttrs,
+  toColorHexNum,
+  toColorHexStr,
+  useObjectStyleStore,
+} from '@/editor/project';
+import { gtmGradientSwitch, gtmGradientTypeChange } from '@/pages/shared';
+import { isValidStop, nearestStop, reverseStops, stopAt, type GradientStop } from './gradient-stops';
+
+export type PaintKind = 'fill' | 'stroke';
+export interface StyleOptions {
+  /** Shows the change without a step in the history. */
+  isPreview?: boolean;
+  extraAttrs?: Record<string, unknown>;
+}
+export type UpdateStyle = (delta: Record<string, any>, options?: StyleOptions) => void;
+export interface ColourChange {
+  color?: string;
+  alpha?: number;
+  visible?: boolean;
+}
+
+export interface PaintStyle {
+  visible: boolean;
+  paintType: PaintType;
+  color: number | string;
+  alpha: number;
+  gradient: { type: GradientType; angle: number; stops: GradientStop[] };
+}
+
+/** A gradient with fewer than two stops opens as a plain colour. */
+export function createStyle(given: Record<string, any>): PaintStyle {
+  const style = cloneDeep(given);
+  if (style.paintType === PaintType.GRADIENT && (style.gradient?.stops ?? []).filter(isValidStop).length < 2) {
+    delete style.paintType;
+    delete style.gradient;
+  }
+  for (const key of Object.keys(style)) if (style[key] === null) delete style[key];
+  const { stops = createDefaultGradientStops() } = style.gradient ?? {};
+  const defaults = {
+    visible: true,
+    paintType: PaintType.COLOR,
+    color: 0,
+    alpha: 1,
+    gradient: { type: GradientType.LINEAR, angle: 0 },
+  };
+  const made = merge(defaults, style) as unknown as PaintStyle;
+  made.gradient.stops = stops;
+  return made;
+}
+
+function startingStyle(kind: PaintKind): Record<string, any> {
+  const { selectedStyle: style } = useObjectStyleStore();
+  const isFill = kind === 'fill';
+  const colour = isFill ? style.fillColor : style.lineColor;
+  return {
+    visible: (isFill ? style.fillVisible : style.strokeVisible).value,
+    paintType: (isFill ? style.fillPaintType : style.strokePaintType).value,
+    color: colour.value,
+    alpha: colour.alpha,
+    gradient: (isFill ? style.fillGradient : style.strokeGradient).value,
+  };
+}
+
+/** One paint that is being edited. It starts from the selection's and then goes its own way. */
+export function useFillStrokeStyle(kind: PaintKind, updateStyle: UpdateStyle) {
+  const style = ref(createStyle(startingStyle(kind)));
+  const fillType = ref<PaintType>(style.value.paintType);
+  const selectedStop = ref(0);
+  const stops = computed(() => style.value.gradient.stops);
+
+  const color = computed(() => {
+    if (fillType.value === PaintType.COLOR)
+      return { value: toColorHexStr(style.value.color), alpha: style.value.alpha };
+    const stop = stops.value[selectedStop.value];
+    return { value: stop ? toColorHexStr(stop.color) : '', alpha: stop?.alpha ?? 1 };
+  });
+
+  function send(delta: Record<string, any>, options?: StyleOptions): void {
+    const copy = cloneDeep(delta);
+    // Lists take the place of those before.
+    mergeWith(style.value, delta, (_old, next) => (Array.isArray(next) ? next : undefined));
+    updateStyle(copy, options);
+  }
+  const sendStops = (list: GradientStop[], options?: StyleOptions, more = {}) =>
+    send({ ...more, gradient: { stops: list } }, options);
+
+  function handleFillColorChange(data: ColourChange, options?: StyleOptions): void {
+    const onlyVisible = Object.keys(data).join() === 'visible';
+    if (onlyVisible) send({ visible: data.visible }, options);
+    else if (fillType.value === PaintType.COLOR) send(resolveColorAttrs(data), options);
+    else if (data.visible !== undefined) send({ paintType: PaintType.GRADIENT, visible: data.visible }, options);
+    else
+      sendStops(
+        stops.value.map((stop, i) =>
+          i === selectedStop.value
+            ? { ...stop, color: toColorHexNum(data.color), alpha: data.alpha ?? stop.alpha }
+            : stop,
+        ),
+        options,
+      );
+  }
+
+  function handleFillTypeChange(type: PaintType): void {
+    if (type === fillType.value) return;
+    if (type === PaintType.GRADIENT) gtmGradientSwitch('gradient');
+    fillType.value = type;
+    const { angle = 0, type: gradientType } = style.value.gradient;
+    const gradient = { type: gradientType, stops: [...stops.value], angle };
+    send({ visible: true, paintType: type, ...(type === PaintType.GRADIENT && { gradient }) });
+  }
+
+  return {
+    ...{ style, fillType, selectedStop, stops, color, handleFillColorChange, handleFillTypeChange },
+    visible: computed(() => style.value.visible),
+    gradientType: computed(() => style.value.gradient.type),
+    updateVisible(visible: boolean): void {
+      style.value.visible = visible;
+    },
+    insertStop(offset: number): void {
+      const made = stopAt(stops.value, offset);
+      if (!made) return;
+      selectedStop.value = made.index;
+      sendStops(stops.value.toSpliced(made.index, 0, made.stop), undefined, { visible: true });
+    },
+    moveStop(index: number, offset: number, isPreview: boolean): void {
+      const list = stops.value.map((stop, i) => (i === index ? { ...stop, offset } : stop));
+      sendStops(list, { isPreview }, { visible: true });
+    },
+    removeStop(): void {
+      if (stops.value.length < 3) return;
+      const { offset } = stops.value[selectedStop.value]!;
+      const list = stops.value.toSpliced(selectedStop.value, 1);
+      selectedStop.value = nearestStop(list, offset);
+      sendStops(list, undefined, { visible: true });
+    },
+    reverse(): void {
+      selectedStop.value = stops.value.length - 1 - selectedStop.value;
+      sendStops(reverseStops(stops.value), undefined, { visible: true });
+    },
+    rotate(): void {
+      send({ visible: true, gradient: { angle: ((style.value.gradient.angle ?? 0) + 45) % 360 } });
+    },
+    changeGradientType(type: GradientType): void {
+      if (type === GradientType.RADIAL) gtmGradientTypeChange(type);
+      send({ visible: true, gradient: { type } });
+    },
+  };
+}
