@@ -50,6 +50,9 @@ export const createMessageTable = (): Record<string, ActionHandler> => {
   return {
     [BROWSER_VIEW_EVENT.BrowserViewActive]: () => home.updateRecentProject(),
     [BROWSER_VIEW_EVENT.BrowserViewInActive]: () => undefined,
+    /** The page follows the stored setting. */
+    LanguageChange: () => undefined,
+    AddNewViewProject: () => undefined,
 
     [HOME_VIEW_EVENT.LoginResult]: ({ data }) => {
       user.uToken = data.ut ?? '';

@@ -20,7 +20,7 @@ import {
 } from '@/pages/shared';
 import { kvxUI, localization } from '@/pages/ui-kit';
 import App from './app.vue';
-import { fontManager } from './fonts';
+import { getGroupedFontList } from './fonts';
 import { createMessageTable } from './message-table';
 import { restoreProjects } from './recovery';
 import { useCommonStore } from './stores/common-store';
@@ -59,9 +59,7 @@ const loadFonts = () => {
   const delay = Math.max(0, Number(localStorage.getItem('FontListInitDelay')) || 0);
   logger.info('=> FontList init load after', delay);
   setTimeout(() => {
-    fontManager()
-      .getGroupedFontList()
-      .catch((error: unknown) => logger.error('=> FontList', error));
+    getGroupedFontList().catch((error: unknown) => logger.error('=> FontList', error));
   }, delay);
 };
 

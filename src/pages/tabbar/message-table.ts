@@ -12,7 +12,7 @@ import {
   PROJECT_TAB_KEY,
   type ActionHandler,
 } from '@/pages/shared';
-import { fontManager } from './fonts';
+import { getGroupedFontList } from './fonts';
 import { noteCrash, reloadProject } from './recovery';
 import { useCommonStore } from './stores/common-store';
 import { useHeaderStore } from './stores/header-store';
@@ -102,7 +102,7 @@ const otherMessages = (): Handlers => {
         action: COMMON_VIEW_EVENT.SyncUserSubscription,
         data: user.safeGetUserSubscription(),
       }),
-    [COMMON_VIEW_EVENT.GetFontList]: () => fontManager().getGroupedFontList(),
+    [COMMON_VIEW_EVENT.GetFontList]: () => getGroupedFontList(),
     [COMMON_VIEW_EVENT.AidoraMessage]: ({ data }) => {
       const address: unknown = data?.data;
       if (typeof address === 'string' && /^(https?:|data:image\/)/.test(address)) window.open(address);
@@ -110,6 +110,9 @@ const otherMessages = (): Handlers => {
     },
   };
 };
+
+/** Broadcasts of this page, which come back to it as to every other. */
+const ownBroadcasts = ['LanguageChange', 'AddNewViewProject', 'ProjectRename', 'openHomeEmbedPage', 'LogoutResult'];
 
 /** Answers while the application has no materials, jobs, parameter schemes and model packages of its own yet. */
 const emptyAnswers: Record<string, unknown> = {
@@ -133,6 +136,7 @@ const emptyAnswers: Record<string, unknown> = {
 
 /** Everything that the tab bar answers, by name. */
 export const createMessageTable = (): Record<string, ActionHandler> => ({
+  ...Object.fromEntries(ownBroadcasts.map(name => [name, () => undefined])),
   ...Object.fromEntries(Object.entries(emptyAnswers).map(([name, answer]) => [name, () => answer])),
   ...tabMessages(),
   ...otherMessages(),

@@ -1,0 +1,46 @@
+import type { StoredFontRecords } from '@/io/fonts';
+import { readFontList } from '@/io/fonts/font-list-reader';
+import { serveWorker } from '@/pages/shared/workers/worker-shell';
+import { HOST_PATHS } from '@/protocol/shell';
+
+export interface FontListRequest {
+  appVersion: string;
+  platform: string;
+  origin: string;
+  /** The computer's font files, each with the time of its last change. */
+  files: [path: string, modified: number | undefined][];
+  stored?: StoredFontRecords;
+  openConfig: string | null;
+}
+
+const readFile = async (path: string) => {
+  const address = path.replaceAll('\\', '/').split('/').map(encodeURIComponent).join('/');
+  const response = await fetch(HOST_PATHS.file + address);
+  if (!response.ok) throw new Error(`${response.status} ${path}`);
+  return new Uint8Array(await response.arrayBuffer());
+};
+
+serveWorker({
+  async read({ files, stored, openConfig, ...page }: FontListRequest) {
+    const modified = new Map(files);
+    const records = {
+      load: () => Promise.resolve(stored),
+      save: (changed: StoredFontRecords) => {
+        stored = changed;
+        return Promise.resolve();
+      },
+    };
+    const list = await readFontList(
+      {
+        ...page,
+        readFile,
+        records,
+        systemFontPaths: () => Promise.resolve([...modified.keys()]),
+        modificationTime: path => Promise.resolve(modified.get(path)),
+        openConfig: () => openConfig,
+      },
+      () => {},
+    );
+    return { list, stored };
+  },
+});
