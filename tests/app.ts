@@ -69,7 +69,7 @@ export class App {
   }
 
   /** Earlier connections stay, and with them the pages and frames that a test already holds. */
-  private async connect() {
+  async connect(): Promise<void> {
     const { browserURL } = this;
     this.browser = await waitFor(
       () => puppeteer.connect({ browserURL, defaultViewport: null }).catch(() => undefined),

@@ -284,7 +284,12 @@ export class AppManager {
   }
 
   async restart(): Promise<void> {
-    const args = [process.argv[1]!, ...startArguments.filter(argument => argument !== '--relaunch'), '--relaunch'];
+    const args = [
+      ...process.execArgv,
+      process.argv[1]!,
+      ...startArguments.filter(argument => argument !== '--relaunch'),
+      '--relaunch',
+    ];
     await this.end(0, () => spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref());
   }
 

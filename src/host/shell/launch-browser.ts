@@ -54,6 +54,7 @@ export const launchBrowser = (options: BrowserOptions): { process: ChildProcess;
     '--disable-extensions',
     '--disable-features=Translate,MediaRouter,OptimizationHints',
     '--no-first-run',
+    '--hide-crash-restore-bubble',
     '--no-default-browser-check',
     '--password-store=basic',
     // Hides the warning bar about the resolver rule.
