@@ -114,7 +114,7 @@ export class CacheProjectManager {
   }
 
   static async getCacheFiles(folder?: string): Promise<string[]> {
-    return (await projectCache.list(folder)) ?? [];
+    return (await projectCache.exists(folder ?? '')) ? projectCache.list(folder) : [];
   }
 
   static async fetchProjectCachePaths(): Promise<string[]> {
