@@ -125,7 +125,7 @@ export function computeInput(input: GestureInput, sequence: GestureSequence, now
   const start = firstMultiple?.points;
   const pinching = start && points.length > 1;
   input.scale = pinching ? distanceOf(points[0], points[1]) / (distanceOf(start[0], start[1]) || 1) : 1;
-  input.rotation = pinching ? angleOf(points[1], points[0]) + angleOf(start[1], start[0]) : 0;
+  input.rotation = pinching ? angleOf(points[1], points[0]) - angleOf(start[1], start[0]) : 0;
   input.deltaScale = input.scale - sequence.prevScale;
   sequence.prevScale = input.scale;
   input.maxPointers = Math.max(points.length, prevInput?.maxPointers ?? 0);

@@ -161,6 +161,10 @@ export class SelectionTransformer extends Transformer implements SelectionTransf
     return { minX, minY, maxX, maxY };
   }
 
+  protected override get worldScale(): number {
+    return this.viewport.scale.x;
+  }
+
   get worldGroupBoundsCenter(): PointLike {
     const { minX, minY, maxX, maxY } = this.worldGroupBounds;
     return { x: (minX + maxX) / 2, y: (minY + maxY) / 2 };

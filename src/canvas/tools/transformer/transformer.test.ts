@@ -79,6 +79,17 @@ describe('a drag of the frame', () => {
     expect(commits).toEqual([{ type: 'translate' }, { type: 'translate' }]);
   });
 
+  it('stops at the edge of the area that it may not leave, at any zoom', () => {
+    const { add, transformer, drag } = scene(2);
+    const element = add(20, 10, 5, 5);
+    transformer.selected = [element];
+    transformer.setMovableArea({ minX: 2, minY: 0, maxX: 60, maxY: 40 });
+    drag({ x: 50, y: 60 }, { x: 60, y: 60 }, { x: 20, y: 60 });
+    near(element.position, { x: 2, y: 5 });
+    drag({ x: 50, y: 60 }, { x: 60, y: 70 }, { x: 250, y: 200 });
+    near(element.position, { x: 40, y: 30 });
+  });
+
   it('scales by a corner, keeps the ratio when locked, and never goes below the smallest size or mirrors', () => {
     const { add, transformer, drag } = scene(2);
     const element = add(20, 10);

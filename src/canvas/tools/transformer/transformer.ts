@@ -586,12 +586,19 @@ export class Transformer extends SceneNode {
     }
   }
 
+  /** Screen pixels for each unit of `worldGroupBounds`. */
+  protected get worldScale(): number {
+    return 1;
+  }
+
   #keepInArea(delta: PointLike, area: BoundsLike): void {
-    const bounds = this.worldGroupBounds;
-    const correction = (low: number, high: number, areaLow: number, areaHigh: number) =>
-      low < areaLow ? areaLow - low : high > areaHigh ? areaHigh - high : 0;
-    const x = correction(bounds.minX + delta.x, bounds.maxX + delta.x, area.minX, area.maxX);
-    const y = correction(bounds.minY + delta.y, bounds.maxY + delta.y, area.minY, area.maxY);
+    const { worldGroupBounds: bounds, worldScale: scale } = this;
+    const correction = (moved: number, low: number, high: number, areaLow: number, areaHigh: number) => {
+      const way = moved / scale;
+      return scale * (low + way < areaLow ? areaLow - low - way : high + way > areaHigh ? areaHigh - high - way : 0);
+    };
+    const x = correction(delta.x, bounds.minX, bounds.maxX, area.minX, area.maxX);
+    const y = correction(delta.y, bounds.minY, bounds.maxY, area.minY, area.maxY);
     this.#moveDelta.x += x;
     this.#moveDelta.y += y;
     delta.x += x;
