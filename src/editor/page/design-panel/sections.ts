@@ -1,4 +1,5 @@
 import type { Component } from 'vue';
+import { isCommandEnabled } from '@/editor/commands';
 import { useEditorStore, type SelectionSummary } from '@/editor/project';
 import { DISPLAY_TYPE } from '@/pages/shared';
 import AlignSection from './align-section.vue';
@@ -32,7 +33,7 @@ const conditions: Record<string, DesignSection['visible']> = {
   textWeld: only([TEXT], 1, 1),
   vector: only(VectorTypes, 1, 1),
   style: () => useEditorStore().currentViewType !== 'laser',
-  quickAction: ({ data }) => data.length > 0,
+  quickAction: () => isCommandEnabled('group') || isCommandEnabled('ungroup'),
 };
 
 const components: Record<string, Omit<DesignSection, 'id' | 'visible'>> = {
