@@ -34,6 +34,7 @@ export interface TabRecord {
 }
 
 const UNCHANGED_DELAY = 300;
+const TAB_TIMEOUT = 90_000;
 
 /** The machine that was used last is there at once in a new project. */
 async function connectLastDevice(): Promise<void> {
@@ -47,9 +48,10 @@ async function openTabProject(): Promise<void> {
   const project = useProjectStore();
   const { projectID: id } = project;
   await neighbours.device.updateUsedDevices?.();
-  const tab = await postMessageToMain<TabRecord>(COMMON_VIEW_EVENT.GetTabInfo, { id });
-  if (!tab) return;
   try {
+    // Right after the start the tab bar may be busy for a while.
+    const tab = await postMessageToMain<TabRecord>(COMMON_VIEW_EVENT.GetTabInfo, { id }, TAB_TIMEOUT);
+    if (!tab) return;
     await useProjectStorage().handleCreateProject(tab);
     if (tab.type !== FileType.CACHE) await CacheProjectManager.createProjectDir(id);
     const { name, url = '', type = FileType.NEW, source, payload } = tab;
