@@ -1,5 +1,5 @@
 import { DEFAULT_COLOR_NAME, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT } from '../enums';
+import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, SUB_EDIT_MODE } from '../enums';
 import type { SceneNode } from '../scene';
 import type { ElementRecord, SceneElement } from '../tools/contracts';
 import { getMatrixWithin } from '../model/element-transform';
@@ -157,6 +157,11 @@ export class DisplayLayerMixin {
   applyRecordTo(this: QCanvas, element: SceneElement, record: ElementRecord): void {
     applyRecord(element, record, this.viewport);
   }
+}
+
+/** What a mode has taken out of the display layer to work on; the points of a path being edited are no elements. */
+export function elementsBeingEdited(canvas: QCanvas): SceneElement[] {
+  return canvas.subEditMode === SUB_EDIT_MODE.VECTOR_EDITOR ? [] : interactiveParts(canvas.tempLayer);
 }
 
 /** The elements at and below a node, outermost first; texts and bitmaps are never entered. */

@@ -2,7 +2,7 @@ import { cloneDeep, isPlainObject } from 'lodash-es';
 import { nanoid } from 'nanoid';
 import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, RECORD_EVENT } from '../enums';
 import type { OperationRecord, SceneElement } from '../tools/contracts';
-import { interactiveParts } from './display-layer';
+import { elementsBeingEdited } from './display-layer';
 import type { QCanvas } from './q-canvas';
 import { redrawFrom, type RedrawResult } from './redraw';
 
@@ -42,7 +42,7 @@ export class OperationStackMixin {
   createOperationLogOnViewport(this: QCanvas, elements: readonly SceneElement[]): OperationRecord {
     const curAttributes = new Map(elements.map(element => [element.id, this.snapshotOf(element)]));
     const curIDs = new Set(curAttributes.keys());
-    const all = [...this.getInteractiveElements(), ...interactiveParts(this.tempLayer)];
+    const all = [...this.getInteractiveElements(), ...elementsBeingEdited(this)];
     return { allIDs: new Set([...all.map(({ id }) => id), ...curIDs]), curIDs, curAttributes };
   }
 

@@ -2,7 +2,7 @@ import { cloneDeep } from 'lodash-es';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { DISPLAY_CONTAINER, DISPLAY_EVENT, EDIT_MODE, SUB_EDIT_MODE, TRANSFORMER_EVENT } from '../enums';
 import type { ElementRecord, OperationRecord, SceneElement } from '../tools/contracts';
-import { interactiveParts } from './display-layer';
+import { elementsBeingEdited } from './display-layer';
 import type { QCanvas } from './q-canvas';
 
 export interface RedrawResult {
@@ -20,13 +20,17 @@ export function redrawFrom(
 ): RedrawResult {
   const { operationStack: stack, transformer } = canvas;
   const present = new Map<string, SceneElement[]>();
-  for (const element of [...canvas.getInteractiveElements(), ...interactiveParts(canvas.tempLayer)])
+  for (const element of [...canvas.getInteractiveElements(), ...elementsBeingEdited(canvas)])
     present.set(element.id, [...(present.get(element.id) ?? []), element]);
   const texture = !!moved.effectData?.texture;
   const target = stack.top;
   if (!target) return clearCanvas(canvas, [...present.keys()]);
 
-  const missing = new Set(target.allIDs);
+  // Steps inside an element name no elements: those of the step below are still there.
+  const named = target.allIDs
+    ? target
+    : ([...stack.undoStack].reverse().find(step => step.allIDs) ?? stack.initOperation);
+  const missing = new Set(named?.allIDs ?? present.keys());
   const surplus: string[] = [];
   for (const id of present.keys()) if (!missing.delete(id)) surplus.push(id);
   const removedRecords = surplus.flatMap(id => canvas.recordsOf(present.get(id)!, { texture }));

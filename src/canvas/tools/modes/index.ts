@@ -1,2 +1,3 @@
 /** The sub-edit modes; importing this makes them all known to the mode manager. */
 export * from './text-edit';
+export * from '../vector';

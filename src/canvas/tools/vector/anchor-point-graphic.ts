@@ -1,0 +1,68 @@
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import type { PointLike } from '../../geometry/point';
+import { Rectangle } from '../../geometry/rectangle';
+import type { ElementRecord } from '../../model/element';
+import { QGraphic } from '../../model/graphic';
+import type { SceneNode } from '../../scene';
+import { NODE_COLORS, NODE_GRAPHIC_Z_INDEX, NODE_STYLE, VECTOR_DRAW_PLUGIN_CONFIG } from '../settings';
+import type { PathNodeEntry } from './path-node';
+
+type PointKind = typeof DISPLAY_TYPE.ANCHOR_POINT | typeof DISPLAY_TYPE.CONTROL_POINT;
+
+/** An anchor (round) or a handle (square) of the path that is being edited; selected ones are solid. */
+export class AnchorPointGraphic extends QGraphic {
+  effectData: { node: PathNodeEntry } | null = null;
+  #isSelected: boolean | undefined;
+
+  constructor(name: string, type: PointKind = DISPLAY_TYPE.ANCHOR_POINT) {
+    super();
+    this.name = name;
+    this.id = name;
+    this.type = type;
+    const { ANCHOR, CONTROL_POINT } = NODE_GRAPHIC_Z_INDEX;
+    this.zIndex = type === DISPLAY_TYPE.ANCHOR_POINT ? ANCHOR : CONTROL_POINT;
+    this.refresh();
+  }
+
+  get isAnchor(): boolean {
+    return this.type === DISPLAY_TYPE.ANCHOR_POINT;
+  }
+
+  /** Keeps its size on the screen. */
+  place(position: PointLike, zoom: number): void {
+    this.position.copyFrom(position);
+    this.scale.set(1 / zoom);
+  }
+
+  refresh(isSelected = false): void {
+    if (isSelected === this.#isSelected) return;
+    this.#isSelected = isSelected;
+    this.clear();
+    if (this.isAnchor) this.#drawAnchor(!isSelected);
+    else this.#drawControlPoint(!isSelected);
+    this.endFill();
+  }
+
+  #drawAnchor(hollow: boolean): void {
+    const { radius = NODE_STYLE.radius, hitArea } = VECTOR_DRAW_PLUGIN_CONFIG.circleAnchorConf;
+    this.beginFill(NODE_COLORS.Point).drawCircle(0, 0, radius);
+    if (hollow) this.beginFill(NODE_COLORS.Hollow).drawCircle(0, 0, radius - 2);
+    const reach = hitArea || radius;
+    this.hitArea = { contains: (x, y) => Math.hypot(x, y) <= reach };
+  }
+
+  #drawControlPoint(hollow: boolean): void {
+    const { w, h, hitAreaW = w, hitAreaH = h } = VECTOR_DRAW_PLUGIN_CONFIG.rectAnchorConf;
+    this.beginFill(NODE_COLORS.ControlPoint).drawRect(-w / 2, -h / 2, w, h);
+    if (hollow) this.beginFill(NODE_COLORS.Hollow).drawRect(1 - w / 2, 1 - h / 2, w - 2, h - 2);
+    this.hitArea = new Rectangle(-hitAreaW / 2, -hitAreaH / 2, hitAreaW, hitAreaH);
+  }
+
+  override toJSON(container?: SceneNode | null, options?: Record<string, unknown>): ElementRecord {
+    const cpType = this.effectData?.node.value.cpType ?? 'STRAIGHT';
+    return { ...super.toJSON(container, options), cpType, x: this.x, y: this.y };
+  }
+
+  override highlightBound(): void {}
+  override reset(): void {}
+}

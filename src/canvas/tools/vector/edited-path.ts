@@ -1,0 +1,197 @@
+import { isEqual } from 'lodash-es';
+import { BezierCurveUtil } from '../../geometry/bezier';
+import { PathEditData, type PathNode } from '../../geometry/path-edit-data';
+import type { PointLike } from '../../geometry/point';
+import {
+  cloneNode,
+  closesContour,
+  createPathNode,
+  INCOMING,
+  logNode,
+  OUTGOING,
+  readContour,
+  removeHandle,
+  toPathNode,
+  type Contour,
+  type NodeLog,
+  type PathNodeData,
+  type PathNodeEntry,
+} from './path-node';
+import { PathNodeList } from './path-node-list';
+
+/** The nodes of every contour; a closed one repeats its first node at the end. Never changed once taken. */
+export type ContourSnapshot = readonly (readonly PathNodeData[])[];
+
+/** Ends of a contour that come as near as this, in the viewport's units on each axis, become one. */
+const CLOSING_DISTANCE = 3;
+/** Neighbours that come as near as this become one; in screen pixels. */
+export const MERGE_DISTANCE = 5;
+
+const bezier = new BezierCurveUtil();
+
+/** A path taken apart into the anchors of its contours. It knows nothing of how they are shown. */
+export class EditedPath {
+  pointLinkList: Contour[] = [];
+  #nodes = new Map<string, PathNodeEntry>();
+  /** By id, so that snapshots share the nodes that have stayed as they were. */
+  #copies = new Map<string, PathNodeData>();
+
+  /** The path of an element; `place` brings its points into the viewport's coordinates. */
+  read(contours: readonly (readonly PathNode[])[], place: (point: PointLike) => PointLike = point => point): void {
+    this.restore(contours.filter(nodes => nodes.length).map(nodes => readContour(nodes, place)));
+  }
+
+  snapshot(): ContourSnapshot {
+    const copies = new Map<string, PathNodeData>();
+    const contours = this.#contours.map(list =>
+      list.toJSON().map(node => {
+        let copy = copies.get(node.id) ?? this.#copies.get(node.id);
+        if (!copy || !isEqual(copy, node)) copy = cloneNode(node);
+        copies.set(node.id, copy);
+        return copy;
+      }),
+    );
+    this.#copies = copies;
+    return contours;
+  }
+
+  restore(contours: ContourSnapshot): void {
+    this.pointLinkList = contours.map(nodes => PathNodeList.create(nodes.map(cloneNode), closesContour));
+    this.#nodes = new Map([...this.nodes()].map(node => [node.value.id, node]));
+  }
+
+  get #contours(): Contour[] {
+    return this.pointLinkList.filter(({ length }) => length > 0);
+  }
+  get isEmpty(): boolean {
+    return this.#nodes.size === 0;
+  }
+  get nodeCount(): number {
+    return this.#nodes.size;
+  }
+
+  *nodes(): Generator<PathNodeEntry> {
+    for (const list of this.pointLinkList) yield* list;
+  }
+
+  node(id: string | null | undefined): PathNodeEntry | undefined {
+    return this.#nodes.get(id ?? '');
+  }
+
+  logs(nodes: Iterable<PathNodeEntry> = this.nodes()): Record<string, NodeLog> {
+    return Object.fromEntries([...nodes].map(node => [node.value.id, logNode(node)]));
+  }
+
+  // ---- changes
+
+  /** A new anchor beside the given one, or the first of a new contour. */
+  add(data: PathNodeData, beside?: { before?: PathNodeEntry; after?: PathNodeEntry }): PathNodeEntry {
+    const node = PathNodeList.createNode(data);
+    const { before, after } = beside ?? {};
+    if (before) before.list!.insertPrev(before, node);
+    else if (after) after.list!.insertNext(after, node);
+    else {
+      const list = new PathNodeList<PathNodeData>();
+      list.insert(node);
+      this.pointLinkList = [...this.#contours, list];
+    }
+    this.#nodes.set(data.id, node);
+    return node;
+  }
+
+  remove(node: PathNodeEntry, relink = true): void {
+    const { list } = node;
+    if (!list) return;
+    // A ring that is opened begins behind the gap.
+    if (!relink) list.beginWith(node);
+    list.delete(node, relink);
+    this.#nodes.delete(node.value.id);
+    this.pointLinkList = this.#contours;
+  }
+
+  /** The anchor of a segment's later end and its earlier end. */
+  splitSegment(start: PathNodeEntry, end: PathNodeEntry, at: PointLike): PathNodeEntry {
+    const h1 = start.value.controlPoints[OUTGOING];
+    const h2 = end.value.controlPoints[INCOMING];
+    const curve = [start.value.position, h1, h2, end.value.position].filter(point => point !== null);
+    if (curve.length < 3 || BezierCurveUtil.isBezierDegenerateToLine(curve))
+      return this.add(createPathNode(at), { before: end });
+    const levels = bezier.calculateControlPoints(bezier.computeT(curve, at), curve);
+    const [first] = levels;
+    if (h1 && h2) {
+      start.value.controlPoints[OUTGOING] = first[0];
+      end.value.controlPoints[INCOMING] = first[2];
+    } else if (h1) removeHandle(start.value, OUTGOING);
+    else removeHandle(end.value, INCOMING);
+    const [incoming, outgoing] = levels[levels.length - 2];
+    return this.add(createPathNode(at, [incoming, outgoing]), { before: end });
+  }
+
+  /**
+   * Joins anchors that were moved onto their neighbours, and closes a contour whose ends were brought together. The
+   * moved anchors stay. Answers the anchors that are gone, as they were.
+   */
+  mergeOverlapping(moved: readonly PathNodeEntry[], zoom: number): Record<string, NodeLog> {
+    const gone: Record<string, NodeLog> = {};
+    const drop = (node: PathNodeEntry, relink: boolean) => {
+      gone[node.value.id] = logNode(node);
+      this.remove(node, relink);
+    };
+    for (const node of moved) {
+      const { list, prev, next } = node;
+      if (!list) continue;
+      const { end, head } = list;
+      if (!list.isClosed && list.length > 1 && (node === end || node === head)) {
+        const [a, b] = [end!.value.position, head!.value.position];
+        if (Math.abs(a.x - b.x) < CLOSING_DISTANCE && Math.abs(a.y - b.y) < CLOSING_DISTANCE) {
+          drop(node === end ? head! : end!, false);
+          list.close();
+        }
+      }
+      for (const neighbour of new Set([prev, next])) {
+        if (!neighbour?.list || neighbour === node) continue;
+        const { x, y } = neighbour.value.position;
+        const { position } = node.value;
+        if (Math.hypot(x - position.x, y - position.y) * zoom < MERGE_DISTANCE) drop(neighbour, true);
+      }
+    }
+    return gone;
+  }
+
+  /** Takes the segment before an anchor out of its contour. Free ends go with it and are answered. */
+  cut(end: PathNodeEntry): PathNodeEntry[] {
+    const start = end.prev!;
+    const list = end.list!;
+    const freeEnds = [end, start].filter(node => !node.prev || !node.next);
+    if (freeEnds.length) {
+      for (const node of freeEnds) this.remove(node, false);
+      return freeEnds;
+    }
+    if (list.isClosed) {
+      list.beginWith(end);
+      list.disconnect();
+      return [];
+    }
+    const nodes = list.toJSON();
+    const at = nodes.indexOf(end.value);
+    const parts = [nodes.slice(0, at), nodes.slice(at)].map(part => PathNodeList.create(part));
+    this.pointLinkList = [...this.pointLinkList.filter(other => other !== list), ...parts];
+    for (const part of parts) for (const node of part) this.#nodes.set(node.value.id, node);
+    return [];
+  }
+
+  // ---- writing back
+
+  /** Contours of a single anchor, and pairs that lie on one spot of the screen, draw nothing. */
+  toPathString(zoom?: number): string {
+    const lists = this.pointLinkList.filter(({ length, end, head }) => {
+      if (length < 2) return false;
+      if (length > 2 || zoom === undefined) return true;
+      const [a, b] = [end!.value.position, head!.value.position];
+      return Math.hypot(a.x - b.x, a.y - b.y) * zoom > MERGE_DISTANCE;
+    });
+    const data = new PathEditData();
+    data.setPoints(lists.map(list => list.toJSON().map(toPathNode)));
+    return data.toString();
+  }
+}

@@ -1,0 +1,217 @@
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import { VECTOR_NODE_NAME } from '../../enums';
+import type { PointLike } from '../../geometry/point';
+import { GraphicsNode, SceneNode } from '../../scene';
+import { CONTROL_LINE_STYLE, NODE_GRAPHIC_Z_INDEX, PATH_GRAPHIC_COLORS, VECTOR_DRAW_PLUGIN_CONFIG } from '../settings';
+import { AnchorPointGraphic } from './anchor-point-graphic';
+import type { EditedPath } from './edited-path';
+import { createPathNode, INCOMING, OUTGOING, type HandleSlot, type PathNodeEntry } from './path-node';
+import { PathNodeList } from './path-node-list';
+import { SegmentGraphic } from './segment-graphic';
+
+interface HandleGraphics {
+  node: PathNodeEntry;
+  slot: HandleSlot;
+  point: AnchorPointGraphic;
+  line: GraphicsNode;
+}
+
+/** Shows a path that is being edited: segments, anchors, and the handles near the selected anchors. */
+export class PathView {
+  readonly container = new SceneNode();
+  /** By the anchor's id. */
+  readonly pointGraphicMap = new Map<string, AnchorPointGraphic>();
+  /** By the ids of the later and the earlier anchor. */
+  readonly lineGraphics = new Map<string, SegmentGraphic>();
+  /** By the handle's id. */
+  readonly cpGraphicsMap = new Map<string, HandleGraphics>();
+  previewPoint: AnchorPointGraphic | null = null;
+  previewLine: SegmentGraphic | null = null;
+  /** Where the pen would put the next anchor. */
+  previewAt: PointLike | null = null;
+
+  constructor(
+    private readonly path: EditedPath,
+    private readonly lineColor: number | undefined,
+    private readonly zoom: () => number,
+    /** Called for each new anchor. */
+    private readonly prepareAnchor: (anchor: AnchorPointGraphic) => void,
+  ) {
+    this.container.name = 'VectorPlugin';
+    this.container.sortableChildren = true;
+  }
+
+  // ---- the path
+
+  /** Brings everything shown in line with the path. */
+  sync(selected: readonly string[] = []): void {
+    const anchors = new Set<string>();
+    const lines = new Set<string>();
+    for (const node of this.path.nodes()) {
+      anchors.add(node.value.id);
+      this.#drawAnchor(node);
+      const line = this.#drawSegmentBefore(node);
+      if (line) lines.add(line.name!);
+    }
+    dropOthers(this.pointGraphicMap, anchors);
+    dropOthers(this.lineGraphics, lines);
+    this.showSelection(selected);
+  }
+
+  /** After an anchor or its handles have moved. */
+  redraw(node: PathNodeEntry): void {
+    this.#drawAnchor(node);
+    this.#drawSegmentBefore(node);
+    if (node.next) this.#drawSegmentBefore(node.next);
+    for (const slot of [INCOMING, OUTGOING] as const) {
+      const shown = this.cpGraphicsMap.get(node.value.cpIds[slot] ?? '');
+      if (shown) this.#placeHandle(shown);
+    }
+  }
+
+  #drawAnchor(node: PathNodeEntry): void {
+    const { id, position } = node.value;
+    let anchor = this.pointGraphicMap.get(id);
+    if (!anchor) {
+      anchor = this.container.addChild(new AnchorPointGraphic(id));
+      this.pointGraphicMap.set(id, anchor);
+      this.prepareAnchor(anchor);
+    }
+    anchor.effectData = { node };
+    anchor.place(position, this.zoom());
+  }
+
+  #drawSegmentBefore(node: PathNodeEntry): SegmentGraphic | undefined {
+    const { prev } = node;
+    if (!prev || prev === node) return undefined;
+    const key = `${node.value.id}_${prev.value.id}`;
+    let line = this.lineGraphics.get(key);
+    if (!line) {
+      line = this.container.addChild(new SegmentGraphic(key, this.lineColor));
+      this.lineGraphics.set(key, line);
+    }
+    line.drawBezierLine({ start: prev, end: node });
+    return line;
+  }
+
+  // ---- selection and handles
+
+  /** Selected points are solid. An anchor shows its handles and those of its neighbours that point to it. */
+  showSelection(selected: readonly string[]): void {
+    const solid = new Set(selected);
+    const shown = new Map<string, [PathNodeEntry, HandleSlot]>();
+    const show = (node: PathNodeEntry | null, slot: HandleSlot) => {
+      const id = node?.value.cpIds[slot];
+      if (id) shown.set(id, [node!, slot]);
+    };
+    for (const tag of selected) {
+      const node = this.path.node(tag) ?? this.handle(tag)?.node;
+      if (!node) continue;
+      show(node, INCOMING);
+      show(node, OUTGOING);
+      show(node.prev, OUTGOING);
+      show(node.next, INCOMING);
+    }
+    for (const [id, { point, line }] of this.cpGraphicsMap) {
+      if (shown.has(id)) continue;
+      point.destroy();
+      line.destroy();
+      this.cpGraphicsMap.delete(id);
+    }
+    for (const [id, [node, slot]] of shown) {
+      let handle = this.cpGraphicsMap.get(id);
+      if (!handle) {
+        const point = this.container.addChild(new AnchorPointGraphic(id, DISPLAY_TYPE.CONTROL_POINT));
+        const line = this.container.addChild(new GraphicsNode());
+        line.zIndex = NODE_GRAPHIC_Z_INDEX.HANDLE_LINE;
+        handle = { node, slot, point, line };
+        this.cpGraphicsMap.set(id, handle);
+      }
+      handle.node = node;
+      this.#placeHandle(handle);
+      handle.point.refresh(solid.has(id));
+    }
+    for (const [id, anchor] of this.pointGraphicMap) anchor.refresh(solid.has(id));
+  }
+
+  #placeHandle({ node, slot, point, line }: HandleGraphics): void {
+    const handle = node.value.controlPoints[slot];
+    if (!handle) return;
+    const { position } = node.value;
+    point.effectData = { node };
+    point.place(handle, this.zoom());
+    line.clear().lineStyle(CONTROL_LINE_STYLE).moveTo(handle.x, handle.y).lineTo(position.x, position.y).finishPath();
+  }
+
+  /** The handle with an id, whether it is shown or not. */
+  handle(id: string): { node: PathNodeEntry; slot: HandleSlot } | undefined {
+    const shown = this.cpGraphicsMap.get(id);
+    if (shown && shown.node.value.cpIds[shown.slot] === id && shown.node.list) return shown;
+    for (const node of this.path.nodes()) {
+      const slot = node.value.cpIds.indexOf(id);
+      if (slot >= 0) return { node, slot: slot as HandleSlot };
+    }
+    return undefined;
+  }
+
+  graphic(id: string): AnchorPointGraphic | undefined {
+    return this.pointGraphicMap.get(id) ?? this.cpGraphicsMap.get(id)?.point;
+  }
+
+  /** Points keep their size on the screen. */
+  updateScale(): void {
+    const scale = 1 / this.zoom();
+    const handles = [...this.cpGraphicsMap.values()].map(({ point }) => point);
+    for (const point of [...this.pointGraphicMap.values(), ...handles, this.previewPoint]) point?.scale.set(scale);
+  }
+
+  // ---- the pen's preview
+
+  /** The next anchor at a point, joined to the one that is being extended. */
+  showPreview(at: PointLike, from?: PathNodeEntry): void {
+    if (!this.previewPoint) {
+      this.previewPoint = this.container.addChild(new AnchorPointGraphic(VECTOR_NODE_NAME.POINT));
+      this.previewPoint.interactive = false;
+    }
+    this.previewAt = { x: at.x, y: at.y };
+    this.previewPoint.place(at, this.zoom());
+    this.previewPoint.visible = VECTOR_DRAW_PLUGIN_CONFIG.showAuxiliaryGraphic;
+    if (!from || !this.previewPoint.visible) {
+      this.#hidePreviewLine();
+      return;
+    }
+    if (!this.previewLine) {
+      this.previewLine = this.container.addChild(
+        new SegmentGraphic(VECTOR_NODE_NAME.LINE, PATH_GRAPHIC_COLORS.hoverColor),
+      );
+      this.previewLine.interactive = false;
+    }
+    const next = PathNodeList.createNode(createPathNode(at));
+    this.previewLine.visible = true;
+    this.previewLine.drawBezierLine(from.next ? { start: next, end: from } : { start: from, end: next });
+  }
+
+  hidePreview(): void {
+    this.previewAt = null;
+    if (this.previewPoint) this.previewPoint.visible = false;
+    this.#hidePreviewLine();
+  }
+  #hidePreviewLine(): void {
+    if (this.previewLine) this.previewLine.visible = false;
+  }
+
+  destroy(): void {
+    this.container.destroy({ children: true });
+    this.pointGraphicMap.clear();
+    this.lineGraphics.clear();
+    this.cpGraphicsMap.clear();
+  }
+}
+
+function dropOthers(graphics: Map<string, SceneNode>, kept: ReadonlySet<string>): void {
+  for (const [key, graphic] of graphics) {
+    if (kept.has(key)) continue;
+    graphic.destroy();
+    graphics.delete(key);
+  }
+}

@@ -1,0 +1,118 @@
+import { EDIT_MODE, SUB_EDIT_MODE, VECTOR_TOOL, VectorModel } from '../../enums';
+import type { PathControlPointType } from '../../geometry/path-edit-data';
+import type { SceneElement } from '../contracts';
+import { EditMode } from '../modes/edit-mode';
+import { SUB_EDIT_MODE_TABLE } from '../modes/mode-table';
+import { AnchorPointGraphic } from './anchor-point-graphic';
+import { VectorPlugin, type VectorEditOptions } from './vector-plugin';
+
+/** Drawing with the pen and editing the nodes of a path. */
+export class VectorEditMode extends EditMode {
+  override selectScope: EditMode['selectScope'] = 'tempLayer';
+  declare curPlugin: VectorPlugin;
+
+  get curPluginMode(): VectorModel {
+    return this.curPlugin.vectorOperatorModel;
+  }
+
+  override startMode(options: VectorEditOptions = {}): void {
+    this.curPlugin = new VectorPlugin({ ...options });
+    this.setupPluginToManagerEvents();
+    this.switchToEditMode(options.mode ?? VectorModel.EDITOR);
+    this.request('TRANSFORMER_CHANGE_VISIBLE', false);
+    this.request('REGISTER', { plugins: this.curPlugin });
+    this.request('UPDATE_INTERNAL_DATA');
+    const edited = this.curPlugin.getEditorOriginDisplay();
+    this.request('DISPLAY_LAYER_TRANSLUCENT', { translucent: true, ...(edited && { excludes: [edited] }) });
+    this.request('INTERACTIVE_CHILDREN', { displays: 'all', interactive: false });
+    // Neither a path to edit nor a pen to draw one.
+    if (this.curPluginMode === VectorModel.EDITOR && this.curPlugin.path.isEmpty && !options.isByHistory)
+      this.request('BACK_TO_NORMAL_SELECT', { saveChanged: false, willRecord: false });
+  }
+
+  override updateMode(options: VectorEditOptions = {}): void {
+    if (!options.mode || options.mode === this.curPluginMode) return;
+    this.curPlugin.exchangeModel(options);
+    this.switchToEditMode(options.mode);
+    this.request('UPDATE_INTERNAL_DATA');
+  }
+
+  override endMode(options?: VectorEditOptions): void {
+    this.curPlugin.beforeExit(options);
+    this.request('TRANSFORMER_CHANGE_VISIBLE', true);
+    this.request('UNREGISTER', { plugins: this.curPlugin });
+    this.request('BACK_TO_NORMAL_SELECT', { willRecord: false, autoSelected: true });
+    this.request('UPDATE_INTERNAL_DATA');
+    this.request('DISPLAY_LAYER_TRANSLUCENT', { translucent: false });
+    this.request('CHANGE_CURSOR', { type: 'default' });
+    this.request('INTERACTIVE_CHILDREN', { displays: 'all', interactive: true });
+  }
+
+  switchToEditMode(model: VectorModel): void {
+    this.onUpdateNormalMode(model === VectorModel.ADD ? EDIT_MODE.PEN : EDIT_MODE.SELECT);
+  }
+
+  /** While one contour holds the selection, a selection rectangle picks only from it. */
+  override setSelected(elements: SceneElement[]): void {
+    const operator = this.curPlugin.vectorOperator;
+    if (operator.isCutting) return;
+    const active = operator.findCurActiveLinkList();
+    const anchors = (elements as unknown[]).filter(
+      element =>
+        element instanceof AnchorPointGraphic &&
+        element.isAnchor &&
+        (!active.length || active.includes(element.effectData!.node.list!)),
+    ) as AnchorPointGraphic[];
+    this.selected = anchors as unknown as SceneElement[];
+    operator.selectedDisplays = anchors;
+  }
+
+  override removeSelected(): void {
+    this.curPlugin.removeSelectedGraphics();
+  }
+
+  updateAnchorType(type: string): void {
+    this.curPlugin.vectorOperator.changeSelectedPointType(type as PathControlPointType);
+  }
+
+  toggleTools({ name, args }: { name?: string; args?: { available?: boolean } }): void {
+    if (name === VECTOR_TOOL.Cutting) this.toggleCutting(!!args?.available);
+  }
+
+  toggleCutting(on: boolean): void {
+    const { vectorOperator } = this.curPlugin;
+    if (on && vectorOperator.mode === VectorModel.ADD) {
+      const tools = VECTOR_TOOL.Cutting;
+      const options = { mode: VectorModel.EDITOR, willRecord: true, tools };
+      const activeNodeTags = [...vectorOperator.selectedTags];
+      vectorOperator.updateSubEditMode(SUB_EDIT_MODE.VECTOR_EDITOR, options, { activeNodeTags, tools });
+    }
+    this.curPlugin.toggleCutting(on);
+  }
+
+  getCurEditorPathInfo() {
+    const { path } = this.curPlugin;
+    return {
+      ...this.curPlugin.getCurEditPaths(),
+      curPointCount: path.nodeCount,
+      curNodes: path.logs(),
+      points: path.snapshot(),
+    };
+  }
+  recordSimplifyPathLog(nodes: unknown): void {
+    this.curPlugin.recordSimplifyPathLog(nodes);
+  }
+  updateCurEditorPath(data: { path?: string; points?: unknown[] }): number {
+    return this.curPlugin.updateCurEditorPath(data);
+  }
+
+  override getCurModeEditDisplayId(): string | null {
+    return this.curPlugin?.getEditorOriginDisplay()?.id ?? null;
+  }
+}
+
+SUB_EDIT_MODE_TABLE.VECTOR_EDITOR = {
+  mode: VectorEditMode,
+  modeConfig: { enableDisplayLayerInteractive: false },
+  noAutoFinishModes: new Set([EDIT_MODE.SELECT, EDIT_MODE.PEN]),
+};

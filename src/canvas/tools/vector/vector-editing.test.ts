@@ -1,0 +1,333 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { getPathDomBBox } from '../../geometry/path-bounds';
+import { openCanvas } from '../testing/open-canvas';
+import type { VectorPlugin } from './vector-plugin';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  document.body.replaceChildren();
+});
+
+type Place = [number, number];
+
+function open() {
+  const page = openCanvas({ vectorEditorConfig: { enable: true } });
+  const { canvas, drag, move } = page;
+  const plugin = () => canvas.modeManager.curSubEditMode?.curPlugin as VectorPlugin;
+  const elements = () => canvas.viewport.getInteractiveElements();
+  const round = (text: string) => text.replace(/-?\d+\.\d+/g, value => String(Math.round(Number(value) * 1e6) / 1e6));
+  return {
+    ...page,
+    plugin,
+    elements,
+    click: (...at: Place) => drag(at, at),
+    hover: (...at: Place) => move(...at),
+    path: () => round(plugin().path.toPathString()),
+    /** The same elements of a path that is not being edited. */
+    drawn: () =>
+      elements().map(element =>
+        round(element.toPathData().transform(element.localTransform).toString().replace(/\s/g, ' ')),
+      ),
+    actions: () => canvas.operationStack.undoStack.map(({ action, type }) => action ?? type ?? 'start'),
+    selected: () =>
+      plugin().selectedTags.map(tag => {
+        const { x, y } = plugin().path.node(tag)!.value.position;
+        return { x: Math.round(x * 1e6) / 1e6, y: Math.round(y * 1e6) / 1e6 };
+      }),
+    add: (record: object) => {
+      const [element] = canvas.addDisplayToContainerByJSON([record], { createNewGroupTag: false });
+      canvas.updateInitLog();
+      return element;
+    },
+    edit: (id: string) => canvas.updateSubEditMode('VECTOR_EDITOR', { display: id }),
+    place: (index: number): Place => {
+      const { x, y } = [...plugin().path.nodes()][index].value.position;
+      return [Math.round(x * 1e6) / 1e6, Math.round(y * 1e6) / 1e6];
+    },
+  };
+}
+
+/** Records name the corner of what they draw. */
+const pathRecord = (dPath: string, id = 'a') => {
+  const { x, y } = getPathDomBBox(dPath);
+  return { id, type: 'PATH', dPath, x, y };
+};
+const square = pathRecord('M100,100L200,100L200,200L100,200Z');
+
+describe('the pen', () => {
+  it('draws anchor by anchor, closes at the other end and takes everything back', () => {
+    const { canvas, click, drag, path, actions, elements, plugin, selected } = open();
+    canvas.updateEditMode('PEN');
+    click(50, 50);
+    click(150, 50);
+    drag([150, 150], [170, 150]);
+    expect(path()).toBe('M50,50L150,50Q130,150 150,150');
+    click(50, 50);
+    expect([canvas.editMode, plugin().model, path()]).toEqual([
+      'SELECT',
+      'EDITOR',
+      'M50,50L150,50Q130,150 150,150Q170,150 50,50Z',
+    ]);
+    expect(actions()).toEqual(['start', 'ADD', 'ADD', 'ADD', 'CLOSE']);
+
+    canvas.undo();
+    expect([canvas.editMode, plugin().model, selected()]).toEqual(['PEN', 'ADD', [{ x: 150, y: 150 }]]);
+    canvas.undo();
+    expect([path(), selected()]).toEqual(['M50,50L150,50', [{ x: 150, y: 50 }]]);
+    canvas.redo();
+    canvas.redo();
+    expect(path()).toBe('M50,50L150,50Q130,150 150,150Q170,150 50,50Z');
+
+    canvas.onEsc();
+    const [drawing] = elements();
+    expect([canvas.subEditMode, drawing.type, canvas.selected]).toEqual([undefined, 'PATH', [drawing]]);
+    for (let i = 0; i < 6; i++) canvas.undo();
+    expect([canvas.subEditMode, canvas.editMode, elements()]).toEqual([undefined, 'SELECT', []]);
+    for (let i = 0; i < 6; i++) canvas.redo();
+    expect([canvas.subEditMode, elements().map(({ id }) => id)]).toEqual([undefined, [drawing.id]]);
+  });
+
+  it.each([
+    [9, 'M50,50L90,50'],
+    [11, 'M50,50Q79,50 90,50'],
+  ])('pulls handles by a drag of %d pixels: %s', (pixels, expected) => {
+    const { canvas, click, drag, path } = open();
+    canvas.updateEditMode('PEN');
+    click(50, 50);
+    drag([90, 50], [90, 50 + pixels / canvas.viewport.scaled]);
+    const by = pixels / canvas.viewport.scaled;
+    expect(path()).toBe(expected.replace('79,50', `90,${Math.round((50 - by) * 1e6) / 1e6}`));
+  });
+
+  it('leaves nothing behind when nothing was drawn', () => {
+    const { canvas, elements, click } = open();
+    canvas.updateEditMode('PEN');
+    canvas.onEsc();
+    expect([canvas.subEditMode, canvas.editMode, elements()]).toEqual([undefined, 'SELECT', []]);
+    canvas.updateEditMode('PEN');
+    click(50, 50);
+    click(50, 50);
+    canvas.finishCurMode();
+    expect(elements()).toEqual([]);
+  });
+});
+
+describe('the node editor', () => {
+  it('puts the path in the place of the element and undoes into and out of the edit', () => {
+    const { canvas, add, edit, elements, drag, drawn, path, actions } = open();
+    add(square);
+    const { zOrder } = add({ id: 'r', type: 'RECT', width: 100, height: 50, x: 20, y: 30, layerColor: '#ff0000' });
+    edit('r');
+    const before = path();
+    drag([20, 30], [10, 10]);
+    const after = path();
+    expect([after === before, actions()]).toEqual([false, ['ENTER_VECTOR_EDIT', 'UPDATE']]);
+    canvas.onEsc();
+    const edited = canvas.getElementById('r')!;
+    expect([edited.id, edited.type, edited.zOrder, edited.layerColor, edited.alpha]).toEqual([
+      'r',
+      'PATH',
+      zOrder,
+      '#ff0000',
+      1,
+    ]);
+    expect(drawn()).toContain(after);
+
+    canvas.undo();
+    expect([canvas.subEditMode, path(), canvas.getElementById('r')!.alpha]).toEqual(['VECTOR_EDITOR', after, 0]);
+    canvas.undo();
+    expect(path()).toBe(before);
+    canvas.undo();
+    expect([canvas.subEditMode, elements().map(({ id, type }) => id + type)]).toEqual([undefined, ['aPATH', 'rRECT']]);
+    for (let i = 0; i < 3; i++) canvas.redo();
+    expect([canvas.subEditMode, drawn()[1], elements()[1].type]).toEqual([undefined, after, 'PATH']);
+  });
+
+  it('inserts an anchor on a segment and drags it in one go', () => {
+    const { canvas, add, edit, drag, path, selected } = open();
+    add(square);
+    edit('a');
+    drag([150, 100], [150, 100], [150, 60]);
+    expect(path()).toBe('M100,100L150,60L200,100L200,200L100,200L100,100Z');
+    canvas.undo();
+    canvas.undo();
+    expect([path(), selected()]).toEqual(['M100,100L200,100L200,200L100,200L100,100Z', [{ x: 100, y: 100 }]]);
+  });
+
+  it('selects with Shift, moves together, and a click leaves one', () => {
+    const { add, edit, click, drag, send, selected, place, path } = open();
+    add(square);
+    edit('a');
+    click(100, 100);
+    send('pointerdown', 200, 100, { shiftKey: true });
+    send('pointerup', 200, 100, { shiftKey: true });
+    expect(selected()).toHaveLength(2);
+    drag([200, 100], [210, 90]);
+    expect([place(0), place(1), selected().length]).toEqual([[110, 90], [210, 90], 2]);
+    click(210, 90);
+    expect(selected()).toEqual([{ x: 210, y: 90 }]);
+    expect(path()).toBe('M110,90L210,90L200,200L100,200L110,90Z');
+  });
+
+  it('merges an anchor with the neighbour it is dropped on', () => {
+    const { canvas, add, edit, drag, path } = open();
+    add(square);
+    edit('a');
+    const before = [...path()].join('');
+    drag([200, 100], [150, 100], [101, 100]);
+    expect(path()).toBe('M101,100L200,200L100,200L101,100Z');
+    canvas.undo();
+    expect(path()).toBe(before);
+  });
+
+  it('draws on from a free end, and comes back', () => {
+    const { canvas, add, edit, click, plugin, path } = open();
+    add(pathRecord('M100,100L200,100L200,200'));
+    edit('a');
+    click(100, 100);
+    vi.advanceTimersByTime(120);
+    expect([plugin().model, canvas.editMode]).toEqual(['ADD', 'PEN']);
+    click(50, 150);
+    expect(path()).toBe('M50,150L100,100L200,100L200,200');
+    canvas.undo();
+    canvas.undo();
+    expect([plugin().model, path()]).toEqual(['EDITOR', 'M100,100L200,100L200,200']);
+  });
+
+  it('makes anchors smooth and sharp by double click', () => {
+    const { canvas, add, edit, click, plugin, path } = open();
+    add(square);
+    edit('a');
+    const sharp = path();
+    click(100, 100);
+    const anchor = plugin().view.graphic(plugin().selectedTags[0])!;
+    anchor.emit('DOUBLE_CLICK');
+    expect(path()).not.toBe(sharp);
+    expect(plugin().path.node(anchor.name)!.value.cpType).toBe('MIRROR_ANGLE_AND_LENGTH');
+    anchor.emit('DOUBLE_CLICK');
+    expect(path()).toBe(sharp);
+    canvas.undo();
+    canvas.undo();
+    expect(path()).toBe(sharp);
+  });
+
+  it.each([
+    ['M100,100L200,100L200,200L100,200Z', 'M200,100L200,200L100,200L100,100', 'CUTTING_LINE'],
+    ['M50,100L100,100L200,100L200,200', 'M50,100L100,100M200,100L200,200', 'CUTTING_LINE'],
+    ['M100,100L200,100L200,200', 'M200,100L200,200', 'DELETE'],
+    ['M100,100L200,100', '', 'DELETE'],
+  ])('cuts the upper side of %s', (dPath, expected, action) => {
+    const { canvas, add, edit, click, path, actions } = open();
+    add(pathRecord(dPath));
+    edit('a');
+    const before = path();
+    canvas.toggleVectorEditorTool({ name: 'Cutting', args: { available: true } });
+    click(150, 100);
+    expect([path(), actions().at(-1)]).toEqual([expected, action]);
+    canvas.undo();
+    expect(path()).toBe(before);
+    canvas.redo();
+    expect(path()).toBe(expected);
+  });
+
+  it('removes the element when all its anchors are gone, and brings it back', () => {
+    const { canvas, add, edit, elements, drawn } = open();
+    add(square);
+    const before = drawn();
+    edit('a');
+    canvas.selectAll();
+    canvas.removeSelected();
+    canvas.onEsc();
+    expect([canvas.subEditMode, elements()]).toEqual([undefined, []]);
+    for (let i = 0; i < 3; i++) canvas.undo();
+    expect([canvas.subEditMode, drawn()]).toEqual([undefined, before]);
+    for (let i = 0; i < 3; i++) canvas.redo();
+    expect(elements()).toEqual([]);
+  });
+
+  it('keeps the anchors from before a simplification', () => {
+    const { canvas, add, edit, plugin } = open();
+    add(pathRecord('M100,100L150,101L200,100L200,200'));
+    edit('a');
+    const { contours } = plugin().committed;
+    expect(canvas.updateCurEditorPath({ path: 'M100,100L200,100L200,200' }, { needRecord: true })).toBe(3);
+    canvas.undo();
+    expect(plugin().path.snapshot()).toEqual(contours);
+  });
+
+  it('dims the other elements, and lets only the edited path be touched', () => {
+    const { canvas, add, edit, elements } = open();
+    add(square);
+    add({ ...square, id: 'b' });
+    edit('a');
+    const alpha = () => Object.fromEntries(elements().map(element => [element.id, element.alpha]));
+    expect([alpha(), canvas.transformer.visible]).toEqual([{ a: 0, b: 0.3 }, false]);
+    canvas.onEsc();
+    expect([alpha(), canvas.transformer.visible]).toEqual([{ a: 1, b: 1 }, true]);
+  });
+
+  it('stays while a change of another element is undone', () => {
+    const { canvas, add, edit, drag, elements, path } = open();
+    add(square);
+    const other = add(pathRecord('M10,10L50,10L50,50', 'b'));
+    edit('a');
+    drag([100, 100], [90, 90]);
+    const edited = path();
+    const { x } = other;
+    other.x += 10;
+    canvas.recordOperationLog([other]);
+    canvas.undo();
+    expect([canvas.subEditMode, path(), elements().length]).toEqual(['VECTOR_EDITOR', edited, 2]);
+    expect(other.x).toBeCloseTo(x);
+  });
+
+  it('undoes any sequence of changes to the same anchors, order and handles', () => {
+    for (let seed = 1; seed <= 12; seed++) {
+      const { canvas, add, edit, drag, click, plugin, place } = open();
+      let state = seed * 7919;
+      const random = (below: number) => {
+        state = (state * 48271) % 2147483647;
+        return state % below;
+      };
+      add(pathRecord('M40,40C40,10 120,10 120,40L200,60Q220,120 160,160L80,150ZM250,50L330,60L320,150L260,140'));
+      edit('a');
+      const states = [plugin().path.snapshot()];
+      for (let step = 0; step < 25 && plugin().path.nodeCount; step++) {
+        const { path, view } = plugin();
+        const index = random(path.nodeCount);
+        const lines = [...view.lineGraphics.values()];
+        const line = lines[random(lines.length)];
+        const kind = random(6);
+        if (kind === 0) drag(place(index), [random(380) + 10, random(280) + 10]);
+        else if (kind === 1 && line) {
+          const points = line.getPoints();
+          const middle = (points.length >> 2) << 1;
+          click(points[middle] * 0.5 + points[middle - 2] * 0.5, points[middle + 1] * 0.5 + points[middle - 1] * 0.5);
+        } else if (kind === 2) {
+          click(...place(index));
+          canvas.removeSelected();
+        } else if (kind === 3) {
+          click(...place(index));
+          canvas.updateAnchorType(['STRAIGHT', 'NO_MIRRORING', 'MIRROR_ANGLE_AND_LENGTH'][random(3)]);
+        } else if (kind === 4 && line) {
+          canvas.toggleVectorEditorTool({ name: 'Cutting', args: { available: true } });
+          const points = line.getPoints();
+          click((points[0] + points[2]) / 2, (points[1] + points[3]) / 2);
+          canvas.toggleVectorEditorTool({ name: 'Cutting', args: { available: false } });
+        } else if (kind === 5) vi.advanceTimersByTime(120);
+        while (states.length < canvas.operationStack.undoStack.length) states.push(plugin().path.snapshot());
+      }
+      const last = states.length - 1;
+      // A press on a segment makes one step and its drag another: compare only where both lists agree.
+      const after = plugin().path.snapshot();
+      for (let i = last; i > 0; i--) canvas.undo();
+      expect(plugin().path.snapshot()).toEqual(states[0]);
+      for (let i = last; i > 0; i--) canvas.redo();
+      expect(plugin().path.snapshot()).toEqual(after);
+      for (const node of plugin().path.nodes()) expect(node.next ? node.next.prev : node).toBe(node);
+      document.body.replaceChildren();
+    }
+  });
+});

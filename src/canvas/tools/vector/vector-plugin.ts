@@ -1,0 +1,395 @@
+import EventEmitter from 'eventemitter3';
+import { pick } from 'lodash-es';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import {
+  BUILD_IN_PLUGIN_EVENT,
+  GESTURE_EVENT,
+  MODE_EVENT,
+  OPERATION_TYPE,
+  SUB_EDIT_MODE,
+  VECTOR_DRAW_TRACKING_EVENT,
+  VECTOR_PLUGIN_NAME,
+  VECTOR_TRACKING_EVENT,
+  VectorModel,
+  type VECTOR_RECORD_TYPE,
+} from '../../enums';
+import { getPathDomBBox } from '../../geometry/path-bounds';
+import { PathData } from '../../geometry/path-data';
+import type { PathEditData } from '../../geometry/path-edit-data';
+import type { PointLike } from '../../geometry/point';
+import { clonePickDisplayStyle } from '../../model/display-style';
+import { getMatrixWithin } from '../../model/element-transform';
+import type { SceneNode, ScenePointerEvent } from '../../scene';
+import type {
+  CanvasPlugin,
+  CanvasViewportLike,
+  ElementRecord,
+  ModeManagerLike,
+  ModeOptions,
+  OperationRecord,
+  PluginMessage,
+  SceneElement,
+} from '../contracts';
+import { askMain, pendingRecordId, queryElement, tellMain } from '../modes/canvas-requests';
+import { GUIDE_LINE_MESSAGE, GUIDE_LINE_MODEL, GuidelineTrigger } from '../settings';
+import { EditedPath, type ContourSnapshot } from './edited-path';
+import type { NodeLog } from './path-node';
+import { PathView } from './path-view';
+import { VectorDrawOperator } from './vector-draw-operator';
+import { VectorEditOperator } from './vector-edit-operator';
+import type { VectorEditorBase, VectorState } from './vector-editor-base';
+
+const { MESSAGE_TO_MANAGER, MESSAGE_TO_PLUGIN } = BUILD_IN_PLUGIN_EVENT;
+
+export interface VectorEditOptions extends ModeOptions {
+  mode?: VectorModel;
+  /** The element to edit, or its id. */
+  display?: SceneElement | string;
+  /** Its path, when it is at hand; in the element's coordinates unless `needTransform` is false. */
+  pathPoints?: PathEditData;
+  needTransform?: boolean;
+  /** The path as an earlier edit left it. */
+  contours?: ContourSnapshot;
+  /** What the edited element was, should it be gone by the end. */
+  origin?: ElementRecord;
+  selectedIds?: readonly string[];
+  activeNodeTags?: readonly string[];
+  willRecord?: boolean;
+  isByHistory?: boolean;
+  saveChanged?: boolean;
+  tools?: string;
+  layerColor?: string;
+}
+
+/** What the path that takes an element's place keeps of it. */
+const KEPT_ATTRIBUTES = [
+  'id',
+  'isFill',
+  'lockRatio',
+  'zOrder',
+  'groupTag',
+  'layerTag',
+  'layerColor',
+  'visible',
+  'enableFill',
+  'enableTransform',
+  'lockState',
+  'visibleState',
+  'name',
+  'originColor',
+  'sourceId',
+  'fillRule',
+] as const;
+
+/** Holds the path that is being drawn or edited, and lets the pen or the node editor work on it. */
+export class VectorPlugin extends EventEmitter implements CanvasPlugin {
+  readonly name = VECTOR_PLUGIN_NAME;
+  readonly type = 'build-in';
+  readonly path = new EditedPath();
+  viewport!: CanvasViewportLike;
+  view!: PathView;
+  vectorOperator!: VectorEditorBase;
+  selectedTags: readonly string[] = [];
+  /** The state after the last step. */
+  committed!: VectorState;
+  #origin: ElementRecord | undefined;
+
+  constructor(public options: VectorEditOptions = {}) {
+    super();
+  }
+
+  get model(): VectorModel {
+    return this.vectorOperatorModel;
+  }
+  get vectorOperatorModel(): VectorModel {
+    return this.vectorOperator?.mode ?? this.options.mode ?? VectorModel.EDITOR;
+  }
+
+  // ---- beginning
+
+  init(viewport: CanvasViewportLike): void {
+    this.viewport = viewport;
+    const { options } = this;
+    options.layerColor = this.getCurLayerColor();
+    const display = this.#findDisplay();
+    this.#origin = display ? originOf(display) : options.origin;
+    if (options.contours) this.path.restore(options.contours);
+    else if (options.pathPoints || display) this.#readPath(display);
+    this.view = new PathView(
+      this.path,
+      options.layerColor ? Number(options.layerColor) : undefined,
+      () => viewport.scaled,
+      anchor => anchor.on(GESTURE_EVENT.DOUBLE_CLICK, () => this.vectorOperator.onPointDoubleClick(anchor)),
+    );
+    this.#takeOperator(options.mode ?? VectorModel.EDITOR);
+    this.committed = this.#state();
+    if (this.model === VectorModel.EDITOR && !options.isByHistory)
+      this.vectorOperator.reportEventTracking(VECTOR_TRACKING_EVENT.parseNode, { pointCount: this.path.nodeCount });
+  }
+
+  getCurLayerColor(): string | undefined {
+    const config = askMain(this, 'CUR_LAYER_CONFIG', { attrs: ['layerColor'] })?.result;
+    return config?.layerColor?.replace('#', '0x');
+  }
+
+  #findDisplay(): SceneElement | undefined {
+    const { display } = this.options;
+    if (typeof display === 'string') return queryElement<SceneElement>(this, display);
+    // Undo may have put another object in its place.
+    return display?.destroyed ? queryElement<SceneElement>(this, display.id) : display;
+  }
+
+  getEditorOriginDisplay(): SceneElement | undefined {
+    return this.#findDisplay();
+  }
+
+  #readPath(display: SceneElement | undefined): void {
+    const { pathPoints = display?.toPathData().toPathEditData(), needTransform = true } = this.options;
+    const matrix = needTransform && display ? getMatrixWithin(display, this.viewport) : null;
+    const place = (point: PointLike) => (matrix ? matrix.apply(point) : point);
+    this.path.read(pathPoints?.contours ?? [], place);
+  }
+
+  initViewportDisplay(): { display: SceneNode; targetContainer: string } {
+    const display = this.getEditorOriginDisplay();
+    if (display) display.alpha = 0;
+    const { selectedIds, activeNodeTags, willRecord = !!this.options.display } = this.options;
+    this.vectorOperator.enter({ selectedIds: selectedIds ?? activeNodeTags, willRecord });
+    return { display: this.view.container, targetContainer: 'tempLayer' };
+  }
+
+  // ---- the pen and the node editor
+
+  #takeOperator(mode: VectorModel): void {
+    const Operator = mode === VectorModel.ADD ? VectorDrawOperator : VectorEditOperator;
+    this.vectorOperator = new Operator(this, this.options);
+    this.vectorOperator.on(MESSAGE_TO_MANAGER, message => this.emit(MESSAGE_TO_MANAGER, message));
+  }
+
+  /** Hands the path from the one to the other. */
+  exchangeModel({ mode, selectedIds }: VectorEditOptions = {}): void {
+    const next = mode ?? (this.model === VectorModel.ADD ? VectorModel.EDITOR : VectorModel.ADD);
+    if (next === this.model) return;
+    this.vectorOperator.leave();
+    this.#takeOperator(next);
+    this.vectorOperator.enter({ selectedIds });
+    this.committed = { ...this.committed, mode: next };
+  }
+
+  // ---- steps
+
+  #state(tools?: string): VectorState {
+    const { mode } = this.vectorOperator;
+    return { mode, contours: this.path.snapshot(), selected: [...this.selectedTags], tools };
+  }
+
+  record(
+    action: VECTOR_RECORD_TYPE,
+    { tools, ...fields }: Record<string, unknown> & { tools?: string },
+    selectedBefore: readonly string[],
+  ): void {
+    const before: VectorState = { ...this.committed, selected: selectedBefore };
+    const after = (this.committed = this.#state(tools));
+    // Each entry into the mode has a plug-in of its own: the step works on the one that is there when it is undone.
+    const props = (manager: ModeManagerLike) => {
+      const restore = (state: VectorState) => () =>
+        (manager.curSubEditMode?.curPlugin as VectorPlugin | undefined)?.restore?.(state);
+      return { action, ...fields, tools, onUndo: restore(before), onRedo: restore(after) };
+    };
+    this.tellManager('RECORD', { props, ignoreSelected: true });
+  }
+
+  restore(state: VectorState): void {
+    const { mode, contours, selected, tools } = state;
+    if (mode !== this.model) {
+      const options = { mode, willRecord: false, tools };
+      this.tellManager('UPDATE_SUB_EDIT_MODE', { mode: SUB_EDIT_MODE.VECTOR_EDITOR, options });
+    }
+    this.path.restore(contours);
+    this.view.sync();
+    this.vectorOperator.select(selected);
+    this.vectorOperator.afterRestore();
+    this.committed = state;
+  }
+
+  // ---- from the canvas
+
+  onViewportScale(): void {
+    this.view.updateScale();
+  }
+  onViewportPointerDown(event: ScenePointerEvent): void {
+    this.vectorOperator.onViewportPointerDown(event);
+  }
+  onViewportPointerMove(event: ScenePointerEvent): void {
+    this.vectorOperator.onViewportPointerMove(event);
+  }
+  onViewportPointerUp(event: ScenePointerEvent): void {
+    this.vectorOperator.onViewportPointerUp(event);
+  }
+  onViewportPointerupoutside(event: ScenePointerEvent): void {
+    this.onViewportPointerUp(event);
+  }
+  onViewportPointerCancel(event: ScenePointerEvent): void {
+    this.onViewportPointerUp(event);
+  }
+  onViewportDoubleClick(): void {
+    this.vectorOperator.onViewportDoubleClick();
+  }
+
+  onMessage({ eventName, data }: PluginMessage): void {
+    if (eventName === MODE_EVENT.SELECT_ATTR_CHANGED) this.setAdsorptionPosition(data.attrs);
+    else if (eventName === 'UPDATE_INTERNAL_DATA') {
+      const { HOVER, DOWN } = GuidelineTrigger;
+      this.emit(MESSAGE_TO_PLUGIN, {
+        eventName: GUIDE_LINE_MESSAGE.TOGGLE_MODEL,
+        data: {
+          model: GUIDE_LINE_MODEL.VECTOR_EDITOR,
+          guideLineTriggerModel: this.model === VectorModel.ADD ? HOVER : DOWN,
+          ...this.vectorOperator.elementsToGuidelinePlugin(),
+        },
+      });
+    }
+  }
+
+  setAdsorptionPosition({ x, y }: PointLike): void {
+    this.vectorOperator.adsorptionPosition = { x, y };
+  }
+  align(type: string): void {
+    this.vectorOperator.align(type);
+  }
+  translateSelected(delta: { x?: number; y?: number; deltaX?: number; deltaY?: number }): void {
+    this.vectorOperator.translateDisplays({ deltaX: delta.deltaX ?? delta.x, deltaY: delta.deltaY ?? delta.y });
+  }
+  updateDisplayObjectsAttributes(attributes: ElementRecord, { needRecord }: { needRecord?: boolean } = {}): void {
+    this.vectorOperator.updateDisplayObjectsAttributes(attributes, { willRecord: needRecord });
+  }
+  removeSelectedGraphics(): void {
+    this.vectorOperator.removeSelectedGraphics();
+  }
+  selectingElements(flag: boolean): void {
+    this.vectorOperator.isSelecting = flag;
+  }
+  toggleCutting(on: boolean): void {
+    this.vectorOperator.toggleCutting(on);
+  }
+  onEsc(options?: { isHotKey?: boolean }): void {
+    this.vectorOperator.onEsc(options);
+  }
+
+  tellManager(eventName: string, data?: unknown): void {
+    this.emit(MESSAGE_TO_MANAGER, { eventName, data });
+  }
+
+  // ---- simplifying
+
+  getCurEditPaths(): { path: string; diagonal: number } {
+    const path = this.path.toPathString();
+    const { width, height } = path ? getPathDomBBox(path) : { width: 50, height: 50 };
+    return { path, diagonal: Math.hypot(width, height) };
+  }
+
+  /** Puts another path in the place of the edited one, without a step. */
+  updateCurEditorPath({ path, points }: { path?: string; points?: unknown[] }): number {
+    if (path) {
+      const { contours } = new PathData().addString(path).toPathEditData();
+      this.path.read(contours.filter(nodes => nodes.length > 1));
+    } else this.path.restore((points ?? []) as unknown as ContourSnapshot);
+    this.view.sync();
+    this.vectorOperator.select([]);
+    return this.path.nodeCount;
+  }
+
+  recordSimplifyPathLog(simplifiedNodes: unknown): void {
+    const change = { activeNodeTags: [], updateNodes: this.path.logs(), simplifiedNodes };
+    this.vectorOperator.record('SIMPLIFY_POINT', change);
+  }
+
+  // ---- ending
+
+  beforeExit({ isByHistory = false, willRecord = !isByHistory, saveChanged = true }: VectorEditOptions = {}): void {
+    const { vectorOperator, model } = this;
+    const state = this.#state();
+    vectorOperator.leave();
+    const isPen = model === VectorModel.ADD;
+    const update = [{ id: this.#origin?.id }];
+    const operation = { name: isPen ? 'vectorAdd' : 'vectorEditor', stage: 'beforeEnd', data: { update } };
+    tellMain(this, 'OPERATION_EXEC', operation);
+    // Its points are no elements of the canvas.
+    this.view.container.removeFromParent();
+    const saved = this.saveEditObject({ saveChanged });
+    if (willRecord) this.#recordExit(state, saved);
+    if (willRecord && isPen) vectorOperator.reportEventTracking(VECTOR_DRAW_TRACKING_EVENT.exitVectorDraw);
+  }
+
+  /** Puts the path in the place of the edited element, which is there until its successor is ready. */
+  saveEditObject({ saveChanged }: { saveChanged: boolean }): SceneElement | undefined {
+    const edited = this.getEditorOriginDisplay();
+    const origin = edited ? originOf(edited) : this.#origin;
+    const dPath = saveChanged ? this.path.toPathString(this.viewport.scaled) : '';
+    const params = { type: DISPLAY_TYPE.PATH, options: { dPath, ...origin } };
+    const saved = dPath
+      ? (askMain(this, 'CREATE', { withLayerTag: !origin, params })?.result as SceneElement | undefined)
+      : undefined;
+    // Rather the old path than none.
+    if (dPath && !saved) return undefined;
+    if (edited) {
+      const options = { needRecord: false, needEmit: true, forceUploadCloud: true };
+      tellMain(this, 'DESTROY', { objs: [edited], options });
+    }
+    if (!saved) return undefined;
+    const options = { autoSelected: true, ignoreUpdateZOrder: !!origin };
+    tellMain(this, 'ADD_CHILD', { type: 'viewport', objs: [saved], options });
+    handOverGradientLine(edited, saved);
+    return saved;
+  }
+
+  #recordExit({ mode, contours, selected }: VectorState, saved: SceneElement | undefined): void {
+    const reenter: VectorEditOptions = {
+      mode,
+      contours,
+      display: saved?.id ?? this.#origin?.id,
+      origin: this.#origin,
+      activeNodeTags: selected,
+      willRecord: false,
+      isByHistory: true,
+    };
+    const props: OperationRecord & { updateNodes: Record<string, NodeLog> } = {
+      action: 'EXIT_VECTOR_EDIT',
+      activeNodeTags: selected,
+      updateNodes: this.path.logs(),
+      contours,
+      subEditModeName: mode,
+      onUndo: () => {
+        this.tellManager('UPDATE_SUB_EDIT_MODE', { mode: SUB_EDIT_MODE.VECTOR_EDITOR, options: { ...reenter } });
+        return { skipRedraw: true };
+      },
+      onRedo: () =>
+        this.tellManager('UPDATE_SUB_EDIT_MODE', { mode: null, options: { saveChanged: false, isByHistory: true } }),
+    };
+    const options = { type: OPERATION_TYPE.VECTOR_EDITOR_EXIT, actionTag: pendingRecordId(this) };
+    this.tellManager('RECORD', { props, objs: saved ? [saved] : [], options });
+  }
+
+  destroy(): void {
+    const display = this.getEditorOriginDisplay();
+    if (display) display.alpha = 1;
+    this.view.destroy();
+  }
+}
+
+function originOf(element: SceneElement): ElementRecord {
+  return { ...pick(element, KEPT_ATTRIBUTES), ...clonePickDisplayStyle(element.displayStyle) } as ElementRecord;
+}
+
+interface GradientLine {
+  replaceAttachedDisplay?(next: SceneElement, previous: SceneElement): void;
+  updateEndPoints(rotation: number): void;
+}
+
+function handOverGradientLine(from: SceneElement | undefined, to: SceneElement): void {
+  const line = from?.scaleLine as GradientLine | null | undefined;
+  if (!line) return;
+  line.replaceAttachedDisplay?.(to, from!);
+  to.scaleLine = line;
+  line.updateEndPoints(0);
+}
