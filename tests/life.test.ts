@@ -140,6 +140,17 @@ describe('start and end', () => {
     await app.close();
   });
 
+  it('ends quietly when nobody reads its output any more', async () => {
+    const app = await App.start({ dataFolder: folder });
+    await app.launched();
+    app.host.stdout?.destroy();
+    app.host.stderr?.destroy();
+    await (await app.view('home')).evaluate(() => HxApi.logger.emit('info', 'into the void'));
+    app.host.kill('SIGTERM');
+    expect(await app.exited()).toBe(0);
+    await app.close();
+  });
+
   it('ends the host when the browser is killed', async () => {
     const app = await App.start({ dataFolder: folder });
     await app.launched();

@@ -13,10 +13,7 @@ const stores = () => (globalThis as any).kvxStores;
 async function openTab(app: App, request: object = {}): Promise<Frame> {
   const before = new Set(app.projects().map(frame => frame.url()));
   const home = await app.view('home');
-  await home.evaluate(
-    data => (window as any).HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', data),
-    request,
-  );
+  await home.evaluate(data => (window as any).HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', data), request);
   const isNew = () => app.projects().find(frame => !before.has(frame.url()));
   const project = await waitFor(isNew, 'the project’s page');
   await waitFor(() => project.evaluate(stores).catch(() => undefined), 'the project', 60_000);
@@ -32,7 +29,9 @@ const draw = (project: Frame, x: number) =>
 
 const places = (project: Frame) =>
   project.evaluate(() =>
-    (globalThis as any).kvxStores.editor.canvas.exportCanvasJSON().map(({ x, y }: any) => [Math.round(x), Math.round(y)]),
+    (globalThis as any).kvxStores.editor.canvas
+      .exportCanvasJSON()
+      .map(({ x, y }: any) => [Math.round(x), Math.round(y)]),
   );
 
 describe('a project', () => {
@@ -69,4 +68,46 @@ describe('a project', () => {
     const again = await openTab(app, { serializedUrl, type: 'local', source: 'drag', addNewTab: true });
     expect(await places(again)).toEqual([[10, 20]]);
   });
+
+  it('comes back with its last edit when everything is killed', async () => {
+    const project = await openTab(app);
+    await draw(project, 40);
+    await draw(project, 120);
+    await new Promise(done => setTimeout(done, 3000));
+    const processes = await app.processes();
+    for (const pid of [app.host.pid!, ...processes]) {
+      try {
+        process.kill(pid, 'SIGKILL');
+      } catch {
+        // It went with another one.
+      }
+    }
+    await app.exited();
+
+    app = await App.start({ dataFolder });
+    const bar = await app.view('common');
+    const accept = () =>
+      bar.evaluate(() => {
+        const button = [...document.querySelectorAll('button')].find(({ textContent }) =>
+          /recover/i.test(textContent),
+        );
+        button?.click();
+        return Boolean(button);
+      });
+    await waitFor(accept, 'the offer to restore', 60_000);
+    const restored = await waitFor(
+      async () => {
+        for (const frame of app.projects())
+          if (JSON.stringify(await places(frame).catch(() => [])) === '[[120,20],[40,20]]') return frame;
+        return undefined;
+      },
+      'the restored project',
+      90_000,
+    );
+    const state = await restored.evaluate(() => {
+      const { project: store } = (globalThis as any).kvxStores;
+      return { name: store.projectName, type: store.fileType };
+    });
+    expect(state).toEqual({ name: expect.stringContaining('_recovered'), type: 'cache' });
+  }, 240_000);
 });

@@ -1,5 +1,4 @@
 import { spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { rm } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { SHELL_CHANNELS } from '@/protocol/channels';
@@ -362,7 +361,6 @@ export class AppManager {
     last?.();
     await finishReporting();
     await finishLogging();
-    if (process.stdout.writableNeedDrain) await once(process.stdout, 'drain');
     process.exit(code);
   }
 }

@@ -6,6 +6,8 @@ process.on('uncaughtException', error => {
   console.error('=> uncaughtException', error);
   if (!isRunning) process.exit(1);
 });
+// Whoever started us may close the terminal and leave us running.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 process.on('unhandledRejection', reason => console.error('=> unhandledRejection', reason));
 
 const early: SecondStart[] = [];

@@ -1,0 +1,124 @@
+import type { Frame } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { App, waitFor } from './app';
+
+const PATIENCE = 90_000;
+
+let app: App;
+let bar: Frame;
+beforeAll(async () => {
+  app = await App.start();
+  await app.launched();
+  bar = await app.view('common');
+}, PATIENCE);
+afterAll(() => app?.close());
+
+interface Tab {
+  id: string;
+  name: string;
+  status: string;
+  isCurrent: boolean;
+}
+
+/** The project tabs as the tab bar knows them. */
+const tabs = () =>
+  bar.evaluate(async () => {
+    const ask = (name: string, data?: unknown) => HxApi.postMessageToMain(`COMMON_VIEW:${name}`, data, 60_000);
+    const current = await ask('GetCurrentTabId');
+    const ids = (await ask('GetAllTabId')) as string[];
+    const all = await Promise.all(ids.map(id => ask('GetTabInfo', id)));
+    // One may have gone between the questions.
+    return all
+      .filter(Boolean)
+      .map(({ id, name, status }) => ({ id, name, status, isCurrent: id === current })) as Tab[];
+  });
+const send = (target: string, data?: unknown) =>
+  bar.evaluate((...message) => HxApi.postMessageToMain(...message, 60_000), target, data);
+const loaded = (count: number) =>
+  waitFor(
+    async () => {
+      const open = await tabs();
+      return open.length === count && open.every(({ status }) => status === 'loaded') ? open : undefined;
+    },
+    `${count} loaded projects`,
+    PATIENCE,
+  );
+const click = (id: string, part = '') =>
+  bar.evaluate(s => document.querySelector<HTMLElement>(s)!.click(), `[id="${id}"]${part}`);
+const press = async (text: string) =>
+  waitFor(
+    () =>
+      bar.evaluate(label => {
+        const button = [...document.querySelectorAll('button')].find(({ innerText }) => innerText.trim() === label);
+        button?.click();
+        return Boolean(button);
+      }, text),
+    `the button "${text}"`,
+  );
+
+it(
+  'opens projects in tabs of their own and switches between them',
+  async () => {
+    await click('addProject');
+    const [first] = await loaded(1);
+    expect(first).toMatchObject({ name: 'Untitled', isCurrent: true });
+
+    await click('home');
+    await waitFor(async () => !(await tabs())[0]!.isCurrent, 'the home page');
+    await click(first!.id);
+    await waitFor(async () => (await tabs())[0]!.isCurrent, 'the project');
+  },
+  PATIENCE,
+);
+
+it(
+  'finds its tabs again when the tab bar is loaded again',
+  async () => {
+    const before = await tabs();
+    await bar.evaluate(() => location.reload()).catch(() => undefined);
+    bar = await app.view('common');
+    await waitFor(() => bar.evaluate(() => document.querySelectorAll('.nav-tab').length === 3), 'the tabs');
+    expect(await tabs()).toEqual(before);
+  },
+  PATIENCE,
+);
+
+it(
+  'opens a file once',
+  async () => {
+    const request = { serializedUrl: JSON.stringify({ path: '/nowhere/box.kvx', name: 'box.kvx' }), type: 'local' };
+    await Promise.all([1, 2, 3].map(() => send('COMMON_VIEW:PrepareAddNewTab', request)));
+    expect((await tabs()).map(({ name }) => name)).toEqual(['Untitled', 'box']);
+  },
+  PATIENCE,
+);
+
+it(
+  'asks about changes before it closes a tab',
+  async () => {
+    const box = (await tabs())[1]!;
+    await waitFor(async () => (await tabs())[1]!.status !== 'loading', 'the end of loading', PATIENCE);
+    await send('COMMON_VIEW:UpdateTabInfo', { id: box.id, isChanged: true });
+    await click(box.id, ' .nav-tab__mark');
+    await press("Don't save");
+    await waitFor(async () => (await tabs()).length === 1, 'the tab’s end', PATIENCE);
+  },
+  PATIENCE,
+);
+
+it(
+  'keeps to six projects',
+  async () => {
+    await Promise.all(Array.from({ length: 7 }, () => send('COMMON_VIEW:PrepareAddNewTab', { source: 'newTab' })));
+    await press('Confirm');
+    await press('Confirm');
+    expect(await tabs()).toHaveLength(6);
+  },
+  PATIENCE,
+);
+
+it('closes all tabs and quits when the window is closed', async () => {
+  await waitFor(async () => (await tabs()).every(({ status }) => status !== 'loading'), 'the projects', 240_000);
+  await bar.evaluate(() => void HxApi.postMessageToMain('MAIN_PROCESS:CloseWindow')).catch(() => undefined);
+  expect(await app.exited()).toBe(0);
+}, 300_000);
