@@ -97,7 +97,9 @@ export class SceneInteraction {
   pointerDown(event: SourcePointerEvent, global: PointLike): ScenePointerEvent {
     const path = this.hitPath(global);
     this.#presses.set(event.pointerId, { path });
-    return this.dispatch('pointerdown', event, global, path);
+    const down = this.dispatch('pointerdown', event, global, path);
+    this.#showCursor(path);
+    return down;
   }
 
   pointerMove(event: SourcePointerEvent, global: PointLike): ScenePointerEvent {
@@ -105,7 +107,9 @@ export class SceneInteraction {
     this.#updateOver(event, global, path);
     const press = this.#presses.get(event.pointerId);
     const pressedOnly = press?.path.filter(node => !node.destroyed && !path.includes(node)) ?? [];
-    return this.dispatch('pointermove', event, global, [...pressedOnly, ...path]);
+    const move = this.dispatch('pointermove', event, global, [...pressedOnly, ...path]);
+    this.#showCursor(path);
+    return move;
   }
 
   pointerUp(event: SourcePointerEvent, global: PointLike): ScenePointerEvent {
@@ -119,6 +123,7 @@ export class SceneInteraction {
       const tapped = path.filter(node => !node.destroyed && press.path.includes(node));
       if (tapped.length) this.dispatch('pointertap', event, global, tapped);
     }
+    this.#showCursor(path);
     return up;
   }
 
@@ -132,6 +137,7 @@ export class SceneInteraction {
   /** The pointer has left the canvas. */
   pointerLeave(event: SourcePointerEvent, global: PointLike): void {
     this.#updateOver(event, global, []);
+    this.#showCursor([]);
   }
 
   /** Lets one event rise along a path of nodes, innermost first. */
@@ -165,6 +171,10 @@ export class SceneInteraction {
     else this.#over.delete(source.pointerId);
     if (left.length) this.dispatch('pointerout', source, global, left);
     if (entered.length) this.dispatch('pointerover', source, global, entered);
+  }
+
+  /** After the listeners, which may have changed it. */
+  #showCursor(path: SceneNode[]): void {
     this.onCursor(path.find(node => node.cursor)?.cursor ?? 'default');
   }
 }

@@ -41,7 +41,10 @@ function open() {
       canvas.updateInitLog();
       return element;
     },
-    edit: (id: string) => canvas.updateSubEditMode('VECTOR_EDITOR', { display: id }),
+    edit: (id: string) => {
+      canvas.updateSubEditMode('VECTOR_EDITOR', { display: id });
+      vi.advanceTimersByTime(1);
+    },
     place: (index: number): Place => {
       const { x, y } = [...plugin().path.nodes()][index].value.position;
       return [Math.round(x * 1e6) / 1e6, Math.round(y * 1e6) / 1e6];

@@ -93,6 +93,8 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   /** The state after the last step. */
   committed!: VectorState;
   #origin: ElementRecord | undefined;
+  /** The press that opens the edit is still on its way. */
+  #starting = false;
 
   constructor(public options: VectorEditOptions = {}) {
     super();
@@ -152,7 +154,11 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
 
   initViewportDisplay(): { display: SceneNode; targetContainer: string } {
     const display = this.getEditorOriginDisplay();
-    if (display) display.alpha = 0;
+    if (display) {
+      display.alpha = 0;
+      this.#starting = true;
+      setTimeout(() => (this.#starting = false));
+    }
     const { selectedIds, activeNodeTags, willRecord = !!this.options.display } = this.options;
     this.vectorOperator.enter({ selectedIds: selectedIds ?? activeNodeTags, willRecord });
     return { display: this.view.container, targetContainer: 'tempLayer' };
@@ -218,7 +224,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     this.view.updateScale();
   }
   onViewportPointerDown(event: ScenePointerEvent): void {
-    this.vectorOperator.onViewportPointerDown(event);
+    if (!this.#starting) this.vectorOperator.onViewportPointerDown(event);
   }
   onViewportPointerMove(event: ScenePointerEvent): void {
     this.vectorOperator.onViewportPointerMove(event);
