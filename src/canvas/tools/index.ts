@@ -20,6 +20,7 @@ export { TextEditPlugin } from './modes';
 export { TEXT_CURVE_EVENT, TEXT_CURVE_HANDLE_DEFAULTS, TextCurveHandle } from './text-curve';
 export { Button, type ButtonOptions } from './view/button';
 export { ButtonGroup, type ButtonGroupOptions } from './view/button-group';
+export { createRotatorHandle, createTextCurveHandle } from './view/handle-buttons';
 export {
   AlignController,
   ArrayCreator,

@@ -2,6 +2,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { TextElement } from '../model/text/text-element';
 import { openCanvas } from './testing/open-canvas';
+import { createTextCurveHandle } from './view/handle-buttons';
 import type { TextCurveHandle } from './text-curve';
 
 function openWithText(textCurveConfig = {}) {
@@ -55,7 +56,9 @@ describe('the handle that bends a text', () => {
   });
 
   it('makes no step of a press that moves nothing, and straightens by a double click', () => {
-    const { canvas, dragBy, bend, curve, place, send } = openWithText();
+    const { canvas, dragBy, bend, curve, place, send } = openWithText({
+      styleOpts: { shape: 'component', shapeAttrs: createTextCurveHandle() },
+    });
     dragBy(0, 60);
     const steps = canvas.operationStack.undoStack.length;
     const { x, y } = place();
@@ -64,7 +67,7 @@ describe('the handle that bends a text', () => {
     send('pointerup', x, y);
     expect(canvas.transformer.visible).toBe(true);
     expect(canvas.operationStack.undoStack).toHaveLength(steps);
-    curve.handle.emit('DOUBLE_CLICK');
+    curve.handle.children[0].emit('DOUBLE_CLICK');
     vi.advanceTimersByTime(20);
     expect(bend()).toEqual([56, 0]);
     canvas.undo();

@@ -63,14 +63,15 @@ export class TextCurveHandleGraphic extends TransformerHandle {
     else if (shape !== 'component') this.drawCircle(0, 0, radius);
     else if (component) {
       this.addChild(component);
-      component.off('DOUBLE_CLICK', this.#passOn, this).on('DOUBLE_CLICK', this.#passOn, this);
+      component.off('DOUBLE_CLICK', this.passOn, this).on('DOUBLE_CLICK', this.passOn, this);
     }
     this.endFill();
     const drawn = this.getLocalBounds();
     if (hitAreaPadding > 0 && drawn.width > 0 && drawn.height > 0) this.hitArea = drawn.pad(hitAreaPadding);
   }
 
-  #passOn(event: unknown): void {
+  /** Not `#private`: the base class draws before such members exist. */
+  private passOn(event: unknown): void {
     this.emit('DOUBLE_CLICK', event);
   }
 }

@@ -5,7 +5,8 @@ import { loadPathKitOnPage } from '@/canvas/load-path-kit';
 import { GuideLinePlugin } from '@/canvas/manager/plugins/guide-line-plugin';
 import { RulerPlugin } from '@/canvas/manager/plugins/ruler-plugin';
 import { CanvasRenderer } from '@/canvas/scene/pixi';
-import { CANVAS_TOOLS } from '@/canvas/tools';
+import { CANVAS_TOOLS, createRotatorHandle, createTextCurveHandle } from '@/canvas/tools';
+import { TEXT_EDIT_CONFIG } from '@/canvas/tools/settings';
 import { setUpProject, useEditorStore, useProjectStore } from '@/editor/project';
 import {
   checkExtUpdate,
@@ -63,8 +64,11 @@ export async function startEditorPage(place: HTMLElement): Promise<void> {
         renderer,
         makeRuler: (size, options) => new RulerPlugin(size, { ...options, fontColor: RULER_TEXT } as never),
         makeGuideLines: () => new GuideLinePlugin(),
+        transformAttrConfig: createRotatorHandle,
+        textCurveHandle: createTextCurveHandle,
       },
     });
+    Object.assign(TEXT_EDIT_CONFIG, { textAreaContainer: '.text-edit-container' });
     useSettingsLocal(SETTING_CACHE_KEYS.SettingEnableShowFill, enableFill => updateGlobalConfig({ enableFill }));
     app.mount(place);
     reportGraphics(renderer);
