@@ -34,7 +34,68 @@ function isConvex(points: Float64Array): boolean {
   return Math.abs(turning) < Math.PI * 2 * 1.5;
 }
 
+/**
+ * Contours whose boxes touch, directly or through others. Such groups are filled on their own, which takes far less time
+ * than all at once: the tesselator looks through every edge that it crosses at the same height.
+ */
+function groupByBoxes(contours: readonly Float64Array[]): Float64Array[][] {
+  const boxes = contours.map(points => {
+    const box = { points, minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity };
+    for (let i = 0; i < points.length; i += 2) {
+      const x = points[i];
+      const y = points[i + 1];
+      if (x < box.minX) box.minX = x;
+      if (x > box.maxX) box.maxX = x;
+      if (y < box.minY) box.minY = y;
+      if (y > box.maxY) box.maxY = y;
+    }
+    return box;
+  });
+  boxes.sort((one, other) => one.minX - other.minX);
+  const parents = boxes.map((_, index) => index);
+  const find = (index: number) => {
+    while (parents[index] !== index) index = parents[index] = parents[parents[index]];
+    return index;
+  };
+  let open: number[] = [];
+  boxes.forEach((box, index) => {
+    open = open.filter(other => boxes[other].maxX >= box.minX);
+    for (const other of open)
+      if (boxes[other].minY <= box.maxY && boxes[other].maxY >= box.minY) parents[find(other)] = find(index);
+    open.push(index);
+  });
+  const groups = new Map<number, Float64Array[]>();
+  boxes.forEach(({ points }, index) => {
+    const group = groups.get(find(index));
+    if (group) group.push(points);
+    else groups.set(find(index), [points]);
+  });
+  return [...groups.values()];
+}
+
+function join(parts: readonly Triangles[]): Triangles {
+  const count = (key: keyof Triangles) => parts.reduce((sum, part) => sum + part[key].length, 0);
+  const positions = new Float32Array(count('positions'));
+  const indices = new Uint32Array(count('indices'));
+  let point = 0;
+  let index = 0;
+  for (const part of parts) {
+    positions.set(part.positions, point * 2);
+    for (const value of part.indices) indices[index++] = value + point;
+    point += part.positions.length / 2;
+  }
+  return { positions, indices };
+}
+
 export function triangulate(contours: readonly Float64Array[], fillRule: 'evenodd' | 'nonzero' = 'evenodd'): Triangles {
+  if (contours.length < 2) return fillTogether(contours, fillRule);
+  const groups = groupByBoxes(contours);
+  return groups.length > 1
+    ? join(groups.map(group => fillTogether(group, fillRule)))
+    : fillTogether(contours, fillRule);
+}
+
+function fillTogether(contours: readonly Float64Array[], fillRule: 'evenodd' | 'nonzero'): Triangles {
   if (contours.length === 1 && isConvex(contours[0])) {
     const count = contours[0].length / 2;
     const indices = new Uint32Array(Math.max(0, count - 2) * 3);
@@ -64,5 +125,5 @@ export function triangulate(contours: readonly Float64Array[], fillRule: 'evenod
     tesselator.gluTessEndContour();
   }
   tesselator.gluTessEndPolygon();
-  return { positions: Float32Array.from(positions), indices: Uint32Array.from(indices) };
+  return { positions: new Float32Array(positions), indices: new Uint32Array(indices) };
 }

@@ -261,7 +261,7 @@ function flatten(verbs: number[], coordinates: number[], tolerance: number): Flo
   const contours: Float64Array[] = [];
   let points: number[] = [];
   const finish = () => {
-    if (points.length > 2) contours.push(Float64Array.from(points));
+    if (points.length > 2) contours.push(new Float64Array(points));
     points = [];
   };
   let x = 0;

@@ -1,5 +1,5 @@
 import 'pixi.js/unsafe-eval';
-import { CanvasTextMetrics, Container, Rectangle, TextStyle, WebGLRenderer } from 'pixi.js';
+import { CanvasTextMetrics, Container, Rectangle, TextStyle, Ticker, WebGLRenderer } from 'pixi.js';
 import EventEmitter from 'eventemitter3';
 import { LabelNode, type SceneNode } from '..';
 import type { RectangleLike } from '../../geometry/rectangle';
@@ -38,6 +38,9 @@ interface RendererEvents {
  */
 export class CanvasRenderer extends EventEmitter<RendererEvents> {
   static async create(options: CanvasRendererOptions = {}): Promise<CanvasRenderer> {
+    // The library's own clock would ask for every frame of the display, also while nothing changes.
+    Ticker.system.autoStart = false;
+    Ticker.system.stop();
     const renderer = new WebGLRenderer();
     const resolution = options.resolution ?? window.devicePixelRatio;
     await renderer.init({
@@ -162,6 +165,8 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
   renderNow(): void {
     if (this.renderer.gl.isContextLost()) return;
     this.#dirty = false;
+    // Frees what hasn't been drawn for a while.
+    Ticker.system.update();
     this.#shown?.update();
     this.renderer.render({ container: this.#shown?.container ?? this.#empty });
   }

@@ -92,7 +92,8 @@ export class SceneDrawing implements SceneObserver {
     node.prepareDrawing();
     const drawing = new NodeDrawing(node);
     this.#drawings.set(node, drawing);
-    if (node instanceof GraphicsNode) drawing.shapes = new ShapeDrawing(drawing.container, node);
+    if (node instanceof GraphicsNode)
+      drawing.shapes = new ShapeDrawing(drawing.container, node, this.passing ? undefined : this.onChange);
     this.#apply(drawing, Change.All, 0);
     drawing.container.sortableChildren = node.sortableChildren;
     for (const child of node.children) drawing.container.addChild(this.#create(child).container);
@@ -109,6 +110,7 @@ export class SceneDrawing implements SceneObserver {
     this.#lifted.delete(drawing);
     for (const child of node.children) this.#remove(child);
     if (node.overlay) this.#remove(node.overlay);
+    drawing.shapes?.destroy();
     drawing.container.destroy({ children: true });
   }
 

@@ -1,7 +1,8 @@
 import { Color, Container, Graphics, Matrix as PixiMatrix, Mesh, MeshGeometry, Texture } from 'pixi.js';
 import { dashPolyline, validDashArray } from '../../geometry/dashes';
-import { triangulate } from '../../geometry/triangulate';
+import type { Triangles } from '../../geometry/triangulate';
 import type { GraphicsNode, GraphicsData } from '..';
+import { fillTriangles } from './fill-triangles';
 import { textureOf } from './textures';
 
 interface Part {
@@ -14,6 +15,8 @@ interface Part {
 
 /** How far a drawn curve may lie from the true one, in units of the canvas: below a tenth of a pixel at the largest zoom. */
 const TOLERANCE = 0.01;
+/** One-pixel outlines with more points than this are drawn as bare lines, which are built much faster. */
+const MOST_BATCHED_POINTS = 400;
 
 /**
  * Draws the shapes of a graphics node: one white piece for each fill and line, coloured by tints. Pieces whose shape and
@@ -23,11 +26,20 @@ export class ShapeDrawing {
   #parts: Part[] = [];
   #unseen: { data: GraphicsData; line: boolean }[] = [];
   #scale = 1;
+  #destroyed = false;
 
   constructor(
     private readonly container: Container,
     private readonly node: GraphicsNode,
+    /** Large fills may come later, and then this is called; otherwise all is drawn at once. */
+    private readonly onReady?: () => void,
   ) {}
+
+  destroy(): void {
+    this.#destroyed = true;
+    for (const { drawing } of this.#parts) destroyPart(drawing);
+    this.#parts = [];
+  }
 
   /** `scale` is the node's own scale within the canvas: small shapes drawn large need finer curves. */
   updateShapes(scale: number): void {
@@ -37,9 +49,10 @@ export class ShapeDrawing {
     this.#scale = scale;
     this.#unseen = [];
     const add = (data: GraphicsData, line: boolean, form: string) => {
-      if (this.#alphaOf(data, line) > 0)
-        next.push(this.#part(kept, data, line, `${data.shape.version} ${tolerance} ${form}`, tolerance));
-      else this.#unseen.push({ data, line });
+      if (this.#alphaOf(data, line) > 0) {
+        const part = this.#part(kept, data, line, `${data.shape.version} ${tolerance} ${form}`, tolerance);
+        if (part) next.push(part);
+      } else this.#unseen.push({ data, line });
     };
     for (const data of this.node.graphicsData) {
       const { shape, fillStyle, lineStyle } = data;
@@ -51,7 +64,7 @@ export class ShapeDrawing {
         add(data, true, (native ? 'native' : [width, cap, join, miterLimit, alignment].join()) + dashes);
       }
     }
-    for (const part of kept) if (!next.includes(part)) part.drawing.destroy();
+    for (const part of kept) if (!next.includes(part)) destroyPart(part.drawing);
     this.#parts = next;
     next.forEach(({ drawing }, index) => this.container.addChildAt(drawing, index));
     this.updateColours();
@@ -81,7 +94,7 @@ export class ShapeDrawing {
     return this.#parts.length;
   }
 
-  #part(kept: Part[], data: GraphicsData, line: boolean, key: string, tolerance: number): Part {
+  #part(kept: Part[], data: GraphicsData, line: boolean, key: string, tolerance: number): Part | null {
     const style = line ? data.lineStyle : data.fillStyle;
     const found = kept.find(
       part => part.shape === data.shape && part.line === line && part.key === key && !style.texture,
@@ -91,13 +104,28 @@ export class ShapeDrawing {
       found.data = data;
       return found;
     }
-    const drawing = line ? drawLine(data, tolerance) : drawFill(data, tolerance);
-    return { key, shape: data.shape, line, data, drawing };
+    if (line) return { key, shape: data.shape, line, data, drawing: drawLine(data, tolerance) };
+    const triangles = fillTriangles(data.shape, tolerance, this.onReady && this.#fillIsReady);
+    if (triangles) return { key, shape: data.shape, line, data, drawing: drawFill(data, triangles) };
+    // Until the new fill is there the old one stays.
+    const old = kept.findIndex(part => !part.line);
+    return old < 0 ? null : { ...kept.splice(old, 1)[0], data };
   }
+
+  #fillIsReady = () => {
+    if (this.#destroyed) return;
+    this.updateShapes(this.#scale);
+    this.onReady?.();
+  };
 }
 
-function drawFill({ shape, fillStyle }: GraphicsData, tolerance: number): Graphics | Mesh {
-  const { positions, indices } = triangulate(shape.flat(tolerance), shape.fillRule);
+function destroyPart(drawing: Graphics | Mesh): void {
+  const geometry = drawing instanceof Mesh ? drawing.geometry : null;
+  drawing.destroy();
+  geometry?.destroy(true);
+}
+
+function drawFill({ fillStyle }: GraphicsData, { positions, indices }: Triangles): Graphics | Mesh {
   // A line encloses nothing, and a mesh without triangles is an error.
   if (!indices.length) return new Graphics();
   const uvs = new Float32Array(positions.length);
@@ -105,22 +133,45 @@ function drawFill({ shape, fillStyle }: GraphicsData, tolerance: number): Graphi
   if (fillStyle.texture) {
     texture = textureOf(fillStyle.texture);
     const { width, height } = fillStyle.texture;
-    const toTexture = fillStyle.matrix?.clone().invert();
+    const { a, b, c, d, tx, ty } = fillStyle.matrix?.clone().invert() ?? new PixiMatrix();
     for (let i = 0; i < positions.length; i += 2) {
-      const point = { x: positions[i], y: positions[i + 1] };
-      const { x, y } = toTexture ? toTexture.apply(point) : point;
-      uvs[i] = x / width;
-      uvs[i + 1] = y / height;
+      const x = positions[i];
+      const y = positions[i + 1];
+      uvs[i] = (a * x + c * y + tx) / width;
+      uvs[i + 1] = (b * x + d * y + ty) / height;
     }
   }
   return new Mesh({ geometry: new MeshGeometry({ positions, uvs, indices }), texture });
 }
 
-function drawLine({ shape, lineStyle }: GraphicsData, tolerance: number): Graphics {
-  const graphics = new Graphics();
+/** Lines of one pixel as pairs of points. */
+function drawNativeLines(contours: readonly Float64Array[], count: number): Mesh {
+  const positions = new Float32Array(count * 2);
+  const indices = new Uint32Array((count - contours.length) * 2);
+  let point = 0;
+  let index = 0;
+  for (const contour of contours) {
+    positions.set(contour, point * 2);
+    for (const end = point + contour.length / 2 - 1; point < end; point++) {
+      indices[index++] = point;
+      indices[index++] = point + 1;
+    }
+    point++;
+  }
+  const geometry = new MeshGeometry({ positions, indices, topology: 'line-list' });
+  return new Mesh({ geometry, texture: Texture.WHITE });
+}
+
+function drawLine({ shape, lineStyle }: GraphicsData, tolerance: number): Graphics | Mesh {
   const { dashArray, dashOffset } = lineStyle;
   const isDashed = validDashArray(dashArray).length > 0;
-  for (const points of shape.flat(tolerance)) {
+  const contours = shape.flat(tolerance);
+  if (lineStyle.native && !isDashed && !lineStyle.texture) {
+    const count = contours.reduce((sum, { length }) => sum + length / 2, 0);
+    if (count > MOST_BATCHED_POINTS) return drawNativeLines(contours, count);
+  }
+  const graphics = new Graphics();
+  for (const points of contours) {
     const last = points.length - 2;
     const closed = last > 2 && points[0] === points[last] && points[1] === points[last + 1];
     if (isDashed) {

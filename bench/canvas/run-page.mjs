@@ -1,0 +1,96 @@
+// Bundles a page of its own for a measurement and calls its `window.measure` in a browser.
+import { createReadStream, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { tmpdir } from 'node:os';
+import { extname, join, resolve } from 'node:path';
+import puppeteer from 'puppeteer-core';
+import { build } from 'vite';
+import { build as bundle } from 'esbuild';
+
+const root = resolve(import.meta.dirname, '../..');
+const types = { '.html': 'text/html', '.js': 'text/javascript', '.wasm': 'application/wasm', '.css': 'text/css' };
+
+const findBrowser = async folder => {
+  const outfile = join(folder, 'find-browser.mjs');
+  await bundle({
+    entryPoints: [join(root, 'src/host/shell/find-browser.ts')],
+    outfile,
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    alias: { '@': join(root, 'src') },
+  });
+  return (await import(outfile)).findBrowser();
+};
+
+const buildPage = async (script, folder) => {
+  const source = join(folder, 'source');
+  const html = `<!doctype html><body style="margin: 0"><script type="module" src="/main.ts"></script>`;
+  rmSync(source, { recursive: true, force: true });
+  const { mkdirSync } = await import('node:fs');
+  mkdirSync(source);
+  writeFileSync(join(source, 'index.html'), html);
+  writeFileSync(join(source, 'main.ts'), `import ${JSON.stringify(resolve(root, script))};`);
+  await build({
+    root: source,
+    configFile: false,
+    logLevel: 'error',
+    resolve: { alias: { '@': join(root, 'src') } },
+    worker: { format: 'es' },
+    build: { outDir: join(folder, 'page'), target: 'es2022', chunkSizeWarningLimit: 1e5, reportCompressedSize: false },
+  });
+  return join(folder, 'page');
+};
+
+/** `args` are handed to the page's `measure`. Gives its answer, or fails after `timeout` milliseconds. */
+export const runPage = async (script, { timeout = 60_000, args = [], log = false, profile } = {}) => {
+  const folder = mkdtempSync(join(tmpdir(), 'loomwork-bench-'));
+  let browser;
+  let server;
+  let timer;
+  try {
+    const page = await buildPage(script, folder);
+    server = createServer(({ url }, response) => {
+      const name = url.startsWith('/?') || url === '/' ? '/index.html' : new URL(url, 'http://localhost').pathname;
+      response.setHeader('content-type', types[extname(name)] ?? 'application/octet-stream');
+      createReadStream(join(page, name))
+        .on('error', () => response.writeHead(404).end())
+        .pipe(response);
+    }).listen(0, '127.0.0.1');
+    browser = await puppeteer.launch({
+      executablePath: await findBrowser(folder),
+      headless: true,
+      protocolTimeout: timeout + 10_000,
+      args: [
+        '--use-angle=swiftshader',
+        '--enable-unsafe-swiftshader',
+        ...(process.env.F ?? '--ignore-gpu-blocklist').split(' '),
+        ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      ],
+    });
+    const tab = await browser.newPage();
+    const failed = new Promise((_, fail) => {
+      timer = setTimeout(() => fail(new Error(`${script} took longer than ${timeout / 1000} s`)), timeout);
+      tab.on('pageerror', fail);
+    });
+    if (log) tab.on('console', message => console.log('page:', message.text()));
+    const answer = async () => {
+      await tab.goto(`http://127.0.0.1:${server.address().port}/${process.env.Q ?? ''}`);
+      if (profile) {
+        const session = await tab.createCDPSession();
+        await session.send('Profiler.enable');
+        await session.send('Profiler.start');
+        const result = await tab.evaluate((...given) => window.measure(...given), ...args);
+        writeFileSync(profile, JSON.stringify((await session.send('Profiler.stop')).profile));
+        return result;
+      }
+      return tab.evaluate((...given) => window.measure(...given), ...args);
+    };
+    return await Promise.race([answer(), failed]);
+  } finally {
+    clearTimeout(timer);
+    await browser?.close();
+    server?.close();
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+  }
+};
