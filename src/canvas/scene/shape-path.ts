@@ -242,46 +242,85 @@ function cubicExtremes(p0: number, p1: number, p2: number, p3: number): number[]
   return roots.filter(t => t > 0 && t < 1);
 }
 
+/** `Math.hypot` takes several times as long. */
+const distance = (dx: number, dy: number) => Math.sqrt(dx * dx + dy * dy);
+
 /** Pieces that keep a curve within the tolerance, from the largest second difference of its points. */
 const pieces = (difference: number, factor: number, tolerance: number) =>
   Math.min(500, Math.max(1, Math.ceil(Math.sqrt((difference * factor) / tolerance))));
 
 const quadraticPieces = (c: number[], i: number, x: number, y: number, tolerance: number) =>
-  pieces(Math.hypot(x - 2 * c[i] + c[i + 2], y - 2 * c[i + 1] + c[i + 3]), 0.25, tolerance);
+  pieces(distance(x - 2 * c[i] + c[i + 2], y - 2 * c[i + 1] + c[i + 3]), 0.25, tolerance);
 
 function cubicPieces(c: number[], i: number, x: number, y: number, tolerance: number): number {
   const difference = Math.max(
-    Math.hypot(x - 2 * c[i] + c[i + 2], y - 2 * c[i + 1] + c[i + 3]),
-    Math.hypot(c[i] - 2 * c[i + 2] + c[i + 4], c[i + 1] - 2 * c[i + 3] + c[i + 5]),
+    distance(x - 2 * c[i] + c[i + 2], y - 2 * c[i + 1] + c[i + 3]),
+    distance(c[i] - 2 * c[i + 2] + c[i + 4], c[i + 1] - 2 * c[i + 3] + c[i + 5]),
   );
   return pieces(difference, 0.75, tolerance);
 }
 
+/** Contours side by side in one list of numbers: one of its own for each would take longer than the curves. */
+class ContourList {
+  #values = new Float64Array(64);
+  #starts: number[] = [];
+  #start = 0;
+  #end = 0;
+
+  add(x: number, y: number): void {
+    if (this.#end === this.#values.length) {
+      const values = new Float64Array(this.#end * 2);
+      values.set(this.#values);
+      this.#values = values;
+    }
+    this.#values[this.#end++] = x;
+    this.#values[this.#end++] = y;
+  }
+
+  /** Where the open contour began; nothing when none is open. */
+  get first(): [number, number] | undefined {
+    return this.#end > this.#start ? [this.#values[this.#start], this.#values[this.#start + 1]] : undefined;
+  }
+
+  /** Leads an open contour of at least three points back to its start. */
+  close(): void {
+    const [start, end, values] = [this.#start, this.#end, this.#values];
+    if (end - start > 4 && (values[end - 2] !== values[start] || values[end - 1] !== values[start + 1]))
+      this.add(values[start], values[start + 1]);
+  }
+
+  /** A contour of a single point is dropped. */
+  finish(): void {
+    if (this.#end - this.#start > 2) {
+      this.#starts.push(this.#start);
+      this.#start = this.#end;
+    } else this.#end = this.#start;
+  }
+
+  toArrays(): Float64Array[] {
+    const values = this.#values.slice(0, this.#end);
+    return this.#starts.map((start, i) => values.subarray(start, this.#starts[i + 1] ?? this.#end));
+  }
+}
+
 function flatten(verbs: number[], coordinates: number[], tolerance: number): Float64Array[] {
-  const contours: Float64Array[] = [];
-  let points: number[] = [];
-  const finish = () => {
-    if (points.length > 2) contours.push(new Float64Array(points));
-    points = [];
-  };
+  const points = new ContourList();
+  const c = coordinates;
   let x = 0;
   let y = 0;
   for (let v = 0, i = 0; v < verbs.length; v++) {
     const verb = verbs[v];
-    const c = coordinates;
     if (verb === Verb.Move) {
-      finish();
-      points.push(c[i], c[i + 1]);
-    } else if (verb === Verb.Line) points.push(c[i], c[i + 1]);
+      points.finish();
+      points.add(c[i], c[i + 1]);
+    } else if (verb === Verb.Line) points.add(c[i], c[i + 1]);
     else if (verb === Verb.Quad) {
       const n = quadraticPieces(c, i, x, y, tolerance);
       for (let k = 1; k <= n; k++) {
         const t = k / n;
         const s = 1 - t;
-        points.push(
-          s * s * x + 2 * s * t * c[i] + t * t * c[i + 2],
-          s * s * y + 2 * s * t * c[i + 1] + t * t * c[i + 3],
-        );
+        const [p, q, r] = [s * s, 2 * s * t, t * t];
+        points.add(p * x + q * c[i] + r * c[i + 2], p * y + q * c[i + 1] + r * c[i + 3]);
       }
     } else if (verb === Verb.Cubic) {
       const n = cubicPieces(c, i, x, y, tolerance);
@@ -289,17 +328,15 @@ function flatten(verbs: number[], coordinates: number[], tolerance: number): Flo
         const t = k / n;
         const s = 1 - t;
         const [p, q, r, w] = [s * s * s, 3 * s * s * t, 3 * s * t * t, t * t * t];
-        points.push(p * x + q * c[i] + r * c[i + 2] + w * c[i + 4], p * y + q * c[i + 1] + r * c[i + 3] + w * c[i + 5]);
+        points.add(p * x + q * c[i] + r * c[i + 2] + w * c[i + 4], p * y + q * c[i + 1] + r * c[i + 3] + w * c[i + 5]);
       }
     } else {
-      const [startX, startY] = points;
-      if (points.length > 4 && (points[points.length - 2] !== startX || points[points.length - 1] !== startY))
-        points.push(startX, startY);
-      finish();
-      if (startX !== undefined) {
-        x = startX;
-        y = startY;
-        points.push(x, y);
+      const { first } = points;
+      points.close();
+      points.finish();
+      if (first) {
+        [x, y] = first;
+        points.add(x, y);
       }
     }
     const size = VERB_SIZE[verb];
@@ -309,6 +346,6 @@ function flatten(verbs: number[], coordinates: number[], tolerance: number): Flo
       y = c[i - 1];
     }
   }
-  finish();
-  return contours;
+  points.finish();
+  return points.toArrays();
 }
