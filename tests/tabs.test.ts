@@ -76,8 +76,11 @@ it(
   async () => {
     const before = await tabs();
     await bar.evaluate(() => location.reload()).catch(() => undefined);
-    bar = await app.view('common');
-    await waitFor(() => bar.evaluate(() => document.querySelectorAll('.nav-tab').length === 3), 'the tabs');
+    const isBack = () => document.querySelectorAll('.nav-tab').length === 3;
+    await waitFor(async () => {
+      bar = await app.view('common');
+      return bar.evaluate(isBack).catch(() => false);
+    }, 'the tabs');
     expect(await tabs()).toEqual(before);
   },
   PATIENCE,
