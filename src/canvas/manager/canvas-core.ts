@@ -205,18 +205,16 @@ export class CanvasCore extends EventEmitter {
 
   onAppResize(this: QCanvas, width: number, height: number): void {
     if (!this.viewport) return;
-    if (this.pendingResizeOffset) {
-      const offset = this.pendingResizeOffset;
-      this.pendingResizeOffset = null;
-      this.handleCanvasResize(width, height, offset);
-      return;
-    }
-    this.resizeViewport({
-      width,
-      height,
-      scaleMode: this.scaleMode,
-      viewportWorldPadding: this.viewport.worldPadding,
-    });
+    const offset = this.pendingResizeOffset;
+    this.pendingResizeOffset = null;
+    if (offset) this.handleCanvasResize(width, height, offset);
+    else
+      this.resizeViewport({
+        width,
+        height,
+        scaleMode: this.scaleMode,
+        viewportWorldPadding: this.viewport.worldPadding,
+      });
     for (const plugin of this.plugins) plugin.resize?.(width, height);
     this.centralAxis?.resize({ worldHeight: this.viewport.worldHeight, stageHeight: height });
     this.app.stage.resize(width, height);
