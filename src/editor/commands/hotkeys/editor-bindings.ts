@@ -36,25 +36,21 @@ function leave(event: KeyboardEvent): void {
   ext?.emit?.('CURVE_MEASURE_CANCEL');
 }
 
-const DIRECTIONS: Record<string, { deltaX?: number; deltaY?: number }> = {
-  up: { deltaY: -1 },
-  down: { deltaY: 1 },
-  left: { deltaX: -1 },
-  right: { deltaX: 1 },
+const DIRECTIONS: Record<string, { x: number; y: number }> = {
+  up: { x: 0, y: -1 },
+  down: { x: 0, y: 1 },
+  left: { x: -1, y: 0 },
+  right: { x: 1, y: 0 },
 };
 
 function nudge(key: string, event: KeyboardEvent): void {
   if (isSliderHandle(event.target)) return;
   const step = event.shiftKey || event.ctrlKey || event.metaKey ? 1 : 0.1;
   const direction = key.split('+').at(-1)!;
-  const { deltaX, deltaY } = DIRECTIONS[direction]!;
+  const { x, y } = DIRECTIONS[direction]!;
   const ruler = canvas()?.getPluginByName('ruler');
-  if (editor().rulerGuideActive && ruler) {
-    ruler.moveGuideByKeyboard?.(direction, (deltaX ?? deltaY)! * step);
-    return;
-  }
-  const offset = deltaX === undefined ? { deltaY: deltaY! * step } : { deltaX: deltaX * step };
-  editor().editorCanvasTranslateSelected(offset as never);
+  if (editor().rulerGuideActive && ruler) ruler.moveGuideByKeyboard?.(direction, (x + y) * step);
+  else editor().editorCanvasTranslateSelected({ x: x * step, y: y * step });
 }
 
 function simplifyPath(): void {

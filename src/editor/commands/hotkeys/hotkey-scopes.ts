@@ -1,4 +1,5 @@
 import { debounce } from 'lodash-es';
+import { watch } from 'vue';
 import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
 import { KVX_EDITOR_TEXT_EDIT, renderClipboardFile, renderClipboardText, useEditorStore } from '@/editor/project';
 import { logger } from '@/pages/shared/logger';
@@ -95,6 +96,15 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
   );
   document.addEventListener('focusout', event => evaluate(event.relatedTarget, event.target, true), true);
   document.addEventListener('focusin', event => evaluate(event.target, event.relatedTarget, false), true);
+
+  // What is edited on the canvas changes the editor's own scope without any focus moving.
+  watch(
+    () => useEditorStore().currEditorHotkeyScope,
+    (scope, before) => {
+      if (active === before) updateActiveHotkeyScope(scope);
+    },
+    { flush: 'sync' },
+  );
 
   // ---- clipboard
 
