@@ -5,7 +5,7 @@ import { findNearestSegments } from '../../model/hit-test';
 import type { ListMultiMap } from '../../model/multi-map';
 import { GraphicsNode, type ScenePointerEvent } from '../../scene';
 import type { CanvasPlugin, CanvasViewportLike, SceneElement } from '../../tools/contracts';
-import { askCanvas } from '../../tools/snapping/ask-canvas';
+import { askMain } from '../../tools/modes/canvas-requests';
 
 export const MEASURE_LINE_STYLE = { width: 1, color: 0xff00f5, alignment: 0, native: true };
 /** A cursor that the page registers with the canvas. */
@@ -83,7 +83,8 @@ export class MeasurePlugin extends EventEmitter implements CanvasPlugin {
 
   #findOutline(event: ScenePointerEvent, reach: number): { point: PointLike; segments: number[][] } {
     const point = this.getPositionInViewport(event);
-    const answer = askCanvas(this, OBJECT_ACTION.QUERY, { targets: 'all' }) as ListMultiMap<string, SceneElement>;
+    const answer = askMain(this, OBJECT_ACTION.QUERY, { targets: 'all' })?.result as
+      ListMultiMap<string, SceneElement> | undefined;
     const nearest = { ...point };
     const elements = answer ? [...answer.values()].filter(({ visible }) => visible) : [];
     const segments = findNearestSegments(elements, point, reach, this.viewport!, nearest);

@@ -1,4 +1,3 @@
-export { askCanvas } from './ask-canvas';
 export { GuidelineSnapper, type SnapItem, type SnapperOptions } from './guideline-snapper';
 export {
   AxisAdsorptionSnapper,

@@ -3,10 +3,10 @@ import type { Rectangle } from '../../geometry/rectangle';
 import type { PointLike } from '../../geometry/point';
 import type { ScenePointerEvent } from '../../scene';
 import type { SceneElement } from '../contracts';
+import { askMain, type PluginEmitter } from '../modes/canvas-requests';
 import { GuidelineKind, GuidelineTrigger } from '../settings';
 import type { SelectionTransformer } from '../transformer/selection-transformer';
 import { RulerGuideLine } from '../view/ruler-guide-line';
-import { askCanvas } from './ask-canvas';
 import { GuidelineSnapper } from './guideline-snapper';
 
 const middle = (min: number, max: number) => (min + max) / 2;
@@ -78,22 +78,24 @@ export class TangentLineSnapper extends SelectionSnapper {
     for (const element of ids.length ? this.#findElements(ids) : [])
       if (!found.has(element.id)) found.set(element.id, element);
     const isSelected = new Set(selected.map(({ id }) => id));
-    const moving: SceneElement[] = [...selected];
-    const others: SceneElement[] = [...unSelected];
+    const moving = new Set(selected);
+    const others = new Set(unSelected);
     for (const { id, tangentLineData } of entries) {
       if (!found.get(id)?.enableTransform) continue;
-      const lines = tangentLineData.map(line => found.get(line.id)).filter(line => line !== undefined);
-      (isSelected.has(id) ? moving : others).push(...lines);
+      for (const { id: lineId } of tangentLineData) {
+        const line = found.get(lineId);
+        if (line) (isSelected.has(id) ? moving : others).add(line);
+      }
     }
-    const isMoving = new Set(moving.map(({ id }) => id));
-    this.selected = moving;
-    this.unSelected = others.filter(({ id }) => !isMoving.has(id));
+    this.selected = [...moving];
+    this.unSelected = [...others].filter(element => !moving.has(element));
     this.calDeltaToSelected();
   }
 
   #findElements(displays: string[]): SceneElement[] {
     const data = { scope: DISPLAY_SCOPE.DISPLAY_LAYER, options: { displays } };
-    return (askCanvas(this.plugin, VIEW_ACTION.GET_ELEMENT, data) as SceneElement[] | undefined) ?? [];
+    const plugin = this.plugin as unknown as PluginEmitter | undefined;
+    return (plugin && askMain(plugin, VIEW_ACTION.GET_ELEMENT, data)?.result) ?? [];
   }
 }
 

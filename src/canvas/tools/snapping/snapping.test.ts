@@ -120,3 +120,24 @@ describe('guide lines', () => {
     ]);
   });
 });
+
+it('takes the lead-in lines of an extension along with their elements', async () => {
+  const { canvas, plugin, elements } = openWithGuides([100, 100], [200, 200], [300, 100], [400, 200]);
+  const tangentLineData = [{ id: 'e2' }, { id: 'gone' }];
+  const extension = {
+    name: 'TangentLineViewPlugin',
+    onMessage: ({ eventName, data }: { eventName: string; data?: any }) => {
+      if (eventName === 'GET_TANGENT_LINE_DATA')
+        data.cb([
+          { id: 'e0', tangentLineData },
+          { id: 'e1', tangentLineData: [{ id: 'e3' }] },
+        ]);
+    },
+  };
+  canvas.registerPlugin(extension);
+  canvas.emit('MESSAGE_TO_MAIN', { eventName: 'UPDATE_INTERNAL_DATA' });
+  canvas.selected = [elements[0]];
+  await Promise.resolve();
+  expect(plugin.guideLine.selected.map(({ id }) => id)).toEqual(['e0', 'e2']);
+  expect(plugin.guideLine.unSelected.map(({ id }) => id).sort()).toEqual(['e1', 'e3']);
+});
