@@ -1,26 +1,16 @@
 import { LOG_CHANNELS } from '@/protocol/channels';
+import { compileLogFilter, textOfLogged as textOf } from '@/protocol/log-filter';
 import type { BridgeLogger, FilterConfig, LogLevel } from './types';
 import { on, post, sendSync } from './transport';
 
 const LEVELS: readonly string[] = ['log', 'debug', 'info', 'warn', 'error'];
 
-/** Without "g" and "y": they would make a pattern skip every other line. */
+/** A pattern that is none filters nothing. */
 export const compileFilter = (config: FilterConfig | null | undefined): RegExp | undefined => {
-  if (!config?.source) return undefined;
   try {
-    return new RegExp(config.source, (config.flags ?? '').replaceAll(/[gy]/g, ''));
+    return compileLogFilter(config);
   } catch {
     return undefined;
-  }
-};
-
-export const textOf = (value: unknown): string => {
-  if (typeof value === 'string') return value;
-  if (value instanceof Error) return value.stack ?? String(value);
-  try {
-    return JSON.stringify(value) ?? String(value);
-  } catch {
-    return String(value);
   }
 };
 

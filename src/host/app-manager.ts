@@ -10,7 +10,7 @@ import type { SecondStart } from './instance-lock';
 import { JsonStore } from './json-store';
 import { MenuManager } from './menu-manager';
 import { PageServer } from './page-server';
-import { createPageStorage } from './page-storage';
+import { checkPageStorage, createPageStorage } from './page-storage';
 import { paths } from './paths';
 import { registerRequests } from './requests';
 import { RequestServer } from './request-server';
@@ -31,6 +31,7 @@ import { finishLogging, loadLogFilter, registerLogging } from './logging';
 import { openLink } from './open-externally';
 import { ProcessManager } from './process-manager';
 import { finishReporting, startChildSpan, startReporting } from './reporting';
+import { resourceUpdates } from './updates';
 import { WindowManager } from './window-manager';
 
 const AGREEMENT_VERSION = '1.1.0';
@@ -102,6 +103,7 @@ export class AppManager {
       port,
       key: this.server.key,
       profile: `${paths.userData}/browser`,
+      crashDumps: paths.logs,
       headless: this.isHeadless,
       remoteDebuggingPort: switchValue('--remote-debugging-port'),
       size: this.store.get('lastMainSize') ?? { width: 1440, height: 900 },
@@ -114,9 +116,10 @@ export class AppManager {
     console.log('=> app ready', sinceStart());
     void startReporting();
 
-    const tasks = await Promise.allSettled([this.clearUserCache()]);
+    const tasks = await Promise.allSettled([this.clearUserCache(), ...resourceUpdates.map(update => update())]);
     console.log('=> app setup done.', tasks);
     await this.start();
+    void checkPageStorage();
     console.log('=> frame ready', sinceStart());
   }
 

@@ -1,10 +1,29 @@
+import { constants } from 'node:fs';
+import { access } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { StorageChange } from '@/protocol/shell';
 import { JsonStore } from './json-store';
 import { paths } from './paths';
 
+const storageFolder = join(paths.userData, 'Local Storage');
+
+/** Says in the log why settings may not last. */
+export const checkPageStorage = async (folder = storageFolder): Promise<void> => {
+  const problems: [number, string][] = [
+    [constants.F_OK, 'Local Storage not exist:'],
+    [constants.R_OK, 'Local Storage not read:'],
+    [constants.W_OK, 'Local Storage not write:'],
+  ];
+  console.log('===> localStoragePath', folder);
+  for (const [mode, problem] of problems) {
+    const error = await access(folder, mode).catch((reason: unknown) => reason);
+    if (error) return console.warn(problem, error);
+  }
+  console.log('Local Storage is exit and can read and write');
+};
+
 /** The entries that every view finds in its `localStorage`. */
-export const createPageStorage = (folder = join(paths.userData, 'Local Storage')) => {
+export const createPageStorage = (folder = storageFolder) => {
   const store = new JsonStore<string>(join(folder, 'storage.json'));
   return {
     snapshot: () => store.all(),

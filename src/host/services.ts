@@ -4,6 +4,7 @@ import { registerDevices } from './devices';
 import { registerFiles } from './files';
 import { registerOnlineServices } from './online';
 import { registerTaskList } from './tasks';
+import { registerUpdates } from './updates';
 
 /** A service registers its channels on `app.ipc` and may give a disposer, which runs at quit. */
 export type HostService = (app: AppManager) => void | (() => unknown);
@@ -15,4 +16,5 @@ export const services: HostService[] = [
   registerDevices,
   registerOnlineServices,
   registerTaskList,
+  registerUpdates,
 ];

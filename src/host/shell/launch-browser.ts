@@ -9,6 +9,8 @@ export interface BrowserOptions {
   executable: string;
   /** Folder of the browser's profile. */
   profile: string;
+  /** Folder for the dumps of crashed processes. */
+  crashDumps: string;
   /** Port of the server that answers for all of our origins. */
   port: number;
   headless: boolean;
@@ -33,7 +35,7 @@ const prepareProfile = (profile: string) => {
 const headlessSwitches = ['--headless=new', '--mute-audio', '--use-angle=swiftshader', '--enable-unsafe-swiftshader'];
 
 export const launchBrowser = (options: BrowserOptions): { process: ChildProcess; connection: BrowserConnection } => {
-  const { executable, profile, port, headless, remoteDebuggingPort, size } = options;
+  const { executable, profile, crashDumps, port, headless, remoteDebuggingPort, size } = options;
   prepareProfile(profile);
   const args = [
     `--app=${SHELL_ORIGIN}/`,
@@ -63,7 +65,9 @@ export const launchBrowser = (options: BrowserOptions): { process: ChildProcess;
     ...(remoteDebuggingPort ? [`--remote-debugging-port=${remoteDebuggingPort}`] : []),
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ];
-  const child = spawn(executable, args, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
+  // With the first variable the browser keeps dumps and sends them nowhere; the second says where.
+  const env = { ...process.env, CHROME_HEADLESS: '1', BREAKPAD_DUMP_LOCATION: crashDumps };
+  const child = spawn(executable, args, { env, stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
   const connection = new BrowserConnection(child.stdio[3] as Writable, child.stdio[4] as Readable);
   return { process: child, connection };
 };
