@@ -7,7 +7,15 @@ export { GuideLinePlugin } from './manager/plugins/guide-line-plugin';
 export { MeasurePlugin } from './manager/plugins/measure-plugin';
 export { RulerPlugin } from './manager/plugins/ruler-plugin';
 export { setUpCanvasEngine } from './manager/set-up-engine';
-export { Button, ButtonGroup, CANVAS_TOOLS, Transformer } from './tools';
+export {
+  Button,
+  ButtonGroup,
+  CANVAS_TOOLS,
+  COMPOUND_PATH_EDIT_PLUGIN_CONFIG,
+  TextEditPlugin,
+  Transformer,
+  VECTOR_DRAW_PLUGIN_CONFIG,
+} from './tools';
 export { PathData } from './geometry/path-data';
 export { getGraphicsCurveSetting, setGraphicsCurvesSetting } from './geometry/curve-settings';
 export { deepCopy } from './model/deep-copy';

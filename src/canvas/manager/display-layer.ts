@@ -132,7 +132,9 @@ export class DisplayLayerMixin {
   /** All elements with the element's tag; an ungrouped one alone. */
   getGroupElements(this: QCanvas, element: SceneElement): SceneElement[] {
     const { groupTag } = element;
-    return this.getInteractiveElements().filter(other => other.groupTag === groupTag);
+    const members = this.getInteractiveElements().filter(other => other.groupTag === groupTag);
+    // A contour that is being edited stands outside the layer.
+    return members.length ? members : [element];
   }
 
   recordsOf(this: QCanvas, elements: readonly SceneElement[], options = { texture: false }): ElementRecord[] {

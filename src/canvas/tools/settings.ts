@@ -3,12 +3,20 @@
  * may be changed by the page before it makes its first canvas; everything else stays as it is.
  */
 
+export interface CompoundPathEditReport {
+  type: string;
+  id: string | null;
+  contourNum: number;
+  /** Undo or redo has begun or ended the edit. */
+  isByHistory: boolean;
+}
+
 export const COMPOUND_PATH_EDIT_PLUGIN_CONFIG: {
   displayLayerAlpha: number;
   completeRealTimeRenderMaxGraphicsPoints: number;
   renderThrottleDelay: number;
   enableDoubleClickEndEdit: boolean;
-  lifecycle?: { onStartEdit?(): void; onEndEdit?(): void };
+  lifecycle?: { onStartEdit?(edit: CompoundPathEditReport): void; onEndEdit?(edit: CompoundPathEditReport): void };
 } = {
   displayLayerAlpha: 0.3,
   /** With more points than this the result is drawn only when a drag ends. */

@@ -104,7 +104,11 @@ export function setUpProject({ tools, drawing = {} }: { tools: CanvasToolSet; dr
   });
   VECTOR_DRAW_PLUGIN_CONFIG.showAuxiliaryGraphic = true;
   Object.assign(VECTOR_DRAW_PLUGIN_CONFIG.rectAnchorConf, { hitAreaW: 10, hitAreaH: 10 });
-  COMPOUND_PATH_EDIT_PLUGIN_CONFIG.lifecycle = { onStartEdit: gtmCompoundPathEdit as () => void };
+  COMPOUND_PATH_EDIT_PLUGIN_CONFIG.lifecycle = {
+    onStartEdit: edit => {
+      if (!edit.isByHistory) gtmCompoundPathEdit(edit);
+    },
+  };
   connectProjectSource();
   fontManager();
   // For developers, in the console.

@@ -1,0 +1,428 @@
+import EventEmitter from 'eventemitter3';
+import { pick, throttle } from 'lodash-es';
+import { nanoid } from 'nanoid';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import { DISPLAY_EVENT, OPERATION_TYPE, SUB_EDIT_MODE, TRANSFORMER_EVENT } from '../enums';
+import { Matrix } from '../geometry/matrix';
+import { clonePickDisplayStyle } from '../model/display-style';
+import { getMatrixWithin } from '../model/element-transform';
+import type { PathElement } from '../model/path-element';
+import { reparentKeepingTransform } from '../model/placement';
+import type {
+  CanvasPlugin,
+  CanvasViewportLike,
+  ElementRecord,
+  OperationRecord,
+  PluginMessage,
+  SceneElement,
+  SelectionTransformerLike,
+} from './contracts';
+import { askMain, pendingRecordId, queryElement, tellMain } from './modes/canvas-requests';
+import { EditMode, type EditModeConstruction } from './modes/edit-mode';
+import { SUB_EDIT_MODE_TABLE } from './modes/mode-table';
+import {
+  COMPOUND_PATH_EDIT_COMMAND,
+  COMPOUND_PATH_EDIT_MESSAGE,
+  COMPOUND_PATH_EDIT_PLUGIN_CONFIG,
+  COMPOUND_PATH_EDIT_PLUGIN_NAME,
+} from './settings';
+
+export interface CompoundPathEditOptions {
+  target?: PathElement | string | null;
+  /** What a target that is gone was, and the ids that its contours had. */
+  targetJSON?: ElementRecord;
+  pathIds?: readonly string[];
+  willRecord?: boolean;
+  isByHistory?: boolean;
+  autoSelected?: boolean;
+}
+
+const COPIED_ATTRIBUTES = ['layerTag', 'layerColor', 'isFill'] as const;
+const isPath = (element: unknown): element is PathElement => (element as PathElement)?.type === DISPLAY_TYPE.PATH;
+const asElements = (paths: readonly PathElement[]) => paths as unknown as SceneElement[];
+
+/** Takes a path apart into one element for each contour, and joins them again at the end. */
+export class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
+  readonly name = COMPOUND_PATH_EDIT_PLUGIN_NAME;
+  readonly type = 'build-in';
+  viewport!: CanvasViewportLike;
+  transformer!: SelectionTransformerLike;
+  #target: PathElement | undefined;
+  #before = { zOrder: 0, visible: true };
+  readonly #contours = new Set<PathElement>();
+  #detach: (() => void)[] = [];
+  #points: number | undefined;
+  #isStale = false;
+  readonly #rebuildSoon = throttle(() => {
+    if (this.#isStale) this.#rebuild();
+  }, COMPOUND_PATH_EDIT_PLUGIN_CONFIG.renderThrottleDelay);
+
+  get paths(): PathElement[] {
+    return [...this.#contours];
+  }
+  get showFill(): boolean {
+    return !!this.#target?.hasVisibleFill();
+  }
+  get actId(): string | null {
+    return this.#target?.id ?? null;
+  }
+
+  /** Large drawings follow only when a drag ends. */
+  get allowRealTimeRender(): boolean {
+    const forced = (globalThis as { COMPOUND_PATH_EDIT_ALLOW_REAL_TIME_RENDER?: boolean })
+      .COMPOUND_PATH_EDIT_ALLOW_REAL_TIME_RENDER;
+    if (forced !== undefined) return forced;
+    this.#points ??= this.paths.reduce((sum, path) => sum + path.countGraphicsPoints(), 0);
+    return this.#points < COMPOUND_PATH_EDIT_PLUGIN_CONFIG.completeRealTimeRenderMaxGraphicsPoints;
+  }
+
+  init(viewport: CanvasViewportLike, transformer: SelectionTransformerLike): void {
+    this.viewport = viewport;
+    this.transformer = transformer;
+  }
+
+  onMessage({ eventName, data }: PluginMessage): void {
+    if (eventName === COMPOUND_PATH_EDIT_MESSAGE.START_EDIT) this.startEditModeAction(data?.options);
+    else if (eventName === COMPOUND_PATH_EDIT_MESSAGE.END_EDIT) this.endEditModeAction(data?.options);
+  }
+
+  // ---- beginning
+
+  startEditModeAction(options: CompoundPathEditOptions = {}): void {
+    const { target: wanted, targetJSON, pathIds, willRecord = true, isByHistory = false } = options;
+    const found = typeof wanted === 'string' ? queryElement<PathElement>(this, wanted) : wanted;
+    const target = found ?? (targetJSON && this.#create(targetJSON));
+    if (!isPath(target)) return;
+    if (typeof wanted === 'string') target.id = wanted;
+    const { displayLayer } = this.viewport;
+    displayLayer.interactiveChildren = false;
+    displayLayer.alpha = COMPOUND_PATH_EDIT_PLUGIN_CONFIG.displayLayerAlpha;
+    tellMain(this, 'SELECT', []);
+
+    reparentKeepingTransform(target, displayLayer);
+    this.#target = target;
+    this.#before = pick(target, 'zOrder', 'visible');
+    const contours = this.#split(target, pathIds);
+    target.zOrder = -1;
+    target.visible = target.visible && this.showFill;
+    const objs = [target, ...contours];
+    tellMain(this, 'ADD_CHILD', { type: 'tempLayer', objs, options: { skipBeforeAdd: true } });
+    if (willRecord) this.#recordSwitch('START_EDIT', objs, OPERATION_TYPE.COMPOUND_PATH_ENTER);
+
+    this.#listen(this.transformer, TRANSFORMER_EVENT.TRANSFORM_COMMIT, () => this.requestRebuild());
+    this.#listen(this.transformer, TRANSFORMER_EVENT.TRANSFORM_CHANGE, () => {
+      if (this.allowRealTimeRender) this.requestRebuild();
+    });
+    (target as { snapAble?: boolean }).snapAble = false;
+    this.#report('onStartEdit', 'startedit', isByHistory, contours.length);
+  }
+
+  #create(options: ElementRecord): PathElement | undefined {
+    return askMain(this, 'CREATE', { withLayerTag: false, params: { type: DISPLAY_TYPE.PATH, options } })?.result;
+  }
+
+  #split(target: PathElement, ids?: readonly string[]): PathElement[] {
+    const own = this.#copiedAttributes();
+    let index = 0;
+    for (const contour of target.toPathData().iterateContoursAsPathData()) {
+      const path = this.#create({ ...own, dPath: contour.toString() });
+      if (!path) continue;
+      if (ids?.[index]) path.id = ids[index];
+      path.setFromMatrix(Matrix.product(target.localTransform, path.localTransform));
+      path.zOrder = ++index;
+      this.#adopt(path);
+    }
+    return this.paths;
+  }
+
+  #copiedAttributes(): ElementRecord {
+    const target = this.#target!;
+    const { viewType } = target;
+    return {
+      ...pick(target, COPIED_ATTRIBUTES),
+      ...clonePickDisplayStyle(target.displayStyle, ['stroke']),
+      ...(viewType && { viewType }),
+    };
+  }
+
+  #adopt(path: PathElement): void {
+    path.name = `Contour ${path.id.slice(0, 8)}`;
+    path.groupTag = '';
+    path.parseJSON({ isFill: false, fill: { visible: false } });
+    path.interactive = true;
+    this.#contours.add(path);
+    this.#points = undefined;
+    this.#listen(path, DISPLAY_EVENT.ATTRS_CHANGED, () => this.requestRebuild());
+  }
+
+  #listen(emitter: EventEmitter, event: string, listener: () => void): void {
+    emitter.on(event, listener);
+    this.#detach.push(() => emitter.off(event, listener));
+  }
+
+  // ---- the joined path
+
+  requestRebuild(): void {
+    if (!this.#target || !this.showFill) return;
+    this.#isStale = true;
+    this.#rebuildSoon();
+  }
+
+  #rebuild(): void {
+    this.#isStale = false;
+    const target = this.#target;
+    if (!target) return;
+    const toTarget = getMatrixWithin(target, this.viewport).invert();
+    const dPath = this.paths
+      .map(path => {
+        const matrix = Matrix.product(toTarget, getMatrixWithin(path, this.viewport));
+        const data = path.toPathData();
+        // Where nothing has moved, the path keeps its numbers.
+        return (isIdentity(matrix) ? data : data.transform(matrix)).toString();
+      })
+      .join('');
+    if (dPath) target.parseJSON({ dPath });
+    else target.updatePath({ dPath });
+  }
+
+  // ---- ending
+
+  endEditModeAction(options: CompoundPathEditOptions = {}): void {
+    const { willRecord = true, isByHistory = false, autoSelected = true } = options;
+    const target = this.#target;
+    tellMain(this, 'OPERATION_EXEC', {
+      name: 'compoundPathEdit',
+      stage: 'beforeEnd',
+      data: { add: [{ id: target?.id }] },
+    });
+    this.#rebuildSoon.cancel();
+    if (target) {
+      (target as { snapAble?: boolean }).snapAble = true;
+      this.#rebuild();
+    }
+    const isValid = !!target?.dPath && target.isVaild();
+    const contours = this.paths;
+    const pathIds = contours.map(({ id }) => id);
+    if (target) tellMain(this, 'SELECT', []);
+    for (const detach of this.#detach) detach();
+    this.#detach = [];
+    for (const path of contours) path.destroy();
+    this.#contours.clear();
+    const { displayLayer } = this.viewport;
+    displayLayer.interactiveChildren = true;
+    displayLayer.alpha = 1;
+
+    if (target) {
+      Object.assign(target, this.#before);
+      if (!isValid) tellMain(this, 'REMOVE_CHILD', { type: 'tempLayer', objs: [target] });
+      if (willRecord)
+        this.#recordSwitch('END_EDIT', isValid ? [target] : [], OPERATION_TYPE.COMPOUND_PATH_EXIT, pathIds);
+      const added = { autoSelected: isValid && autoSelected, ignoreUpdateZOrder: true };
+      tellMain(this, 'ADD_CHILD', { type: 'viewport', objs: [target], options: added });
+      if (!isValid) tellMain(this, 'DESTROY', { objs: [target] });
+      this.#report('onEndEdit', 'endedit', isByHistory, contours.length);
+      this.#target = undefined;
+    }
+    tellMain(this, 'SUB_EDIT_MODE_END', { subMode: SUB_EDIT_MODE.COMPOUND_PATH_EDIT, changedAttrs: 'path' });
+  }
+
+  #report(hook: 'onStartEdit' | 'onEndEdit', type: string, isByHistory: boolean, contourNum: number): void {
+    try {
+      COMPOUND_PATH_EDIT_PLUGIN_CONFIG.lifecycle?.[hook]?.({ type, id: this.actId, contourNum, isByHistory });
+    } catch (error) {
+      console.warn('[ CompoundPath Edit ]', error);
+    }
+  }
+
+  // ---- steps
+
+  generateRecordId(): string | null {
+    return pendingRecordId(this);
+  }
+
+  #stepData(more: object): OperationRecord['data'] {
+    const { id: target } = this.#target!;
+    return Object.freeze({ willRecord: false, autoSelected: false, target, ...more, isByHistory: true });
+  }
+
+  #recordSwitch(
+    command: 'START_EDIT' | 'END_EDIT',
+    objs: PathElement[],
+    type: string,
+    pathIds = this.paths.map(({ id }) => id),
+  ): void {
+    const targetJSON = command === 'END_EDIT' && { targetJSON: pick(this.#target, COPIED_ATTRIBUTES) };
+    const data = this.#stepData({ ...targetJSON, pathIds });
+    const options = { type, actionTag: this.generateRecordId() };
+    tellMain(this, 'RECORD', { objs, props: { cmd: COMPOUND_PATH_EDIT_COMMAND[command], data }, options });
+  }
+
+  #recordPaths(
+    command: 'ADD_PATH' | 'REMOVE_PATH',
+    paths: PathElement[],
+    pathJSONs: Record<string, ElementRecord>,
+  ): void {
+    const pathIds = paths.map(({ id }) => id);
+    const data = this.#stepData({ pathIds });
+    const options = { willRecord: false };
+    const remove = () => {
+      this.removePaths(this.queryObjects(pathIds), options);
+      this.selectObjectByIDs(pathIds);
+      return { skipRedraw: true };
+    };
+    const add = () => {
+      const again = pathIds.flatMap(id => this.createPathWithJSON(pathJSONs[id], id) ?? []);
+      this.addPaths(again, options);
+      this.selectObjectByIDs(pathIds);
+      return { skipRedraw: true };
+    };
+    const isAdding = command === 'ADD_PATH';
+    const props: OperationRecord = {
+      cmd: COMPOUND_PATH_EDIT_COMMAND[command],
+      data,
+      pathJSONs,
+      prevSelectedIDs: pathIds,
+      nextSelectedIDs: pathIds,
+      onUndo: isAdding ? remove : add,
+      onRedo: isAdding ? add : remove,
+    };
+    tellMain(this, 'RECORD', { objs: isAdding ? paths : [], props });
+  }
+
+  #recordsOf(paths: readonly PathElement[]): Record<string, ElementRecord> {
+    return Object.fromEntries(paths.map(path => [path.id, path.toJSON(this.viewport)]));
+  }
+
+  // ---- contours that come and go
+
+  addPaths(paths: readonly unknown[], { willRecord = true }: { willRecord?: boolean } = {}): void {
+    if (!this.#target) return;
+    const added = paths.filter(isPath).filter(path => !this.#contours.has(path));
+    if (!added.length) return;
+    for (const path of added) this.#adopt(path);
+    tellMain(this, 'ADD_CHILD', { type: 'tempLayer', objs: added, options: { skipBeforeAdd: true } });
+    this.requestRebuild();
+    if (willRecord) this.#recordPaths('ADD_PATH', added, this.#recordsOf(added));
+  }
+
+  removePaths(paths: readonly unknown[], { willRecord = true }: { willRecord?: boolean } = {}): void {
+    const removed = paths.filter(isPath).filter(path => this.#contours.delete(path));
+    if (!removed.length) return;
+    this.#points = undefined;
+    const records = this.#recordsOf(removed);
+    tellMain(this, 'REMOVE_CHILD', { type: 'tempLayer', objs: removed });
+    this.requestRebuild();
+    if (willRecord) this.#recordPaths('REMOVE_PATH', removed, records);
+  }
+
+  /** A contour from its record, at the place that the record names. */
+  createPathWithJSON(record: ElementRecord | undefined, id: string): PathElement | undefined {
+    if (!record || !this.#target) return undefined;
+    const { offsetX: x, offsetY: y } = record;
+    return this.#create({ ...record, ...this.#copiedAttributes(), x, y, id });
+  }
+
+  /** Copies of copied contours; answers them. */
+  importPaths(records: readonly ElementRecord[]): PathElement[] {
+    return records.flatMap(record => {
+      if (record.type !== DISPLAY_TYPE.PATH) return [];
+      return this.createPathWithJSON({ ...record, sourceId: record.id }, nanoid()) ?? [];
+    });
+  }
+
+  queryObjects(ids: readonly string[]): PathElement[] {
+    return ids.flatMap(id => queryElement<PathElement>(this, id) ?? []);
+  }
+  selectObjectByIDs(ids: readonly string[]): void {
+    tellMain(this, 'SELECT', this.queryObjects(ids));
+  }
+
+  /** Undo has put other objects in the place of some contours. */
+  refresh(): void {
+    const present = this.viewport.getInteractiveElements({ scope: 'tempLayer' }) as unknown[];
+    const contours = present.filter(isPath).filter(path => path !== this.#target);
+    for (const path of this.#contours) if (!contours.includes(path)) this.#contours.delete(path);
+    for (const path of contours) if (!this.#contours.has(path)) this.#adopt(path);
+    this.requestRebuild();
+  }
+}
+
+function isIdentity({ a, b, c, d, tx, ty }: Matrix): boolean {
+  return [a - 1, b, c, d - 1, tx, ty].every(value => Math.abs(value) < 1e-9);
+}
+
+/** Editing the contours of a compound path like elements of their own. */
+export class CompoundPathEditMode extends EditMode {
+  override selectScope: SceneElement[] = [];
+  declare curPlugin: CompoundPathEditPlugin;
+
+  constructor(construction: EditModeConstruction) {
+    super({ ...construction, plugin: new CompoundPathEditPlugin() });
+  }
+
+  #followContours(): void {
+    this.selectScope = asElements(this.curPlugin.paths);
+  }
+
+  override startMode(options?: CompoundPathEditOptions): void {
+    this.request('REGISTER', { plugins: this.curPlugin });
+    this.curPlugin.startEditModeAction(options);
+    this.#followContours();
+  }
+  override updateMode(): void {}
+  override endMode(options?: CompoundPathEditOptions): void {
+    this.selected = [];
+    this.curPlugin.endEditModeAction(options);
+    this.curPlugin.removeAllListeners();
+    this.request('UNREGISTER', { plugins: this.curPlugin });
+    this.selectScope = [];
+  }
+
+  override setSelected(elements: SceneElement[]): void {
+    this.selected = elements.filter(isPath) as unknown as SceneElement[];
+    this.request('SELECT', elements);
+  }
+
+  override removeSelected(): void {
+    const { selected } = this;
+    if (!selected.length) return;
+    this.selected = [];
+    this.request('SELECT', []);
+    this.curPlugin.removePaths(selected);
+    this.#followContours();
+  }
+  override onDelete(): void {
+    this.removeSelected();
+  }
+
+  override onPaste(data: unknown): void {
+    const paths = this.curPlugin.importPaths([data].flat() as ElementRecord[]);
+    if (!paths.length) return;
+    this.curPlugin.addPaths(paths);
+    this.setSelected(asElements(paths));
+    this.#followContours();
+  }
+
+  afterUndo(): void {
+    this.curPlugin.refresh();
+    this.#followContours();
+  }
+  afterRedo(): void {
+    this.afterUndo();
+  }
+
+  override getCurModeEditDisplayId(): string | null {
+    return this.curPlugin.actId;
+  }
+
+  override onEsc(): void {
+    this.setSelected([]);
+    this.request('BACK_TO_NORMAL_SELECT');
+  }
+}
+
+SUB_EDIT_MODE_TABLE.COMPOUND_PATH_EDIT = {
+  mode: CompoundPathEditMode,
+  modeConfig: { enableDisplayLayerInteractive: false },
+  persistent: true,
+};
