@@ -7,7 +7,7 @@ import { RulerPlugin } from '@/canvas/manager/plugins/ruler-plugin';
 import { CanvasRenderer } from '@/canvas/scene/pixi';
 import { CANVAS_TOOLS, createRotatorHandle, createTextCurveHandle } from '@/canvas/tools';
 import { TEXT_EDIT_CONFIG } from '@/canvas/tools/settings';
-import { setUpProject, useEditorStore, useProjectStore } from '@/editor/project';
+import { setUpProject, useProjectStore } from '@/editor/project';
 import {
   checkExtUpdate,
   EventManager,
@@ -79,5 +79,4 @@ export async function startEditorPage(place: HTMLElement): Promise<void> {
     return;
   }
   void updateExtensions();
-  Object.assign(globalThis, { editorStore: useEditorStore() });
 }

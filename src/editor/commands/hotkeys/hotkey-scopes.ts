@@ -126,7 +126,13 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
     if (takesClipboard() && event.clipboardData) void paste(event.clipboardData);
   });
 
-  return { setRootHotkeyScope, getRootHotkeyScope, updateActiveHotkeyScope, updateBindState, active: () => active };
+  /** A key that follows a click at once finds the scope that the click has made. */
+  const readActive = (): string => {
+    evaluate.flush();
+    return active;
+  };
+
+  return { setRootHotkeyScope, getRootHotkeyScope, updateActiveHotkeyScope, updateBindState, active: readActive };
 }
 
 async function paste(data: DataTransfer): Promise<void> {

@@ -1,0 +1,111 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Frame } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { App, waitFor } from './app';
+
+const PATIENCE = 120_000;
+/** The tab bar lies above the project. */
+const TOP = 40;
+
+let app: App;
+let folder: string;
+let project: Frame;
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'loomwork-editor-'));
+  app = await App.start();
+  await app.resize(1440, 900);
+  await app.launched();
+  await app.saveInto(folder);
+  const home = await app.view('home');
+  await home.evaluate(() => HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', undefined, 60_000));
+  project = await waitFor(() => app.projects()[0], 'the project’s page', PATIENCE);
+  const isReady = () =>
+    Boolean(document.querySelector('#canvasContainer canvas') && !document.querySelector('#loading'));
+  await waitFor(() => project.evaluate(isReady).catch(() => false), 'the editor', PATIENCE);
+}, PATIENCE);
+afterAll(async () => {
+  await app?.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+async function drag(x1: number, y1: number, x2: number, y2: number): Promise<void> {
+  const { mouse } = app.page;
+  await mouse.move(x1, y1 + TOP);
+  await mouse.down();
+  await mouse.move(x2, y2 + TOP, { steps: 8 });
+  await mouse.up();
+}
+
+async function press(keys: string): Promise<void> {
+  const { keyboard } = app.page;
+  const all = keys.split('+') as Parameters<typeof keyboard.press>[0][];
+  for (const key of all.slice(0, -1)) await keyboard.down(key);
+  await keyboard.press(all.at(-1)!);
+  for (const key of all.slice(0, -1)) await keyboard.up(key);
+}
+
+/** Number fields of the design strip, as the user reads them. */
+const field = (id: string) =>
+  project.evaluate(name => document.querySelector<HTMLInputElement>(`#${name} input`)?.value, id);
+const shows = (id: string, value: string) => waitFor(async () => (await field(id)) === value, `${id} = ${value}`);
+
+it(
+  'draws, sizes, aligns and saves',
+  async () => {
+    await app.page.mouse.click(900, 700 + TOP);
+    await press('r');
+    await drag(300, 200, 500, 330);
+    await waitFor(() => field('width'), 'the design strip');
+
+    await project.click('#width input');
+    await app.page.keyboard.type('50');
+    await press('Enter');
+    await shows('width', '50');
+    await project.click('#width input');
+    await press('ArrowUp');
+    await press('ArrowUp');
+    await press('Enter');
+    await shows('width', '52');
+    // Two steps of the field are one step back.
+    await press('Control+z');
+    await shows('width', '50');
+
+    await press('c');
+    await drag(600, 300, 800, 450);
+    await press('l');
+    await drag(850, 300, 950, 500);
+    await press('Control+a');
+    await waitFor(() => project.evaluate(() => Boolean(document.getElementById('group_panel'))), 'all three');
+    await press('Control+Shift+l');
+
+    await press('Control+s');
+    const file = await waitFor(() => readdirSync(folder).find(name => name.endsWith('.kvx')), 'the file', 30_000);
+    const read = () => {
+      try {
+        return JSON.parse(readFileSync(join(folder, file), 'utf8'));
+      } catch {
+        return undefined;
+      }
+    };
+    const { canvas } = await waitFor(read, 'the whole file');
+    const shapes = canvas[0].displays as { type: string; x: number }[];
+    expect(shapes.map(({ type }) => type).sort()).toEqual(['CIRCLE', 'LINE', 'RECT']);
+    for (const { x } of shapes) expect(x).toBeCloseTo(shapes[0]!.x, 1);
+  },
+  PATIENCE,
+);
+
+it('keeps the drawing when Delete is pressed in a dialog', async () => {
+  const count = () => project.evaluate(() => (globalThis as any).kvxStores.editor.allDisplays.length as number);
+  const before = await count();
+  await project.evaluate(() =>
+    (globalThis as any).kvxStores.editor.updateProjectRenameData({ visible: true, name: 'A' }),
+  );
+  await waitFor(() => project.evaluate(() => document.activeElement?.tagName === 'INPUT'), 'the name field');
+  await press('Delete');
+  await press('Escape');
+  expect(await count()).toBe(before);
+}, 30_000);
