@@ -11,7 +11,7 @@ import {
 } from '../enums';
 import { createDisplayByType } from '../model/kinds';
 import type { SceneNode } from '../scene';
-import type { ElementRecord, GroupMap, SceneElement } from '../tools/contracts';
+import type { ElementRecord, GradientLineStop, GroupMap, SceneElement } from '../tools/contracts';
 import type { DisplayConfig, LayerEntry } from './config-manager';
 import type { ElementQuery } from './display-layer';
 import { moveCornerTo, setMatrixWithin } from './element-placement';
@@ -256,9 +256,9 @@ export class ElementsMixin {
   }
 
   /** Starts the on-canvas gradient editor for the selection. */
-  initScaleLine(this: QCanvas, start: PointLike, end: PointLike): SceneNode | null {
+  initScaleLine(this: QCanvas, stops: GradientLineStop[], isStroke: boolean): SceneNode | null {
     if (!this.selected.length) return null;
-    const editor = new (canvasTools().GradientEditor)(this.selected, start, end, this.viewport);
+    const editor = new (canvasTools().GradientEditor)(this.selected, stops, isStroke, this.viewport);
     const attr = { paintType: 'gradient' };
     const selectedJSON = this.recordsOf(this.selected);
     this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, attr, false, { selectedJSON });

@@ -383,6 +383,14 @@ export interface CentralAxisLike {
   clear(): void;
 }
 
+/** A colour on the line of the gradient editor, which changes the caller's list in place. */
+export interface GradientLineStop {
+  color: string | number;
+  /** Along the line, 0 to 1. */
+  ratio: number;
+  alpha: number;
+}
+
 export interface BitmapBrushToolsLike {
   setOptions(surface: { canvas: HTMLCanvasElement; ctx: CanvasRenderingContext2D }): void;
   clip(corners: {
@@ -414,8 +422,8 @@ export interface CanvasToolSet {
   /** The on-canvas gradient line editor. */
   GradientEditor: new (
     elements: SceneElement[],
-    start: PointLike,
-    end: PointLike,
+    stops: GradientLineStop[],
+    isStroke: boolean,
     viewport: CanvasViewportLike,
   ) => SceneNode;
   /** The common box of some elements at a rotation (radians), in screen coordinates. */

@@ -3,6 +3,7 @@ import { AlignController } from './align';
 import { ArrayCreator } from './arrays';
 import { BitmapBrushTools } from './brushes';
 import type { CanvasToolSet } from './contracts';
+import { GradientEditor } from './gradient-editor';
 import { CanvasInteractionManager } from './input/canvas-interaction-manager';
 import './modes';
 import { ModeManager } from './modes/mode-manager';
@@ -29,6 +30,7 @@ export {
   CanvasStage,
   CanvasViewport,
   CentralAxis,
+  GradientEditor,
   ModeManager,
   SelectionRectangle,
 };
@@ -45,6 +47,7 @@ export const CANVAS_TOOLS = {
   ArrayCreator,
   CentralAxis,
   BitmapBrushTools,
+  GradientEditor,
   calculateGroupOrientedBounds,
   resizeElementsToSize,
 } as unknown as CanvasToolSet;
