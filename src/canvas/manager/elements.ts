@@ -1,6 +1,5 @@
 import { nanoid } from 'nanoid';
 import type { MatrixLike } from '../geometry/matrix';
-import type { PointLike } from '../geometry/point';
 import {
   ALIGN_TYPE,
   BUILD_IN_PLUGIN_EVENT,
