@@ -55,6 +55,8 @@ export abstract class GuidelineSnapper extends EventEmitter {
   groupMap: GroupMap = {};
   viewportInfo: { x: number; y: number; scale: number } | undefined = undefined;
   options: SnapperOptions;
+  /** False for snappers that hear of a move before their items have followed the pointer. */
+  protected readonly movesAfterItems: boolean = true;
   #selected: SnapItem[] = [];
   #unSelected: SnapItem[] = [];
   #extraElements: SnapItem[] = [];
@@ -244,10 +246,9 @@ export abstract class GuidelineSnapper extends EventEmitter {
     this.clear();
   }
 
-  /** Called after the items have followed the pointer. */
   onObjectMoving(event: ScenePointerEvent): void {
     if (!this.isFollowing()) return;
-    if (this.#pulled || this.container.children.length) this.correctPosition(event);
+    if (this.#pulled || this.container.children.length || !this.movesAfterItems) this.correctPosition(event);
     this.#pulled = false;
     this.clear();
     if (!this.options.enableAdsorb) return;

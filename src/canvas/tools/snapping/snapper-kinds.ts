@@ -40,6 +40,7 @@ export class NormalGuidelineSnapper extends SelectionSnapper {
 export class VectorEditorSnapper extends GuidelineSnapper {
   readonly name = GuidelineKind.VECTOR_EDITOR;
   override accuracy = 0.0001;
+  protected override readonly movesAfterItems = false;
 
   protected handleBounds(min: number, max: number): number[] {
     return [middle(min, max), middle(min, max), middle(min, max)];
@@ -102,6 +103,7 @@ export class TangentLineSnapper extends SelectionSnapper {
 /** Moves a ruler guide: along one axis, and always to where the pointer holds it. */
 export class AxisAdsorptionSnapper extends SelectionSnapper {
   readonly name = GuidelineKind.RULER_GUIDE;
+  protected override readonly movesAfterItems = false;
   override triggerModel: GuidelineTrigger | undefined = GuidelineTrigger.DOWN;
   enableAxisAdsorption = { X: true, Y: true };
   transformer: SelectionTransformer | undefined;
@@ -129,13 +131,6 @@ export class AxisAdsorptionSnapper extends SelectionSnapper {
     this.transformer = transformer;
     this.selected = transformer.selected;
     this.unSelected = transformer.unSelected.filter(({ visible }) => visible);
-  }
-
-  override onObjectMoving(event: ScenePointerEvent): void {
-    if (!this.isFollowing()) return;
-    this.correctPosition(event);
-    this.clear();
-    if (this.options.enableAdsorb) this.compareWithUnselected();
   }
 
   protected override offsetToPointer(event: ScenePointerEvent): PointLike | null {
