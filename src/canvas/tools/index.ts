@@ -35,7 +35,7 @@ export {
   SelectionRectangle,
 };
 
-export const CANVAS_TOOLS = {
+export const CANVAS_TOOLS: CanvasToolSet = {
   CanvasInteractionManager,
   CanvasStage,
   CanvasViewport,
@@ -50,4 +50,4 @@ export const CANVAS_TOOLS = {
   GradientEditor,
   calculateGroupOrientedBounds,
   resizeElementsToSize,
-} as unknown as CanvasToolSet;
+};
