@@ -2,6 +2,7 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { dist, root } from './build.mjs';
 
 const fail = message => {
@@ -35,7 +36,7 @@ const hasCommand = name => spawnSync(process.platform === 'win32' ? 'where' : 'w
 
 /** Needs a finished build. */
 export const ensureBrowser = async () => {
-  const { findBrowser } = await import(join(dist, 'host/find-browser.js'));
+  const { findBrowser } = await import(pathToFileURL(join(dist, 'host/find-browser.js')).href);
   if (findBrowser()) return;
   const [, command] = installers.find(([name]) => hasCommand(name)) ?? [];
   if (!command) fail('Loomwork needs a browser of the Chromium family. Install Chromium and start again.');
