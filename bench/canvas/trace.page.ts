@@ -1,3 +1,4 @@
+import { Path as FabricPath } from 'fabric';
 import '@/canvas/model/factory';
 import { createDisplayByType } from '@/canvas/model/kinds';
 import type { QGraphic } from '@/canvas/model/graphic';
@@ -85,6 +86,10 @@ Object.assign(window, {
     const pan = await longest(15, step => (viewport.x = step));
     const drag = await longest(15, step => (element.x = step));
     const recolour = await longest(3, step => element.parseJSON({ layerColor: `#0000${step}0` }));
-    return { read, outline, filled, pan, drag, recolour };
+    const peerBegin = performance.now();
+    const peer = new FabricPath(dPath);
+    const fabric = performance.now() - peerBegin;
+    if (!peer.width) throw new Error('fabric has read nothing.');
+    return { fabric, read, outline, filled, pan, drag, recolour };
   },
 });

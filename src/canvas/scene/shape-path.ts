@@ -298,7 +298,8 @@ class ContourList {
   }
 
   toArrays(): Float64Array[] {
-    const values = this.#values.slice(0, this.#end);
+    const isTight = this.#end > this.#values.length / 2;
+    const values = isTight ? this.#values : this.#values.slice(0, this.#end);
     return this.#starts.map((start, i) => values.subarray(start, this.#starts[i + 1] ?? this.#end));
   }
 }

@@ -7,6 +7,8 @@ import { textureOf } from './textures';
 const REST = 800;
 /** More nodes than this are moved in place: a render group each would cost more than it saves. */
 const MOST_LIFTED = 64;
+/** Fewer neighbours than this are drawn anew with every step: they cost no more than a render group. */
+const FEW_NEIGHBOURS = 100;
 
 const pixiMatrix = new Matrix();
 const drawingOf = new WeakMap<object, NodeDrawing>();
@@ -20,7 +22,10 @@ class NodeDrawing {
 
   constructor(readonly node: SceneNode) {
     drawingOf.set(this.container, this);
-    if (node.movesAsWhole) this.container.enableRenderGroup();
+    // Its layers are drawn apart too: a guide or a frame that changes with every step must not cost as much as the
+    // thousands of elements beside it.
+    const isLayer = node.parent?.movesAsWhole && !(node instanceof GraphicsNode || node instanceof SpriteNode);
+    if (node.movesAsWhole || isLayer) this.container.enableRenderGroup();
   }
 
   get ownParts(): number {
@@ -67,7 +72,10 @@ export class SceneDrawing implements SceneObserver {
       for (const node of nodes) if (node.pendingChanges & Change.Children) this.#updateChildren(node);
       for (const node of nodes) {
         const drawing = this.#drawings.get(node);
-        if (drawing && node.pendingChanges) this.#apply(drawing, node.pendingChanges, now);
+        if (!drawing || !node.pendingChanges) continue;
+        if (nodes.length <= MOST_LIFTED && node.pendingChanges & (Change.Transform | Change.Content))
+          this.#lift(drawing, now);
+        this.#apply(drawing, node.pendingChanges);
       }
     }
     for (const drawing of this.#lifted)
@@ -94,7 +102,7 @@ export class SceneDrawing implements SceneObserver {
     this.#drawings.set(node, drawing);
     if (node instanceof GraphicsNode)
       drawing.shapes = new ShapeDrawing(drawing.container, node, this.passing ? undefined : this.onChange);
-    this.#apply(drawing, Change.All, 0);
+    this.#apply(drawing, Change.All);
     drawing.container.sortableChildren = node.sortableChildren;
     for (const child of node.children) drawing.container.addChild(this.#create(child).container);
     if (node.overlay) this.#addOverlay(drawing.container, node.overlay);
@@ -167,7 +175,7 @@ export class SceneDrawing implements SceneObserver {
     return found;
   }
 
-  #apply(drawing: NodeDrawing, changes: number, now: number): void {
+  #apply(drawing: NodeDrawing, changes: number): void {
     const { node, container } = drawing;
     if (!this.passing) node.pendingChanges &= Change.Children;
     if (changes & Change.Transform) {
@@ -175,7 +183,6 @@ export class SceneDrawing implements SceneObserver {
       container.setFromMatrix(pixiMatrix.set(a, b, c, d, tx, ty));
       const scale = Math.max(Math.hypot(a, b), Math.hypot(c, d));
       if (scale > drawing.scale * 2 || scale < drawing.scale / 8) changes |= Change.Content;
-      if (changes === Change.Transform && now) this.#lift(drawing, now);
     }
     if (changes & Change.Content) this.#updateContent(drawing);
     if (changes & Change.Appearance) {
@@ -188,10 +195,11 @@ export class SceneDrawing implements SceneObserver {
     }
   }
 
-  /** What moves gets a render group of its own, so that its neighbours needn't be drawn anew with every step. */
+  /** What changes gets a render group of its own, so that its neighbours needn't be drawn anew with every step. */
   #lift(drawing: NodeDrawing, now: number): void {
     drawing.movedAt = now;
     if (drawing.container.isRenderGroup || this.#lifted.size >= MOST_LIFTED) return;
+    if ((drawing.node.parent?.children.length ?? 0) < FEW_NEIGHBOURS) return;
     drawing.container.enableRenderGroup();
     this.#lifted.add(drawing);
   }

@@ -66,7 +66,10 @@ export class ShapeDrawing {
     }
     for (const part of kept) if (!next.includes(part)) destroyPart(part.drawing);
     this.#parts = next;
-    next.forEach(({ drawing }, index) => this.container.addChildAt(drawing, index));
+    next.forEach(({ drawing }, index) => {
+      // Adding again what is there already would have the whole layer rebuilt.
+      if (this.container.children[index] !== drawing) this.container.addChildAt(drawing, index);
+    });
     this.updateColours();
   }
 
