@@ -102,6 +102,8 @@ const otherMessages = (): Handlers => {
         action: COMMON_VIEW_EVENT.SyncUserSubscription,
         data: user.safeGetUserSubscription(),
       }),
+    // Loaded when the first document comes.
+    [COMMON_VIEW_EVENT.TransformPDF]: async ({ data }) => (await import('./pdf-to-image')).pdfToImage(data),
     [COMMON_VIEW_EVENT.GetFontList]: () => getGroupedFontList(),
     [COMMON_VIEW_EVENT.AidoraMessage]: ({ data }) => {
       const address: unknown = data?.data;
@@ -130,6 +132,21 @@ const emptyAnswers: Record<string, unknown> = {
   [COMMON_VIEW_EVENT.GetTaskDetail]: undefined,
   [COMMON_VIEW_EVENT.GetProcessTaskInfo]: undefined,
   [COMMON_VIEW_EVENT.CheckSoftwareUpdate]: false,
+  ...Object.fromEntries(
+    [
+      COMMON_VIEW_EVENT.SetLearning,
+      COMMON_VIEW_EVENT.PrepareAddNewTabAndImportFile,
+      COMMON_VIEW_EVENT.SetMaterialToFirst,
+      COMMON_VIEW_EVENT.AddMaterialList,
+      COMMON_VIEW_EVENT.AddHiddenMaterialIds,
+      COMMON_VIEW_EVENT.UpdateUserCustomMaterial,
+      COMMON_VIEW_EVENT.SetAutoApplyRecognition,
+      COMMON_VIEW_EVENT.NetworkErrorAlreadyNoticed,
+      COMMON_VIEW_EVENT.SaveLocalParamScheme,
+      COMMON_VIEW_EVENT.DeleteParamScheme,
+      COMMON_VIEW_EVENT.AutoUpdaterStatus,
+    ].map(name => [name, undefined]),
+  ),
   /** The caller gives its connection up. */
   [COMMON_VIEW_EVENT.DownloadExt]: 2,
 };
