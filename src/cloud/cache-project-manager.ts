@@ -1,5 +1,6 @@
 import { appDataPath, fileHelper, fs, parseObject, projectCache, stringifyObject } from '@/pages/shared';
 import { SerialQueue } from './serial-queue';
+import { jsonPiecesOf, writeInParts } from './write-in-parts';
 
 const ROOT = 'temp_project';
 const PLAIN_NAME = /^[\w-]{1,120}$/;
@@ -9,6 +10,22 @@ export async function toFileName(id: string): Promise<string> {
   if (PLAIN_NAME.test(id)) return id;
   const hash = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(id));
   return [...new Uint8Array(hash)].map(byte => byte.toString(16).padStart(2, '0')).join('');
+}
+
+const LONG_TEXT = 1 << 20;
+
+function* resourcePieces(content: string | Record<string, string>): Generator<string> {
+  if (typeof content === 'string') {
+    yield* jsonPiecesOf(content);
+    return;
+  }
+  let separator = '{';
+  for (const [key, text] of Object.entries(content)) {
+    yield `${separator}${JSON.stringify(key)}:`;
+    yield* jsonPiecesOf(text);
+    separator = ',';
+  }
+  yield '}';
 }
 
 const isSafeId = (projectId: string) => PLAIN_NAME.test(projectId);
@@ -55,14 +72,30 @@ export class CacheProjectManager {
     return fileName;
   }
 
-  /** Gives the file's name when it is safely written. */
-  static async writeResource(projectId: string, id: string, content: unknown): Promise<string | undefined> {
+  /** Gives the file's name when it is safely written. Long texts go to the disk piece by piece. */
+  static async writeResource(
+    projectId: string,
+    id: string,
+    content: string | Record<string, string>,
+  ): Promise<string | undefined> {
     if (!fileHelper || !isSafeId(projectId)) return undefined;
     const file = this.stableResourcesName(await toFileName(id));
+    const write = async (): Promise<boolean> => {
+      const texts = typeof content === 'string' ? [content] : Object.values(content);
+      if (texts.every(text => typeof text !== 'string' || text.length < LONG_TEXT))
+        return projectCache.write(projectId, file, JSON.stringify(content));
+      const { file: part } = await writeInParts(resourcePieces(content));
+      try {
+        await fileHelper.copy(`${appDataPath}/${part}`, projectCache.fullPath(projectId, file));
+      } finally {
+        await fileHelper.removeFile(part);
+      }
+      return true;
+    };
     try {
-      const isWritten = await this.assertQueue.push(() => projectCache.write(projectId, file, JSON.stringify(content)));
-      return isWritten ? `${projectId}/${file}` : undefined;
-    } catch {
+      return (await this.assertQueue.push(write)) ? `${projectId}/${file}` : undefined;
+    } catch (error) {
+      console.warn('=> project cache: resource', id, error);
       return undefined;
     }
   }

@@ -30,10 +30,22 @@ export async function takeCanvasThumbnail(
   return { data: shot?.canvas?.toDataURL('image/png') ?? '' };
 }
 
+/** A large drawing gives a larger picture than was asked for. */
+function fitPicture(picture: HTMLCanvasElement, width: number, height: number): HTMLCanvasElement {
+  const scale = Math.min(1, width / picture.width, height / picture.height);
+  if (scale === 1) return picture;
+  const size = { width: Math.round(picture.width * scale) || 1, height: Math.round(picture.height * scale) || 1 };
+  const small = Object.assign(document.createElement('canvas'), size);
+  const context = small.getContext('2d')!;
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(picture, 0, 0, small.width, small.height);
+  return small;
+}
+
 /** The project's cover, taken from the canvas that is shown; nothing without one. */
 export async function getProjectShot(width = 400, height = 400): Promise<string | null> {
   const shot = await QCanvasManager.canvas?.getDisplayLayerShot({ targetSize: { width, height } });
-  return shot?.canvas?.toDataURL('image/png') ?? null;
+  return shot?.canvas ? fitPicture(shot.canvas, width, height).toDataURL('image/png') : null;
 }
 
 // ---- pictures and canvases of the page

@@ -71,18 +71,25 @@ export class BaseProjectManager {
 
   /** Gives the written path, "CANCEL" for a closed dialog, and nothing when the file could not be written. */
   static async saveStringContent({
-    content,
+    content = '',
+    contentFile,
     projectData,
     path,
     saveAs = false,
   }: {
-    content: SavedContent;
+    content?: SavedContent;
+    /** Holds the content in its place; it is removed afterwards. */
+    contentFile?: string;
     projectData: ProjectDocument;
     path: string;
     saveAs?: boolean;
   }): Promise<string | undefined> {
     try {
-      const written = await saveFile(path || KVX_DEFAULT_NAME, content, saveAs, { filters: FILTERS });
+      const target = path || KVX_DEFAULT_NAME;
+      const save = { defaultPath: target, filters: FILTERS };
+      const written = contentFile
+        ? await fileHelper.saveLargeFile(contentFile, target, false, { saveAs, save })
+        : await saveFile(target, content, saveAs, { filters: FILTERS });
       // A plain browser page only offers a download: nobody knows whether the user keeps it.
       if (written === undefined) return undefined;
       this.latestJson = projectData;
@@ -92,6 +99,8 @@ export class BaseProjectManager {
       if (isCancel(error)) return 'CANCEL';
       logger.error('=> saveFile error', error);
       return undefined;
+    } finally {
+      if (contentFile) void fileHelper.removeFile(contentFile);
     }
   }
 

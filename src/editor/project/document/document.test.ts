@@ -43,11 +43,14 @@ describe('comparing documents', () => {
 
 describe('a document', () => {
   it('is the same text whether it is written at once or piece by piece', async () => {
-    const tricky = { id: 'a', type: 'TEXT', text: '"displays":[] "canvas":[] „ß 🧵' };
+    const tricky = { id: 'a', type: 'TEXT', text: '"displays":[] "canvas":[] „ß 🧵', base64: '"🧵'.repeat(400_000) };
     const canvas = ['c', 'd'].map(id => ({ id, title: id, layerData: {}, groupData: {}, displays: [tricky, tricky] }));
     const device = { ...document().device, data: new Map([['c', { displays: new Map([['a', {}]]) }]]) };
     const given = document({ canvas, device });
-    expect(parseObject(new TextDecoder().decode(await encodeDocument(given)))).toEqual(given);
+    const parts: BlobPart[] = [];
+    for await (const part of encodeDocument(given, 500_000)) parts.push(part);
+    expect(parts.length).toBeGreaterThan(3);
+    expect(parseObject(await new Blob(parts).text())).toEqual(given);
   });
 
   it('remembers who has written it until the view has saved', () => {

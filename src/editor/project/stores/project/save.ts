@@ -13,9 +13,9 @@ import {
   useMessageStore,
 } from '@/pages/shared';
 import { BaseProjectManager } from '../../document/base-project-manager';
-import { encodeDocument } from '../../document/encode-document';
 import type { ProjectDocument } from '../../document/project-document';
 import { ProjectManager } from '../../document/project-manager';
+import { prepareDocument } from '../../document/write-document';
 import { neighbours } from '../../neighbours';
 import { flushProjectStatus, noteSaved, projectRevision, updateProjectStatus } from '../../project-status';
 import { useCacheStore } from '../cache-store';
@@ -42,6 +42,14 @@ function withFileParts(document: ProjectDocument): ProjectDocument {
   });
   return { ...document, canvas };
 }
+
+const tellFailure = () =>
+  useMessageStore().pushMessage({
+    key: 'saveFailed',
+    type: 'error',
+    contentI18nKey: 'The project could not be saved. Nothing is lost: try again, or save it in another place.',
+    options: { duration: 8000, keepAliveOnHover: true },
+  });
 
 /** Saving the project, and what has to be decided before its tab closes. */
 export const saveActions = (state: ProjectState) => {
@@ -87,16 +95,12 @@ export const saveActions = (state: ProjectState) => {
       const revision = projectRevision();
       const document = buildDocument(canvases, cover);
       const projectData = withFileParts(document);
-      const content = await encodeDocument(projectData);
-      report.size = content.length;
-      const written = await ProjectManager.saveStringContent({ content, projectData, path: path.value, saveAs });
+      const { size, ...content } = await prepareDocument(projectData);
+      report.size = size;
+      const written = await ProjectManager.saveStringContent({ ...content, projectData, path: path.value, saveAs });
       if (written === 'CANCEL') return end(false, report);
       if (written === undefined && !isInBrowser) {
-        useMessageStore().pushMessage({
-          type: 'error',
-          contentI18nKey: 'The project could not be saved. Nothing is lost: try again, or save it in another place.',
-          options: { duration: 8000, keepAliveOnHover: true },
-        });
+        tellFailure();
         return end(false, report);
       }
       report.canvasInfo = { displayNum: document.canvas.map(({ displays }) => displays.length) };
@@ -105,7 +109,7 @@ export const saveActions = (state: ProjectState) => {
       const isCloudProject = Boolean(useCloudSyncQueueStore().cloudProjectId);
       const copyName = await handleUpdateProjectName(written, saveAs);
       logger.info('project saved', written);
-      await remember(written, document, content.length, copyName);
+      await remember(written, document, size, copyName);
       if (!isCloudProject) {
         ProjectManager.noteUnchanged(document);
         noteSaved();
@@ -115,6 +119,7 @@ export const saveActions = (state: ProjectState) => {
       return end(true, report);
     } catch (error) {
       logger.error('=> project save', error);
+      tellFailure();
       return end(false, report);
     }
   }
