@@ -3,9 +3,18 @@ import type { PointLike } from '../../geometry/point';
 import { Rectangle } from '../../geometry/rectangle';
 import type { ElementRecord } from '../../model/element';
 import { QGraphic } from '../../model/graphic';
-import type { SceneNode } from '../../scene';
+import { type SceneNode, ShapePath } from '../../scene';
 import { NODE_COLORS, NODE_GRAPHIC_Z_INDEX, NODE_STYLE, VECTOR_DRAW_PLUGIN_CONFIG } from '../settings';
 import type { PathNodeEntry } from './path-node';
+
+const circles = new Map<number, ShapePath>();
+
+/** A path may have thousands of anchors: all share their outline. */
+function circle(radius: number): ShapePath {
+  const known = circles.get(radius) ?? new ShapePath().ellipse(0, 0, radius, radius);
+  circles.set(radius, known);
+  return known;
+}
 
 type PointKind = typeof DISPLAY_TYPE.ANCHOR_POINT | typeof DISPLAY_TYPE.CONTROL_POINT;
 
@@ -45,8 +54,8 @@ export class AnchorPointGraphic extends QGraphic {
 
   #drawAnchor(hollow: boolean): void {
     const { radius = NODE_STYLE.radius, hitArea } = VECTOR_DRAW_PLUGIN_CONFIG.circleAnchorConf;
-    this.beginFill(NODE_COLORS.Point).drawCircle(0, 0, radius);
-    if (hollow) this.beginFill(NODE_COLORS.Hollow).drawCircle(0, 0, radius - 2);
+    this.beginFill(NODE_COLORS.Point).drawShape(circle(radius));
+    if (hollow) this.beginFill(NODE_COLORS.Hollow).drawShape(circle(radius - 2));
     const reach = hitArea || radius;
     this.hitArea = { contains: (x, y) => Math.hypot(x, y) <= reach };
   }

@@ -34,8 +34,10 @@ export interface NodeLog {
 }
 
 const ALPHABET = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz';
-/** Without the underscore, which joins two ids to the tag of a handle or a segment. */
-export const newNodeId = customAlphabet(ALPHABET, 21);
+const session = customAlphabet(ALPHABET, 12)();
+let count = 0;
+/** Without the underscore, which joins two ids to the tag of a handle or a segment. A path may need thousands at once. */
+export const newNodeId = () => `${session}${(count++).toString(36)}`;
 
 export const INCOMING = 0;
 export const OUTGOING = 1;

@@ -1,11 +1,10 @@
-import { distanceToSegment } from '../../geometry/bezier';
+import { BezierCurveUtil, distanceToSegment } from '../../geometry/bezier';
 import { PathData } from '../../geometry/path-data';
-import { PathEditData } from '../../geometry/path-edit-data';
 import type { PointLike } from '../../geometry/point';
 import { QGraphic } from '../../model/graphic';
 import { NODE_GRAPHIC_Z_INDEX, PATH_GRAPHIC_COLORS } from '../settings';
-import { toPathNode, type PathNodeEntry } from './path-node';
-import { pathToCurves, type Curve } from './curves';
+import { CubicBezierCurve, type Curve, LineCurve, QuadraticBezierCurve } from './curves';
+import { INCOMING, OUTGOING, type PathNodeEntry } from './path-node';
 
 /** How near a pointer has to come to a segment, in screen pixels. */
 const REACH = 6;
@@ -15,8 +14,8 @@ export class SegmentGraphic extends QGraphic {
   readonly options: typeof PATH_GRAPHIC_COLORS;
   /** From the earlier anchor to the later one. */
   ends: { start: PathNodeEntry; end: PathNodeEntry } | null = null;
-  curves: Curve[] = [];
-  #points: number[] = [];
+  curve: Curve | null = null;
+  #points: number[] | null = null;
   #isHighlighted = false;
 
   constructor(name: string, lineColor: number = PATH_GRAPHIC_COLORS.lineColor) {
@@ -35,12 +34,10 @@ export class SegmentGraphic extends QGraphic {
 
   drawBezierLine(ends: { start: PathNodeEntry; end: PathNodeEntry }): void {
     this.ends = ends;
-    this.setPath(segmentPath(ends.start, ends.end));
-  }
-
-  setPath(path: PathData): void {
-    this.curves = pathToCurves(path);
-    this.#points = this.getPoints();
+    const curve = curveBetween(ends.start, ends.end);
+    if (this.curve && isSameCurve(this.curve, curve)) return;
+    this.curve = curve;
+    this.#points = null;
     this.#draw();
   }
 
@@ -54,17 +51,24 @@ export class SegmentGraphic extends QGraphic {
     const { lineColor, hoverColor } = this.options;
     const color = this.#isHighlighted ? hoverColor : lineColor;
     this.clear().endFill().lineStyle({ width: 1, color, alignment: 0, native: true });
-    for (const { a, b, cp1, cp2 } of this.curves) {
-      this.moveTo(a.x, a.y);
-      if (!cp1) this.lineTo(b.x, b.y);
-      else if (cp2 && cp2 !== cp1) this.bezierCurveTo(cp1.x, cp1.y, cp2.x, cp2.y, b.x, b.y);
-      else this.quadraticCurveTo(cp1.x, cp1.y, b.x, b.y);
-    }
+    if (!this.curve) return;
+    const { a, b, cp1, cp2 } = this.curve;
+    this.moveTo(a.x, a.y);
+    if (!cp1 || !cp2) this.lineTo(b.x, b.y);
+    else if (cp1 === cp2) this.quadraticCurveTo(cp1.x, cp1.y, b.x, b.y);
+    else this.bezierCurveTo(cp1.x, cp1.y, cp2.x, cp2.y, b.x, b.y);
     this.finishPath();
   }
 
   override toPathData(): PathData {
-    return this.ends ? segmentPath(this.ends.start, this.ends.end) : new PathData();
+    const path = new PathData();
+    if (!this.curve) return path;
+    const { a, b, cp1, cp2 } = this.curve;
+    path.moveTo(a.x, a.y);
+    if (!cp1 || !cp2) path.lineTo(b.x, b.y);
+    else if (cp1 === cp2) path.quadraticCurveTo(cp1.x, cp1.y, b.x, b.y);
+    else path.bezierCurveTo(cp1.x, cp1.y, cp2.x, cp2.y, b.x, b.y);
+    return path;
   }
 
   /** The tolerance is in screen pixels, `scale` the zoom. */
@@ -74,7 +78,7 @@ export class SegmentGraphic extends QGraphic {
   }
 
   nearestPoint(to: PointLike): { point: PointLike; distance: number } | null {
-    const points = this.#points;
+    const points = (this.#points ??= this.getPoints());
     let nearest: { point: PointLike; distance: number } | null = null;
     for (let i = 0; i + 3 < points.length; i += 2) {
       const [a, b] = [
@@ -92,19 +96,30 @@ export class SegmentGraphic extends QGraphic {
 
   /** The segment as a polyline: x0, y0, x1, y1, … */
   getPoints(density = 1): number[] {
-    const [first] = this.curves;
-    return first ? [first.a.x, first.a.y, ...this.curves.flatMap(curve => curve.getPoints(density))] : [];
+    return this.curve ? [this.curve.a.x, this.curve.a.y, ...this.curve.getPoints(density)] : [];
   }
 
   override highlightBound(): void {}
   override reset(): void {}
 }
 
-function segmentPath(start: PathNodeEntry, end: PathNodeEntry): PathData {
-  const edited = new PathEditData();
-  edited.setPoints([[toPathNode(start.value), toPathNode(end.value)]]);
-  const path = new PathData();
-  // Two anchors on one place would count as a closed contour.
-  for (const command of edited.generateCommands()) if (command.type !== 'Z') path.addCommand(command);
-  return path;
+function curveBetween({ value: start }: PathNodeEntry, { value: end }: PathNodeEntry): Curve {
+  const [a, b] = [{ ...start.position }, { ...end.position }];
+  const outgoing = start.controlPoints[OUTGOING];
+  const incoming = end.controlPoints[INCOMING];
+  const points = [a, outgoing, incoming, b].filter(point => point !== null);
+  if (points.length < 3 || BezierCurveUtil.isBezierDegenerateToLine(points)) return new LineCurve(a, b);
+  if (outgoing && incoming) return new CubicBezierCurve(a, b, { ...outgoing }, { ...incoming });
+  return new QuadraticBezierCurve(a, b, { ...(outgoing ?? incoming)! });
+}
+
+function isSameCurve(one: Curve, other: Curve): boolean {
+  const isSame = (p?: PointLike, q?: PointLike) => p === q || (!!p && !!q && p.x === q.x && p.y === q.y);
+  return (
+    one.type === other.type &&
+    isSame(one.a, other.a) &&
+    isSame(one.b, other.b) &&
+    isSame(one.cp1, other.cp1) &&
+    isSame(one.cp2, other.cp2)
+  );
 }

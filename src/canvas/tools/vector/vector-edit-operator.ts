@@ -302,7 +302,7 @@ export class VectorEditOperator extends VectorEditorBase {
 }
 
 /** The drawn lines only come near the curve; a new anchor lies on it. */
-function pointOnCurve({ curves: [curve] }: SegmentGraphic, near: PointLike): PointLike {
+function pointOnCurve({ curve }: SegmentGraphic, near: PointLike): PointLike {
   if (!curve?.cp1 || !curve.cp2) return near;
   const points = curve.cp1 === curve.cp2 ? [curve.a, curve.cp1, curve.b] : [curve.a, curve.cp1, curve.cp2, curve.b];
   return bezier.calculateBezierPoint(bezier.computeT(points, near), points);
