@@ -1,4 +1,3 @@
-import { isEqual } from 'lodash-es';
 import { BezierCurveUtil } from '../../geometry/bezier';
 import { PathEditData, type PathNode } from '../../geometry/path-edit-data';
 import type { PointLike } from '../../geometry/point';
@@ -7,6 +6,7 @@ import {
   closesContour,
   createPathNode,
   INCOMING,
+  isSameNode,
   logNode,
   OUTGOING,
   readContour,
@@ -46,7 +46,7 @@ export class EditedPath {
     const contours = this.#contours.map(list =>
       list.toJSON().map(node => {
         let copy = copies.get(node.id) ?? this.#copies.get(node.id);
-        if (!copy || !isEqual(copy, node)) copy = cloneNode(node);
+        if (!copy || !isSameNode(copy, node)) copy = cloneNode(node);
         copies.set(node.id, copy);
         return copy;
       }),

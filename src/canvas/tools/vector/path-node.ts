@@ -56,6 +56,18 @@ export function cloneNode({ id, position, controlPoints, cpIds, cpType }: PathNo
   };
 }
 
+const isSame = (a: PointLike | null, b: PointLike | null) => a === b || (!!a && !!b && a.x === b.x && a.y === b.y);
+
+export function isSameNode(a: PathNodeData, b: PathNodeData): boolean {
+  return (
+    isSame(a.position, b.position) &&
+    a.cpType === b.cpType &&
+    [INCOMING, OUTGOING].every(
+      slot => a.cpIds[slot] === b.cpIds[slot] && isSame(a.controlPoints[slot], b.controlPoints[slot]),
+    )
+  );
+}
+
 export function createPathNode(
   position: PointLike,
   handles: Pair<PointLike | null> = [null, null],

@@ -174,6 +174,18 @@ describe('the node editor', () => {
     expect(path()).toBe('M110,90L210,90L200,200L100,200L110,90Z');
   });
 
+  it('keeps what the arrow keys did when a later step is undone', () => {
+    const { canvas, add, edit, click, path } = open();
+    add(square);
+    edit('a');
+    click(100, 100);
+    canvas.translateSelected({ x: 5, y: 0 });
+    const nudged = path();
+    canvas.removeSelected();
+    canvas.undo();
+    expect([path(), nudged]).toEqual([nudged, 'M105,100L200,100L200,200L100,200L105,100Z']);
+  });
+
   it('merges an anchor with the neighbour it is dropped on', () => {
     const { canvas, add, edit, drag, path } = open();
     add(square);

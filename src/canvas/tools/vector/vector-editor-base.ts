@@ -202,12 +202,13 @@ export abstract class VectorEditorBase extends EventEmitter {
     return slot === undefined ? node.value.position : node.value.controlPoints[slot]!;
   }
 
-  /** By the arrow keys. */
+  /** By the arrow keys; no step of its own, but what later steps begin with. */
   translateDisplays({ deltaX = 0, deltaY = 0 }: { deltaX?: number; deltaY?: number }): void {
     for (const point of this.pointsOf()) {
       const { x, y } = this.positionOf(point);
       this.movePoint(point, { x: x + deltaX, y: y + deltaY });
     }
+    this.plugin.commitContours();
     this.afterRestore();
   }
 
@@ -253,6 +254,7 @@ export abstract class VectorEditorBase extends EventEmitter {
     this.select(activeNodeTags);
     const updateNodes = this.path.logs(this.pointsOf().map(({ node }) => node));
     if (willRecord) this.record('UPDATE', { activeNodeTags, updateNodes, mergedNodes });
+    else this.plugin.commitContours();
     return hasMerged;
   }
 

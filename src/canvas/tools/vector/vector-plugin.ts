@@ -205,6 +205,11 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     this.tellManager('RECORD', { props, ignoreSelected: true });
   }
 
+  /** Undoing the next step leads back to the path as it is now. */
+  commitContours(): void {
+    this.committed = { ...this.committed, contours: this.path.snapshot() };
+  }
+
   restore(state: VectorState): void {
     const { mode, contours, selected, tools } = state;
     if (mode !== this.model) {
