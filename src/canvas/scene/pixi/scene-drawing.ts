@@ -38,6 +38,8 @@ export class SceneDrawing implements SceneObserver {
   #drawings = new Map<SceneNode, NodeDrawing>();
   #changed = new Set<SceneNode>();
   #lifted = new Set<NodeDrawing>();
+  /** Their masks come later in the scene. */
+  #unmasked = new Set<NodeDrawing>();
 
   constructor(
     readonly root: SceneNode,
@@ -47,6 +49,7 @@ export class SceneDrawing implements SceneObserver {
     private readonly passing = false,
   ) {
     this.#create(root);
+    this.#maskTheRest();
   }
 
   get container(): Container {
@@ -77,6 +80,7 @@ export class SceneDrawing implements SceneObserver {
           this.#lift(drawing, now);
         this.#apply(drawing, node.pendingChanges);
       }
+      this.#maskTheRest();
     }
     for (const drawing of this.#lifted)
       if (now - drawing.movedAt > REST) {
@@ -94,6 +98,7 @@ export class SceneDrawing implements SceneObserver {
     this.#remove(this.root);
     this.#changed.clear();
     this.#lifted.clear();
+    this.#unmasked.clear();
   }
 
   #create(node: SceneNode): NodeDrawing {
@@ -159,11 +164,21 @@ export class SceneDrawing implements SceneObserver {
   }
 
   /** A mask may be a child of the node that it masks, and so come after it. */
-  #updateMask({ node, container, content }: NodeDrawing): void {
+  #updateMask(drawing: NodeDrawing): void {
+    const { node, container, content } = drawing;
     const mask = (node.mask && this.#drawings.get(node.mask)?.container) ?? null;
+    if (node.mask && !mask) this.#unmasked.add(drawing);
     // Of a picture only the picture itself is cut, not the strokes that lie over it.
     const masked = content ?? container;
     if ((masked.mask ?? null) !== mask) masked.mask = mask;
+  }
+
+  #maskTheRest(): void {
+    const drawings = [...this.#unmasked];
+    this.#unmasked.clear();
+    for (const drawing of drawings) if (!drawing.container.destroyed) this.#updateMask(drawing);
+    // A mask outside the scene is none.
+    this.#unmasked.clear();
   }
 
   #childDrawings(container: Container): [SceneNode, NodeDrawing][] {

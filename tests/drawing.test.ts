@@ -1,0 +1,33 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { DrawingTools } from './helpers/drawing-in-page';
+import { type ModulePage, openModulePage } from './helpers/module-page';
+
+let opened: ModulePage;
+beforeAll(async () => {
+  opened = await openModulePage('tests/helpers/drawing-in-page.ts');
+});
+afterAll(() => opened?.close());
+
+/** What runs in the page finds the tools among its globals. */
+const inPage = <T>(run: (tools: DrawingTools) => T | Promise<T>) =>
+  opened.page.evaluate(`(${run.toString()})(window)`) as Promise<T>;
+
+it('shows the same picture after the graphics context was lost', async () => {
+  const seen = await inPage(async ({ open, loseContext, countDifferences }) => {
+    const { renderer, takePicture } = await open();
+    const colourAt = (x: number, y: number) => [...takePicture().getImageData(x, y, 1, 1).data].slice(0, 3);
+    const colours = [colourAt(50, 50), colourAt(120, 20), colourAt(160, 60), colourAt(220, 20), colourAt(140, 190)];
+    const before = takePicture();
+    await loseContext(renderer);
+    const after = takePicture();
+    return { colours, different: countDifferences(before, after) };
+  });
+  expect(seen.colours).toEqual([
+    [255, 136, 0],
+    [208, 32, 144],
+    [32, 144, 208],
+    [136, 68, 34],
+    [208, 32, 144],
+  ]);
+  expect(seen.different).toBe(0);
+});

@@ -1,0 +1,79 @@
+import { GraphicsNode, LabelNode, Picture, SceneNode, ShapePath, SpriteNode } from '@/canvas/scene';
+import { CanvasRenderer } from '@/canvas/scene/pixi';
+
+const SIZE = { width: 400, height: 260 };
+
+const pause = (delay: number) => new Promise(resolve => setTimeout(resolve, delay));
+
+function checkedPicture(): Picture {
+  const canvas = document.createElement('canvas');
+  canvas.width = canvas.height = 64;
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = '#d02090';
+  context.fillRect(0, 0, 64, 64);
+  context.fillStyle = '#2090d0';
+  context.fillRect(32, 32, 32, 32);
+  return new Picture(canvas, 64, 64);
+}
+
+/** Fills, lines, pictures, a mask, a text, and a shape so large that a worker fills it. */
+function makeScene(): SceneNode {
+  const stage = new SceneNode();
+  const viewport = stage.addChild(new SceneNode());
+  viewport.movesAsWhole = true;
+  const picture = checkedPicture();
+  const many = new ShapePath();
+  for (let i = 0; i < 300; i++) many.ellipse(220 + (i % 20) * 8, 20 + Math.floor(i / 20) * 8, 3, 3);
+  viewport.addChild(
+    new GraphicsNode().beginFill(0xff8800).drawCircle(50, 50, 30),
+    new GraphicsNode().lineStyle(6, 0x008844).moveTo(10, 120).bezierCurveTo(40, 60, 90, 180, 120, 110),
+    new GraphicsNode().beginStyledFill({ color: 0xffffff, texture: picture }).drawRect(110, 10, 64, 64),
+    new GraphicsNode().lineStyle({ native: true, color: 0x0000ff }).beginFill(0x884422).drawShape(many),
+  );
+  viewport.addChild(new SpriteNode(picture)).position.set(20, 170);
+  const masked = viewport.addChild(new SpriteNode(picture));
+  masked.position.set(120, 170);
+  masked.mask = viewport.addChild(new GraphicsNode().beginFill(0).drawCircle(152, 202, 25));
+  viewport.addChild(new LabelNode('Loom', { fontSize: 30, fill: 0x111111 })).position.set(220, 180);
+  return stage;
+}
+
+async function open() {
+  const renderer = await CanvasRenderer.create({ ...SIZE, resolution: 1 });
+  document.body.append(renderer.view);
+  renderer.show(makeScene());
+  const takePicture = () => {
+    renderer.renderNow();
+    const copy = document.createElement('canvas');
+    Object.assign(copy, SIZE);
+    const context = copy.getContext('2d', { willReadFrequently: true })!;
+    context.drawImage(renderer.view, 0, 0);
+    return context;
+  };
+  const isFilled = () => [...takePicture().getImageData(220, 20, 1, 1).data].join() === '136,68,34,255';
+  for (let i = 0; i < 300 && !isFilled(); i++) await pause(50);
+  return { renderer, takePicture };
+}
+
+async function loseContext(renderer: CanvasRenderer): Promise<void> {
+  const heard = (event: 'contextlost' | 'contextrestored') =>
+    new Promise<void>(resolve => renderer.once(event, () => resolve()));
+  const [lost, restored] = [heard('contextlost'), heard('contextrestored')];
+  const extension = renderer.gl.getExtension('WEBGL_lose_context')!;
+  extension.loseContext();
+  await lost;
+  await pause(50);
+  extension.restoreContext();
+  await restored;
+}
+
+function countDifferences(one: CanvasRenderingContext2D, other: CanvasRenderingContext2D): number {
+  const [a, b] = [one, other].map(context => context.getImageData(0, 0, SIZE.width, SIZE.height).data);
+  let count = 0;
+  for (let i = 0; i < a.length; i += 4) if ([0, 1, 2].some(k => Math.abs(a[i + k] - b[i + k]) > 2)) count++;
+  return count;
+}
+
+const tools = { open, loseContext, countDifferences };
+export type DrawingTools = typeof tools;
+Object.assign(window, tools, { isReady: true });
