@@ -35,7 +35,7 @@ const UNITS: [Intl.RelativeTimeFormatUnit, number][] = [
 /** "3 hours ago", in the page's language. */
 export function timeAgo(time: number, language: string, now = Date.now()): string {
   const seconds = Math.max(0, (now - time) / 1000);
-  const format = new Intl.RelativeTimeFormat(Intl.RelativeTimeFormat.supportedLocalesOf(language)[0] ?? 'en', {
+  const format = new Intl.RelativeTimeFormat(Intl.RelativeTimeFormat.supportedLocalesOf(language || 'en')[0] ?? 'en', {
     numeric: 'auto',
   });
   const [unit, length] = UNITS.find(([, size]) => seconds >= size) ?? ['second', Infinity];
