@@ -44,7 +44,11 @@ function fitPicture(picture: HTMLCanvasElement, width: number, height: number): 
 
 /** The project's cover, taken from the canvas that is shown; nothing without one. */
 export async function getProjectShot(width = 400, height = 400): Promise<string | null> {
-  const shot = await QCanvasManager.canvas?.getDisplayLayerShot({ targetSize: { width, height } });
+  const { canvas } = QCanvasManager;
+  const bounds = canvas?.getDisplayLayerBounds();
+  const scaleNum = bounds ? Math.min(width / bounds.width, height / bounds.height) : 1;
+  // Whole pixels a millimetre look best, but a large drawing has less than one.
+  const shot = await canvas?.getDisplayLayerShot(scaleNum < 1 ? { scaleNum } : { targetSize: { width, height } });
   return shot?.canvas ? fitPicture(shot.canvas, width, height).toDataURL('image/png') : null;
 }
 
