@@ -1,4 +1,4 @@
-import { useEditorStore, useProjectStore } from '@/editor/project';
+import { neighbours, useEditorStore, useProjectStore } from '@/editor/project';
 import { COMMON_VIEW_EVENT, GTM_SOURCE, postMessageToMain } from '@/pages/shared';
 import { defineCommands, type CommandSource } from './command';
 
@@ -31,6 +31,7 @@ export const projectCommands = defineCommands({
   importImage: {
     labelKey: 'common.menu.file_import_image',
     hotkey: 'ImportImage',
+    enabled: () => Boolean(neighbours.importing.openImage),
     run: source =>
       useProjectStore().chooseImage({ source: source === 'button' ? GTM_SOURCE.IMAGE_MODE : sourceName(source) }),
   },

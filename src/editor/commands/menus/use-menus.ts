@@ -9,7 +9,7 @@ import {
   postMessageToAllView,
   postMessageToMain,
 } from '@/pages/shared';
-import type { CommandId } from '..';
+import { isCommandEnabled, type CommandId } from '..';
 import { ARRANGE_MENU, EDIT_MENU, FILE_MENU, MENU_KEYS, OBJECT_MENU, VIEW_MENU } from './menu-keys';
 import { commandItem, getDividerOption, renderCheckIcon, subMenu, type MenuItem } from './menu-items';
 
@@ -17,7 +17,7 @@ const fileMenus = (): MenuItem[] => [
   commandItem('newProject', FILE_MENU.FILE_NEW),
   getDividerOption(),
   commandItem('openProject', FILE_MENU.FILE_OPEN),
-  commandItem('importImage', FILE_MENU.FILE_IMPORT_IMAGE),
+  ...(isCommandEnabled('importImage') ? [commandItem('importImage', FILE_MENU.FILE_IMPORT_IMAGE)] : []),
   commandItem('closeProject', FILE_MENU.FILE_CLOSE),
   getDividerOption(),
   commandItem('saveProject', FILE_MENU.FILE_SAVE),
