@@ -8,5 +8,5 @@ console.log(
   `A path of 300,000 points: read and outlined in ${ms(read)} (at most 300 on a quiet machine); fabric reads it in ${ms(times.fabric)}`,
 );
 console.log(
-  `  longest hold when the fill arrives ${ms(times.filled)}, panning ${ms(times.pan)}, dragging ${ms(times.drag)}, recolouring ${ms(times.recolour)} (at most 50)`,
+  `  longest hold when the fill arrives ${ms(times.filled)}, panning ${ms(times.pan)}, dragging ${ms(times.drag)}, recolouring ${ms(times.recolour)}, drawn with a wide line ${ms(times.stroked)} (at most 50)`,
 );

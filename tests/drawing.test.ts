@@ -16,7 +16,14 @@ it('shows the same picture after the graphics context was lost', async () => {
   const seen = await inPage(async ({ open, loseContext, countDifferences }) => {
     const { renderer, takePicture } = await open();
     const colourAt = (x: number, y: number) => [...takePicture().getImageData(x, y, 1, 1).data].slice(0, 3);
-    const colours = [colourAt(50, 50), colourAt(120, 20), colourAt(160, 60), colourAt(220, 20), colourAt(140, 190)];
+    const colours = [
+      colourAt(50, 50),
+      colourAt(120, 20),
+      colourAt(160, 60),
+      colourAt(220, 20),
+      colourAt(140, 190),
+      colourAt(10, 152),
+    ];
     const before = takePicture();
     await loseContext(renderer);
     const after = takePicture();
@@ -28,6 +35,7 @@ it('shows the same picture after the graphics context was lost', async () => {
     [32, 144, 208],
     [136, 68, 34],
     [208, 32, 144],
+    [119, 0, 170],
   ]);
   expect(seen.different).toBe(0);
 });

@@ -2,7 +2,7 @@ import { Path as FabricPath } from 'fabric';
 import '@/canvas/model/factory';
 import { createDisplayByType } from '@/canvas/model/kinds';
 import type { QGraphic } from '@/canvas/model/graphic';
-import { SceneNode } from '@/canvas/scene';
+import { GraphicsNode, SceneNode } from '@/canvas/scene';
 import { CanvasRenderer } from '@/canvas/scene/pixi';
 
 // A traced picture as one path of 300,000 points: how long the page is held by reading, filling, panning and dragging it.
@@ -86,10 +86,18 @@ Object.assign(window, {
     const pan = await longest(15, step => (viewport.x = step));
     const drag = await longest(15, step => (element.x = step));
     const recolour = await longest(3, step => element.parseJSON({ layerColor: `#0000${step}0` }));
+    const wide = new GraphicsNode().lineStyle(0.3, 0x224466).drawShape(element.graphicsData[0].shape);
+    answers = 0;
+    viewport.addChild(wide);
+    let stroked = 0;
+    for (const end = performance.now() + 30_000; !answers && performance.now() < end;)
+      stroked = Math.max(stroked, await longest(1, () => {}));
+    stroked = Math.max(stroked, await longest(3, () => {}));
+
     const peerBegin = performance.now();
     const peer = new FabricPath(dPath);
     const fabric = performance.now() - peerBegin;
     if (!peer.width) throw new Error('fabric has read nothing.');
-    return { fabric, read, outline, filled, pan, drag, recolour };
+    return { fabric, read, outline, filled, pan, drag, recolour, stroked };
   },
 });

@@ -30,6 +30,9 @@ function makeScene(): SceneNode {
     new GraphicsNode().beginStyledFill({ color: 0xffffff, texture: picture }).drawRect(110, 10, 64, 64),
     new GraphicsNode().lineStyle({ native: true, color: 0x0000ff }).beginFill(0x884422).drawShape(many),
   );
+  const wave = new ShapePath().moveTo(10, 150);
+  for (let i = 1; i <= 6000; i++) wave.lineTo(10 + i / 60, 150 + Math.sin(i / 200) * 4);
+  viewport.addChild(new GraphicsNode().lineStyle(5, 0x7700aa).drawShape(wave));
   viewport.addChild(new SpriteNode(picture)).position.set(20, 170);
   const masked = viewport.addChild(new SpriteNode(picture));
   masked.position.set(120, 170);
@@ -50,7 +53,14 @@ async function open() {
     context.drawImage(renderer.view, 0, 0);
     return context;
   };
-  const isFilled = () => [...takePicture().getImageData(220, 20, 1, 1).data].join() === '136,68,34,255';
+  // What large shapes are made of comes from a worker.
+  const isFilled = () => {
+    const picture = takePicture();
+    const colours = [picture.getImageData(220, 20, 1, 1), picture.getImageData(10, 152, 1, 1)].map(({ data }) =>
+      [...data].slice(0, 3).join(),
+    );
+    return colours.join(' ') === '136,68,34 119,0,170';
+  };
   for (let i = 0; i < 300 && !isFilled(); i++) await pause(50);
   return { renderer, takePicture };
 }

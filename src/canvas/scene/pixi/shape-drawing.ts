@@ -1,8 +1,9 @@
 import { Color, Container, Graphics, Matrix as PixiMatrix, Mesh, MeshGeometry, Texture } from 'pixi.js';
 import { dashPolyline, validDashArray } from '../../geometry/dashes';
 import type { Triangles } from '../../geometry/triangulate';
-import type { GraphicsNode, GraphicsData } from '..';
-import { fillTriangles } from './fill-triangles';
+import type { FillStyle, GraphicsData, GraphicsNode, LineStyle } from '..';
+import { returnsToStart, type LineForm } from './cut-triangles';
+import { countPoints, isLarge, trianglesOf } from './large-shapes';
 import { textureOf } from './textures';
 
 interface Part {
@@ -107,19 +108,29 @@ export class ShapeDrawing {
       found.data = data;
       return found;
     }
-    if (line) return { key, shape: data.shape, line, data, drawing: drawLine(data, tolerance) };
-    const triangles = fillTriangles(data.shape, tolerance, this.onReady && this.#fillIsReady);
-    if (triangles) return { key, shape: data.shape, line, data, drawing: drawFill(data, triangles) };
-    // Until the new fill is there the old one stays.
-    const old = kept.findIndex(part => !part.line);
-    return old < 0 ? null : { ...kept.splice(old, 1)[0], data };
+    const part = (drawing: Graphics | Mesh, partKey = key): Part => ({
+      ...{ key: partKey, shape: data.shape, line, data, drawing },
+    });
+    const isCut = !line || (!data.lineStyle.native && isLarge(data.shape, tolerance));
+    if (!isCut) return part(drawLine(data, tolerance));
+    const form = line ? lineFormOf(data.lineStyle) : undefined;
+    const triangles = trianglesOf(data.shape, tolerance, form, this.onReady && this.#cutIsReady);
+    if (triangles) return part(drawTriangles(triangles, style));
+    // Until the new triangles are there the old ones stay, or a thin outline stands in for a line.
+    const old = kept.findIndex(other => other.line === line);
+    if (old >= 0) return { ...kept.splice(old, 1)[0], data };
+    return line ? part(drawNativeLines(data.shape.flat(tolerance)), 'stands in') : null;
   }
 
-  #fillIsReady = () => {
+  #cutIsReady = () => {
     if (this.#destroyed) return;
     this.updateShapes(this.#scale);
     this.onReady?.();
   };
+}
+
+function lineFormOf({ width, cap, join, miterLimit, alignment, dashArray, dashOffset }: LineStyle): LineForm {
+  return { width, cap, join, miterLimit, alignment, dashArray: dashArray && [...dashArray], dashOffset };
 }
 
 function destroyPart(drawing: Graphics | Mesh): void {
@@ -128,15 +139,16 @@ function destroyPart(drawing: Graphics | Mesh): void {
   geometry?.destroy(true);
 }
 
-function drawFill({ fillStyle }: GraphicsData, { positions, indices }: Triangles): Graphics | Mesh {
+function drawTriangles(
+  { positions, indices }: Triangles,
+  { texture: picture, matrix }: Pick<FillStyle, 'texture' | 'matrix'>,
+): Graphics | Mesh {
   // A line encloses nothing, and a mesh without triangles is an error.
   if (!indices.length) return new Graphics();
   const uvs = new Float32Array(positions.length);
-  let texture: Texture = Texture.WHITE;
-  if (fillStyle.texture) {
-    texture = textureOf(fillStyle.texture);
-    const { width, height } = fillStyle.texture;
-    const { a, b, c, d, tx, ty } = fillStyle.matrix?.clone().invert() ?? new PixiMatrix();
+  if (picture) {
+    const { width, height } = picture;
+    const { a, b, c, d, tx, ty } = matrix?.clone().invert() ?? new PixiMatrix();
     for (let i = 0; i < positions.length; i += 2) {
       const x = positions[i];
       const y = positions[i + 1];
@@ -144,11 +156,13 @@ function drawFill({ fillStyle }: GraphicsData, { positions, indices }: Triangles
       uvs[i + 1] = (b * x + d * y + ty) / height;
     }
   }
+  const texture = picture ? textureOf(picture) : Texture.WHITE;
   return new Mesh({ geometry: new MeshGeometry({ positions, uvs, indices }), texture });
 }
 
 /** Lines of one pixel as pairs of points. */
-function drawNativeLines(contours: readonly Float64Array[], count: number): Mesh {
+function drawNativeLines(contours: readonly Float64Array[]): Mesh {
+  const count = countPoints(contours);
   const positions = new Float32Array(count * 2);
   const indices = new Uint32Array((count - contours.length) * 2);
   let point = 0;
@@ -169,19 +183,16 @@ function drawLine({ shape, lineStyle }: GraphicsData, tolerance: number): Graphi
   const { dashArray, dashOffset } = lineStyle;
   const isDashed = validDashArray(dashArray).length > 0;
   const contours = shape.flat(tolerance);
-  if (lineStyle.native && !isDashed && !lineStyle.texture) {
-    const count = contours.reduce((sum, { length }) => sum + length / 2, 0);
-    if (count > MOST_BATCHED_POINTS) return drawNativeLines(contours, count);
-  }
+  if (lineStyle.native && !isDashed && !lineStyle.texture && countPoints(contours) > MOST_BATCHED_POINTS)
+    return drawNativeLines(contours);
   const graphics = new Graphics();
   for (const points of contours) {
-    const last = points.length - 2;
-    const closed = last > 2 && points[0] === points[last] && points[1] === points[last + 1];
+    const closed = returnsToStart(points);
     if (isDashed) {
       for (const dash of dashPolyline(points, { dashArray, dashOffset, closed })) graphics.poly(dash, false);
       continue;
     }
-    graphics.poly(Array.from(closed ? points.subarray(0, last) : points), closed);
+    graphics.poly(Array.from(closed ? points.subarray(0, -2) : points), closed);
   }
   const { native, width, cap, join, miterLimit, alignment, texture, matrix } = lineStyle;
   graphics.stroke({
