@@ -7,7 +7,7 @@ import { combinePaths, type BoolPathInfo } from '@/workers/path-boolean';
 
 const CIRCLES = 1000;
 const POINTS = 64;
-const ROUNDS = 5;
+const ROUNDS = 9;
 
 let seed = 1;
 const random = () => (seed = (seed * 16807) % 2147483647) / 2147483647;

@@ -7,6 +7,7 @@ import {
   type PathKit,
 } from '@/canvas/geometry/path-kit';
 import { foldPathOperation } from '@/canvas/geometry/path-kit';
+import { PathStringWriter } from '@/canvas/geometry/path-text';
 
 /** A path as text or library commands, its matrix as nine numbers row by row, and its fill rule. */
 export type BoolPathInfo = [path: string | LibraryCommand[], matrix?: number[] | null, fillRule?: string];
@@ -57,7 +58,7 @@ export async function combinePaths(
     result = await foldPathOperation(paths, kit.PathOp[OPERATIONS[op]]);
     if (matrix) result.transform(...matrix);
     return {
-      dPath: PathData.fromCommands(fromLibraryCommandList(result.toCmds())).toString(),
+      dPath: new PathStringWriter().appendBatch(fromLibraryCommandList(result.toCmds())).toString(),
       fillRule: result.getFillTypeString() === 'evenodd' ? 'evenodd' : 'nonzero',
     };
   } finally {
