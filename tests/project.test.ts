@@ -5,7 +5,6 @@ import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { App, waitFor } from './app';
 
-/* eslint-disable @typescript-eslint/no-explicit-any */
 /** The stores that a project's page offers to machine packages. */
 const stores = () => (globalThis as any).kvxStores;
 
@@ -88,9 +87,7 @@ describe('a project', () => {
     const bar = await app.view('common');
     const accept = () =>
       bar.evaluate(() => {
-        const button = [...document.querySelectorAll('button')].find(({ textContent }) =>
-          /recover/i.test(textContent),
-        );
+        const button = [...document.querySelectorAll('button')].find(({ textContent }) => /recover/i.test(textContent));
         button?.click();
         return Boolean(button);
       });
