@@ -6,6 +6,7 @@ it.each([
   ["{ wifiPwd : 'a b', other: 1 }", "{ wifiPwd : '***', other: 1 }"],
   ['{"passwd":"x1y2","ut":"token"}', '{"passwd":"***","ut":"***"}'],
   [String.raw`"{\"uToken\":\"abcd\"}"`, String.raw`"{\"uToken\":\"***\"}"`],
+  ["=> open 'KVXApp://open?data=eyJ0b2'", "=> open 'KVXApp://open?data=***'"],
   ['out: "kept", cut: "kept"', 'out: "kept", cut: "kept"'],
 ])('%s', (line, masked) => expect(maskSecrets(line)).toBe(masked));
 
