@@ -11,7 +11,9 @@ const linkData = /kvxapp:\/\/[^\s'"]*?[?&]data=([^\s'"&]+)/gi;
 
 /** Replaces every secret that a line shows, wherever else in the line it stands. */
 export const maskSecrets = (line: string): string => {
-  const secrets = new Set([wifiCommand, secretField, linkData].flatMap(rule => [...line.matchAll(rule)].map(match => match[1]!)));
+  const secrets = new Set(
+    [wifiCommand, secretField, linkData].flatMap(rule => [...line.matchAll(rule)].map(match => match[1]!)),
+  );
   // The longest first: one secret may be a part of another.
   return [...secrets]
     .sort((a, b) => b.length - a.length)
