@@ -39,3 +39,12 @@ it('shows the same picture after the graphics context was lost', async () => {
   ]);
   expect(seen.different).toBe(0);
 });
+
+it('follows a stage while another one is shown', async () => {
+  const ground = '239,239,239';
+  expect(await inPage(({ changeHidden }) => changeHidden())).toEqual({
+    before: ['255,0,0', '0,255,0', ground],
+    hidden: [ground, ground, ground],
+    after: ['128,0,0', ground, '0,0,255'],
+  });
+});

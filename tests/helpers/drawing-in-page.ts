@@ -84,6 +84,31 @@ function countDifferences(one: CanvasRenderingContext2D, other: CanvasRenderingC
   return count;
 }
 
-const tools = { open, loseContext, countDifferences };
+/** Shows one stage, changes it while another is shown, and returns to it. */
+async function changeHidden() {
+  const renderer = await CanvasRenderer.create({ ...SIZE, resolution: 1 });
+  const [stage, other] = [new SceneNode(), new SceneNode()];
+  const first = stage.addChild(new GraphicsNode().beginFill(0xff0000).drawRect(0, 0, 50, 50));
+  const removed = stage.addChild(new GraphicsNode().beginFill(0x00ff00).drawRect(100, 0, 50, 50));
+  const colours = () => {
+    renderer.renderNow();
+    const copy = document.createElement('canvas').getContext('2d')!;
+    copy.drawImage(renderer.view, 0, 0);
+    return [10, 110, 210].map(x => [...copy.getImageData(x, 10, 1, 1).data].slice(0, 3).join());
+  };
+  renderer.show(stage);
+  const before = colours();
+  renderer.show(other);
+  const hidden = colours();
+  first.fillTint = 0x800000;
+  removed.destroy();
+  stage.addChild(new GraphicsNode().beginFill(0x0000ff).drawRect(200, 0, 50, 50));
+  renderer.show(stage);
+  const after = colours();
+  renderer.destroy();
+  return { before, hidden, after };
+}
+
+const tools = { open, loseContext, countDifferences, changeHidden };
 export type DrawingTools = typeof tools;
 Object.assign(window, tools, { isReady: true });

@@ -59,6 +59,7 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
   #drawings = new Map<SceneNode, SceneDrawing>();
   #shown: SceneDrawing | null = null;
   #frame = 0;
+  #settling: ReturnType<typeof setTimeout> | undefined;
   #dirty = true;
   #lastFrame = 0;
   #observer: ResizeObserver | null = null;
@@ -124,25 +125,30 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
 
   /** Shows this stage, or nothing. The stages shown before stay ready until they are released. */
   show(stage: SceneNode | null): void {
-    if (this.#shown?.root === stage) return;
-    if (this.#shown) this.#shown.root.observer = null;
-    this.#shown = null;
-    if (stage) {
-      // Changes of a stage that isn't shown aren't followed, so a stage that returns is drawn anew.
-      this.#drawings.get(stage)?.destroy();
-      const drawing = new SceneDrawing(stage, () => this.invalidate(), this.resolution);
-      stage.observer = drawing;
-      this.#drawings.set(stage, drawing);
-      this.#shown = drawing;
-    }
+    if ((this.#shown?.root ?? null) === stage) return;
+    this.#shown = stage && (this.#drawings.get(stage) ?? this.#startDrawing(stage));
     this.invalidate();
+  }
+
+  /** The drawing follows its stage from now on, also while another one is shown. */
+  #startDrawing(stage: SceneNode): SceneDrawing {
+    const onChange = () => {
+      if (this.#shown === drawing) this.invalidate();
+    };
+    const drawing = new SceneDrawing(stage, onChange, this.resolution);
+    stage.observer = drawing;
+    this.#drawings.set(stage, drawing);
+    return drawing;
   }
 
   /** Frees what is kept for a stage. */
   release(stage: SceneNode): void {
     if (this.#shown?.root === stage) this.show(null);
-    this.#drawings.get(stage)?.destroy();
+    const drawing = this.#drawings.get(stage);
+    if (!drawing) return;
     this.#drawings.delete(stage);
+    if (stage.observer === drawing) stage.observer = null;
+    drawing.destroy();
   }
 
   invalidate(): void {
@@ -159,7 +165,9 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
     this.emit('frame', now - this.#lastFrame);
     this.#lastFrame = now;
     if (this.#dirty) this.renderNow();
-    if (this.#shown?.isSettling) setTimeout(() => this.invalidate(), 1000);
+    if (!this.#shown?.isSettling) return;
+    clearTimeout(this.#settling);
+    this.#settling = setTimeout(() => this.invalidate(), 1000);
   };
 
   renderNow(): void {
@@ -190,6 +198,7 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
 
   destroy(): void {
     cancelAnimationFrame(this.#frame);
+    clearTimeout(this.#settling);
     this.#observer?.disconnect();
     for (const stage of [...this.#drawings.keys()]) this.release(stage);
     this.removeAllListeners();
