@@ -137,10 +137,11 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
     await writes.push(writeCanvases);
   }
 
-  /** The project is closed: nothing of it is to be written again. */
-  function stop(): void {
+  /** The project is closed: settles when nothing of it will be written any more. */
+  async function stop(): Promise<void> {
     syncAction.cancel();
     updateDisplaysToDB.cancel();
+    await writes.push(async () => {});
   }
 
   return {

@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia';
 import { CacheProjectManager } from '@/cloud/cache-project-manager';
+import { useCloudStorageActionStore } from '@/cloud/change-recorder';
 import { markProjectChanged } from '../project-status';
 import { useProjectStore } from './project-store';
 import { isProjectChanged } from './project/document';
@@ -24,6 +25,8 @@ export const useCacheStore = defineStore('cacheStore', () => {
 
     /** Removes the recovery folder of this project or, when told so, those of all. */
     async clearProjectCache(all = false): Promise<void> {
+      // A canvas that is still being written would make the folder anew.
+      await useCloudStorageActionStore().stop();
       if (all) await CacheProjectManager.clearAll();
       else await CacheProjectManager.clearCacheDir(useProjectStore().projectID);
     },

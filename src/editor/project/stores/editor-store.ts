@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia';
-import { ref } from 'vue';
+import { ref, watch } from 'vue';
+import { neighbours } from '../neighbours';
 import { canvasCommandActions } from './editor/canvas-commands';
 import { canvasListActions } from './editor/canvas-list';
 import { clipboardActions } from './editor/copy-and-paste';
@@ -16,9 +17,12 @@ export const useEditorStore = defineStore('editorStore', () => {
   const state = createEditorState();
   // The registry of canvases isn't reactive.
   const canvasesChanged = ref(0);
+  const getters = editorGetters(state, canvasesChanged);
+  // The machine's marker would lie over the pictures that are worked on.
+  watch(getters.imageProcessMode, isOpen => neighbours.device.ext?.centralAxis?.updateCentralAxisStatus(!isOpen));
   return {
     ...state,
-    ...editorGetters(state, canvasesChanged),
+    ...getters,
     ...canvasListActions(state, canvasesChanged),
     ...modeAndSelectionActions(state),
     ...canvasCommandActions(state),

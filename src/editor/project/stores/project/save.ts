@@ -141,7 +141,7 @@ export const saveActions = (state: ProjectState) => {
 
   /** Nothing of the project is needed any more. */
   async function discardRecovery(): Promise<void> {
-    useCloudStorageActionStore().stop();
+    await useCloudStorageActionStore().stop();
     await useProjectStorage().handleDeleteProjectAllData();
     await useCacheStore().clearProjectCache();
   }
