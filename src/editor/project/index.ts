@@ -42,6 +42,7 @@ export { useObjectStyleStore } from './stores/object-style-store';
 export * from './stores/panel-stores';
 export * from './stores/processing-param-store';
 export { useProjectStore } from './stores/project-store';
+export { reportProjectStatus } from './stores/project/document';
 export type { ConfirmComp } from './stores/project/state';
 export { useSettingStore } from './stores/setting-store';
 export { useUserStore } from './stores/user-store';

@@ -1,5 +1,5 @@
 import { useProjectStorage } from '@/cloud/project-storage';
-import { useCacheStore, useEditorStore, useProjectStore } from '@/editor/project';
+import { reportProjectStatus, useCacheStore, useEditorStore, useProjectStore } from '@/editor/project';
 import { gtmTabContext, logger, PROJECT_VIEW_EVENT } from '@/pages/shared';
 import { isOwn } from './own-tab';
 import type { MessageTable } from '.';
@@ -27,9 +27,10 @@ export const projectMessages: MessageTable = {
     if (!isOwn(data?.id)) return;
     await useProjectStorage().handleUpdateProject({ id: data.id, name: data.name }, true, '修改项目名称');
   },
-  [PROJECT_VIEW_EVENT.ExitCanvasEditing]() {
+  async [PROJECT_VIEW_EVENT.ExitCanvasEditing]() {
     logger.info('=> start exit canvas editing');
     useEditorStore().exitCanvasAllEditing();
+    await reportProjectStatus();
     gtmTabContext({ type: 'close' });
     logger.info('=> end exit canvas editing');
   },

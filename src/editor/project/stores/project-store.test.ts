@@ -9,7 +9,7 @@ import { parseObject } from '@/pages/shared';
 import type { ProjectDocument } from '../document/project-document';
 import { openEditor, rectangle } from '../testing/open-editor';
 import { useProjectStore } from './project-store';
-import { isProjectChanged } from './project/document';
+import { isProjectChanged, reportProjectStatus } from './project/document';
 
 const FILE = '/home/plan.kvx';
 const readFile = (name = FILE) =>
@@ -93,6 +93,14 @@ describe('saving and opening', () => {
     expect(await useProjectStore().projectSave()).toBe(true);
     expect(readFile().canvas[0]!.displays).toHaveLength(1);
     expect(isProjectChanged()).toBe(true);
+  });
+
+  it('tells the tab bar of an edit made just before closing', async () => {
+    await openEditor();
+    await useProjectStore().projectSave();
+    draw(rectangle('last'));
+    await reportProjectStatus();
+    expect(messages.at(-1)).toMatchObject({ event: 'UpdateTabInfo', data: { isChanged: true } });
   });
 
   it('refuses what only another program can show, and says what is no project', async () => {

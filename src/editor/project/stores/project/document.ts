@@ -2,10 +2,12 @@ import { getProjectShot } from '../../canvas-pictures';
 import type { ProjectDocument } from '../../document/project-document';
 import { ProjectManager } from '../../document/project-manager';
 import { neighbours } from '../../neighbours';
-import { logger } from '@/pages/shared';
+import { flushProjectStatus } from '../../project-status';
+import { COMMON_VIEW_EVENT, logger, postMessageToMain } from '@/pages/shared';
 import { useEditorStore } from '../editor-store';
 import type { CanvasEntry } from '../editor/state';
 import { useProcessingParamStore } from '../processing-param-store';
+import { useProjectStore } from '../project-store';
 
 export const visibleCanvases = (): CanvasEntry[] => useEditorStore().canvasList.filter(({ hidden }) => !hidden);
 
@@ -30,4 +32,11 @@ export async function takeCover(): Promise<string | undefined> {
     logger.warn('=> project cover', error);
     return undefined;
   }
+}
+
+/** Settles when the tab bar knows whether there is something to save, edits of the last moment included. */
+export async function reportProjectStatus(): Promise<void> {
+  const { projectID: id } = useProjectStore();
+  flushProjectStatus();
+  await postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id, isChanged: isProjectChanged() });
 }
