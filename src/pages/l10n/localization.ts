@@ -160,15 +160,18 @@ export class Localization {
     const file = await this.updater.download();
     if (!file) return undefined;
     logger.info('Language pack downloaded successfully.', file);
-    if (!(await this.updater.verify(file)))
+    if (await this.updater.findMismatch(file))
       throw new Error('MD5 check for the downloaded file failed when downloading the language pack.');
     return file;
   }
 
   /** Fetches the offered pack and shows its texts at once. */
   async update(): Promise<void> {
-    const file = await this.download();
-    if (file) await this.updateLocalFile(file);
+    const file = await this.updater.download();
+    if (!file) return;
+    const mismatch = await this.updater.findMismatch(file);
+    if (mismatch) throw new Error(`检测到服务器返回的MD5${mismatch.expected}与计算得出的MD5${mismatch.computed}不一致`);
+    await this.updateLocalFile(file);
   }
 
   async updateLocalFile(archive: string): Promise<void> {

@@ -49,7 +49,8 @@ function askForLogin(): Promise<LoginRecord> {
     };
     window.addEventListener('message', listen);
     const { platform } = getAccountClient();
-    postMessageToMain(COMMON_VIEW_EVENT.Login, { platform, loginKey }).catch((error: unknown) =>
+    // Signing in takes as long as the user likes.
+    postMessageToMain(COMMON_VIEW_EVENT.Login, { platform, loginKey }, 0).catch((error: unknown) =>
       settle(() => reject(error)),
     );
   });

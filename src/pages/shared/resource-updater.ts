@@ -25,17 +25,18 @@ export class ResourceUpdater {
     return fileHelper.download(content.url, path.join(this.getFolder(), name), onProgress);
   }
 
-  /** False for a file that isn't what the service announced; that file is deleted. */
-  async verify(file: string): Promise<boolean> {
-    const md5 = await fileHelper.calculateMd5(file);
-    if (md5.toLowerCase() === this.result?.md5List[0]?.toLowerCase()) return true;
+  /** Nothing for the file that the service announced. Another one is deleted, so that nobody installs it. */
+  async findMismatch(file: string): Promise<{ expected: string; computed: string } | undefined> {
+    const expected = this.result?.md5List[0] ?? '';
+    const computed = await fileHelper.calculateMd5(file);
+    if (computed.toLowerCase() === expected.toLowerCase()) return undefined;
     try {
       await fileHelper.remove(file);
       logger.warn(`${file} File deleted!`);
     } catch (error) {
       logger.error('=> delete package', file, error);
     }
-    return false;
+    return { expected, computed };
   }
 
   unZip(file: string): Promise<string> {

@@ -43,9 +43,9 @@ describe('EventManager', () => {
 
 describe('checkLogin', () => {
   const withAnswer = (answers: Record<string, unknown>) => {
-    const asked: [string, any][] = [];
-    const postMessageToMain = (target: string, data: unknown) => {
-      asked.push([target, data]);
+    const asked: [target: string, data: any, timeout: number][] = [];
+    const postMessageToMain = (target: string, data: unknown, timeout: number) => {
+      asked.push([target, data, timeout]);
       return Promise.resolve(answers[target]);
     };
     Object.assign(window, { HxApi: { postMessageToMain, logger: { emit: () => {} } } });
@@ -67,6 +67,7 @@ describe('checkLogin', () => {
     const login = checkLogin();
     const done = isLogin ? expect(login).resolves.toEqual(data) : expect(login).rejects.toThrow('Login fail: ');
     await vi.waitFor(() => expect(asked).toHaveLength(2));
+    expect(asked[1]![2], 'signing in takes its time').toBe(0);
     say({ eventName: asked[1]![1].loginKey, status, data });
     await done;
   });

@@ -105,6 +105,7 @@ const readEnvelope = async (body: Blob): Promise<unknown> => {
 
 /** The JSON text of a payload, compressed as the cloud services take it. */
 export async function gzipJson(payload: unknown): Promise<Uint8Array<ArrayBuffer>> {
+  console.debug('[云存储]：请求体数据 GZIP 压缩前数据：', payload);
   let text: string;
   try {
     text = JSON.stringify(payload);

@@ -50,7 +50,9 @@ class TaskManager {
 
   /** Brings one job of the list up to date; a job that starts is added. */
   async updateTask(record: TaskRecord): Promise<void> {
-    let list = [...(await this.readTaskList())];
+    await this.readTaskList();
+    // Another change may have come while this one waited.
+    let list = [...(this.list ?? [])];
     const change = { ...record };
     if (change.currentStatus === PROCESSING_EVENT.DISCONNECT && change.cannotReconnect) change.manualSet = true;
     const index = list.findIndex(({ id }) => id === record.id);
@@ -65,8 +67,11 @@ class TaskManager {
   async readTaskList(): Promise<TaskRecord[]> {
     if (this.list) return this.list;
     try {
-      this.known = await rpcClient.invoke<TaskRecord[]>(READ_TASK_LIST);
-      this.list ??= cloneDeep(this.known);
+      const shared = await rpcClient.invoke<TaskRecord[]>(READ_TASK_LIST);
+      if (!this.list) {
+        this.known = shared;
+        this.list = cloneDeep(shared);
+      }
     } catch (error) {
       logger.error(new Date().toLocaleString(), 'readTaskList', error);
     }

@@ -62,6 +62,13 @@ describe('taskManager', () => {
     expect(list.at(-1)).toMatchObject({ id: 't1', info: { a: 1, b: 2 } });
   });
 
+  it('keeps changes that come at the same time', async () => {
+    const { taskManager } = await openPage();
+    await Promise.all([taskManager.updateTask(start('a')), taskManager.updateTask(start('b'))]);
+    await Promise.all([taskManager.updateTask(start('c')), taskManager.updateTask(start('d'))]);
+    expect(ids(await taskManager.readTaskList())).toEqual(['d', 'c', 'b', 'a']);
+  });
+
   it('keeps what two pages change at the same time', async () => {
     const [first, second] = [(await openPage()).taskManager, (await openPage()).taskManager];
     await Promise.all([first.readTaskList(), second.readTaskList()]);
