@@ -1,6 +1,6 @@
 import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
 import { QCanvasManager } from '@/canvas/manager/registry';
-import { neighbours, useEditorStore } from '@/editor/project';
+import { neighbours, useEditorStore, useImportStore, useSettingStore } from '@/editor/project';
 import { commands, runCommand, type CommandId } from '..';
 import { SCOPE_TYPES } from './hotkey-scopes';
 import type { KeyBinding } from './key-bindings';
@@ -81,6 +81,22 @@ const onToolCanvas = (scope: string): KeyBinding[] => [
   { scope, keys: Hotkeys.Redo, handle: () => void QCanvasManager.toolCanvas.redo() },
 ];
 
+/** Places the processing parameters of the first selected element beside it, as a text. */
+function writeParameters(): void {
+  const element = editor().selected.data[0];
+  const { ext, dataSource } = neighbours.device;
+  const canvasId = dataSource?.canvasId ?? editor().currentId;
+  const display = dataSource?.projectData.get(canvasId)?.displays?.get(element?.id ?? '') as any;
+  const own = display?.data?.[display.processingType];
+  const record = own?.parameter?.[own.materialType];
+  if (!element || !ext || !record) return;
+  Object.assign(record, { version: useSettingStore().version, time: formatNow() });
+  const { x = 0, y = 0, height = 0 } = element;
+  const attrs = { text: JSON.stringify(record, null, 2), style: { fontSize: 6 } };
+  void useImportStore().addTextToCanvas({ text: attrs.text, offsetX: x, offsetY: y + height + 2, attrs } as never);
+}
+const formatNow = () => new Date().toLocaleString('sv-SE');
+
 export const createEditorBindings = (): KeyBinding[] => {
   const quickHand = createQuickHand();
   const { TEXT_EDIT, MOCKUP, IMAGE_PROCESS } = SCOPE_TYPES;
@@ -90,6 +106,7 @@ export const createEditorBindings = (): KeyBinding[] => {
     inEditor({ keys: Hotkeys.Esc, keyup: true, handle: (_key, event) => leave(event) }),
     inEditor({ keys: Hotkeys.MoveObject, handle: nudge }),
     inEditor({ keys: Hotkeys.QuickHandTool, keyup: true, handle: quickHand }),
+    inEditor({ keys: Hotkeys.ProcessingInfoToText, handle: writeParameters }),
     inEditor({ keys: Hotkeys.SimplifyPath, handle: simplifyPath }),
     inEditor({ keys: Hotkeys.Snap, handle: () => editor().toggleSnapping() }),
     inEditor({ keys: Hotkeys.ChangeUnit, handle: () => editor().changeUnit() }),

@@ -1,0 +1,51 @@
+import { ref } from 'vue';
+import { EDIT_MODE } from '@/canvas/enums';
+import { MeasurePlugin, type MeasuredPoints } from '@/canvas/manager/plugins/measure-plugin';
+import type { QCanvas } from '@/canvas/manager/q-canvas';
+import { useEditorStore } from '@/editor/project';
+import { emptyMeasurement, useToolInfoStore } from './tool-info-store';
+
+/** The tool in hand while the user measures. */
+export const MEASURING_MODE = EDIT_MODE.SELECT;
+
+const isActive = ref(false);
+let measured: { canvas: QCanvas; plugin: MeasurePlugin } | undefined;
+
+function show(_event: unknown, { startPoint: start, endPoint: end }: MeasuredPoints): void {
+  const length = start && end ? Math.hypot(end.x - start.x, end.y - start.y) : undefined;
+  const place = (point: MeasuredPoints['startPoint']) => (point ? { x: point.x, y: point.y } : undefined);
+  useToolInfoStore().data = [
+    { attr: 'length', value: length },
+    { attr: 'start', value: place(start) },
+    { attr: 'end', value: place(end) },
+  ];
+}
+
+function close(): void {
+  if (!measured) return;
+  const { canvas, plugin } = measured;
+  measured = undefined;
+  canvas.unRegisterPlugin(plugin);
+  isActive.value = false;
+}
+
+function open(): void {
+  close();
+  const editor = useEditorStore();
+  editor.exitCanvasAllEditing();
+  editor.updateEditMode(MEASURING_MODE);
+  const { canvas } = editor;
+  if (!canvas) return;
+  const plugin = new MeasurePlugin({
+    pointerDown: show,
+    pointerMove: show,
+    afterDestroy: () => (isActive.value = false),
+  });
+  measured = { canvas, plugin };
+  canvas.registerPlugin(plugin);
+  useToolInfoStore().data = emptyMeasurement();
+  isActive.value = true;
+}
+
+/** Distances on the current canvas. */
+export const useMeasuring = () => ({ isActive, open, close });
