@@ -145,19 +145,26 @@ function drawTriangles(
 ): Graphics | Mesh {
   // A line encloses nothing, and a mesh without triangles is an error.
   if (!indices.length) return new Graphics();
+  if (!picture) return plainMesh(positions, indices, 'triangle-list');
   const uvs = new Float32Array(positions.length);
-  if (picture) {
-    const { width, height } = picture;
-    const { a, b, c, d, tx, ty } = matrix?.clone().invert() ?? new PixiMatrix();
-    for (let i = 0; i < positions.length; i += 2) {
-      const x = positions[i];
-      const y = positions[i + 1];
-      uvs[i] = (a * x + c * y + tx) / width;
-      uvs[i + 1] = (b * x + d * y + ty) / height;
-    }
+  const { width, height } = picture;
+  const { a, b, c, d, tx, ty } = matrix?.clone().invert() ?? new PixiMatrix();
+  for (let i = 0; i < positions.length; i += 2) {
+    const x = positions[i];
+    const y = positions[i + 1];
+    uvs[i] = (a * x + c * y + tx) / width;
+    uvs[i + 1] = (b * x + d * y + ty) / height;
   }
-  const texture = picture ? textureOf(picture) : Texture.WHITE;
-  return new Mesh({ geometry: new MeshGeometry({ positions, uvs, indices }), texture });
+  return new Mesh({ geometry: new MeshGeometry({ positions, uvs, indices }), texture: textureOf(picture) });
+}
+
+function plainMesh(positions: Float32Array, indices: Uint32Array, topology: 'triangle-list' | 'line-list'): Mesh {
+  const isLarge = positions.length / 2 > MOST_BATCHED_POINTS;
+  const geometry = new MeshGeometry({ positions, indices, topology, uvs: isLarge ? new Float32Array(2) : undefined });
+  // A white texture is white everywhere: the positions do for its coordinates, and needn't be stored twice.
+  if (isLarge) geometry.attributes.aUV.buffer = geometry.attributes.aPosition.buffer;
+  else geometry.batchMode = 'batch';
+  return new Mesh({ geometry, texture: Texture.WHITE });
 }
 
 /** Lines of one pixel as pairs of points. */
@@ -175,8 +182,7 @@ function drawNativeLines(contours: readonly Float64Array[]): Mesh {
     }
     point++;
   }
-  const geometry = new MeshGeometry({ positions, indices, topology: 'line-list' });
-  return new Mesh({ geometry, texture: Texture.WHITE });
+  return plainMesh(positions, indices, 'line-list');
 }
 
 function drawLine({ shape, lineStyle }: GraphicsData, tolerance: number): Graphics | Mesh {
