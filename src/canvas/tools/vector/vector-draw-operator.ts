@@ -2,7 +2,6 @@ import { SUB_EDIT_MODE, VECTOR_CURSOR, VectorModel } from '../../enums';
 import type { PointLike } from '../../geometry/point';
 import type { ScenePointerEvent } from '../../scene';
 import type { SceneElement } from '../contracts';
-import { PenDrawModel } from '../settings';
 import { MERGE_DISTANCE } from './edited-path';
 import { createPathNode, moveHandle, OUTGOING, setHandles, type PathNodeEntry } from './path-node';
 import { VectorEditorBase, type GuideElements } from './vector-editor-base';
@@ -14,7 +13,6 @@ const HANDLE_DRAG_DISTANCE = 10;
 /** The pen: each press adds an anchor at the free end that is selected, or begins a contour. */
 export class VectorDrawOperator extends VectorEditorBase {
   readonly mode = VectorModel.ADD;
-  drawModel: PenDrawModel = PenDrawModel.NORMAL;
   mouseDownPosition: PointLike | null = null;
   /** Made by the press that is going on. */
   #added: { node: PathNodeEntry; extended: string[] } | null = null;
@@ -29,7 +27,6 @@ export class VectorDrawOperator extends VectorEditorBase {
   }
 
   leave(): void {
-    this.drawModel = PenDrawModel.NORMAL;
     this.#added = null;
     this.select([]);
     this.view.hidePreview();
@@ -90,7 +87,6 @@ export class VectorDrawOperator extends VectorEditorBase {
     const extended = this.#extended;
     // The second press of a double click adds nothing.
     if (extended && this.#screenDistance(at, extended.value.position) < MERGE_DISTANCE) return;
-    this.drawModel = PenDrawModel.BEZIER_CURVE_WITH_CONTROL;
     this.mouseDownPosition = at;
     const beside = extended && (extended.next ? { before: extended } : { after: extended });
     const node = this.path.add(createPathNode(at), beside);
@@ -121,7 +117,6 @@ export class VectorDrawOperator extends VectorEditorBase {
   }
 
   onViewportPointerUp(): void {
-    this.drawModel = PenDrawModel.NORMAL;
     this.mouseDownPosition = null;
     const added = this.#added;
     this.#added = null;

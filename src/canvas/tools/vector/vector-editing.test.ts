@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { getPathDomBBox } from '../../geometry/path-bounds';
+import { getMatrixWithin } from '../../model/element-transform';
 import { openCanvas } from '../testing/open-canvas';
 import type { VectorPlugin } from './vector-plugin';
 
@@ -146,6 +147,24 @@ describe('the node editor', () => {
     expect([canvas.subEditMode, elements().map(({ id, type }) => id + type)]).toEqual([undefined, ['aPATH', 'rRECT']]);
     for (let i = 0; i < 3; i++) canvas.redo();
     expect([canvas.subEditMode, drawn()[1], elements()[1].type]).toEqual([undefined, after, 'PATH']);
+  });
+
+  it.each([
+    ['turned and stretched', { angle: 30, scale: { x: 2, y: 0.5 } }],
+    ['mirrored and skewed', { angle: 180, skew: { x: Math.PI - 0.3, y: 0 } }],
+  ])('leaves a path that is %s where it is', (_name, transform) => {
+    const { canvas, add, edit, elements } = open();
+    add({ ...pathRecord('M10,10C10,30 40,30 40,10L60,40Z'), ...transform, x: 150, y: 120 });
+    const outline = () => {
+      const [element] = elements();
+      const matrix = getMatrixWithin(element, canvas.viewport);
+      const nodes = element.toPathData().transform(matrix).toPathEditData().contours[0];
+      return nodes.map(({ position: { x, y } }) => [x.toFixed(6), y.toFixed(6)]);
+    };
+    const before = outline();
+    edit('a');
+    canvas.onEsc();
+    expect(outline()).toEqual(before);
   });
 
   it('inserts an anchor on a segment and drags it in one go', () => {

@@ -370,16 +370,25 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     return removed;
   }
 
+  /** A key may have moved the selection a moment ago, and the page hasn't told yet. */
+  #takeSelection(): void {
+    if (this.#area?.hasFocus) this.#followArea(this.#area.state);
+  }
+
   onCopy(): string {
+    this.#takeSelection();
     return this.value.slice(this.selectionStart, this.selectionEnd);
   }
   onCut(): string | undefined {
+    this.#takeSelection();
     return this.selectionStart < this.selectionEnd ? this.#replaceText('') : undefined;
   }
   onPaste(text?: string | null): void {
+    this.#takeSelection();
     if (text) this.#replaceText(text.replaceAll('\r\n', '\n'));
   }
   onDelete(): void {
+    this.#takeSelection();
     this.#replaceText('');
   }
 
