@@ -1,5 +1,5 @@
 // Bundles a page of its own for a measurement and calls its `window.measure` in a browser.
-import { createReadStream, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { createReadStream, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { extname, join, resolve } from 'node:path';
@@ -26,8 +26,6 @@ const findBrowser = async folder => {
 const buildPage = async (script, folder) => {
   const source = join(folder, 'source');
   const html = `<!doctype html><body style="margin: 0"><script type="module" src="/main.ts"></script>`;
-  rmSync(source, { recursive: true, force: true });
-  const { mkdirSync } = await import('node:fs');
   mkdirSync(source);
   writeFileSync(join(source, 'index.html'), html);
   writeFileSync(join(source, 'main.ts'), `import ${JSON.stringify(resolve(root, script))};`);
@@ -43,7 +41,7 @@ const buildPage = async (script, folder) => {
 };
 
 /** `args` are handed to the page's `measure`. Gives its answer, or fails after `timeout` milliseconds. */
-export const runPage = async (script, { timeout = 60_000, args = [], log = false, profile } = {}) => {
+export const runPage = async (script, { timeout = 60_000, args = [] } = {}) => {
   const folder = mkdtempSync(join(tmpdir(), 'loomwork-bench-'));
   let browser;
   let server;
@@ -51,7 +49,7 @@ export const runPage = async (script, { timeout = 60_000, args = [], log = false
   try {
     const page = await buildPage(script, folder);
     server = createServer(({ url }, response) => {
-      const name = url.startsWith('/?') || url === '/' ? '/index.html' : new URL(url, 'http://localhost').pathname;
+      const name = url === '/' ? '/index.html' : new URL(url, 'http://localhost').pathname;
       response.setHeader('content-type', types[extname(name)] ?? 'application/octet-stream');
       createReadStream(join(page, name))
         .on('error', () => response.writeHead(404).end())
@@ -64,7 +62,7 @@ export const runPage = async (script, { timeout = 60_000, args = [], log = false
       args: [
         '--use-angle=swiftshader',
         '--enable-unsafe-swiftshader',
-        ...(process.env.F ?? '--ignore-gpu-blocklist').split(' '),
+        '--ignore-gpu-blocklist',
         ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
       ],
     });
@@ -73,17 +71,8 @@ export const runPage = async (script, { timeout = 60_000, args = [], log = false
       timer = setTimeout(() => fail(new Error(`${script} took longer than ${timeout / 1000} s`)), timeout);
       tab.on('pageerror', fail);
     });
-    if (log) tab.on('console', message => console.log('page:', message.text()));
     const answer = async () => {
-      await tab.goto(`http://127.0.0.1:${server.address().port}/${process.env.Q ?? ''}`);
-      if (profile) {
-        const session = await tab.createCDPSession();
-        await session.send('Profiler.enable');
-        await session.send('Profiler.start');
-        const result = await tab.evaluate((...given) => window.measure(...given), ...args);
-        writeFileSync(profile, JSON.stringify((await session.send('Profiler.stop')).profile));
-        return result;
-      }
+      await tab.goto(`http://127.0.0.1:${server.address().port}/`);
       return tab.evaluate((...given) => window.measure(...given), ...args);
     };
     return await Promise.race([answer(), failed]);
