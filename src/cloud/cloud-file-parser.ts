@@ -140,7 +140,7 @@ export class CloudFileParser {
       }
       canvas.push({ ...(row as CanvasRecord), displays, extendInfo, batchData });
     }
-    const { extId = '', id = '', power = 0, materialList = [], ...device } = project.deviceInfo ?? {};
+    const { extId = '', extName, ...device } = project.deviceInfo ?? {};
     const parameters = (processingParamsList ?? []).map(row => {
       const { canvasId, keyId: _key, createTime: _created, updateTime: _updated, displays, ...rest } = row;
       return [canvasId, { ...rest, displays: toMapForm(displays ?? []) }] as [string, unknown];
@@ -149,11 +149,11 @@ export class CloudFileParser {
       canvasId: project.selectedCanvasId,
       canvas,
       extId,
-      extName: device.extName,
+      extName,
       device: {
-        ...{ id, power, data: toMapForm(parameters), materialList },
-        materialTypeList: device.materialTypeList ?? [],
-        customProjectData: device.customProjectData ?? {},
+        ...{ id: '', power: 0, materialList: [], materialTypeList: [], customProjectData: {} },
+        ...device,
+        data: toMapForm(parameters),
       },
       version: project.appVersion,
       created: project.cloudCreatedAt ?? project.extendInfo?.created,
@@ -162,6 +162,7 @@ export class CloudFileParser {
       meta: project.meta,
       cover: await this.#resolveCover(project.coverImage),
       minRequiredVersion: project.minRequiredVersion,
+      ...project.extendInfo?.others,
     };
     return { parseData, updateAssets };
   }

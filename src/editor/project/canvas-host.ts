@@ -90,7 +90,8 @@ export function createCanvasHost(drawing: Partial<CanvasHost>): CanvasHost {
       useMessageStore().pushMessage({
         key: 'unreadableRecords',
         type: 'warning',
-        contentI18nKey: `${records.length} elements of this file can’t be shown here. They stay in the file.`,
+        contentI18nKey: 'editor.project.elements_kept',
+        contentI18nArgs: { count: String(records.length) },
         options: { duration: 8000, keepAliveOnHover: true },
       }),
 

@@ -21,16 +21,20 @@ import { fontManager } from './fonts';
 import { neighbours } from './neighbours';
 import { useEditorStore } from './stores/editor-store';
 import { useProcessingParamStore } from './stores/processing-param-store';
-import { buildDocument } from './stores/project/document';
+import { buildDocument, visibleCanvases } from './stores/project/document';
 import { useProjectStore } from './stores/project-store';
 import { useUserStore } from './stores/user-store';
 
 /** Lets the project's copy in the database read the project. */
 export function connectProjectSource(): void {
-  const device = () => {
+  /** Without reading whole canvases: this happens once a second while the user works. */
+  const deviceParts = () => {
     const { ext, dataSource } = neighbours.device;
-    const canvases = useEditorStore().canvasList.filter(({ hidden }) => !hidden);
-    return { ext, dataSource, canvases, schemes: useProcessingParamStore().localParamSchemeList };
+    const canvases = visibleCanvases().flatMap(({ id }) => {
+      const displays = QCanvasManager.getCanvas(id)?.getInteractiveElements();
+      return displays ? { id, displays } : [];
+    });
+    return [ext, dataSource, canvases, useProcessingParamStore().localParamSchemeList] as const;
   };
   provideProjectSource({
     get projectId() {
@@ -60,15 +64,11 @@ export function connectProjectSource(): void {
       const entry = useEditorStore().canvasList.find(({ id }) => id === canvasId);
       return entry && buildDocument([entry]).canvas[0];
     },
-    readProcessParams(canvasId) {
-      const entry = useEditorStore().canvasList.find(({ id }) => id === canvasId);
-      return entry && buildDocument([entry]).device.data?.get?.(canvasId);
-    },
+    readProcessParams: canvasId => ProjectManager.getFormatProcessParams(...deviceParts()).get?.(canvasId),
     readDevice() {
-      const { canvases } = device();
-      const { device: block, extId, extName } = buildDocument(canvases);
-      const { data: _data, smbData: _old, ...info } = block;
-      return extId || info.id ? { ...info, extId, extName } : undefined;
+      const { data: _data, smbData: _old, ...info } = ProjectManager.getDeviceData(...deviceParts());
+      const extension = ProjectManager.getExtension(neighbours.device.ext);
+      return extension.extId || info.id ? { ...info, ...extension } : undefined;
     },
     readBatchData(canvasId) {
       const data = neighbours.batchTemplate.getSaveData?.({ canvasId });

@@ -15,6 +15,8 @@ export interface ListedCanvas {
 }
 
 type Scheme = { id?: unknown };
+/** What decides which processing parameters a canvas still needs. */
+export type CanvasContent = Pick<CanvasRecord, 'id'> & { displays: readonly { id?: string }[] };
 
 /** What an opened document holds of areas that have no store in this view: it goes back into the file as it came. */
 interface KeptBlocks {
@@ -53,13 +55,10 @@ export class ProjectManager extends BaseProjectManager {
     cover?: string,
   ): ProjectDocument {
     const canvas = canvasList.flatMap(({ id, title }) => this.#readCanvas(id, title) ?? []);
-    const kept = ext ? undefined : this.#kept;
-    const extId = ext?.id ?? kept?.extId ?? '';
     return {
       canvasId,
       canvas,
-      extId,
-      extName: ext ? neighbours.device.extList?.find(entry => entry.extId === ext.id)?.name : (kept?.extName ?? ''),
+      ...this.getExtension(ext),
       device: this.getDeviceData(ext, dataSource, canvas, schemes),
       version: VERSION,
       created: this.created,
@@ -68,8 +67,18 @@ export class ProjectManager extends BaseProjectManager {
       meta: this.meta ?? [],
       ...(cover !== undefined && { cover }),
       minRequiredVersion: '',
-      ...this.#kept?.members,
+      ...this.keptMembers,
     };
+  }
+
+  /** Members that only other versions know. */
+  static get keptMembers(): Record<string, unknown> | undefined {
+    return this.#kept?.members;
+  }
+
+  static getExtension(ext: DeviceExtension | null | undefined): Pick<ProjectDocument, 'extId' | 'extName'> {
+    if (!ext) return { extId: this.#kept?.extId ?? '', extName: this.#kept?.extName ?? '' };
+    return { extId: ext.id, extName: neighbours.device.extList?.find(({ extId }) => extId === ext.id)?.name };
   }
 
   static #readCanvas(id: string, title: string): CanvasRecord | undefined {
@@ -94,7 +103,7 @@ export class ProjectManager extends BaseProjectManager {
   static getDeviceData(
     ext: DeviceExtension | null | undefined,
     dataSource: ProcessingDataSource | null | undefined,
-    canvases: readonly CanvasRecord[],
+    canvases: readonly CanvasContent[],
     schemes: readonly Scheme[] = [],
   ): DeviceBlock {
     if (!ext && this.#kept) return this.#kept.device;
@@ -113,7 +122,7 @@ export class ProjectManager extends BaseProjectManager {
   static getFormatProcessParams(
     ext: DeviceExtension | null | undefined,
     dataSource: ProcessingDataSource | null | undefined,
-    canvases: readonly CanvasRecord[],
+    canvases: readonly CanvasContent[],
     schemes: readonly Scheme[] = [],
   ): Map<string, CanvasParameters> {
     const { data, smbData } = this.getDeviceData(ext, dataSource, canvases, schemes);
@@ -122,7 +131,7 @@ export class ProjectManager extends BaseProjectManager {
 
   static #pruneParameters(
     data: Map<string, CanvasParameters>,
-    canvases: readonly CanvasRecord[],
+    canvases: readonly CanvasContent[],
     schemes: readonly Scheme[],
   ) {
     const materialList: { id?: unknown }[] = [];

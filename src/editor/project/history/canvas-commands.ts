@@ -138,8 +138,9 @@ export class AddDeleteCanvasCommand extends BaseLoading implements OperationReco
     try {
       dataSource?.setProjectData?.(device.data, canvas, useProcessingParamStore().paramSchemeList, ext, true);
       await editor.restoreSimpleCanvas(cloneDeep(canvas[0]!), { formHistory: true });
-      editor.restoreCanvasStatus(this.canvasInfo.id);
-      await editor.actionRestoreCanvas(canvasId || this.canvasInfo.id);
+      const { id } = this.canvasInfo;
+      await editor.actionRestoreCanvas(id);
+      if (canvasId && canvasId !== id) await editor.editorChangeCanvas(canvasId);
       restoreCanvasSelectedObjectInfo();
     } finally {
       this.closeLoading();

@@ -3,10 +3,12 @@ import { files, host, messages } from '../testing/fake-host';
 import '../testing/database';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { QCanvasManager } from '@/canvas/manager/registry';
+import { useCanvasStorage } from '@/cloud/canvas-storage';
 import { useCloudStorageActionStore } from '@/cloud/change-recorder';
 import { useProjectStorage } from '@/cloud/project-storage';
-import { parseObject } from '@/pages/shared';
+import { parseObject, stringifyObject } from '@/pages/shared';
 import type { ProjectDocument } from '../document/project-document';
+import { useOperationStore } from '../history/operation-store';
 import { openEditor, rectangle } from '../testing/open-editor';
 import { useProjectStore } from './project-store';
 import { isProjectChanged, reportProjectStatus } from './project/document';
@@ -48,25 +50,36 @@ describe('saving and opening', () => {
     expect(isProjectChanged()).toBe(true);
   });
 
-  it('keeps what it has no store for: machine, parameters, tables and unknown members', async () => {
+  it('keeps what it has no store for, also over a crash: machine, parameters, tables and unknown members', async () => {
     await openEditor();
     draw(rectangle('a'));
     await useProjectStore().projectSave();
     const stored = readFile();
     const parameters = new Map([
-      [stored.canvas[0]!.id, { mode: 'LASER_PLANE', displays: new Map([['a', { power: 7 }]]) }],
+      [stored.canvas[0]!.id, { mode: 'LASER_PLANE', data: {}, displays: new Map([['a', { power: 7 }]]) }],
     ]);
-    const device = { id: 'F1', power: 10, data: parameters, materialList: [{ id: 3 }], materialTypeList: [] };
+    const device = { id: 'F1', power: 10, data: parameters, materialList: [{ id: 3 }], materialTypeList: [], lens: 2 };
     const batchData = { varList: [1], importData: {} };
     const canvas = [{ ...stored.canvas[0]!, batchData }];
-    const { stringifyObject } = await import('@/pages/shared');
-    const given = { ...stored, extId: 'F1', extName: 'One', device, canvas, later: { kept: true } };
-    files.set(FILE, stringifyObject(given));
+    const others = { extId: 'F1', extName: 'One', device, created: 5, later: { kept: true } };
+    files.set(FILE, stringifyObject({ ...stored, ...others, canvas }));
 
     await open();
     draw(rectangle('b'));
     expect(await useProjectStore().projectSave()).toBe(true);
-    expect(readFile()).toMatchObject({ extId: 'F1', extName: 'One', device, later: { kept: true } });
+    expect(readFile()).toMatchObject(others);
+    expect(readFile().canvas[0]).toMatchObject({ batchData });
+
+    await openEditor('lost', false);
+    await useProjectStorage().handleCreateProject({ id: 'lost', name: 'plan' });
+    await useProjectStore().projectRender({
+      ...{ type: 'local', projectId: 'lost', openedFile: { name: 'plan.kvx', path: FILE, file: FILE } },
+    });
+    await useCloudStorageActionStore().flush();
+    files.delete(FILE);
+    await open('cache', 'lost');
+    expect(await useProjectStore().projectSave(true)).toBe(true);
+    expect(readFile()).toMatchObject(others);
     expect(readFile().canvas[0]).toMatchObject({ batchData });
   });
 
@@ -146,6 +159,19 @@ describe('after a crash', () => {
     await useProjectStore().closeWinSaveConfirmNo();
     expect([...files.keys()].filter(name => name.includes('temp_project'))).toEqual([]);
     expect(messages.at(-1)).toMatchObject({ event: 'CloseTab', data: { id: 'crashed' } });
+  });
+
+  it('has a canvas again whose deletion was undone, though another one is shown', async () => {
+    const editor = await openEditor('undone');
+    const shown = editor.currentId;
+    const { id } = await editor.editorAddCanvas();
+    draw(rectangle('kept'));
+    editor.actionChangeCanvas(shown);
+    await editor.editorRemoveCanvas({ id });
+    expect(await useCanvasStorage().handleGetCanvasData([id])).toBeNull();
+    await useOperationStore().undo();
+    expect(editor.currentId).toBe(shown);
+    expect(await useCanvasStorage().handleGetCanvasData([id])).toMatchObject([{ id, displays: [{ id: 'kept' }] }]);
   });
 
   it('says that there is nothing when no record is left', async () => {

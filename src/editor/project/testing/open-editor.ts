@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia';
 import type { ElementRecord } from '@/canvas/model/record';
 import { CANVAS_TOOLS } from '@/canvas/tools';
 import { WorkerManager } from '@/canvas/manager/worker-manager';
+import { tableIdMapManager } from '@/cloud/table-id-map';
 import { fetchCloudSyncUpdateInfo, type ChangeTask } from '@/workers/merge-changes';
 import { provideNeighbours } from '../neighbours';
 import { setUpProject } from '../set-up-project';
@@ -14,6 +15,7 @@ export async function openEditor(projectId = 'test-project', hasCanvas = true): 
   setActivePinia(createPinia());
   provideNeighbours({ device: {}, materials: {}, batchTemplate: {}, importing: {}, colours: {}, dialogs: {} });
   ProjectManager.hasSaved = false;
+  tableIdMapManager.clearAllMap();
   ProjectManager.reset();
   setUpProject({ tools: CANVAS_TOOLS });
   let tasks: ChangeTask[] = [];

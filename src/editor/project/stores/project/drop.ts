@@ -1,4 +1,6 @@
+import { t } from '@/pages/l10n';
 import {
+  basename,
   COMMON_VIEW_EVENT,
   fileHelper,
   FileType,
@@ -36,6 +38,8 @@ interface DropRequest {
 const tell = (type: MessageType, contentI18nKey: string, contentI18nArgs?: Record<string, string>) =>
   useMessageStore().pushMessage({ key: v4(), type, contentI18nKey, contentI18nArgs });
 
+const tellNotOpened = (name: string) => tell('error', 'editor.project.file_not_opened', { name });
+
 /** Files that come into the project's window. */
 export const fileActions = (state: ProjectState) => {
   let hasImageDialog = false;
@@ -70,6 +74,8 @@ export const fileActions = (state: ProjectState) => {
       await postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab, { serializedUrl, source, type });
     } catch (error) {
       logger.error('=> project open', error);
+      const { file } = request;
+      if (file) tellNotOpened(typeof file === 'string' ? basename(file) : file.name);
     }
   }
 
@@ -101,7 +107,7 @@ export const fileActions = (state: ProjectState) => {
       useProjectStore().updateProjectSaveConfirm({
         show: true,
         title: 'common.dialog.tips',
-        content: `Install “${name}”? It becomes part of Loomwork. Install only what you got from a source you trust.`,
+        content: t('editor.project.install_package', { name }),
         positiveText: 'common.msg.to_installed',
         negativeText: 'common.msg.cancel',
         confirm: { yes: answer(true), no: answer(false), cancel: answer(false) },
@@ -163,7 +169,7 @@ export const fileActions = (state: ProjectState) => {
         await dropFile(file, request);
       } catch (error) {
         logger.error('=> drop', file.name, error);
-        tell('error', `“${file.name}” could not be opened.`);
+        tellNotOpened(file.name);
       }
   }
 

@@ -88,6 +88,8 @@ export const openActions = (state: ProjectState) => {
       { ...records, project },
       { setToExtraChannelsMap: (id, reference) => extraChannelsMap.set(id, reference) },
     );
+    // The history of the file goes on.
+    ProjectManager.latestJson = parseData as ProjectDocument;
     const { cloudProjectId, name } = records.project;
     if (cloudProjectId) useCloudSyncQueueStore().setCloudProjectId(cloudProjectId as string);
     const shown = cloudProjectId ? (name as string) : `${name || 'Untitled'}_recovered`;
@@ -254,6 +256,15 @@ export const openActions = (state: ProjectState) => {
     }
   }
 
+  /** After a crash the project's copy is all there is: it gets what else the file holds beside its canvases. */
+  async function completeCopy({ created, canvas }: ProjectDocument): Promise<void> {
+    const extendInfo = { created, others: ProjectManager.keptMembers };
+    const changes = { id: projectID.value, meta: ProjectManager.meta ?? [], extendInfo };
+    await useProjectStorage().handleUpdateProject(changes, false);
+    await useProjectStorage().handleUpdateDevice(false);
+    await useProcessParamsStorage().handleInitProcessParams(canvas.map(({ id }) => id));
+  }
+
   async function show(request: RenderRequest, document: ProjectDocument): Promise<void> {
     const { type, openedFile, source } = request;
     const { canvas, version = '0.0.0.0' } = document;
@@ -265,6 +276,7 @@ export const openActions = (state: ProjectState) => {
     const extId = alias?.extId ?? document.extId;
     state.projectPower.value = device.power ?? 0;
     const { convertTextToPathsResults } = await projectParseCanvas({ canvas, version, canvasId: first });
+    if (type !== FileType.CACHE) await completeCopy(document);
     await projectParseExt({ extId, power: device.power, device, canvas, type });
     await nextTick();
     await useEditorStore().editorChangeCanvas(first, false, false);

@@ -47,7 +47,7 @@ const tellFailure = () =>
   useMessageStore().pushMessage({
     key: 'saveFailed',
     type: 'error',
-    contentI18nKey: 'The project could not be saved. Nothing is lost: try again, or save it in another place.',
+    contentI18nKey: 'editor.project.save_failed',
     options: { duration: 8000, keepAliveOnHover: true },
   });
 
@@ -83,10 +83,17 @@ export const saveActions = (state: ProjectState) => {
     }
   }
 
+  let running: Promise<boolean> | undefined;
+
   async function projectSave(saveAs = false): Promise<boolean | undefined> {
     if (status.value === PROJECT_STATUS.SAVING) return undefined;
     useEditorStore().exitCanvasAllEditing();
     status.value = PROJECT_STATUS.SAVING;
+    running = save(saveAs);
+    return running;
+  }
+
+  async function save(saveAs: boolean): Promise<boolean> {
     const canvases = visibleCanvases();
     const report: Record<string, unknown> = { saveAs, canvasLength: canvases.length };
     try {
@@ -158,6 +165,8 @@ export const saveActions = (state: ProjectState) => {
 
   async function closeWinSaveConfirmYes(): Promise<void> {
     try {
+      // A large project may still be on its way to the disk.
+      if (status.value === PROJECT_STATUS.SAVING) await running;
       if (!(await projectSave())) return;
       // Edits that were made while the file was written.
       if (isProjectChanged() && !(await projectSave())) return;
