@@ -251,8 +251,10 @@ export class VectorEditOperator extends VectorEditorBase {
       const travel = Math.hypot(x - press.at.x, y - press.at.y) * this.viewport.scaled;
       const merges = this.selectedTags.length === 1 && travel > MERGE_THRESHOLD;
       if (this.finishMove(true, merges)) this.reportEventTracking(VECTOR_TRACKING_EVENT.fusionNode);
-    } else if (press?.selectedThen) this.select(press.selectedThen);
+    }
     if (!press) return;
+    // The canvas takes a tap on a segment for one beside the drawing, and clears what it knew to be selected.
+    if (!press.hasMoved) this.select(press.selectedThen ?? this.selectedTags);
     this.#penTimer = setTimeout(() => this.#drawOnFromFreeEnd(), PEN_DELAY);
   }
 

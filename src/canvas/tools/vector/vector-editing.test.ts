@@ -178,6 +178,28 @@ describe('the node editor', () => {
     expect([path(), selected()]).toEqual(['M100,100L200,100L200,200L100,200L100,100Z', [{ x: 100, y: 100 }]]);
   });
 
+  it('takes a tap on a segment, and a drag only from a distance', () => {
+    const { canvas, add, edit, send, move, path } = open();
+    add(square);
+    edit('a');
+    const touch = { pointerType: 'touch' };
+    send('pointerdown', 150, 100, touch);
+    send('pointerup', 150, 100, touch);
+    expect([path(), canvas.selected.length]).toEqual(['M100,100L150,100L200,100L200,200L100,200L100,100Z', 1]);
+    const far = 20 / canvas.viewport.scaled;
+    for (const [distance, y] of [
+      [far / 2, 100],
+      [far, 100 + far],
+    ]) {
+      send('pointerdown', 150, 100, touch);
+      send('pointermove', 150, 100 + distance, touch);
+      (canvas.app.interaction as unknown as { flushMove(): void }).flushMove();
+      send('pointerup', 150, 100 + distance, touch);
+      expect([...path().matchAll(/150,([\d.]+)/g)].map(([, text]) => Number(text))[0]).toBeCloseTo(y, 4);
+    }
+    move(0, 0);
+  });
+
   it('selects with Shift, moves together, and a click leaves one', () => {
     const { add, edit, click, drag, send, selected, place, path } = open();
     add(square);
