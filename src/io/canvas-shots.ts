@@ -3,6 +3,7 @@ import type { RectangleLike } from '@/canvas/geometry/rectangle';
 import { integerFitScale } from '@/canvas/geometry/transforms';
 import type { ElementQuery } from '@/canvas/manager/display-layer';
 import type { QCanvas } from '@/canvas/manager/q-canvas';
+import { filterByType, type TypeFilter } from '@/canvas/model/element-utilities';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { SceneElement } from '@/canvas/tools/contracts';
 import { pictureOf } from './element-picture';
@@ -48,11 +49,6 @@ const tintRules = (color: string) => [
   `[fill="none"]:not([stroke="none"]) { stroke: ${color} }`,
   `[path-stroke="true"] { fill: ${color}; stroke: ${color} }`,
 ];
-
-interface TypeFilter {
-  include?: string[];
-  exclude?: string[];
-}
 
 /** Pictures of elements. */
 export class CanvasShotsMixin {
@@ -141,7 +137,7 @@ export class CanvasShotsMixin {
     const bounds = withStroke ? this.getStrokeBoundsOf(all) : this.getDisplaysBounds(all);
     const wanted = targetSize ? integerFitScale(bounds, targetSize) : (options.scaleNum ?? DEFAULT_SHOT_SCALE);
     if (include || exclude) {
-      const { canvas, ...size } = await this.getDisplaysShot(byType(all, options), bounds, wanted);
+      const { canvas, ...size } = await this.getDisplaysShot(filterByType(all, options), bounds, wanted);
       return { url: canvas.toDataURL('image/png'), ...size };
     }
     const { worldWidth, worldHeight } = this.viewport;
@@ -151,12 +147,16 @@ export class CanvasShotsMixin {
   }
 
   async getSelectedShot(this: QCanvas, options: TypeFilter & { scaleNum?: number } = {}) {
-    return this.getDisplaysShot(byType(this.selected, options), this.getDisplaysBounds('selected'), options.scaleNum);
+    return this.getDisplaysShot(
+      filterByType(this.selected, options),
+      this.getDisplaysBounds('selected'),
+      options.scaleNum,
+    );
   }
 
   async getAllDisplaysShot(this: QCanvas, options: TypeFilter & { scaleNum?: number } = {}) {
     const all = this.getInteractiveElements();
-    return this.getDisplaysShot(byType(all, options), this.getDisplayLayerBounds(), options.scaleNum);
+    return this.getDisplaysShot(filterByType(all, options), this.getDisplayLayerBounds(), options.scaleNum);
   }
 
   async getSpecifiedDisplaysShot(
@@ -177,8 +177,4 @@ export class CanvasShotsMixin {
     const imageData = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
     return { imageData, imageDataScale: scaleNum };
   }
-}
-
-function byType(elements: readonly SceneElement[], { include, exclude }: TypeFilter): SceneElement[] {
-  return elements.filter(({ type }) => (!include?.length || include.includes(type)) && !exclude?.includes(type));
 }

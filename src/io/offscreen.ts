@@ -1,5 +1,4 @@
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import { ALIGN_TYPE } from '@/canvas/enums';
 import { Rectangle, type RectangleLike } from '@/canvas/geometry/rectangle';
 import { fitSizeTo } from '@/canvas/geometry/transforms';
 import { pointsToPathString } from '@/canvas/geometry/path-operations';
@@ -8,111 +7,6 @@ import { getMatrixWithin } from '@/canvas/model/element-transform';
 import type { PointLike } from '@/canvas/geometry/point';
 import type { SceneNode } from '@/canvas/scene';
 import type { ExtractOptions } from '@/canvas/tools/contracts';
-
-export { getHitAreaGlobalPoints } from '@/canvas/model/hit-test';
-
-// ---- align and distribute
-
-/** An element, or the elements of one group, which move as one. */
-export type AlignEntry<T extends CanvasElement = CanvasElement> = T | readonly T[];
-
-export interface AlignTarget {
-  /** World coordinates of the entry's new top-left corner; an axis that doesn't move is missing. */
-  worldTargetX?: number;
-  worldTargetY?: number;
-}
-
-export interface AlignOptions<T extends CanvasElement = CanvasElement> {
-  alignType: string;
-  entries: readonly AlignEntry<T>[];
-  /** The box around all entries when absent. */
-  targetBounds?: RectangleLike;
-  getBounds?: (entry: AlignEntry<T>) => RectangleLike;
-  withShiftKey?: boolean;
-  isFrameSelectMode?: boolean;
-}
-
-const partsOf = <T extends CanvasElement>(entry: AlignEntry<T>) => [entry].flat() as T[];
-const firstOf = (entry: AlignEntry) => partsOf(entry)[0];
-
-/** Where each entry goes, by group tag for groups and by id for elements. */
-export function getAlignTargets<T extends CanvasElement>({
-  alignType,
-  entries,
-  targetBounds,
-  getBounds = getWorldBox,
-  withShiftKey = false,
-  isFrameSelectMode = false,
-}: AlignOptions<T>): Map<string, AlignTarget> {
-  const targets = new Map<string, AlignTarget>();
-  if (!entries.length) return targets;
-  const boxes = entries.map(entry => ({ entry, box: getBounds(entry) }));
-  const target = new Rectangle().copyFrom(targetBounds ?? enclose(boxes.map(({ box }) => box)));
-  const set = (entry: AlignEntry, value: AlignTarget) =>
-    targets.set(Array.isArray(entry) ? firstOf(entry).groupTag : firstOf(entry).id, value);
-
-  if (alignType === ALIGN_TYPE.HORIZONTAL_DISTRIBUTE || alignType === ALIGN_TYPE.VERTICAL_DISTRIBUTE) {
-    if (entries.length < 3) return targets;
-    const isHorizontal = alignType === ALIGN_TYPE.HORIZONTAL_DISTRIBUTE;
-    const [start, size] = isHorizontal ? (['x', 'width'] as const) : (['y', 'height'] as const);
-    const occupied = boxes.reduce((sum, { box }) => sum + box[size], 0);
-    const gap = (target[size] - occupied) / (entries.length - 1);
-    let at = target[start];
-    for (const { entry, box } of [...boxes].sort((one, other) => one.box[start] - other.box[start])) {
-      set(entry, isHorizontal ? { worldTargetX: at } : { worldTargetY: at });
-      at += box[size] + gap;
-    }
-    return targets;
-  }
-
-  let center = target.center;
-  if (alignType === ALIGN_TYPE.ALIGN_CENTER && entries.length > 1) {
-    const lowest = boxes.reduce((one, other) =>
-      firstOf(other.entry).zOrder < firstOf(one.entry).zOrder ? other : one,
-    );
-    const { box } = withShiftKey && !isFrameSelectMode ? boxes[boxes.length - 1] : lowest;
-    center = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
-  }
-  for (const { entry, box } of boxes) {
-    const centered = { worldTargetX: center.x - box.width / 2, worldTargetY: center.y - box.height / 2 };
-    switch (alignType) {
-      case ALIGN_TYPE.LEFT:
-        set(entry, { worldTargetX: target.left });
-        break;
-      case ALIGN_TYPE.RIGHT:
-        set(entry, { worldTargetX: target.right - box.width });
-        break;
-      case ALIGN_TYPE.TOP:
-        set(entry, { worldTargetY: target.top });
-        break;
-      case ALIGN_TYPE.BOTTOM:
-        set(entry, { worldTargetY: target.bottom - box.height });
-        break;
-      case ALIGN_TYPE.VERTICAL_CENTER:
-        set(entry, { worldTargetX: centered.worldTargetX });
-        break;
-      case ALIGN_TYPE.HORIZONTAL_CENTER:
-        set(entry, { worldTargetY: centered.worldTargetY });
-        break;
-      case ALIGN_TYPE.ALIGN_CENTER:
-        set(entry, centered);
-        break;
-    }
-  }
-  return targets;
-}
-
-function enclose([first, ...others]: readonly RectangleLike[]): Rectangle {
-  const box = new Rectangle().copyFrom(first);
-  for (const other of others) box.enlarge(other);
-  return box;
-}
-
-function getWorldBox(entry: AlignEntry): Rectangle {
-  return enclose(partsOf(entry).map(element => element.getBounds()));
-}
-
-// ---- path text
 
 export interface PathStringOptions {
   /** Curves and arcs stay; else they become points. */

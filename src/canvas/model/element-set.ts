@@ -7,6 +7,7 @@ import type { SceneNode } from '../scene';
 import { mergeDeep } from './deep-copy';
 import type { CanvasElement } from './element';
 import { readStoredJSON } from './image-routines';
+import { getVisualBounds } from './masks';
 
 export { groupOverlappingIntervals, UnionFind, type Interval } from '../geometry/overlapping-intervals';
 export { computeScanlineSpans, type Span } from '../geometry/scanline-spans';
@@ -29,7 +30,7 @@ export function calcObjsBounds(
   const toRelative = relativeObj && Matrix.from(relativeObj.worldTransform).invert();
   for (const display of displays) {
     if (display.destroyed) continue;
-    const box = withStroke ? display.getStrokeBounds() : display.getBounds();
+    const box = withStroke ? display.getStrokeBounds() : getVisualBounds(display);
     if (box.width || box.height) addRectToBounds(bounds, box, toRelative);
   }
   return bounds;

@@ -26,6 +26,7 @@ import {
   type DecomposedTransform,
 } from './element-transform';
 import type { QGraphic } from './graphic';
+import { getVisualBounds } from './masks';
 import type { DisplayStyle, ElementRecord, PaintRecord } from './record';
 import { buildStrokeDisplay, buildStrokeMask } from './stroke-display';
 import { getElementSvgWriter, type SvgDataOptions, type SvgNode } from './svg-hooks';
@@ -295,7 +296,7 @@ export function ElementOf<Base extends NodeClass>(Base: Base) {
       if (this.isPrintView && this.useStrokeDisplay) this._renderStrokeDisplay();
       const { strokeDisplay } = this;
       const outside = strokeDisplay && this.displayStyle?.stroke?.alignment !== 0;
-      return (outside ? strokeDisplay : this).getBounds(rect);
+      return outside ? strokeDisplay.getBounds(rect) : getVisualBounds(this, rect);
     }
 
     /** Turns a path into the outline of its stroke, when the element shows one. */

@@ -77,27 +77,6 @@ export function limitImage<T extends CanvasImageSource>(image: T): T | HTMLCanva
   return canvas;
 }
 
-/** Scaled down to fit into the maxima, never up. */
-export function fitSize(width: number, height: number, maxWidth: number, maxHeight: number) {
-  const scale = Math.min(1, maxWidth / width, maxHeight / height);
-  return { width: width * scale, height: height * scale };
-}
-
-export interface FitScaleOptions {
-  srcWidth: number;
-  srcHeight: number;
-  scaleNum: number;
-  maxWidth: number;
-  maxHeight: number;
-}
-
-/** The wanted scale, or the largest one at which the source still fits. */
-export function fitScale({ srcWidth, srcHeight, scaleNum, maxWidth, maxHeight }: FitScaleOptions): number {
-  if (!Number.isFinite(maxWidth) || !Number.isFinite(maxHeight)) return scaleNum;
-  const scale = fitSize(srcWidth * scaleNum, srcHeight * scaleNum, maxWidth, maxHeight).width / srcWidth;
-  return Number.isFinite(scale) ? scale : scaleNum;
-}
-
 // ---- SVG as a picture
 
 /** An image of SVG text or of a blob. Its `src` is an object address: release it after use. */

@@ -1,5 +1,6 @@
 export * from './check-record';
 export * from './core';
+export * from './deep-copy';
 export * from './display-style';
 export * from './element';
 export * from './element-path';
@@ -8,6 +9,7 @@ export * from './element-utilities';
 export * from './factory';
 export * from './gradient';
 export * from './graphic';
+export * from './images';
 export * from './placement';
 export * from './polygon-area';
 export * from './shape-points';

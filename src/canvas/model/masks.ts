@@ -16,7 +16,7 @@ import { getImageSize } from './surface';
 /** What a sprite may know better than its picture. */
 interface MaskedSprite extends SpriteNode {
   getTextureImageSource?(): CanvasImageSource | null | undefined;
-  getMaskedImageData?(): ImageData | null | undefined;
+  getMaskedLocalBounds?(): Rectangle | null | undefined;
 }
 
 export function getMaskObject(container: SceneNode): CanvasElement | null {
@@ -105,19 +105,24 @@ export function renderMaskedImageData(sprite: MaskedSprite, rotation = 0): Image
   return canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
 }
 
-/** The box around what shows of a masked sprite, in the frame's coordinates. */
-export function getMaskedContentRect(sprite: MaskedSprite, frame?: SceneNode | null): Rectangle {
-  const pixels = sprite.getMaskedImageData?.() ?? renderMaskedImageData(sprite);
-  const content = getOpaquePixelBounds(pixels);
-  if (!content?.width || !content.height) return new Rectangle();
+/** The box around what shows of a masked sprite, in its own coordinates; empty when that is nothing. */
+export function measureMaskedContent(sprite: MaskedSprite, pixels = renderMaskedImageData(sprite)): Rectangle {
+  const { x, y, width, height } = getOpaquePixelBounds(pixels);
   const scale = getTextureResourceScale(sprite);
-  const box = new Rectangle(
-    content.x / scale.x,
-    content.y / scale.y,
-    content.width / scale.x,
-    content.height / scale.y,
-  );
-  return transformRect(box, getMatrixWithin(sprite, frame));
+  return new Rectangle(x / scale.x, y / scale.y, width / scale.x, height / scale.y);
+}
+
+/** The same in the frame's coordinates, or the world's without one. */
+export function getMaskedContentRect(sprite: MaskedSprite, frame?: SceneNode | null): Rectangle {
+  const content = sprite.getMaskedLocalBounds?.() ?? measureMaskedContent(sprite);
+  if (!content.width || !content.height) return new Rectangle();
+  return transformRect(content.clone(), getMatrixWithin(sprite, frame));
+}
+
+/** The world box of what is seen of an element: of a masked picture only the part under its mask. */
+export function getVisualBounds(element: SceneNode, out?: Rectangle): Rectangle {
+  if (!element.isSprite || !element.mask) return element.getBounds(out);
+  return (out ?? new Rectangle()).copyFrom(getMaskedContentRect(element as SpriteNode));
 }
 
 export function spriteContainsPoint(sprite: SpriteNode, globalPoint: PointLike, tolerance = 0): boolean {

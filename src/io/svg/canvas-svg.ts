@@ -2,8 +2,9 @@ import { merge } from 'lodash-es';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { CANVAS_THUMBNAIL_DEFAULTS, OBJECT_THUMBNAIL_DEFAULTS, SVG_EXPORT_DEFAULTS } from '@/canvas/defaults';
 import { fitSizeWithLimits } from '@/canvas/geometry/transforms';
+import type { RectangleLike } from '@/canvas/geometry/rectangle';
 import type { QCanvas } from '@/canvas/manager/q-canvas';
-import { loadImg } from '@/canvas/model/image-routines';
+import { loadSvgAsImage } from '@/canvas/model/images';
 import { addTransform, parseSvgTransform } from '@/canvas/model/svg-export';
 import type { SvgNode } from '@/canvas/model/svg-hooks';
 import type { SceneElement } from '@/canvas/tools/contracts';
@@ -38,26 +39,29 @@ class BitmapShots {
     private readonly frame: SvgFrame,
   ) {}
 
-  shoot(element: SceneElement, fitSize = this.options.sizeFit): HTMLCanvasElement {
+  /** Draws what the element's `image` node frames: of a masked picture that is only a part. */
+  shoot(element: SceneElement, image: SvgNode, fitSize = this.options.sizeFit): HTMLCanvasElement {
     const { sizeMode, renderedScale = 1 } = this.options;
-    const { width, height } = element.getLocalBounds();
+    const contentFrame = image.attrs as unknown as RectangleLike;
+    const { width, height } = contentFrame;
     const scale = sizeMode === 'rendered' ? this.frame.viewScale * renderedScale * Math.abs(element.scale.x) : 1;
     const size = { width: width * scale, height: height * scale };
     const fitted = fitSize ? fitSizeWithLimits(size, fitSize) : size;
     return renderOffscreen(element, (node, options) => this.canvas.app.extract(node, options), {
+      contentFrame,
       scale: (fitted.width || 1) / (width || 1),
       maxSize: this.canvas.contextInfo?.bitmapMaxSize,
     }).canvas;
   }
 
-  getUrl(element: UpdateCounted): string {
+  getUrl(element: UpdateCounted, image: SvgNode): string {
     const { urlCache, urlCacheImgSize = { width: 64, height: 64 } } = this.options;
-    if (!urlCache) return this.shoot(element).toDataURL();
+    if (!urlCache) return this.shoot(element, image).toDataURL();
     const updateId = element.graphicsUpdateId;
     const kept = thumbnailUrls.get(element);
     if (kept && updateId !== undefined && kept.updateId === updateId) return kept.url;
     const { width: maxWidth, height: maxHeight } = urlCacheImgSize;
-    const url = this.shoot(element, { maxWidth, maxHeight }).toDataURL();
+    const url = this.shoot(element, image, { maxWidth, maxHeight }).toDataURL();
     thumbnailUrls.set(element, { updateId, url });
     return url;
   }
@@ -66,9 +70,7 @@ class BitmapShots {
   fill({ obj, data }: ElementData): void {
     if (obj.type !== DISPLAY_TYPE.BITMAP) return;
     const images = data.tag === 'image' ? [data] : childNodes(data).filter(({ tag }) => tag === 'image');
-    if (!images.length) return;
-    const url = this.getUrl(obj);
-    for (const image of images) image.attrs['xlink:href'] = url;
+    for (const image of images) image.attrs['xlink:href'] = this.getUrl(obj, image);
   }
 }
 
@@ -188,14 +190,10 @@ async function drawSvg(canvas: QCanvas, options: SvgExportOptions, direct: boole
       svgProps,
       unit: 'px',
     });
-    const url = URL.createObjectURL(new Blob([text], { type: 'image/svg+xml' }));
-    try {
-      const image = await loadImg(url);
-      context.resetTransform();
-      context.drawImage(image, 0, 0, picture.width, picture.height);
-    } finally {
-      URL.revokeObjectURL(url);
-    }
+    const image = await loadSvgAsImage(text);
+    context.resetTransform();
+    context.drawImage(image, 0, 0, picture.width, picture.height);
+    URL.revokeObjectURL(image.src);
   };
   const draw = async (node: SvgNode, obj: SceneElement): Promise<void> => {
     if (node.tag === 'g') {
@@ -206,8 +204,8 @@ async function drawSvg(canvas: QCanvas, options: SvgExportOptions, direct: boole
     } else if (node.tag === 'image') {
       await flush();
       placeContext(context, frame, node);
-      const { x, y, width, height } = obj.getLocalBounds();
-      context.drawImage(shots.shoot(obj), x, y, width, height);
+      const { x, y, width, height } = node.attrs as unknown as RectangleLike;
+      context.drawImage(shots.shoot(obj, node), x, y, width, height);
     } else if (direct && !usesDefinitions(node)) {
       await flush();
       placeContext(context, frame, node);

@@ -12,14 +12,14 @@ import { ImageDataSource } from '../core';
 import { deepCopy } from '../deep-copy';
 import { ElementOf, type ElementRecord, type OutlineOptions, type StrokeDisplay } from '../element';
 import type { ElementConfig, QGraphic } from '../graphic';
-import { getOpaquePixelBounds } from '../image-routines';
 import { getImageSize } from '../images';
 import { createDisplayByType } from '../kinds';
 import {
   applyMaskRecord,
-  getMaskedContentRect,
   getMaskObject,
   getTextureResourceScale,
+  getVisualBounds,
+  measureMaskedContent,
   renderMaskedImageData,
 } from '../masks';
 import type { PathElement } from '../path-element';
@@ -249,9 +249,7 @@ export class BitmapElement extends AdjustedPicture {
     const size = source && getImageSize(source);
     if (!this.hasMask() || !size?.width || !size.height) return;
     this.#maskedPixels = renderMaskedImageData(this);
-    const { x, y, width, height } = getOpaquePixelBounds(this.#maskedPixels);
-    const scale = getTextureResourceScale(this);
-    this.#maskedBounds = new Rectangle(x / scale.x, y / scale.y, width / scale.x, height / scale.y);
+    this.#maskedBounds = measureMaskedContent(this, this.#maskedPixels);
   }
 
   getMaskedImageData(): ImageData | null {
@@ -287,7 +285,7 @@ export class BitmapElement extends AdjustedPicture {
   }
 
   getRealBounds(bounds = new Bounds()): Bounds {
-    bounds.addRectangle(this.hasMask() ? getMaskedContentRect(this) : this.getBounds());
+    bounds.addRectangle(getVisualBounds(this));
     return bounds;
   }
 
