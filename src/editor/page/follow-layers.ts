@@ -1,14 +1,13 @@
 import { debounce } from 'lodash-es';
-import { nextTick, onScopeDispose, shallowRef, watch } from 'vue';
+import { nextTick, onScopeDispose, watch } from 'vue';
 import { useEditorStore } from '@/editor/project';
-import { convertToLayerTreeData, DEFAULT_LAYER_COLOR, type LayerRow } from '@/pages/shared';
+import { DEFAULT_LAYER_COLOR } from '@/pages/shared';
 
 const PAUSE = 100;
 
-/** New elements go to the layer on which the user works. Answers the rows of the layer list. */
-export function followLayers() {
+/** New elements go to the layer on which the user works; the list of layers follows the canvas. */
+export function followLayers(): void {
   const editor = useEditorStore();
-  const rows = shallowRef<LayerRow[]>([]);
   const layers = () => editor.canvasList.find(({ id }) => id === editor.currentId)?.layerData ?? {};
 
   const chooseHighest = debounce(() => {
@@ -44,11 +43,7 @@ export function followLayers() {
 
   watch(
     () => editor.treeData,
-    () => {
-      const layerData = editor.canvas?.getLayerMapData() ?? {};
-      editor.layer_data_update({ layerData });
-      rows.value = convertToLayerTreeData(layerData);
-    },
+    () => editor.layer_data_update({ layerData: editor.canvas?.getLayerMapData() ?? {} }),
   );
 
   watch(
@@ -58,5 +53,4 @@ export function followLayers() {
       editor.updateTree();
     },
   );
-  return rows;
 }
