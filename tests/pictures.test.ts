@@ -113,3 +113,48 @@ it('traces what can be seen for the strokes of the print view', async () => {
   });
   expect(box).toEqual([0, 0, 50, 60]);
 });
+
+it('takes a new picture into the place of the old one, under the same mask', async () => {
+  const seen = await inPage(async ({ halfPicture, openCanvas, shownAt }) => {
+    const { canvas } = openCanvas();
+    const mask = { type: 'RECT', width: 10, height: 10, offsetX: 5, offsetY: 5, scale: { x: 1, y: 1 } };
+    const old = { id: 'photo', type: 'BITMAP', x: 100, y: 50, angle: 90, brightness: 10, mask, width: 80, height: 40 };
+    canvas.importDisplayJSON([{ ...old, base64: halfPicture('red', 40, 20), scale: { x: 2, y: 2 } }]);
+    type Photo = InstanceType<typeof window.BitmapElement> &
+      ReturnType<typeof canvas.getViewportDisplayObjects>[number];
+    const photo = () => canvas.getElementById('photo') as Photo;
+    await photo().ready;
+    canvas.updateInitLog();
+    const place = (): number[] => {
+      const { x, y, width, height } = photo().getBounds();
+      const { x: left, y: top } = photo().mask!.getBounds();
+      const { x: right } = canvas.getDisplaysBounds(['photo']);
+      return [x, y, width, height, left, top, right].map(value => Math.round(value * 100) / 100);
+    };
+    const before = place();
+    const replace = (base64: string) =>
+      canvas.updateDynamicDisplay(
+        [
+          {
+            id: 'photo',
+            type: 'BITMAP',
+            sourceData: { base64, imgSize: { width: 80, height: 80 } },
+            attr: { fitType: 'fill' },
+          },
+        ],
+        { isNeedRecord: true },
+      );
+    const failed = await replace('data:image/png;base64,AAAA').catch(() => 'failed');
+    const kept = [failed, place(), shownAt(photo(), 2, 2)[0]];
+    const [ids] = await replace(halfPicture('rgb(0, 0, 100)', 80, 80));
+    await photo().asyncRenderComputeTask();
+    const after = [ids, place(), shownAt(photo(), 2, 2)[2], photo().brightness];
+    canvas.undo();
+    await photo().ready;
+    return { before, kept, after, undone: [place(), shownAt(photo(), 2, 2)[0]] };
+  });
+  const { before } = seen;
+  expect(seen.kept).toEqual(['failed', before, 255]);
+  expect(seen.after).toEqual([{ photo: ['photo'] }, before, 140, 10]);
+  expect(seen.undone).toEqual([before, 255]);
+});

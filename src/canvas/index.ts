@@ -5,6 +5,7 @@ export { QCanvas } from './manager/q-canvas';
 export { MASK_EDITING_CONFIG } from './manager/mask-editing-config';
 export { GuideLinePlugin } from './manager/plugins/guide-line-plugin';
 export { MeasurePlugin } from './manager/plugins/measure-plugin';
+export { RULER_GUIDE_HISTORY_COMMAND, RULER_PLUGIN_ACTION } from './manager/plugins/ruler-guide-manager';
 export { RulerPlugin } from './manager/plugins/ruler-plugin';
 export { setUpCanvasEngine } from './manager/set-up-engine';
 export {
@@ -16,6 +17,7 @@ export {
   Transformer,
   VECTOR_DRAW_PLUGIN_CONFIG,
 } from './tools';
+export { previewGraphics } from './debug';
 export { PathData } from './geometry/path-data';
 export { getGraphicsCurveSetting, setGraphicsCurvesSetting } from './geometry/curve-settings';
 export { deepCopy } from './model/deep-copy';

@@ -13,18 +13,13 @@ import type { SceneNode } from '@/canvas/scene';
 import type { OrientedBoundsLike, SceneElement } from '@/canvas/tools/contracts';
 import { warnOfRepeatedCall } from './call-interval';
 import { fitResolution, pictureOf } from './element-picture';
-
-export interface PathOptions {
-  keepCurve?: boolean;
-  fractionPrecision?: number;
-  optimizePathInterpolation?: boolean;
-}
+import { getElementPathString, type PathStringOptions } from './offscreen';
 
 export interface CanvasDataOptions {
   vectorScaleNum?: number;
   imageData?: boolean;
   path?: boolean;
-  pathOptions?: PathOptions;
+  pathOptions?: PathStringOptions;
   /** Filled shapes go out as paths. */
   vectorAsNoFill?: boolean;
   exportVectorPathWhenFill?: boolean;
@@ -125,19 +120,8 @@ export class CanvasExportMixin {
     options: CanvasDataOptions,
     element: SceneElement,
   ): Promise<Partial<CanvasDataItem>> {
-    const path = this.getElementPathString(element, this.viewport, options.pathOptions);
+    const path = getElementPathString(element, this.viewport, options.pathOptions);
     return options.dataPathExport ? { extraPath: await options.dataPathExport(path) } : { path };
-  }
-
-  /** The element's outline in another node's coordinates, its curves as lines unless they are kept. */
-  getElementPathString(
-    this: QCanvas,
-    element: SceneElement,
-    relativeObj: SceneNode = this.viewport,
-    { keepCurve = false, fractionPrecision }: PathOptions = {},
-  ): string {
-    const path = element.toPathData().clone().transform(getMatrixWithin(element, relativeObj), { fractionPrecision });
-    return (keepCurve ? path : path.convertToLines()).toString();
   }
 
   // ---- bounds

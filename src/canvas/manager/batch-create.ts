@@ -1,11 +1,13 @@
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { DISPLAY_CONTAINER, OPERATION_TYPE } from '../enums';
 import type { RectangleLike } from '../geometry/rectangle';
-import { getAlignOffset, getFitSize, type Size } from '../geometry/transforms';
+import { getAlignOffset, getFitSize, rotateAboutPointMatrix, transformRect, type Size } from '../geometry/transforms';
 import { getMatrixWithin } from '../model/element-transform';
-import { loadImg } from '../model/image-routines';
+import type { BitmapElement } from '../model/bitmap';
+import { loadPicture } from '../model/bitmap/image-loading';
 import { getMaskObject } from '../model/masks';
 import type { ElementRecord, SceneElement } from '../tools/contracts';
+import { setMatrixWithin } from './element-placement';
 import type { QCanvas } from './q-canvas';
 import { canvasTools } from './tool-set';
 import { moveUnit, rotateUnit, sizeUnit } from './unit-geometry';
@@ -211,23 +213,26 @@ export class BatchCreateMixin {
   ): (ElementRecord & { groupBounds: RectangleLike; orientBound: RectangleLike }) | null {
     const element = this.getElementById(id);
     if (!element) return null;
-    const record = element.toJSON(this.viewport);
-    const orientBound = element.getBounds();
+    const { viewport } = this;
+    const record = element.toJSON(viewport);
     const angle = record.angle ?? 0;
-    if (angle) rotateUnit([element], -angle);
-    const { topLeft, center } = canvasTools().calculateGroupOrientedBounds([element], 0);
-    const corner = this.viewport.toLocal(topLeft);
-    const isMasked = element.type === DISPLAY_TYPE.BITMAP && getMaskObject(element);
-    const box = isMasked ? record : this.getDisplaysBounds([element]);
-    const middle = this.viewport.toLocal(center);
-    if (angle) rotateUnit([element], angle);
+    const { center, innerBounds } = canvasTools().calculateGroupOrientedBounds([element], (angle * Math.PI) / 180);
+    const { width, height } = innerBounds;
+    const upright = element.mask
+      ? // The whole picture counts, not only what its mask leaves to see.
+        transformRect(element.getLocalBounds(), rotateAboutPointMatrix(center, -angle).append(element.worldTransform))
+      : { x: center.x - width / 2, y: center.y - height / 2, width, height };
+    const from = viewport.toLocal(upright);
+    const to = viewport.toLocal({ x: upright.x + upright.width, y: upright.y + upright.height });
+    const middle = viewport.toLocal(center);
     const groupBounds = {
-      x: corner.x,
-      y: corner.y,
-      width: box.width ?? 0,
-      height: box.height ?? 0,
+      x: from.x,
+      y: from.y,
+      width: to.x - from.x,
+      height: to.y - from.y,
       center: { x: middle.x, y: middle.y },
     };
+    const orientBound = element.getBounds();
     return { ...record, groupBounds, orientBound };
   }
 
@@ -285,7 +290,7 @@ export class BatchCreateMixin {
       result = this.getViewportDisplayObjects(loaded.map(({ id }) => id!));
       moveUnit(this.viewport, result, { x: box.x, y: box.y });
       this.adjustDisplay(result, { sourceSize: imgSize, targetSize: box, ...attr });
-      turnAbout(result, angle);
+      rotateUnit(result, angle, this.viewport.toGlobal(box.center));
     }
     if (originAttr.zOrder !== undefined) for (const element of result) element.zOrder = originAttr.zOrder;
     this.transformer.updateGroupBounds();
@@ -301,13 +306,12 @@ export class BatchCreateMixin {
     { base64, imgSize }: ElementRecord,
     attr: FitOptions,
   ): Promise<SceneElement[]> {
-    await loadImg(base64);
+    const { naturalWidth, naturalHeight } = await loadPicture(base64);
+    const sourceSize = imgSize ?? { width: naturalWidth, height: naturalHeight };
     const { groupBounds: box, angle = 0 } = originAttr;
-    const mask = elements[0] && originAttr.mask ? getMaskObject(elements[0]) : null;
-    const maskRecord = mask && {
-      ...mask.toJSON(this.viewport, { texture: true }),
-      matrixByViewport: getMatrixWithin(mask, this.viewport),
-    };
+    const mask = elements[0] && getMaskObject(elements[0]);
+    const maskRecord = mask?.toJSON(elements[0], { texture: true });
+    const maskPlace = mask && getMatrixWithin(mask, this.viewport);
     this.removeElements(idsOf(elements));
     const [record] = this.importDisplayJSON(
       [
@@ -318,21 +322,24 @@ export class BatchCreateMixin {
           base64,
           x: box.x,
           y: box.y,
-          originWidth: imgSize.width,
-          originHeight: imgSize.height,
+          originWidth: sourceSize.width,
+          originHeight: sourceSize.height,
         },
       ],
       { createNewGroupTag: false, autoSelected: false, ignoreUpdateZOrder: true, needRecord: false },
     );
-    const bitmap = record && this.getElementById(record.id);
+    const bitmap = record && (this.getElementById(record.id) as BitmapElement & SceneElement);
     if (!bitmap) return [];
-    this.adjustDisplay([bitmap], { sourceSize: imgSize, targetSize: box, ...attr });
-    this.emitTransformerCommit();
-    if (maskRecord) {
-      const [vector] = this.addDisplayToContainerByJSON([maskRecord], { createNewGroupTag: false });
-      if (vector) this.buildMask?.(vector, bitmap);
+    await bitmap.ready;
+    this.adjustDisplay([bitmap], { sourceSize, targetSize: box, ...attr });
+    rotateUnit([bitmap], angle, this.viewport.toGlobal(box.center));
+    if (maskRecord && maskPlace) {
+      // The mask stays where it is, whatever the size of the new picture.
+      bitmap.importMaskJSON(maskRecord);
+      setMatrixWithin(getMaskObject(bitmap)!, this.viewport, maskPlace);
+      bitmap.updateMaskedCache();
     }
-    turnAbout([bitmap], angle);
+    this.emitTransformerCommit();
     return [bitmap];
   }
 
@@ -344,7 +351,8 @@ export class BatchCreateMixin {
     { fitType }: FitOptions,
   ): SceneElement[] {
     const growsAlone = fitType === 'autoWidth';
-    if (angle) rotateUnit(elements, -angle);
+    const center = this.viewport.toGlobal(box.center);
+    rotateUnit(elements, -angle, center);
     this.updateDisplayObjectsAttributes(growsAlone ? { ...attributes, textsFixupAnchor: elements } : attributes, {
       displayObjectsQuery: elements,
       needRecordOperationLog: false,
@@ -354,7 +362,7 @@ export class BatchCreateMixin {
       const { width, height } = this.getDisplaysBounds(elements);
       this.adjustDisplay(elements, { sourceSize: { width, height }, targetSize: box, fitType, align: 'center' });
     }
-    if (angle) rotateUnit(elements, angle);
+    rotateUnit(elements, angle, center);
     return elements;
   }
 
@@ -365,7 +373,7 @@ export class BatchCreateMixin {
     { sourceSize, targetSize, fitType = 'fit', align = 'center' }: { sourceSize: Size; targetSize: Size } & FitOptions,
   ): void {
     const fitted = getFitSize({ sourceSize, targetSize, fitType });
-    sizeUnit(this.viewport, elements, fitted);
+    sizeUnit(this.viewport, elements, { ...fitted, lockAspectRatio: false });
     for (const element of elements) {
       element.transformUpdate?.();
       element.transformCommit?.('scale');
@@ -374,8 +382,4 @@ export class BatchCreateMixin {
     const { x, y } = this.getDisplaysBounds(elements);
     moveUnit(this.viewport, elements, { x: x - offsetX, y: y - offsetY });
   }
-}
-
-function turnAbout(elements: SceneElement[], angle: number): void {
-  if (angle) rotateUnit(elements, angle);
 }

@@ -60,6 +60,8 @@ export class CanvasCore extends EventEmitter {
   tempOutline: SceneElement[] | null = null;
   /** A point picks the nearest element instead of the smallest one under it. */
   _accuratePointSelect = false;
+  /** So many screen pixels beside an element still mean it. */
+  hitPadding = 0;
   textCurve: TextCurveHandleLike | undefined = undefined;
   scaleMode: string | undefined = undefined;
   _id = nanoid();
@@ -188,7 +190,8 @@ export class CanvasCore extends EventEmitter {
     this.viewport.tempLayer = this.tempLayer;
     this.selector = new SelectionRectangle(options.selectorConfig);
     this.viewport.addChild(this.selector);
-    if (options.hitAreaConfig) this._accuratePointSelect = options.hitAreaConfig.enabled ?? false;
+    this._accuratePointSelect = options.hitAreaConfig?.enabled ?? false;
+    this.hitPadding = options.hitAreaConfig?.expansion?.padding ?? 0;
     this.initEventForMask?.();
   }
 

@@ -25,8 +25,6 @@ export interface CanvasHost {
   gridVisible?(): boolean;
   viewType?(): string;
   accurateHitArea?(): boolean;
-  /** A canvas plug-in of the connected device extension, ready for use. */
-  getExtensionPlugin?(name: string): CanvasPlugin | null | undefined;
 
   // What the canvas draws itself of: handles and buttons
   transformAttrConfig?(): Record<string, unknown>;
@@ -88,6 +86,8 @@ export interface CanvasHost {
   syncVarListWithCanvas?(): void;
   copyFilterCache?(records: ElementRecord[]): void;
   readonly extension?: {
+    /** Makers of its canvas plug-ins, by the plug-ins' names. */
+    canvasPlugin?: Record<string, { update(options: { ext: unknown }): CanvasPlugin } | undefined>;
     onElementsAdded?(records: ElementRecord[]): void;
     onElementsRemoved?(records: ElementRecord[]): void;
     onElementsSelected?(summary: ElementRecord): void;

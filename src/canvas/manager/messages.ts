@@ -1,4 +1,5 @@
 import { pick } from 'lodash-es';
+import { getElementPathString } from '@/io/offscreen';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import {
   BUILD_IN_PLUGIN_EVENT,
@@ -115,7 +116,7 @@ const HANDLERS: Record<string, Handler> = {
   }),
   [OBJECT_ACTION.REFRESH_DISPLAYS_ATTR]: (canvas, { displays, attrs }) => canvas.refreshDisplaysAttr(displays, attrs),
   [OBJECT_ACTION.GET_DISPLAY_DPATH]: (canvas, { displays, relativeEle = canvas.viewport, options }) => ({
-    result: displays.map((element: SceneElement) => canvas.getElementPathString(element, relativeEle, options)),
+    result: displays.map((element: SceneElement) => getElementPathString(element, relativeEle, options)),
   }),
   [OBJECT_ACTION.GET_POINT_ON_CURVE_INFO]: (_canvas, { point, cps }) => ({
     result: new BezierCurveUtil().calControlPOfNodeAdd(cps, point),

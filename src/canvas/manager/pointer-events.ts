@@ -10,7 +10,7 @@ import {
   OPERATION_TYPE,
   SUB_EDIT_MODE,
 } from '../enums';
-import { distanceToDisplay } from '../model/hit-test';
+import { distanceToDisplay, isBeside } from '../model/hit-test';
 import { createDisplayByType } from '../model/kinds';
 import type { ScenePointerEvent } from '../scene';
 import type { CanvasPlugin, InteractiveElementOptions, SceneElement } from '../tools/contracts';
@@ -341,7 +341,15 @@ export class PointerEventsMixin {
 
   /** A right click also reaches locked elements, so that its menu can unlock them. */
   getMinAreaElementByPoint(this: QCanvas, point: PointLike, rightClick = false): SceneElement | undefined {
-    const hits = this.getAccurateSelectionElementByPoint(point, { excludeHidden: true, excludeLock: !rightClick });
+    const { viewport } = this;
+    const targets = this.getSelectionActiveTargets({ excludeHidden: true, excludeLock: !rightClick });
+    const hits = viewport.getPointClickElements(point, targets);
+    if (this.hitPadding) {
+      const reach = this.hitPadding / viewport.scaled;
+      const hit = new Set(hits);
+      const global = viewport.toGlobal(point);
+      hits.push(...targets.filter(target => !hit.has(target) && isBeside(point, target, viewport, reach, global)));
+    }
     const area = (element: SceneElement) => Math.abs(element.width * element.height);
     return hits.sort((one, other) => area(one) - area(other) || other.zOrder - one.zOrder)[0];
   }

@@ -286,7 +286,12 @@ export class QCanvasManager {
           parseNode: track('parseNode'),
         },
       },
-      extConfig: { getPlugin: name => canvasHost().getExtensionPlugin?.(name) },
+      extConfig: {
+        getPlugin(name) {
+          const ext = canvasHost().extension;
+          return ext ? ext.canvasPlugin?.[name]?.update({ ext }) : null;
+        },
+      },
       shortcutKeyConfig: { multiSelectKey: 'Shift' },
       hitAreaConfig: { enabled: host.accurateHitArea?.() ?? false, expansion: { padding: 3 } },
     };

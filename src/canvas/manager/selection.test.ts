@@ -68,6 +68,14 @@ describe('clicking', () => {
     expect(selectedIds()).toEqual([]);
   });
 
+  it('takes an element whose line is as near as the page allows, in pixels of the screen', () => {
+    canvas.hitPadding = 3;
+    canvas.viewport.scale.set(2);
+    canvas.importDisplayJSON([shapeRecord('behind', { x: 90, y: 0, width: 100, height: 100 })]);
+    const at = (x: number, y: number) => canvas.getPenetrableElement({ point: { x, y } })?.id;
+    expect([at(98.6, 15), at(98.4, 15), at(88.6, 50), at(88.4, 50)]).toEqual(['c', 'behind', 'behind', undefined]);
+  });
+
   it('adds and removes whole groups while the multi-select key is held', () => {
     pointer.click(105, 15);
     pointer.click(15, 15, { shiftKey: true });

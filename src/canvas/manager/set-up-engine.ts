@@ -6,6 +6,7 @@ import { ColorUtil } from '../model/svg-import/colour-util';
 import type { CanvasToolSet } from '../tools/contracts';
 import { provideCanvasHost, type CanvasHost } from './canvas-host';
 import { MASK_EDITING_CONFIG } from './mask-editing-config';
+import { QCanvasManager } from './registry';
 import { provideCanvasTools } from './tool-set';
 import { WorkerManager } from './worker-manager';
 
@@ -27,6 +28,8 @@ export function setUpCanvasEngine({ tools, host, workers, booleanService }: Canv
   MASK_EDITING_CONFIG.enabledDoubleClickInteraction = true;
   ColorUtil.converToLayerColor = nearestLayerColor;
   ColorUtil.convertFillColor = fill => fill;
+  // For developers, in the console.
+  Object.assign(globalThis, { QCMG: QCanvasManager, canvas_debug: {} });
 }
 
 /** The layer colour that looks most like a colour; the earlier one of two equals. */

@@ -1,5 +1,6 @@
 import { applyWorldMatrixToElements, rotateAboutPointMatrix } from '../geometry/transforms';
 import { Matrix } from '../geometry/matrix';
+import type { PointLike } from '../geometry/point';
 import type { CanvasViewportLike, SceneElement } from '../tools/contracts';
 import { canvasTools } from './tool-set';
 
@@ -8,7 +9,7 @@ import { canvasTools } from './tool-set';
 export function sizeUnit(
   viewport: CanvasViewportLike,
   elements: SceneElement[],
-  size: { width?: number; height?: number },
+  size: { width?: number; height?: number; lockAspectRatio?: boolean },
 ): void {
   canvasTools().resizeElementsToSize(viewport, elements, size);
 }
@@ -25,10 +26,13 @@ export function moveUnit(
   transformUnit(elements, new Matrix(1, 0, 0, 1, target.x - corner.x, target.y - corner.y));
 }
 
-/** Turns the elements by some degrees about the box's centre. */
-export function rotateUnit(elements: SceneElement[], degrees: number): void {
-  const { center } = canvasTools().calculateGroupOrientedBounds(elements, 0);
-  transformUnit(elements, rotateAboutPointMatrix(center, degrees));
+/** Turns the elements by some degrees about a point of the screen, the box's centre when absent. */
+export function rotateUnit(
+  elements: SceneElement[],
+  degrees: number,
+  center: PointLike = canvasTools().calculateGroupOrientedBounds(elements, 0).center,
+): void {
+  if (degrees) transformUnit(elements, rotateAboutPointMatrix(center, degrees));
 }
 
 function transformUnit(elements: SceneElement[], matrix: Matrix): void {

@@ -141,6 +141,29 @@ export function isNearBounds(element: SceneNode, distance: number, { x, y }: Poi
   return distanceToRect(x, y, left, top, right, bottom) <= distance;
 }
 
+/** How far one of the element's own points lies from its box, as the container measures it. */
+function gapToBox(local: PointLike, element: SceneNode, container: SceneNode): number {
+  const { left, top, right, bottom } = element.getLocalBounds();
+  const { a, b, c, d } = element.worldTransform;
+  const zoom = Math.hypot(container.worldTransform.a, container.worldTransform.b) || 1;
+  return distanceToRect(local.x, local.y, left, top, right, bottom, Math.hypot(a, b) / zoom, Math.hypot(c, d) / zoom);
+}
+
+/** Whether a point of the container lies at most `reach` beside the place where the element can be clicked. */
+export function isBeside(
+  point: PointLike,
+  element: CanvasElement,
+  container: SceneNode,
+  reach: number,
+  global: PointLike = container.toGlobal(point),
+): boolean {
+  // Pictures are hit where they show something, nodes have a reach of their own.
+  if ((element as PickableElement).hitTest) return false;
+  if (gapToBox(element.toLocal(global), element, container) > reach) return false;
+  if (element.hitArea instanceof Rectangle) return true;
+  return getFlatContours(element, container).some(contour => contour.distanceTo(point, reach) <= reach);
+}
+
 /**
  * How far a point of the container is from the element's outline: 0 on it or in its fill, `NO_HIT_DISTANCE` beyond
  * `max`.
@@ -153,13 +176,7 @@ export function distanceToDisplay(
   global: PointLike = container.toGlobal(point),
 ): number {
   const local = element.toLocal(global);
-  const { left, top, right, bottom } = element.getLocalBounds();
-  // Gaps are measured in the element's own units: its scale within the container makes distances of them.
-  const { a, b, c, d } = element.worldTransform;
-  const zoom = Math.hypot(container.worldTransform.a, container.worldTransform.b) || 1;
-  const scaleX = Math.hypot(a, b) / zoom;
-  const scaleY = Math.hypot(c, d) / zoom;
-  if (distanceToRect(local.x, local.y, left, top, right, bottom, scaleX, scaleY) > max) return NO_HIT_DISTANCE;
+  if (gapToBox(local, element, container) > max) return NO_HIT_DISTANCE;
 
   const isBitmap = element.type === DISPLAY_TYPE.BITMAP;
   const isFilled = element.hasVisibleFill();
