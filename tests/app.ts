@@ -129,7 +129,7 @@ export class App {
 
   /** Resolves when the launch screen has gone and the views are free. */
   async launched(): Promise<void> {
-    await waitFor(() => this.output.includes('=> Launch window closed'), 'the end of the launch screen');
+    await waitFor(() => this.output.includes('=> Launch window closed'), 'the end of the launch screen', 60_000);
   }
 
   /** Gives the window's content this size. */

@@ -1,0 +1,99 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Frame } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { App, waitFor } from './app';
+
+const PATIENCE = 120_000;
+
+const texts = {
+  home: { recent: { title: 'Zuletzt' } },
+  common: { menu: { main_menu: 'Hauptmenü' } },
+  device: { status: { please_connect_device: 'Bitte zuerst ein Gerät verbinden.' } },
+};
+
+let folder: string;
+let app: App;
+
+/** Puts a language pack where the application installs them. */
+const installGerman = () => {
+  const languages = join(folder, 'kvx/l10n');
+  mkdirSync(join(languages, 'langs'), { recursive: true });
+  const supportLangs = [
+    { lang: 'en-US', label: 'English', fileName: '', platForm: ['pc'] },
+    { lang: 'de', label: 'Deutsch', fileName: 'de.json', platForm: ['pc'] },
+  ];
+  writeFileSync(join(languages, 'package.json'), JSON.stringify({ supportLangs, version: '1.0.0' }));
+  writeFileSync(join(languages, 'langs/de.json'), JSON.stringify(texts));
+};
+
+beforeAll(() => {
+  folder = mkdtempSync(join(tmpdir(), 'loomwork-settings-'));
+  installGerman();
+});
+afterAll(async () => {
+  await app?.close();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+});
+
+const start = async () => {
+  app = await App.start({ dataFolder: folder });
+  await app.resize(1440, 900);
+  await app.launched();
+};
+const says = (view: Frame, text: string) =>
+  waitFor(
+    () => view.evaluate(wanted => document.documentElement.outerHTML.includes(wanted), text).catch(() => false),
+    `"${text}"`,
+    PATIENCE,
+  );
+
+it(
+  'takes a unit and a language over in all views at once, and has them after a kill',
+  { timeout: 300_000 },
+  async () => {
+    await start();
+    const [home, bar] = [await app.view('home'), await app.view('common')];
+    await bar.evaluate(() => document.querySelector<HTMLElement>('#addProject')!.click());
+    const project = await waitFor(() => app.projects()[0], 'the project’s page', PATIENCE);
+    const isReady = () =>
+      Boolean(document.querySelector('#canvasContainer canvas') && !document.querySelector('#loading'));
+    await waitFor(() => project.evaluate(isReady).catch(() => false), 'the editor', PATIENCE);
+
+    const { mouse, keyboard } = app.page;
+    await mouse.click(900, 740);
+    await keyboard.press('r');
+    await mouse.move(300, 240);
+    await mouse.down();
+    await mouse.move(500, 370, { steps: 8 });
+    await mouse.up();
+    const width = () =>
+      project.evaluate(() => {
+        const field = document.querySelector('#width');
+        const box = field?.closest('.x-input-number') ?? field;
+        return { value: Number(box?.querySelector('input')?.value), unit: box?.textContent?.trim() };
+      });
+    const before = await waitFor(async () => ((await width()).value > 0 ? width() : undefined), 'the width');
+    expect(before.unit).toBe('mm');
+
+    await home.evaluate(() => {
+      localStorage.setItem('SETTING_UNIT', 'in');
+      localStorage.setItem('LANG_KEY', 'de');
+    });
+    await waitFor(async () => (await width()).unit === 'in', 'inches');
+    expect((await width()).value).toBeCloseTo(before.value / 25.4, 2);
+    await says(project, texts.device.status.please_connect_device);
+    await says(bar, texts.common.menu.main_menu);
+
+    const [browser] = await app.processes();
+    app.host.kill('SIGKILL');
+    process.kill(browser!, 'SIGKILL');
+    await app.close();
+
+    await start();
+    await says(await app.view('home'), texts.home.recent.title);
+    await says(await app.view('common'), texts.common.menu.main_menu);
+    expect(await (await app.view('home')).evaluate(() => localStorage.getItem('SETTING_UNIT'))).toBe('in');
+  },
+);
