@@ -269,7 +269,7 @@ export function ElementOf<Base extends NodeClass>(Base: Base) {
 
     /** Brings the stroke display up to date; called before the element is drawn. */
     _renderStrokeDisplay(): void {
-      if (!this.visible) return;
+      if (!this.visible || !this.alpha) return;
       if (!this.canRenderStrokeDisplay()) {
         this.strokeDisplay?.destroy();
       } else if (this.shouldRedrawStroke || !this.strokeDisplay) {

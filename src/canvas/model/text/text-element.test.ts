@@ -162,6 +162,14 @@ describe('TextElement', () => {
     expect(text.computedSVG).toHaveLength(3);
   });
 
+  it('keeps its size when a welded outline gets a stroke', async () => {
+    const text = new TextElement({ text: 'ABC', style: { isWeld: true } });
+    const { width } = text;
+    await vi.waitFor(() => expect(text.canWeld).toBe(true));
+    text.parseJSON({ viewType: 'print', stroke: { visible: true, width: 9 } });
+    expect(text.width).toBe(width);
+  });
+
   it('never shows the welded outline of an earlier text', async () => {
     const text = new TextElement({ text: 'ABC', style: { isWeld: true } });
     await vi.waitFor(() => expect(text.canWeld).toBe(true));

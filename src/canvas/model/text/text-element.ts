@@ -336,20 +336,12 @@ export class TextElement extends QGraphic {
   }
 
   disableChildrenRender(): void {
-    for (const node of this.glyphNodes) {
-      node.alpha = 0;
-      node.useStrokeDisplay = false;
-    }
+    for (const node of this.glyphNodes) node.alpha = 0;
   }
 
   recoverChildrenRender(): void {
     this.overlay = null;
-    for (const node of this.glyphNodes) {
-      node.alpha = 1;
-      if (node.useStrokeDisplay) continue;
-      node.useStrokeDisplay = true;
-      node.toggleFill(this.isFill);
-    }
+    for (const node of this.glyphNodes) node.alpha = 1;
     this.shouldRedrawStroke = true;
   }
 
@@ -387,7 +379,7 @@ export class TextElement extends QGraphic {
   }
 
   override redrawStroke(): void {
-    for (const node of this.#strokedNodes) {
+    for (const node of this.computedSVG) {
       this.#placeStroke(node);
       node.redrawStroke();
       node.shouldRedrawStroke = false;
