@@ -1,7 +1,9 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 import { App, waitFor } from './app';
 
 const isRunning = (pid: number) => {
@@ -58,25 +60,28 @@ describe('one running application', () => {
     expect(refused).toEqual({ status: 403, opened: false });
   });
 
-  it('gives a foreign page neither the bridge nor our pages', async () => {
-    const project = await app.openProject();
-    const answer = await project.evaluate(
-      () =>
-        new Promise(done => {
-          const frame = document.createElement('iframe');
-          // An opaque origin, as strange as any other to ours.
-          frame.sandbox.add('allow-scripts');
-          frame.srcdoc = `<script>
-            fetch('http://common.loomwork.localhost/pages/common/').then(() => 'read', () => 'refused')
-              .then(page => parent.postMessage({ page, bridge: 'HxApi' in window }, '*'));
-          </script>`;
-          window.addEventListener('message', ({ data, source }) => source === frame.contentWindow && done(data));
-          document.body.append(frame);
-          setTimeout(() => done('silent'), 1000);
-        }),
-    );
-    // The page's own policy may keep such a script from running at all.
-    expect([{ page: 'refused', bridge: false }, 'silent']).toContainEqual(answer);
+  it('shows a foreign page in a tab, where it gets neither the bridge nor our pages', async () => {
+    const page = `<title>Foreign</title><script>
+      fetch('http://common.loomwork.localhost/pages/common/').then(() => 'read', () => 'refused')
+        .then(ours => { window.found = { ours, bridge: 'HxApi' in window }; });
+    </script>`;
+    const site = createServer((_, response) => response.setHeader('Content-Type', 'text/html').end(page));
+    await new Promise<void>(done => site.listen(0, '127.0.0.1', done));
+    try {
+      const pageUrl = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`;
+      const bar = await app.view('common');
+      const { id } = await bar.evaluate(
+        url => HxApi.postMessageToMain('MAIN_PROCESS:AddNewView', { pageUrl: url }),
+        pageUrl,
+      );
+      expect((await app.view(id)).url()).toContain('/pages/embed-page/');
+      const foreign = await waitFor(() => app.page.frames().find(frame => frame.url() === pageUrl), 'the foreign page');
+      const found = await waitFor(() => foreign.evaluate(() => (window as { found?: object }).found), 'its findings');
+      expect(found).toEqual({ ours: 'refused', bridge: false });
+    } finally {
+      site.closeAllConnections();
+      site.close();
+    }
   });
 
   it('shares page storage and databases between views', async () => {
@@ -93,32 +98,38 @@ describe('one running application', () => {
 
 describe('start and end', () => {
   let folder: string;
+  const started: App[] = [];
+  /** Whatever becomes of a test, the next one finds the folder free. */
+  const start = async (args: string[] = []) => {
+    const app = await App.start({ dataFolder: folder, args });
+    started.push(app);
+    return app;
+  };
+  afterEach(() => Promise.all(started.splice(0).map(app => app.close())));
   beforeAll(() => {
     folder = mkdtempSync(join(tmpdir(), 'loomwork-life-'));
   });
   afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 }));
 
   it('asks for the agreement once, and ends when it is refused', async () => {
-    let app = await App.start({ dataFolder: folder, args: ['--force-privacy-protocol'] });
+    let app = await start(['--force-privacy-protocol']);
     let agreement = await app.view('agreement');
     await agreement.click('#cancel');
     expect(await app.exited()).toBe(0);
-    await app.close();
 
-    app = await App.start({ dataFolder: folder, args: ['--force-privacy-protocol'] });
+    app = await start(['--force-privacy-protocol']);
     agreement = await app.view('agreement');
     await agreement.click('input');
     await agreement.click('#confirm');
     await app.launched();
     await (await app.view('home')).evaluate(() => localStorage.setItem('kept', 'yes'));
-    await app.close();
   });
 
   it('quits when asked, keeps the page storage, and leaves nothing running', async () => {
     mkdirSync(join(folder, 'files'), { recursive: true });
     const file = join(folder, 'files', 'start.kvx');
     writeFileSync(file, '{}');
-    const app = await App.start({ dataFolder: folder, args: [file] });
+    const app = await start([file]);
     await app.launched();
     expect(app.output).toContain(file);
     const home = await app.view('home');
@@ -128,35 +139,31 @@ describe('start and end', () => {
     await home.evaluate(() => void HxApi.postMessageToMain('MAIN_PROCESS:QuitApp'));
     expect(await app.exited()).toBe(0);
     await waitFor(() => !pids.some(isRunning), 'the end of all processes');
-    await app.close();
   });
 
   it('takes the browser along when the host is killed', async () => {
-    const app = await App.start({ dataFolder: folder });
+    const app = await start();
     await app.launched();
     const pids = await app.processes();
     app.host.kill('SIGKILL');
     await waitFor(() => !pids.some(isRunning), 'the end of all processes');
-    await app.close();
   });
 
   it('ends quietly when nobody reads its output any more', async () => {
-    const app = await App.start({ dataFolder: folder });
+    const app = await start();
     await app.launched();
     app.host.stdout?.destroy();
     app.host.stderr?.destroy();
     await (await app.view('home')).evaluate(() => HxApi.logger.emit('info', 'into the void'));
     app.host.kill('SIGTERM');
     expect(await app.exited()).toBe(0);
-    await app.close();
   });
 
   it('ends the host when the browser is killed', async () => {
-    const app = await App.start({ dataFolder: folder });
+    const app = await start();
     await app.launched();
     const [browser] = await app.processes();
     process.kill(browser!, 'SIGKILL');
     expect(await app.exited()).toBe(0);
-    await app.close();
   });
 });

@@ -14,15 +14,8 @@ import { driver, exportLogByFilter, getOsInfo } from './system';
 import { environment, invoke, localFileUrl, off, on, post, sendSync, type HostListener } from './transport';
 import type { HxApi } from './types';
 
-const { appDataPath, buildResources, version, isDev, platform, arch } = environment;
-
-/** A value of the host that doesn't change while the page lives, asked for when it is first read. */
-const once = <T>(channel: string) => {
-  let known: { value: T } | undefined;
-  return () => (known ??= { value: sendSync<T>(channel) }).value;
-};
-const algorithmVersion = once<string>('ALGORITHM_VERSION');
-const kvxPcLocalPathExist = once<boolean>('KVX_PC_LOCAL_PATH_EXIST');
+const { appDataPath, buildResources, version, isDev, platform, arch, algorithmVersion, kvxPcLocalPathExist } =
+  environment;
 
 const processListeners = new Map<(data: unknown) => void, HostListener>();
 
@@ -46,9 +39,7 @@ export const api: HxApi = {
   isArm: arch.includes('arm'),
   isWindows,
   version,
-  get algorithmVersion() {
-    return algorithmVersion();
-  },
+  algorithmVersion,
   imageOptimize,
   svgOptimize,
   logger,
@@ -91,9 +82,7 @@ export const api: HxApi = {
     openDevTools: arg => post(PROCESS_MANAGER_CHANNELS.OPEN_DEV_TOOLS, arg),
     killProcess: arg => post(PROCESS_MANAGER_CHANNELS.KILL_PROCESS, arg),
   },
-  get kvxPcLocalPathExist() {
-    return kvxPcLocalPathExist();
-  },
+  kvxPcLocalPathExist,
   removeKvxJson: () => sendSync('REMOVE_KVX_JSON'),
   replaceKVQ: file => invoke('REPLACE_KVQ', file),
   recoverKVQ: () => invoke('RECOVER_KVQ'),

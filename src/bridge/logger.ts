@@ -1,12 +1,12 @@
 import { LOG_CHANNELS } from '@/protocol/channels';
-import { compileLogFilter, textOfLogged as textOf } from '@/protocol/log-filter';
-import type { BridgeLogger, FilterConfig, LogLevel } from './types';
-import { on, post, sendSync } from './transport';
+import { compileLogFilter, type LogFilter, textOfLogged as textOf } from '@/protocol/log-filter';
+import type { BridgeLogger, LogLevel } from './types';
+import { environment, on, post, sendSync } from './transport';
 
 const LEVELS: readonly string[] = ['log', 'debug', 'info', 'warn', 'error'];
 
 /** A pattern that is none filters nothing. */
-export const compileFilter = (config: FilterConfig | null | undefined): RegExp | undefined => {
+export const compileFilter = (config: LogFilter | null | undefined): RegExp | undefined => {
   try {
     return compileLogFilter(config);
   } catch {
@@ -14,19 +14,15 @@ export const compileFilter = (config: FilterConfig | null | undefined): RegExp |
   }
 };
 
-// Asked with the first line, so that a page which logs nothing doesn't wait for it.
-let filter: { current: RegExp | undefined } | undefined;
-const currentFilter = () =>
-  (filter ??= { current: compileFilter(sendSync<FilterConfig | null>(LOG_CHANNELS.GET_LOG_EXP_CONFIG)) }).current;
+let filter = compileFilter(environment.logFilter);
 
-on(LOG_CHANNELS.LOG_FILTER_REGEX_CHANGED, (_, config: FilterConfig | null) => {
-  filter = { current: compileFilter(config) };
+on(LOG_CHANNELS.LOG_FILTER_REGEX_CHANGED, (_, config: LogFilter | null) => {
+  filter = compileFilter(config);
 });
 
 const write = (scope: string, level: LogLevel, args: unknown[]) => {
   try {
-    const wanted = currentFilter();
-    if (wanted && !args.some(arg => wanted.test(textOf(arg)))) return;
+    if (filter && !args.some(arg => filter!.test(textOf(arg)))) return;
     try {
       post(LOG_CHANNELS.WRITE, scope, level, args);
     } catch {

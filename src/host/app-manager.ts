@@ -4,6 +4,8 @@ import { resolve } from 'node:path';
 import { SHELL_CHANNELS } from '@/protocol/channels';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import packageJson from '../../package.json';
+import { moduleVersion } from './compute/module-file';
+import { kvxPcLocalPathExists } from './developer-configuration';
 import { dataFolder, setDataFolder } from './files/data-paths';
 import { fontFolders } from './files/system';
 import type { SecondStart } from './instance-lock';
@@ -27,7 +29,7 @@ import {
   switchValue,
 } from './start-arguments';
 import { TextManager } from './text-manager';
-import { finishLogging, loadLogFilter, registerLogging } from './logging';
+import { finishLogging, loadLogFilter, logFilter, registerLogging } from './logging';
 import { openLink } from './open-externally';
 import { ProcessManager } from './process-manager';
 import { finishReporting, startChildSpan, startReporting } from './reporting';
@@ -76,15 +78,19 @@ export class AppManager {
     this.server = new PageServer({
       ipc: this.ipc,
       storage: this.pageStorage,
-      steered: () => this.shell.steered,
-      environment: {
+      hasKey: () => this.shell.hasKey,
+      frames: () => this.shell.frameStates,
+      environment: () => ({
         appDataPath: dataFolder(),
         buildResources: paths.buildResources,
         version: this.version,
         isDev: false,
         platform: process.platform,
         arch: process.arch,
-      },
+        algorithmVersion: moduleVersion(),
+        kvxPcLocalPathExist: kvxPcLocalPathExists(),
+        logFilter: logFilter(),
+      }),
     });
     const served = [paths.data, paths.unpacked, paths.buildResources, ...fontFolders(process.platform)];
     for (const folder of served) this.server.serveFolder(folder);
@@ -128,7 +134,6 @@ export class AppManager {
     this.isStarting = true;
     const span = startChildSpan({ name: 'app:main:createWindow' });
     try {
-      await this.shell.whenReady();
       const accepted = await this.checkPrivacyProtocol();
       console.log('=> end check privacy protocol', { accepted });
       span.setAttribute('protocol', accepted);
@@ -212,8 +217,9 @@ export class AppManager {
       stops.push(this.ipc.on(SHELL_CHANNELS.LAUNCH_FINISHED, () => settle()));
       launch.onCrash = settle;
     });
-    await this.winManager.createMain();
+    const main = this.winManager.createMain();
     void this.winManager.viewManager.commonView?.connects().then(() => console.log('=> Tab bar answers', sinceStart()));
+    await main;
     await closed;
     console.log('=> Launch window closed');
     stops.forEach(stop => stop());

@@ -7,7 +7,7 @@ import { extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer } from 'ws';
 import { CONFIG_ELEMENT, HOST_PATHS, type HostEnvironment, type StorageChange } from '@/protocol/shell';
-import { SHELL_ORIGIN } from '@/protocol/shell-page';
+import { FRAME_PERMISSIONS, type FrameState, frameStyle, SHELL_ORIGIN } from '@/protocol/shell-page';
 import { decode, encode } from '@/protocol/shell-codec';
 import { contentPolicy } from './content-policy';
 import { developerPageFolder, fetchDeveloperPage } from './developer-configuration';
@@ -31,14 +31,21 @@ export interface ServedView {
 
 export interface PageServerOptions {
   ipc: RequestServer;
-  environment: HostEnvironment;
+  environment: () => HostEnvironment;
   storage: { snapshot(): Record<string, string>; apply(change: StorageChange): void };
-  /** Settles when the shell page may be served. */
-  steered: () => Promise<void>;
+  /** Settles when our browser has its key, without which the views' frames get nothing. */
+  hasKey: () => Promise<void>;
+  /** What the shell page shows from the start. */
+  frames: () => FrameState[];
 }
 
 const equal = (one: string, other: string) =>
   one.length === other.length && timingSafeEqual(Buffer.from(one), Buffer.from(other));
+
+const quote = (text: string) => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;');
+
+const frameMarkup = (frame: FrameState) =>
+  `<iframe id="${quote(frame.id)}" src="${quote(frame.url)}" allow="${FRAME_PERMISSIONS}" style="${quote(frameStyle(frame))}"></iframe>`;
 
 const readBody = async (request: IncomingMessage) => {
   const chunks: Buffer[] = [];
@@ -160,12 +167,12 @@ export class PageServer {
     const file = pageFile(pathname === '/' ? '/shell/' : pathname);
     if (!file) return void response.writeHead(404).end();
     response.setHeader('Content-Type', mediaType(file));
-    if (extname(file) === '.html') {
-      response.setHeader('Content-Security-Policy', contentPolicy('shell', ''));
-      response.setHeader('Cache-Control', 'no-store');
-      await this.options.steered();
-    }
-    response.end(await readFile(file));
+    if (extname(file) !== '.html') return void response.end(await readFile(file));
+    response.setHeader('Content-Security-Policy', contentPolicy('shell', ''));
+    response.setHeader('Cache-Control', 'no-store');
+    const page = await readFile(file, 'utf8');
+    await this.options.hasKey();
+    response.end(page.replace('<body>', body => body + this.options.frames().map(frameMarkup).join('')));
   }
 
   private sendPage(view: ServedView, page: string, response: ServerResponse) {
@@ -174,7 +181,7 @@ export class PageServer {
       viewId: view.id,
       viewName: view.name,
       secret: view.secret,
-      environment,
+      environment: environment(),
       storage: storage.snapshot(),
     };
     const text = JSON.stringify(config).replaceAll('<', '\\u003c');

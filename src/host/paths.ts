@@ -50,5 +50,5 @@ export const paths = {
   builtInLanguages: join(unpacked, '@tenvik/kvx-l10n/dist'),
   builtInLanguagesConfig: join(unpacked, '@tenvik/kvx-l10n/package.json'),
   nativeModule,
-  nativeModuleFile: join(nativeModule, 'kvx_cpp_module.node'),
+  nativeModuleFile: join(nativeModule, 'kvx_cpp_module.js'),
 };

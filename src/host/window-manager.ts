@@ -33,6 +33,7 @@ export class WindowManager {
     shell.on('resize', size => this.resized(size));
     shell.on('page-gone', id => [this.protocol, this.launch].find(screen => screen?.id === id)?.gone());
     shell.on('scale', () => void this.fitIntoWorkArea());
+    void shell.whenReady().then(() => this.resized(shell.size));
   }
 
   createProtocol(): PageView {
@@ -45,8 +46,10 @@ export class WindowManager {
     return this.launch;
   }
 
-  /** Gives the window its size and fills it with the views. */
+  /** Fills the window with the views, which load while the window itself still comes up, and gives it its size. */
   async createMain(): Promise<void> {
+    this.viewManager.setup();
+    await this.shell.whenReady();
     const last = this.store.get<Size>('lastMainSize');
     console.log('lastMainSize: ', last);
     // Without a display there is no work area to go by.
@@ -54,7 +57,7 @@ export class WindowManager {
     if (size.width !== this.shell.size.width || size.height !== this.shell.size.height)
       await this.shell.setContentSize(size);
     this.hasMain = true;
-    this.viewManager.setup();
+    this.resized(this.shell.size);
   }
 
   async restoreMain(): Promise<void> {

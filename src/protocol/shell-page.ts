@@ -17,6 +17,15 @@ export interface FrameState {
   background: string;
 }
 
+/** What the pages of views may use of the browser. */
+export const FRAME_PERMISSIONS =
+  'clipboard-read; clipboard-write; fullscreen; camera; microphone; local-fonts; gamepad';
+
+/** A hidden frame keeps running, so it is never taken out of the page's layout. */
+export const frameStyle = ({ bounds: { x, y, width, height }, visible, level, background }: FrameState): string =>
+  `left:${x}px;top:${y}px;width:${width}px;height:${height}px;z-index:${level};background:${background};` +
+  `visibility:${visible && height > 0 ? 'visible' : 'hidden'}`;
+
 export interface MenuItem {
   id: string;
   label: string;
@@ -38,6 +47,8 @@ export interface Question {
 
 /** What the host calls in the shell page. */
 export interface ShellPage {
+  /** The page's first message again, for a host that came too late to hear it. */
+  greeting(): ShellPageMessage;
   setFrame(frame: FrameState): void;
   reloadFrame(id: string): void;
   removeFrame(id: string): void;

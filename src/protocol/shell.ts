@@ -1,3 +1,5 @@
+import type { LogFilter } from './log-filter';
+
 /** What the host writes into each page of ours for the first script to read. */
 export interface ViewConfig {
   viewId: string;
@@ -17,6 +19,10 @@ export interface HostEnvironment {
   /** As Node.js names them: "linux", "win32", "darwin"; "x64", "arm64". */
   platform: string;
   arch: string;
+  algorithmVersion: string;
+  /** Whether the pages come from a developer's own source. */
+  kvxPcLocalPathExist: boolean;
+  logFilter: LogFilter;
 }
 
 export const CONFIG_ELEMENT = 'loomwork-view';

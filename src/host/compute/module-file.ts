@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { copyFile, rename, rm } from 'node:fs/promises';
 import { join, normalize } from 'node:path';
 import { tryUnlockFiles } from '../files/unlock-files';
@@ -6,7 +6,19 @@ import { paths } from '../paths';
 import { ComputationWorker } from './computation-worker';
 
 /** The computation module, one file that can be replaced. */
-export const moduleFile = join(paths.nativeModule, 'kvx_cpp_module.js');
+export const moduleFile = paths.nativeModuleFile;
+
+/** Nothing when the module doesn't say. */
+export const moduleVersion = (): string => {
+  try {
+    const { version } = JSON.parse(readFileSync(join(paths.nativeModule, 'package.json'), 'utf8')) as {
+      version?: string;
+    };
+    return version ?? '';
+  } catch {
+    return '';
+  }
+};
 
 const backupOf = (file: string) => `${file}.origin`;
 

@@ -8,7 +8,7 @@ import { levels, logFile, type LogLevel, logScope } from './host-logger';
 import { logFilter, setLogFilter } from './stored-filter';
 
 export { finishLogging, startLogging } from './host-logger';
-export { loadLogFilter } from './stored-filter';
+export { loadLogFilter, logFilter } from './stored-filter';
 
 /** Lets pages write to the host's log and look after it. */
 export const registerLogging = ({ ipc, winManager }: AppManager): void => {

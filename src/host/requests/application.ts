@@ -1,6 +1,5 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import type { AppManager } from '../app-manager';
+import { moduleVersion } from '../compute/module-file';
 import { exportKvxJSON, kvxPcLocalPathExists, removeKvxJson } from '../developer-configuration';
 import { openLink } from '../open-externally';
 import { paths } from '../paths';
@@ -17,17 +16,6 @@ const folders: Record<string, string> = {
   documents: paths.documents,
   downloads: paths.downloads,
   logs: paths.logs,
-};
-
-const algorithmVersion = () => {
-  try {
-    const { version } = JSON.parse(readFileSync(join(paths.nativeModule, 'package.json'), 'utf8')) as {
-      version?: string;
-    };
-    return version ?? '';
-  } catch {
-    return '';
-  }
 };
 
 const deprecated = (name: string) => () => {
@@ -55,7 +43,7 @@ export const applicationSyncRequests = (app: AppManager): HandlerTable => ({
   RESTART: () => void app.restart(),
   CLOSE_WINDOW: () => void app.closeMainWindow(),
   APP_VERSION: () => app.version,
-  ALGORITHM_VERSION: algorithmVersion,
+  ALGORITHM_VERSION: moduleVersion,
   APP_PATH: (_, name: string) => (Object.hasOwn(folders, name) ? folders[name] : paths.root),
   GET_OPEN_FILE: deprecated('file'),
   GET_OPEN_URL: deprecated('url'),

@@ -51,10 +51,7 @@ export const viewRequests = ({ winManager: { viewManager }, i18nManager, shell }
   ToggleCommonView: (_, { type }: { type: ToggleType }) => viewManager.toggleCommonView(type),
   ToggleMessageView: (_, { type, size }: { type: ToggleMessageType; size?: Partial<Bounds> }) =>
     viewManager.toggleMessageView(type, size),
-  ReloadProjectView(_, payload: unknown) {
-    const view = viewManager.getProjectViewById(idOf(payload));
-    view?.loadURL(PAGES.project);
-  },
+  ReloadProjectView: (_, payload: unknown) => viewManager.reloadTab(idOf(payload)),
   ENABLE_CUSTOM_HMR(_, { enable }: { enable: boolean }) {
     viewManager.enableCustomHMR = enable;
   },

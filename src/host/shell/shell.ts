@@ -52,7 +52,7 @@ type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
  * Nothing above this class knows about the browser.
  */
 export class Shell extends EventEmitter<ShellEvents> {
-  size = { width: 0, height: 0 };
+  size: { width: number; height: number };
   workArea: Bounds = { x: 0, y: 0, width: 0, height: 0 };
 
   private readonly browser: ChildProcess;
@@ -62,14 +62,19 @@ export class Shell extends EventEmitter<ShellEvents> {
   private session = '';
   private windowId = 0;
   private pageReady!: () => void;
-  private readonly ready = new Promise<void>(resolve => (this.pageReady = resolve));
   private attached!: () => void;
+  private readonly ready = Promise.all([
+    new Promise<void>(resolve => (this.pageReady = resolve)),
+    new Promise<void>(resolve => (this.attached = resolve)),
+  ]);
+  private keyArrived!: () => void;
 
-  /** The shell page may be served from here on: it finds its way to the host. */
-  readonly steered = new Promise<void>(resolve => (this.attached = resolve));
+  /** Settles when the browser can prove to our server that it is ours. */
+  readonly hasKey = new Promise<void>(resolve => (this.keyArrived = resolve));
 
   constructor(options: BrowserOptions & { key: { name: string; value: string } }) {
     super();
+    this.size = options.size;
     const { process: browser, connection } = launchBrowser(options);
     this.browser = browser;
     this.connection = connection;
@@ -84,8 +89,12 @@ export class Shell extends EventEmitter<ShellEvents> {
   }
 
   /** Resolves when frames can be shown. */
-  whenReady(): Promise<void> {
-    return this.ready;
+  async whenReady(): Promise<void> {
+    await this.ready;
+  }
+
+  get frameStates(): FrameState[] {
+    return [...this.frames.values()];
   }
 
   setFrame(frame: FrameState): void {
@@ -224,6 +233,7 @@ export class Shell extends EventEmitter<ShellEvents> {
     const domain = new URL(SHELL_ORIGIN).hostname;
     const cookie = { name, value, domain: `.${domain}`, path: '/', httpOnly: true, sameSite: 'Strict' };
     await this.connection.send('Storage.setCookies', { cookies: [cookie] });
+    this.keyArrived();
     const { targetInfos } = await this.connection.send<{ targetInfos: TargetInfo[] }>('Target.getTargets');
     const page = targetInfos.find(({ type }) => type === 'page') ?? (await this.nextPage());
     const { sessionId } = await this.connection.send('Target.attachToTarget', {
@@ -243,6 +253,10 @@ export class Shell extends EventEmitter<ShellEvents> {
     ]);
     this.attached();
     if (!page.url.startsWith(SHELL_ORIGIN)) await this.toPage('Page.navigate', { url: `${SHELL_ORIGIN}/` });
+    // The page loads meanwhile and may have told that it is ready before anyone could hear it.
+    const greeting = { expression: 'window.shell?.greeting()', returnByValue: true };
+    const { result } = await this.toPage('Runtime.evaluate', greeting);
+    if (result.value) this.hear(result.value as ShellPageMessage);
   }
 
   private nextPage(): Promise<TargetInfo> {

@@ -43,7 +43,8 @@ const none = { x: 0, y: 0, width: 0, height: 0 };
 export class PageView {
   readonly id: string;
   readonly name: string;
-  url: string;
+  /** The view's own page, which `reload` brings back. */
+  readonly url: string;
   latestBounds: Bounds = none;
   isVisible = true;
   onCrash: () => void = () => {};
@@ -54,6 +55,7 @@ export class PageView {
   private readonly replies = new PendingRequests();
   private readonly early: ViewMessage[] = [];
   private link: PageLink | undefined;
+  private shownUrl: string;
   private level: number;
   private isHeld: boolean;
   private crashed = false;
@@ -66,6 +68,7 @@ export class PageView {
     this.id = id;
     this.name = name;
     this.url = url;
+    this.shownUrl = url;
     this.background = background;
     this.level = host.nextLevel() + (onTop ? TOP_LEVEL : 0);
     this.isHeld = after !== undefined;
@@ -98,14 +101,14 @@ export class PageView {
   }
 
   reload(): void {
-    this.forget();
-    this.host.shell.reloadFrame(this.id);
+    this.loadURL(this.url);
   }
 
+  /** Shows another page in the view's place. */
   loadURL(url: string): void {
-    if (url === this.url) return this.reload();
-    this.url = url;
     this.forget();
+    if (url === this.shownUrl) return this.host.shell.reloadFrame(this.id);
+    this.shownUrl = url;
     this.update();
   }
 
@@ -222,7 +225,7 @@ export class PageView {
     if (this.destroyed || this.isHeld) return;
     this.host.shell.setFrame({
       id: this.id,
-      url: new URL(this.url, `http://${this.served.host}`).href,
+      url: new URL(this.shownUrl, `http://${this.served.host}`).href,
       bounds: this.bounds,
       visible: this.isVisible,
       level: this.level,

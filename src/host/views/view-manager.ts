@@ -41,6 +41,7 @@ export class ViewManager implements ViewHost {
     readonly server: PageServer,
   ) {
     shell.on('page-gone', (id, details) => this.pageGone(id, details));
+    shell.on('loaded', id => console.log('=> did-finish-load', id, this.views.get(id)?.url));
     shell.on('fullscreen', on =>
       this.commonView?.sendToChannel(on ? SHELL_CHANNELS.ENTER_FULL_SCREEN : SHELL_CHANNELS.LEAVE_FULL_SCREEN),
     );
@@ -73,7 +74,8 @@ export class ViewManager implements ViewHost {
   /** The tab bar has the processors for itself until it answers; the others follow at once, behind the launch screen. */
   setup(): void {
     const common = this.createCommonView();
-    const after = Promise.race([common.connects(), new Promise(done => setTimeout(done, HEAD_START))]);
+    const headStart = this.shell.whenReady().then(() => new Promise<void>(done => setTimeout(done, HEAD_START)));
+    const after = Promise.race([common.connects(), headStart]);
     this.createHomeView(after);
     this.createMessageView(after);
   }
@@ -199,6 +201,11 @@ export class ViewManager implements ViewHost {
     for (const view of this.projectsViews.values()) view.send(message);
   }
 
+  /** Brings the page of a tab back, also after it has crashed. */
+  reloadTab(id: string): void {
+    (this.projectsViews.get(id) ?? this.embedViews.get(id))?.reload();
+  }
+
   getProjectViewById(id: string): PageView | undefined {
     return this.projectsViews.get(id);
   }
@@ -222,7 +229,7 @@ export class ViewManager implements ViewHost {
     const view = id === undefined ? undefined : this.views.get(id);
     if (!view) return;
     view.gone();
-    if (view.name === 'project') {
+    if (['project', 'embed-page'].includes(view.name)) {
       this.commonView?.send({ eventName: BROWSER_VIEW_EVENT.BrowserViewGone, data: { id } });
       view.loadURL(PAGES.crash);
     } else if (Date.now() - (this.reloadedAt.get(view.id) ?? 0) > RELOAD_PAUSE) {

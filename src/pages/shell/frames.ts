@@ -1,4 +1,4 @@
-import type { FrameState } from '@/protocol/shell-page';
+import { FRAME_PERMISSIONS, type FrameState, frameStyle } from '@/protocol/shell-page';
 
 const frames = new Map<string, { element: HTMLIFrameElement; url: string }>();
 let loaded: (id: string) => void = () => {};
@@ -7,27 +7,27 @@ export const onFrameLoaded = (listener: (id: string) => void): void => {
   loaded = listener;
 };
 
-export const setFrame = ({ id, url, bounds, visible, level, background }: FrameState): void => {
+const createElement = (id: string) => {
+  const element = document.createElement('iframe');
+  element.id = id;
+  element.allow = FRAME_PERMISSIONS;
+  return element;
+};
+
+/** The host has written the first frames into the page, so that they load at once. */
+const findElement = (id: string) => [...document.querySelectorAll('iframe')].find(element => element.id === id);
+
+export const setFrame = (state: FrameState): void => {
+  const { id, url } = state;
   let frame = frames.get(id);
   if (!frame) {
-    const element = document.createElement('iframe');
-    element.id = id;
-    element.allow = 'clipboard-read; clipboard-write; fullscreen; camera; microphone; local-fonts; gamepad';
+    const element = findElement(id) ?? createElement(id);
     element.addEventListener('load', () => loaded(id));
-    frame = { element, url: '' };
+    frame = { element, url: element.src };
     frames.set(id, frame);
   }
   const { element } = frame;
-  Object.assign(element.style, {
-    left: `${bounds.x}px`,
-    top: `${bounds.y}px`,
-    width: `${bounds.width}px`,
-    height: `${bounds.height}px`,
-    // A hidden frame keeps running, so it is never taken out of the page's layout.
-    visibility: visible && bounds.height > 0 ? 'visible' : 'hidden',
-    zIndex: String(level),
-    background,
-  });
+  element.style.cssText = frameStyle(state);
   if (frame.url !== url) {
     frame.url = url;
     element.src = url;

@@ -32,7 +32,10 @@ const watchScale = () => {
   query.addEventListener('change', changed, { once: true });
 };
 
+const greeting = (): ShellPageMessage => ({ type: 'ready', size: size(), workArea: workArea() });
+
 const shell: ShellPage = {
+  greeting,
   setFrame,
   reloadFrame,
   removeFrame,
@@ -65,4 +68,4 @@ window.addEventListener('beforeunload', event => event.preventDefault());
 
 handOutDatabasePorts();
 watchScale();
-tellHost({ type: 'ready', size: size(), workArea: workArea() });
+tellHost(greeting());

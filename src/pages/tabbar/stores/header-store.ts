@@ -289,7 +289,8 @@ export const useHeaderStore = defineStore('headerStore', () => {
   /** The project's page has crashed and shall begin again from its recovery data. */
   async function ReloadProject({ id, path }: { id: string; path?: string }): Promise<void> {
     const url = path || findTab(id)?.url;
-    UpdateTabInfo({ id, status: 'loading', isChanged: false, source: 'crashReload', type: FileType.CACHE, url });
+    if (findTab(id)?.key !== EMBED_PAGE_TAB_KEY)
+      UpdateTabInfo({ id, status: 'loading', isChanged: false, source: 'crashReload', type: FileType.CACHE, url });
     await postMessageToMain(MAIN_PROCESS_EVENT.ReloadProjectView, { id });
   }
 

@@ -1,0 +1,12 @@
+import '@/pages/shared/console-redirect';
+import { createApp, watch } from 'vue';
+import { useSettingsLocal } from '@/pages/shared/settings';
+import { kvxUI, localization } from '@/pages/ui-kit';
+import { SETTING_CACHE_KEYS } from '@/protocol/settings';
+import App from './app.vue';
+
+createApp(App)
+  .use(await localization.setup())
+  .use(kvxUI)
+  .mount('#app');
+watch(useSettingsLocal(SETTING_CACHE_KEYS.SettingLangKey), language => void localization.updateLocal(language));
