@@ -348,7 +348,8 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     this.textMetrics = new TextEditMetrics(target);
     const typed = this.#area?.state.value;
     // What still waits for its glyphs is newer than the element's text.
-    if (this.#awaited === undefined && typed !== undefined && typed !== target.text) {
+    if (typed === undefined || typed === this.value) this.#takeSelection();
+    else {
       const shift = target.text.length - typed.length;
       this.selectionStart = this.clampCharIndex(this.selectionStart + shift, 'start');
       this.selectionEnd = this.clampCharIndex(this.selectionEnd + shift);

@@ -98,6 +98,16 @@ it('keeps letters whose glyphs come after the edit has ended, in the order they 
   expect(steps()).toEqual(['StartTextEdit', 'InputText', 'EndTextEdit']);
 });
 
+it('lets a key move the caret right after a letter', async () => {
+  const { type, create, area, caret } = open();
+  await create();
+  const typed = type('LO');
+  area().setSelectionRange(0, 0);
+  await typed;
+  await vi.advanceTimersByTimeAsync(50);
+  expect([area().selectionStart, ...caret().slice(0, 2)]).toEqual([0, 0, 0]);
+});
+
 it('places the caret by pointer, with Shift and by dragging', async () => {
   const { drag, send, caret, create, placeOf, plugin } = open();
   await create();
