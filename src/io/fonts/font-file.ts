@@ -1,4 +1,5 @@
 import type * as Fontkit from 'fontkit';
+import { splitFontFamily } from '@/canvas/model/text/text-records';
 import { type FaceGlyph, type FontFileFace, pathNumber } from './font-face';
 import { isStrokeFont, readStrokeFont } from './stroke-font';
 import type { LocalNames } from './types';
@@ -87,10 +88,22 @@ function lineMetrics(font: FontkitFont) {
     : { ascent, descent, lineGap };
 }
 
-function faceOf(font: FontkitFont, instance?: { names: LocalNames; settings: Record<string, number> }): FontFileFace {
-  const records = font.name?.records ?? {};
+/** Fonts cut down for the web lack the names that keep all weights in one family: "X Thin" is the thin one of "X". */
+function namesOf({ type, name }: FontkitFont): Pick<FontFileFace, 'familyNames' | 'subfamilyNames'> {
+  const records = name?.records ?? {};
   const familyNames = records.preferredFamily ?? records.fontFamily ?? {};
-  const ownSubfamily = records.preferredSubfamily ?? records.fontSubfamily ?? {};
+  const subfamilyNames = records.preferredSubfamily ?? records.fontSubfamily ?? {};
+  const { fontFamily, fontSubfamily } = splitFontFamily(first(familyNames));
+  if (type !== 'WOFF' || records.preferredFamily || !fontSubfamily) return { familyNames, subfamilyNames };
+  const style = first(subfamilyNames);
+  return {
+    familyNames: { en: fontFamily },
+    subfamilyNames: { en: style === 'Regular' ? fontSubfamily : `${fontSubfamily} ${style}` },
+  };
+}
+
+function faceOf(font: FontkitFont, instance?: { names: LocalNames; settings: Record<string, number> }): FontFileFace {
+  const { familyNames, subfamilyNames: ownSubfamily } = namesOf(font);
   const os2 = font['OS/2'] as
     | { usWeightClass?: number; usWidthClass?: number; fsSelection?: { italic?: boolean; oblique?: boolean } }
     | undefined;
@@ -134,8 +147,7 @@ const first = (names: LocalNames) => names.en || Object.values(names).find(Boole
 function variationsOf(font: FontkitFont): FontFileFace[] | undefined {
   const fvar = font.fvar;
   if (!fvar?.instance?.length) return undefined;
-  const records = font.name?.records ?? {};
-  const ownNames = records.preferredSubfamily ?? records.fontSubfamily ?? {};
+  const { subfamilyNames: ownNames } = namesOf(font);
   let unnamed = 0;
   return fvar.instance.map(({ name, coord }) => {
     let names = name;

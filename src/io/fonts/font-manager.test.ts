@@ -49,6 +49,7 @@ describe('FontManager', () => {
     const families = fonts.fontList![FontSource.BUILD_IN]!.fonts;
     expect([...families.get('Lato')!.subFontFamilys.keys()]).toEqual(['Regular', 'Italic', 'Bold', 'Bold Italic']);
     expect(families.get('Lato')!.subFontFamilyType).toBe('single');
+    expect([...families.get('Grandstander')!.subFontFamilys.keys()]).toContain('Light Italic');
     expect(families.get('EMS Readability')!.subFontFamilys.has('Single Line')).toBe(true);
     expect([...fonts.fontList![FontSource.SYSTEM]!.fonts.keys()]).toEqual(['Lato']);
   });
