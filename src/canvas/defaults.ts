@@ -74,7 +74,6 @@ export const GUIDE_SNAPPER_DEFAULTS = {
 export const SELECTION_TRANSFORMER_DEFAULTS = {
   rotateEnabled: true,
   boxRotationEnabled: false,
-  group: [] as never[],
   wireframeStyle: { thickness: 1, color: 0 },
   elementMinWidth: 1,
   handleEnabled: true,

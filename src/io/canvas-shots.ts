@@ -25,6 +25,8 @@ export interface ShotOptions {
   /** Pixels a millimetre. */
   scaleNum?: number;
   tintColor?: string;
+  /** Shapes thinner than a pixel show all the same. */
+  ensureOnePxWidth?: boolean;
   /** Drawn by the canvas ("pixi"), or through its SVG ("svg", "svg-canvas", "svg-canvas-new"). */
   mode?: string;
   [option: string]: unknown;
@@ -83,6 +85,7 @@ export class CanvasShotsMixin {
       attributes,
       flipX: options.flipEach?.includes('x'),
       flipY: options.flipEach?.includes('y'),
+      ensureOnePxWidth: options.ensureOnePxWidth,
     });
     return { canvas, x, y, width, height, oWidth: canvas.width, oHeight: canvas.height, scaleNum };
   }

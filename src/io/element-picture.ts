@@ -4,6 +4,7 @@ import type { RectangleLike } from '@/canvas/geometry/rectangle';
 import { fitSizeTo } from '@/canvas/geometry/transforms';
 import type { QCanvas } from '@/canvas/manager/q-canvas';
 import { getMatrixWithin } from '@/canvas/model/element-transform';
+import { QGraphic } from '@/canvas/model/graphic';
 import { createDisplayByType } from '@/canvas/model/kinds';
 import type { ElementRecord } from '@/canvas/model/record';
 import { SceneNode } from '@/canvas/scene';
@@ -21,6 +22,8 @@ export interface PictureOptions {
   attributes?: ElementRecord;
   flipX?: boolean;
   flipY?: boolean;
+  /** Thin shapes get a line of one pixel, so that none of them is lost. */
+  ensureOnePxWidth?: boolean;
 }
 
 export function fitResolution(
@@ -38,7 +41,7 @@ export function fitResolution(
 export async function pictureOf(
   canvas: QCanvas,
   elements: readonly SceneElement[],
-  { region, resolution, attributes, flipX, flipY }: PictureOptions,
+  { region, resolution, attributes, flipX, flipY, ensureOnePxWidth }: PictureOptions,
 ): Promise<HTMLCanvasElement> {
   const holder = new SceneNode();
   let finest = 0;
@@ -62,6 +65,7 @@ export async function pictureOf(
       finest = Math.max(finest, to.width / (from.width * Math.hypot(matrix.a, matrix.b)) || 0);
       copy.setFromMatrix(matrix.append(flip).append(fit));
       await (copy as SceneNode & Partial<Pick<SceneElement, 'asyncRenderComputeTask'>>).asyncRenderComputeTask?.();
+      if (ensureOnePxWidth && copy instanceof QGraphic) outline(copy);
     }
     const wanted = resolution === 'original' ? finest || 1 : resolution;
     return canvas.app.extract(holder, {
@@ -71,6 +75,15 @@ export async function pictureOf(
   } finally {
     holder.destroy({ children: true });
   }
+}
+
+/** The line that shows where the pointer is has one pixel at any size. */
+function outline(copy: QGraphic): void {
+  const { fill, stroke } = copy.displayStyle ?? {};
+  copy.config.hoverColor = copy.isPrintView
+    ? ((stroke?.visible ? stroke.color : fill?.color) ?? 0)
+    : copy.getRenderColor().lineColor;
+  copy.highlightBound();
 }
 
 interface BitmapCopySource {

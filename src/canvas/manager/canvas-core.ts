@@ -235,7 +235,6 @@ export class CanvasCore extends EventEmitter {
       divWheel: config.wheelOnView ? view : null,
       passiveWheel: false,
       stopPropagation: true,
-      ...DEFAULT_VIEWPORT_CONFIG,
       ...config,
     });
     this.viewport.pause = true;

@@ -95,8 +95,8 @@ export interface Sides {
 export interface ViewportOptions {
   screenWidth: number;
   screenHeight: number;
-  worldWidth: number;
-  worldHeight: number;
+  worldWidth?: number;
+  worldHeight?: number;
   worldPadding?: Partial<Sides>;
   interaction?: SceneInteraction | null;
   disableOnContextMenu?: boolean;

@@ -1,4 +1,5 @@
 import { colord } from 'colord';
+import { GRADIENT_TURN_STEP } from '../defaults';
 import { GRADIENT_ENDPOINT_TYPE, GradientType } from '../enums';
 import { Matrix } from '../geometry/matrix';
 import type { PointLike } from '../geometry/point';
@@ -10,7 +11,6 @@ import { angleBetween, pairDistance, projectionParameter, rotateAbout, type Pair
 
 const STOP_RADIUS = 10;
 const ENDPOINT_RADIUS = 5;
-const ROTATION_STEP = Math.PI / 4;
 const RELEASES = ['pointerup', 'pointerupoutside', 'pointercancel'] as const;
 
 const pairOf = ({ x, y }: PointLike): Pair => [x, y];
@@ -210,7 +210,7 @@ export class GradientEditor extends QGraphic {
   rotateColorScale(): void {
     const isLinear = this.gradientType === GradientType.LINEAR;
     const centre = isLinear ? this.getPositionByRatio(0.5) : this.globalBeginPos;
-    const turn = (point: Pair) => rotateAbout(centre, point, ROTATION_STEP);
+    const turn = (point: Pair) => rotateAbout(centre, point, GRADIENT_TURN_STEP);
     this.globalBeginPos = turn(this.globalBeginPos);
     this.globalEndPos = turn(this.globalEndPos);
     this.radialRyEndpoint?.update(turn(this.radialRyEndpoint.center));

@@ -57,8 +57,8 @@ class Viewport extends SceneNode {
     this.hitArea = { contains: () => true };
     this.screenWidth = options.screenWidth;
     this.screenHeight = options.screenHeight;
-    this.worldWidth = options.worldWidth;
-    this.worldHeight = options.worldHeight;
+    this.worldWidth = options.worldWidth ?? 400;
+    this.worldHeight = options.worldHeight ?? 300;
     this.minScale = options.minScale ?? 0.25;
     this.maxScale = options.maxScale ?? 10;
     this.displayLayer.sortableChildren = true;

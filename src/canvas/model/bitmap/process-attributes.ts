@@ -1,4 +1,5 @@
 import { isEqual } from 'lodash-es';
+import { IMAGE_ADJUST_DEFAULTS } from '../../defaults';
 import { deepCopy, isPlainRecord } from '../deep-copy';
 import type { ElementRecord } from '../record';
 import type { EffectStep } from './kernels';
@@ -25,14 +26,14 @@ export interface ProcessAttributes {
 export type UpdateType = 'imageData' | 'filter';
 
 export const DEFAULT_PROCESS_ATTRIBUTES: ProcessAttributes = {
-  grayValue: [0, 255],
-  sharpness: 50,
-  brightness: 0,
-  contrast: 0,
-  saturation: 0,
-  temperature: 0,
-  tone: 0,
-  colorInverted: false,
+  grayValue: IMAGE_ADJUST_DEFAULTS.GRAY_VALUE,
+  sharpness: IMAGE_ADJUST_DEFAULTS.SHARPNESS,
+  brightness: IMAGE_ADJUST_DEFAULTS.BRIGHTNESS,
+  contrast: IMAGE_ADJUST_DEFAULTS.CONTRAST,
+  saturation: IMAGE_ADJUST_DEFAULTS.SATURATION,
+  temperature: IMAGE_ADJUST_DEFAULTS.TEMPERATURE,
+  tone: IMAGE_ADJUST_DEFAULTS.TONE,
+  colorInverted: IMAGE_ADJUST_DEFAULTS.COLOR_INVERTED,
   filterList: [],
   filterAttrsMap: { emboss: { strength: 5 }, halftone: { radius: 4, angle: 45 } },
   currentUrl: '',

@@ -2,6 +2,7 @@ import 'pixi.js/unsafe-eval';
 import { CanvasTextMetrics, Container, Rectangle, TextStyle, Ticker, WebGLRenderer } from 'pixi.js';
 import EventEmitter from 'eventemitter3';
 import { LabelNode, type SceneNode } from '..';
+import { DEFAULT_RENDERER_BACKGROUND } from '../../defaults';
 import type { RectangleLike } from '../../geometry/rectangle';
 import { SceneDrawing } from './scene-drawing';
 
@@ -49,7 +50,7 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
       resolution,
       autoDensity: true,
       antialias: true,
-      backgroundColor: options.backgroundColor ?? 0xefefef,
+      backgroundColor: options.backgroundColor ?? DEFAULT_RENDERER_BACKGROUND,
       preference: 'webgl',
     } as Parameters<WebGLRenderer['init']>[0]);
     return new CanvasRenderer(renderer, 1000 / (options.maxFPS ?? 60));

@@ -1,4 +1,5 @@
 import { nanoid } from 'nanoid';
+import { SELECTION_TRANSFORMER_DEFAULTS } from '../../defaults';
 import { Matrix, type MatrixLike } from '../../geometry/matrix';
 import type { PointLike } from '../../geometry/point';
 import { applyWorldMatrixToElements } from '../../geometry/transforms';
@@ -39,17 +40,7 @@ export class SelectionTransformer extends Transformer implements SelectionTransf
     readonly viewport: CanvasViewportLike,
     options: SelectionTransformerOptions = {},
   ) {
-    const merged = {
-      rotateEnabled: true,
-      boxRotationEnabled: false,
-      wireframeStyle: { thickness: 1, color: 0 },
-      elementMinWidth: 1,
-      handleEnabled: true,
-      wireframeEnabled: true,
-      outWireframeEnabled: true,
-      enableDBClick: true,
-      ...options,
-    };
+    const merged = { ...SELECTION_TRANSFORMER_DEFAULTS, ...options };
     super(merged);
     this.elementMinWidth = merged.elementMinWidth;
     this.enableDBClick = merged.enableDBClick;

@@ -1,6 +1,7 @@
 import type { PointLike } from '../../geometry/point';
 import { Rectangle, type RectangleLike } from '../../geometry/rectangle';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import { DEFAULT_VIEWPORT_CONFIG, DEFAULT_WORLD_PADDING } from '../../defaults';
 import { ViewportAlignOption } from '../../enums';
 import { getDisplaysInRect, hitTestDisplaysAtPoint } from '../../model/hit-test';
 import type { SceneNode } from '../../scene';
@@ -21,7 +22,6 @@ import { ViewportBackground, type BackgroundOptions, type LocalImageOptions } fr
 type HorizontalAlign = 'left' | 'center' | 'right';
 type VerticalAlign = 'top' | 'center' | 'bottom';
 
-const NO_PADDING: Sides = { top: 0, right: 0, bottom: 0, left: 0 };
 /** How near, in screen pixels, a click must come to an element. */
 const TOUCH_TOLERANCE = 6;
 
@@ -40,29 +40,21 @@ export class CanvasViewport extends Camera implements CanvasViewportLike {
   readonly displayLayer = new Container();
   readonly layerContainer = new Container();
   readonly #marker = new CapturePointMarker(this);
-  #worldPadding: Sides = { ...NO_PADDING };
+  #worldPadding: Sides = { ...DEFAULT_WORLD_PADDING };
 
-  constructor(options: ViewportOptions) {
-    super({ ...options, worldWidth: options.worldWidth ?? 388, worldHeight: options.worldHeight ?? 300 });
-    this.fitOffsetRatio = options.fitOffsetRatio ?? 0.1;
-    this.focusOffsetRatio = options.focusOffsetRatio ?? 0.5;
+  constructor(given: ViewportOptions) {
+    const options = { ...DEFAULT_VIEWPORT_CONFIG, ...given };
+    super(options);
+    this.fitOffsetRatio = options.fitOffsetRatio;
+    this.focusOffsetRatio = options.focusOffsetRatio;
     this.alignOption = options.align ?? ViewportAlignOption.CENTER;
-    this.offsetX = options.offsetX ?? 0;
-    this.offsetY = options.offsetY ?? 0;
+    this.offsetX = options.offsetX;
+    this.offsetY = options.offsetY;
     this.offsetRight = options.offsetRight ?? 0;
     this.offsetBottom = options.offsetBottom ?? 0;
     this.isRezieAlign = options.isRezieAlign ?? true;
     this.sortableChildren = true;
-    this.bgLayer = this.addChild(
-      new ViewportBackground(this, {
-        backgroundColor: options.backgroundColor ?? 0xffffff,
-        backgroundAlpha: options.backgroundAlpha ?? 1,
-        outlineNative: options.outlineNative ?? true,
-        outlineWidth: options.outlineWidth ?? 1,
-        outlineColor: options.outlineColor ?? 0x36ad6a,
-        outlineAlpha: options.outlineAlpha ?? 0.5,
-      }),
-    );
+    this.bgLayer = this.addChild(new ViewportBackground(this, options));
     this.align();
     this.layerContainer.name = 'layerContainer';
     this.displayLayer.name = 'displayLayer';
@@ -78,7 +70,7 @@ export class CanvasViewport extends Camera implements CanvasViewportLike {
     return { ...this.#worldPadding };
   }
   setWorldPadding(padding: Partial<Sides> = {}): void {
-    for (const side of Object.keys(NO_PADDING) as (keyof Sides)[])
+    for (const side of Object.keys(DEFAULT_WORLD_PADDING) as (keyof Sides)[])
       this.#worldPadding[side] = Number.isFinite(padding?.[side]) ? padding[side]! : 0;
   }
   get worldContentWidth(): number {

@@ -1,3 +1,4 @@
+import { CENTRAL_AXIS_HOVER_WIDTH, CENTRAL_AXIS_WIDTH } from '../../defaults';
 import { GraphicsNode, Picture, SpriteNode, type ScenePointerEvent } from '../../scene';
 import type { CentralAxisLike, CentralAxisOptions } from '../contracts';
 
@@ -29,7 +30,7 @@ export class CentralAxis implements CentralAxisLike {
     if (width > 0) this.mask.beginFill(0, 0.5).drawRect(0, 0, width, this.options.worldHeight);
   }
 
-  drawAxis(width = 2): void {
+  drawAxis(width = CENTRAL_AXIS_WIDTH): void {
     this.axis.clear().beginFill(COLOR).drawRect(0, 0, width, this.options.stageHeight);
   }
 
@@ -61,7 +62,7 @@ export class CentralAxis implements CentralAxisLike {
     event.stopPropagation();
     this.#dragging = true;
     this.axis.alpha = 0.5;
-    if (!this.interactiveIcon) this.drawAxis(3);
+    if (!this.interactiveIcon) this.drawAxis(CENTRAL_AXIS_HOVER_WIDTH);
   };
 
   onDragMove = (event: ScenePointerEvent) => {

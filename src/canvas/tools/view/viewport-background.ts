@@ -3,6 +3,7 @@ import { BitmapElement } from '../../model/bitmap';
 import type { ElementRecord } from '../../model/element';
 import { createSurface, getImageSize } from '../../model/surface';
 import { GraphicsNode, Picture, SceneNode, SpriteNode } from '../../scene';
+import { createWorldBackdrop, type BackdropStyle } from './world-backdrop';
 
 /** Its other fields are those of a picture's record: angle, adjustments, effects. */
 export interface BackgroundOptions extends ElementRecord {
@@ -22,15 +23,6 @@ export interface LocalImageOptions {
   height?: number;
   boundColor?: number;
   boundAlpha?: number;
-}
-
-export interface BackdropStyle {
-  backgroundColor: number;
-  backgroundAlpha: number;
-  outlineNative: boolean;
-  outlineWidth: number;
-  outlineColor: number;
-  outlineAlpha: number;
 }
 
 interface World {
@@ -64,7 +56,6 @@ export class ViewportBackground extends SceneNode {
     super();
     this.name = 'bgLayer';
     this.zIndex = -1;
-    this.backdrop.name = 'BACKDROP';
     this.#localContainer.name = 'localBgContainer';
     this.#localContainer.visible = false;
     this.#localContainer.addChild(this.#localOverlay);
@@ -77,18 +68,7 @@ export class ViewportBackground extends SceneNode {
   /** Follows the work area's size. */
   resize(): void {
     const { worldWidth, worldHeight } = this.world;
-    const { style } = this;
-    this.backdrop
-      .clear()
-      .lineStyle({
-        native: style.outlineNative,
-        width: style.outlineWidth,
-        color: style.outlineColor,
-        alpha: style.outlineAlpha,
-        alignment: 0,
-      })
-      .beginFill(style.backgroundColor, style.backgroundAlpha)
-      .drawRect(0, 0, worldWidth, worldHeight);
+    createWorldBackdrop(worldWidth, worldHeight, this.style, this.backdrop);
     const { width, height } = this.maskSize ?? { width: worldWidth, height: worldHeight };
     this.#mask.clear().beginFill(0xffffff).drawRect(0, 0, width, height);
   }

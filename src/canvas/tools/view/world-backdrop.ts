@@ -1,4 +1,4 @@
-import { GraphicsNode } from '../scene';
+import { GraphicsNode } from '../../scene';
 
 export interface BackdropStyle {
   backgroundColor: number;
@@ -9,11 +9,16 @@ export interface BackdropStyle {
   outlineAlpha: number;
 }
 
-/** The work area's surface; its outline lies inside. */
-export function createWorldBackdrop(width: number, height: number, style: BackdropStyle): GraphicsNode {
-  const backdrop = new GraphicsNode();
+/** The work area's surface; its outline lies inside. A given node is drawn anew. */
+export function createWorldBackdrop(
+  width: number,
+  height: number,
+  style: BackdropStyle,
+  backdrop = new GraphicsNode(),
+): GraphicsNode {
   backdrop.name = 'BACKDROP';
   return backdrop
+    .clear()
     .lineStyle({
       width: style.outlineWidth,
       native: style.outlineNative,
