@@ -1,5 +1,8 @@
 import { describe, expect, it } from 'vitest';
+import { ShapePath } from '@/canvas/scene';
+import { PathData } from '@/canvas/geometry/path-data';
 import { findPath, imageDataToBitmap } from './colour-trace';
+import { traceVisiblePixels } from './visible-outline';
 
 const image = (colours: Record<string, number[]>, rows: string[]) =>
   Uint8ClampedArray.from(
@@ -44,4 +47,16 @@ describe('colour tracing', () => {
     for (let p = 0; p < 100; p++) data.set([p * 2, 0, 0], p * 4);
     expect(() => imageDataToBitmap(data, 0, side, side)).toThrow('too many colours');
   });
+});
+
+it('keeps the holes of a picture open, whatever fills its outline', () => {
+  const data = new Uint8ClampedArray(40 * 40 * 4);
+  for (let y = 5; y < 35; y++)
+    for (let x = 5; x < 35; x++) if (Math.max(Math.abs(x - 20), Math.abs(y - 20)) > 6) data[(y * 40 + x) * 4 + 3] = 255;
+  const shape = new ShapePath();
+  new PathData().addString(traceVisiblePixels({ data, width: 40, height: 40 })).runOn({ path: shape });
+  for (const fillRule of ['nonzero', 'evenodd'] as const) {
+    shape.fillRule = fillRule;
+    expect([shape.contains(8, 20), shape.contains(20, 20)]).toEqual([true, false]);
+  }
 });

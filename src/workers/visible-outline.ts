@@ -1,5 +1,6 @@
 import { Matrix } from '@/canvas/geometry/matrix';
 import { PathData } from '@/canvas/geometry/path-data';
+import { unifyWinding } from '@/canvas/geometry/winding';
 import { traceOutlines } from './colour-trace';
 
 /** The outline of all pixels that can be seen, as path data in pixels; specks of up to `turdSize` pixels are left out. */
@@ -20,8 +21,9 @@ export function traceVisiblePixels({
   for (let y = 0; y < height; y++)
     for (let x = 0; x < width; x++) if (data[(y * width + x) * 4 + 3]) bitmap[(y + 1) * w + x + 1] = 1;
   const outlines = traceOutlines({ w, h: height + 2, data: bitmap }, turdSize, 1);
-  return new PathData()
-    .addString(outlines.map(d => `${d}Z`).join(''))
+  const path = new PathData().addString(outlines.map(d => `${d}Z`).join(''));
+  // The tracer draws holes and outer edges the same way round: filled, the holes would close.
+  return PathData.fromCommands(unifyWinding(path.commands))
     .transform(new Matrix().translate(-1, -1), { fractionPrecision: 3 })
     .toString();
 }
