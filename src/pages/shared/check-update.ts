@@ -85,7 +85,10 @@ export interface ListUpdateResult extends UpdateFlags {
   appVersionLow: boolean;
 }
 
-/** Asks whether there is a newer version of a package, or of a list of packages. Null: nothing to update. */
+/**
+ * Asks whether there is a newer version of a package, or of a list of packages. Null: nothing to update, as always
+ * where the deployment names no service.
+ */
 export async function checkUpdate(
   version: string,
   contentId: string,
@@ -101,6 +104,7 @@ export async function checkUpdate(
   contentId: string,
   given: CheckUpdateOptions = {},
 ): Promise<UpdateResult | ListUpdateResult | null> {
+  if (!getDomain().domain.commonApi) return null;
   const options = { appVer: '', delay: 1000, ...given };
   if (options.delay > 0) await delay(options.delay);
   if (options.appVer) options.appVer = tryUseMockedData(MockDataKeys.AppVer, options.appVer);

@@ -26,6 +26,7 @@ beforeAll(async () => {
     $rpcClient: {
       sendSync: () => ({
         ...simulator.settings,
+        environments: { ...simulator.settings.environments, dev: undefined },
         storage: { us: 'storage-us', cn: 'storage-cn', test_us: 'storage-test-us' },
       }),
       invoke: async (type: string, payload: unknown) => handlers[type]!(payload),
@@ -135,6 +136,12 @@ describe('checkUpdate', () => {
     localStorage.setItem('mockAppVersion', '1.0.0');
     expect(await ask('2.0.0', { mockKey: 'mockAppVersion' })).toMatchObject({ shouldUpdate: true });
     await expect(ask('none')).rejects.toThrow("[kvx error] can't parse version 'none'");
+  });
+
+  it('has nothing to ask where no service is set up', async () => {
+    offer({});
+    localStorage.setItem('testEnv', 'dev');
+    expect(await ask('1.0.0')).toBeNull();
   });
 
   it('asks for a list at once', async () => {
