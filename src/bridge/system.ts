@@ -1,42 +1,16 @@
 import type { DriverName } from '@/protocol/file-requests';
 import { openDialog, saveDialog } from './files/dialogs';
+import { readGraphics } from './graphics';
 import { host } from './host-operations';
 import { compileFilter } from './logger';
 import { path } from './paths';
 import { sendSync } from './transport';
 import type { FilterConfig, HxApi } from './types';
 
-const context = (kind: 'webgl' | 'experimental-webgl', options?: WebGLContextAttributes) =>
-  document.createElement('canvas').getContext(kind, options) as WebGLRenderingContext | null;
-
-// Browsers keep only a few contexts alive: one that stays would cost a canvas its own.
-const release = (gl: WebGLRenderingContext) => gl.getExtension('WEBGL_lose_context')?.loseContext();
-
-const isWebGLSupported = (): boolean => {
-  try {
-    if (!window.WebGLRenderingContext) return false;
-    const gl = context('webgl', { stencil: true }) ?? context('experimental-webgl', { stencil: true });
-    const hasStencil = Boolean(gl?.getContextAttributes()?.stencil);
-    if (gl) release(gl);
-    return hasStencil;
-  } catch {
-    return false;
-  }
+export const getOsInfo: HxApi['getOsInfo'] = async () => {
+  const [system, graphics] = await Promise.all([host.systemInfo(), readGraphics()]);
+  return { ...system, ...graphics };
 };
-
-const maxTextureSize = (): number | undefined => {
-  const gl = context('webgl');
-  if (!gl) return undefined;
-  const size = gl.getParameter(gl.MAX_TEXTURE_SIZE) as number;
-  release(gl);
-  return size;
-};
-
-export const getOsInfo: HxApi['getOsInfo'] = async () => ({
-  ...(await host.systemInfo()),
-  maxTextureSize: maxTextureSize(),
-  isWebGLSupported: isWebGLSupported(),
-});
 
 const driverOf = (name: DriverName) => ({
   check: () => host.checkDriver(name),

@@ -41,7 +41,10 @@ export class ViewManager implements ViewHost {
     readonly server: PageServer,
   ) {
     shell.on('page-gone', (id, details) => this.pageGone(id, details));
-    shell.on('loaded', id => console.log('=> did-finish-load', id, this.views.get(id)?.url));
+    shell.on('loaded', id => {
+      const view = this.views.get(id);
+      if (view) console.log('=> did-finish-load', view.name, view.url);
+    });
     shell.on('fullscreen', on =>
       this.commonView?.sendToChannel(on ? SHELL_CHANNELS.ENTER_FULL_SCREEN : SHELL_CHANNELS.LEAVE_FULL_SCREEN),
     );
