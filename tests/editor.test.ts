@@ -98,6 +98,76 @@ it(
   PATIENCE,
 );
 
+/** What the canvas says of itself. */
+const drawn = () =>
+  project.evaluate(() => {
+    const { canvas } = (globalThis as any).QCanvasManager;
+    const elements = canvas.viewport.getInteractiveElements() as { type: string; text?: string }[];
+    const { curPlugin } = canvas.modeManager.curSubEditMode ?? {};
+    const path: string | undefined = curPlugin?.path?.toPathString();
+    return {
+      mode: canvas.subEditMode as string | undefined,
+      texts: elements.flatMap(({ text }) => text ?? []),
+      paths: elements.filter(({ type }) => type === 'PATH').length,
+      commands: path?.replace(/[^A-Z]/g, ''),
+    };
+  });
+const showsCanvas = (wanted: Partial<Awaited<ReturnType<typeof drawn>>>) =>
+  waitFor(async () => {
+    const now: Record<string, unknown> = await drawn();
+    return Object.entries(wanted).every(([key, value]) => JSON.stringify(now[key]) === JSON.stringify(value));
+  }, JSON.stringify(wanted));
+
+it('types into a text where it stands, also through an input method', async () => {
+  await app.page.mouse.click(900, 700 + TOP);
+  await press('t');
+  await waitFor(
+    () => project.evaluate(() => (globalThis as any).QCanvasManager.canvas.editMode === 'TEXT'),
+    'the tool',
+  );
+  await drag(250, 600, 250, 600);
+  await showsCanvas({ mode: 'TEXT_EDIT', texts: ['HELLO'] });
+  await app.page.keyboard.type('Loom');
+  // The letters wait for their glyphs and become one step.
+  await showsCanvas({ texts: ['Loom'] });
+  const input = await app.page.createCDPSession();
+  for (const text of ['n', 'ni', '你'])
+    await input.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+  await input.send('Input.insertText', { text: '你好' });
+  await showsCanvas({ texts: ['Loom你好'] });
+  for (let i = 0; i < 2; i++) await press('Shift+ArrowLeft');
+  await press('Control+x');
+  await showsCanvas({ texts: ['Loom'] });
+  await press('Home');
+  // Half a second without a change makes the cut a step of its own.
+  await new Promise(done => setTimeout(done, 700));
+  await press('Control+v');
+  await showsCanvas({ texts: ['你好Loom'] });
+  await press('Control+z');
+  await showsCanvas({ texts: ['Loom'] });
+  await press('Escape');
+  await showsCanvas({ mode: undefined, texts: ['Loom'] });
+}, 60_000);
+
+it('draws a path with the pen, edits its nodes and takes all back', async () => {
+  await press('p');
+  await showsCanvas({ mode: 'VECTOR_EDITOR' });
+  await drag(600, 520, 600, 520);
+  await drag(720, 500, 760, 500);
+  await drag(760, 620, 760, 620);
+  await drag(600, 520, 600, 520);
+  await showsCanvas({ commands: 'MQQLZ' });
+  await drag(680, 570, 660, 600);
+  await showsCanvas({ commands: 'MLQQLZ' });
+  await press('Escape');
+  await press('Escape');
+  await showsCanvas({ mode: undefined, paths: 1 });
+  await press('Control+z');
+  await showsCanvas({ mode: 'VECTOR_EDITOR', commands: 'MLQQLZ' });
+  for (let i = 0; i < 7; i++) await press('Control+z');
+  await showsCanvas({ mode: undefined, paths: 0 });
+}, 60_000);
+
 it('keeps the drawing when Delete is pressed in a dialog', async () => {
   const count = () => project.evaluate(() => (globalThis as any).kvxStores.editor.allDisplays.length as number);
   const before = await count();
