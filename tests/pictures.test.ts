@@ -101,6 +101,17 @@ it('comes back from its record as it was', async () => {
   expect(again).toEqual(record);
 });
 
+it('is as large as what shows through its mask, whose holes stay holes', async () => {
+  const seen = await inPage(async ({ BitmapElement, halfPicture }) => {
+    const ring = { type: 'PATH', dPath: 'M0 0H20V20H0ZM5 5H15V15H5Z', fillRule: 'evenodd', offsetX: 10, offsetY: 10 };
+    const bitmap = new BitmapElement(halfPicture('red', 100, 60), { x: 50, scale: { x: 2, y: 2 }, mask: ring });
+    await bitmap.ready;
+    const { left, right } = bitmap.getStrokeBounds();
+    return [left > 65, right < 115, bitmap.hitTest({ x: 12, y: 20 }), bitmap.hitTest({ x: 20, y: 20 })];
+  });
+  expect(seen).toEqual([true, true, true, false]);
+});
+
 it('traces what can be seen for the strokes of the print view', async () => {
   const box = await inPage(async ({ BitmapElement, halfPicture }) => {
     const bitmap = new BitmapElement(halfPicture('red', 100, 60), {

@@ -98,7 +98,10 @@ export function renderMaskedImageData(sprite: MaskedSprite, rotation = 0): Image
   const scale = getTextureResourceScale(sprite);
   const path = mask.toPathData({ useOutline: mask.type !== DISPLAY_TYPE.PEN }).clone();
   path.transform(getMatrixWithin(mask, sprite).scale(scale.x, scale.y));
-  const canvas = composeImageWithPath(source, path.toString(), { imgRotation: rotation });
+  const canvas = composeImageWithPath(source, path.toString(), {
+    imgRotation: rotation,
+    fillRule: (mask as { fillRule?: CanvasFillRule }).fillRule,
+  });
   if ((globalThis as { canvas_debug?: { previewCanvasClip?: boolean } }).canvas_debug?.previewCanvasClip)
     previewCanvasInConsole(canvas);
   if (!canvas.width || !canvas.height) return new ImageData(1, 1);

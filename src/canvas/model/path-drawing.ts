@@ -51,13 +51,14 @@ export interface ComposeOptions {
   /** "composition" also keeps what lies under the path's line. */
   mode?: 'composition' | 'clip';
   imgLocalBounds?: RectangleLike;
+  fillRule?: CanvasFillRule;
 }
 
 /** Cuts an image to a path, on a surface as large as the turned image. */
 export function composeImageWithPath(
   image: CanvasImageSource,
   path: string,
-  { imgRotation = 0, mode = 'composition', imgLocalBounds }: ComposeOptions = {},
+  { imgRotation = 0, mode = 'composition', imgLocalBounds, fillRule }: ComposeOptions = {},
 ): HTMLCanvasElement {
   const box = new Rectangle().copyFrom(imgLocalBounds ?? { x: 0, y: 0, ...getImageSize(image) });
   const { x, y, width, height } = transformRect(box, new Matrix().rotate(imgRotation));
@@ -68,11 +69,11 @@ export function composeImageWithPath(
   context.rotate(imgRotation);
   context.beginPath();
   drawPathDataToContext(context, path);
-  if (mode === 'clip') context.clip();
+  if (mode === 'clip') context.clip(fillRule);
   else {
     context.strokeStyle = context.fillStyle = 'rgba(0, 0, 0, 1)';
     context.stroke();
-    context.fill();
+    context.fill(fillRule);
     context.globalCompositeOperation = 'source-in';
   }
   context.drawImage(image, 0, 0);

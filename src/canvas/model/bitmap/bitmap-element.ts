@@ -415,7 +415,7 @@ export class BitmapElement extends AdjustedPicture {
   computeFillGraphics(): void {
     this.#fill?.destroy();
     this.#fill = null;
-    if (!this.isFillStyleVisible()) return;
+    if (!this.isFillStyleVisible() || this.outlinePath === undefined) return;
     const shared = { viewType: this.viewType, fill: deepCopy(this.displayStyle?.fill), stroke: { visible: false } };
     const dPath = this.toPathData({ useOutline: true }).toString();
     const fill = createDisplayByType<PathElement>(DISPLAY_TYPE.PATH, { dPath, ...shared });
@@ -503,4 +503,10 @@ export class BitmapElement extends AdjustedPicture {
 }
 
 /** A picture with a record, and none of a bitmap's settings. */
-export class CanvasPicture extends ElementOf(SpriteNode) {}
+export class CanvasPicture extends ElementOf(SpriteNode) {
+  override destroy(options?: unknown): void {
+    const { picture } = this;
+    super.destroy(options);
+    picture?.destroy();
+  }
+}
