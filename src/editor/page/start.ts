@@ -26,6 +26,8 @@ import StartError from './start-error.vue';
 
 const CANVAS_GROUND = 0xf1f1f1;
 const RULER_TEXT = 0x7f8084;
+/** Tools and machine at the sides, top and bottom bar. */
+const BARS = { width: 69 + 284, height: 48 + 32 };
 
 async function updateExtensions(): Promise<void> {
   const isAutoUpdateExt = useSettingsLocal(SETTING_CACHE_KEYS.SettingUpdateDevice).value;
@@ -41,8 +43,25 @@ function reportGraphics(renderer: CanvasRenderer): void {
   gtmContextInfo({ maxTextureSize: renderer.maxTextureSize, version });
 }
 
+/** Everything that the drawing needs, at the same time. */
+const prepareDrawing = () =>
+  Promise.all([
+    CanvasRenderer.create({ backgroundColor: CANVAS_GROUND, ...freeSpace() }),
+    postMessageToMain<string>(MAIN_PROCESS_EVENT.GetProjectViewId),
+    loadPathKitOnPage(),
+  ]);
+
+/** The place that the bars leave to the canvas. Graphics memory of another size would have to be made anew. */
+function freeSpace() {
+  const [width, height] = [innerWidth - BARS.width, innerHeight - BARS.height];
+  return width > 0 && height > 0 ? { width, height } : {};
+}
+
 /** Starts the project view in an element of the page. */
 export async function startEditorPage(place: HTMLElement): Promise<void> {
+  const drawing = prepareDrawing();
+  // Told below, once there are texts to tell it with.
+  drawing.catch(() => {});
   void initSentry();
   const i18n = await localization.setup({ mergeExtRes: true });
   const pinia = createPinia();
@@ -52,11 +71,7 @@ export async function startEditorPage(place: HTMLElement): Promise<void> {
   // Answered from now on, also while the page is still coming up or has failed to.
   EventManager.getInstance().registerActionHandlers(projectMessageHandler());
   try {
-    const [renderer, id] = await Promise.all([
-      CanvasRenderer.create({ backgroundColor: CANVAS_GROUND }),
-      postMessageToMain<string>(MAIN_PROCESS_EVENT.GetProjectViewId),
-      loadPathKitOnPage(),
-    ]);
+    const [renderer, id] = await drawing;
     useProjectStore().setProjectId(id ?? '');
     setUpProject({
       tools: CANVAS_TOOLS,

@@ -130,8 +130,7 @@ describe('FontManager', () => {
     const again = new FontManager({ ...environment(), readFile: read });
     const list = await again.getGroupedFontList();
     expect(list[FontSource.BUILD_IN]!.fonts.size).toBe(fonts.fontList![FontSource.BUILD_IN]!.fonts.size);
-    // The default and the fallback font are opened for their glyphs.
-    expect(served).toHaveBeenCalledTimes(2);
+    expect(served).not.toHaveBeenCalled();
     expect(read).not.toHaveBeenCalled();
     modified.set(`${LATO}/lato-black/lato-black.woff`, 2);
     await new FontManager({ ...environment(), readFile: read }).getGroupedFontList();

@@ -67,13 +67,12 @@ export class FontManager {
   #listFetch: Promise<GroupedFontList> | undefined;
 
   constructor(protected readonly environment: FontEnvironment) {
-    for (const [font, problem] of [
-      [DEFAULT_FONT, 'Error: Default font is empty, check if font is the wrong place!'],
-      [FALLBACK_FONT, 'Error: Build-in fallback font is empty, check if font is the wrong place!'],
-    ] as const) {
-      this.#parsed.setPersistent(fontKey(font));
-      void this.resolveFont(font).then(face => face ?? console.error(problem));
-    }
+    for (const font of [DEFAULT_FONT, FALLBACK_FONT]) this.#parsed.setPersistent(fontKey(font));
+  }
+
+  /** So that the first text needn't wait. The large fallback font is opened by the first character that needs it. */
+  async openDefaultFont(): Promise<void> {
+    if (!(await this.resolveFont(DEFAULT_FONT))) console.error('The default font is missing.');
   }
 
   // ---- the list

@@ -289,6 +289,12 @@ export const openActions = (state: ProjectState) => {
       });
   }
 
+  /** Only texts have to wait until all fonts of the computer are known. */
+  async function listFonts(): Promise<void> {
+    const panel = useDisplayStore();
+    if (!panel.fontLoaded) await panel.listDisplayFonts().catch(error => logger.error('=> fonts', error));
+  }
+
   async function projectRender(request: RenderRequest): Promise<void> {
     const { type, openedFile, projectId, source } = request;
     const store = useProjectStore();
@@ -298,10 +304,6 @@ export const openActions = (state: ProjectState) => {
     try {
       store.setProjectId(projectId);
       store.setFileType(type);
-      const panel = useDisplayStore();
-      const fonts = panel.fontLoaded
-        ? undefined
-        : panel.listDisplayFonts().catch((error: unknown) => logger.error('=> fonts', error));
       const document = await readDocument(request);
       hasRecords = Boolean(document);
       if (!document) {
@@ -317,8 +319,7 @@ export const openActions = (state: ProjectState) => {
         const name = openedFile.name.endsWith(KVX_PROJECT_EXT) ? openedFile.name : openedFile.name + KVX_PROJECT_EXT;
         path.value = isAddress || !openedFile.path ? name : openedFile.path;
       }
-      // Only texts have to wait until all fonts of the computer are known.
-      if (hasElementOf(document.canvas ?? [], [DISPLAY_TYPE.TEXT])) await fonts;
+      if (hasElementOf(document.canvas ?? [], [DISPLAY_TYPE.TEXT])) await listFonts();
       await noteOpened(request, document);
       await show(request, document);
       ProjectManager.noteUnchanged(buildDocument(visibleCanvases()));
