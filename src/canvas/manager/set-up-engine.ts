@@ -1,5 +1,6 @@
 import { colord } from 'colord';
 import { DEFAULT_LAYER_COLOR_LIST } from '@/protocol/canvas-defaults';
+import { installCanvasDebugTools } from '../debug';
 import { DIContainer, SKIA_BOOL_WORKER } from '../model/core';
 import { DPATH_AUTO_OPTIMIZE_CONFIG } from '../model/path-element';
 import { ColorUtil } from '../model/svg-import/colour-util';
@@ -30,6 +31,7 @@ export function setUpCanvasEngine({ tools, host, workers, booleanService }: Canv
   ColorUtil.convertFillColor = fill => fill;
   // For developers, in the console.
   Object.assign(globalThis, { QCMG: QCanvasManager, canvas_debug: {} });
+  installCanvasDebugTools(() => QCanvasManager.canvas!);
 }
 
 /** The layer colour that looks most like a colour; the earlier one of two equals. */

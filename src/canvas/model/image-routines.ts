@@ -127,8 +127,8 @@ export function bytesToBase64Url(bytes: Uint8Array<ArrayBuffer>): Promise<string
 
 /** A value of the page storage that was stored as JSON. */
 export function readStoredJSON<T>(key: string): T | undefined {
-  const text = localStorage.getItem(key);
-  if (text === null) return undefined;
+  const text = globalThis.localStorage?.getItem(key);
+  if (!text) return undefined;
   try {
     return JSON.parse(text) as T;
   } catch (error) {
