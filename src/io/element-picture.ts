@@ -78,12 +78,12 @@ export async function pictureOf(
 }
 
 /** The line that shows where the pointer is has one pixel at any size. */
-function outline(copy: QGraphic): void {
-  const { fill, stroke } = copy.displayStyle ?? {};
-  copy.config.hoverColor = copy.isPrintView
-    ? ((stroke?.visible ? stroke.color : fill?.color) ?? 0)
-    : copy.getRenderColor().lineColor;
-  copy.highlightBound();
+function outline(shape: QGraphic): void {
+  const { fill, stroke } = shape.displayStyle ?? {};
+  const ownColor = stroke?.visible ? stroke.color : fill?.color;
+  shape.config.hoverColor = shape.isPrintView ? (ownColor ?? 0) : shape.getRenderColor().lineColor;
+  for (const part of shape.children) if (part instanceof QGraphic) outline(part);
+  shape.highlightBound();
 }
 
 interface BitmapCopySource {
@@ -91,10 +91,12 @@ interface BitmapCopySource {
 }
 
 function copyForPicture(canvas: QCanvas, element: SceneElement, attributes?: ElementRecord): SceneNode | undefined {
-  if (element.type === DISPLAY_TYPE.BITMAP) {
+  const { viewType } = element;
+  // A picture's copy is finer than the picture, but has none of the lines that the print view draws around it.
+  if (element.type === DISPLAY_TYPE.BITMAP && !(element.isPrintView && element.isStrokeStyleVisible())) {
     const copy = (element as BitmapCopySource).cloneWithoutCompress?.(canvas.viewport);
     if (copy) return copy;
   }
-  const record = { ...element.toJSON(canvas.viewport, { texture: true }), visible: true, ...attributes };
+  const record = { ...element.toJSON(canvas.viewport, { texture: true }), viewType, visible: true, ...attributes };
   return createDisplayByType(element.type, record);
 }

@@ -27,7 +27,7 @@ beforeAll(() => {
     glyphData: Object.fromEntries(
       [...(isUppercase ? text.toUpperCase() : text)]
         .filter(letter => !'?\n'.includes(letter))
-        .map(letter => [letter, glyph(10)]),
+        .map(letter => [letter, { ...glyph(10), ...(letter === ' ' && { dPath: '' }) }]),
     ),
   });
   TextGlyphs.isSingleLineFont = () => false;
@@ -168,6 +168,14 @@ describe('TextElement', () => {
     await vi.waitFor(() => expect(text.canWeld).toBe(true));
     text.parseJSON({ viewType: 'print', stroke: { visible: true, width: 9 } });
     expect(text.width).toBe(width);
+  });
+
+  it('counts no space to the box of its strokes', () => {
+    const text = new TextElement({ text: 'A B', style: { align: 'left' } });
+    text.parseJSON({ viewType: 'print', stroke: { visible: true, width: 9 } });
+    text.position.set(100, 100);
+    const { left, right } = text.getStrokeBounds();
+    expect([left > 90, right > 130]).toEqual([true, true]);
   });
 
   it('never shows the welded outline of an earlier text', async () => {

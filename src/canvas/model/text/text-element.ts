@@ -440,7 +440,11 @@ export class TextElement extends QGraphic {
   override getStrokeBounds(skipUpdate?: unknown, rect?: Rectangle): Rectangle {
     if (!this.computedSVG.length) return super.getStrokeBounds(skipUpdate, rect);
     const bounds = new Bounds();
-    for (const node of this.computedSVG) bounds.addRectangle(node.getStrokeBounds(skipUpdate));
+    for (const node of this.computedSVG) {
+      const box = node.getStrokeBounds(skipUpdate);
+      // A space has no place of its own.
+      if (box.width || box.height) bounds.addRectangle(box);
+    }
     return bounds.getRectangle(rect);
   }
 
