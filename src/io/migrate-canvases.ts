@@ -1,5 +1,4 @@
 import {
-  compareVersion,
   getFontAttrs,
   pickMigrationLayerColor,
   replaceGreyLayerData,
@@ -13,6 +12,7 @@ import {
 import { defaultGroupEntry, isGroupTag } from '@/canvas/manager/grouping';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { GroupMap } from '@/canvas/tools/contracts';
+import { compareVersion } from '@/protocol/versions';
 import { joinFilterLists, type CanvasRecord } from './stored-canvas';
 
 export interface LostFontText {

@@ -1,7 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { QCanvas } from '@/canvas/manager/q-canvas';
-import { compareVersion } from '@/canvas/manager/stored-record-routines';
 import { createTestCanvas, shapeRecord } from '@/canvas/manager/testing/test-canvas';
 import type { ElementRecord } from '@/canvas/model/record';
 import { checkAndPreprocessDisplays, type TextLayoutReader } from './migrate-canvases';
@@ -128,11 +127,4 @@ describe('canvases of older versions', () => {
     expect(canvas.layerData).toEqual({ '#000000': layer });
     expect(canvas.displays[0].layerColor).toBe('#000000');
   });
-
-  it.each([
-    ['2.0.77-calderzenth', '2.0.0', 1],
-    ['', '1.0', 0],
-    ['1.3', '1.3.0', 0],
-    ['1.2.9', '1.10', -1],
-  ])('compare %s with %s', (one, other, result) => expect(compareVersion(one, other)).toBe(result));
 });

@@ -13,18 +13,6 @@ const BLACK = '#000000';
 /** A layer of old files that has become the black one. */
 const GREY = '#444444';
 
-/** 1 when the first version is newer, -1 when it is older; 0 also when one is missing. */
-export function compareVersion(one: string | undefined, other: string | undefined, firstTwoParts = false): number {
-  if (!one || !other) return 0;
-  const parts = [one, other].map(version => version.split('.').map(part => parseInt(part, 10) || 0));
-  const count = firstTwoParts ? 2 : Math.max(parts[0].length, parts[1].length);
-  for (let i = 0; i < count; i++) {
-    const difference = (parts[0][i] ?? 0) - (parts[1][i] ?? 0);
-    if (difference) return Math.sign(difference);
-  }
-  return 0;
-}
-
 /** A group of one element is no group. */
 export function ungroupSingleMemberTags({ displays = [] }: { displays?: ElementRecord[] }): void {
   const grouped = displays.filter((record): record is ElementRecord & { groupTag: string } => !!record.groupTag);
