@@ -19,21 +19,24 @@ export const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 /** Several builds of one source tree can stand side by side. */
 export const dist = resolve(process.env.LOOMWORK_DIST ?? join(root, 'dist'));
 
-const newest = paths =>
-  Math.max(
-    0,
-    ...paths.map(path => {
-      const info = statSync(path, { throwIfNoEntry: false });
-      if (!info) return 0;
-      return info.isDirectory() ? newest(readdirSync(path).map(name => join(path, name))) : info.mtimeMs;
-    }),
-  );
+const newestBelow = folder =>
+  readdirSync(folder, { withFileTypes: true }).reduce((last, entry) => {
+    const path = `${folder}/${entry.name}`;
+    return Math.max(last, entry.isDirectory() ? newestBelow(path) : statSync(path).mtimeMs);
+  }, 0);
 
-const sources = names => names.map(name => join(root, name));
+/** Each start asks, so what several parts are made of is looked at once. */
+const known = new Map();
+const changeOf = path => {
+  if (!known.has(path)) known.set(path, statSync(path).isDirectory() ? newestBelow(path) : statSync(path).mtimeMs);
+  return known.get(path);
+};
+const newest = names => Math.max(...names.map(name => changeOf(join(root, name))));
 const common = ['package.json', 'scripts/build.mjs', 'scripts/entries.mjs'];
+const folders = readdirSync(join(root, 'src')).map(name => `src/${name}`);
 const parts = {
   node: { of: [...common, 'src/host', 'src/compute', 'src/protocol', 'src/bridge', 'simulator'], build: buildNode },
-  pages: { of: ['package.json', 'vite.config.ts', 'src'], build: buildPages },
+  pages: { of: ['package.json', 'vite.config.ts', ...folders], build: buildPages },
 };
 
 /** A build outside the source tree finds its packages all the same. */
@@ -146,9 +149,10 @@ const withLock = async work => {
 /** With `keepGoing` a page that can't be built is left out and named. */
 export const build = ({ force = false, keepGoing = false } = {}) =>
   withLock(async () => {
+    known.clear();
     for (const [name, part] of Object.entries(parts)) {
       const stamp = join(dist, `.built-${name}`);
-      const changed = newest(sources(part.of));
+      const changed = newest(part.of);
       if (!force && existsSync(stamp) && Number(readFileSync(stamp, 'utf8')) >= changed) continue;
       await part.build({ keepGoing });
       writeFileSync(stamp, String(changed));

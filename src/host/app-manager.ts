@@ -134,11 +134,14 @@ export class AppManager {
     this.isStarting = true;
     const span = startChildSpan({ name: 'app:main:createWindow' });
     try {
+      console.log('=> start check privacy protocol');
       const accepted = await this.checkPrivacyProtocol();
       console.log('=> end check privacy protocol', { accepted });
       span.setAttribute('protocol', accepted);
       if (!accepted) return await this.exit();
+      console.log('=> start init main window.');
       await this.initMainWindow();
+      console.log('=> end init main window.');
     } catch (error) {
       console.error('=> Error during app start:', error);
       span.setAttribute('error', String(error));
@@ -261,17 +264,20 @@ export class AppManager {
     const { schemeUrl, filePath } = parseE2EArguments(argv);
     const target = findOpenArgument(argv) || schemeUrl || filePath;
     console.log('=> open by command line', { argv, target });
-    if (target) this.open(hasSchemeUrl(target) ? target : resolve(workingFolder, target));
+    if (hasSchemeUrl(target)) this.openUrl(target);
+    else if (target) this.openFile(resolve(workingFolder, target));
     void this.winManager?.restoreMain();
     return true;
   }
 
   openUrl(link: string): void {
-    this.open(link);
+    console.log('=> openUrl', { url: link, isReady: this.tabBarListens });
+    this.open(link, hasSchemeUrl(link) && SHELL_CHANNELS.RENDERER_SCHEME);
   }
 
   openFile(path: string): void {
-    this.open(path);
+    console.log('=> openFile', path);
+    this.open(path, isProjectFile(path) && SHELL_CHANNELS.OPEN_FILE);
   }
 
   /** Asked by the tab bar at its start; from then on files and links reach it as messages. */
@@ -344,14 +350,13 @@ export class AppManager {
     }
   }
 
-  private open(target: string): void {
+  /** Without a channel the target is nothing of ours, and only the window comes to the front. */
+  private open(target: string, channel: string | false): void {
     if (!this.tabBarListens) {
       this.openCmd = target;
       return;
     }
-    console.log('=> open', target);
-    if (hasSchemeUrl(target)) this.sendMsgToCommon(SHELL_CHANNELS.RENDERER_SCHEME, target);
-    else if (isProjectFile(target)) this.sendMsgToCommon(SHELL_CHANNELS.OPEN_FILE, target);
+    if (channel) this.sendMsgToCommon(channel, target);
     void this.winManager.restoreMain();
   }
 

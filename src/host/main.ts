@@ -23,9 +23,9 @@ if (!gotTheLock) {
 
 const { startLogging } = await import('./logging');
 startLogging();
-console.log('=> start app', { gotTheLock, argv: startArguments });
 const { AppManager } = await import('./app-manager');
 const app = new AppManager();
+console.log('=> start app', { gotTheLock, argv: startArguments, version: app.version });
 isRunning = true;
 secondStart = message => app.openByCommandLine(message);
 early.forEach(message => app.openByCommandLine(message));

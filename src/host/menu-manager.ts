@@ -1,4 +1,5 @@
 import type { MenuItem } from '@/protocol/shell-page';
+import { TAB_BAR_DIALOGS } from '@/protocol/tab-bar-dialogs';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import type { TextManager } from './text-manager';
 import type { ViewManager } from './views/view-manager';
@@ -25,9 +26,15 @@ export class MenuManager {
     const checkForUpdates = () =>
       commonView?.send({ eventName: COMMON_VIEW_EVENT.CheckSoftwareUpdate, data: { from: 'manualCheck' } });
     const openSettings = () => commonView?.send({ eventName: COMMON_VIEW_EVENT.ToggleSetting, data: { status: true } });
+    const update = {
+      id: 'update',
+      label: texts.t('common.menu.check_for_update') ?? 'Check for Updates...',
+      act: checkForUpdates,
+    };
+    const setting = { id: 'setting', label: texts.t('common.menu.setting') ?? 'Setting', act: openSettings };
     this.entries = [
-      { id: 'update', label: texts.t('common.menu.check_for_update') ?? 'Check for Updates...', act: checkForUpdates },
-      { id: 'setting', label: texts.t('common.menu.setting') ?? 'Setting', act: openSettings },
+      ...(TAB_BAR_DIALOGS.updates ? [update] : []),
+      ...(TAB_BAR_DIALOGS.settings ? [setting] : []),
       { id: 'quit', label: texts.t('common.menu.quit') ?? 'Quit', act: quit },
       separator,
       edit('Undo', 'undo'),

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { copyFile, rename, rm } from 'node:fs/promises';
 import { join, normalize } from 'node:path';
-import { tryUnlockFiles } from '../files/unlock-files';
+import { withUnlock } from '../files/unlock-files';
 import { paths } from '../paths';
 import { ComputationWorker } from './computation-worker';
 
@@ -44,9 +44,8 @@ export const replaceModule = async (path: string, confirm: Confirm, file = modul
   try {
     await copyFile(source, candidate);
     await tryModule(candidate);
-    await tryUnlockFiles(file);
     if (!existsSync(backupOf(file))) await copyFile(file, backupOf(file));
-    await rename(candidate, file);
+    await withUnlock(file, () => rename(candidate, file));
     return true;
   } catch (error) {
     await rm(candidate, { force: true });
@@ -58,8 +57,7 @@ export const replaceModule = async (path: string, confirm: Confirm, file = modul
 export const recoverModule = async (file = moduleFile): Promise<boolean> => {
   if (!existsSync(backupOf(file))) throw new Error('恢复失败，没有备份文件kvx_cpp_module.node.origin');
   try {
-    await tryUnlockFiles(file);
-    await rename(backupOf(file), file);
+    await withUnlock(file, () => rename(backupOf(file), file));
     return true;
   } catch (error) {
     console.error('recoverKVQ error', error);

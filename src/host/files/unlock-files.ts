@@ -36,3 +36,16 @@ export const tryUnlockFiles = async (path: string): Promise<void> => {
     throw error;
   }
 };
+
+/** Removes or replaces a file or folder; when that fails because another program holds it, once more without that. */
+export const withUnlock = async <T>(path: string, change: () => Promise<T>): Promise<T> => {
+  try {
+    return await change();
+  } catch (error) {
+    console.error('removeSyncWithUnlock error', error);
+    if (process.platform !== 'win32' || !existsSync(path)) throw error;
+    console.log('try unlock files');
+    await tryUnlockFiles(path);
+    return change();
+  }
+};

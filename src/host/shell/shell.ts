@@ -246,6 +246,7 @@ export class Shell extends EventEmitter<ShellEvents> {
       this.toPage('Page.enable'),
       this.toPage('Runtime.addBinding', { name: TELL_HOST }),
       this.connection.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }),
+      this.allowPasting(),
       this.connection.send('Target.setDiscoverTargets', { discover: true, filter: [{}] }),
       this.connection
         .send('Browser.getWindowForTarget', { targetId: page.targetId })
@@ -257,6 +258,14 @@ export class Shell extends EventEmitter<ShellEvents> {
     const greeting = { expression: 'window.shell?.greeting()', returnByValue: true };
     const { result } = await this.toPage('Runtime.evaluate', greeting);
     if (result.value) this.hear(result.value as ShellPageMessage);
+  }
+
+  /** Pasting from a menu reads the clipboard. The window's page hands the right on to our own views only. */
+  private async allowPasting() {
+    const permission = { name: 'clipboard-read', allowWithoutSanitization: false };
+    await this.connection
+      .send('Browser.setPermission', { permission, setting: 'granted', origin: SHELL_ORIGIN })
+      .catch((error: unknown) => console.warn('=> clipboard permission', error));
   }
 
   private nextPage(): Promise<TargetInfo> {
