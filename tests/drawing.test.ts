@@ -48,3 +48,10 @@ it('follows a stage while another one is shown', async () => {
     after: ['128,0,0', ground, '0,0,255'],
   });
 });
+
+it('takes pictures of fractions of a unit, and without the place of what they show', async () => {
+  expect(await inPage(({ extractSquare }) => extractSquare())).toEqual([
+    [26, 26, true, true, true],
+    [36, 9, false, true, false],
+  ]);
+});

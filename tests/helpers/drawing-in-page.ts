@@ -109,6 +109,25 @@ async function changeHidden() {
   return { before, hidden, after };
 }
 
-const tools = { open, loseContext, countDifferences, changeHidden };
+/** Takes pictures of a square, which lies elsewhere on its stage: their sizes, and the colours of three places. */
+async function extractSquare() {
+  const renderer = await CanvasRenderer.create({ ...SIZE, resolution: 1 });
+  const stage = new SceneNode();
+  stage.position.set(70, 30);
+  const square = stage.addChild(new GraphicsNode().beginFill(0xff0000).drawRect(0, 0, 2.6, 2.6));
+  square.position.set(50, 50);
+  const pictures = [
+    renderer.extract(square, { resolution: 10 }),
+    renderer.extract(stage, { region: { x: 49.5, y: 49.5, width: 3.59, height: 0.9 }, resolution: 10 }),
+  ];
+  renderer.destroy();
+  return pictures.map(picture => {
+    const context = picture.getContext('2d')!;
+    const isRed = (x: number) => context.getImageData(x, picture.height - 1, 1, 1).data[0] > 200;
+    return [picture.width, picture.height, isRed(2), isRed(20), isRed(picture.width - 2)];
+  });
+}
+
+const tools = { extractSquare, open, loseContext, countDifferences, changeHidden };
 export type DrawingTools = typeof tools;
 Object.assign(window, tools, { isReady: true });

@@ -1,5 +1,5 @@
 import 'pixi.js/unsafe-eval';
-import { CanvasTextMetrics, Container, Rectangle, TextStyle, Ticker, WebGLRenderer } from 'pixi.js';
+import { CanvasTextMetrics, Container, Matrix, Rectangle, TextStyle, Ticker, WebGLRenderer } from 'pixi.js';
 import EventEmitter from 'eventemitter3';
 import { LabelNode, type SceneNode } from '..';
 import { DEFAULT_RENDERER_BACKGROUND } from '../../defaults';
@@ -182,18 +182,28 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
 
   /** A picture of a node with all that it holds, whether it's on a stage or not. */
   extract(node: SceneNode, { region, resolution = 1, background }: ExtractOptions = {}): HTMLCanvasElement {
-    const frame = region ?? node.getLocalBounds();
+    const { x, y, width, height } = region ?? node.getLocalBounds();
+    // The library cuts a frame down to whole units, so a unit is made one pixel: the picture shows all of the region.
+    const [columns, rows] = [width, height].map(side => Math.max(1, Math.round(side * resolution)));
+    const [scaleX, scaleY] = [columns / width, rows / height].map(scale =>
+      Number.isFinite(scale) ? scale : resolution,
+    );
     const drawing = new SceneDrawing(node, undefined, resolution, true);
+    const target = new Container();
     try {
+      // Without the node's own place.
+      drawing.container.setFromMatrix(new Matrix(scaleX, 0, 0, scaleY, 0, 0));
+      target.addChild(drawing.container);
       return this.renderer.extract.canvas({
-        target: drawing.container,
-        frame: new Rectangle(frame.x, frame.y, Math.max(frame.width, 1e-6), Math.max(frame.height, 1e-6)),
-        resolution,
+        target,
+        frame: new Rectangle(x * scaleX, y * scaleY, columns, rows),
+        resolution: 1,
         clearColor: background === undefined ? [0, 0, 0, 0] : background,
         antialias: true,
       }) as HTMLCanvasElement;
     } finally {
       drawing.destroy();
+      target.destroy();
     }
   }
 
