@@ -131,7 +131,7 @@ it('takes a new picture into the place of the old one, under the same mask', asy
     const mask = { type: 'RECT', width: 10, height: 10, offsetX: 5, offsetY: 5, scale: { x: 1, y: 1 } };
     const old = { id: 'photo', type: 'BITMAP', x: 100, y: 50, angle: 90, brightness: 10, mask, width: 80, height: 40 };
     canvas.importDisplayJSON([{ ...old, base64: halfPicture('red', 40, 20), scale: { x: 2, y: 2 } }]);
-    type Photo = InstanceType<typeof window.BitmapElement> &
+    type Photo = InstanceType<PictureTools['BitmapElement']> &
       ReturnType<typeof canvas.getViewportDisplayObjects>[number];
     const photo = () => canvas.getElementById('photo') as Photo;
     await photo().ready;
@@ -168,4 +168,29 @@ it('takes a new picture into the place of the old one, under the same mask', asy
   expect(seen.kept).toEqual(['failed', before, 255]);
   expect(seen.after).toEqual([{ photo: ['photo'] }, before, 140, 10]);
   expect(seen.undone).toEqual([before, 255]);
+});
+
+it('draws shots as the print view shows the elements, and thin lines where they must not be lost', async () => {
+  const [filled, lost, kept] = await inPage(async ({ CanvasRenderer, openCanvas }) => {
+    const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
+    canvas.updateDisplayConfig({ viewType: 'print' });
+    const size = { type: 'RECT', width: 20, height: 20, scale: { x: 1, y: 1 } };
+    const stroke = { visible: true, color: 0x0000ff, width: 0.001 };
+    canvas.importDisplayJSON([
+      { ...size, id: 'filled', fill: { visible: true, color: 0x00ff00 }, stroke: { visible: false } },
+      { ...size, id: 'thin', fill: { visible: false }, stroke },
+    ]);
+    const coloursOf = async (id: string, ensureOnePxWidth = false) => {
+      const shot = await canvas.getSpecifiedDisplaysShotById({ displayIds: [id], scaleNum: 1, ensureOnePxWidth });
+      const { data } = shot!.canvas.getContext('2d')!.getImageData(0, 0, shot!.canvas.width, shot!.canvas.height);
+      const sum = [0, 0, 0];
+      for (let i = 0; i < data.length; i += 4)
+        for (const k of [0, 1, 2]) sum[k] += (data[i + k] * data[i + 3]) / 255 ** 2;
+      return sum.map(Math.round);
+    };
+    return [await coloursOf('filled'), await coloursOf('thin'), await coloursOf('thin', true)];
+  });
+  expect(filled).toEqual([0, expect.closeTo(400, -2), 0]);
+  expect(lost[2]).toBeLessThan(10);
+  expect(kept[2]).toBeGreaterThan(60);
 });

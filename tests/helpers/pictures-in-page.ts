@@ -2,6 +2,7 @@ import { loadPathKitOnPage } from '@/canvas/load-path-kit';
 import { BitmapElement } from '@/canvas/model/bitmap';
 import '@/canvas/model/factory';
 import { SceneNode } from '@/canvas/scene';
+import { CanvasRenderer } from '@/canvas/scene/pixi';
 import { openCanvas } from '@/canvas/tools/testing/open-canvas';
 
 /** A PNG: the left half in the colour, the right half empty. */
@@ -23,7 +24,7 @@ function shownAt(bitmap: BitmapElement, x: number, y: number): number[] {
   return [...context.getImageData(0, 0, 1, 1).data];
 }
 
-const tools = { BitmapElement, SceneNode, halfPicture, openCanvas, shownAt };
+const tools = { BitmapElement, CanvasRenderer, SceneNode, halfPicture, openCanvas, shownAt };
 export type PictureTools = typeof tools;
 
 await loadPathKitOnPage();
