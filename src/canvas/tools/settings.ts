@@ -83,8 +83,6 @@ export type GuidelineTrigger = (typeof GuidelineTrigger)[keyof typeof GuidelineT
 // ---- node editor
 
 export const NODE_GRAPHIC_Z_INDEX = { ANCHOR: 3, CONTROL_POINT: 2, SEGMENT: 1, HANDLE_LINE: 0 } as const;
-export const PenDrawModel = { NORMAL: 0, BEZIER_CURVE_WITH_CONTROL: 1 } as const;
-export type PenDrawModel = (typeof PenDrawModel)[keyof typeof PenDrawModel];
 
 export const PATH_GRAPHIC_COLORS = { color: 0xffffff, lineColor: 0x287cf6, hoverColor: 0x04fffd };
 export const NODE_COLORS = { Point: 0x009388, Hollow: 0xffffff, ControlPoint: 0x009388 };

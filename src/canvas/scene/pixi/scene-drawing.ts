@@ -195,7 +195,9 @@ export class SceneDrawing implements SceneObserver {
     if (!this.passing) node.pendingChanges &= Change.Children;
     if (changes & Change.Transform) {
       const { a, b, c, d, tx, ty } = node.localTransform;
-      container.setFromMatrix(pixiMatrix.set(a, b, c, d, tx, ty));
+      // What is drawn by mouse lies between two pixels: its thin lines are sharp in the middle of one.
+      const shift = node.movesAsWhole && !this.passing ? 0.5 / this.resolution : 0;
+      container.setFromMatrix(pixiMatrix.set(a, b, c, d, tx + shift, ty + shift));
       const scale = Math.max(Math.hypot(a, b), Math.hypot(c, d));
       if (scale > drawing.scale * 2 || scale < drawing.scale / 8) changes |= Change.Content;
     }

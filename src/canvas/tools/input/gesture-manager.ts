@@ -20,10 +20,9 @@ export class GestureManager {
     new PanRecognizer(),
   ];
   sequence = newSequence();
-  #timed: unknown;
-  #time = 0;
 
-  constructor(private readonly clock: () => number = Date.now) {}
+  /** When the hand acted, however late the page gets to hear of it. */
+  constructor(private readonly timeOf = ({ timeStamp }: SourcePointerEvent) => timeStamp) {}
 
   /** Once for each node that the event hit, innermost first. */
   processPointer(interactionEvent: ScenePointerEvent, target: SceneNode): void {
@@ -54,9 +53,7 @@ export class GestureManager {
 
   processInput(input: GestureInput): void {
     if (input.isFirst) this.sequence = newSequence();
-    // One time for all nodes of an event: what the first one does may take longer than a quick second press.
-    if (input.srcEvent !== this.#timed) [this.#timed, this.#time] = [input.srcEvent, this.clock()];
-    computeInput(input, this.sequence, this.#time);
+    computeInput(input, this.sequence, this.timeOf(input.srcEvent));
     this.recognize(input);
     this.sequence.prevInput = input;
   }

@@ -70,7 +70,7 @@ export class LongPressRecognizer extends GestureRecognizer {
 }
 
 export class DoubleClickRecognizer extends GestureRecognizer {
-  #pressedAt = 0;
+  #pressedAt = -Infinity;
   #pressCenter: PointLike | null = null;
 
   constructor(readonly limits = { longest: 300, shortest: 16, distance: 8 }) {

@@ -19,6 +19,12 @@ export const INVISIBLE = 0.0001;
 const CORNER_REACH = 1.45;
 const DASH = 5;
 
+/** Upright lines are sharp only in the middle of a pixel. */
+export function sharpPoint({ x, y }: PointLike, { rotation }: OrientedBounds): PointLike {
+  const isUpright = Math.abs(Math.sin(2 * rotation)) < 1e-6;
+  return isUpright ? { x: Math.round(x) + 0.5, y: Math.round(y) + 0.5 } : { x, y };
+}
+
 /** Draws a frame's outlines and hit zones, and tells in which zone a point lies. */
 export class TransformerWireframe extends GraphicsNode {
   wireframeEnabled = true;
@@ -63,7 +69,8 @@ export class TransformerWireframe extends GraphicsNode {
   }
 
   drawBounds(bounds: OrientedBounds): void {
-    if (this.wireframeEnabled) this.drawPolygon(bounds.hull.map(corner => this.projectToLocal(corner)));
+    if (this.wireframeEnabled)
+      this.drawPolygon(bounds.hull.map(corner => sharpPoint(this.projectToLocal(corner), bounds)));
   }
 
   drawDashedBounds(bounds: OrientedBounds): void {

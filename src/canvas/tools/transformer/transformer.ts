@@ -28,7 +28,7 @@ import {
 } from './measure';
 import { OrientedBounds } from './oriented-bounds';
 import { TransformerHandle } from './transformer-handle';
-import { INVISIBLE, TransformerWireframe } from './transformer-wireframe';
+import { INVISIBLE, sharpPoint, TransformerWireframe } from './transformer-wireframe';
 
 export type TransformType = 'none' | 'translate' | 'scale' | 'rotate' | 'skew';
 
@@ -525,7 +525,8 @@ export class Transformer extends SceneNode {
     this.wireframe.beginFill(0xffffff, INVISIBLE);
   }
 
-  #placeHandles({ innerBounds, rotation }: OrientedBounds, turned: boolean): void {
+  #placeHandles(bounds: OrientedBounds, turned: boolean): void {
+    const { innerBounds, rotation } = bounds;
     const { minSize = 0, keepHandles = [] } = this.#handleStyle;
     const isSmall = minSize > 0 && (innerBounds.width < minSize || innerBounds.height < minSize);
     for (const [name, handle] of Object.entries(this.handles)) {
@@ -535,7 +536,7 @@ export class Transformer extends SceneNode {
       } else this.showHandle(name);
       if (turned)
         handle.rotation = name === 'skewHorizontal' ? this.#skewX : name === 'skewVertical' ? this.#skewY : rotation;
-      handle.position.copyFrom(this.handleAnchors[name]);
+      handle.position.copyFrom(sharpPoint(this.handleAnchors[name], bounds));
     }
   }
 

@@ -152,7 +152,9 @@ export class RulerCanvas extends SceneNode {
       const x = upright ? length - along : along;
       const isMajor = tick % MINOR_STEPS === 0;
       const height = isMajor ? size : size / 4;
-      sprite.drawRect(x - 0.5, facesUp(position) ? 0 : size - height, 1, height);
+      // On whole pixels, where the grid's lines lie too.
+      const left = upright ? length - Math.round(along) - 1 : Math.round(along);
+      sprite.drawRect(left, facesUp(position) ? 0 : size - height, 1, height);
       if (isMajor) labels.push({ text: toMarkLabel((tick / MINOR_STEPS) * step), x: x + LABEL_GAP });
     }
     sprite.endFill();
