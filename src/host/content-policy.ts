@@ -6,6 +6,7 @@ const policies = {
     'script-src': "'self'",
     'style-src': "'self' 'unsafe-inline'",
     'img-src': "'self'",
+    'font-src': "'self'",
     'worker-src': "'self'",
     'frame-src': 'http://*.loomwork.localhost',
     'form-action': "'none'",

@@ -17,12 +17,21 @@ const createElement = (id: string) => {
 /** The host has written the first frames into the page, so that they load at once. */
 const findElement = (id: string) => [...document.querySelectorAll('iframe')].find(element => element.id === id);
 
+/** A new document in the focused frame doesn't have the keyboard yet. */
+const focusAgain = (element: HTMLElement) => {
+  element.blur();
+  element.focus();
+};
+
 export const setFrame = (state: FrameState): void => {
   const { id, url } = state;
   let frame = frames.get(id);
   if (!frame) {
     const element = findElement(id) ?? createElement(id);
-    element.addEventListener('load', () => loaded(id));
+    element.addEventListener('load', () => {
+      if (document.activeElement === element) focusAgain(element);
+      loaded(id);
+    });
     frame = { element, url: element.src };
     frames.set(id, frame);
   }

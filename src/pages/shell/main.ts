@@ -1,3 +1,4 @@
+import '@fontsource-variable/inter/index.css';
 import { TELL_HOST, type ShellPage, type ShellPageMessage } from '@/protocol/shell-page';
 import { handOutDatabasePorts } from './database-ports';
 import { focusFrame, onFrameLoaded, reloadFrame, removeFrame, setFrame } from './frames';

@@ -3,10 +3,11 @@ import type { MenuItem } from '@/protocol/shell-page';
 const style = `
   .menu-shade { position: fixed; inset: 0; z-index: 2147483647; }
   .menu { position: absolute; min-width: 160px; padding: 4px; background: #fff; border: 1px solid #d9d9de;
-    border-radius: 4px; box-shadow: 0 4px 16px rgb(0 0 0 / 12%); font: 14px Inter, system-ui, sans-serif; }
+    border-radius: 4px; box-shadow: 0 4px 16px rgb(0 0 0 / 12%); font: 14px 'Inter Variable', system-ui, sans-serif; }
   .menu button { display: block; width: 100%; height: 32px; padding: 0 12px; border: 0; border-radius: 2px;
     background: none; color: #1a1a1e; font: inherit; text-align: left; }
   .menu button:hover, .menu button:focus-visible { background: #f2f3f5; outline: none; }
+  .menu:focus { outline: none; }
   .menu hr { margin: 4px 8px; border: 0; border-top: 1px solid #d9d9de; }`;
 
 /** A menu above all views. Resolves with the chosen item's id, or null when it is left. */
@@ -19,11 +20,15 @@ export const showMenu = (x: number, y: number, items: MenuItem[]): Promise<strin
     const menu = document.createElement('div');
     menu.className = 'menu';
     menu.setAttribute('role', 'menu');
+    menu.tabIndex = -1;
     shade.append(sheet, menu);
 
+    // An editing command of the menu works where the keyboard was before.
+    const focused = document.activeElement as HTMLElement | null;
     const leave = (chosen: string | null) => {
-      shade.remove();
       window.removeEventListener('blur', cancel);
+      shade.remove();
+      focused?.focus();
       resolve(chosen);
     };
     const cancel = () => leave(null);
@@ -46,8 +51,8 @@ export const showMenu = (x: number, y: number, items: MenuItem[]): Promise<strin
     shade.addEventListener('keydown', event => {
       const buttons = [...menu.querySelectorAll('button')];
       const at = buttons.indexOf(document.activeElement as HTMLButtonElement);
-      const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-      if (step) buttons.at((at + step + buttons.length) % buttons.length)?.focus();
+      const next = { ArrowDown: (at + 1) % buttons.length, ArrowUp: Math.max(at, 0) - 1 }[event.key];
+      if (next !== undefined) buttons.at(next)?.focus();
       else if (event.key === 'Escape') cancel();
       else return;
       event.preventDefault();
@@ -57,6 +62,6 @@ export const showMenu = (x: number, y: number, items: MenuItem[]): Promise<strin
     const { width, height } = menu.getBoundingClientRect();
     menu.style.left = `${Math.max(0, Math.min(x, window.innerWidth - width))}px`;
     menu.style.top = `${Math.max(0, Math.min(y, window.innerHeight - height))}px`;
-    menu.querySelector('button')?.focus();
+    menu.focus();
     window.addEventListener('blur', cancel);
   });

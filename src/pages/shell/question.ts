@@ -2,7 +2,7 @@ import type { Question } from '@/protocol/shell-page';
 
 const style = `
   .question { max-width: 420px; padding: 24px; border: 0; border-radius: 4px; color: #1a1a1e;
-    font: 14px/1.5 Inter, system-ui, sans-serif; box-shadow: 0 8px 32px rgb(0 0 0 / 20%); }
+    font: 14px/1.5 'Inter Variable', system-ui, sans-serif; box-shadow: 0 8px 32px rgb(0 0 0 / 20%); }
   .question::backdrop { background: rgb(0 0 0 / 35%); }
   .question h1 { margin: 0 0 8px; font-size: 16px; }
   .question p { margin: 0 0 20px; white-space: pre-wrap; overflow-wrap: anywhere; }

@@ -9,6 +9,7 @@ import {
   postMessageToAllView,
   postMessageToMain,
 } from '@/pages/shared';
+import { TAB_BAR_DIALOGS } from '@/protocol/tab-bar-dialogs';
 import { isCommandEnabled, type CommandId } from '..';
 import { ARRANGE_MENU, EDIT_MENU, FILE_MENU, MENU_KEYS, OBJECT_MENU, VIEW_MENU } from './menu-keys';
 import { commandItem, getDividerOption, renderCheckIcon, subMenu, type MenuItem } from './menu-items';
@@ -149,10 +150,11 @@ export function useMenus() {
         show: Boolean(supportCentre),
         onSelected: () => useEmbedPageStore().openEmbedPage(supportCentre!),
       },
-      getDividerOption(),
+      { ...getDividerOption(), show: TAB_BAR_DIALOGS.guide || TAB_BAR_DIALOGS.settings },
       {
         key: MENU_KEYS.GUIDE,
         id: MENU_KEYS.GUIDE,
+        show: TAB_BAR_DIALOGS.guide,
         label: t('example.detail.user_guide'),
         tooltip: { placement: 'right', content: t('v2_4.guide_kvx_settings') },
         tooltipShow: guideHint.value,
@@ -161,6 +163,7 @@ export function useMenus() {
       {
         key: MENU_KEYS.SETTING,
         id: MENU_KEYS.SETTING,
+        show: TAB_BAR_DIALOGS.settings,
         label: t('common.menu.setting'),
         onSelected: () => postMessageToMain(COMMON_VIEW_EVENT.ToggleSetting, { status: true }),
       },
