@@ -51,5 +51,11 @@ export const widgets: Record<string, Component> = {
   unitInput: WidgetInputNumber,
 };
 
-/** Whether a widget calls its `handler`, so that a form needn't listen to its events too. */
-export const callsHandler = (widget: Component) => widget !== WidgetTabs && Object.values(widgets).includes(widget);
+const WITHOUT_HANDLER: Component[] = [WidgetAlert, WidgetTabs, WidgetText];
+
+/** How a widget tells a form of a change: the kit's own in one way, a foreign one perhaps in either. */
+export function waysToReport(widget: Component): { handler: boolean; event: boolean } {
+  const isOwn = Object.values(widgets).includes(widget);
+  const handler = !WITHOUT_HANDLER.includes(widget);
+  return { handler, event: !isOwn || !handler };
+}
