@@ -55,3 +55,7 @@ it('takes pictures of fractions of a unit, and without the place of what they sh
     [36, 9, false, true, false],
   ]);
 });
+
+it('keeps the colour of what is half transparent', async () => {
+  expect(await inPage(({ extractHalfTransparent }) => extractHalfTransparent())).toEqual([32, 17, 0, 16]);
+});

@@ -128,6 +128,16 @@ async function extractSquare() {
   });
 }
 
-const tools = { extractSquare, open, loseContext, countDifferences, changeHidden };
+/** The colour of something half transparent in a picture of it. */
+async function extractHalfTransparent() {
+  const renderer = await CanvasRenderer.create({ ...SIZE, resolution: 1 });
+  const square = new GraphicsNode().beginFill(0xff8800).drawRect(0, 0, 4, 4);
+  square.fillTintAlpha = 0.5;
+  const { data } = renderer.extract(square).getContext('2d')!.getImageData(2, 2, 1, 1);
+  renderer.destroy();
+  return [...data].map(value => Math.round(value / 8));
+}
+
+const tools = { extractHalfTransparent, extractSquare, open, loseContext, countDifferences, changeHidden };
 export type DrawingTools = typeof tools;
 Object.assign(window, tools, { isReady: true });

@@ -194,13 +194,14 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
       // Without the node's own place.
       drawing.container.setFromMatrix(new Matrix(scaleX, 0, 0, scaleY, 0, 0));
       target.addChild(drawing.container);
-      return this.renderer.extract.canvas({
+      const picture = this.renderer.extract.pixels({
         target,
         frame: new Rectangle(x * scaleX, y * scaleY, columns, rows),
         resolution: 1,
         clearColor: background === undefined ? [0, 0, 0, 0] : background,
         antialias: true,
-      }) as HTMLCanvasElement;
+      });
+      return toCanvas(picture);
     } finally {
       drawing.destroy();
       target.destroy();
@@ -215,4 +216,19 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
     this.removeAllListeners();
     this.renderer.destroy({ removeView: true });
   }
+}
+
+/** The device multiplies colours by their opacity; pictures hold them as they are. */
+function toCanvas({ pixels, width, height }: { pixels: Uint8ClampedArray; width: number; height: number }) {
+  for (let i = 0; i < pixels.length; i += 4) {
+    const alpha = pixels[i + 3];
+    if (alpha === 0 || alpha === 255) continue;
+    for (let channel = i; channel < i + 3; channel++) pixels[channel] = (pixels[channel] * 255) / alpha;
+  }
+  const canvas = document.createElement('canvas');
+  canvas.width = width;
+  canvas.height = height;
+  const picture = new ImageData(pixels as Uint8ClampedArray<ArrayBuffer>, width, height);
+  canvas.getContext('2d')!.putImageData(picture, 0, 0);
+  return canvas;
 }
