@@ -114,7 +114,7 @@ export class AppManager {
       remoteDebuggingPort: switchValue('--remote-debugging-port'),
       size: this.store.get('lastMainSize') ?? { width: 1440, height: 900 },
     });
-    this.shell.on('exit', () => void this.quit());
+    this.shell.on('exit', () => void this.browserEnded(executable));
     this.shell.on('close', () => void this.closeMainWindow());
     this.shell.on('link', openLink);
     this.shell.on('child-gone', details => console.warn('=> app:child-process-gone', details));
@@ -358,6 +358,18 @@ export class AppManager {
     }
     if (channel) this.sendMsgToCommon(channel, target);
     void this.winManager.restoreMain();
+  }
+
+  private async browserEnded(executable: string) {
+    if (this.ending || this.shell.isOpen) return this.quit();
+    const { DISPLAY, WAYLAND_DISPLAY } = process.env;
+    const hasDisplay = this.isHeadless || process.platform !== 'linux' || DISPLAY || WAYLAND_DISPLAY;
+    console.error(
+      hasDisplay
+        ? `Loomwork’s window could not be opened: ${executable} ended at once.`
+        : 'Loomwork’s window needs a display. Without one, start it with --headless.',
+    );
+    await this.exit(1);
   }
 
   private async clearUserCache() {

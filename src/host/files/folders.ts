@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, cp, mkdir, readdir, rename, rm, stat } from 'node:fs/promises';
+import { copyFile, cp, mkdir, open, readdir, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { deletable } from './data-paths';
 
@@ -14,6 +14,17 @@ export const emptyFolder = async (path: string): Promise<void> => {
   await Promise.all(names.map(name => rm(join(folder, name), { recursive: true, force: true, maxRetries: 3 })));
 };
 
+/** Without this, a power failure could leave the new name with no content. */
+const flush = async (path: string) => {
+  // One that may only be read was copied from a disc or a protected folder.
+  const file = await open(path, 'r+').catch(() => undefined);
+  try {
+    await file?.sync();
+  } finally {
+    await file?.close();
+  }
+};
+
 /** A file or a folder with all it holds, over what is there. A file is replaced as a whole or not at all. */
 export const copy = async (from: string, to: string): Promise<void> => {
   if (resolve(from) === resolve(to)) return;
@@ -22,6 +33,7 @@ export const copy = async (from: string, to: string): Promise<void> => {
   await mkdir(dirname(to), { recursive: true });
   try {
     await copyFile(from, part);
+    await flush(part);
     await rename(part, to);
   } catch (error) {
     await rm(part, { force: true });

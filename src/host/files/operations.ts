@@ -17,7 +17,7 @@ import { packageLogs } from './log-package';
 import { optimizeImage } from './optimize-image';
 import { optimizeSvg } from './optimize-svg';
 import { diskInfo, fontPaths, systemInfo } from './system';
-import { write } from './write-file';
+import { append, write } from './write-file';
 
 type Operations = {
   [Name in keyof HostOperations]: (
@@ -69,6 +69,7 @@ export const operationsFor = (context: RequestContext): Operations => ({
     }
   },
   write,
+  append,
   rename: async (from, to) => {
     await mkdir(dirname(to), { recursive: true });
     await rename(from, to);

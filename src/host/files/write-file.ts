@@ -1,7 +1,9 @@
-import { mkdir, writeFile } from 'node:fs/promises';
+import { createWriteStream } from 'node:fs';
+import { mkdir, open, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { pipeline } from 'node:stream/promises';
 import writeFileAtomic from 'write-file-atomic';
-import type { WriteOptions } from '@/protocol/file-requests';
+import type { AppendedPart, WriteOptions } from '@/protocol/file-requests';
 
 export type Content = string | ArrayBuffer | ArrayBufferView;
 
@@ -20,4 +22,16 @@ export const write = async (
   const bytes = toBytes(data, encoding);
   if (flag && flag !== 'w') await writeFile(path, bytes, { flag, mode });
   else await writeFileAtomic(path, bytes, mode === undefined ? {} : { mode });
+};
+
+/** Adds what another file holds between its margins, when that file has the size that it should have. */
+export const append = async (path: string, from: string, { size, margin }: AppendedPart): Promise<void> => {
+  const file = await open(from);
+  try {
+    if ((await file.stat()).size !== size) throw new Error(`"${from}" has changed.`);
+    const range = { start: margin, end: size - margin - 1, highWaterMark: 1 << 20, autoClose: false };
+    await pipeline(file.createReadStream(range), createWriteStream(path, { flags: 'a' }));
+  } finally {
+    await file.close();
+  }
 };

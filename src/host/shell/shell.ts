@@ -85,8 +85,11 @@ export class Shell extends EventEmitter<ShellEvents> {
         this.exited();
       });
     this.listen();
-    void this.attach(options.key).catch(error => console.error('=> browser attach error', error));
+    void this.attach(options.key).catch(error => console.warn('=> browser attach error', String(error)));
   }
+
+  /** Whether there has been a window. */
+  isOpen = false;
 
   /** Resolves when frames can be shown. */
   async whenReady(): Promise<void> {
@@ -319,6 +322,7 @@ export class Shell extends EventEmitter<ShellEvents> {
         this.workArea = message.workArea;
         // A page that comes back after a crash gets all of its frames again.
         for (const frame of this.frames.values()) void this.evaluate('setFrame', [frame]);
+        this.isOpen = true;
         this.pageReady();
         break;
       case 'resize':
