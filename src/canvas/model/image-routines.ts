@@ -69,10 +69,18 @@ export interface ExtraChannel {
   channel: { data: string };
 }
 
+export async function fetchArrayBuffer(url: string): Promise<ArrayBuffer> {
+  const response = await fetch(url);
+  if (!response.ok) throw new Error(`The data could not be read (${response.status})`);
+  return response.arrayBuffer();
+}
+
+export async function fetchBytes(url: string): Promise<Uint8Array<ArrayBuffer>> {
+  return new Uint8Array(await fetchArrayBuffer(url));
+}
+
 export async function extraChannelToImageData({ width, height, channel }: ExtraChannel): Promise<ImageData> {
-  const response = await fetch(channel.data);
-  if (!response.ok) throw new Error(`The channel could not be read (${response.status})`);
-  const bytes = new Uint8Array(await response.arrayBuffer());
+  const bytes = await fetchBytes(channel.data);
   const imageData = new ImageData(width, height);
   for (let i = 0; i < width * height; i++) {
     const value = bytes[i] ?? 0;
