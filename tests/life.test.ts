@@ -78,6 +78,11 @@ describe('one running application', () => {
       const foreign = await waitFor(() => app.page.frames().find(frame => frame.url() === pageUrl), 'the foreign page');
       const found = await waitFor(() => foreign.evaluate(() => (window as { found?: object }).found), 'its findings');
       expect(found).toEqual({ ours: 'refused', bridge: false });
+      const keepsWindow = () => {
+        const reload = new KeyboardEvent('keydown', { key: 'F5', cancelable: true });
+        return !dispatchEvent(reload);
+      };
+      await waitFor(() => foreign.evaluate(keepsWindow), 'a guard against reloading the window');
     } finally {
       site.closeAllConnections();
       site.close();

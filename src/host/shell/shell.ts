@@ -14,6 +14,7 @@ import {
 import { isSignInAddress } from '@/protocol/sign-in-address';
 import type { BrowserConnection } from './browser-connection';
 import { type FrameProcess, readFrameProcesses } from './frame-processes';
+import { guardForeignFrame } from './guard-foreign-frame';
 import { type BrowserOptions, launchBrowser } from './launch-browser';
 
 export interface GoneDetails {
@@ -280,7 +281,10 @@ export class Shell extends EventEmitter<ShellEvents> {
 
   private listen() {
     const keep = ({ targetInfo }: { targetInfo: TargetInfo }) => {
+      const isNewPage = this.targets.get(targetInfo.targetId)?.url !== targetInfo.url;
       this.targets.set(targetInfo.targetId, targetInfo);
+      // The frame may be gone before it is reached.
+      if (isNewPage) guardForeignFrame(this.connection, targetInfo).catch(() => {});
       if (targetInfo.type === 'page' && targetInfo.openerId) this.checkWindow(targetInfo);
     };
     this.connection.on('Target.targetCreated', keep);
