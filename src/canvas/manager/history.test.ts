@@ -135,7 +135,7 @@ describe('undo and redo', () => {
     const base64 = `data:image/png;base64,${'A'.repeat(10)}`;
     canvas.importDisplayJSON([shapeRecord('a', { customData: { picture: base64 } })]);
     const [first] = canvas.operationStack.undoStack;
-    expect(cloneDeep(first.curAttributes!.get('a')!.customData.picture)).toBe(base64);
+    expect(cloneDeep(first.curAttributes!.get('a')!.customData!.picture)).toBe(base64);
   });
 
   it('leaves the elements alone when a record undoes itself', () => {

@@ -10,13 +10,12 @@ import { provideCanvasTools } from './tool-set';
 import { WorkerManager } from './worker-manager';
 
 const renderer = { attach: vi.fn(), show: vi.fn(), release: vi.fn(), resize: vi.fn(), extract: vi.fn() };
-let host: CanvasHost & { [member: string]: any };
+let host: ReturnType<typeof createHost>;
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  provideCanvasTools(toolDoubles);
-  host = {
+const createHost = () =>
+  ({
     renderer: renderer satisfies CanvasRendererLike,
+    subOpMode: undefined as string | undefined,
     editorOnSelected: vi.fn(),
     updateTree: vi.fn(),
     handleNewDisplayAdd: vi.fn(),
@@ -25,8 +24,13 @@ beforeEach(() => {
     recordDisplayUpdateAction: vi.fn(),
     cacheRefreshOfDisplayUpdate: vi.fn(),
     setThumbnailsDirty: vi.fn(),
-    recordHistory: vi.fn(() => 'entry'),
-  };
+    recordHistory: vi.fn((_step: { canvasId: string }) => 'entry'),
+  }) satisfies CanvasHost;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  provideCanvasTools(toolDoubles);
+  host = createHost();
   provideCanvasHost(host);
 });
 afterEach(() => {

@@ -10,7 +10,7 @@ describe('a canvas with its tools', () => {
     const [rectangle] = canvas.viewport.getInteractiveElements();
     const place = () => {
       const { x, y, width, height } = rectangle.toJSON(canvas.viewport);
-      return [x, y, width, height].map(value => Math.round(value * 1e6) / 1e6);
+      return [x, y, width, height].map(value => Math.round(value! * 1e6) / 1e6);
     };
     expect(rectangle.type).toBe('RECT');
     expect(place()).toEqual([50, 40, 100, 50]);

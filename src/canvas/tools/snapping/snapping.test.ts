@@ -23,7 +23,7 @@ function openWithGuides(...corners: [number, number][]) {
   const elements = corners.map((_, i) => canvas.viewport.getInteractiveElements({ ids: [`e${i}`] })[0]);
   const place = (index: number) => {
     const { x, y } = elements[index].toJSON(canvas.viewport);
-    return [x, y].map(value => Math.round(value * 1e6) / 1e6);
+    return [x, y].map(value => Math.round(value! * 1e6) / 1e6);
   };
   const shown = () => {
     const nodes = plugin.guideLine.container.children;
