@@ -111,6 +111,8 @@ export interface FileHelper {
   writeBlob(path: string, blob: Blob): Promise<void>;
   /** Relative. */
   exactWriteFile(path: string, data: FileContent, options?: WriteSettings): Promise<void>;
+  /** Both relative. Adds the other file's content without its margins, if it has the given size. */
+  appendFile(path: string, from: string, part: { size: number; margin: number }): Promise<void>;
   /** Relative; the path's extension decides how the data is written. */
   writeData(path: string, data: string | Uint8ClampedArray | Blob, size?: ImageSize): Promise<void>;
   writeImageDataToFile(name: string, imageData: PixelRecord, quality?: number): Promise<void>;

@@ -1,6 +1,6 @@
 import { appDataPath, fileHelper, fs, parseObject, projectCache, stringifyObject } from '@/pages/shared';
 import { SerialQueue } from './serial-queue';
-import { jsonPiecesOf, writeInParts } from './write-in-parts';
+import { jsonPiecesOf, toBytes, writeInParts } from './write-in-parts';
 
 const ROOT = 'temp_project';
 const PLAIN_NAME = /^[\w-]{1,120}$/;
@@ -12,7 +12,7 @@ export async function toFileName(id: string): Promise<string> {
   return [...new Uint8Array(hash)].map(byte => byte.toString(16).padStart(2, '0')).join('');
 }
 
-const LONG_TEXT = 1 << 20;
+const LONG_TEXT = 1 << 17;
 
 function* resourcePieces(content: string | Record<string, string>): Generator<string> {
   if (typeof content === 'string') {
@@ -84,7 +84,7 @@ export class CacheProjectManager {
       const texts = typeof content === 'string' ? [content] : Object.values(content);
       if (texts.every(text => typeof text !== 'string' || text.length < LONG_TEXT))
         return projectCache.write(projectId, file, JSON.stringify(content));
-      const { file: part } = await writeInParts(resourcePieces(content));
+      const { file: part } = await writeInParts(toBytes(resourcePieces(content)));
       try {
         await fileHelper.copy(`${appDataPath}/${part}`, projectCache.fullPath(projectId, file));
       } finally {
@@ -98,6 +98,18 @@ export class CacheProjectManager {
       console.warn('=> project cache: resource', id, error);
       return undefined;
     }
+  }
+
+  /**
+   * Adds the only member of a resource file to another file of the data folder, name and all. Its turn among the writes
+   * makes sure that nobody changes the resource meanwhile; one that has another length than the text isn't taken.
+   */
+  static appendMember(to: string, resource: string, member: string, length: number): Promise<number> {
+    const size = JSON.stringify({ [member]: '' }).length + length;
+    return this.assertQueue.push(async () => {
+      await fileHelper.appendFile(to, `${ROOT}/${resource}`, { size, margin: 1 });
+      return size - 2;
+    });
   }
 
   static async readStableResource<Content = any>(fileName: string): Promise<Content | undefined> {

@@ -4,9 +4,12 @@ import type { ElementRecord } from '@/canvas/model/record';
 import { v4 } from '@/pages/shared';
 import { CacheProjectManager, toFileName } from './cache-project-manager';
 import type { Row } from './cloud-database';
+import type { StoredPart } from './write-in-parts';
 
 const LONGEST_INLINE = 15000;
 const RESOURCE_FIELDS = ['base64', 'dPath'] as const;
+/** Nothing of it is escaped in JSON. */
+const PLAIN_PICTURE = /^data:[\w/+.-]+;base64,/;
 const RESOURCE_FILE = /^[\w-]+\/[\w-]+\.akvx$/;
 
 export interface AssetEntry {
@@ -71,12 +74,20 @@ export class CloudFileParser {
     const known = written.get(id);
     let reference = known?.text === text ? known.reference : undefined;
     if (!reference?.startsWith(`${projectId}/`)) {
+      written.delete(id);
       reference = await CacheProjectManager.writeResource(projectId, id, { [field]: text });
       if (!reference) return { displayData: record };
       written.set(id, { text, reference });
     }
     const asset = { id, name: id, format: '.akvx', size: text.length, url: '', content: reference };
     return { displayData: { ...record, [field]: reference }, asset };
+  }
+
+  /** The member `base64` as a file of the recovery folder has it, when it is there. */
+  static findStoredPicture({ id, base64 }: ElementRecord): StoredPart | undefined {
+    const known = written.get(id ?? '');
+    if (!known || known.text !== base64 || !PLAIN_PICTURE.test(base64.slice(0, 100))) return undefined;
+    return file => CacheProjectManager.appendMember(file, known.reference, 'base64', base64.length);
   }
 
   static forgetResources(ids: Iterable<string>): void {

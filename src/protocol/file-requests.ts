@@ -93,6 +93,11 @@ export interface OptimizedImage {
   tiffChannels?: { name: string; data: Bytes }[];
 }
 
+export interface AppendedPart {
+  size: number;
+  margin: number;
+}
+
 export interface HostOperations {
   exists(path: string): boolean;
   stat(path: string): FileFacts;
@@ -100,6 +105,8 @@ export interface HostOperations {
   readText(path: string, encoding?: string): string;
   readPart(path: string, start: number, length: number): Bytes;
   write(path: string, data: Content, options?: WriteOptions): void;
+  /** Adds another file's content without the first and last bytes; fails when that file hasn't the given size. */
+  append(path: string, from: string, part: AppendedPart): void;
   rename(from: string, to: string): void;
   copy(from: string, to: string): void;
   remove(path: string): void;

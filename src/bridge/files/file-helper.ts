@@ -104,6 +104,7 @@ export const fileHelper: FileHelper = {
   writeBlob: async (path, blob) => host.write(path, await blob.arrayBuffer()),
   exactWriteFile: async (path, data, options) =>
     host.write(dataPath(path), await contentOf(data), writeOptions(options)),
+  appendFile: (path, from, part) => host.append(dataPath(path), dataPath(from), part),
   writeProcessParam: async (data, path) => host.write(dataPath(path), await contentOf(data)),
   readProcessParam: async path => JSON.parse(await readText(dataPath(path))),
 

@@ -1,33 +1,47 @@
 import { Texture, TextureSource } from 'pixi.js';
 import type { Picture } from '..';
 
+interface SharedSource {
+  source: TextureSource;
+  users: number;
+}
+
 /** One texture for each picture, however many nodes show it. */
 const textures = new WeakMap<Picture, Texture>();
+/** Pixels go to the graphics card once, however many pictures hold them: copies of large bitmaps cost nothing. */
+const sources = new WeakMap<object, SharedSource>();
+
+function shareSource(resource: object): SharedSource {
+  let shared = sources.get(resource);
+  if (!shared || shared.source.destroyed) {
+    const source = TextureSource.from({ resource: resource as ImageBitmap });
+    source.scaleMode = 'linear';
+    source.autoGenerateMipmaps = true;
+    shared = { source, users: 0 };
+    sources.set(resource, shared);
+  }
+  shared.users++;
+  return shared;
+}
 
 export function textureOf(picture: Picture | null | undefined): Texture {
   if (!picture || picture.destroyed || !picture.resource || !picture.width || !picture.height) return Texture.EMPTY;
-  let texture = textures.get(picture);
-  if (!texture || texture.destroyed) {
-    const made = Texture.from(TextureSource.from({ resource: picture.resource as ImageBitmap }), true);
-    made.source.scaleMode = 'linear';
-    made.source.autoGenerateMipmaps = true;
-    texture = made;
-    textures.set(picture, made);
-    const stop = picture.subscribe(() => {
-      if (!picture.destroyed) {
-        if (made.source.resource !== picture.resource) {
-          textures.delete(picture);
-          stop();
-          made.destroy(true);
-        } else {
-          made.source.resize(picture.width, picture.height);
-          made.source.update();
-        }
-        return;
-      }
-      textures.delete(picture);
-      made.destroy(true);
-    });
-  }
+  const known = textures.get(picture);
+  if (known && !known.destroyed) return known;
+  const { resource } = picture;
+  const shared = shareSource(resource as object);
+  const texture = new Texture({ source: shared.source });
+  textures.set(picture, texture);
+  const stop = picture.subscribe(() => {
+    if (!picture.destroyed && picture.resource === resource) {
+      shared.source.resize(picture.width, picture.height);
+      shared.source.update();
+      return;
+    }
+    textures.delete(picture);
+    stop();
+    texture.destroy(false);
+    if (--shared.users === 0) shared.source.destroy();
+  });
   return texture;
 }

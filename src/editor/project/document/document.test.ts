@@ -48,7 +48,7 @@ describe('a document', () => {
     const device = { ...document().device, data: new Map([['c', { displays: new Map([['a', {}]]) }]]) };
     const given = document({ canvas, device });
     const parts: BlobPart[] = [];
-    for await (const part of encodeDocument(given, 500_000)) parts.push(part);
+    for await (const part of encodeDocument(given)) parts.push(part as Uint8Array<ArrayBuffer>);
     expect(parts.length).toBeGreaterThan(3);
     expect(parseObject(await new Blob(parts).text())).toEqual(given);
   });

@@ -1,18 +1,20 @@
-import { jsonPiecesOf } from '@/cloud/write-in-parts';
+import { CloudFileParser } from '@/cloud/cloud-file-parser';
+import { isLongText, jsonPiecesOf, toBytes, type StoredPart } from '@/cloud/write-in-parts';
 import { stringifyObject } from '@/pages/shared';
 import type { ProjectDocument } from './project-document';
 
-const PIECE = 1 << 19;
 const LONGEST_TURN = 30;
 const PLACE = '"displays":[]';
 /** Members that may be pictures of many megabytes. */
 const LARGE_MEMBERS = ['base64', 'originBase64', 'dPath'];
 
+type Piece = string | StoredPart;
+
 const nextTurn = () => new Promise(resolve => setTimeout(resolve));
 
 /** The text of the value, in pieces that are made in no time. */
-function* piecesOf(value: Record<string, unknown>): Generator<string> {
-  const large = LARGE_MEMBERS.filter(key => typeof value[key] === 'string' && (value[key] as string).length > PIECE);
+function* piecesOf(value: Record<string, unknown>, useStored: boolean): Generator<Piece> {
+  const large = LARGE_MEMBERS.filter(key => isLongText(value[key]));
   if (!large.length) {
     yield stringifyObject(value);
     return;
@@ -21,15 +23,18 @@ function* piecesOf(value: Record<string, unknown>): Generator<string> {
   for (const key of large) delete rest[key];
   yield '{';
   for (const key of large) {
-    const text = value[key] as string;
-    yield `"${key}":`;
-    yield* jsonPiecesOf(text);
+    const stored = useStored && key === 'base64' ? CloudFileParser.findStoredPicture(value) : undefined;
+    if (stored) yield stored;
+    else {
+      yield `"${key}":`;
+      yield* jsonPiecesOf(value[key] as string);
+    }
     yield ',';
   }
   yield stringifyObject(rest).slice(1);
 }
 
-function* textOf(document: ProjectDocument): Generator<string> {
+function* textOf(document: ProjectDocument, useStored: boolean): Generator<Piece> {
   const { canvasId, canvas, ...rest } = document;
   const [head, tail] = splitOnce(stringifyObject({ canvasId, canvas: [], ...rest }), '"canvas":[]');
   yield `${head}"canvas":[`;
@@ -42,7 +47,7 @@ function* textOf(document: ProjectDocument): Generator<string> {
     yield `${index ? ',' : ''}${before}"displays":[`;
     for (const [i, display] of displays.entries()) {
       if (i) yield ',';
-      yield* piecesOf(display);
+      yield* piecesOf(display, useStored);
     }
     yield `]${after}`;
   }
@@ -55,29 +60,39 @@ function splitOnce(text: string, mark: string): [string, string] {
   return [text.slice(0, start), text.slice(start + mark.length)];
 }
 
+/** Bytes between what the disk holds already. */
+function* partsOf(pieces: Iterable<Piece>): Generator<Uint8Array<ArrayBuffer> | StoredPart> {
+  let stored: StoredPart | undefined;
+  const iterator = pieces[Symbol.iterator]();
+  function* untilStored(): Generator<string> {
+    for (let next = iterator.next(); !next.done; next = iterator.next()) {
+      if (typeof next.value === 'string') yield next.value;
+      else {
+        stored = next.value;
+        return;
+      }
+    }
+  }
+  do {
+    stored = undefined;
+    yield* toBytes(untilStored());
+    if (stored) yield stored;
+  } while (stored);
+}
+
 /**
- * The document's text as UTF-8, in parts of about a given size. The page gets its turn in between: pictures of hundreds
- * of megabytes would hold it up otherwise.
+ * The document's text as UTF-8, in small parts. The page gets its turn in between: pictures of hundreds of megabytes
+ * would hold it up otherwise. With `useStored`, pictures that the recovery folder has are taken from there.
  */
 export async function* encodeDocument(
   document: ProjectDocument,
-  partSize = 2 * PIECE,
-): AsyncGenerator<Uint8Array<ArrayBuffer>> {
-  const encoder = new TextEncoder();
+  useStored = false,
+): AsyncGenerator<Uint8Array<ArrayBuffer> | StoredPart> {
   let began = performance.now();
-  let waiting: string[] = [];
-  let length = 0;
-  for (const piece of textOf(document)) {
-    waiting.push(piece);
-    length += piece.length;
-    if (length >= partSize) {
-      yield encoder.encode(waiting.join(''));
-      waiting = [];
-      length = 0;
-    }
+  for (const part of partsOf(textOf(document, useStored))) {
+    yield part;
     if (performance.now() - began < LONGEST_TURN) continue;
     await nextTurn();
     began = performance.now();
   }
-  yield encoder.encode(waiting.join(''));
 }

@@ -1,5 +1,5 @@
-import { writeInParts } from '@/cloud/write-in-parts';
-import { isInBrowser, type SavedContent } from '@/pages/shared';
+import { writeInParts, type StoredPart } from '@/cloud/write-in-parts';
+import { isInBrowser, logger, type SavedContent } from '@/pages/shared';
 import { encodeDocument } from './encode-document';
 import type { ProjectDocument } from './project-document';
 
@@ -10,24 +10,48 @@ export interface DocumentContent {
   size: number;
 }
 
-/** A small document stays in memory; a large one goes to the disk part by part. */
-export async function prepareDocument(document: ProjectDocument): Promise<DocumentContent> {
-  const parts = encodeDocument(document);
-  const first = (await parts.next()).value as Uint8Array<ArrayBuffer>;
-  const second = await parts.next();
-  if (second.done) return { content: first, size: first.length };
-  if (isInBrowser) {
-    const all: BlobPart[] = [first, second.value];
-    for await (const part of parts) all.push(part);
-    const content = await new Blob(all).arrayBuffer();
-    return { content, size: content.byteLength };
+const MOST_IN_MEMORY = 1 << 20;
+
+function join(parts: readonly Uint8Array[], size: number): Uint8Array<ArrayBuffer> {
+  const all = new Uint8Array(size);
+  let offset = 0;
+  for (const part of parts) {
+    all.set(part, offset);
+    offset += part.length;
   }
-  const { file, size } = await writeInParts(
+  return all;
+}
+
+async function prepare(document: ProjectDocument, useStored: boolean): Promise<DocumentContent> {
+  const parts = encodeDocument(document, useStored);
+  const first: Uint8Array<ArrayBuffer>[] = [];
+  let size = 0;
+  let stored: StoredPart | undefined;
+  while (!stored && (isInBrowser || size < MOST_IN_MEMORY)) {
+    const { done, value } = await parts.next();
+    if (done) return { content: join(first, size), size };
+    if (typeof value === 'function') stored = value;
+    else {
+      first.push(value);
+      size += value.length;
+    }
+  }
+  const { file: contentFile, size: fileSize } = await writeInParts(
     (async function* () {
-      yield first;
-      yield second.value;
+      yield join(first, size);
+      if (stored) yield stored;
       yield* parts;
     })(),
   );
-  return { contentFile: file, size };
+  return { contentFile, size: fileSize };
+}
+
+/** A small document stays in memory; a large one goes to the disk part by part. */
+export async function prepareDocument(document: ProjectDocument): Promise<DocumentContent> {
+  try {
+    return await prepare(document, !isInBrowser);
+  } catch (error) {
+    logger.warn('=> save: stored pictures', error);
+    return prepare(document, false);
+  }
 }

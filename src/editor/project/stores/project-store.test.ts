@@ -14,8 +14,10 @@ import { useProjectStore } from './project-store';
 import { isProjectChanged, reportProjectStatus } from './project/document';
 
 const FILE = '/home/plan.kvx';
-const readFile = (name = FILE) =>
-  parseObject<ProjectDocument>(new TextDecoder().decode(files.get(name) as Uint8Array<ArrayBuffer>));
+const readFile = (name = FILE) => {
+  const content = files.get(name)!;
+  return parseObject<ProjectDocument>(typeof content === 'string' ? content : new TextDecoder().decode(content));
+};
 const open = async (type: 'local' | 'cache' = 'local', projectId = 'second') => {
   await openEditor(projectId, false);
   const openedFile = { name: 'plan.kvx', path: FILE, file: FILE };
@@ -106,6 +108,31 @@ describe('saving and opening', () => {
     expect(await useProjectStore().projectSave()).toBe(true);
     expect(readFile().canvas[0]!.displays).toHaveLength(1);
     expect(isProjectChanged()).toBe(true);
+  });
+
+  it('takes large pictures from the recovery folder, unless they have changed there', async () => {
+    const editor = await openEditor('pictures', false);
+    await useProjectStorage().handleCreateProject({ id: 'pictures', name: 'plan' });
+    await editor.initEditor();
+    const base64 = `data:image/png;base64,${'QUJD'.repeat(400_000)}`;
+    draw(rectangle('a'), rectangle('p', { type: 'BITMAP', base64 }), rectangle('b', { x: 70 }));
+    const picture = () => readFile().canvas[0]!.displays.find(({ id }) => id === 'p')!.base64;
+    const places = placesOf();
+    expect(await useProjectStore().projectSave()).toBe(true);
+    expect(host.appended).toEqual([]);
+    expect(picture()).toBe(base64);
+
+    await useCloudStorageActionStore().flush();
+    files.delete(FILE);
+    expect(await useProjectStore().projectSave()).toBe(true);
+    expect(host.appended).toEqual(['temp_project/pictures/p.akvx']);
+    expect(picture()).toBe(base64);
+    expect(readFile().canvas[0]!.displays.map(({ id, x, y }) => ({ id, x, y }))).toEqual(places);
+
+    files.set('/data/temp_project/pictures/p.akvx', '{"base64":"cut off');
+    expect(await useProjectStore().projectSave()).toBe(true);
+    expect(picture()).toBe(base64);
+    expect([...files.keys()].filter(name => name.includes('/temp/'))).toEqual([]);
   });
 
   it('tells the tab bar of an edit made just before closing', async () => {

@@ -11,6 +11,8 @@ export const messages: { event: string; data: any }[] = [];
 export const host = {
   beforeWrite: (_path: string): unknown => undefined,
   answer: (_event: string, _data: any): unknown => undefined,
+  /** Files whose content went into others without passing the page. */
+  appended: [] as string[],
 };
 
 const DATA = '/data';
@@ -24,10 +26,13 @@ async function write(file: string, content: string | ArrayBuffer | ArrayBufferVi
   else files.set(file, ArrayBuffer.isView(content) ? new Uint8Array(content.buffer.slice(0)) : new Uint8Array(content));
 }
 
+const textOf = (content: string | Uint8Array) =>
+  typeof content === 'string' ? content : new TextDecoder().decode(content);
+
 function read(file: string): string {
   const content = files.get(file);
   if (content === undefined) throw 'file is not exists.';
-  return typeof content === 'string' ? content : new TextDecoder().decode(content);
+  return textOf(content);
 }
 
 const remove = (folder: string) => [...files.keys()].filter(isBelow(folder)).forEach(name => files.delete(name));
@@ -50,7 +55,20 @@ const api = {
     appDataDir: DATA,
     exists: (file: string) => files.has(file) || [...files.keys()].some(isBelow(file)),
     read2Str: async (file: string) => read(file),
-    exactWriteFile: (file: string, content: string) => write(dataPath(file), content),
+    async exactWriteFile(name: string, content: string | Uint8Array, { flag = 'w' } = {}) {
+      const file = dataPath(name);
+      await write(file, flag === 'a' ? read(file) + textOf(content) : content);
+    },
+    async appendFile(name: string, from: string, { size, margin }: { size: number; margin: number }) {
+      const text = read(dataPath(from));
+      if (text.length !== size) throw new Error('changed');
+      host.appended.push(from);
+      await write(dataPath(name), read(dataPath(name)) + text.slice(margin, -margin));
+    },
+    copy: async (from: string, to: string) => void files.set(to, files.get(from)!),
+    async saveLargeFile(name: string, file: string, _isAbsolute: boolean, options: object) {
+      return api.fileHelper.save(file, read(dataPath(name)), options);
+    },
     async save(file: string, content: string, { saveAs = false, save = {} as { defaultPath?: string } } = {}) {
       const target = saveAs || !file.includes('/') ? ((await host.answer('saveDialog', save)) as string) : file;
       if (!target) throw 'CANCEL';

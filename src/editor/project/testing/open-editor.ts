@@ -1,7 +1,8 @@
-import { createPinia, setActivePinia } from 'pinia';
+import { createPinia, getActivePinia, setActivePinia } from 'pinia';
 import type { ElementRecord } from '@/canvas/model/record';
 import { CANVAS_TOOLS } from '@/canvas/tools';
 import { WorkerManager } from '@/canvas/manager/worker-manager';
+import { useCloudStorageActionStore } from '@/cloud/change-recorder';
 import { tableIdMapManager } from '@/cloud/table-id-map';
 import { fetchCloudSyncUpdateInfo, type ChangeTask } from '@/workers/merge-changes';
 import { provideNeighbours } from '../neighbours';
@@ -12,6 +13,8 @@ import { ProjectManager } from '../document/project-manager';
 
 /** An editor with one empty canvas unless told, without renderer, workers and machine. */
 export async function openEditor(projectId = 'test-project', hasCanvas = true): Promise<EditorStore> {
+  // What an earlier test has left to write would take this one's changes along.
+  if (getActivePinia()) await useCloudStorageActionStore().stop();
   setActivePinia(createPinia());
   provideNeighbours({ device: {}, materials: {}, batchTemplate: {}, importing: {}, colours: {}, dialogs: {} });
   ProjectManager.hasSaved = false;
