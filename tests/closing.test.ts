@@ -25,11 +25,13 @@ it('starts anew when a page asks for it', async () => {
   const app = await App.start();
   await app.launched();
   const home = await app.view('home');
-  await home.evaluate(() => HxApi.restartApp());
+  // The page may be gone before it has answered.
+  await home.evaluate(() => HxApi.restartApp()).catch(() => {});
   expect(await app.exited()).toBe(0);
   await app.connect();
-  await (await app.view('home')).evaluate(() => void HxApi.postMessageToMain('MAIN_PROCESS:QuitApp'));
-  const pids = await app.processes().catch(() => []);
+  const pids = await app.processes();
+  const again = await app.view('home');
+  await again.evaluate(() => void HxApi.postMessageToMain('MAIN_PROCESS:QuitApp')).catch(() => {});
   await waitFor(() => !pids.some(pid => isRunning(pid)), 'the end');
   await app.close();
 });
