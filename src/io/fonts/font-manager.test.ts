@@ -54,6 +54,11 @@ describe('FontManager', () => {
     expect([...fonts.fontList![FontSource.SYSTEM]!.fonts.keys()]).toEqual(['Lato']);
   });
 
+  it('knows the default text before any font is open', () => {
+    const { fontInfo, glyphData } = new FontManager(environment()).getTextGlyphsSync({ ...lato, text: 'HELLO' });
+    expect([fontInfo.lineHeight, Object.keys(glyphData)]).toEqual([30.48, ['H', 'E', 'L', 'O']]);
+  });
+
   it('measures the default text as wide as it has always been', async () => {
     await fonts.preloadTextGlyphs({ ...lato, text: 'HELLO' });
     const { fontInfo, glyphData } = fonts.getTextGlyphsSync({ ...lato, text: 'HELLO' });

@@ -1,3 +1,4 @@
+import { BUILT_IN_GLYPHS } from '@/canvas/model/text/built-in-glyphs';
 import { splitCharacters } from '@/canvas/model/text/characters';
 import { DEFAULT_FONT, FALLBACK_FONT } from './built-in-fonts';
 import { rangesHave, toRanges } from './code-points';
@@ -309,7 +310,8 @@ export class FontManager {
       }
       if (glyph.dPath) missingSign ??= glyph;
     }
-    return missingSign;
+    // The first text may be drawn before the default font has been opened.
+    return missingSign ?? (fontKey(font) === fontKey(DEFAULT_FONT) ? BUILT_IN_GLYPHS.glyphData[character] : undefined);
   }
 
   getTextGlyphsSync = (request: TextGlyphsRequest): GlyphSet => {
@@ -324,13 +326,14 @@ export class FontManager {
     return { fontInfo: this.getFontInfo(font, fontSize), glyphData };
   };
 
-  /** Empty while neither the font nor the default one has been loaded. */
+  /** Empty while neither the font nor the default one has been loaded; the default one's own is known at any time. */
   getFontInfo(font: FontData, size: number): FontInfo {
     const key = fontKey(font);
     let info = this.#fontInfos.get(key);
     if (!info) {
       const own = this._getCachedFont(font);
       const face = own ?? this._getCachedFont(DEFAULT_FONT);
+      if (!face && key === fontKey(DEFAULT_FONT)) return scaleFontInfo(BUILT_IN_GLYPHS.fontInfo, size / CACHED_SIZE);
       if (!face) return {} as FontInfo;
       info = readFontInfo(face, CACHED_SIZE);
       if (own) this.#fontInfos.set(key, info);
