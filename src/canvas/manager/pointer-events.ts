@@ -90,8 +90,7 @@ export class PointerEventsMixin {
     this.hitBlankWhenPointerDown = false;
     this.pressedPointers.add(event.pointerId);
     if (event.pointerType === 'touch' && this.pressedPointers.size > 1) {
-      this.singlePointerPress = false;
-      this.selector.done();
+      this.endPressForPinch(event);
       return false;
     }
     if (forwarded) {
@@ -107,6 +106,19 @@ export class PointerEventsMixin {
       if (Object.hasOwn(EDIT_MODE_DISPLAY_TYPE, this.editMode ?? '')) this.handleEditModePointerDown(event);
     }
     return true;
+  }
+
+  /** A second finger means the view: what the first one has begun must not go on, nor leave anything behind. */
+  endPressForPinch(this: QCanvas, event: ScenePointerEvent): void {
+    this.singlePointerPress = this.manualSelect = false;
+    this.pressingPointer = this.recordPenetrationEle = null;
+    this.selector.done();
+    this.transformer.endDrag();
+    if (Object.hasOwn(EDIT_MODE_DISPLAY_TYPE, this.editMode ?? '')) {
+      this.curDisplayObject?.destroy({ children: true });
+      this.curDisplayObject = undefined;
+    }
+    this.callPlugins('onViewportPointerCancel', event, this.viewport);
   }
 
   /** Presses reach through to elements: no sub-edit mode, or the one that edits a compound path. */

@@ -41,6 +41,8 @@ export class ScenePointerEvent {
   /** Set by whoever moved something on this event. */
   moveDelta: PointLike | undefined = undefined;
   stopped = false;
+  /** How many fingers are on the canvas; 1 for a mouse or pen. */
+  fingers = 1;
 
   constructor(
     readonly type: ScenePointerEventType,
@@ -149,6 +151,7 @@ export class SceneInteraction {
   ): ScenePointerEvent {
     const event = new ScenePointerEvent(type, source);
     event.global.copyFrom(global);
+    if (source.pointerType === 'touch') event.fingers = this.#presses.size;
     this.configure(event);
     event.target = path[0] ?? null;
     for (const node of path) {

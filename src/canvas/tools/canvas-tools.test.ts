@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { openCanvas } from './testing/open-canvas';
 
 describe('a canvas with its tools', () => {
@@ -23,5 +23,42 @@ describe('a canvas with its tools', () => {
     expect(place()).toEqual([50, 40, 100, 50]);
     canvas.undo();
     expect(canvas.viewport.getInteractiveElements()).toEqual([]);
+  });
+
+  it('keeps what is dragged under the pointer when the canvas gets another place on the page', () => {
+    const { canvas, send, move } = openCanvas();
+    const shape = { type: 'RECT', x: 50, y: 40, width: 100, height: 50, scale: { x: 1, y: 1 } };
+    const [rectangle] = canvas.addDisplayToContainerByJSON([shape]);
+    const { x, y } = rectangle;
+    send('pointerdown', 100, 60);
+    // A panel for the new selection opens above the canvas; the drawing stays where it is on the page.
+    const top = 80;
+    vi.spyOn(canvas.view!, 'getBoundingClientRect').mockReturnValue({ left: 0, top } as DOMRect);
+    canvas.viewport.y -= top;
+    const lower = top / canvas.viewport.scaled;
+    move(130, 60 + lower);
+    send('pointerup', 130, 60 + lower);
+    expect([rectangle.x - x, rectangle.y - y].map(Math.round)).toEqual([30, 0]);
+  });
+
+  it.each(['SELECT', 'RECT', 'TEXT', 'PEN'])('only moves the view when two fingers pinch with the tool %s', tool => {
+    const { canvas, send } = openCanvas();
+    const shape = { type: 'RECT', x: 50, y: 40, width: 100, height: 50, scale: { x: 1, y: 1 } };
+    const [rectangle] = canvas.addDisplayToContainerByJSON([shape]);
+    const { x, y } = rectangle;
+    canvas.updateEditMode(tool);
+    const steps = canvas.operationStack.undoStack.length;
+    const zoom = canvas.viewport.scaled;
+    const [one, two] = [1, 2].map(pointerId => ({ pointerId, pointerType: 'touch' }));
+    send('pointerdown', 80, 60, one);
+    send('pointerdown', 120, 60, two);
+    send('pointermove', 160, 60, two);
+    send('pointerup', 160, 60, two);
+    send('pointerup', 80, 60, one);
+    expect(canvas.viewport.scaled).toBeGreaterThan(zoom * 1.5);
+    expect([rectangle.x, rectangle.y]).toEqual([x, y]);
+    expect([canvas.viewport.getInteractiveElements().length, canvas.editMode]).toEqual([1, tool]);
+    expect(canvas.operationStack.undoStack).toHaveLength(steps);
+    if (tool === 'PEN') expect(canvas.modeManager.curSubEditMode!.curPlugin.path.isEmpty).toBe(true);
   });
 });

@@ -250,6 +250,8 @@ export interface SelectionTransformerLike extends SceneNode {
   readonly groupJSON: ElementRecord;
 
   clear(): void;
+  /** Ends what the pointer does to the frame, where it is. */
+  endDrag(): void;
   setGroupSelection(groupTags: string[], groupMap: GroupMap): void;
   getGroupBounds(update?: boolean): OrientedBoundsLike;
   updateGroupBounds(rotation?: number): void;

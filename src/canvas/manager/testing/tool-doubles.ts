@@ -213,6 +213,7 @@ class Transformer extends SceneNode {
   clear() {
     if (this.#selected.length) this.selected = [];
   }
+  endDrag() {}
   setGroupSelection(groupTags: string[], _groupMap: GroupMap) {
     this.groupTags = groupTags;
   }

@@ -25,6 +25,9 @@ export interface GuideSegment {
   color: number;
 }
 
+/** What lies as near as this touches: no distance is shown. */
+const TOUCHING = 0.001;
+
 /** Joins what coincides at the same coordinate. `reference` are the moving box's points along the guides. */
 export function mergeCoincidences(found: readonly Coincidence[], reference: readonly number[]): GuideRecord[] {
   const middleMin = reference[0];
@@ -33,10 +36,10 @@ export function mergeCoincidences(found: readonly Coincidence[], reference: read
   for (const { coordinate, min, max } of found) {
     let record = records.get(coordinate);
     if (!record) records.set(coordinate, (record = { coordinate, middleMin, middleMax }));
-    if (min > middleMax) {
+    if (min > middleMax + TOUCHING) {
       record.largeNear = Math.min(record.largeNear ?? min, min);
       record.large = Math.max(record.large ?? max, max);
-    } else if (max < middleMin) {
+    } else if (max < middleMin - TOUCHING) {
       record.littleNear = Math.max(record.littleNear ?? max, max);
       record.little = Math.min(record.little ?? min, min);
     } else {

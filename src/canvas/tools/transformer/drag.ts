@@ -1,9 +1,8 @@
 import type { PointLike } from '../../geometry/point';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
-import { pointerIsSingleTouch } from './handle-table';
 
 export const isRightButton = (event: ScenePointerEvent) => event.button === 2;
-export const isSinglePointer = (event: ScenePointerEvent) => pointerIsSingleTouch(event.originalEvent);
+export const isSinglePointer = (event: ScenePointerEvent) => event.fingers <= 1;
 
 /** A hand that only clicks trembles by a pixel or two; what goes further is a drag from the first move on. */
 export const isFarFrom = (press: PointLike, { x, y }: PointLike) => Math.hypot(x - press.x, y - press.y) > 3;

@@ -149,17 +149,6 @@ export const FRAME_DEFAULTS = {
   rotationStep: Math.PI / 12,
 };
 
-interface TouchLike {
-  type?: string;
-  touches?: { length: number };
-}
-
-/** True for a mouse or pen, and for a touch of exactly one finger (none left when it ends). */
-export function pointerIsSingleTouch({ type, touches }: TouchLike): boolean {
-  if (!touches) return true;
-  return type === 'touchend' ? touches.length === 0 : touches.length === 1;
-}
-
 /** Distance to the endless line through two points. */
 export function distancePointToLine(x: number, y: number, a: PointLike, b: PointLike): number {
   const dx = b.x - a.x;

@@ -1,7 +1,7 @@
 import type { Matrix } from '../../geometry/matrix';
 import type { PointLike } from '../../geometry/point';
 import type { Rectangle } from '../../geometry/rectangle';
-import type { SceneNode } from '../../scene';
+import { GraphicsNode, type SceneNode } from '../../scene';
 import type { OrientedBoundsLike } from '../contracts';
 import { OrientedBounds } from './oriented-bounds';
 
@@ -51,7 +51,8 @@ function measuredParts(elements: readonly SceneNode[]): SceneNode[] {
   const parts: SceneNode[] = [];
   for (const element of elements) {
     if (element.destroyed) continue;
-    if (element.isSprite || !element.children.length) parts.push(element);
+    // The letters of a text may be turned: their boxes reach further than the text's own.
+    if (element.isSprite || element instanceof GraphicsNode || !element.children.length) parts.push(element);
     else
       for (const child of element.children) {
         const { width, height } = child.getLocalBounds();

@@ -152,6 +152,13 @@ export class SelectionTransformer extends Transformer implements SelectionTransf
     return { minX, minY, maxX, maxY };
   }
 
+  protected override holdPoint(point: PointLike): PointLike {
+    return this.viewport.toLocal(point);
+  }
+  protected override heldPoint(point: PointLike): PointLike {
+    return this.viewport.toGlobal(point);
+  }
+
   protected override get worldScale(): number {
     return this.viewport.scale.x;
   }

@@ -129,7 +129,8 @@ export class Transformer extends SceneNode {
   #pressed = false;
   #dragging = false;
   #ignoring = false;
-  #pointer = new Point();
+  /** As `holdPoint` gives it. */
+  #pointer: PointLike = { x: 0, y: 0 };
   #moveDelta = { x: 0, y: 0 };
   #shiftKey = false;
   #isTranslateChange = false;
@@ -421,7 +422,9 @@ export class Transformer extends SceneNode {
 
   drawAllDisplaysWireframe(): void {
     if (this.boundingBoxes !== 'all') return;
-    for (const element of this.group) this.wireframe.drawBounds(calculateOrientedBounds(element));
+    const all = this.group.map(element => calculateOrientedBounds(element));
+    if (this.outWireframeEnabled) this.wireframe.drawOutlines(all);
+    else for (const bounds of all) this.wireframe.drawBounds(bounds);
   }
 
   draw(withElements = true): void {
@@ -543,7 +546,7 @@ export class Transformer extends SceneNode {
   // ---- pointer
 
   protected onPointerDown(event: ScenePointerEvent): void {
-    this.#pointer.copyFrom(event.global);
+    this.#pointer = this.holdPoint(event.global);
     this.#ignoring = isRightButton(event);
     if (this.#ignoring) return;
     this.#pressed = true;
@@ -561,9 +564,9 @@ export class Transformer extends SceneNode {
       const zone = this.wireframe.hitHandleType(this.groupBounds, this.projectionTransform, event.global);
       if (!this.#pressed) this.cursor = this.#cursorOf(zone);
       else {
-        if (this.#dragging || isFarFrom(this.#pointer, event.global)) {
+        if (this.#dragging || isFarFrom(this.heldPoint(this.#pointer), event.global)) {
           this.#drag(zone, event.global);
-          this.#pointer.copyFrom(event.global);
+          this.#pointer = this.holdPoint(event.global);
         } else this.cursor = this.#cursorOf(zone);
         this.#dragging = true;
       }
@@ -580,11 +583,20 @@ export class Transformer extends SceneNode {
     if (zone?.startsWith('boxRotate')) this.rotateGroup(zone, pointer);
     else if (zone && EDGES.includes(zone)) this.scaleGroup(zone as BoxHandleName, pointer);
     else if (this.#translateEnabled) {
-      const delta = { x: pointer.x - this.#pointer.x, y: pointer.y - this.#pointer.y };
+      const before = this.heldPoint(this.#pointer);
+      const delta = { x: pointer.x - before.x, y: pointer.y - before.y };
       this.#isTranslateChange = true;
       if (this.movableArea) this.#keepInArea(delta, this.movableArea);
       this.translateGroup(delta);
     }
+  }
+
+  /** Keeps a point of the screen by its place in the drawing, which may move or zoom during a drag. */
+  protected holdPoint({ x, y }: PointLike): PointLike {
+    return { x, y };
+  }
+  protected heldPoint(point: PointLike): PointLike {
+    return point;
   }
 
   /** Screen pixels for each unit of `worldGroupBounds`. */
@@ -614,11 +626,21 @@ export class Transformer extends SceneNode {
     }
     this.#options.onPointerUp?.(event.originalEvent);
     if (!this.#pressed) return;
+    this.#endMove();
+    event.stopPropagation();
+  }
+
+  #endMove(): void {
     this.#pressed = this.#dragging = false;
     this.#moveDelta = { x: 0, y: 0 };
     if (this.#isTranslateChange) this.commitGroup();
     this.#follower.stop();
-    event.stopPropagation();
+  }
+
+  /** Ends what the pointer does to the frame, where it is. */
+  endDrag(): void {
+    if (this.#pressed) this.#endMove();
+    for (const handle of Object.values(this.handles)) handle.reset();
   }
 
   #cursorOf(zone: string | null): string {

@@ -62,8 +62,10 @@ export class AnchorPointGraphic extends QGraphic {
 
   #drawControlPoint(hollow: boolean): void {
     const { w, h, hitAreaW = w, hitAreaH = h } = VECTOR_DRAW_PLUGIN_CONFIG.rectAnchorConf;
-    this.beginFill(NODE_COLORS.ControlPoint).drawRect(-w / 2, -h / 2, w, h);
-    if (hollow) this.beginFill(NODE_COLORS.Hollow).drawRect(1 - w / 2, 1 - h / 2, w - 2, h - 2);
+    // Points lie in the middle of a pixel, sharp edges between two.
+    const [left, top] = [Math.floor(-w / 2) - 0.5, Math.floor(-h / 2) - 0.5];
+    this.beginFill(NODE_COLORS.ControlPoint).drawRect(left, top, w, h);
+    if (hollow) this.beginFill(NODE_COLORS.Hollow).drawRect(left + 1, top + 1, w - 2, h - 2);
     this.hitArea = new Rectangle(-hitAreaW / 2, -hitAreaH / 2, hitAreaW, hitAreaH);
   }
 

@@ -131,6 +131,17 @@ export class VectorDrawOperator extends VectorEditorBase {
     this.reportSelection();
   }
 
+  /** The finger was one of two that move the view. */
+  override onViewportPointerCancel(): void {
+    const added = this.#added;
+    this.#added = this.mouseDownPosition = null;
+    this.view.hidePreview();
+    if (!added?.node.list) return;
+    this.path.remove(added.node);
+    this.view.sync();
+    this.select(added.extended);
+  }
+
   // ---- closing and ending
 
   /** Joins both ends of the contour and hands it over to the node editor. */

@@ -96,6 +96,9 @@ export abstract class VectorEditorBase extends EventEmitter {
   abstract onViewportPointerDown(event: ScenePointerEvent): void;
   abstract onViewportPointerMove(event: ScenePointerEvent): void;
   abstract onViewportPointerUp(event: ScenePointerEvent): void;
+  onViewportPointerCancel(event: ScenePointerEvent): void {
+    this.onViewportPointerUp(event);
+  }
   onViewportDoubleClick(): void {}
   onPointDoubleClick(_anchor: AnchorPointGraphic): void {}
   abstract onEsc(options?: { isHotKey?: boolean; willRecord?: boolean }): void;

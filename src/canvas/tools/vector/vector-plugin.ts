@@ -241,7 +241,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     this.onViewportPointerUp(event);
   }
   onViewportPointerCancel(event: ScenePointerEvent): void {
-    this.onViewportPointerUp(event);
+    this.vectorOperator.onViewportPointerCancel(event);
   }
   onViewportDoubleClick(): void {
     this.vectorOperator.onViewportDoubleClick();

@@ -41,6 +41,7 @@ export class Camera extends SceneNode {
   #pinch = true;
   #wheelZoom = false;
   #center: PointLike | null = null;
+  /** On the page: the canvas may get another place while they are down. */
   #pointers = new Map<number, PointLike>();
   #endTimers: Record<string, ReturnType<typeof setTimeout>> = {};
 
@@ -170,16 +171,18 @@ export class Camera extends SceneNode {
   // ---- dragging with a button, and two fingers
 
   #onDown(event: ScenePointerEvent): void {
-    if (!this.pause) this.#pointers.set(event.pointerId, event.global.clone());
+    if (!this.pause) this.#pointers.set(event.pointerId, placeOnPage(event));
   }
 
   #onMove(event: ScenePointerEvent): void {
     const before = this.#pointers.get(event.pointerId);
     if (!before || this.pause) return;
-    const now = event.global.clone();
+    const now = placeOnPage(event);
     const others = [...this.#pointers].filter(([id]) => id !== event.pointerId);
     this.#pointers.set(event.pointerId, now);
-    if (others.length === 1 && event.pointerType === 'touch') this.#pinchStep(others[0][1], before, now);
+    const onCanvas = ({ x, y }: PointLike) => ({ x: x - now.x + event.global.x, y: y - now.y + event.global.y });
+    if (others.length === 1 && event.pointerType === 'touch')
+      this.#pinchStep(onCanvas(others[0][1]), onCanvas(before), onCanvas(now));
     else if (!others.length && this.isDragMode) {
       this.position.set(this.position.x + now.x - before.x, this.position.y + now.y - before.y);
       this.changed('moved', 'drag');
@@ -209,4 +212,5 @@ export class Camera extends SceneNode {
   }
 }
 
+const placeOnPage = ({ originalEvent: { clientX, clientY } }: ScenePointerEvent) => ({ x: clientX, y: clientY });
 const preventDefault = (event: Event) => event.preventDefault();
