@@ -10,5 +10,4 @@ await ensureBrowser();
 
 // The host takes over this process: a second one would only cost time.
 Object.assign(process.env, { LOOMWORK_ROOT: root, LOOMWORK_DIST: dist });
-process.setSourceMapsEnabled(true);
 await import(pathToFileURL(join(dist, 'host/main.js')).href);
