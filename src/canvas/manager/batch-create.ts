@@ -154,6 +154,8 @@ export class BatchCreateMixin {
     for (const element of added) this.addToDisplayLayer(element, { autoSelected: false, ignoreUpdateZOrder: true });
     const tag = groupTogether ? this.createGroupByZOrder(added) : '';
     this.refreshDisplayListZOrder();
+    // Every copy came with the number of its original; undo needs one for each.
+    this.renumber(this.getInteractiveElements());
     const prevSelectedGroupTags = [...this.selectedGroupTags];
     this.refreshDisplaysAttr(added);
     const res = this.recordsOf(added);

@@ -255,6 +255,8 @@ export class BooleanOperationsMixin {
     this.removeElements(removeIDs);
     for (const element of added) this.addToDisplayLayer(element, { autoSelected: false, ignoreUpdateZOrder: true });
     this.refreshDisplayListZOrder();
+    // Parts of one element came with its number; undo needs one for each.
+    this.renumber(this.getInteractiveElements());
     if (autoSelected) this.selected = added;
     this.sendOperationMessage(type, { addIDs, removeIDs }, 'after', actionTag);
     if (willRecord)

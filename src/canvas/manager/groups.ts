@@ -20,7 +20,8 @@ export class GroupsMixin {
     const elements = this.getViewportDisplayObjects(query);
     if (!elements.length) return;
     const prevSelectedGroupTags = [...this.selectedGroupTags];
-    this.refreshDisplayListZOrder();
+    // Whole numbers: there is room between them then.
+    this.renumber(this.getInteractiveElements().sort(ascending));
     const front = [...elements].sort(ascending).at(-1)!;
     const group = isGroupTag(front.groupTag) ? this.groupMap[front.groupTag] : undefined;
     const tag = this.joinGroup(elements, group?.zOrder ?? front.zOrder);

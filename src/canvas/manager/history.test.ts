@@ -38,6 +38,7 @@ describe('undo and redo', () => {
     const round = (_key: string, value: unknown) => (typeof value === 'number' ? Number(value.toFixed(6)) + 0 : value);
     const elements = canvas.getInteractiveElements().map(element => element.toJSON(canvas.viewport, { texture: true }));
     elements.sort((one, other) => one.zOrder! - other.zOrder!);
+    expect(new Set(elements.map(({ zOrder }) => zOrder)).size).toBe(elements.length);
     const { layerMap, groupMap } = canvas;
     return JSON.parse(JSON.stringify({ elements, layerMap, groupMap }, round));
   }
@@ -68,9 +69,12 @@ describe('undo and redo', () => {
       () => canvas.updateSelectedAttributes({ x: random(300), y: random(200) }),
       () => canvas.updateSelectedAttributes({ width: 5 + random(60) }),
       () => canvas.updateSelectedAttributes({ layerTag: pick(layers), layerColor: pick(layers) }),
+      () => canvas.updateSelectedAttributes({ name: `Part ${random(9)}`, customData: { [random(3)]: 1 } }),
       () => canvas.translateSelected({ x: random(9), y: -random(9) }),
       () => canvas.createGroup(),
       () => canvas.breakGroup(),
+      () => void canvas.makeCompoundPath(),
+      () => void canvas.releaseCompoundPath(),
       () => void canvas.toggleVisibleState(),
       () => void canvas.toggleLockState(),
       () => canvas.changeSelectedLayer(pick(Object.values(CHANGE_LAYER_TYPE))),

@@ -113,6 +113,8 @@ function restore(canvas: QCanvas, element: SceneElement, attributes: ElementReco
   (element as { updateData?(record: ElementRecord, isRedo: boolean): void }).updateData?.(attributes, isRedo);
   if (attributes.base64 && element.type === DISPLAY_TYPE.BITMAP)
     element.once(DISPLAY_EVENT.TEXTURE_UPDATED, () => canvas.transformer.updateGroupBounds());
+  // A record leaves alone what it doesn't say: what came with the undone step has to go first.
+  Object.assign(element, { name: attributes.name, customData: {} });
   canvas.applyRecordTo(element, attributes);
   dropInvalid(canvas, [element]);
 }
