@@ -45,7 +45,7 @@ export class CanvasApp extends EventEmitter {
     this.screen = { width: config.width ?? 800, height: config.height ?? 600 };
     this.view = typeof document === 'undefined' ? null : document.createElement('div');
     if (this.view) {
-      Object.assign(this.view.style, { width: '100%', height: '100%', touchAction: 'none' });
+      Object.assign(this.view.style, { width: '100%', height: '100%', overflow: 'hidden', touchAction: 'none' });
       interaction.attach(this.view);
     }
     this.resizeTo = config.resizeTo ?? this.view;

@@ -94,6 +94,7 @@ export class CanvasCore extends EventEmitter {
   recordId: string | null = null;
   /** Panels beside the canvas have changed their size by this; the next resize takes it into account. */
   pendingResizeOffset: { rw?: number; bh?: number } | null = null;
+  isResizing = false;
 
   // Pointer state
   currentPointerOverTargets: SceneElement[] = [];
@@ -240,7 +241,9 @@ export class CanvasCore extends EventEmitter {
     this.viewport.pause = true;
     this.viewport.toWheelMode();
     stage.addChild(this.viewport);
-    const follow = () => this.transformer?.updateGroupBounds();
+    const follow = () => {
+      if (!this.isResizing) this.transformer?.updateGroupBounds();
+    };
     this.viewport.on(VIEWPORT_EVENT.ZOOMED, follow);
     this.viewport.on(VIEWPORT_EVENT.MOVED, follow);
   }
@@ -277,14 +280,16 @@ export class CanvasCore extends EventEmitter {
     const { worldWidth, worldHeight, x, y, screenWidth, screenHeight, scaled } = viewport;
     const newWidth = width || screenWidth;
     const newHeight = height || screenHeight;
+    // The frame around the selection follows once, at the end.
+    this.isResizing = true;
     viewport.resize(newWidth, newHeight, worldWidth, worldHeight, this.scaleMode);
     viewport.setZoom(scaled);
     const right = screenWidth - worldWidth * scaled - x - rw;
     const bottom = screenHeight - worldHeight * scaled - y - bh;
     viewport.updatePosition(newWidth - worldWidth * scaled - right, newHeight - worldHeight * scaled - bottom);
+    this.isResizing = false;
     // Fitting the world into the new size has told another zoom.
     viewport.emit(VIEWPORT_EVENT.ZOOMED, { viewport });
-    this.transformer.updateGroupBounds();
   }
 
   // ---- life

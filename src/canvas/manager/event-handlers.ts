@@ -83,6 +83,8 @@ export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
   }, SHORT);
 
   const refreshTree = debounce(() => host().updateTree?.(), SHORT, { leading: true, trailing: true });
+  /** After the panels have shown what is selected. */
+  const refreshTreeLater = debounce(() => host().updateTree?.(), SHORT);
 
   // ---- elements that come and go
 
@@ -146,7 +148,7 @@ export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
     [CANVAS_EVENT.SELECT_OBJECT]: (provider: SummaryProvider) => {
       host().editorOnSelected?.(readSummary(provider));
       tellExtension(provider, 'selected');
-      host().updateTree?.();
+      refreshTreeLater();
     },
     [CANVAS_EVENT.NEW_DISPLAYS_ADDED]: onAdded,
     [CANVAS_EVENT.DISPLAYS_REMOVED]: onRemoved,

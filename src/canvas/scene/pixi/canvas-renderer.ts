@@ -25,6 +25,9 @@ export interface ExtractOptions {
   background?: number;
 }
 
+/** How much more graphics memory than the view needs may stay. */
+const MOST_MEMORY = 1.6;
+
 interface RendererEvents {
   /** Just before a frame is drawn, with the milliseconds since the last. */
   frame: [number];
@@ -65,6 +68,7 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
   #lastFrame = 0;
   #observer: ResizeObserver | null = null;
   #empty = new Container();
+  #size: { width: number; height: number };
 
   private constructor(
     private readonly renderer: WebGLRenderer,
@@ -73,6 +77,7 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
     super();
     this.view = renderer.canvas as HTMLCanvasElement;
     this.view.style.display = 'block';
+    this.#size = { width: renderer.screen.width, height: renderer.screen.height };
     this.view.addEventListener('webglcontextlost', () => this.emit('contextlost'));
     this.view.addEventListener('webglcontextrestored', () => {
       this.emit('contextrestored');
@@ -92,10 +97,10 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
   }
 
   get width(): number {
-    return this.renderer.screen.width;
+    return this.#size.width;
   }
   get height(): number {
-    return this.renderer.screen.height;
+    return this.#size.height;
   }
   get resolution(): number {
     return this.renderer.resolution;
@@ -118,10 +123,24 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
 
   resize(width: number, height: number): void {
     if (width < 1 || height < 1 || (width === this.width && height === this.height)) return;
-    this.renderer.resize(width, height);
+    this.#size = { width, height };
+    this.#fitMemory();
     this.emit('resize', width, height);
     // At once: a frame later the old picture would show stretched.
     this.renderNow();
+  }
+
+  /**
+   * New graphics memory takes its time, and panels beside the drawing come and go all the while: a smaller view keeps
+   * what it has and shows the upper left part.
+   */
+  #fitMemory(): void {
+    const { width, height } = this.#size;
+    const { screen } = this.renderer;
+    const kept = { width: Math.max(width, screen.width), height: Math.max(height, screen.height) };
+    const isMuch = kept.width * kept.height > MOST_MEMORY * width * height;
+    const next = isMuch ? this.#size : kept;
+    if (next.width !== screen.width || next.height !== screen.height) this.renderer.resize(next.width, next.height);
   }
 
   /** Shows this stage, or nothing. The stages shown before stay ready until they are released. */

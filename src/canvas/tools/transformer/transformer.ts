@@ -314,6 +314,7 @@ export class Transformer extends SceneNode {
   }
 
   changeMode(mode: string): void {
+    if (mode === this.#handleMode) return;
     const config = this.handleModes[mode];
     if (config) {
       this.#handleMode = mode;
