@@ -27,9 +27,15 @@ function deleteSelected(): void {
   else canvas()?.removeSelected();
 }
 
+let hadMenu = false;
+
+/** Acts on the release. A list or menu that was open has closed on the press, and that was all the key was for. */
 function leave(event: KeyboardEvent): void {
-  // An open list has closed on the press already.
-  if (event.type !== 'keyup' || isActiveSelect(event.target as Element | null)) return;
+  if (event.type !== 'keyup') {
+    hadMenu = document.querySelector('.n-dropdown-menu') !== null;
+    return;
+  }
+  if (hadMenu || isActiveSelect(event.target as Element | null)) return;
   canvas()?.onEsc({ isHotKey: true });
   const ext = neighbours.device.ext as { emit?(event: string): void } | null | undefined;
   ext?.emit?.('MARK_POSITION_CANCEL');
