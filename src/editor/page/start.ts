@@ -25,6 +25,8 @@ import { projectMessageHandler } from './messages';
 import StartError from './start-error.vue';
 
 const CANVAS_GROUND = 0xf1f1f1;
+/** Leaves time for everything else that a page does while something is dragged. */
+const MAX_FPS = 30;
 const RULER_TEXT = 0x7f8084;
 /** Tools and machine at the sides, top and bottom bar. */
 const BARS = { width: 69 + 284, height: 48 + 32 };
