@@ -65,7 +65,8 @@ export async function pictureOf(
       finest = Math.max(finest, to.width / (from.width * Math.hypot(matrix.a, matrix.b)) || 0);
       copy.setFromMatrix(matrix.append(flip).append(fit));
       await (copy as SceneNode & Partial<Pick<SceneElement, 'asyncRenderComputeTask'>>).asyncRenderComputeTask?.();
-      if (ensureOnePxWidth && copy instanceof QGraphic) outline(copy);
+      // A pen's line is a child of its own.
+      if (ensureOnePxWidth) for (const shape of [copy, ...copy.children]) if (shape instanceof QGraphic) outline(shape);
     }
     const wanted = resolution === 'original' ? finest || 1 : resolution;
     return canvas.app.extract(holder, {
@@ -82,7 +83,6 @@ function outline(shape: QGraphic): void {
   const { fill, stroke } = shape.displayStyle ?? {};
   const ownColor = stroke?.visible ? stroke.color : fill?.color;
   shape.config.hoverColor = shape.isPrintView ? (ownColor ?? 0) : shape.getRenderColor().lineColor;
-  for (const part of shape.children) if (part instanceof QGraphic) outline(part);
   shape.highlightBound();
 }
 

@@ -206,13 +206,14 @@ export class QCanvasManager {
   static createCanvas({ enableRule = true, enableGuideLine = true, canvasOptions }: CreateCanvasParams = {}): QCanvas {
     const host = canvasHost();
     const { renderer = host.renderer, ...given } = canvasOptions ?? {};
-    const { displayConfig: _displayConfig, ...defaults } = deepCopy(DEFAULT_CANVAS_CONFIG);
+    const { displayConfig, ...defaults } = deepCopy(DEFAULT_CANVAS_CONFIG);
     const options: CanvasOptions = merge(defaults, this.#hostOptions(enableRule), given);
     const canvas = new QCanvas({ ...options, renderer });
     canvas.updateDisplayConfig({
       layerTag: DEFAULT_LAYER_COLOR,
       layerColor: DEFAULT_LAYER_COLOR,
       originLayerData: {},
+      hoverColor: displayConfig.hoverColor,
       updateCanvasDisplay: false,
       ...(host.viewType && { viewType: host.viewType() }),
     });

@@ -119,6 +119,10 @@ export class BitmapElement extends AdjustedPicture {
     return this.config.viewType;
   }
 
+  get hoverColor(): number | undefined {
+    return this.config.hoverColor;
+  }
+
   protected override pictureChanged(): void {
     this.#maskedPixels = this.#maskedBounds = null;
     this.#updateHover();
@@ -174,6 +178,7 @@ export class BitmapElement extends AdjustedPicture {
 
   #readBitmapFields(record: ElementRecord): void {
     if (record.viewType !== undefined) this.config.viewType = record.viewType;
+    if (record.hoverColor !== undefined) this.config.hoverColor = record.hoverColor;
     if (record.extraChannels !== undefined) this.extraChannels = deepCopy(record.extraChannels);
     if (record.isFill !== undefined) this.isFill = record.isFill;
     if (record.fill || record.viewType !== undefined) this.computeFillGraphics();
@@ -326,6 +331,7 @@ export class BitmapElement extends AdjustedPicture {
       frame.parseJSON({ viewType: this.viewType, fill: { visible: false }, stroke: { visible: false } });
       frame.originWidth = width;
       frame.originHeight = height;
+      frame.config.hoverColor = this.hoverColor;
       frame.isFill = false;
       frame.draw();
       const place = this.worldTransform.clone().invert().append(transform);

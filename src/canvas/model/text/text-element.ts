@@ -414,7 +414,10 @@ export class TextElement extends QGraphic {
 
   override highlightBound(event?: unknown): void {
     this.isHighlight = true;
-    for (const node of this.computedSVG) node.highlightBound(event);
+    for (const node of this.computedSVG) {
+      node.config.hoverColor = this.hoverColor;
+      node.highlightBound(event);
+    }
   }
 
   override reset(): void {
