@@ -1,23 +1,35 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statfsSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { App, waitFor } from './app';
 
+const PATIENCE = 90_000;
+
 /** The stores that a project's page offers to machine packages. */
 const stores = () => (globalThis as any).kvxStores;
 
-/** Opens a project tab as the tab bar does. */
-async function openTab(app: App, request: object = {}): Promise<Frame> {
+/** Waits for the page of a project that wasn't open before. */
+async function nextProject(app: App, begin: () => unknown): Promise<Frame> {
   const before = new Set(app.projects().map(frame => frame.url()));
-  const home = await app.view('home');
-  await home.evaluate(data => (window as any).HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', data), request);
+  await begin();
   const isNew = () => app.projects().find(frame => !before.has(frame.url()));
-  const project = await waitFor(isNew, 'the project’s page');
-  await waitFor(() => project.evaluate(stores).catch(() => undefined), 'the project', 60_000);
+  const project = await waitFor(isNew, 'the project’s page', PATIENCE);
+  await waitFor(() => project.evaluate(stores).catch(() => undefined), 'the project', PATIENCE);
   return project;
 }
+
+/** Opens a project tab as the tab bar does. */
+async function openTab(app: App, request: object = {}): Promise<Frame> {
+  const home = await app.view('home');
+  return nextProject(app, () =>
+    home.evaluate(data => (window as any).HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', data), request),
+  );
+}
+const openFile = (app: App, path: string) =>
+  openTab(app, { serializedUrl: JSON.stringify({ path, name: 'plan.kvx' }), type: 'local', addNewTab: true });
 
 const draw = (project: Frame, x: number) =>
   project.evaluate(async left => {
@@ -26,25 +38,90 @@ const draw = (project: Frame, x: number) =>
     editor.canvas.importDisplayJSON([record]);
   }, x);
 
-const places = (project: Frame) =>
-  project.evaluate(() =>
-    (globalThis as any).kvxStores.editor.canvas
-      .exportCanvasJSON()
-      .map(({ x, y }: any) => [Math.round(x), Math.round(y)]),
-  );
+/** A picture of some megabytes. */
+const drawPicture = (project: Frame, x: number) =>
+  project.evaluate(async left => {
+    const side = 800;
+    const bytes = new Uint8Array(54 + side * side * 3);
+    const head = new DataView(bytes.buffer);
+    head.setUint16(0, 0x424d);
+    for (const [offset, value] of [
+      [2, bytes.length],
+      [10, 54],
+      [14, 40],
+      [18, side],
+      [22, side],
+      [26, 0x180001],
+    ])
+      // prettier-ignore
+      head.setUint32(offset!, value!, true);
+    for (let i = 54; i < bytes.length; i += 65_536) crypto.getRandomValues(bytes.subarray(i, i + 65_536));
+    const base64 = await new Promise(done => {
+      const reader = new FileReader();
+      reader.onload = () => done(reader.result);
+      reader.readAsDataURL(new Blob([bytes], { type: 'image/bmp' }));
+    });
+    const record = { type: 'BITMAP', x: left, y: 20, width: 30, height: 20, scale: { x: 1, y: 1 }, base64 };
+    (globalThis as any).kvxStores.editor.canvas.importDisplayJSON([record]);
+  }, x);
+
+const placeOf = ({ type, x, y, width, height }: Record<string, any>) =>
+  [type, ...[x, y, width, height].map(value => Math.round(value))].join(' ');
+const places = async (project: Frame) =>
+  (await project.evaluate(() => (globalThis as any).kvxStores.editor.canvas.exportCanvasJSON({ texture: false }))).map(
+    placeOf,
+  ) as string[];
+const rectangle = (x: number) => `RECT ${x} 20 30 20`;
+const picture = (x: number) => `BITMAP ${x} 20 30 20`;
+const placesIn = (file: string): string[] => JSON.parse(readFileSync(file, 'utf8')).canvas[0].displays.map(placeOf);
+
+const save = (project: Frame) => project.evaluate(() => (globalThis as any).kvxStores.project.projectSave());
+/** Saves where the user would have chosen in the dialog. */
+async function saveAs(project: Frame, file: string): Promise<void> {
+  writeFileSync(file, '');
+  await project.evaluate(path => (globalThis as any).kvxStores.project.updatePath(path), file);
+  expect(await save(project)).toBe(true);
+}
+
+/** Runs in a page. */
+const pressButton = (label: string) => {
+  const button = [...document.querySelectorAll('button')].find(({ innerText }) => innerText.trim() === label);
+  button?.click();
+  return Boolean(button);
+};
+
+/** A disk of two megabytes, where this user may make one. */
+function makeSmallDisk(): string | undefined {
+  const folder = mkdtempSync(join(tmpdir(), 'loomwork-disk-'));
+  try {
+    execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=2m', 'tmpfs', folder], { stdio: 'ignore' });
+    return folder;
+  } catch {
+    rmSync(folder, { recursive: true });
+    return undefined;
+  }
+}
 
 describe('a project', () => {
+  const smallDisk = makeSmallDisk();
   let dataFolder: string;
+  let folder: string;
   let app: App;
 
   beforeAll(async () => {
     dataFolder = mkdtempSync(join(tmpdir(), 'loomwork-project-'));
+    folder = join(dataFolder, 'designs');
+    mkdirSync(folder);
     app = await App.start({ dataFolder });
+    await app.resize(1440, 900);
     await app.launched();
   });
   afterAll(async () => {
     await app.close();
     rmSync(dataFolder, { recursive: true, force: true });
+    if (!smallDisk) return;
+    execFileSync('umount', [smallDisk]);
+    rmSync(smallDisk, { recursive: true });
   });
 
   it('is drawn, undone, saved and opened again', async () => {
@@ -52,28 +129,103 @@ describe('a project', () => {
     await draw(project, 10);
     await draw(project, 90);
     await project.evaluate(() => (globalThis as any).kvxStores.operation.undo());
-    expect(await places(project)).toEqual([[10, 20]]);
-    const file = join(dataFolder, 'plan.kvx');
-    const isSaved = await project.evaluate(async path => {
-      const { project: store } = (globalThis as any).kvxStores;
-      await (window as any).HxApi.fileHelper.write(path, '');
-      store.updatePath(path);
-      return store.projectSave();
-    }, file);
-    expect(isSaved).toBe(true);
-    expect(JSON.parse(readFileSync(file, 'utf8')).canvas[0].displays).toHaveLength(1);
-
-    const serializedUrl = JSON.stringify({ path: file, name: 'plan.kvx' });
-    const again = await openTab(app, { serializedUrl, type: 'local', source: 'drag', addNewTab: true });
-    expect(await places(again)).toEqual([[10, 20]]);
+    expect(await places(project)).toEqual([rectangle(10)]);
+    const file = join(folder, 'plan.kvx');
+    await saveAs(project, file);
+    expect(placesIn(file)).toEqual([rectangle(10)]);
+    expect(await places(await openFile(app, file))).toEqual([rectangle(10)]);
   });
 
-  it('comes back with its last edit when everything is killed', async () => {
+  it('gives copies to another one, which lie where they were', async () => {
+    const { keyboard, mouse } = app.page;
+    const press = async (key: 'a' | 'c' | 'v') => {
+      await keyboard.down('Control');
+      await keyboard.press(key);
+      await keyboard.up('Control');
+    };
+    const from = await openTab(app);
+    await draw(from, 30);
+    await drawPicture(from, 150);
+    await mouse.click(900, 740);
+    await press('a');
+    await press('c');
+    const isCopied = async () => (await navigator.clipboard.read())[0]?.types.includes('text/html');
+    await waitFor(() => from.evaluate(isCopied).catch(() => false), 'the copy', PATIENCE);
+
+    const to = await openTab(app);
+    await mouse.click(900, 740);
+    await press('v');
+    await waitFor(async () => (await places(to)).length === 2, 'the copies', PATIENCE);
+    expect(await places(to)).toEqual([picture(150), rectangle(30)]);
+  }, 240_000);
+
+  it('is saved when its tab is closed, and opens after the next start', async () => {
+    const file = join(folder, 'closed.kvx');
     const project = await openTab(app);
+    await draw(project, 20);
+    await saveAs(project, file);
+    await draw(project, 70);
+    const id: string = await project.evaluate(() => (globalThis as any).kvxStores.project.projectID);
+    const bar = await app.view('common');
+    await bar.evaluate(tab => document.querySelector<HTMLElement>(`[id="${tab}"] .nav-tab__mark`)!.click(), id);
+    await waitFor(() => bar.evaluate(pressButton, 'Save to computer'), 'the question', PATIENCE);
+    await waitFor(() => !app.projects().includes(project), 'the end of the tab', PATIENCE);
+    expect(placesIn(file)).toEqual([rectangle(70), rectangle(20)]);
+    expect(readdirSync(join(dataFolder, 'kvx/temp_project'))).not.toContain(id);
+
+    await app.close();
+    app = await App.start({ dataFolder, args: [file] });
+    await app.launched();
+    const newBar = await app.view('common');
+    // Projects of other tests were open until now.
+    await waitFor(() => newBar.evaluate(pressButton, 'Discard'), 'the offer to restore', PATIENCE);
+    const opened = async () => {
+      for (const frame of app.projects())
+        if ((await places(frame).catch(() => [])).join() === [rectangle(70), rectangle(20)].join()) return frame;
+      return undefined;
+    };
+    await waitFor(opened, 'the project', PATIENCE);
+  }, 300_000);
+
+  it.skipIf(!smallDisk)(
+    'loses nothing when the disk is full',
+    async () => {
+      const file = join(smallDisk!, 'plan.kvx');
+      const filler = join(smallDisk!, 'filler');
+      const project = await openTab(app);
+      await draw(project, 20);
+      await saveAs(project, file);
+      const { bavail, bsize } = statfsSync(smallDisk!);
+      writeFileSync(filler, Buffer.alloc(bavail * bsize));
+      await draw(project, 70);
+      expect(await save(project)).toBe(false);
+      await drawPicture(project, 120);
+      expect(await save(project)).toBe(false);
+      expect(placesIn(file)).toEqual([rectangle(20)]);
+      expect(readdirSync(smallDisk!).sort()).toEqual(['filler', 'plan.kvx']);
+      const all = [picture(120), rectangle(70), rectangle(20)];
+      expect(await places(project)).toEqual(all);
+
+      const elsewhere = join(folder, 'rescued.kvx');
+      await saveAs(project, elsewhere);
+      expect(placesIn(elsewhere)).toEqual(all);
+    },
+    240_000,
+  );
+
+  it('comes back with its last edit when everything is killed in the middle of a save', async () => {
+    const project = await openTab(app);
+    const file = join(folder, 'killed.kvx');
     await draw(project, 40);
+    await drawPicture(project, 200);
+    await saveAs(project, file);
+    const before = placesIn(file);
     await draw(project, 120);
+    const after = await places(project);
     await new Promise(done => setTimeout(done, 3000));
     const processes = await app.processes();
+    const saving = save(project).catch(() => undefined);
+    await new Promise(done => setTimeout(done, Math.random() * 400));
     for (const pid of [app.host.pid!, ...processes]) {
       try {
         process.kill(pid, 'SIGKILL');
@@ -82,29 +234,22 @@ describe('a project', () => {
       }
     }
     await app.exited();
+    await Promise.race([saving, new Promise(done => setTimeout(done, 1000))]);
+    expect([before, after]).toContainEqual(placesIn(file));
 
     app = await App.start({ dataFolder });
     const bar = await app.view('common');
-    const accept = () =>
-      bar.evaluate(() => {
-        const button = [...document.querySelectorAll('button')].find(({ textContent }) => /recover/i.test(textContent));
-        button?.click();
-        return Boolean(button);
-      });
-    await waitFor(accept, 'the offer to restore', 60_000);
-    const restored = await waitFor(
-      async () => {
-        for (const frame of app.projects())
-          if (JSON.stringify(await places(frame).catch(() => [])) === '[[120,20],[40,20]]') return frame;
-        return undefined;
-      },
-      'the restored project',
-      90_000,
-    );
+    await waitFor(() => bar.evaluate(pressButton, 'Recover'), 'the offer to restore', PATIENCE);
+    const isRestored = async () => {
+      for (const frame of app.projects())
+        if ((await places(frame).catch(() => [])).join() === after.join()) return frame;
+      return undefined;
+    };
+    const restored = await waitFor(isRestored, 'the restored project', 2 * PATIENCE);
     const state = await restored.evaluate(() => {
       const { project: store } = (globalThis as any).kvxStores;
       return { name: store.projectName, type: store.fileType };
     });
     expect(state).toEqual({ name: expect.stringContaining('_recovered'), type: 'cache' });
-  }, 240_000);
+  }, 300_000);
 });
