@@ -104,9 +104,16 @@ export class CacheProjectManager {
    * Adds the only member of a resource file to another file of the data folder, name and all. Its turn among the writes
    * makes sure that nobody changes the resource meanwhile; one that has another length than the text isn't taken.
    */
-  static appendMember(to: string, resource: string, member: string, length: number): Promise<number> {
+  static appendMember(
+    to: string,
+    resource: string,
+    member: string,
+    length: number,
+    isCurrent: () => boolean,
+  ): Promise<number> {
     const size = JSON.stringify({ [member]: '' }).length + length;
     return this.assertQueue.push(async () => {
+      if (!isCurrent()) throw new Error(`"${resource}" has changed.`);
       await fileHelper.appendFile(to, `${ROOT}/${resource}`, { size, margin: 1 });
       return size - 2;
     });

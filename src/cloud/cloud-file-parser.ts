@@ -41,8 +41,14 @@ interface MapForm {
 const toMapForm = (value: [string, any][]): MapForm => ({ dataType: 'Map', value });
 const isMapForm = (value: any): value is MapForm => value?.dataType === 'Map' && Array.isArray(value.value);
 
-/** The texts that were last written to the recovery folder, by element: unchanged ones aren't written again. */
-const written = new Map<string, { text: string; reference: string }>();
+interface StoredText {
+  text: string;
+  projectId: string;
+  /** Nothing when it couldn't be written. */
+  reference: Promise<string | undefined>;
+}
+/** The texts that were last given to the recovery folder, by element: unchanged ones aren't written again. */
+const stored = new Map<string, StoredText>();
 
 /** Turns a project into the records that its copy consists of, and back. */
 export class CloudFileParser {
@@ -71,27 +77,38 @@ export class CloudFileParser {
     if (!field || !record.id) return { displayData: record };
     const text = record[field] as string;
     const { id } = record;
-    const known = written.get(id);
-    let reference = known?.text === text ? known.reference : undefined;
-    if (!reference?.startsWith(`${projectId}/`)) {
-      written.delete(id);
-      reference = await CacheProjectManager.writeResource(projectId, id, { [field]: text });
-      if (!reference) return { displayData: record };
-      written.set(id, { text, reference });
-    }
+    const reference = await this.#store(projectId, id, field, text).reference;
+    if (!reference) return { displayData: record };
     const asset = { id, name: id, format: '.akvx', size: text.length, url: '', content: reference };
     return { displayData: { ...record, [field]: reference }, asset };
   }
 
-  /** The member `base64` as a file of the recovery folder has it, when it is there. */
-  static findStoredPicture({ id, base64 }: ElementRecord): StoredPart | undefined {
-    const known = written.get(id ?? '');
-    if (!known || known.text !== base64 || !PLAIN_PICTURE.test(base64.slice(0, 100))) return undefined;
-    return file => CacheProjectManager.appendMember(file, known.reference, 'base64', base64.length);
+  static #store(projectId: string, id: string, field: string, text: string): StoredText {
+    const known = stored.get(id);
+    if (known?.text === text && known.projectId === projectId) return known;
+    const writing = CacheProjectManager.writeResource(projectId, id, { [field]: text });
+    const entry: StoredText = { text, projectId, reference: writing };
+    stored.set(id, entry);
+    void writing.then(reference => {
+      if (!reference && stored.get(id) === entry) stored.delete(id);
+    });
+    return entry;
+  }
+
+  /** The member `base64` of a large picture, taken from the recovery folder, where the picture is or comes now. */
+  static takeStoredPicture({ id, base64 }: ElementRecord, projectId: string): StoredPart | undefined {
+    if (!id || !PLAIN_PICTURE.test(base64.slice(0, 100))) return undefined;
+    return async file => {
+      const entry = this.#store(projectId, id, 'base64', base64);
+      const reference = await entry.reference;
+      const isCurrent = () => stored.get(id) === entry;
+      if (!reference) throw new Error('The picture could not be stored.');
+      return CacheProjectManager.appendMember(file, reference, 'base64', base64.length, isCurrent);
+    };
   }
 
   static forgetResources(ids: Iterable<string>): void {
-    for (const id of ids) written.delete(id);
+    for (const id of ids) stored.delete(id);
   }
 
   /** The canvas's record with everything large in files of its own. */
@@ -219,7 +236,8 @@ export class CloudFileParser {
       const file = value.split('/')[1]!;
       const content = await CacheProjectManager.readStableResource<Record<string, string>>(`${projectId}/${file}`);
       const text = content?.[field];
-      if (text && file === `${await toFileName(id)}.akvx`) written.set(id, { text, reference: `${projectId}/${file}` });
+      if (text && file === `${await toFileName(id)}.akvx`)
+        stored.set(id, { text, projectId, reference: Promise.resolve(`${projectId}/${file}`) });
       return text ?? value;
     }
     if (this.isRemoteResource(value)) {

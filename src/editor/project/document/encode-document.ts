@@ -1,4 +1,5 @@
 import { CloudFileParser } from '@/cloud/cloud-file-parser';
+import { projectSource } from '@/cloud/project-source';
 import { isLongText, jsonPiecesOf, toBytes, type StoredPart } from '@/cloud/write-in-parts';
 import { stringifyObject } from '@/pages/shared';
 import type { ProjectDocument } from './project-document';
@@ -23,7 +24,8 @@ function* piecesOf(value: Record<string, unknown>, useStored: boolean): Generato
   for (const key of large) delete rest[key];
   yield '{';
   for (const key of large) {
-    const stored = useStored && key === 'base64' ? CloudFileParser.findStoredPicture(value) : undefined;
+    const isStored = useStored && key === 'base64';
+    const stored = isStored ? CloudFileParser.takeStoredPicture(value, projectSource().projectId) : undefined;
     if (stored) yield stored;
     else {
       yield `"${key}":`;

@@ -119,12 +119,6 @@ describe('saving and opening', () => {
     const picture = () => readFile().canvas[0]!.displays.find(({ id }) => id === 'p')!.base64;
     const places = placesOf();
     expect(await useProjectStore().projectSave()).toBe(true);
-    expect(host.appended).toEqual([]);
-    expect(picture()).toBe(base64);
-
-    await useCloudStorageActionStore().flush();
-    files.delete(FILE);
-    expect(await useProjectStore().projectSave()).toBe(true);
     expect(host.appended).toEqual(['temp_project/pictures/p.akvx']);
     expect(picture()).toBe(base64);
     expect(readFile().canvas[0]!.displays.map(({ id, x, y }) => ({ id, x, y }))).toEqual(places);
