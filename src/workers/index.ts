@@ -21,6 +21,7 @@ export const createSvgPathCombinedWorker = () =>
 export const createPictureWorker = () =>
   new Worker(new URL('./picture-worker.ts', import.meta.url), { type: 'module' });
 export const createMergeWorker = () => new Worker(new URL('./merge-worker.ts', import.meta.url), { type: 'module' });
+export const createCacheWorker = () => new Worker(new URL('./cache-worker.ts', import.meta.url), { type: 'module' });
 export const createFontWorker = () => new Worker(new URL('./font-worker.ts', import.meta.url), { type: 'module' });
 
 export { WorkerTasks } from './worker-tasks';
