@@ -39,7 +39,8 @@ function mergeChanges(tasks: readonly CacheTask[]): Change[] {
         for (const field of FIELDS) if (newest[field] === '') newest[field] = display.id + SUFFIX;
         merged.set(display.id, { action, display: newest });
       } else if (action === 'ADD')
-        for (const field of FIELDS) if (kept[field] && isReference(kept[field])) kept[field] = display[field] ?? kept[field];
+        for (const field of FIELDS)
+          if (kept[field] && isReference(kept[field])) kept[field] = display[field] ?? kept[field];
     }
   return [...merged.values()];
 }
