@@ -194,3 +194,15 @@ it('draws shots as the print view shows the elements, and thin lines where they 
   expect(lost[2]).toBeLessThan(10);
   expect(kept[2]).toBeGreaterThan(60);
 });
+
+it('draws an element that is on no canvas at its own size, whatever the zoom', async () => {
+  const size = await inPage(async ({ CanvasRenderer, openCanvas }) => {
+    const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
+    canvas.setZoom(3);
+    const record = { type: 'RECT', width: 20, height: 10, scale: { x: 2, y: 2 } };
+    const [loose] = canvas.createDisplayByJSON([record]);
+    const { imageData } = await canvas.getDisplayRenderData(loose!, { resolution: 1, padding: 10 });
+    return [imageData.width, imageData.height, loose!.parent];
+  });
+  expect(size).toEqual([40, 30, null]);
+});

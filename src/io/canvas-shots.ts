@@ -5,6 +5,7 @@ import type { ElementQuery } from '@/canvas/manager/display-layer';
 import type { QCanvas } from '@/canvas/manager/q-canvas';
 import { filterByType, type TypeFilter } from '@/canvas/model/element-utilities';
 import type { ElementRecord } from '@/canvas/model/record';
+import { SceneNode } from '@/canvas/scene';
 import type { SceneElement } from '@/canvas/tools/contracts';
 import { pictureOf } from './element-picture';
 import { generateSvg } from './svg';
@@ -169,15 +170,22 @@ export class CanvasShotsMixin {
     return this.getDisplaysShot(targetDisplays, this.getDisplaysBounds(targetDisplays), scaleNum);
   }
 
-  /** The element's pixels, and how many of them a unit of its own coordinates has. */
+  /** The element's pixels as it stands in its parent, and how many of them a unit there has. */
   async getDisplayRenderData(
     this: QCanvas,
     element: SceneElement,
     { resolution = DEFAULT_SHOT_SCALE, padding = 0 } = {},
   ): Promise<{ imageData: ImageData; imageDataScale: number }> {
-    const shot = await this.getSpecifiedDisplaysShotById({ query: [element], scaleNum: resolution, padding });
-    const { canvas, scaleNum } = shot!;
-    const imageData = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
-    return { imageData, imageDataScale: scaleNum };
+    const isLoose = !element.parent;
+    // The zoom of the canvas is no business of an element that isn't there.
+    if (isLoose) new SceneNode().setFromMatrix(this.viewport.worldTransform).addChild(element);
+    try {
+      const shot = await this.getSpecifiedDisplaysShotById({ query: [element], scaleNum: resolution, padding });
+      const { canvas, scaleNum } = shot!;
+      const imageData = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
+      return { imageData, imageDataScale: scaleNum };
+    } finally {
+      if (isLoose) element.removeFromParent();
+    }
   }
 }
