@@ -103,7 +103,6 @@ export class CanvasCore extends EventEmitter {
   hitBlankWhenPointerDown = false;
   pointerDownGlobalPos: { x: number; y: number } | null = null;
   manualSelect = false;
-  pressedPointers = new Set<number>();
   /** The pointer of the press that the canvas works on. */
   pressingPointer: number | null = null;
   singlePointerPress = false;

@@ -88,8 +88,7 @@ export class PointerEventsMixin {
     if (typeof document !== 'undefined') (document.activeElement as HTMLElement | null)?.blur?.();
     this.pointerDownGlobalPos = event.global.clone();
     this.hitBlankWhenPointerDown = false;
-    this.pressedPointers.add(event.pointerId);
-    if (event.pointerType === 'touch' && this.pressedPointers.size > 1) {
+    if (event.fingers > 1) {
       this.endPressForPinch(event);
       return false;
     }
@@ -259,7 +258,7 @@ export class PointerEventsMixin {
   // ---- move and release
 
   handleMove(this: QCanvas, event: ScenePointerEvent, forwarded: boolean): boolean {
-    if (!event.isInView || forwarded || this.pressedPointers.size > 1) return false;
+    if (!event.isInView || forwarded || event.fingers > 1) return false;
     if (this.subEditMode === SUB_EDIT_MODE.VECTOR_EDITOR && this.transformer.selected.length) this.selector.done();
     if (this.isDragMode) return true;
     if (this.pressingPointer === null || this.pressingPointer === event.pointerId)
@@ -286,7 +285,6 @@ export class PointerEventsMixin {
   }
 
   handleRelease(this: QCanvas, event: ScenePointerEvent, forwarded: boolean): boolean {
-    this.pressedPointers.delete(event.pointerId);
     if (forwarded) return false;
     const from = this.pointerDownGlobalPos ?? event.global;
     const movement = Math.hypot(event.global.x - from.x, event.global.y - from.y);
@@ -303,7 +301,6 @@ export class PointerEventsMixin {
   }
 
   endPress(this: QCanvas, event: ScenePointerEvent, completes: boolean): void {
-    this.pressedPointers.delete(event.pointerId);
     this.pressingPointer = null;
     if (!this.isDragMode) {
       if (completes) this.activeTool()?.end?.(event.getLocalPosition(this.viewport), event);

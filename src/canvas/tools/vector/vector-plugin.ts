@@ -93,8 +93,8 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   /** The state after the last step. */
   committed!: VectorState;
   #origin: ElementRecord | undefined;
-  /** The press that opens the edit is still on its way. */
-  #starting = false;
+  /** The press that opened the edit reaches it, too. */
+  #openedAt = -1;
 
   constructor(public options: VectorEditOptions = {}) {
     super();
@@ -156,8 +156,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     const display = this.getEditorOriginDisplay();
     if (display) {
       display.alpha = 0;
-      this.#starting = true;
-      setTimeout(() => (this.#starting = false));
+      this.#openedAt = performance.now();
     }
     const { selectedIds, activeNodeTags, willRecord = !!this.options.display } = this.options;
     this.vectorOperator.enter({ selectedIds: selectedIds ?? activeNodeTags, willRecord });
@@ -229,7 +228,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     this.view.updateScale();
   }
   onViewportPointerDown(event: ScenePointerEvent): void {
-    if (!this.#starting) this.vectorOperator.onViewportPointerDown(event);
+    if (event.originalEvent.timeStamp > this.#openedAt) this.vectorOperator.onViewportPointerDown(event);
   }
   onViewportPointerMove(event: ScenePointerEvent): void {
     this.vectorOperator.onViewportPointerMove(event);

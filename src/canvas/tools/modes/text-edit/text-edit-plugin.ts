@@ -64,8 +64,8 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
   /** What the text area holds while the glyphs for it are still being loaded. */
   #awaited: string | undefined;
   #loading = 0;
-  /** The press that opens an edit is still on its way. */
-  #starting = false;
+  /** The press that opened the edit reaches it, too. */
+  #openedAt = -1;
   #recorder: ReturnType<typeof setTimeout> | undefined;
 
   get value(): string {
@@ -154,8 +154,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
   }: TextEditOptions): void {
     if (!target || typeof target === 'string' || target.type !== DISPLAY_TYPE.TEXT) return;
     if (this.#target) this.endEditMode();
-    this.#starting = true;
-    setTimeout(() => (this.#starting = false));
+    this.#openedAt = performance.now();
     this.mode = type;
     this.#target = target;
     target.isEditing = true;
@@ -437,7 +436,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
   // ---- pointer
 
   onViewportPointerDown(event: ScenePointerEvent): void {
-    if (!this.#target || this.#starting) return;
+    if (!this.#target || event.originalEvent.timeStamp <= this.#openedAt) return;
     const isRightButton = event.button === RIGHT_BUTTON;
     if (event.target === (this.viewport as SceneNode)) {
       event.stopPropagation();
