@@ -186,7 +186,7 @@ export class BatchCreateMixin {
   /** The photo of the work area and what to look for in it. */
   getShapeMatchData(this: QCanvas): { displaysJSON: ElementRecord[]; options: ElementRecord } | Record<string, never> {
     if (!this.selected.length) return {};
-    const photo = this.app.extract(this.viewport.bgLayer);
+    const photo = this.takeBackgroundPicture();
     const { width: w, height: h } = photo;
     const bitmap = photo.getContext('2d')!.getImageData(0, 0, w, h).data;
     const { x, y } = canvasTools().calculateGroupOrientedBounds(this.selected, 0).center;

@@ -261,15 +261,17 @@ export class SelectionMixin {
     const sameColumn = Math.round(start.x) === Math.round(end.x);
     const sameRow = Math.round(start.y) === Math.round(end.y);
     if (sameColumn && sameRow) return null;
-    const canvas = this.app.extract(this.viewport.bgLayer);
+    const canvas = this.takeBackgroundPicture();
     const ctx = canvas.getContext('2d')!;
     const brush = new (canvasTools().BitmapBrushTools)();
     brush.setOptions({ canvas, ctx });
+    const min = { x: Math.min(start.x, end.x), y: Math.min(start.y, end.y) };
+    const max = { x: Math.max(start.x, end.x), y: Math.max(start.y, end.y) };
     brush.clip({
-      minLocalPoint: start,
-      rtLocalPoint: { x: end.x, y: start.y },
-      maxLocalPoint: end,
-      lbLocalPoint: { x: start.x, y: end.y },
+      minLocalPoint: min,
+      rtLocalPoint: { x: max.x, y: min.y },
+      maxLocalPoint: max,
+      lbLocalPoint: { x: min.x, y: max.y },
     });
     return canvas.width && canvas.height ? cropToContent(canvas) : null;
   }

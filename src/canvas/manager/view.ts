@@ -113,6 +113,12 @@ export class ViewMixin {
     this.emit(CANVAS_EVENT.UPDATE_BACKDROP_RESULT, false);
   }
 
+  /** What lies beneath the elements, one pixel for each millimetre of the work area. */
+  takeBackgroundPicture(this: QCanvas): HTMLCanvasElement {
+    const { bgLayer, worldWidth, worldHeight } = this.viewport;
+    return this.app.extract(bgLayer, { region: { x: 0, y: 0, width: worldWidth, height: worldHeight } });
+  }
+
   backgroundVisible(this: QCanvas): boolean {
     return !!this.viewport.backgroundSprite?.visible;
   }
