@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { rm } from 'node:fs/promises';
-import { resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import { SHELL_CHANNELS } from '@/protocol/channels';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import packageJson from '../../package.json';
@@ -375,6 +375,10 @@ export class AppManager {
   private async clearUserCache() {
     await rm(paths.smartFill, { recursive: true, force: true }).catch(error =>
       console.error('=> delSmartFillData', error),
+    );
+    // What a kill has left in the middle of a save or of handing a file over.
+    await rm(join(paths.data, 'temp'), { recursive: true, force: true }).catch(error =>
+      console.error('=> delete temporary files', error),
     );
   }
 

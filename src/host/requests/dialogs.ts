@@ -31,6 +31,10 @@ const accepted = (filters: DialogFilter[] = []) => {
   return extensions.includes('*') ? '' : extensions.map(extension => `.${extension}`).join(',');
 };
 
+export const fileHandlers = ({ shell }: AppManager): HandlerTable => ({
+  PATH_OF_FILE: ({ viewId }, name: string) => shell.pathOfFile(viewId, String(name)),
+});
+
 export const dialogRequests = ({ shell, server }: AppManager): HandlerTable => ({
   async OPEN_FILE_DIALOG(_, { filters, properties = [] }: DialogOptions = {}) {
     const filePaths = await shell.pickFiles({

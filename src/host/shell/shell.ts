@@ -148,6 +148,22 @@ export class Shell extends EventEmitter<ShellEvents> {
     return Promise.all(files);
   }
 
+  /** The path of the file that a frame's page holds under this name, for files that came by dragging. */
+  async pathOfFile(frameId: string, name: string): Promise<string | undefined> {
+    const targetId = this.targetOf(frameId);
+    if (!targetId) return undefined;
+    const { sessionId } = await this.connection.send('Target.attachToTarget', { targetId, flatten: true });
+    try {
+      const expression = `globalThis[${JSON.stringify(name)}]`;
+      const { result } = await this.connection.send('Runtime.evaluate', { expression }, sessionId);
+      if (result.className !== 'File') return undefined;
+      const { path } = await this.connection.send('DOM.getFileInfo', { objectId: result.objectId }, sessionId);
+      return (path as string) || undefined;
+    } finally {
+      await this.connection.send('Target.detachFromTarget', { sessionId });
+    }
+  }
+
   async getWindow(): Promise<Bounds & { state: WindowState }> {
     const { bounds } = await this.connection.send('Browser.getWindowBounds', { windowId: this.windowId });
     const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = bounds;

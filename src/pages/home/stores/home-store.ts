@@ -10,6 +10,7 @@ import {
   logger,
   postMessageToMain,
   RecentProjectsManager,
+  pathOfFile,
 } from '@/pages/shared';
 import { handOverFile } from '../hand-over-file';
 import { toRecentItems, type RecentItem } from '../recent/recent-item';
@@ -45,7 +46,8 @@ export const useHomeStore = defineStore('homeStore', () => {
     source: string = GTM_SOURCE.HOME_RECENT,
     type: FileType = FileType.LOCAL,
   ): Promise<void> {
-    let project = fileToOpenFile(file);
+    const known = file instanceof File ? await pathOfFile(file) : undefined;
+    let project = fileToOpenFile(known ?? file);
     if (!project.path && file instanceof File) {
       const path = await handOverFile(file);
       project = { ...project, path, file: path };

@@ -14,6 +14,7 @@ import {
   useMessageStore,
   v4,
   type MessageType,
+  pathOfFile,
 } from '@/pages/shared';
 import { appDataPath } from '@/pages/shared/bridge';
 import { neighbours } from '../../neighbours';
@@ -44,7 +45,7 @@ const tellNotOpened = (name: string) => tell('error', 'editor.project.file_not_o
 export const fileActions = (state: ProjectState) => {
   let hasImageDialog = false;
 
-  /** Another tab can't read a file that this page holds: it gets a copy. */
+  /** Another tab can't read a file that only this page holds: it gets a copy. */
   async function handOver(file: File): Promise<string> {
     const name = `temp/opened_${v4()}.kvx`;
     await fileHelper.exactWriteFile(name, await file.arrayBuffer());
@@ -67,8 +68,9 @@ export const fileActions = (state: ProjectState) => {
       }
       let { path } = opened;
       if (!path && opened.file instanceof File) {
-        path = await handOver(opened.file);
-        type = FileType.LOCAL_URL;
+        const known = await pathOfFile(opened.file);
+        path = known ?? (await handOver(opened.file));
+        if (!known) type = FileType.LOCAL_URL;
       }
       const serializedUrl = JSON.stringify({ path, name: opened.name });
       await postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab, { serializedUrl, source, type });
@@ -129,7 +131,7 @@ export const fileActions = (state: ProjectState) => {
   }
 
   async function pathOf(file: File): Promise<string> {
-    const { path } = file as File & { path?: string };
+    const path = await pathOfFile(file);
     if (path) return path;
     const name = `${appDataPath}/temp/${v4()}/${file.name}`;
     await fileHelper.write(name, await file.arrayBuffer());

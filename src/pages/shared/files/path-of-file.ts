@@ -1,0 +1,17 @@
+import { v4 } from '../uuid';
+
+/** Where a file lies that the user has dropped; nothing when it has no place on a disk, or in a plain browser. */
+export async function pathOfFile(file: File): Promise<string | undefined> {
+  const { path } = file as File & { path?: string };
+  if (path || typeof $rpcClient === 'undefined') return path || undefined;
+  // The host looks at it from outside: pages aren't told.
+  const name = `file-${v4()}`;
+  Object.defineProperty(globalThis, name, { value: file, configurable: true });
+  try {
+    return await $rpcClient.invoke<string | undefined>('PATH_OF_FILE', name);
+  } catch {
+    return undefined;
+  } finally {
+    Reflect.deleteProperty(globalThis, name);
+  }
+}
