@@ -66,7 +66,8 @@ export function fitSizeWithLimits(size: Size, options: FitTarget & SizeLimits): 
 
 export function integerFitScale(size: Size, target: Size): number {
   const fitted = fitSizeTo(size, { width: target.width, height: target.height });
-  return Math.ceil(Math.min(fitted.width / size.width, fitted.height / size.height));
+  // A measured size is a little off: what fits exactly must not take the next factor.
+  return Math.ceil(Math.min(fitted.width / size.width, fitted.height / size.height) - 1e-6);
 }
 
 export interface FitSizeOptions {
