@@ -4,48 +4,30 @@ import { join } from 'node:path';
 import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { App, waitFor } from './app';
+import { Editor } from './helpers/editor';
 
 const PATIENCE = 120_000;
-/** The tab bar lies above the project. */
-const TOP = 40;
 
 let app: App;
 let folder: string;
+let editor: Editor;
 let project: Frame;
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'loomwork-editor-'));
   app = await App.start();
-  await app.resize(1440, 900);
-  await app.launched();
   await app.saveInto(folder);
-  const home = await app.view('home');
-  await home.evaluate(() => HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', undefined, 60_000));
-  project = await waitFor(() => app.projects()[0], 'the project’s page', PATIENCE);
-  const isReady = () =>
-    Boolean(document.querySelector('#canvasContainer canvas') && !document.querySelector('#loading'));
-  await waitFor(() => project.evaluate(isReady).catch(() => false), 'the editor', PATIENCE);
+  editor = await Editor.open(app);
+  ({ project } = editor);
 }, PATIENCE);
 afterAll(async () => {
   await app?.close();
   rmSync(folder, { recursive: true, force: true });
 });
 
-async function drag(x1: number, y1: number, x2: number, y2: number): Promise<void> {
-  const { mouse } = app.page;
-  await mouse.move(x1, y1 + TOP);
-  await mouse.down();
-  await mouse.move(x2, y2 + TOP, { steps: 8 });
-  await mouse.up();
-}
-
-async function press(keys: string): Promise<void> {
-  const { keyboard } = app.page;
-  const all = keys.split('+') as Parameters<typeof keyboard.press>[0][];
-  for (const key of all.slice(0, -1)) await keyboard.down(key);
-  await keyboard.press(all.at(-1)!);
-  for (const key of all.slice(0, -1)) await keyboard.up(key);
-}
+const drag = (x1: number, y1: number, x2: number, y2: number) => editor.mouse.drag([x1, y1], [x2, y2]);
+const press = (keys: string) => editor.press(keys);
+const showsCanvas = (wanted: Parameters<Editor['shows']>[0]) => editor.shows(wanted);
 
 /** Number fields of the design strip, as the user reads them. */
 const field = (id: string) =>
@@ -55,7 +37,7 @@ const shows = (id: string, value: string) => waitFor(async () => (await field(id
 it(
   'draws, sizes, aligns and saves',
   async () => {
-    await app.page.mouse.click(900, 700 + TOP);
+    await editor.mouse.click([900, 700]);
     await press('r');
     await drag(300, 200, 500, 330);
     await waitFor(() => field('width'), 'the design strip');
@@ -98,33 +80,10 @@ it(
   PATIENCE,
 );
 
-/** What the canvas says of itself. */
-const drawn = () =>
-  project.evaluate(() => {
-    const { canvas } = (globalThis as any).QCanvasManager;
-    const elements = canvas.viewport.getInteractiveElements() as { type: string; text?: string }[];
-    const { curPlugin } = canvas.modeManager.curSubEditMode ?? {};
-    const path: string | undefined = curPlugin?.path?.toPathString();
-    return {
-      mode: canvas.subEditMode as string | undefined,
-      texts: elements.flatMap(({ text }) => text ?? []),
-      paths: elements.filter(({ type }) => type === 'PATH').length,
-      commands: path?.replace(/[^A-Z]/g, ''),
-    };
-  });
-const showsCanvas = (wanted: Partial<Awaited<ReturnType<typeof drawn>>>) =>
-  waitFor(async () => {
-    const now: Record<string, unknown> = await drawn();
-    return Object.entries(wanted).every(([key, value]) => JSON.stringify(now[key]) === JSON.stringify(value));
-  }, JSON.stringify(wanted));
-
 it('types into a text where it stands, also through an input method', async () => {
-  await app.page.mouse.click(900, 700 + TOP);
+  await editor.mouse.click([900, 700]);
   await press('t');
-  await waitFor(
-    () => project.evaluate(() => (globalThis as any).QCanvasManager.canvas.editMode === 'TEXT'),
-    'the tool',
-  );
+  await showsCanvas({ tool: 'TEXT' });
   await drag(250, 600, 250, 600);
   await showsCanvas({ mode: 'TEXT_EDIT', texts: ['HELLO'] });
   await app.page.keyboard.type('Loom');
