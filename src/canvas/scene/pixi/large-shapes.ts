@@ -23,7 +23,7 @@ interface Cut {
   listeners: Set<() => void>;
 }
 
-/** The latest fill and the latest line of each large shape. */
+/** The latest fill and the latest line of each shape: many nodes may share one. */
 const cuts = { fill: new WeakMap<ShapePath, Cut>(), line: new WeakMap<ShapePath, Cut>() };
 const answers = new Map<number, (answer: WorkerAnswer) => void>();
 let worker: Worker | undefined;
@@ -45,12 +45,11 @@ export function trianglesOf(
   onReady?: () => void,
 ): Triangles | null {
   const request: TriangleRequest = { contours: shape.flat(tolerance), fillRule: shape.fillRule, line };
-  if (!isLarge(shape, tolerance)) return cutTriangles(request);
   const known = cuts[line ? 'line' : 'fill'];
   const state = `${shape.version} ${shape.fillRule} ${tolerance} ${JSON.stringify(line)}`;
   let cut = known.get(shape);
   if (cut?.state === state && cut.triangles) return cut.triangles;
-  if (!onReady || typeof Worker === 'undefined') {
+  if (!onReady || !isLarge(shape, tolerance) || typeof Worker === 'undefined') {
     const triangles = cutTriangles(request);
     known.set(shape, { state, triangles, listeners: new Set() });
     return triangles;
