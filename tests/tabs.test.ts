@@ -99,10 +99,16 @@ it(
 it(
   'asks about changes before it closes a tab',
   async () => {
-    const box = (await tabs())[1]!;
-    await waitFor(async () => (await tabs())[1]!.status !== 'loading', 'the end of loading', PATIENCE);
-    await send('COMMON_VIEW:UpdateTabInfo', { id: box.id, isChanged: true });
-    await click(box.id, ' .nav-tab__mark');
+    const [{ id }] = (await tabs()) as [Tab];
+    const project = await app.view(id);
+    const draw = () => {
+      const { kvxStores } = globalThis as any;
+      const record = { type: 'RECT', x: 10, y: 10, width: 30, height: 20, scale: { x: 1, y: 1 } };
+      kvxStores?.editor.canvas.importDisplayJSON([record]);
+      return Boolean(kvxStores);
+    };
+    await waitFor(() => project.evaluate(draw), 'the project');
+    await click(id, ' .nav-tab__mark');
     await press("Don't save");
     await waitFor(async () => (await tabs()).length === 1, 'the tab’s end', PATIENCE);
   },

@@ -18,6 +18,7 @@ export * from './check-update';
 export * from './common-view-manager';
 export * from './count-by';
 export * from './database-names';
+export * from './design-requests';
 export * from './discovery';
 export * from './dom';
 export * from './editor-enums';

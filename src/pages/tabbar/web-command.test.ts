@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { isWebAddress, readWebCommand } from './web-command';
+import { readWebCommand } from './web-command';
 
 const link = (text: string) => `KVXApp://open?data=${btoa(encodeURIComponent(text))}`;
 
@@ -10,13 +10,4 @@ it('reads the command of a link', () => {
 
 it.each(['KVXApp://open', link('no JSON'), link('null'), 'KVXApp://open?data=***'])('refuses %s', text => {
   expect(() => readWebCommand(text)).toThrow();
-});
-
-it('takes files of the web only', () => {
-  expect(['https://a.example/b.kvx', 'file:///etc/passwd', '/etc/passwd', undefined].map(isWebAddress)).toEqual([
-    true,
-    false,
-    false,
-    false,
-  ]);
 });

@@ -17,7 +17,3 @@ export function readWebCommand(link: string): WebCommand {
   if (typeof command !== 'object' || command === null) throw new Error('The link holds no command.');
   return command as WebCommand;
 }
-
-/** Pages outside may only name files of the web, never of this computer. */
-export const isWebAddress = (url: unknown): url is string =>
-  typeof url === 'string' && URL.canParse(url) && /^https?:$/.test(new URL(url).protocol);

@@ -2,8 +2,11 @@ import { QCanvasManager } from '@/canvas/manager/registry';
 import { useEmbedPageStore, useImportStore, useLeftPanelStore } from '@/editor/project';
 import {
   BROWSER_VIEW_EVENT,
+  COMMON_VIEW_EVENT,
+  getDesignRequests,
   logger,
   MAIN_PROCESS_EVENT,
+  postMessageToMain,
   PROJECT_VIEW_EVENT,
   useMessageStore,
   useUsbDetect,
@@ -43,6 +46,14 @@ export const viewMessages: MessageTable = {
   },
   importImageOutSide({ projectId, payload }) {
     if (isOwn(projectId)) void useImportStore().importImage(payload);
+  },
+  webCommandOpenProject: {
+    from: ['view', 'frame', 'registered'],
+    async handle(command) {
+      const openTabs = (await postMessageToMain<number>(COMMON_VIEW_EVENT.GetProjectTabLength)) ?? 0;
+      for (const request of await getDesignRequests(command, openTabs))
+        await postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab, request);
+    },
   },
   webCommandOpenImage: {
     from: ['view', 'frame', 'registered'],

@@ -3,16 +3,15 @@ import { computed, ref } from 'vue';
 import {
   fileToOpenFile,
   FileType,
-  getMakingFiles,
+  getDesignRequests,
   GTM_SOURCE,
   logger,
   MAIN_PROCESS_EVENT,
-  MAX_TAB_LENGTH,
   postMessageToAllView,
   postMessageToMain,
   PROJECT_TAB_KEY,
 } from '@/pages/shared';
-import { isWebAddress, readWebCommand, type WebCommand } from '../web-command';
+import { readWebCommand, type WebCommand } from '../web-command';
 import { useHeaderStore } from './header-store';
 
 /** Work that comes from outside, and which of the side views are open. */
@@ -50,24 +49,10 @@ export const useCommonStore = defineStore('commonStore', () => {
     else logger.warn('=> openOutsideApp: unknown command', command.type);
   }
 
-  async function openProjects({ url, name, makingId }: WebCommand): Promise<void> {
-    const files = makingId ? await getMakingFiles(makingId).catch(noFiles) : [];
-    const free = MAX_TAB_LENGTH - headerStore.currentProjectTabLength;
-    // One more than fits: it lets the tab bar say that there is no room.
-    for (const file of files.length > 0 ? files.slice(0, free + 1) : [{ url, name }]) {
-      if (!isWebAddress(file.url)) throw new Error('The link names no file of the web.');
-      await headerStore.PrepareAddNewTab({
-        serializedUrl: JSON.stringify({ name: file.name, file: file.url, path: file.url }),
-        source: GTM_SOURCE.START_BY_URL_SCHEME,
-        type: FileType.OSS,
-      });
-    }
+  async function openProjects(command: WebCommand): Promise<void> {
+    for (const request of await getDesignRequests(command, headerStore.currentProjectTabLength))
+      await headerStore.PrepareAddNewTab(request);
   }
-
-  const noFiles = (error: unknown) => {
-    logger.error('getMakingFiles error', error);
-    return [];
-  };
 
   async function openMessageCenter(): Promise<void> {
     await postMessageToMain(MAIN_PROCESS_EVENT.ToggleMessageView, { type: 'max' });
