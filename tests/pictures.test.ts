@@ -206,3 +206,21 @@ it('draws an element that is on no canvas at its own size, whatever the zoom', a
   });
   expect(size).toEqual([40, 30, null]);
 });
+
+it('traces the opaque part of a picture up to its edge, light colours too', async () => {
+  const path = await inPage(async ({ traceCanvas }) => {
+    const canvas = document.createElement('canvas');
+    Object.assign(canvas, { width: 40, height: 30 });
+    const context = canvas.getContext('2d')!;
+    context.fillStyle = 'white';
+    context.fillRect(0, 0, 20, 30);
+    context.fillStyle = 'navy';
+    context.fillRect(10, 10, 20, 10);
+    return traceCanvas({ canvas });
+  });
+  const numbers = path.match(/-?[\d.]+/g)!.map(Number);
+  const xs = numbers.filter((_, i) => i % 2 === 0);
+  const ys = numbers.filter((_, i) => i % 2 === 1);
+  expect([Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)]).toEqual([0, 30, 0, 30]);
+  expect(path.match(/M/g)).toHaveLength(1);
+});

@@ -1,9 +1,13 @@
 import { loadPathKitOnPage } from '@/canvas/load-path-kit';
+import { traceCanvas } from '@/canvas/manager/outline-routines';
+import { WorkerManager } from '@/canvas/manager/worker-manager';
 import { BitmapElement } from '@/canvas/model/bitmap';
 import '@/canvas/model/factory';
 import { SceneNode } from '@/canvas/scene';
 import { CanvasRenderer } from '@/canvas/scene/pixi';
 import { openCanvas } from '@/canvas/tools/testing/open-canvas';
+import { PotraceHelper } from '@/pages/shared/workers/clients/tracing';
+import { createPotraceWorker, createSvgPathCombinedWorker } from '@/workers';
 
 /** A PNG: the left half in the colour, the right half empty. */
 function halfPicture(colour: string, width = 40, height = 20): string {
@@ -24,8 +28,9 @@ function shownAt(bitmap: BitmapElement, x: number, y: number): number[] {
   return [...context.getImageData(0, 0, 1, 1).data];
 }
 
-const tools = { BitmapElement, CanvasRenderer, SceneNode, halfPicture, openCanvas, shownAt };
+const tools = { BitmapElement, CanvasRenderer, SceneNode, halfPicture, openCanvas, shownAt, traceCanvas };
 export type PictureTools = typeof tools;
 
+WorkerManager.provide({ potrace: () => new PotraceHelper(createPotraceWorker, createSvgPathCombinedWorker) as never });
 await loadPathKitOnPage();
 Object.assign(window, tools, { isReady: true });

@@ -131,7 +131,10 @@ export function pathToSvgDocument({
   ].join('');
 }
 
-/** The outline of a picture's opaque pixels. Its edge pixels are traced like the others. */
+/** Takes all colours for one; specks of two pixels are left out. */
+const TRACE_OPTIONS = { aberrationThreshold: 442, turdsize: 2, alphamax: 1 };
+
+/** The outline of a picture's opaque pixels, whatever their colour. Its edge pixels are traced like the others. */
 export async function traceCanvas({ canvas }: { canvas: HTMLCanvasElement }): Promise<string> {
   const { width, height } = canvas;
   const bordered = document.createElement('canvas');
@@ -139,7 +142,13 @@ export async function traceCanvas({ canvas }: { canvas: HTMLCanvasElement }): Pr
   bordered.height = height + 2 * TRACE_BORDER;
   const ctx = bordered.getContext('2d')!;
   ctx.drawImage(canvas, TRACE_BORDER, TRACE_BORDER);
-  const d = await WorkerManager.potraceWorker.convertToSvgPath(ctx.getImageData(0, 0, bordered.width, bordered.height));
+  const pixels = ctx.getImageData(0, 0, bordered.width, bordered.height);
+  const { data } = pixels;
+  for (let i = 0; i < data.length; i += 4) {
+    data[i] = data[i + 1] = data[i + 2] = 0;
+    data[i + 3] = data[i + 3] < 128 ? 0 : 255;
+  }
+  const d = await WorkerManager.potraceWorker.convertToSvgPath(pixels, TRACE_OPTIONS);
   const back = { a: 1, b: 0, c: 0, d: 1, tx: -TRACE_BORDER, ty: -TRACE_BORDER };
   return new PathData().addString(d, back).toString();
 }
