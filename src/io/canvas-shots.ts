@@ -147,7 +147,7 @@ export class CanvasShotsMixin {
     const { worldWidth, worldHeight } = this.viewport;
     const region = options.onlyViewportArea ? { x: 0, y: 0, width: worldWidth, height: worldHeight } : bounds;
     const scaleNum = this.fitResolution(region, wanted);
-    return { canvas: await pictureOf(this, all, { region, resolution: scaleNum }), scaleNum };
+    return { canvas: await pictureOf(this, all, { region, resolution: scaleNum, takesTurns: true }), scaleNum };
   }
 
   async getSelectedShot(this: QCanvas, options: TypeFilter & { scaleNum?: number } = {}) {

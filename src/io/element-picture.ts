@@ -12,6 +12,7 @@ import type { SceneElement } from '@/canvas/tools/contracts';
 
 /** Largest side of a picture where the page's device doesn't tell one. */
 const DEFAULT_MAX_SIDE = 4096;
+const LONGEST_TURN = 30;
 
 export interface PictureOptions {
   /** Millimetres of the work area. */
@@ -24,6 +25,8 @@ export interface PictureOptions {
   flipY?: boolean;
   /** Thin shapes get a line of one pixel, so that none of them is lost. */
   ensureOnePxWidth?: boolean;
+  /** Lets the page work on while thousands of elements are copied; what changes meanwhile may or may not be seen. */
+  takesTurns?: boolean;
 }
 
 export function fitResolution(
@@ -41,12 +44,18 @@ export function fitResolution(
 export async function pictureOf(
   canvas: QCanvas,
   elements: readonly SceneElement[],
-  { region, resolution, attributes, flipX, flipY, ensureOnePxWidth }: PictureOptions,
+  { region, resolution, attributes, flipX, flipY, ensureOnePxWidth, takesTurns }: PictureOptions,
 ): Promise<HTMLCanvasElement> {
   const holder = new SceneNode();
   let finest = 0;
+  let began = performance.now();
   try {
     for (const element of elements) {
+      if (takesTurns && performance.now() - began > LONGEST_TURN) {
+        await new Promise(resolve => setTimeout(resolve));
+        began = performance.now();
+      }
+      if (element.destroyed) continue;
       const copy = copyForPicture(canvas, element, attributes);
       if (!copy) continue;
       holder.addChild(copy);

@@ -96,6 +96,7 @@ export async function setupPageLoaded(): Promise<void> {
   // What came back after a crash is in no file yet.
   updateProjectStatus(project.projectID, ProjectManager.isRestored);
   if (localStorage.getItem('debug_canvas_inspector')) QCanvasManager.setDebugMode();
+  Object.defineProperty(globalThis, 'ext', { get: () => neighbours.device.ext, configurable: true });
   Object.assign(globalThis, {
     kvxStores: { editor, project, operation: useOperationStore(), bitmapCloud: useBitmapCloudStore() },
   });

@@ -16,6 +16,7 @@ import {
 } from '@/pages/shared';
 import * as workers from '@/workers';
 import { createCanvasHost } from './canvas-host';
+import { QClipboard } from './clipboard/q-clipboard';
 import { ProjectManager, VERSION } from './document/project-manager';
 import { fontManager } from './fonts';
 import { neighbours } from './neighbours';
@@ -110,7 +111,6 @@ export function setUpProject({ tools, drawing = {} }: { tools: CanvasToolSet; dr
     },
   };
   connectProjectSource();
-  fontManager();
   // For developers, in the console.
-  Object.assign(globalThis, { QCanvasManager, ProjectManager });
+  Object.assign(globalThis, { QCanvasManager, ProjectManager, QClipboard, fontManager: fontManager() });
 }

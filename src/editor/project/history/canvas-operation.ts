@@ -24,7 +24,7 @@ export const useCanvasOperation = () => ({
   },
 
   async recordDeleted(canvasId: string): Promise<void> {
-    const projectData = cloneDeep(await useProjectStore().projectSaveCanvas(canvasId));
+    const projectData = cloneDeep(await useProjectStore().projectSaveCanvas(canvasId, { cover: false }));
     const store = useOperationStore();
     store.push(new AddDeleteCanvasCommand({ id: canvasId, title: '', projectData }));
     store.clearCustomHistory(ClearPartType.DELETE_CANVAS, canvasId);

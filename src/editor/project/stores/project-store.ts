@@ -73,9 +73,9 @@ export const useProjectStore = defineStore('projectStore', () => {
       return info;
     },
     /** The document of one canvas. */
-    async projectSaveCanvas(canvasId: string): Promise<ProjectDocument> {
+    async projectSaveCanvas(canvasId: string, { cover = true } = {}): Promise<ProjectDocument> {
       const entries = useEditorStore().canvasList.filter(({ id }) => id === canvasId);
-      return buildDocument(entries, await takeCover());
+      return buildDocument(entries, cover ? await takeCover() : undefined);
     },
   };
 });
