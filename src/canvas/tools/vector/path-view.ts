@@ -158,6 +158,19 @@ export class PathView {
     return this.pointGraphicMap.get(id) ?? this.cpGraphicsMap.get(id)?.point;
   }
 
+  /** The anchor or shown handle that is nearest to a place, if any is within reach. */
+  pointNear(at: PointLike, reach: number): string | undefined {
+    let nearest: string | undefined;
+    const handles = [...this.cpGraphicsMap.values()].map(({ point }) => point);
+    for (const { name, x, y } of [...this.pointGraphicMap.values(), ...handles]) {
+      const distance = Math.hypot(x - at.x, y - at.y);
+      if (distance > reach) continue;
+      reach = distance;
+      nearest = name;
+    }
+    return nearest;
+  }
+
   /** Points keep their size on the screen. */
   updateScale(): void {
     const scale = 1 / this.zoom();

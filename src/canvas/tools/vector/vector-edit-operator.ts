@@ -14,6 +14,8 @@ const RIGHT_BUTTON = 2;
 /** Screen pixels. */
 const HOVER_REACH = 10;
 const TOUCH_THRESHOLD = 15;
+/** A finger covers more than a point. */
+const FINGER_REACH = 14;
 /** Some pages report a move where a button went down. */
 const MOUSE_THRESHOLD = 0.5;
 const MERGE_THRESHOLD = 5;
@@ -167,7 +169,8 @@ export class VectorEditOperator extends VectorEditorBase {
       return;
     }
     let pressed = target instanceof AnchorPointGraphic ? target.name : undefined;
-    if (target instanceof SegmentGraphic) {
+    if (isTouch) pressed ??= this.view.pointNear(at, FINGER_REACH / this.viewport.scaled);
+    if (!pressed && target instanceof SegmentGraphic) {
       if (!this.hover) this.hitCheck(target, at, false);
       pressed = this.addPointOnBezierLine();
     }

@@ -178,6 +178,18 @@ describe('the node editor', () => {
     expect([path(), selected()]).toEqual(['M100,100L200,100L200,200L100,200L100,100Z', [{ x: 100, y: 100 }]]);
   });
 
+  it('lets a finger grip the anchor beside it', () => {
+    const { canvas, add, edit, send, path } = open();
+    add(square);
+    edit('a');
+    const pixel = 1 / canvas.viewport.scaled;
+    const touch = { pointerType: 'touch' };
+    send('pointerdown', 200 - 10 * pixel, 100, touch);
+    send('pointermove', 230 - 10 * pixel, 90, touch);
+    send('pointerup', 230 - 10 * pixel, 90, touch);
+    expect(path()).toBe('M100,100L230,90L200,200L100,200L100,100Z');
+  });
+
   it('takes a tap on a segment, and a drag only from a distance', () => {
     const { canvas, add, edit, send, move, path } = open();
     add(square);

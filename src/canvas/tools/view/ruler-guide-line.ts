@@ -73,6 +73,8 @@ export class RulerGuideLine extends GraphicsNode {
     this.config = { ...RULER_GUIDE_DEFAULTS, ...config };
     this.interactive = true;
     this.interactiveChildren = false;
+    // In the middle of a pixel it is sharp.
+    this.guideLine.position.set(0.5);
     this.draw();
   }
 
