@@ -55,12 +55,12 @@ const applyLanguage = async (language: string) => {
   await postMessageToAllView({ action: 'LanguageChange', value: language });
 };
 
+/** Reading the computer's fonts keeps a processor busy: what the user sees comes first. */
 const loadFonts = () => {
   const delay = Math.max(0, Number(localStorage.getItem('FontListInitDelay')) || 0);
   logger.info('=> FontList init load after', delay);
-  setTimeout(() => {
-    getGroupedFontList().catch((error: unknown) => logger.error('=> FontList', error));
-  }, delay);
+  const load = () => getGroupedFontList().catch((error: unknown) => logger.error('=> FontList', error));
+  setTimeout(() => requestIdleCallback(() => void load(), { timeout: 5000 }), delay);
 };
 
 const openWhatWasAskedFor = async () => {
