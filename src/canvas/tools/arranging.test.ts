@@ -2,7 +2,6 @@ import { describe, expect, it } from 'vitest';
 import { GraphicsNode, SceneNode } from '../scene';
 import { AlignController } from './align';
 import { ArrayCreator } from './arrays';
-import { clearSimilar } from './brushes';
 import type { CanvasViewportLike, ElementRecord, SceneElement } from './contracts';
 import { calculateGroupOrientedBounds } from './transformer';
 
@@ -70,16 +69,5 @@ describe('ArrayCreator', () => {
     const [[first], [second]] = new ArrayCreator().createRadialArrays([record], bounds, options);
     expect(first).toMatchObject({ x: 10, y: 20, sourceId: 'a' });
     expect([second.x, second.y, second.angle].map(value => Math.round(value!))).toEqual([x, y, angle]);
-  });
-});
-
-describe('the magic selection', () => {
-  it.each([
-    [0, [0, 255, 255, 255]],
-    [30, [0, 0, 255, 255]],
-  ])('with tolerance %i clears what is alike and connected', (tolerance, alphas) => {
-    const data = new Uint8ClampedArray([100, 100, 100, 255, 120, 100, 100, 255, 200, 0, 0, 255, 100, 100, 100, 255]);
-    clearSimilar({ data, width: 4, height: 1 } as ImageData, 0, 0, tolerance);
-    expect([3, 7, 11, 15].map(i => data[i])).toEqual(alphas);
   });
 });

@@ -1,4 +1,5 @@
 import type { PointLike } from '../geometry/point';
+import { floodClear } from '../model/bitmap/kernels';
 import type { BitmapBrushToolsLike } from './contracts';
 
 export interface EraseStroke {
@@ -65,40 +66,7 @@ export class BitmapBrushTools implements BitmapBrushToolsLike {
   magicSelect(point: PointLike, tolerance: number): void {
     const { width, height } = this.#canvas;
     const pixels = this.#context.getImageData(0, 0, width, height);
-    clearSimilar(pixels, Math.round(point.x), Math.round(point.y), tolerance);
+    floodClear(pixels.data, width, height, Math.round(point.x), Math.round(point.y), tolerance);
     this.#context.putImageData(pixels, 0, 0);
-  }
-}
-
-/** Makes the connected pixels transparent whose colour lies within the tolerance of the first one's. */
-export function clearSimilar(
-  { data, width, height }: Pick<ImageData, 'data' | 'width' | 'height'>,
-  x: number,
-  y: number,
-  tolerance: number,
-): void {
-  if (x < 0 || y < 0 || x >= width || y >= height) return;
-  const first = (y * width + x) * 4;
-  const [red, green, blue] = [data[first], data[first + 1], data[first + 2]];
-  const pending = [y * width + x];
-  data[first + 3] = 0;
-  const reach = (pixel: number) => {
-    const i = pixel * 4;
-    if (!data[i + 3]) return;
-    const near =
-      Math.abs(data[i] - red) < tolerance &&
-      Math.abs(data[i + 1] - green) < tolerance &&
-      Math.abs(data[i + 2] - blue) < tolerance;
-    if (!near) return;
-    data[i + 3] = 0;
-    pending.push(pixel);
-  };
-  while (pending.length) {
-    const pixel = pending.pop()!;
-    const column = pixel % width;
-    if (column > 0) reach(pixel - 1);
-    if (column < width - 1) reach(pixel + 1);
-    if (pixel >= width) reach(pixel - width);
-    if (pixel < width * (height - 1)) reach(pixel + width);
   }
 }
