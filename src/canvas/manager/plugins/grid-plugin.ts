@@ -23,6 +23,8 @@ export interface GridOptions {
 /** Minor and major lines over the work area, in its units. */
 export class GridGraphic extends GraphicsNode {
   options: GridOptions;
+  /** Moves a line by less than a pixel to where it is sharp. */
+  sharpen = (place: number, _axis: 'x' | 'y'): number => place;
 
   constructor(options: Partial<GridOptions>) {
     super();
@@ -62,11 +64,17 @@ export class GridGraphic extends GraphicsNode {
   }
 
   horizontalLines(width: number, height: number, cell: number): void {
-    for (let line = 1; line * cell < height; line++) this.moveTo(0, line * cell).lineTo(width, line * cell);
+    for (let line = 1; line * cell < height; line++) {
+      const y = this.sharpen(line * cell, 'y');
+      this.moveTo(0, y).lineTo(width, y);
+    }
   }
 
   verticalLines(width: number, height: number, cell: number): void {
-    for (let line = 1; line * cell < width; line++) this.moveTo(line * cell, 0).lineTo(line * cell, height);
+    for (let line = 1; line * cell < width; line++) {
+      const x = this.sharpen(line * cell, 'x');
+      this.moveTo(x, 0).lineTo(x, height);
+    }
   }
 }
 
@@ -96,6 +104,10 @@ export class GridPlugin implements CanvasPlugin {
   init(viewport: CanvasViewportLike): void {
     this.viewport = viewport;
     viewport.addChildAt(this.grid, 0);
+    this.grid.sharpen = (place, axis) => {
+      const { position, scale } = viewport;
+      return (Math.round(position[axis] + place * scale[axis]) - position[axis]) / scale[axis];
+    };
   }
 
   resize(width: number, height: number): void {
