@@ -176,6 +176,11 @@ export class SceneInteraction {
     if (entered.length) this.dispatch('pointerover', source, global, entered);
   }
 
+  /** Something other than the pointer may have changed the cursor at a place. */
+  refreshCursor(global: PointLike): void {
+    this.#showCursor(this.hitPath(global));
+  }
+
   /** After the listeners, which may have changed it. */
   #showCursor(path: SceneNode[]): void {
     this.onCursor(path.find(node => node.cursor)?.cursor ?? 'default');

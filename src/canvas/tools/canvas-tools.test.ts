@@ -41,6 +41,14 @@ describe('a canvas with its tools', () => {
     expect([rectangle.x - x, rectangle.y - y].map(Math.round)).toEqual([30, 0]);
   });
 
+  it('shows the cursor of a tool that a key has chosen before the mouse moves', () => {
+    const { canvas, move } = openCanvas();
+    move(200, 100);
+    canvas.updateEditMode('RECT');
+    window.dispatchEvent(new KeyboardEvent('keyup', { key: 'r' }));
+    expect(canvas.view!.style.cursor).toBe('crosshair');
+  });
+
   it.each(['SELECT', 'RECT', 'TEXT', 'PEN'])('only moves the view when two fingers pinch with the tool %s', tool => {
     const { canvas, send } = openCanvas();
     const shape = { type: 'RECT', x: 50, y: 40, width: 100, height: 50, scale: { x: 1, y: 1 } };

@@ -37,6 +37,7 @@ export class CanvasInteractionManager extends SceneInteraction implements Canvas
     page?.addEventListener('pointermove', this.#onMove);
     page?.addEventListener('pointerup', this.#onUp);
     page?.addEventListener('pointercancel', this.#onCancel);
+    page?.addEventListener('keyup', this.#onKey);
   }
 
   detach(): void {
@@ -50,6 +51,7 @@ export class CanvasInteractionManager extends SceneInteraction implements Canvas
     page?.removeEventListener('pointermove', this.#onMove);
     page?.removeEventListener('pointerup', this.#onUp);
     page?.removeEventListener('pointercancel', this.#onCancel);
+    page?.removeEventListener('keyup', this.#onKey);
   }
 
   destroy(): void {
@@ -80,7 +82,16 @@ export class CanvasInteractionManager extends SceneInteraction implements Canvas
     this.pointerDown(event, this.#positionOf(event));
   };
 
+  /** The last move over the canvas, until the pointer leaves it. */
+  #hover: PointerEvent | null = null;
+
+  /** A key may have chosen another tool while the pointer stands still. */
+  #onKey = () => {
+    if (this.#hover && !this.#down.size) this.refreshCursor(this.#positionOf(this.#hover));
+  };
+
   #onMove = (event: PointerEvent) => {
+    this.#hover = this.#isOverView(event) ? event : null;
     if (!this.#isOverView(event) && !this.#down.has(event.pointerId)) return;
     if (this.#down.has(event.pointerId)) this.feedGestures(event, this.#positionOf(event));
     if (this.lastEvent && this.lastEvent.pointerId !== event.pointerId) this.#flush();
