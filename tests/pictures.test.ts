@@ -224,3 +224,30 @@ it('traces the opaque part of a picture up to its edge, light colours too', asyn
   expect([Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)]).toEqual([0, 30, 0, 30]);
   expect(path.match(/M/g)).toHaveLength(1);
 });
+
+it('goes back and forth between pictures, however fast', async () => {
+  const seen = await inPage(async ({ halfPicture, openCanvas, shownAt }) => {
+    const { canvas } = openCanvas();
+    const photo = { id: 'photo', type: 'BITMAP', width: 40, height: 20, scale: { x: 1, y: 1 } };
+    canvas.importDisplayJSON([{ ...photo, base64: halfPicture('rgb(0, 0, 255)') }], { needRecord: false });
+    const element = () => canvas.getElementById('photo') as InstanceType<PictureTools['BitmapElement']> & object;
+    await element().ready;
+    canvas.updateInitLog();
+    const look = async () => {
+      await element().ready;
+      await new Promise(resolve => setTimeout(resolve, 100));
+      return shownAt(element(), 5, 5).slice(0, 3).join();
+    };
+    canvas.updateDisplayObjectsAttributes(
+      { base64: halfPicture('rgb(255, 0, 0)', 80, 40) },
+      { displayObjectsQuery: ['photo'] },
+    );
+    canvas.undo();
+    const undone = await look();
+    canvas.redo();
+    const redone = await look();
+    canvas.undo();
+    return [undone, redone, await look()];
+  });
+  expect(seen).toEqual(['0,0,255', '255,0,0', '0,0,255']);
+});

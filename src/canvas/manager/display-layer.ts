@@ -1,5 +1,5 @@
 import { DEFAULT_COLOR_NAME, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, SUB_EDIT_MODE } from '../enums';
+import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, DISPLAY_EVENT, SUB_EDIT_MODE } from '../enums';
 import type { SceneNode } from '../scene';
 import type { ElementRecord, SceneElement } from '../tools/contracts';
 import { getMatrixWithin } from '../model/element-transform';
@@ -153,7 +153,17 @@ export class DisplayLayerMixin {
   /** The element's record with its exact matrix, as history keeps it. */
   snapshotOf(this: QCanvas, element: SceneElement): ElementRecord {
     const { a, b, c, d, tx, ty } = getMatrixWithin(element, this.viewport);
-    return { ...element.toJSON(this.viewport, { texture: true }), matrixByViewport: { a, b, c, d, tx, ty } };
+    const record: ElementRecord = element.toJSON(this.viewport, { texture: true });
+    const { awaitedPicture } = element as { awaitedPicture?: string };
+    if (awaitedPicture) {
+      // The step has changed the picture, though it is still on its way.
+      record.base64 = awaitedPicture;
+      element.once(DISPLAY_EVENT.TEXTURE_UPDATED, () => {
+        const { base64, originWidth, originHeight } = element.toJSON(this.viewport, { texture: true });
+        if (base64 === awaitedPicture) Object.assign(record, { originWidth, originHeight });
+      });
+    }
+    return Object.assign(record, { matrixByViewport: { a, b, c, d, tx, ty } });
   }
 
   applyRecordTo(this: QCanvas, element: SceneElement, record: ElementRecord): void {

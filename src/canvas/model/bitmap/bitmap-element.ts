@@ -60,6 +60,9 @@ export class BitmapElement extends AdjustedPicture {
   /** Settles when the picture that was given last has been loaded, or couldn't be. */
   ready: Promise<void> = Promise.resolve();
 
+  /** A new picture that is still loading; until it has, the old one is shown and stored. */
+  awaitedPicture: string | undefined = undefined;
+
   /** Counts loads: only the last one counts. */
   #load = 0;
   #maskedPixels: ImageData | null = null;
@@ -172,6 +175,11 @@ export class BitmapElement extends AdjustedPicture {
       this.ready = this.#replacePicture(record, size);
       return;
     }
+    if (record.base64 && this.awaitedPicture) {
+      // Back to the picture that is there: the other one must not come any more.
+      this.#load++;
+      this.awaitedPicture = undefined;
+    }
     this.updateProcessEffect();
     if ('mask' in record) this.importMaskJSON(record.mask);
   }
@@ -193,9 +201,11 @@ export class BitmapElement extends AdjustedPicture {
   async #replacePicture(record: ElementRecord, size: Size): Promise<void> {
     const load = ++this.#load;
     const { contentWidth, contentHeight } = this;
+    this.awaitedPicture = record.base64;
     try {
       const image = await loadPicture(record.base64);
       if (load !== this.#load || this.destroyed) return;
+      this.awaitedPicture = undefined;
       this.originText = record.base64;
       this.setupTexture(image, getOriginSizeFromJSON(record));
       this.#setSize(size);
@@ -206,7 +216,9 @@ export class BitmapElement extends AdjustedPicture {
       this.#renewOutline();
       this.emit(DISPLAY_EVENT.TEXTURE_UPDATED);
     } catch (error) {
-      if (load === this.#load) console.error(error);
+      if (load !== this.#load) return;
+      this.awaitedPicture = undefined;
+      console.error(error);
     }
   }
 
