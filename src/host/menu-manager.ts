@@ -1,6 +1,7 @@
 import type { MenuItem } from '@/protocol/shell-page';
 import { TAB_BAR_DIALOGS } from '@/protocol/tab-bar-dialogs';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
+import type { EditCommand } from './shell/shell';
 import type { TextManager } from './text-manager';
 import type { ViewManager } from './views/view-manager';
 
@@ -22,7 +23,11 @@ export class MenuManager {
 
   updateMenu({ viewManager, texts, quit }: MenuContext): void {
     const { commonView, shell } = viewManager;
-    const edit = (label: string, command: string): Entry => ({ id: command, label, act: () => shell.edit(command) });
+    const edit = (label: string, command: EditCommand): Entry => ({
+      id: command,
+      label,
+      act: () => shell.edit(command),
+    });
     const checkForUpdates = () =>
       commonView?.send({ eventName: COMMON_VIEW_EVENT.CheckSoftwareUpdate, data: { from: 'manualCheck' } });
     const openSettings = () => commonView?.send({ eventName: COMMON_VIEW_EVENT.ToggleSetting, data: { status: true } });

@@ -46,6 +46,12 @@ interface TargetInfo {
   url: string;
 }
 
+/** Editing commands of the browser, with the letter that stands for each. */
+const EDIT_KEYS = { undo: 'z', redo: 'y', copy: 'c', cut: 'x', paste: 'v', selectAll: 'a' };
+export type EditCommand = keyof typeof EDIT_KEYS;
+const CONTROL = 2;
+const META = 4;
+
 type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 
 /**
@@ -132,9 +138,14 @@ export class Shell extends EventEmitter<ShellEvents> {
     void this.call('keepAwake');
   }
 
-  /** Runs an editing command, such as "undo", where the keyboard's focus is. */
-  async edit(command: string): Promise<void> {
-    await this.toPage('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
+  /** Runs an editing command where the keyboard's focus is, in a text as on a canvas that knows the command's key. */
+  async edit(command: EditCommand): Promise<void> {
+    const key = EDIT_KEYS[command];
+    const code = key.toUpperCase();
+    const modifiers = process.platform === 'darwin' ? META : CONTROL;
+    const press = { key, code: `Key${code}`, windowsVirtualKeyCode: code.charCodeAt(0), modifiers };
+    await this.toPage('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...press, commands: [command] });
+    await this.toPage('Input.dispatchKeyEvent', { type: 'keyUp', ...press });
   }
 
   /** The paths of files that the user chose in the system's dialog. */
