@@ -65,6 +65,14 @@ describe('measuring', () => {
   });
 });
 
+it('fits a frame to a drawing whose parts are turned, such as a bent text', () => {
+  const text = new GraphicsNode();
+  const letter = text.addChild(new GraphicsNode().beginFill(0).drawCircle(0, 0, 10));
+  letter.angle = 45;
+  const { width, height } = calculateGroupOrientedBounds([text], 0).innerBounds;
+  expect([width, height].map(Math.round)).toEqual([20, 20]);
+});
+
 describe('a drag of the frame', () => {
   it('moves the selection exactly with the pointer and commits once; back at the press point nothing has moved', () => {
     const { add, transformer, drag } = scene(2);
