@@ -6,6 +6,7 @@ const alias = { '@': fileURLToPath(new URL('src', import.meta.url)) };
 
 export default defineConfig({
   test: {
+    silent: 'passed-only',
     projects: [
       {
         plugins: [vue()],
