@@ -10,7 +10,7 @@ export interface DocumentContent {
   size: number;
 }
 
-const MOST_IN_MEMORY = 1 << 20;
+const MOST_IN_MEMORY = 1 << 19;
 
 function join(parts: readonly Uint8Array[], size: number): Uint8Array<ArrayBuffer> {
   const all = new Uint8Array(size);
@@ -38,7 +38,7 @@ async function prepare(document: ProjectDocument, useStored: boolean): Promise<D
   }
   const { file: contentFile, size: fileSize } = await writeInParts(
     (async function* () {
-      yield join(first, size);
+      yield* first;
       if (stored) yield stored;
       yield* parts;
     })(),
