@@ -1,5 +1,14 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statfsSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statfsSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Frame } from 'puppeteer-core';
@@ -135,6 +144,20 @@ describe('a project', () => {
     expect(placesIn(file)).toEqual([rectangle(10)]);
     expect(await places(await openFile(app, file))).toEqual([rectangle(10)]);
   });
+
+  it('opens where it lies when its file is dropped on another one', async () => {
+    const file = join(folder, 'dropped.kvx');
+    copyFileSync(join(folder, 'plan.kvx'), file);
+    const input = await app.page.createCDPSession();
+    const data = { items: [], files: [file], dragOperationsMask: 1 };
+    const dropped = await nextProject(app, async () => {
+      for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+        await input.send('Input.dispatchDragEvent', { type, x: 900, y: 500, data });
+    });
+    await waitFor(async () => (await places(dropped).catch(() => [])).length, 'the drawing', PATIENCE);
+    expect(await places(dropped)).toEqual([rectangle(10)]);
+    expect(await dropped.evaluate(() => (globalThis as any).kvxStores.project.path)).toBe(file);
+  }, 180_000);
 
   it('gives copies to another one, which lie where they were', async () => {
     const { keyboard, mouse } = app.page;
