@@ -112,7 +112,7 @@ function makeSmallDisk(): string | undefined {
 }
 
 describe('a project', () => {
-  const smallDisk = makeSmallDisk();
+  let smallDisk: string | undefined;
   let dataFolder: string;
   let folder: string;
   let app: App;
@@ -210,31 +210,29 @@ describe('a project', () => {
     await waitFor(opened, 'the project', PATIENCE);
   }, 300_000);
 
-  it.skipIf(!smallDisk)(
-    'loses nothing when the disk is full',
-    async () => {
-      const file = join(smallDisk!, 'plan.kvx');
-      const filler = join(smallDisk!, 'filler');
-      const project = await openTab(app);
-      await draw(project, 20);
-      await saveAs(project, file);
-      const { bavail, bsize } = statfsSync(smallDisk!);
-      writeFileSync(filler, Buffer.alloc(bavail * bsize));
-      await draw(project, 70);
-      expect(await save(project)).toBe(false);
-      await drawPicture(project, 120);
-      expect(await save(project)).toBe(false);
-      expect(placesIn(file)).toEqual([rectangle(20)]);
-      expect(readdirSync(smallDisk!).sort()).toEqual(['filler', 'plan.kvx']);
-      const all = [picture(120), rectangle(70), rectangle(20)];
-      expect(await places(project)).toEqual(all);
+  it('loses nothing when the disk is full', async ({ skip }) => {
+    smallDisk = makeSmallDisk();
+    if (!smallDisk) return skip('Only an administrator can make a small disk.');
+    const file = join(smallDisk, 'plan.kvx');
+    const filler = join(smallDisk, 'filler');
+    const project = await openTab(app);
+    await draw(project, 20);
+    await saveAs(project, file);
+    const { bavail, bsize } = statfsSync(smallDisk);
+    writeFileSync(filler, Buffer.alloc(bavail * bsize));
+    await draw(project, 70);
+    expect(await save(project)).toBe(false);
+    await drawPicture(project, 120);
+    expect(await save(project)).toBe(false);
+    expect(placesIn(file)).toEqual([rectangle(20)]);
+    expect(readdirSync(smallDisk).sort()).toEqual(['filler', 'plan.kvx']);
+    const all = [picture(120), rectangle(70), rectangle(20)];
+    expect(await places(project)).toEqual(all);
 
-      const elsewhere = join(folder, 'rescued.kvx');
-      await saveAs(project, elsewhere);
-      expect(placesIn(elsewhere)).toEqual(all);
-    },
-    240_000,
-  );
+    const elsewhere = join(folder, 'rescued.kvx');
+    await saveAs(project, elsewhere);
+    expect(placesIn(elsewhere)).toEqual(all);
+  }, 240_000);
 
   it('comes back with its last edit when everything is killed in the middle of a save', async () => {
     const project = await openTab(app);
