@@ -80,6 +80,20 @@ const places = async (project: Frame) =>
   (await project.evaluate(() => (globalThis as any).kvxStores.editor.canvas.exportCanvasJSON({ texture: false }))).map(
     placeOf,
   ) as string[];
+/** The open project with these elements. */
+async function findProject(app: App, wanted: string[]): Promise<Frame | undefined> {
+  for (const frame of app.projects()) {
+    const silence = new Promise<undefined>(done => setTimeout(done, 3000));
+    const found = await Promise.race([places(frame).catch(() => []), silence]);
+    if (found?.join() === wanted.join()) return frame;
+    // The driver sometimes loses a frame that changes its process; a new connection knows it.
+    if (!found) {
+      await app.connect();
+      return undefined;
+    }
+  }
+  return undefined;
+}
 const rectangle = (x: number) => `RECT ${x} 20 30 20`;
 const picture = (x: number) => `BITMAP ${x} 20 30 20`;
 const placesIn = (file: string): string[] => JSON.parse(readFileSync(file, 'utf8')).canvas[0].displays.map(placeOf);
@@ -192,7 +206,8 @@ describe('a project', () => {
     const bar = await app.view('common');
     await bar.evaluate(tab => document.querySelector<HTMLElement>(`[id="${tab}"] .nav-tab__mark`)!.click(), id);
     await waitFor(() => bar.evaluate(pressButton, 'Save to computer'), 'the question', PATIENCE);
-    await waitFor(() => !app.projects().includes(project), 'the end of the tab', PATIENCE);
+    const address = project.url();
+    await waitFor(() => !app.projects().some(frame => frame.url() === address), 'the end of the tab', PATIENCE);
     expect(placesIn(file)).toEqual([rectangle(70), rectangle(20)]);
     expect(readdirSync(join(dataFolder, 'kvx/temp_project'))).not.toContain(id);
 
@@ -202,12 +217,7 @@ describe('a project', () => {
     const newBar = await app.view('common');
     // Projects of other tests were open until now.
     await waitFor(() => newBar.evaluate(pressButton, 'Discard'), 'the offer to restore', PATIENCE);
-    const opened = async () => {
-      for (const frame of app.projects())
-        if ((await places(frame).catch(() => [])).join() === [rectangle(70), rectangle(20)].join()) return frame;
-      return undefined;
-    };
-    await waitFor(opened, 'the project', PATIENCE);
+    await waitFor(() => findProject(app, [rectangle(70), rectangle(20)]), 'the project', PATIENCE);
   }, 300_000);
 
   it('loses nothing when the disk is full', async ({ skip }) => {
@@ -261,12 +271,7 @@ describe('a project', () => {
     app = await App.start({ dataFolder });
     const bar = await app.view('common');
     await waitFor(() => bar.evaluate(pressButton, 'Recover'), 'the offer to restore', PATIENCE);
-    const isRestored = async () => {
-      for (const frame of app.projects())
-        if ((await places(frame).catch(() => [])).join() === after.join()) return frame;
-      return undefined;
-    };
-    const restored = await waitFor(isRestored, 'the restored project', 2 * PATIENCE);
+    const restored = await waitFor(() => findProject(app, after), 'the restored project', 2 * PATIENCE);
     const state = await restored.evaluate(() => {
       const { project: store } = (globalThis as any).kvxStores;
       return { name: store.projectName, type: store.fileType };
