@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build, dist, root } from '../scripts/build.mjs';
 
-const ROUNDS = 3;
+const ROUNDS = 5;
 const median = times => times.sort((a, b) => a - b)[Math.floor(times.length / 2)];
 
 /** Runs a program until its output holds a text, and gives the milliseconds. The data folder is used again, as at a user's second start. */

@@ -11,13 +11,13 @@ import { fontFolders } from './files/system';
 import type { SecondStart } from './instance-lock';
 import { JsonStore } from './json-store';
 import { MenuManager } from './menu-manager';
+import { type OpenedBrowser, settingsFile } from './open-browser';
 import { PageServer } from './page-server';
 import { checkPageStorage, createPageStorage } from './page-storage';
 import { paths } from './paths';
 import { registerRequests } from './requests';
 import { RequestServer } from './request-server';
 import { services } from './services';
-import { findBrowser } from './shell/find-browser';
 import { Shell } from './shell/shell';
 import {
   findOpenArgument,
@@ -26,7 +26,6 @@ import {
   isProjectFile,
   parseE2EArguments,
   startArguments,
-  switchValue,
 } from './start-arguments';
 import { TextManager } from './text-manager';
 import { finishLogging, loadLogFilter, logFilter, registerLogging } from './logging';
@@ -53,7 +52,7 @@ export class AppManager {
   readonly version = packageJson.version;
   readonly isHeadless = hasSwitch('--headless');
   readonly e2eArgs = parseE2EArguments(startArguments);
-  readonly store = new JsonStore(`${paths.userData}/config.json`);
+  readonly store = new JsonStore(settingsFile);
   readonly pageStorage = createPageStorage();
   readonly i18nManager = new TextManager();
   readonly menuManager = new MenuManager();
@@ -72,14 +71,16 @@ export class AppManager {
   private tabBarListens = false;
   private ending = false;
 
-  constructor() {
+  constructor(private readonly browser: OpenedBrowser) {
     loadLogFilter();
     setDataFolder(paths.data);
-    this.server = new PageServer({
+    this.server = new PageServer(browser.socket, {
       ipc: this.ipc,
       storage: this.pageStorage,
       hasKey: () => this.shell.hasKey,
-      frames: () => this.shell.frameStates,
+      // The browser has one page process ready: it goes to the first frame, and all else waits for the tab bar.
+      frames: () =>
+        this.shell.frameStates.sort((one, other) => Number(other.id === 'common') - Number(one.id === 'common')),
       environment: () => ({
         appDataPath: dataFolder(),
         buildResources: paths.buildResources,
@@ -98,23 +99,8 @@ export class AppManager {
   }
 
   async run(): Promise<void> {
-    const executable = findBrowser();
-    if (!executable) {
-      console.error('Loomwork needs an installed browser of the Chromium family; LOOMWORK_BROWSER may name one.');
-      process.exit(1);
-    }
-    const port = await this.server.listen();
-    this.shell = new Shell({
-      executable,
-      port,
-      key: this.server.key,
-      profile: `${paths.userData}/browser`,
-      crashDumps: paths.logs,
-      headless: this.isHeadless,
-      remoteDebuggingPort: switchValue('--remote-debugging-port'),
-      size: this.store.get('lastMainSize') ?? { width: 1440, height: 900 },
-    });
-    this.shell.on('exit', () => void this.browserEnded(executable));
+    this.shell = new Shell(this.browser, this.server.key);
+    this.shell.on('exit', () => void this.browserEnded(this.browser.executable));
     this.shell.on('close', () => void this.closeMainWindow());
     this.shell.on('link', openLink);
     this.shell.on('child-gone', details => console.warn('=> app:child-process-gone', details));

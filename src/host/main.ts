@@ -21,10 +21,16 @@ if (!gotTheLock) {
   process.exit(0);
 }
 
+const { openBrowser } = await import('./open-browser');
+const browser = await openBrowser();
+if (!browser) {
+  console.error('Loomwork needs an installed browser of the Chromium family; LOOMWORK_BROWSER may name one.');
+  process.exit(1);
+}
 const { startLogging } = await import('./logging');
 startLogging();
 const { AppManager } = await import('./app-manager');
-const app = new AppManager();
+const app = new AppManager(browser);
 console.log('=> start app', { gotTheLock, argv: startArguments, version: app.version });
 isRunning = true;
 secondStart = message => app.openByCommandLine(message);

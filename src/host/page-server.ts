@@ -1,8 +1,7 @@
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
-import { createReadStream } from 'node:fs';
+import { createReadStream, readFileSync } from 'node:fs';
 import { readFile, realpath, stat } from 'node:fs/promises';
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer } from 'ws';
@@ -12,6 +11,7 @@ import { decode, encode } from '@/protocol/shell-codec';
 import { contentPolicy } from './content-policy';
 import { developerPageFolder, fetchDeveloperPage } from './developer-configuration';
 import { mediaType } from './media-types';
+import type { PageSocket } from './open-browser';
 import { pageFile } from './page-table';
 import { paths } from './paths';
 import { PageLink } from './page-link';
@@ -62,26 +62,26 @@ export class PageServer {
   private readonly links = new Set<PageLink>();
   private readonly downloads = new Map<string, { name: string; file?: string }>();
   private readonly folders = new Set<string>();
+  /** Part of every page, so that no page waits for it. */
+  private readonly bridge = `<script>${readFileSync(join(paths.dist, 'bridge.js'), 'utf8')
+    .replace(/\n\/\/# source.*/, '')
+    .replaceAll('</script', '<\\/script')}</script>`;
   private readonly server: Server;
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 2 ** 31 - 1, perMessageDeflate: false });
 
-  constructor(private readonly options: PageServerOptions) {
-    this.server = createServer((request, response) => {
+  constructor(
+    socket: PageSocket,
+    private readonly options: PageServerOptions,
+  ) {
+    this.server = socket.server;
+    this.server.on('upgrade', (request, connection, head) => this.upgrade(request, connection, head));
+    socket.answerWith((request, response) => {
       this.answer(request, response).catch(error => {
         console.error('=> page server error', error);
         if (!response.headersSent) response.writeHead(500);
         response.end();
       });
     });
-    this.server.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head));
-    this.server.keepAliveTimeout = 60_000;
-  }
-
-  async listen(): Promise<number> {
-    await new Promise<void>((resolve, reject) => {
-      this.server.once('error', reject).listen(0, '127.0.0.1', resolve);
-    });
-    return (this.server.address() as AddressInfo).port;
   }
 
   close(): void {
@@ -137,7 +137,6 @@ export class PageServer {
         : this.takeStorage(request, response);
     }
     if (request.method !== 'GET' && request.method !== 'HEAD') return void response.writeHead(405).end();
-    if (pathname === HOST_PATHS.bridge) return this.sendFile(join(paths.dist, 'bridge.js'), request, response);
     if (pathname.startsWith(HOST_PATHS.file)) return this.answerLocalFile(pathname, request, response);
     const developed = await fetchDeveloperPage(pathname + search);
     if (developed) {
@@ -185,10 +184,10 @@ export class PageServer {
       storage: storage.snapshot(),
     };
     const text = JSON.stringify(config).replaceAll('<', '\\u003c');
-    const first = `<script type="application/json" id="${CONFIG_ELEMENT}">${text}</script><script src="${HOST_PATHS.bridge}"></script>`;
+    const first = `<script type="application/json" id="${CONFIG_ELEMENT}">${text}</script>${this.bridge}`;
     response.setHeader('Content-Type', 'text/html; charset=utf-8');
     response.setHeader('Cache-Control', 'no-store');
-    response.setHeader('Content-Security-Policy', contentPolicy('view', page));
+    response.setHeader('Content-Security-Policy', contentPolicy('view', page + this.bridge));
     response.end(page.replace(/<head[^>]*>/i, head => head + first));
   }
 

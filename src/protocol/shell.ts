@@ -33,7 +33,6 @@ export const HOST_PATHS = {
   sync: '/~/sync',
   storage: '/~/storage',
   file: '/~/file/',
-  bridge: '/~/bridge.js',
   download: '/~/save/',
 };
 

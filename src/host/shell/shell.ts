@@ -15,7 +15,6 @@ import { isSignInAddress } from '@/protocol/sign-in-address';
 import type { BrowserConnection } from './browser-connection';
 import { type FrameProcess, readFrameProcesses } from './frame-processes';
 import { guardForeignFrame } from './guard-foreign-frame';
-import { type BrowserOptions, launchBrowser } from './launch-browser';
 
 export interface GoneDetails {
   url: string;
@@ -44,6 +43,13 @@ interface TargetInfo {
   openerId?: string;
   type: string;
   url: string;
+}
+
+/** A browser that has been started for this shell. */
+export interface ShellBrowser {
+  process: ChildProcess;
+  connection: BrowserConnection;
+  size: { width: number; height: number };
 }
 
 /** Editing commands of the browser, with the letter that stands for each. */
@@ -79,10 +85,9 @@ export class Shell extends EventEmitter<ShellEvents> {
   /** Settles when the browser can prove to our server that it is ours. */
   readonly hasKey = new Promise<void>(resolve => (this.keyArrived = resolve));
 
-  constructor(options: BrowserOptions & { key: { name: string; value: string } }) {
+  constructor({ size, process: browser, connection }: ShellBrowser, key: { name: string; value: string }) {
     super();
-    this.size = options.size;
-    const { process: browser, connection } = launchBrowser(options);
+    this.size = size;
     this.browser = browser;
     this.connection = connection;
     browser
@@ -92,7 +97,7 @@ export class Shell extends EventEmitter<ShellEvents> {
         this.exited();
       });
     this.listen();
-    void this.attach(options.key).catch(error => console.warn('=> browser attach error', String(error)));
+    void this.attach(key).catch(error => console.warn('=> browser attach error', String(error)));
   }
 
   /** Whether there has been a window. */

@@ -1,0 +1,60 @@
+import type { ChildProcess } from 'node:child_process';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { JsonStore } from './json-store';
+import { paths } from './paths';
+import type { BrowserConnection } from './shell/browser-connection';
+import { findBrowser } from './shell/find-browser';
+import { launchBrowser } from './shell/launch-browser';
+import { hasSwitch, switchValue } from './start-arguments';
+
+type Answer = (request: IncomingMessage, response: ServerResponse) => void;
+
+/** The server of our pages, before it is known who answers. What the browser asks until then waits. */
+export class PageSocket {
+  private readonly early: Parameters<Answer>[] = [];
+  private readonly hold: Answer = (...call) => void this.early.push(call);
+  readonly server: Server = createServer(this.hold);
+
+  async listen(): Promise<number> {
+    this.server.keepAliveTimeout = 60_000;
+    await new Promise<void>((resolve, reject) => {
+      this.server.once('error', reject).listen(0, '127.0.0.1', resolve);
+    });
+    return (this.server.address() as AddressInfo).port;
+  }
+
+  answerWith(answer: Answer): void {
+    this.server.off('request', this.hold).on('request', answer);
+    for (const call of this.early.splice(0)) answer(...call);
+  }
+}
+
+export interface OpenedBrowser {
+  executable: string;
+  socket: PageSocket;
+  process: ChildProcess;
+  connection: BrowserConnection;
+  size: { width: number; height: number };
+}
+
+export const settingsFile = `${paths.userData}/config.json`;
+
+/** Most of the start is the browser's own; so it begins while the host is still being read. */
+export async function openBrowser(): Promise<OpenedBrowser | undefined> {
+  const executable = findBrowser();
+  if (!executable) return undefined;
+  const socket = new PageSocket();
+  const port = await socket.listen();
+  const size = new JsonStore<OpenedBrowser['size']>(settingsFile).get('lastMainSize') ?? { width: 1440, height: 900 };
+  const browser = launchBrowser({
+    executable,
+    port,
+    profile: `${paths.userData}/browser`,
+    crashDumps: paths.logs,
+    headless: hasSwitch('--headless'),
+    remoteDebuggingPort: switchValue('--remote-debugging-port'),
+    size,
+  });
+  return { executable, socket, size, ...browser };
+}
