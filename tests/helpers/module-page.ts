@@ -1,4 +1,3 @@
-import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import puppeteer, { type Page } from 'puppeteer-core';
 import { createServer } from 'vite';
@@ -16,7 +15,9 @@ export async function openModulePage(module: string): Promise<ModulePage> {
     root,
     configFile: false,
     logLevel: 'error',
-    cacheDir: join(tmpdir(), 'loomwork-module-page'),
+    // All packages are prepared before the page asks for the first: a later find would take away what it has loaded.
+    cacheDir: join(root, 'node_modules/.module-page', module.replaceAll('/', '-')),
+    optimizeDeps: { entries: [module, 'src/workers/**/*.ts', '!**/*.test.ts'] },
     resolve: { alias: { '@': join(root, 'src') } },
     server: { port: 0, host: '127.0.0.1', hmr: false, watch: null },
     worker: { format: 'es' },
