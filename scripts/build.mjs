@@ -79,6 +79,7 @@ async function buildNode() {
 
 async function buildPages({ keepGoing }) {
   const { build } = await import('vite');
+  const { NODE_ENV } = process.env;
   const pages = join(root, 'src/pages');
   const names = readdirSync(pages).filter(name => existsSync(join(pages, name, 'index.html')));
   const outDir = join(dist, `pages.${process.pid}`);
@@ -108,6 +109,10 @@ async function buildPages({ keepGoing }) {
       }
     }
     await buildSome(good);
+  } finally {
+    // The bundler sets it for good; the tests or the host that follow have nothing to do with it.
+    if (NODE_ENV === undefined) delete process.env.NODE_ENV;
+    else process.env.NODE_ENV = NODE_ENV;
   }
   const target = join(dist, 'pages');
   const old = `${outDir}.old`;
