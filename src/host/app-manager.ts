@@ -78,9 +78,8 @@ export class AppManager {
       ipc: this.ipc,
       storage: this.pageStorage,
       hasKey: () => this.shell.hasKey,
-      // The browser has one page process ready: it goes to the first frame, and all else waits for the tab bar.
-      frames: () =>
-        this.shell.frameStates.sort((one, other) => Number(other.id === 'common') - Number(one.id === 'common')),
+      // Process after process is made, one at a time; all else waits for the tab bar's, so it comes first and alone.
+      frames: () => this.shell.frameStates.filter(({ id }) => id === 'common'),
       environment: () => ({
         appDataPath: dataFolder(),
         buildResources: paths.buildResources,
