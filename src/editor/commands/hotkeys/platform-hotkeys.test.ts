@@ -1,5 +1,7 @@
-import { expect, it } from 'vitest';
-import { formatHotkeyTexts, getPlatformHotkeys, HotkeysTextFormatOptions } from './platform-hotkeys';
+import { afterEach, expect, it, vi } from 'vitest';
+import { formatHotkeyTexts, getOsPlatform, getPlatformHotkeys, HotkeysTextFormatOptions } from './platform-hotkeys';
+
+afterEach(() => vi.unstubAllGlobals());
 
 it.each([
   ['darwin', { SaveAs: '⇧ ⌘ S', ZoomIn: '⌘ +', AlignCenter: '⇧ ⌥ ⌘ M', Backspace: '⌫', UnGroup: '⇧ ⌘ G' }],
@@ -7,4 +9,15 @@ it.each([
   ['linux', { ZoomIn: 'Ctrl+=', ZoomOut: 'Ctrl+-', ProcessingInfoToText: 'Ctrl+D+B', MoveObject: 'Up' }],
 ])('shows the keys as people on %s read them', (platform, texts) => {
   expect(formatHotkeyTexts(getPlatformHotkeys(platform), HotkeysTextFormatOptions[platform])).toMatchObject(texts);
+});
+
+it.each([
+  ['linux', 'MacIntel', 'linux'],
+  ['', 'MacIntel', 'darwin'],
+  [undefined, 'MacIntel', 'darwin'],
+  [undefined, 'Linux x86_64', 'win32'],
+])('told %o by the host and %o by the browser, takes %s', (host, platform, expected) => {
+  vi.stubGlobal('HxApi', host === undefined ? {} : { getOsPlatform: () => host });
+  vi.stubGlobal('navigator', { platform });
+  expect(getOsPlatform()).toBe(expected);
 });
