@@ -14,19 +14,21 @@ import {
 } from '@/pages/shared';
 import { kvxUI, localization } from '@/pages/ui-kit';
 import App from './app.vue';
-import { createMessageTable } from './message-table';
+import { createMessageTable, getMessageName } from './message-table';
 import { useHomeStore } from './stores/home-store';
 
 void initSentry();
 trackClicks();
 
-const pinia = createPinia();
+const pinia = createPinia().use(({ store }) => {
+  store.$onAction(({ name, args }) => logger.debug('=> home', name, args));
+});
 const app = createApp(App).use(pinia);
 const home = useHomeStore(pinia);
 const mounted = createPromiseHandler();
 
 // The host holds messages back until this script has run, so the table comes before anything that waits.
-EventManager.getInstance().registerActionHandlers({
+EventManager.getInstance(getMessageName).registerActionHandlers({
   ...createMessageTable(),
   async [HOME_VIEW_EVENT.SetLeftMenuActive]({ key, data }) {
     // The tab bar asks with this whether there is something to see.

@@ -2,14 +2,14 @@ import {
   BROWSER_VIEW_EVENT,
   COMMON_VIEW_EVENT,
   FileType,
-  getMakingFiles,
+  getDesignRequests,
   GTM_SOURCE,
   gtmLoginWithKey,
   HOME_VIEW_EVENT,
-  logger,
-  MAX_TAB_LENGTH,
+  isWebAddress,
   postMessageToMain,
   type ActionHandler,
+  type DesignCommand,
 } from '@/pages/shared';
 import { useEmbedPageStore } from './stores/embed-page-store';
 import { useHomeStore } from './stores/home-store';
@@ -17,22 +17,21 @@ import { useUserStore } from './stores/user-store';
 
 const openTab = (request: object) => postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab, request);
 const fromWeb = { source: GTM_SOURCE.START_BY_URL_SCHEME, type: FileType.OSS };
-const serialize = ({ name, url }: { name?: string; url?: string }) => JSON.stringify({ name, file: url, path: url });
 
-async function openProjectsOfWeb({ url, name, makingId }: { url?: string; name?: string; makingId?: string }) {
-  const files = makingId
-    ? await getMakingFiles(makingId).catch((error: unknown) => {
-        logger.error('getMakingFiles error', error);
-        return [];
-      })
-    : [];
-  if (files.length === 0) return openTab({ serializedUrl: serialize({ name, url }), ...fromWeb });
-  const open = (await postMessageToMain<number>(COMMON_VIEW_EVENT.GetProjectTabLength)) ?? 0;
-  // One more than fits: it lets the tab bar say that there is no room.
-  for (const file of files.slice(0, MAX_TAB_LENGTH - open + 1))
-    await openTab({ serializedUrl: serialize(file), ...fromWeb });
-  return undefined;
+async function openDesign(command: DesignCommand): Promise<void> {
+  const openTabs = (await postMessageToMain<number>(COMMON_VIEW_EVENT.GetProjectTabLength)) ?? 0;
+  for (const request of await getDesignRequests(command, openTabs)) await openTab(request);
 }
+
+async function openCraftlet({ name, url }: { name?: string; url?: string }): Promise<void> {
+  if (!isWebAddress(url)) throw new Error('The page names no file of the web.');
+  const serializedUrl = JSON.stringify({ name, file: url, path: url });
+  await openTab({ serializedUrl, source: GTM_SOURCE.CRAFTLET_CLICK, type: FileType.OSS });
+}
+
+/** By what a message is known. `name` comes last: in a command to open a design it is the design's. */
+export const getMessageName = (message: any): string =>
+  message?.action || message?.eventName || message?.type || message?.name || '';
 
 /** What the home page answers, by name. */
 export const createMessageTable = (): Record<string, ActionHandler> => {
@@ -75,13 +74,11 @@ export const createMessageTable = (): Record<string, ActionHandler> => {
     }),
     'qarro-logout': ofPage(() => user.logout()),
     'route-change': ofPage(() => page.getEmbedPageHistory()),
-    openCraftletFile: ofPage(({ fileInfo }) =>
-      openTab({ serializedUrl: serialize(fileInfo), source: GTM_SOURCE.CRAFTLET_CLICK, type: FileType.OSS }),
-    ),
+    openCraftletFile: ofPage(({ fileInfo }) => openCraftlet(fileInfo ?? {})),
     'certificate-processing': ofPage(({ data, certType }) =>
       postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTabAndImportFile, { token: data, certType }),
     ),
-    webCommandOpenProject: ofPage(openProjectsOfWeb),
+    webCommandOpenProject: ofPage(openDesign),
     webCommandOpenImage: ofPage(({ payload }) => openTab({ ...fromWeb, payload: { importImage: payload } })),
     webCommandSelectMaterial: ofPage(({ payload }) => openTab({ ...fromWeb, payload: { selectMaterial: payload } })),
   };

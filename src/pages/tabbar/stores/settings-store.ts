@@ -3,6 +3,7 @@ import { computed, ref } from 'vue';
 import { localization } from '@/pages/l10n';
 import {
   DXF_PARSER_VERSION,
+  getAccountClient,
   getUnitData,
   gtmDxfPrecision,
   gtmSwitch,
@@ -13,6 +14,8 @@ import {
   version as applicationVersion,
 } from '@/pages/shared';
 import { getBridge } from '@/pages/shared/get-bridge';
+
+getAccountClient().appVersion = applicationVersion ?? '';
 
 /** The user's settings, where they are changed. All other pages follow page storage. */
 export const useSettingsStore = defineStore('settingsStore', () => {
