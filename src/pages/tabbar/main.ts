@@ -31,7 +31,9 @@ import { useSettingsStore } from './stores/settings-store';
 void initSentry();
 trackClicks();
 
-const pinia = createPinia();
+const pinia = createPinia().use(({ store }) => {
+  store.$onAction(({ name, args }) => logger.debug('=> common', name, args));
+});
 const app = createApp(App).use(pinia);
 const tabs = useHeaderStore(pinia);
 const common = useCommonStore(pinia);
