@@ -3,6 +3,7 @@ import { DISPLAY_CONTAINER, OPERATION_TYPE } from '../enums';
 import type { RectangleLike } from '../geometry/rectangle';
 import { getAlignOffset, getFitSize, rotateAboutPointMatrix, transformRect, type Size } from '../geometry/transforms';
 import { getMatrixWithin } from '../model/element-transform';
+import { INHERITABLE_ATTRIBUTE_KEYS } from '../model/factory';
 import type { BitmapElement } from '../model/bitmap';
 import { loadPicture } from '../model/bitmap/image-loading';
 import { getMaskObject } from '../model/masks';
@@ -32,27 +33,7 @@ export interface DynamicEntry extends Omit<ReplaceOptions, 'originAttr' | 'isSvg
   originAttr?: ElementRecord;
 }
 
-const KEPT = [
-  'isFill',
-  'lockRatio',
-  'zOrder',
-  'groupTag',
-  'layerTag',
-  'layerColor',
-  'visible',
-  'enableFill',
-  'enableTransform',
-  'lockState',
-  'visibleState',
-  'name',
-  'originColor',
-  'sourceId',
-  'fillRule',
-  'id',
-  'fill',
-  'stroke',
-  'refId',
-];
+const KEPT = [...INHERITABLE_ATTRIBUTE_KEYS, 'fillRule', 'id', 'fill', 'stroke', 'refId'];
 
 const PICTURE_SETTINGS = [
   'filterAttrsMap',

@@ -19,6 +19,7 @@ import type { PathEditData } from '../../geometry/path-edit-data';
 import type { PointLike } from '../../geometry/point';
 import { clonePickDisplayStyle } from '../../model/display-style';
 import { getMatrixWithin } from '../../model/element-transform';
+import { INHERITABLE_ATTRIBUTE_KEYS } from '../../model/factory';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
 import type {
   CanvasPlugin,
@@ -62,24 +63,7 @@ export interface VectorEditOptions extends ModeOptions {
 }
 
 /** What the path that takes an element's place keeps of it. */
-const KEPT_ATTRIBUTES = [
-  'id',
-  'isFill',
-  'lockRatio',
-  'zOrder',
-  'groupTag',
-  'layerTag',
-  'layerColor',
-  'visible',
-  'enableFill',
-  'enableTransform',
-  'lockState',
-  'visibleState',
-  'name',
-  'originColor',
-  'sourceId',
-  'fillRule',
-] as const;
+const KEPT_ATTRIBUTES = ['id', ...INHERITABLE_ATTRIBUTE_KEYS, 'fillRule'] as const;
 
 /** Holds the path that is being drawn or edited, and lets the pen or the node editor work on it. */
 export class VectorPlugin extends EventEmitter implements CanvasPlugin {
