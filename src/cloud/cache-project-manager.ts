@@ -1,5 +1,5 @@
 import { appDataPath, fileHelper, fs, parseObject, projectCache, stringifyObject } from '@/pages/shared';
-import { SerialQueue } from './serial-queue';
+import { DroppedTask, SerialQueue } from './serial-queue';
 import { jsonPiecesOf, toBytes, writeInParts } from './write-in-parts';
 
 const ROOT = 'temp_project';
@@ -59,16 +59,23 @@ export class CacheProjectManager {
     return name + this.staticResourceExt;
   }
 
+  /** For work whose outcome no caller waits for: the log tells when it fails. */
+  static async #inTurn(task: () => unknown): Promise<void> {
+    try {
+      await this.assertQueue.push(task);
+    } catch (error) {
+      if (!(error instanceof DroppedTask)) console.error('=> recovery cache', error);
+    }
+  }
+
   /** Gives the file's name at once; the file is written in its turn. */
   static saveStaticResource(name: string, content: unknown, overwrite = true): string {
     const fileName = this.stableResourcesName(name);
     const [folder, file] = partsOf(fileName);
-    void this.assertQueue
-      .push(async () => {
-        if (overwrite || !(await projectCache.exists(folder, file)))
-          await projectCache.write(folder, file, JSON.stringify(content));
-      })
-      .catch(() => {});
+    void this.#inTurn(async () => {
+      if (overwrite || !(await projectCache.exists(folder, file)))
+        await projectCache.write(folder, file, JSON.stringify(content));
+    });
     return fileName;
   }
 
@@ -130,7 +137,7 @@ export class CacheProjectManager {
 
   static pushWriteTask(fileName: string, content: string | ArrayBuffer): void {
     const [folder, file] = partsOf(fileName);
-    void this.assertQueue.push(() => projectCache.write(folder, file, content)).catch(() => {});
+    void this.#inTurn(() => projectCache.write(folder, file, content));
   }
   static writeAssetsQueue(fileName: string, content: string | ArrayBuffer): void {
     this.pushWriteTask(fileName, content);
@@ -190,13 +197,13 @@ export class CacheProjectManager {
   static async clearCacheDir(projectId: string): Promise<void> {
     if (!fileHelper || !isSafeId(projectId)) return;
     this.clearQueue();
-    await this.assertQueue.push(() => fileHelper.removeProjectDirSync(ROOT, projectId)).catch(() => {});
+    await this.#inTurn(() => fileHelper.removeProjectDirSync(ROOT, projectId));
   }
 
   /** Removes the folders of all projects: the user doesn't want them back. */
   static async clearAll(): Promise<void> {
     if (!fileHelper) return;
     this.clearQueue();
-    await this.assertQueue.push(() => fileHelper.removeProjectDirSync(ROOT)).catch(() => {});
+    await this.#inTurn(() => fileHelper.removeProjectDirSync(ROOT));
   }
 }

@@ -1,3 +1,6 @@
+/** What the promise of a task that was taken off the queue rejects with. */
+export class DroppedTask extends Error {}
+
 /** Runs asynchronous tasks one after another. A task that fails doesn't keep the next one from running. */
 export class SerialQueue {
   #waiting: { run: () => void; drop: () => void }[] = [];
@@ -15,7 +18,7 @@ export class SerialQueue {
             this.#next();
           });
       };
-      this.#waiting.push({ run, drop: () => reject(new Error('dropped')) });
+      this.#waiting.push({ run, drop: () => reject(new DroppedTask('dropped')) });
       if (!this.#isBusy) this.#next();
     });
   }
