@@ -120,7 +120,8 @@ export class PageServer {
 
   private async answer(request: IncomingMessage, response: ServerResponse) {
     const { host, pathname, search, searchParams } = this.address(request);
-    response.setHeader('Origin-Agent-Cluster', '?1');
+    // Each view has a process of its own. The shell page needs none of that: it keeps the one that the browser began with.
+    if (host !== shellHost) response.setHeader('Origin-Agent-Cluster', '?1');
     response.setHeader('X-Content-Type-Options', 'nosniff');
     response.setHeader('Referrer-Policy', 'same-origin');
     if (host === shellHost) {

@@ -25,6 +25,9 @@ const preferences = {
   translate: { enabled: false },
 };
 
+/** Services that the browser would call at each start for itself, whatever its switches say. */
+const silenced = ['update.googleapis.com', 'clients2.google.com'];
+
 const prepareProfile = (profile: string) => {
   const folder = join(profile, 'Default');
   if (existsSync(join(folder, 'Preferences'))) return;
@@ -41,9 +44,11 @@ export const launchBrowser = (options: BrowserOptions): { process: ChildProcess;
     `--app=${SHELL_ORIGIN}/`,
     `--user-data-dir=${profile}`,
     // Fixed addresses on a free port: stored data stays with its origin.
-    `--host-resolver-rules=MAP *.localhost:80 127.0.0.1:${port}`,
+    `--host-resolver-rules=${[`MAP *.localhost:80 127.0.0.1:${port}`, ...silenced.map(name => `MAP ${name} ~NOTFOUND`)]}`,
     '--remote-debugging-pipe',
     `--window-size=${size.width},${size.height}`,
+    // The browser asks its maker at each start who is signed in; it doesn't reach anybody here.
+    '--gaia-url=https://accounts.invalid',
     '--no-proxy-server',
     '--disable-renderer-accessibility',
     '--disable-background-timer-throttling',
