@@ -105,9 +105,12 @@ export class AppManager {
     this.shell.on('child-gone', details => console.warn('=> app:child-process-gone', details));
     this.winManager = new WindowManager(this.store, this.shell, this.server, this.isHeadless);
     console.log('=> app ready', sinceStart());
-    void startReporting();
 
-    const tasks = await Promise.allSettled([this.clearUserCache(), ...resourceUpdates.map(update => update())]);
+    const tasks = await Promise.allSettled([
+      startReporting(),
+      this.clearUserCache(),
+      ...resourceUpdates.map(update => update()),
+    ]);
     console.log('=> app setup done.', tasks);
     await this.start();
     void checkPageStorage();

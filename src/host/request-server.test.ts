@@ -15,8 +15,13 @@ it('answers a type by its table, and nothing for one that it lacks', async () =>
   warn.mockRestore();
 });
 
-it('passes a handler’s failure on', async () => {
+it('passes a handler’s failure on, but to no page that stands still for the answer', async () => {
   const server = new RequestServer();
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+  server.registerSyncHandler('fail', () => Promise.reject(new Error('no window')));
+  expect(await server.handleSync(context, 'IPCServerSync', [{ type: 'fail' }])).toBeUndefined();
+  expect(error).toHaveBeenCalledOnce();
+  error.mockRestore();
   server.injectIPCHandler({ fail: () => Promise.reject(new Error('no machine')) });
   await expect(server.handle(context, 'fail', [])).rejects.toThrow('no machine');
   await expect(server.handle(context, 'unknown', [])).rejects.toThrow('unknown');

@@ -36,10 +36,15 @@ export class RequestServer {
       },
     });
     this.injectSyncIPCHandler({
-      [IPC_SERVER_SYNC]: (context, { type, payload }: HostRequest) => {
+      // Pages don't expect these calls to fail.
+      [IPC_SERVER_SYNC]: async (context, { type, payload }: HostRequest) => {
         const handler = this.syncHandlers.get(type);
-        if (handler) return handler(context, payload);
-        console.warn(`SyncIPCServer: No handler for type: ${type}`);
+        if (!handler) return console.warn(`SyncIPCServer: No handler for type: ${type}`);
+        try {
+          return await handler(context, payload);
+        } catch (error) {
+          console.error(`=> ${type} error`, error);
+        }
       },
     });
   }

@@ -64,7 +64,7 @@ const transfer = async (url: string, path: string, task: Running, redirects: num
         done(null, chunk);
       },
     });
-    await pipeline(response, count, createWriteStream(part), { signal: task.abort.signal });
+    await pipeline(response, count, createWriteStream(part, { flush: true }), { signal: task.abort.signal });
     if (total && loaded !== total) throw new Error(`Only ${loaded} of ${total} bytes arrived.`);
     await rename(part, path);
     console.log('end download file', url);
@@ -91,7 +91,7 @@ const start = (url: string, path: string, redirects: number): Running => {
 export const download = async (url: string, path: string, settings: DownloadSettings = {}): Promise<string> => {
   const { onProgress, signal, timeout = 0, replace = false, redirects = 0 } = settings;
   let task = running.get(path);
-  if (task && task.url !== url) {
+  if (task && (task.url !== url || task.abort.signal.aborted)) {
     await task.promise.catch(() => {});
     return download(url, path, settings);
   }

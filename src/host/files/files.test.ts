@@ -188,6 +188,18 @@ describe('over the network', () => {
     expect(readdirSync(file('d'))).toEqual([]);
   });
 
+  it('begins anew for whoever asks while a cancelled download is still being cleared away', async () => {
+    const target = file('d/again');
+    const again = new Promise<string>((resolve, reject) => {
+      const cancel = () => {
+        cancelDownload('mine');
+        setImmediate(() => fileHelper.download(`${base}/file`, target).then(resolve, reject));
+      };
+      fileHelper.download(`${base}/file`, target, cancel, 'mine').catch(() => {});
+    });
+    expect(text(await again)).toHaveLength(100_000);
+  });
+
   it('announces the true length of what it sends', async () => {
     const path = file('job.gcode', 'G1 X1 ;é\n');
     const progress: [number, number][] = [];

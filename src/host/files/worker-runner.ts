@@ -25,7 +25,10 @@ export class WorkerRunner {
       };
       const onMessage = (answer: WorkerAnswer) =>
         settle(() => {
-          if (answer.success) return resolve(answer.data as Result);
+          if (answer.success) {
+            console.log('=> [Worker] executeWorkerTask success:', answer);
+            return resolve(answer.data as Result);
+          }
           console.error('=> [Worker] executeWorkerTask failed:', answer);
           reject(new Error(answer.error || 'Unknown error'));
         });

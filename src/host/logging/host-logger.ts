@@ -34,7 +34,11 @@ const filtered = (writers: Writers): Writers => {
   const wrap =
     (level: LogLevel) =>
     (...args: unknown[]) => {
-      if (isWanted(args)) writers[level](...args);
+      try {
+        if (isWanted(args)) writers[level](...args);
+      } catch (error) {
+        writers.error('=> logger error', String(error));
+      }
     };
   return { log: wrap('log'), debug: wrap('debug'), info: wrap('info'), warn: wrap('warn'), error: wrap('error') };
 };

@@ -28,8 +28,11 @@ export const registerLogging = ({ ipc, winManager }: AppManager): void => {
   ipc.injectIPCHandler({
     SET_LOG_FILTER_REGEX(_: RequestContext, { config, persist }: { config: LogFilter; persist: boolean }) {
       setLogFilter(persist, config);
-      for (const view of winManager.viewManager.views.values())
-        view.sendToChannel(LOG_CHANNELS.LOG_FILTER_REGEX_CHANGED, config);
+      for (const view of winManager.viewManager.views.values()) {
+        const { name, isAlive, isDestroyed } = view;
+        if (isAlive) view.sendToChannel(LOG_CHANNELS.LOG_FILTER_REGEX_CHANGED, config);
+        else console.warn(`"${name}" misses the log filter. crashed: ${!isDestroyed}, destroyed: ${isDestroyed}.`);
+      }
     },
   });
 };

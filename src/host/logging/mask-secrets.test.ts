@@ -6,6 +6,11 @@ it.each([
   ["{ wifiPwd : 'a b', other: 1 }", "{ wifiPwd : '***', other: 1 }"],
   ['{"passwd":"x1y2","ut":"token"}', '{"passwd":"***","ut":"***"}'],
   [String.raw`"{\"uToken\":\"abcd\"}"`, String.raw`"{\"uToken\":\"***\"}"`],
+  [`M2001 "Ada's phone" "it's me"`, `M2001 "Ada's phone" "***"`],
+  [String.raw`{"cmd":"M2001 \"net\" \"pa\\\"ss\""}`, String.raw`{"cmd":"M2001 \"net\" \"***\""}`],
+  ['M2001 "open net" "" "kept", "kept"', 'M2001 "open net" "" "kept", "kept"'],
+  ['{"user_passwd":"one","passwd":"","next":"kept"}', '{"user_passwd":"***","passwd":"","next":"kept"}'],
+  ["passwd: 'abc... 100 more characters", "passwd: '***"],
   ["=> open 'KVXApp://open?data=eyJ0b2'", "=> open 'KVXApp://open?data=***'"],
   ['out: "kept", cut: "kept"', 'out: "kept", cut: "kept"'],
 ])('%s', (line, masked) => expect(maskSecrets(line)).toBe(masked));

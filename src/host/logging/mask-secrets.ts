@@ -1,18 +1,26 @@
-const quoted = String.raw`\\*["']((?:(?!\\*["']).)+)\\*["']`;
+/**
+ * A text in quotes, as it looks in code, in JSON, and in JSON inside JSON. It ends at the same kind of quote, since
+ * names and passwords may hold the others; one that was cut off goes on to the end of the line.
+ */
+const quoted = (quote: string, text: string) =>
+  String.raw`(?<${quote}>\\*["'\x60])(?<${text}>(?:(?!(?<!\\)\k<${quote}>).)+)(?:\k<${quote}>|$)`;
 
 /** The command that tells a machine its network: name, then password. */
-const wifiCommand = new RegExp(String.raw`M2001\s*\\*["'][^"']*["'][\s,]*${quoted}`, 'g');
+const wifiCommand = new RegExp(String.raw`M2001\s*${quoted('a', 'name')}[\s,]*${quoted('b', 'secret')}`, 'gm');
 
-/** Fields that hold a password or a login token, as they look in code, in JSON, and in JSON inside JSON. */
-const secretField = new RegExp(String.raw`\b(?:passwd|wifiPwd|ut|uToken|utoken)\\*["']?\s*:\s*${quoted}`, 'g');
+/** Fields that hold a password or a login token. */
+const secretField = new RegExp(
+  String.raw`(?:passwd|wifiPwd|\b(?:ut|uToken|utoken))\\*["']?\s*:\s*${quoted('a', 'secret')}`,
+  'gm',
+);
 
 /** What a link of ours carries: it may hold a login token, in Base64. */
-const linkData = /kvxapp:\/\/[^\s'"]*?[?&]data=([^\s'"&]+)/gi;
+const linkData = /kvxapp:\/\/[^\s'"]*?[?&]data=(?<secret>[^\s'"&]+)/gi;
 
 /** Replaces every secret that a line shows, wherever else in the line it stands. */
 export const maskSecrets = (line: string): string => {
   const secrets = new Set(
-    [wifiCommand, secretField, linkData].flatMap(rule => [...line.matchAll(rule)].map(match => match[1]!)),
+    [wifiCommand, secretField, linkData].flatMap(rule => [...line.matchAll(rule)].map(match => match.groups!.secret!)),
   );
   // The longest first: one secret may be a part of another.
   return [...secrets]

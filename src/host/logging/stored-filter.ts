@@ -10,8 +10,9 @@ let filter: RegExp | undefined;
 
 export const logFilter = (): LogFilter => config;
 
-/** Takes a filter; it outlives the run only when it is to be kept. */
+/** Takes a filter; it outlives the run only when it is to be kept. Fails, and keeps the old one, when it is none. */
 export const setLogFilter = (persist: boolean, wanted: LogFilter | null | undefined): void => {
+  filter = compileLogFilter(wanted);
   config = wanted ?? {};
   try {
     mkdirSync(dirname(file), { recursive: true });
@@ -19,14 +20,14 @@ export const setLogFilter = (persist: boolean, wanted: LogFilter | null | undefi
   } catch (error) {
     console.error('=> setConfig error', error);
   }
-  filter = compileLogFilter(config);
 };
 
 export const loadLogFilter = (): void => {
   if (!existsSync(file)) return;
   try {
-    config = JSON.parse(readFileSync(file, 'utf8')) as LogFilter;
-    filter = compileLogFilter(config);
+    const stored = JSON.parse(readFileSync(file, 'utf8')) as LogFilter | null;
+    filter = compileLogFilter(stored);
+    config = stored ?? {};
   } catch (error) {
     setLogFilter(false, undefined);
     console.error('=> init log rexp error', error);

@@ -35,10 +35,10 @@ export const startReporting = async (): Promise<void> => {
     core = await createErrorClient(errorReports);
     rootSpan = core.startInactiveSpan({ name: 'app:main:events' });
     process.on('uncaughtException', reportError).on('unhandledRejection', reportError);
-    await uploadCrashDumps(errorReports);
   } catch (error) {
-    console.warn('=> no error reports', error);
+    return console.warn('=> no error reports', error);
   }
+  uploadCrashDumps(errorReports).catch(error => console.warn('=> crash dumps stay here', error));
 };
 
 export const reportError = (error: unknown): void => void quietly(({ captureException }) => captureException(error));
