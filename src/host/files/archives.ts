@@ -3,6 +3,7 @@ import { mkdir, rm, stat } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { TarFacts } from '@/protocol/file-requests';
+import { holds } from './data-paths';
 import { emptyFolder } from './folders';
 
 const exists = (path: string) =>
@@ -25,7 +26,8 @@ export const zip = async (inputs: { path: string; name?: string }[], output: str
     archive.on('warning', reject);
   });
   for (const { path, name, folder } of kinds) {
-    if (folder) archive.directory(path, name ?? false);
+    // The archive itself may grow inside the folder.
+    if (folder) archive.directory(path, name ?? false, entry => resolve(path, entry.name) !== resolve(output) && entry);
     else archive.file(path, { name: name ?? basename(path) });
   }
   const written = pipeline(archive, createWriteStream(output));
@@ -80,6 +82,7 @@ export const decompress = async (file: string, folder: string): Promise<void> =>
 export const unzip = async (file: string, folder: string = dirname(file)): Promise<string> => {
   if (!(await exists(file))) throw new Error('input file not exists.');
   const target = join(folder, basename(file, extname(file)).toLowerCase());
+  if (holds(resolve(target), resolve(file))) throw new Error(`"${file}" lies in the folder that it would replace.`);
   await emptyFolder(target);
   await decompress(file, target);
   return target;
@@ -90,18 +93,25 @@ const onwarn = (code: string, message: string | Error) => {
   else console.warn(message);
 };
 
-/** A failure while unpacking counts as one: by default it would only be a warning. */
-const strictly = (code: string, message: string | Error) => {
-  onwarn(code, message);
-  if (code === 'TAR_ENTRY_ERROR' || code === 'TAR_BAD_ARCHIVE' || code === 'TAR_ABORT') throw message;
+const FAILURES = new Set(['TAR_ENTRY_ERROR', 'TAR_BAD_ARCHIVE', 'TAR_ABORT']);
+
+/** A failure while unpacking counts as one: the library only warns of it and goes on. */
+const extractTar = async (file: string, cwd: string, filter?: (path: string) => boolean): Promise<void> => {
+  const { x } = await import('tar');
+  let failure: string | Error | undefined;
+  const listen = (code: string, message: string | Error) => {
+    onwarn(code, message);
+    if (FAILURES.has(code)) failure ??= message;
+  };
+  await x({ file, cwd, filter, onwarn: listen });
+  if (failure) throw failure instanceof Error ? failure : new Error(failure);
 };
 
 export const unpackTarGz = async (file: string, folder: string): Promise<void> => {
   if (!(await exists(file))) throw new Error('input file not exists.');
-  const { x } = await import('tar');
   await emptyFolder(folder);
   try {
-    await x({ file, cwd: folder, strict: true });
+    await extractTar(file, folder);
     console.log('解压完成');
   } catch (error) {
     console.error('解压出错: ', error);
@@ -124,8 +134,7 @@ export const listTar = async (path: string): Promise<TarFacts[]> => {
 };
 
 export const unpackTar = async (file: string, folder: string, names?: string[]): Promise<void> => {
-  const { x } = await import('tar');
   await mkdir(folder, { recursive: true });
   const wanted = names && new Set(names);
-  await x({ file, cwd: folder, onwarn: strictly, filter: path => !wanted || wanted.has(path) });
+  await extractTar(file, folder, path => !wanted || wanted.has(path));
 };

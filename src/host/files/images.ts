@@ -5,8 +5,12 @@ import { toBytes, write, type Content } from './write-file';
 
 const WHITE = { r: 255, g: 255, b: 255, alpha: 1 };
 
-// Loaded on first use: the host starts without it.
-export const loadSharp = async () => (await import('sharp')).default;
+/** Loaded on first use: the host starts without it. Its cache would keep files open and memory taken. */
+export const loadSharp = async () => {
+  const { default: sharp } = await import('sharp');
+  sharp.cache(false);
+  return sharp;
+};
 
 export const imageSize = async (path: string): Promise<PixelSize & { format: string }> => {
   const { width, height, format } = await (await loadSharp())(path).metadata();
