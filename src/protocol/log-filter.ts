@@ -8,11 +8,13 @@ export interface LogFilter {
 export const compileLogFilter = (filter: LogFilter | null | undefined): RegExp | undefined =>
   filter?.source ? new RegExp(filter.source, (filter.flags ?? '').replaceAll(/[gy]/g, '')) : undefined;
 
+const asWritten = (value: unknown) => (value instanceof Error ? (value.stack ?? String(value)) : value);
+
 export const textOfLogged = (value: unknown): string => {
-  if (typeof value === 'string') return value;
-  if (value instanceof Error) return value.stack ?? String(value);
+  const written = asWritten(value);
+  if (typeof written === 'string') return written;
   try {
-    return JSON.stringify(value) ?? String(value);
+    return JSON.stringify(written, (_, part) => asWritten(part)) ?? String(written);
   } catch {
     return String(value);
   }

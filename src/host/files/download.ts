@@ -31,7 +31,8 @@ const open = (url: string, signal: AbortSignal, redirects: number): Promise<Inco
       if (statusCode === 200) return resolve(response);
       response.resume();
       const moved = headers.location && statusCode >= 300 && statusCode < 400 && redirects > 0;
-      if (moved) open(new URL(headers.location!, url).href, signal, redirects - 1).then(resolve, reject);
+      const follow = async () => open(new URL(headers.location!, url).href, signal, redirects - 1);
+      if (moved) follow().then(resolve, reject);
       else reject(new Error(statusMessage || String(statusCode)));
     });
     request.setTimeout(IDLE_LIMIT, () => request.destroy(new Error('请求超时')));

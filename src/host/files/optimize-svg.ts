@@ -13,6 +13,12 @@ export const optimizeSvg = (svg: string): Promise<{ data: string }> => {
       runner ??= new WorkerRunner('file.worker');
       return runner.executeWorkerTask<{ data: string }>({ type: 'optimizeSvg', payload: svg });
     })
+    .catch(error => {
+      // The drawing may have been too much for the thread; the next one gets another.
+      void runner?.terminate();
+      runner = undefined;
+      throw error;
+    })
     .finally(() => {
       if (--waiting > 0) return;
       void runner?.terminate();

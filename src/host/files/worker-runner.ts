@@ -11,13 +11,17 @@ export class WorkerRunner {
   protected readonly worker: Worker;
 
   constructor(script: string, options?: WorkerOptions) {
-    this.worker = new Worker(join(scripts, `${script}.js`), options);
+    this.worker = new Worker(join(scripts, `${script}.js`), { ...options, stdout: true, stderr: true });
+    // What the thread prints would otherwise pass the log by.
+    this.worker.stdout.on('data', text => console.log(String(text).trimEnd()));
+    this.worker.stderr.on('data', text => console.error(String(text).trimEnd()));
     // A thread that fails between two tasks must not take the host along.
     this.worker.on('error', error => console.error('=> [worker] error:', error));
   }
 
   executeWorkerTask<Result>(task: WorkerTask): Promise<Result> {
     const { worker } = this;
+    if (worker.threadId < 0) return Promise.reject(new Error('The worker has ended.'));
     return new Promise<Result>((resolve, reject) => {
       const settle = (finish: () => void) => {
         worker.off('message', onMessage).off('error', onError).off('exit', onExit);

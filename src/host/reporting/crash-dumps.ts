@@ -13,6 +13,7 @@ export const uploadCrashDumps = async ({ address, publicKey = '', project = '2' 
     const form = new FormData();
     form.set('upload_file_minidump', new Blob([await readFile(file)]), 'crash.dmp');
     const { ok } = await fetch(url, { method: 'POST', body: form });
-    if (ok) await rm(file);
+    if (!ok) continue;
+    for (const part of [file, file.replace(/dmp$/, 'meta')]) await rm(part, { force: true });
   }
 };
