@@ -4,7 +4,7 @@ import { basename, dirname, extname, join, resolve, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { TarFacts } from '@/protocol/file-requests';
 import { holds } from './data-paths';
-import { emptyFolder } from './folders';
+import { emptyFolder, remove } from './folders';
 
 const exists = (path: string) =>
   stat(path).then(
@@ -84,7 +84,13 @@ export const unzip = async (file: string, folder: string = dirname(file)): Promi
   const target = join(folder, basename(file, extname(file)).toLowerCase());
   if (holds(resolve(target), resolve(file))) throw new Error(`"${file}" lies in the folder that it would replace.`);
   await emptyFolder(target);
-  await decompress(file, target);
+  try {
+    await decompress(file, target);
+  } catch (error) {
+    // A part of the contents could be taken for the whole.
+    await remove(target);
+    throw error;
+  }
   return target;
 };
 

@@ -97,13 +97,14 @@ describe('archives', () => {
     expect(text(file('data/sub/b.txt'))).toBe('b');
   });
 
-  it('refuses an entry that leaves the folder', async () => {
-    await zip([{ path: file('a.txt', 'a'), name: 'xx/evil.txt' }], file('bad.zip'), 0);
+  it('refuses an archive with an entry that leaves the folder, and keeps no part of it', async () => {
+    const path = file('a.txt', 'a');
+    await zip([{ path }, { path, name: 'xx/evil.txt' }], file('bad.zip'), 0);
     const bytes = readFileSync(file('bad.zip'));
     for (let at = bytes.indexOf('xx/'); at >= 0; at = bytes.indexOf('xx/')) bytes.write('../', at);
     writeFileSync(file('bad.zip'), bytes);
     await expect(unzip(file('bad.zip'), file('target'))).rejects.toThrow('Failed to decompress');
-    expect(existsSync(file('target/evil.txt')) || existsSync(file('evil.txt'))).toBe(false);
+    expect(readdirSync(file('target'))).toEqual([]);
   });
 });
 
