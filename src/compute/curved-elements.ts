@@ -1,8 +1,9 @@
 import { readFile } from 'node:fs/promises';
-import { drawContours } from './gcode/draw-contours';
+import { drawContour } from './gcode/draw-contour';
 import { GCODE_HEADER, GCodeWriter, machinePower, type Plotter } from './gcode/gcode-writer';
 import { aroundCylinder, overSurface, SurfacePlotter, type Projection } from './gcode/surface-plotter';
 import { TextOutput } from './gcode/text-output';
+import { orderContours } from './geometry/order-contours';
 import { readSvg } from './geometry/read-svg';
 import type { CylinderDescription, SurfaceDescription } from './job-manifest';
 import { engravePicture } from './raster/engrave-picture';
@@ -53,7 +54,9 @@ const writeElement = async (
     const writer = new GCodeWriter(output, projection.axes);
     writer.settings('gc', { ...GCODE_HEADER, ...projection.settings });
     writer.setSpeed(F);
-    await draw(new SurfacePlotter(writer, projection));
+    const plotter = new SurfacePlotter(writer, projection);
+    await draw(plotter);
+    plotter.finish();
     writer.switchOff();
   } finally {
     output.close();
@@ -65,9 +68,11 @@ const passes = (count: number) => Math.max(1, Math.round(count || 1));
 
 const writePath = async (element: PathElement, projection: Projection) => {
   const contours = readSvg(await readFile(element.svgFilename, 'utf8')).flatMap(shape => shape.contours);
-  return writeElement(element, projection, plotter =>
-    drawContours(plotter, contours, machinePower(element.S), passes(element.N)),
-  );
+  return writeElement(element, projection, plotter => {
+    for (const contour of orderContours(contours)) {
+      drawContour(plotter, contour, machinePower(element.S), passes(element.N));
+    }
+  });
 };
 
 const writeImage = (element: ImageElement, projection: Projection) =>

@@ -46,8 +46,10 @@ describe('a job over a curved surface', () => {
     expect(result).toEqual({ code: 0, gcode: join(folder, 'gcode.txt'), msg: 'success', fileSize: text.length });
 
     expect(text.match(/^(M.*|# END)$/gm)).toEqual(['M3', 'M106', 'M5', '# END']);
-    expect(text.match(/^G0.*/m)![0]).toBe('G0X0Y6Z0S0');
     const [outline, image] = text.split('M106');
+    // Between the drawings the head passes over everything.
+    expect(outline!.match(/^G0.*/gm)).toEqual(['G0X0Y6Z3S0', 'G0Z0', 'G0Z3S0']);
+    expect(image!.match(/^G0.*/gm)!.slice(0, 2)).toEqual(['G0X0Y1.5Z3S0', 'G0Z0']);
     // Straight up to the highest place of the head, along it, and down again.
     const places = [...outline!.matchAll(/^G1X([\d.]+)(?:F600)?(?:Z([\d.]+))?/gm)];
     let z = 0;
@@ -61,6 +63,15 @@ describe('a job over a curved surface', () => {
     expect((await generate('genCurveGcodeSync')).text).toBe(text);
     expect(readdirSync(folder).sort()).toEqual(['a.svg', 'b.png', 'gcode.txt', 'manifest.json', 'surface.json']);
     expect(readFileSync(join(folder, 'a.svg'), 'utf8')).toBe(line);
+  });
+
+  it('moves every shape by the offset, also within groups', async () => {
+    write('surface.json', [{ x: 0, y: 0, z: 1 }]);
+    write('a.svg', '<svg><g transform="scale(2)"><rect x="1" y="1" width="2" height="2"></rect></g></svg>');
+    const params = { surfacePath: 'surface.json', offset: { x: 10, y: 20 } };
+    write('manifest.json', { params, elements: [{ ...element, layer_id: 1 }] });
+    const { text } = await generate('genCurveGcodeSync');
+    expect(text.match(/^G[01]X.*|^G1Y.*/gm)).toEqual(['G0X12Y22Z1S0', 'G1X16F600S500', 'G1Y26', 'G1X12', 'G1Y22']);
   });
 
   it('fails as a whole when one element fails', async () => {

@@ -28,6 +28,10 @@ export const generateCurvedJob = async (
       : { surfaceJson: await readFile(join(inputDir, params.surfacePath ?? ''), 'utf8') };
     const prefix = isCylinder ? 'GenCylSurface' : 'GenSurface';
 
+    const run = async (name: string, record: object) => {
+      const result = (await call(name, record)) as { code?: number; msg?: string } | undefined;
+      if (result?.code) throw new Error(result.msg ?? `${name} failed with code ${result.code}.`);
+    };
     const writeElement = async (element: JobElement) => {
       const source = join(inputDir, element.filename);
       const gcodePath = `${source}.txt`;
@@ -40,9 +44,9 @@ export const generateCurvedJob = async (
         const svgFilename = `${source}.moved.svg`;
         temporary.push(svgFilename);
         await writeFile(svgFilename, moveSvg(await readFile(source, 'utf8'), offset.x, offset.y));
-        await call(`${prefix}PathGCodeSync`, { ...common, svgFilename });
+        await run(`${prefix}PathGCodeSync`, { ...common, svgFilename });
       } else {
-        await call(`${prefix}ImageGCodeSync`, {
+        await run(`${prefix}ImageGCodeSync`, {
           ...common,
           imageFilename: source,
           rectX: (element.x ?? 0) + offset.x,

@@ -52,6 +52,7 @@ describe('outlines', () => {
       '# gc={"id":-1,"rm":1,"size":{"w":400,"h":300},"keys":["x","y"]}',
       'M3',
       '# blockConfig={"isVector":true}',
+      'G90',
       'G0X10Y10S0',
       'G1X20F6000S500',
       'G1Y20.5',
@@ -72,19 +73,59 @@ describe('outlines', () => {
     const starts = follow(lines).filter(move => move.g === 0);
     expect(starts.map(({ x, y }) => [Math.round(x), Math.round(y)])).toEqual([
       [10, 10],
-      [86, 86],
+      [86, 87],
       [100, 100],
       [200, 1],
     ]);
   });
 
+  it('keeps to the layers, and within one cuts the outline last, whatever the settings', async () => {
+    const square = (x: number, size: number) => svg(`<path d="M${x} ${x}h${size}v${size}h-${size}z"/>`);
+    writeFileSync(join(folder, 'a.svg'), square(0, 100));
+    writeFileSync(join(folder, 'b.svg'), square(50, 10));
+    writeFileSync(join(folder, 'c.svg'), square(5, 1));
+    const { lines } = await run([
+      { layer_id: 2, filename: 'c.svg' },
+      { layer_id: 1, power: 90, speed: 300, blockConfig: { color: 'red' } },
+      { layer_id: 1, power: 20, filename: 'b.svg', blockConfig: { color: 'red' } },
+      { layer_id: 1, type: 'Fill', filename: 'c.svg', dpi: [25.4] },
+    ]);
+    const moves = lines.filter(line => /^(#|G0X|G1.*[FS])/.test(line)).slice(1);
+    expect(moves).toEqual([
+      '# blockConfig={"isVector":false}',
+      'G0X5Y5.5S0',
+      'G1X6F6000S500',
+      '# blockConfig={"isVector":true,"color":"red"}',
+      'G0X50Y50S0',
+      'G1X60S200',
+      'G0X0Y0S0',
+      'G1X100F300S900',
+      '# blockConfig={"isVector":true,"color":null}',
+      'G0X5Y5S0',
+      'G1X6F6000S500',
+      '# END',
+    ]);
+  });
+
+  it.each([
+    ['speed', { speed: undefined }],
+    ['power', { power: undefined }],
+    ["can't be read", { filename: 'broken.svg' }],
+    ['cut off', { filename: 'half.svg' }],
+  ])('refuses a job whose %s is missing or unclear', async (message, element) => {
+    writeFileSync(join(folder, 'a.svg'), svg('<path d="M0 0L10 0"/>'));
+    writeFileSync(join(folder, 'broken.svg'), svg('<path d="M0 0L10 0L5 x"/>'));
+    writeFileSync(join(folder, 'half.svg'), svg('<path d="M0 0L10 0"/><path d="M0').slice(0, -6));
+    expect((await run([element])).result).toMatchObject({ code: -1, msg: expect.stringContaining(message) });
+  });
+
   it('keeps curves within a hundredth of a millimetre', async () => {
-    writeFileSync(join(folder, 'a.svg'), svg('<g transform="translate(50 50)"><circle r="40"/></g>'));
+    writeFileSync(join(folder, 'a.svg'), svg('<g transform="translate(150 150) scale(1 -1)"><circle r="140"/></g>'));
     const moves = follow((await run([{}])).lines);
     moves.forEach((move, index) => {
-      expect(Math.abs(Math.hypot(move.x - 50, move.y - 50) - 40)).toBeLessThan(0.011);
+      expect(Math.abs(Math.hypot(move.x - 150, move.y - 150) - 140)).toBeLessThan(0.011);
       const next = moves[index + 1];
-      if (next) expect(40 - Math.hypot((move.x + next.x) / 2 - 50, (move.y + next.y) / 2 - 50)).toBeLessThan(0.011);
+      if (next) expect(140 - Math.hypot((move.x + next.x) / 2 - 150, (move.y + next.y) / 2 - 150)).toBeLessThan(0.011);
     });
     expect(moves.length).toBeLessThan(400);
   });
@@ -119,7 +160,7 @@ describe('scan lines', () => {
       overDist: 2,
     };
     const { lines } = await run([{ ...picture, power: 100 }]);
-    expect(lines.slice(2)).toEqual([
+    expect(lines.slice(3)).toEqual([
       'G0X8Y20.5S0',
       'G1X10F6000',
       'G1X12S1000',
@@ -134,6 +175,35 @@ describe('scan lines', () => {
     ]);
   });
 
+  it.each([50, 75, 200, 400])(
+    'leaves no traces around what a picture of another size shows (%i pixels)',
+    async width => {
+      const pixels = Buffer.alloc(width * width, 255);
+      for (let at = 0; at < pixels.length; at++) {
+        const [column, row] = [at % width, Math.floor(at / width)];
+        if (Math.min(column, row) >= width * 0.2 && Math.max(column, row) < width * 0.8) pixels[at] = 0;
+      }
+      await sharp(pixels, { raw: { width, height: width, channels: 1 } })
+        .png()
+        .toFile(join(folder, 'a.png'));
+      const picture = {
+        type: 'Bitmap',
+        filename: 'a.png',
+        x: 0,
+        y: 0,
+        cWidth: 10,
+        cHeight: 10,
+        dpi: [254],
+        power: 100,
+      };
+      const moves = follow((await run([picture])).lines);
+      expect(burnt(moves) / 1000 / 10).toBeCloseTo(36, 0);
+      const xs = moves.map(move => move.x);
+      expect(Math.min(...xs)).toBeGreaterThan(1.89);
+      expect(Math.max(...xs)).toBeLessThan(8.11);
+    },
+  );
+
   it('fills areas with their holes, and overlaps once', async () => {
     const ring = '<path fill-rule="evenodd" d="M0 0H10V10H0ZM3 3H7V7H3Z"/>';
     writeFileSync(join(folder, 'a.svg'), svg(`${ring}<rect x="5" y="5" width="10" height="5"/>`));
@@ -145,7 +215,7 @@ describe('scan lines', () => {
   it('crosses long gaps at travelling speed', async () => {
     writeFileSync(join(folder, 'a.svg'), svg('<path d="M0 0H1V1H0ZM99 0H100V1H99Z"/>'));
     const { lines } = await run([{ type: 'Fill', dpi: [25.4], overDist: 1 }]);
-    expect(lines.slice(2, -1)).toEqual([
+    expect(lines.slice(3, -1)).toEqual([
       'G0X-1Y0.5S0',
       'G1X0F6000',
       'G1X1S500',

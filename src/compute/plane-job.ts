@@ -1,10 +1,11 @@
 import { readFile, rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { drawContours } from './gcode/draw-contours';
+import { drawContour } from './gcode/draw-contour';
 import { GCODE_HEADER, GCodeWriter, machinePower } from './gcode/gcode-writer';
 import { ScanLinePlotter } from './gcode/scan-lines';
 import { TextOutput } from './gcode/text-output';
 import { fillShapes } from './geometry/fill-shapes';
+import { orderContours } from './geometry/order-contours';
 import type { SvgShape } from './geometry/read-svg';
 import { readSvg } from './geometry/read-svg';
 import { DEFAULT_DPI, type JobElement, type JobManifest } from './job-manifest';
@@ -24,15 +25,20 @@ export interface JobResult {
   msg: string;
 }
 
-/** Outlines with the same settings are cut as one drawing, so that inner ones come first. */
+const isVector = ({ type }: JobElement) => type === 'Vector';
+
+/** By layers. Within one, cutting comes last, since a part that is cut free moves. */
+const inOrder = (elements: JobElement[]): JobElement[] =>
+  [...elements].sort((a, b) => a.layer_id - b.layer_id || Number(isVector(a)) - Number(isVector(b)));
+
+/** The outlines of a layer are cut as one drawing, so that inner ones come first. */
 const groupOutlines = (elements: JobElement[]): JobElement[][] => {
-  const settings = ({ type, power, speed, repeat, blockConfig }: JobElement) =>
-    JSON.stringify([type, power, speed, repeat ?? 1, blockConfig ?? null]);
+  const drawing = ({ layer_id, blockConfig }: JobElement) => JSON.stringify([layer_id, blockConfig]);
   const groups: JobElement[][] = [];
   for (const element of elements) {
-    const group = groups.at(-1);
-    const joins = group && element.type === 'Vector' && !element.head && settings(group[0]!) === settings(element);
-    if (joins) group.push(element);
+    const first = groups.at(-1)?.[0];
+    const joins = first && isVector(first) && isVector(element) && !element.head && drawing(first) === drawing(element);
+    if (joins) groups.at(-1)!.push(element);
     else groups.push([element]);
   }
   return groups;
@@ -44,6 +50,7 @@ const writeJob = async (path: string, folder: string, manifest: JobManifest, isP
   const output = new TextOutput(path);
   const writer = new GCodeWriter(output);
 
+  const passesOf = ({ repeat }: JobElement) => (isPreview ? 1 : Math.max(1, Math.round(repeat ?? 1)));
   const readShapes = async ({ filename }: JobElement): Promise<SvgShape[]> => {
     const shapes = readSvg(await readFile(join(folder, filename), 'utf8'));
     for (const { points } of shapes.flatMap(shape => shape.contours)) {
@@ -58,31 +65,33 @@ const writeJob = async (path: string, folder: string, manifest: JobManifest, isP
   try {
     writer.settings('gc', { ...GCODE_HEADER, ...params.gc });
     writer.insert(head);
-    const sorted = [...elements].sort((a, b) => a.layer_id - b.layer_id);
-    let lastBlock = '';
-    for (const group of groupOutlines(sorted)) {
+    let block: Record<string, unknown> = {};
+    for (const group of groupOutlines(inOrder(elements))) {
       const element = group[0]!;
       const { power, speed, overDist: overscan = 0, dpi = [] } = element;
-      const repeat = isPreview ? 1 : Math.max(1, Math.round(element.repeat ?? 1));
-      const linesPerMillimetre = (dpi[0] || DEFAULT_DPI) / 25.4;
-      const block = { isVector: element.type === 'Vector', ...element.blockConfig };
-      if (JSON.stringify(block) !== lastBlock) writer.settings('blockConfig', block);
-      lastBlock = JSON.stringify(block);
+      const last = block;
+      block = { isVector: isVector(element), ...element.blockConfig };
+      // Readers keep what they aren't told anew.
+      const dropped = Object.keys(last).filter(key => !(key in block));
+      const settings = { ...block, ...Object.fromEntries(dropped.map(key => [key, null])) };
+      if (JSON.stringify(settings) !== JSON.stringify(last)) writer.settings('blockConfig', settings);
       writer.insert(element.head);
-      writer.setSpeed(speed);
 
-      if (element.type === 'Vector') {
-        const shapes = (await Promise.all(group.map(readShapes))).flat();
-        drawContours(
-          writer,
-          shapes.flatMap(shape => shape.contours),
-          machinePower(power),
-          repeat,
-        );
+      if (isVector(element)) {
+        const readOutlines = async (part: JobElement) =>
+          (await readShapes(part)).flatMap(shape => shape.contours.map(contour => ({ ...contour, part })));
+        const outlines = (await Promise.all(group.map(readOutlines))).flat();
+        const { x, y } = writer.position;
+        for (const { part, ...contour } of orderContours(outlines, x, y)) {
+          writer.setSpeed(part.speed);
+          drawContour(writer, contour, machinePower(part.power), passesOf(part));
+        }
         continue;
       }
+      writer.setSpeed(speed);
+      const linesPerMillimetre = (dpi[0] || DEFAULT_DPI) / 25.4;
       const shapes = element.type === 'Fill' ? await readShapes(element) : undefined;
-      for (let pass = 0; pass < repeat; pass++) {
+      for (let pass = 0; pass < passesOf(element); pass++) {
         if (shapes) {
           const scan = new ScanLinePlotter(writer, overscan);
           for (const line of fillShapes(shapes, linesPerMillimetre, machinePower(power))) scan.draw(line);

@@ -40,6 +40,7 @@ export class GCodeWriter implements Plotter {
   }
 
   setSpeed(millimetresPerMinute: number): void {
+    if (!(millimetresPerMinute > 0)) throw new Error('A part of the job has no speed.');
     this.speed = Math.max(1, Math.round(millimetresPerMinute));
   }
 
@@ -96,6 +97,8 @@ export class GCodeWriter implements Plotter {
     const { known } = this;
     if (nextX === known[0] && nextY === known[1] && nextZ === known[2]) return false;
     this.output.makeRoom();
+    // Someone may have moved the head by hand before, in relative steps.
+    if (Number.isNaN(known[0])) this.output.text('G90\n');
     this.output.byte(G);
     this.output.byte(48 + command);
     if (nextX !== known[0]) this.axis(0, nextX);
@@ -118,4 +121,7 @@ export class GCodeWriter implements Plotter {
 }
 
 /** Percent of a job to the machine's scale. */
-export const machinePower = (percent: number): number => Math.round(Math.min(100, Math.max(0, percent)) * 10);
+export const machinePower = (percent: number): number => {
+  if (!(percent >= 0)) throw new Error('A part of the job has no power.');
+  return Math.round(Math.min(100, percent) * 10);
+};

@@ -6,6 +6,8 @@ export interface Projection {
   axes: 'XYZ' | 'XUZ';
   /** Settings that tell a viewer how to read the axes. */
   settings: object;
+  /** Here the head passes over everything. */
+  top: number;
   place(x: number, y: number): [number, number, number];
 }
 
@@ -54,8 +56,11 @@ const heightOf = (points: SurfacePoint[]): ((x: number, y: number) => number) =>
 };
 
 export const overSurface = (surface: SurfaceDescription, highest = Infinity): Projection => {
-  const height = heightOf(Array.isArray(surface) ? surface : surface.points);
-  return { axes: 'XYZ', settings: {}, place: (x, y) => [x, y, Math.min(highest, height(x, y))] };
+  const points = Array.isArray(surface) ? surface : surface.points;
+  const height = heightOf(points);
+  const top = points.reduce((most, { z }) => Math.max(most, z), -Infinity);
+  const place: Projection['place'] = (x, y) => [x, y, Math.min(highest, height(x, y))];
+  return { axes: 'XYZ', settings: {}, top: Math.min(highest, top), place };
 };
 
 /**
@@ -80,6 +85,7 @@ export const aroundCylinder = (
   return {
     axes: 'XUZ',
     settings: { keys: ['x', 'u'], rm: Number((degrees / widest).toFixed(6)) },
+    top: Math.min(highest, widest),
     place: (x, y) => {
       const own = radius(x);
       return [x, (y / (useSameArc ? own : widest)) * degrees, Math.min(highest, own)];
@@ -108,11 +114,23 @@ export class SurfacePlotter implements Plotter {
   }
 
   travel(x: number, y: number): void {
+    // Where the head comes from isn't known, nor what stands in between.
+    if (Number.isNaN(this.x)) this.passOver(x, y);
     this.follow(x, y, (a, b, c) => this.writer.travel(a, b, c));
   }
 
   burn(x: number, y: number, power: number): void {
     this.follow(x, y, (a, b, c) => this.writer.burn(a, b, power, c));
+  }
+
+  /** Leaves the surface, so that the next drawing can begin anywhere. */
+  finish(): void {
+    if (!Number.isNaN(this.x)) this.passOver(this.x, this.y);
+  }
+
+  private passOver(x: number, y: number): void {
+    const [a, b] = this.projection.place(x, y);
+    this.writer.travel(a, b, this.projection.top);
   }
 
   private follow(x: number, y: number, move: (a: number, b: number, c: number) => void): void {

@@ -1,9 +1,9 @@
 /// <reference path="./clipper2-wasm.d.ts" />
-import svgPath from 'svgpath';
 import type { Contour } from './flatten-path';
 import { findContainers } from './nesting';
-import { readSvg, type SvgShape } from './read-svg';
-import { replaceAttributes, type SvgAttribute } from './scan-svg';
+import { readSvg } from './read-svg';
+import { replaceAttributes } from './scan-svg';
+import { changeShape, toOwnCoordinates } from './write-shape';
 
 const DECIMALS = 4;
 const ARC_TOLERANCE = 0.005;
@@ -36,38 +36,14 @@ const offsetContour = (clipper: Clipper, { points }: Contour, distance: number):
   return contours;
 };
 
-/** Path data in the shape's own coordinates. */
-const writePath = (contours: Contour[], transform: string): string => {
-  const data = contours
+const writePath = (contours: Contour[]): string =>
+  contours
     .map(({ points, closed }) => {
       const pairs: string[] = [];
       for (let at = 0; at < points.length; at += 2) pairs.push(`${points[at]} ${points[at + 1]}`);
       return `M${pairs.join('L')}${closed ? 'Z' : ''}`;
     })
     .join('');
-  if (!data || !transform) return svgPath(data).round(DECIMALS).toString();
-  const corners: number[] = [];
-  svgPath('M0 0L1 0L0 1')
-    .transform(transform)
-    .abs()
-    .iterate(segment => void corners.push(Number(segment[1]), Number(segment[2])));
-  const [e, f, ax, ay, cx, cy] = corners as [number, number, number, number, number, number];
-  const [a, b, c, d] = [ax - e, ay - f, cx - e, cy - f];
-  const size = a * d - b * c;
-  if (!size) throw new Error('A shape of the drawing has no size.');
-  const back = [d / size, -b / size, -c / size, a / size, (c * f - d * e) / size, (b * e - a * f) / size];
-  return svgPath(data)
-    .matrix(back)
-    .round(DECIMALS + 2)
-    .toString();
-};
-
-const changeOf = ({ tag }: SvgShape, data: string): { attribute: SvgAttribute; value: string } => {
-  const attribute = tag.attributes.get('d');
-  if (attribute) return { attribute, value: data };
-  if (tag.kind !== 'single') throw new Error(`<${tag.name}> can't be made a path.`);
-  return { attribute: tag.place, value: `path d="${data}"` };
-};
 
 /**
  * Moves the outlines of a drawing by half the width of the cut: parts grow, holes in them shrink, so that both come out
@@ -80,12 +56,12 @@ export const dilateSvg = async (svg: string, distance: number): Promise<string> 
   const containers = findContainers(all);
   const clipper = await loadClipper();
   const depths = new Map(all.map((contour, index) => [contour, containers[index]!.length]));
-  const changes = shapes.map(shape => {
+  const changes = shapes.flatMap(shape => {
     const moved = shape.contours.flatMap(contour => {
       if (!contour.closed) return [contour];
       return offsetContour(clipper, contour, depths.get(contour)! % 2 ? -distance : distance);
     });
-    return changeOf(shape, writePath(moved, shape.transform));
+    return changeShape(shape, toOwnCoordinates(writePath(moved), shape.transform, DECIMALS));
   });
   return replaceAttributes(svg, changes);
 };

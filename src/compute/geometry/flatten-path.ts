@@ -1,4 +1,5 @@
 import svgPath from 'svgpath';
+import { arcEndpointToCenter } from '@/canvas/geometry/arc';
 
 /** Points as x0, y0, x1, y1, …; a closed contour doesn't repeat its first point. */
 export interface Contour {
@@ -11,12 +12,34 @@ export const TOLERANCE = 0.01;
 
 const LIMIT = 10_000;
 
+/** What lies between the ends of an arc. Its points are on the arc itself: curves in its stead miss large circles. */
+const arcPoints = (x: number, y: number, values: number[], steps: (bend: number) => number): number[] => {
+  // A mirrored arc comes with its flag as a text.
+  const [rx, ry, degrees, isLarge, isSweep, endX, endY] = values.map(Number) as [number, number, number, ...number[]];
+  const chord = Math.hypot(endX! - x, endY! - y);
+  const smallest = Math.min(Math.abs(rx), Math.abs(ry));
+  // As good as straight; its angles would be nothing but rounding errors.
+  if (!smallest || !chord || (!isLarge && chord < smallest / 1e6)) return [];
+  const rotation = (degrees * Math.PI) / 180;
+  const arc = arcEndpointToCenter(x, y, endX!, endY!, Math.abs(rx), Math.abs(ry), rotation, !isSweep, !!isLarge);
+  const [cos, sin] = [Math.cos(rotation), Math.sin(rotation)];
+  const sweep = arc.endAngle - arc.startAngle;
+  const count = steps((Math.max(arc.rx, arc.ry) * sweep ** 2) / 8);
+  const points: number[] = [];
+  for (let step = 1; step < count; step++) {
+    const angle = arc.startAngle + (sweep * step) / count;
+    const [alongX, alongY] = [arc.rx * Math.cos(angle), arc.ry * Math.sin(angle)];
+    points.push(arc.cx + cos * alongX - sin * alongY, arc.cy + sin * alongX + cos * alongY);
+  }
+  return points;
+};
+
 /** Turns path data into straight lines no further than the tolerance from its curves. */
 export const flattenPath = (data: string, transform = '', tolerance = TOLERANCE): Contour[] => {
-  const path = svgPath(data).transform(transform).abs().unarc().unshort();
+  const path = svgPath(data).transform(transform).abs().unshort();
+  if (path.err) throw new Error(`A path of the drawing can't be read: ${path.err}`);
   const contours: Contour[] = [];
   let points: number[] = [];
-  let [startX, startY] = [0, 0];
 
   const add = (x: number, y: number) => {
     const { length } = points;
@@ -25,6 +48,7 @@ export const flattenPath = (data: string, transform = '', tolerance = TOLERANCE)
   const finish = (closed: boolean) => {
     const isBack = points.length > 4 && points[0] === points.at(-2) && points[1] === points.at(-1);
     if (isBack) points.length -= 2;
+    if (!points.every(Number.isFinite)) throw new Error('A path of the drawing leaves all bounds.');
     if (points.length >= 4) contours.push({ points, closed: closed || isBack });
     points = [];
   };
@@ -39,8 +63,7 @@ export const flattenPath = (data: string, transform = '', tolerance = TOLERANCE)
     const at = (index: number) => values[index]!;
     if (command === 'M') {
       finish(false);
-      [startX, startY] = [at(0), at(1)];
-      points.push(startX, startY);
+      points.push(at(0), at(1));
       return;
     }
     if (command === 'Z') {
@@ -74,6 +97,10 @@ export const flattenPath = (data: string, transform = '', tolerance = TOLERANCE)
         add(k0 * x + k1 * ax + k2 * bx + k3 * ex, k0 * y + k1 * ay + k2 * by + k3 * ey);
       }
       add(ex, ey);
+    } else if (command === 'A') {
+      const between = arcPoints(x, y, values, steps);
+      for (let index = 0; index < between.length; index += 2) add(between[index]!, between[index + 1]!);
+      add(at(5), at(6));
     }
   });
   finish(false);

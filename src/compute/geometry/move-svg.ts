@@ -1,12 +1,14 @@
 import svgPath from 'svgpath';
-import { replaceAttributes, scanSvg } from './scan-svg';
+import { readSvg } from './read-svg';
+import { replaceAttributes } from './scan-svg';
+import { changeShape, toOwnCoordinates } from './write-shape';
 
-/** The drawing with the data of all its paths moved. */
+/** The drawing with all its shapes moved by millimetres. */
 export const moveSvg = (svg: string, x: number, y: number): string => {
   if (!x && !y) return svg;
-  const changes = [...scanSvg(svg)].flatMap(({ name, attributes }) => {
-    const attribute = name === 'path' ? attributes.get('d') : undefined;
-    return attribute ? [{ attribute, value: svgPath(attribute.value).translate(x, y).round(6).toString() }] : [];
+  const changes = readSvg(svg).flatMap(shape => {
+    const moved = svgPath(shape.data).transform(shape.transform).translate(x, y).toString();
+    return changeShape(shape, toOwnCoordinates(moved, shape.transform, 6));
   });
   return replaceAttributes(svg, changes);
 };

@@ -89,24 +89,25 @@ const entriesOf = ({ points, closed }: Contour, contour: number): Entry[] => {
 };
 
 /** The contour as it is drawn from the corner nearest to the head. */
-const startNear = ({ points, closed }: Contour, x: number, y: number): Contour => {
+const startNear = <T extends Contour>(contour: T, x: number, y: number): T => {
+  const { points, closed } = contour;
   const distance = (at: number) => (points[at]! - x) ** 2 + (points[at + 1]! - y) ** 2;
   if (!closed) {
-    if (distance(0) <= distance(points.length - 2)) return { points, closed };
+    if (distance(0) <= distance(points.length - 2)) return contour;
     const turned: number[] = [];
     for (let at = points.length - 2; at >= 0; at -= 2) turned.push(points[at]!, points[at + 1]!);
-    return { points: turned, closed };
+    return { ...contour, points: turned };
   }
   let best = 0;
   for (let at = 2; at < points.length; at += 2) if (distance(at) < distance(best)) best = at;
-  return { points: [...points.slice(best), ...points.slice(0, best)], closed };
+  return { ...contour, points: [...points.slice(best), ...points.slice(0, best)] };
 };
 
 /**
  * The order in which to cut: always to the nearest contour, but what lies inside another comes before it, since a part
  * that is cut free moves.
  */
-export function* orderContours(contours: Contour[], x = 0, y = 0): Generator<Contour> {
+export function* orderContours<T extends Contour>(contours: T[], x = 0, y = 0): Generator<T> {
   if (contours.length === 0) return;
   const containers = findContainers(contours);
   const inner = new Uint32Array(contours.length);

@@ -1,13 +1,17 @@
 import { flattenPath, type Contour } from './flatten-path';
-import { scanSvg, type SvgTag } from './scan-svg';
+import { scanSvg, type SvgAttribute, type SvgTag } from './scan-svg';
 
 export interface SvgShape {
+  /** Path data in the shape's own coordinates. */
+  data: string;
   contours: Contour[];
   evenOdd: boolean;
   /** From the shape's own coordinates to millimetres. */
   transform: string;
   /** The tag it comes from, for those who write it back. */
   tag: SvgTag;
+  /** The name in its closing tag, if it has one. */
+  closing?: SvgAttribute;
 }
 
 /** What is only drawn where something else refers to it. */
@@ -82,6 +86,7 @@ interface Level {
   transform: string;
   hidden: boolean;
   evenOdd: boolean;
+  shape?: SvgShape;
 }
 
 /** The shapes that an SVG text draws, as straight lines in millimetres. */
@@ -90,7 +95,8 @@ export const readSvg = (svg: string): SvgShape[] => {
   const levels: Level[] = [{ transform: '', hidden: false, evenOdd: false }];
   for (const tag of scanSvg(svg)) {
     if (tag.kind === 'close') {
-      if (levels.length > 1) levels.pop();
+      const { shape } = levels.length > 1 ? levels.pop()! : levels[0]!;
+      if (shape) shape.closing = tag.place;
       continue;
     }
     const outer = levels.at(-1)!;
@@ -99,16 +105,18 @@ export const readSvg = (svg: string): SvgShape[] => {
     const rule = /fill-rule\s*:\s*(\w+)/.exec(style)?.[1] ?? attributes.get('fill-rule')?.value;
     const isOff = /display\s*:\s*none/.test(style) || attributes.get('display')?.value === 'none';
     const own = name === 'svg' ? scaleOf(tag) : (attributes.get('transform')?.value ?? '');
-    const level = {
+    const level: Level = {
       transform: `${outer.transform} ${own}`.trim(),
       hidden: outer.hidden || isOff || HIDDEN.has(name),
       evenOdd: rule ? rule === 'evenodd' : outer.evenOdd,
     };
     if (tag.kind === 'open') levels.push(level);
-    const path = level.hidden ? '' : dataOf(tag);
-    if (!path) continue;
+    const data = level.hidden ? '' : dataOf(tag);
+    if (!data) continue;
     const { transform, evenOdd } = level;
-    shapes.push({ contours: flattenPath(path, transform), evenOdd, transform, tag });
+    level.shape = { data, contours: flattenPath(data, transform), evenOdd, transform, tag };
+    shapes.push(level.shape);
   }
+  if (levels.length > 1) throw new Error('The drawing is cut off.');
   return shapes;
 };

@@ -18,13 +18,15 @@ export const readPicture = async (file: string, columns: number, lines: number):
   // Resizing by a pixel would only blur what was made for these lines.
   const fits = isClose(source.width, columns) && isClose(source.height, lines);
   const [width, height] = fits ? [source.width, source.height] : [columns, lines];
+  // Enlarged pixels stay where they are, and no other way of reducing leaves a faint halo around what is dark.
+  const kernel = columns >= source.width && lines >= source.height ? 'nearest' : 'linear';
 
   const rows = async function* () {
     const stripHeight = Math.max(1, Math.floor(STRIP / width));
     for (let top = 0; top < height; top += stripHeight) {
       const part = Math.min(stripHeight, height - top);
       const image = sharp(file, options).flatten({ background: '#fff' }).greyscale();
-      if (!fits) image.resize({ width, height, fit: 'fill' });
+      if (!fits) image.resize({ width, height, fit: 'fill', kernel });
       if (part < height) image.extract({ left: 0, top, width, height: part });
       const { data, info } = await image.raw().toBuffer({ resolveWithObject: true });
       if (info.channels !== 1) throw new Error(`"${file}" could not be read in grey.`);
