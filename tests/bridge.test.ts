@@ -1,5 +1,5 @@
 import { createServer, type Server } from 'node:http';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { Frame } from 'puppeteer-core';
@@ -172,6 +172,7 @@ describe('G-code', () => {
       return { running: await running, refused };
     }, request);
     expect(result).toEqual({ running: 'The computation was stopped.', refused: { code: -1, msg: 'fail' } });
+    expect(existsSync(data('task/gcode.txt'))).toBe(false);
     await job(2);
     expect(await page.evaluate(request => kvq.genGCode(request), request)).toMatchObject({ code: 0 });
   });

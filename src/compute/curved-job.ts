@@ -1,5 +1,5 @@
 import { createReadStream, createWriteStream } from 'node:fs';
-import { readFile, rm, writeFile } from 'node:fs/promises';
+import { readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
@@ -73,10 +73,12 @@ export const generateCurvedJob = async (
       yield lines(tail);
       if (!tail?.includes('# END')) yield '# END\n';
     };
-    await pipeline(Readable.from(whole()), createWriteStream(outputFile));
+    const part = `${outputFile}.part`;
+    temporary.push(part);
+    await pipeline(Readable.from(whole()), createWriteStream(part));
+    await rename(part, outputFile);
     return { code: 0, gcode: outputFile, msg: 'success' };
   } catch (error) {
-    await rm(outputFile, { force: true }).catch(() => {});
     return { code: -1, gcode: '', msg: error instanceof Error ? error.message : String(error) };
   } finally {
     await Promise.all(temporary.map(file => rm(file, { force: true }).catch(() => {})));

@@ -1,4 +1,4 @@
-import { readFile, rm } from 'node:fs/promises';
+import { readFile, rename, rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { drawContour } from './gcode/draw-contour';
 import { GCODE_HEADER, GCodeWriter, machinePower } from './gcode/gcode-writer';
@@ -120,15 +120,18 @@ const writeJob = async (path: string, folder: string, manifest: JobManifest, isP
 export const generatePlaneJob = async (request: PlaneJobRequest): Promise<JobResult> => {
   const { inputDir, outputFile, manifestName, preview_path: preview } = request;
   const files = preview ? [outputFile, resolve(inputDir, preview)] : [outputFile];
-  const removeOld = () => Promise.all(files.map(file => rm(file, { force: true })));
+  // Half a job must not reach a machine, not even when this process is killed.
+  const partOf = (file: string) => `${file}.part`;
+  const removeOld = () =>
+    Promise.all(files.flatMap(file => [file, partOf(file)]).map(file => rm(file, { force: true })));
   try {
     await removeOld();
     const text = await readFile(join(inputDir, manifestName || 'manifest.json'), 'utf8');
     const manifest = JSON.parse(text) as JobManifest;
-    for (const [index, file] of files.entries()) await writeJob(file, inputDir, manifest, index > 0);
+    for (const [index, file] of files.entries()) await writeJob(partOf(file), inputDir, manifest, index > 0);
+    for (const file of files) await rename(partOf(file), file);
     return { code: 0, gcode: outputFile, msg: 'success' };
   } catch (error) {
-    // Half a job must not reach a machine.
     await removeOld().catch(() => {});
     return { code: -1, gcode: '', msg: error instanceof Error ? error.message : String(error) };
   }
