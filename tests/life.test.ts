@@ -1,9 +1,9 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { App, waitFor } from './app';
 
 const isRunning = (pid: number) => {
@@ -17,11 +17,22 @@ const isRunning = (pid: number) => {
 
 describe('one running application', () => {
   let app: App;
+  /** What would go to the user's own browser. */
+  const opened = () => readFileSync(join(programs, 'opened'), 'utf8').split('\n').filter(Boolean);
+  let programs: string;
   beforeAll(async () => {
+    programs = mkdtempSync(join(tmpdir(), 'loomwork-programs-'));
+    writeFileSync(join(programs, 'opened'), '');
+    writeFileSync(join(programs, 'xdg-open'), `#!/bin/sh\necho "$1" >> ${programs}/opened`, { mode: 0o755 });
+    vi.stubEnv('PATH', `${programs}:${process.env.PATH}`);
     app = await App.start();
+    vi.unstubAllEnvs();
     await app.launched();
   });
-  afterAll(() => app.close());
+  afterAll(async () => {
+    await app.close();
+    rmSync(programs, { recursive: true });
+  });
 
   it('hands the file of a second start to the first', async () => {
     const bar = await app.view('common');
@@ -43,6 +54,39 @@ describe('one running application', () => {
     await app.crash(id);
     await waitFor(() => app.projects().find(frame => frame.url().includes('/crash-page/')), 'the crash page');
     expect(await home.evaluate(() => HxApi.getOsPlatform())).toBe(process.platform);
+  });
+
+  it('frees the window when the tab bar crashes with a dialog over it', async () => {
+    const bar = await app.view('common');
+    const height = () => app.page.evaluate(() => document.getElementById('common')!.offsetHeight);
+    await bar.evaluate(() => HxApi.postMessageToMain('MAIN_PROCESS:ToggleCommonView', { type: 'max' }));
+    await waitFor(async () => (await height()) > 40, 'the large tab bar');
+    await app.crash('common');
+    await waitFor(async () => (await height()) === 40, 'the small tab bar');
+  });
+
+  it('lets a window for signing in lead on, and gives all others to the user’s own browser', async () => {
+    const site = createServer(({ url = '' }, response) => {
+      const next = url.startsWith('/oauth/') ? '<script>location.href = "/login"</script>' : '';
+      response.setHeader('Content-Type', 'text/html').end(`<title>Account</title>${next}`);
+    });
+    await new Promise<void>(done => site.listen(0, '127.0.0.1', done));
+    try {
+      const address = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
+      const home = await app.view('home');
+      await home.evaluate(url => void window.open(`${url}/oauth/one/auth`), address);
+      const find = async (path: string) => (await app.browser.pages()).find(page => page.url() === address + path);
+      const login = await waitFor(() => find('/login'), 'the page behind the first');
+      expect(await login.evaluate(() => [document.title, 'HxApi' in window])).toEqual(['Account', false]);
+      await login.evaluate(() => void window.open('/elsewhere'));
+      await waitFor(() => opened().length, 'the other address outside');
+      await waitFor(async () => !(await find('/elsewhere')), 'the end of its window');
+      expect(opened()).toEqual([`${address}/elsewhere`]);
+      await login.close();
+    } finally {
+      site.closeAllConnections();
+      site.close();
+    }
   });
 
   it('refuses whoever has no key or no secret', async () => {
@@ -144,6 +188,14 @@ describe('start and end', () => {
     await home.evaluate(() => void HxApi.postMessageToMain('MAIN_PROCESS:QuitApp'));
     expect(await app.exited()).toBe(0);
     await waitFor(() => !pids.some(isRunning), 'the end of all processes');
+  });
+
+  it('says so and ends when the browser ends at once', async () => {
+    vi.stubEnv('LOOMWORK_BROWSER', '/bin/false');
+    const host = App.spawn(folder, ['--headless']);
+    vi.unstubAllEnvs();
+    onTestFinished(() => void host.kill('SIGKILL'));
+    expect(await new Promise(done => host.once('exit', done))).toBe(1);
   });
 
   it('takes the browser along when the host is killed', async () => {

@@ -24,6 +24,8 @@ import {
   hasSchemeUrl,
   hasSwitch,
   isProjectFile,
+  openArguments,
+  type OpenArguments,
   parseE2EArguments,
   startArguments,
 } from './start-arguments';
@@ -38,11 +40,8 @@ import { WindowManager } from './window-manager';
 const AGREEMENT_VERSION = '1.1.0';
 const QUIT_LIMIT = 10_000;
 const ANSWER_LIMIT = 3000;
-
-export interface OpenArguments {
-  schemeUrl: string;
-  filePath: string;
-}
+/** The longest that the launch screen may cover the finished application. */
+const LAUNCH_LIMIT = 5000;
 
 const startTime = performance.now();
 const sinceStart = () => Math.round(performance.now() - startTime);
@@ -70,6 +69,7 @@ export class AppManager {
   isStarting = false;
   private tabBarListens = false;
   private ending = false;
+  private isAsking = false;
 
   constructor(private readonly browser: OpenedBrowser) {
     loadLogFilter();
@@ -164,6 +164,10 @@ export class AppManager {
         }),
         this.ipc.on(SHELL_CHANNELS.AGREEMENT_CANCELLED, () => leave(false)),
       ];
+      screen.onCrash = () => {
+        console.error('=> Error during privacy protocol check:', 'its page has crashed');
+        leave(false);
+      };
       const leave = (answer: boolean) => {
         stops.forEach(stop => stop());
         this.refuseAgreement = undefined;
@@ -193,6 +197,9 @@ export class AppManager {
   async initMainWindow(): Promise<void> {
     this.initIPCEvents();
     const launch = this.winManager.createLaunch();
+    let leave!: () => void;
+    const closed = new Promise<void>(resolve => (leave = resolve));
+    launch.onCrash = leave;
     const stops = [
       this.ipc.on(SHELL_CHANNELS.CLOSE_LAUNCH, () => {
         console.log('=> terminate On Launch');
@@ -202,12 +209,10 @@ export class AppManager {
         console.log('=> Main window loaded', sinceStart());
         launch.sendToChannel(SHELL_CHANNELS.MAIN_WINDOW_TO_BE_READY);
         this.shell.keepAwake();
+        setTimeout(leave, LAUNCH_LIMIT);
       }),
+      this.ipc.on(SHELL_CHANNELS.LAUNCH_FINISHED, () => leave()),
     ];
-    const closed = new Promise<void>(settle => {
-      stops.push(this.ipc.on(SHELL_CHANNELS.LAUNCH_FINISHED, () => settle()));
-      launch.onCrash = settle;
-    });
     const main = this.winManager.createMain();
     void this.winManager.viewManager.commonView?.connects().then(() => console.log('=> Tab bar answers', sinceStart()));
     await main;
@@ -227,17 +232,20 @@ export class AppManager {
   /** The tab bar closes the projects first and then asks to quit. One that is dead can't hold the window open. */
   async closeMainWindow(): Promise<void> {
     if (this.refuseAgreement) return this.refuseAgreement();
-    if (this.isStarting) return this.exit();
+    if (this.isStarting || !this.winManager.hasMain) return this.exit();
     const { commonView } = this.winManager.viewManager;
     if (await commonView?.answers(ANSWER_LIMIT)) {
       commonView?.send({ eventName: COMMON_VIEW_EVENT.StartToDeleteViews, data: null });
       return;
     }
+    if (this.isAsking || this.ending) return;
+    this.isAsking = true;
     const answer = await this.shell.ask({
       title: 'The tab bar does not answer',
       text: 'Load it again to close your projects one by one, or quit now. Changes that are not saved may be lost.',
       answers: ['Quit', 'Load again'],
     });
+    this.isAsking = false;
     if (answer === 0) await this.quit();
     else commonView?.reload();
   }
@@ -252,10 +260,14 @@ export class AppManager {
     const { schemeUrl, filePath } = parseE2EArguments(argv);
     const target = findOpenArgument(argv) || schemeUrl || filePath;
     console.log('=> open by command line', { argv, target });
-    if (hasSchemeUrl(target)) this.openUrl(target);
-    else if (target) this.openFile(resolve(workingFolder, target));
+    if (target) this.openTarget(hasSchemeUrl(target) ? target : resolve(workingFolder, target));
     void this.winManager?.restoreMain();
     return true;
+  }
+
+  private openTarget(target: string): void {
+    if (hasSchemeUrl(target)) this.openUrl(target);
+    else this.openFile(target);
   }
 
   openUrl(link: string): void {
@@ -268,35 +280,40 @@ export class AppManager {
     this.open(path, isProjectFile(path) && SHELL_CHANNELS.OPEN_FILE);
   }
 
-  /** Asked by the tab bar at its start; from then on files and links reach it as messages. */
+  /**
+   * Asked by the tab bar at its start; from then on files and links reach it as messages. So does what a second start
+   * has brought meanwhile, if this one was given something of its own.
+   */
   getOpenAppArgs(): OpenArguments {
-    const opened: OpenArguments = { schemeUrl: '', filePath: '' };
-    const fromStart = findOpenArgument(startArguments);
-    const candidate = this.tabBarListens ? '' : this.openCmd || (fromStart ?? '');
-    if (hasSchemeUrl(candidate)) opened.schemeUrl = candidate;
-    else if (isProjectFile(candidate)) opened.filePath = resolve(candidate);
-    else if (!candidate && !this.tabBarListens) {
-      opened.schemeUrl = this.e2eArgs.schemeUrl;
-      opened.filePath = this.e2eArgs.filePath && resolve(this.e2eArgs.filePath);
-    }
+    const { schemeUrl, filePath } = this.e2eArgs;
+    const given = [
+      { schemeUrl, filePath: filePath && resolve(filePath) },
+      openArguments(findOpenArgument(startArguments) ?? ''),
+    ];
+    const isSomething = (one: OpenArguments) => Boolean(one.schemeUrl || one.filePath);
+    const own = this.tabBarListens ? undefined : given.find(isSomething);
+    const handedOver = this.openCmd;
     this.openCmd = '';
     this.tabBarListens = true;
+    const opened = own ?? openArguments(handedOver);
     console.log('=> open app args', opened);
+    if (own && handedOver) this.openTarget(handedOver);
     return opened;
   }
 
-  async restart(): Promise<void> {
+  /** Starts again with the same arguments once everything has ended. */
+  restart(): Promise<void> {
     const args = [
       ...process.execArgv,
       process.argv[1]!,
       ...startArguments.filter(argument => argument !== '--relaunch'),
       '--relaunch',
     ];
-    await this.end(0, () => spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref());
+    return this.quit(() => spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref());
   }
 
   /** Ends the application the orderly way: disposers first, then the tasks that may take a moment. */
-  async quit(): Promise<void> {
+  async quit(last?: () => void): Promise<void> {
     if (this.ending) return;
     this.ending = true;
     console.log('=> app will quit');
@@ -305,7 +322,7 @@ export class AppManager {
     this.dispose();
     const limit = new Promise(settle => setTimeout(settle, QUIT_LIMIT).unref());
     await Promise.race([this.willQuitTasks(), limit]);
-    await this.end(0);
+    await this.end(0, last);
   }
 
   /** Ends the application at once. */

@@ -1,30 +1,40 @@
 import { createHash } from 'node:crypto';
-import { lstatSync, mkdirSync, rmSync } from 'node:fs';
+import { lstatSync, mkdirSync, rmSync, statSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
 import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { paths } from './paths';
 
 /** A short path: sockets allow about a hundred characters. Only this user may enter its folder. */
-const address = () => {
-  const name = createHash('sha1').update(paths.userData).digest('hex').slice(0, 16);
-  if (process.platform === 'win32') return `\\\\.\\pipe\\loomwork-${name}`;
+export const instanceAddress = (): string => {
+  const name = `loomwork-${createHash('sha1').update(paths.userData).digest('hex').slice(0, 16)}`;
+  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`;
   const { uid } = userInfo();
-  const folder = process.env.XDG_RUNTIME_DIR || join(tmpdir(), `loomwork-${uid}`);
+  const runtime = process.env.XDG_RUNTIME_DIR;
+  // After a change of user the variable may still name the other one's folder.
+  if (runtime && statSync(runtime, { throwIfNoEntry: false })?.uid === uid) return join(runtime, `${name}.sock`);
+  const folder = join(tmpdir(), `loomwork-${uid}`);
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   if (lstatSync(folder).uid !== uid) throw new Error(`${folder} belongs to another user.`);
-  return join(folder, `loomwork-${name}.sock`);
+  return join(folder, `${name}.sock`);
 };
 
-type Answer = 'taken' | 'ending' | 'nobody';
+/** Tells a socket from another one that has taken its place. */
+const stampOf = (path: string) =>
+  process.platform === 'win32' ? undefined : lstatSync(path, { throwIfNoEntry: false })?.ctimeMs;
+
+/** "silent" is an instance that is there but doesn't answer, as when it has been stopped. */
+type Answer = 'taken' | 'ending' | 'silent' | 'nobody';
 
 /** Whether a running instance took the arguments over. */
-const handOver = (socketPath: string, message: SecondStart) =>
+const handOver = (path: string, message: SecondStart) =>
   new Promise<Answer>(resolve => {
-    const socket = connect(socketPath, () => socket.end(JSON.stringify(message)));
+    const socket = connect(path, () => socket.end(JSON.stringify(message)));
     socket.on('data', answer => resolve(answer.toString() as Answer));
-    socket.on('error', () => resolve('nobody'));
-    socket.on('close', () => resolve('nobody'));
+    socket.on('error', ({ code }: NodeJS.ErrnoException) =>
+      resolve(code === 'ECONNREFUSED' || code === 'ENOENT' ? 'nobody' : 'silent'),
+    );
+    socket.on('close', () => resolve('silent'));
     socket.setTimeout(5000, () => socket.destroy());
   });
 
@@ -44,7 +54,7 @@ export const requestInstanceLock = async (
   message: SecondStart,
   secondStart: (message: SecondStart) => boolean,
 ): Promise<boolean> => {
-  const socketPath = address();
+  const path = instanceAddress();
   const server = createServer({ allowHalfOpen: true }, socket => {
     let text = '';
     socket.setEncoding('utf8');
@@ -59,17 +69,20 @@ export const requestInstanceLock = async (
       server.once('error', (error: NodeJS.ErrnoException) =>
         error.code === 'EADDRINUSE' ? resolve(false) : reject(error),
       );
-      server.listen(socketPath, () => resolve(true));
+      server.listen(path, () => resolve(true));
     });
   for (const end = Date.now() + PATIENCE; Date.now() < end;) {
     if (await listen()) {
       server.unref();
+      // Closing takes the socket's file away.
+      process.once('exit', () => server.close());
       return true;
     }
-    const answer = await handOver(socketPath, message);
+    const stamp = stampOf(path);
+    const answer = await handOver(path, message);
     if (answer === 'taken') return false;
-    // Nobody answers: its owner was killed.
-    if (answer === 'nobody') rmSync(socketPath, { force: true });
+    // Its owner was killed. Another start may have found that out as well, and be the owner by now.
+    if (answer === 'nobody' && stampOf(path) === stamp) rmSync(path, { force: true });
     else await new Promise(done => setTimeout(done, 100));
   }
   throw new Error('Loomwork can’t tell whether it already runs.');

@@ -1,11 +1,9 @@
-import type { ChildProcess } from 'node:child_process';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { JsonStore } from './json-store';
 import { paths } from './paths';
-import type { BrowserConnection } from './shell/browser-connection';
 import { findBrowser } from './shell/find-browser';
-import { launchBrowser } from './shell/launch-browser';
+import { launchBrowser, type RunningBrowser } from './shell/launch-browser';
 import { hasSwitch, switchValue } from './start-arguments';
 
 type Answer = (request: IncomingMessage, response: ServerResponse) => void;
@@ -30,11 +28,9 @@ export class PageSocket {
   }
 }
 
-export interface OpenedBrowser {
+export interface OpenedBrowser extends RunningBrowser {
   executable: string;
   socket: PageSocket;
-  process: ChildProcess;
-  connection: BrowserConnection;
   size: { width: number; height: number };
 }
 

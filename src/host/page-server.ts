@@ -130,12 +130,10 @@ export class PageServer {
     }
     const view = this.views.get(host);
     if (!view || !this.hasKey(request)) return void response.writeHead(403).end();
-    if (pathname === HOST_PATHS.sync || pathname === HOST_PATHS.storage) {
+    if (pathname === HOST_PATHS.sync) {
       if (request.method !== 'POST' || !this.speaksFor(view, request, searchParams))
         return void response.writeHead(403).end();
-      return pathname === HOST_PATHS.sync
-        ? this.answerSync(view, request, response)
-        : this.takeStorage(request, response);
+      return this.answerSync(view, request, response);
     }
     if (request.method !== 'GET' && request.method !== 'HEAD') return void response.writeHead(405).end();
     if (pathname.startsWith(HOST_PATHS.file)) return this.answerLocalFile(pathname, request, response);
@@ -248,16 +246,6 @@ export class PageServer {
     }
     response.setHeader('Cache-Control', 'no-store');
     response.end(answer);
-  }
-
-  /** What a page wrote in its last moments. */
-  private async takeStorage(request: IncomingMessage, response: ServerResponse) {
-    const changes = decode(await readBody(request)) as StorageChange[];
-    for (const change of changes) {
-      this.options.storage.apply(change);
-      this.tellStorageChange(change);
-    }
-    response.writeHead(204).end();
   }
 
   private upgrade(request: IncomingMessage, socket: Duplex, head: Buffer) {

@@ -41,7 +41,7 @@ export class ProcessManager {
     ipc.on('CLOSE_PROCESS_MANAGER', context => fromOwnPage(context) && this.close());
     ipc.injectIPCHandler({
       [PROCESS_MANAGER_CHANNELS.DEFAULT_SORTING]: context => (fromOwnPage(context) ? this.sorting : undefined),
-      TOGGLE_DEV_TOOL: (_, { id }: { id: string }) => this.toggleView(id),
+      TOGGLE_DEV_TOOL: (_, { id }: { id: string }) => app.shell.toggleDevTools(id),
     });
   }
 
@@ -67,11 +67,6 @@ export class ProcessManager {
     console.log('=> will-kill-process', pid);
     process.kill(pid);
     console.log('=> killed-process', pid);
-  }
-
-  async toggleView(id: string): Promise<void> {
-    const target = this.app.shell.targetOf(id);
-    if (target) await this.app.shell.openDevTools(target);
   }
 
   async readRows(): Promise<ProcessRow[]> {

@@ -1,4 +1,4 @@
-import { extname } from 'node:path';
+import { extname, resolve } from 'node:path';
 
 export const SCHEME = 'KVXApp';
 export const PROJECT_EXTENSION = '.kvx';
@@ -16,11 +16,9 @@ export const hasSchemeUrl = (text: string): boolean => text.toLowerCase().starts
 
 export const isProjectFile = (path: string): boolean => extname(path) === PROJECT_EXTENSION;
 
-export interface E2EArguments {
+export interface E2EArguments extends OpenArguments {
   forceShowPrivacyProtocol: boolean;
   inspect: boolean;
-  schemeUrl: string;
-  filePath: string;
 }
 
 export const parseE2EArguments = (args: string[]): E2EArguments => {
@@ -33,6 +31,17 @@ export const parseE2EArguments = (args: string[]): E2EArguments => {
   }
   return parsed;
 };
+
+export interface OpenArguments {
+  schemeUrl: string;
+  filePath: string;
+}
+
+/** What a link or a project file asks to open; nothing for any other text. */
+export const openArguments = (target: string): OpenArguments => ({
+  schemeUrl: hasSchemeUrl(target) ? target : '',
+  filePath: isProjectFile(target) && !hasSchemeUrl(target) ? resolve(target) : '',
+});
 
 /** The file or link that a start was given as it stands: the last argument that is no switch. */
 export const findOpenArgument = (args: string[]): string | undefined =>

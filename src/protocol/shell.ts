@@ -31,7 +31,6 @@ export const CONFIG_ELEMENT = 'loomwork-view';
 export const HOST_PATHS = {
   socket: '/~/socket',
   sync: '/~/sync',
-  storage: '/~/storage',
   file: '/~/file/',
   download: '/~/save/',
 };

@@ -33,7 +33,12 @@ export class BrowserConnection {
         const text = Buffer.concat([...parts, chunk.subarray(start, end)]).toString();
         parts = [];
         start = end + 1;
-        this.receive(JSON.parse(text) as Incoming);
+        // A failing listener must not cost the messages behind it.
+        try {
+          this.receive(JSON.parse(text) as Incoming);
+        } catch (error) {
+          console.error('=> browser message error', error);
+        }
       }
       if (start < chunk.length) parts.push(chunk.subarray(start));
     });

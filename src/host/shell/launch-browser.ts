@@ -37,7 +37,14 @@ const prepareProfile = (profile: string) => {
 
 const headlessSwitches = ['--headless=new', '--mute-audio', '--use-angle=swiftshader', '--enable-unsafe-swiftshader'];
 
-export const launchBrowser = (options: BrowserOptions): { process: ChildProcess; connection: BrowserConnection } => {
+export interface RunningBrowser {
+  process: ChildProcess;
+  /** Settles when the browser has ended, be it before anybody asked. */
+  ended: Promise<void>;
+  connection: BrowserConnection;
+}
+
+export const launchBrowser = (options: BrowserOptions): RunningBrowser => {
   const { executable, profile, crashDumps, port, headless, remoteDebuggingPort, size } = options;
   prepareProfile(profile);
   const args = [
@@ -73,6 +80,13 @@ export const launchBrowser = (options: BrowserOptions): { process: ChildProcess;
   // With the first variable the browser keeps dumps and sends them nowhere; the second says where.
   const env = { ...process.env, CHROME_HEADLESS: '1', BREAKPAD_DUMP_LOCATION: crashDumps };
   const child = spawn(executable, args, { env, stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
+  const ended = new Promise<void>(resolve => {
+    child.once('exit', () => resolve());
+    child.once('error', error => {
+      console.error('=> browser error', error.message);
+      resolve();
+    });
+  });
   const connection = new BrowserConnection(child.stdio[3] as Writable, child.stdio[4] as Readable);
-  return { process: child, connection };
+  return { process: child, ended, connection };
 };

@@ -1,4 +1,3 @@
-import type { ChildProcess } from 'node:child_process';
 import { EventEmitter } from 'node:events';
 import {
   type Bounds,
@@ -14,7 +13,8 @@ import {
 import { isSignInAddress } from '@/protocol/sign-in-address';
 import type { BrowserConnection } from './browser-connection';
 import { type FrameProcess, readFrameProcesses } from './frame-processes';
-import { guardForeignFrame } from './guard-foreign-frame';
+import { guardForeignFrame, RELOAD_GUARD } from './guard-foreign-frame';
+import type { RunningBrowser } from './launch-browser';
 
 export interface GoneDetails {
   url: string;
@@ -46,9 +46,7 @@ interface TargetInfo {
 }
 
 /** A browser that has been started for this shell. */
-export interface ShellBrowser {
-  process: ChildProcess;
-  connection: BrowserConnection;
+export interface ShellBrowser extends RunningBrowser {
   size: { width: number; height: number };
 }
 
@@ -68,10 +66,14 @@ export class Shell extends EventEmitter<ShellEvents> {
   size: { width: number; height: number };
   workArea: Bounds = { x: 0, y: 0, width: 0, height: 0 };
 
-  private readonly browser: ChildProcess;
   private readonly connection: BrowserConnection;
   private readonly frames = new Map<string, FrameState>();
   private readonly targets = new Map<string, TargetInfo>();
+  /** Windows that a page has opened, once it is decided what becomes of them. */
+  private readonly judgedWindows = new Set<string>();
+  /** The developer tools of pages, by the page. */
+  private readonly devTools = new Map<string, string>();
+  private pageTarget = '';
   private session = '';
   private windowId = 0;
   private pageReady!: () => void;
@@ -85,23 +87,21 @@ export class Shell extends EventEmitter<ShellEvents> {
   /** Settles when the browser can prove to our server that it is ours. */
   readonly hasKey = new Promise<void>(resolve => (this.keyArrived = resolve));
 
-  constructor({ size, process: browser, connection }: ShellBrowser, key: { name: string; value: string }) {
+  constructor(
+    private readonly browser: ShellBrowser,
+    key: { name: string; value: string },
+  ) {
     super();
-    this.size = size;
-    this.browser = browser;
-    this.connection = connection;
-    browser
-      .on('exit', () => this.exited())
-      .on('error', error => {
-        console.error('=> browser error', error);
-        this.exited();
-      });
+    this.size = browser.size;
+    this.connection = browser.connection;
+    void browser.ended.then(() => this.exited());
     this.listen();
     void this.attach(key).catch(error => console.warn('=> browser attach error', String(error)));
   }
 
   /** Whether there has been a window. */
   isOpen = false;
+  private isAwake = false;
 
   /** Resolves when frames can be shown. */
   async whenReady(): Promise<void> {
@@ -140,6 +140,7 @@ export class Shell extends EventEmitter<ShellEvents> {
   }
 
   keepAwake(): void {
+    this.isAwake = true;
     void this.call('keepAwake');
   }
 
@@ -231,8 +232,18 @@ export class Shell extends EventEmitter<ShellEvents> {
     return saved.finally(() => stops.forEach(stop => stop()));
   }
 
-  openDevTools(target: string): Promise<unknown> {
-    return this.connection.send('Target.openDevTools', { targetId: target });
+  async openDevTools(target: string): Promise<void> {
+    const { targetId } = await this.connection.send('Target.openDevTools', { targetId: target });
+    this.devTools.set(target, targetId);
+  }
+
+  /** Opens the developer tools of a frame, or closes them. */
+  async toggleDevTools(frameId: string): Promise<void> {
+    const target = this.targetOf(frameId);
+    if (!target) return;
+    const tools = this.devTools.get(target);
+    if (tools && this.targets.has(tools)) await this.connection.send('Target.closeTarget', { targetId: tools });
+    else await this.openDevTools(target);
   }
 
   /** The frame's name in the browser, by our own. */
@@ -257,11 +268,9 @@ export class Shell extends EventEmitter<ShellEvents> {
 
   /** Ends the browser and resolves when it is gone. */
   async quit(): Promise<void> {
-    if (this.browser.exitCode !== null || this.browser.signalCode !== null) return;
-    const gone = new Promise(resolve => this.browser.once('exit', resolve));
     this.connection.send('Browser.close').catch(() => {});
-    const timer = setTimeout(() => this.browser.kill('SIGKILL'), 3000);
-    await gone;
+    const timer = setTimeout(() => this.browser.process.kill('SIGKILL'), 3000);
+    await this.browser.ended;
     clearTimeout(timer);
   }
 
@@ -276,11 +285,13 @@ export class Shell extends EventEmitter<ShellEvents> {
       targetId: page.targetId,
       flatten: true,
     });
+    this.pageTarget = page.targetId;
     this.session = sessionId;
     await Promise.all([
       this.toPage('Runtime.enable'),
       this.toPage('Page.enable'),
       this.toPage('Runtime.addBinding', { name: TELL_HOST }),
+      this.toPage('Page.addScriptToEvaluateOnNewDocument', { source: RELOAD_GUARD, runImmediately: true }),
       this.connection.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }),
       this.allowPasting(),
       this.connection.send('Target.setDiscoverTargets', { discover: true, filter: [{}] }),
@@ -321,12 +332,16 @@ export class Shell extends EventEmitter<ShellEvents> {
     };
     this.connection.on('Target.targetCreated', keep);
     this.connection.on('Target.targetInfoChanged', keep);
-    this.connection.on('Target.targetDestroyed', ({ targetId }) => this.targets.delete(targetId));
+    this.connection.on('Target.targetDestroyed', ({ targetId }) => {
+      this.targets.delete(targetId);
+      this.judgedWindows.delete(targetId);
+      this.devTools.delete(targetId);
+    });
     this.connection.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
       const target = this.targets.get(targetId);
       const details = { url: target?.url ?? '', reason: status, exitCode: errorCode };
       if (target?.type === 'iframe') this.emit('page-gone', this.frameOf(details.url), details);
-      else if (target?.type === 'page') this.shellPageGone(details);
+      else if (targetId === this.pageTarget) this.shellPageGone(details);
       else this.emit('child-gone', details);
     });
     this.connection.on('Runtime.bindingCalled', ({ name, payload }) => {
@@ -339,9 +354,14 @@ export class Shell extends EventEmitter<ShellEvents> {
     });
   }
 
-  /** A page that opened a window of its own gets it for signing in only; all else belongs in the user's browser. */
+  /**
+   * A page that opened a window of its own gets it for signing in only; all else belongs in the user's browser.
+   * Where the account service leads the user from there is its own affair.
+   */
   private checkWindow({ targetId, url }: TargetInfo) {
-    if (!/^(https?|mailto):/.test(url) || isSignInAddress(url)) return;
+    if (!/^(https?|mailto):/.test(url) || this.judgedWindows.has(targetId)) return;
+    this.judgedWindows.add(targetId);
+    if (isSignInAddress(url)) return;
     void this.connection.send('Target.closeTarget', { targetId }).catch(() => {});
     this.emit('link', url);
   }
@@ -358,6 +378,7 @@ export class Shell extends EventEmitter<ShellEvents> {
         this.workArea = message.workArea;
         // A page that comes back after a crash gets all of its frames again.
         for (const frame of this.frames.values()) void this.evaluate('setFrame', [frame]);
+        if (this.isAwake) void this.evaluate('keepAwake', []);
         this.isOpen = true;
         this.pageReady();
         break;

@@ -48,15 +48,20 @@ export class PageView {
   latestBounds: Bounds = none;
   isVisible = true;
   onCrash: () => void = () => {};
+  /** The page has begun anew and knows nothing of what it had asked for. */
+  onRestart: () => void = () => {};
   background: string;
 
   protected bounds: Bounds = none;
   protected readonly served: ServedView;
   private readonly replies = new PendingRequests();
-  private readonly early: ViewMessage[] = [];
+  /** What waits until the page has reached the host. */
+  private readonly early: ((link: PageLink) => void)[] = [];
   private link: PageLink | undefined;
+  private hasConnected = false;
   private shownUrl: string;
-  private level: number;
+  private readonly isOnTop: boolean;
+  private level = 0;
   private isHeld: boolean;
   private crashed = false;
   private destroyed = false;
@@ -70,7 +75,8 @@ export class PageView {
     this.url = url;
     this.shownUrl = url;
     this.background = background;
-    this.level = host.nextLevel() + (onTop ? TOP_LEVEL : 0);
+    this.isOnTop = onTop;
+    this.toTop();
     this.isHeld = after !== undefined;
     void after?.finally(() => {
       this.isHeld = false;
@@ -118,8 +124,7 @@ export class PageView {
       console.warn(
         `"${this.name}" view webContents is not exist.crashed: ${this.crashed}, destroyed: ${this.destroyed}.`,
       );
-    else if (this.link) this.link.send(MESSAGE_FROM_MAIN, message);
-    else this.early.push(message);
+    else this.whenConnected(link => link.send(MESSAGE_FROM_MAIN, message));
   }
 
   /** Sends and waits for the page's answer; a time-out of 0 waits without limit. */
@@ -127,17 +132,15 @@ export class PageView {
     if (!this.isAlive) throw this.missing();
     const timeoutMessage = `Send message "${message.eventName}" to "${this.name}" view webContent timeout.`;
     const { id, reply } = this.replies.add({ timeout, timeoutMessage });
-    const ask = () => this.link?.ask(id, MESSAGE_FROM_MAIN, message);
-    if (this.link) ask();
-    else this.whenConnected.push(ask);
+    this.whenConnected(link => this.replies.has(id) && link.ask(id, MESSAGE_FROM_MAIN, message));
     return reply;
   }
 
   /** Whether the page's own thread still works and can take messages. */
   async answers(limit: number): Promise<boolean> {
-    if (!this.link) return false;
+    if (!this.isAlive) return false;
     const { id, reply } = this.replies.add({ timeout: limit });
-    this.link.transmit(['ping', id]);
+    this.whenConnected(link => link.transmit(['ping', id]));
     return reply.then(
       () => true,
       () => false,
@@ -146,17 +149,16 @@ export class PageView {
 
   /** Resolves when the page has reached the host. */
   connects(): Promise<void> {
-    return this.link ? Promise.resolve() : new Promise(resolve => this.whenConnected.push(resolve));
+    return new Promise(resolve => this.whenConnected(() => resolve()));
   }
 
   /** A plain message on a channel of its own. */
   sendToChannel(channel: string, ...args: unknown[]): void {
-    if (this.link) this.link.send(channel, ...args);
-    else if (this.isAlive) this.whenConnected.push(() => this.link?.send(channel, ...args));
+    if (this.isAlive) this.whenConnected(link => link.send(channel, ...args));
   }
 
   raise(): void {
-    this.level = this.host.nextLevel();
+    this.toTop();
     this.update();
   }
 
@@ -184,7 +186,7 @@ export class PageView {
   show(): void {
     if (this.isVisible) return;
     this.isVisible = true;
-    this.level = this.host.nextLevel();
+    this.toTop();
     this.place(this.latestBounds);
     this.host.shell.focusFrame(this.id);
   }
@@ -199,7 +201,6 @@ export class PageView {
     this.crashed = true;
     this.link = undefined;
     this.early.length = 0;
-    this.whenConnected.length = 0;
     this.replies.rejectAll(this.missing());
     this.onCrash();
   }
@@ -233,7 +234,14 @@ export class PageView {
     });
   }
 
-  private readonly whenConnected: (() => void)[] = [];
+  private toTop() {
+    this.level = this.host.nextLevel() + (this.isOnTop ? TOP_LEVEL : 0);
+  }
+
+  private whenConnected(action: (link: PageLink) => void) {
+    if (this.link) action(this.link);
+    else this.early.push(action);
+  }
 
   private connected(link: PageLink) {
     this.crashed = false;
@@ -244,8 +252,9 @@ export class PageView {
       this.link = undefined;
       this.replies.rejectAll(this.missing());
     });
-    for (const message of this.early.splice(0)) link.send(MESSAGE_FROM_MAIN, message);
-    for (const action of this.whenConnected.splice(0)) action();
+    if (this.hasConnected) this.onRestart();
+    this.hasConnected = true;
+    for (const action of this.early.splice(0)) action(link);
   }
 
   private forget() {

@@ -91,7 +91,11 @@ export class ViewManager implements ViewHost {
   }
 
   createCommonView(): PageView {
-    return this.commonView ?? this.createPageView({ id: 'common', name: 'common', url: PAGES.common });
+    if (this.commonView) return this.commonView;
+    const view = this.createPageView({ id: 'common', name: 'common', url: PAGES.common });
+    // Without its dialogs it would cover the window for nothing.
+    view.onRestart = () => this.toggleType === 'max' && this.toggleCommonView('min');
+    return view;
   }
 
   createHomeView(after?: Promise<unknown>): PageView {
@@ -102,7 +106,10 @@ export class ViewManager implements ViewHost {
   }
 
   createMessageView(after?: Promise<unknown>): PageView {
-    return this.messageView ?? this.createPageView({ id: 'message', name: 'message', url: PAGES.message, after });
+    if (this.messageView) return this.messageView;
+    const view = this.createPageView({ id: 'message', name: 'message', url: PAGES.message, after });
+    view.onRestart = () => this.toggleMessageType !== 'min' && this.toggleMessageView('min');
+    return view;
   }
 
   createView(options: CreateViewOptions): { id: string } {
