@@ -3,6 +3,7 @@ import { registerComputations } from './compute';
 import { registerDevices } from './devices';
 import { registerFiles } from './files';
 import { registerOnlineServices } from './online';
+import { watchForLostProcesses } from './reporting/lost-processes';
 import { registerTaskList } from './tasks';
 import { registerUpdates } from './updates';
 
@@ -17,4 +18,5 @@ export const services: HostService[] = [
   registerOnlineServices,
   registerTaskList,
   registerUpdates,
+  watchForLostProcesses,
 ];
