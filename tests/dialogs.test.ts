@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { App } from './app';
@@ -21,6 +21,18 @@ it('gives the path of a file that the user opens', async () => {
   ]);
   expect(chooser.isMultiple()).toBe(false);
   expect(answer).toEqual({ canceled: false, filePaths: [file] });
+});
+
+it('gives the path of a folder that the user chooses', async () => {
+  const folder = join(app.dataFolder, 'chosen folder');
+  mkdirSync(join(folder, 'deeper'), { recursive: true });
+  writeFileSync(join(folder, 'deeper/a.txt'), '');
+  const home = await app.view('home');
+  const [answer] = await Promise.all([
+    home.evaluate(() => HxApi.postMessageToMain('MAIN_PROCESS:OPEN_FILE_DIALOG', { properties: ['openDirectory'] }, 0)),
+    app.page.waitForFileChooser().then(opened => opened.accept([folder])),
+  ]);
+  expect(answer).toEqual({ canceled: false, filePaths: [folder] });
 });
 
 it('saves the real content to the place that the user chooses', async () => {

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import { resolve } from 'node:path';
 import {
   type Bounds,
   type FilePicker,
@@ -154,13 +155,17 @@ export class Shell extends EventEmitter<ShellEvents> {
     await this.toPage('Input.dispatchKeyEvent', { type: 'keyUp', ...press });
   }
 
-  /** The paths of files that the user chose in the system's dialog. */
+  /** The paths of the files, or of the folder, that the user chose in the system's dialog. */
   async pickFiles(picker: FilePicker): Promise<string[]> {
     const count = (await this.call('pickFiles', picker)) ?? 0;
-    const files = Array.from({ length: count }, async (_, index) => {
-      const { result } = await this.toPage('Runtime.evaluate', { expression: `shell.chosenFiles[${index}]` });
+    const files = Array.from({ length: picker.folder ? Math.min(count, 1) : count }, async (_, index) => {
+      const file = `shell.chosenFiles[${index}]`;
+      const { result } = await this.toPage('Runtime.evaluate', { expression: file });
       const { path } = await this.toPage('DOM.getFileInfo', { objectId: result.objectId });
-      return path as string;
+      if (!picker.folder) return path as string;
+      // The browser gives the files below a folder, each with its way from there.
+      const way = await this.toPage('Runtime.evaluate', { expression: `${file}.webkitRelativePath` });
+      return resolve(path, ...way.result.value.split('/').slice(1).fill('..'));
     });
     return Promise.all(files);
   }
