@@ -87,6 +87,8 @@ export class App {
     const main = join(dist, 'host/main.js');
     if (!existsSync(main)) throw new Error('Build the application first: npm run build');
     return spawn(process.execPath, ['--enable-source-maps', main, `--user-data-dir=${dataFolder}`, ...args], {
+      // Nothing may depend on where it is started.
+      cwd: tmpdir(),
       env: { ...process.env, LOOMWORK_ROOT: resolve('.'), LOOMWORK_DIST: dist },
     });
   }

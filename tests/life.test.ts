@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -63,6 +63,23 @@ describe('one running application', () => {
     await waitFor(async () => (await height()) > 40, 'the large tab bar');
     await app.crash('common');
     await waitFor(async () => (await height()) === 40, 'the small tab bar');
+  });
+
+  it('asks once when the tab bar hangs at the closing of the window, and brings it back', async () => {
+    const bar = await app.view('common');
+    bar
+      .evaluate(() => {
+        for (;;);
+      })
+      .catch(() => {});
+    await app.page.evaluate(() => document.body.click());
+    for (let tries = 0; tries < 2; tries++) await app.page.close({ runBeforeUnload: true });
+    const question = await app.page.waitForSelector('.question');
+    await new Promise(done => setTimeout(done, 500));
+    expect(await app.page.$$('.question')).toHaveLength(1);
+    await question!.$eval('button:last-child', button => (button as HTMLElement).click());
+    const again = await app.view('common');
+    expect(await again.evaluate(() => HxApi.getOsPlatform())).toBe(process.platform);
   });
 
   it('lets a window for signing in lead on, and gives all others to the user’s own browser', async () => {
@@ -188,6 +205,8 @@ describe('start and end', () => {
     await home.evaluate(() => void HxApi.postMessageToMain('MAIN_PROCESS:QuitApp'));
     expect(await app.exited()).toBe(0);
     await waitFor(() => !pids.some(isRunning), 'the end of all processes');
+    const logs = readdirSync(join(folder, 'kvx/logs')).filter(name => name.endsWith('.log'));
+    expect(readFileSync(join(folder, 'kvx/logs', logs[0]!), 'utf8')).toContain('=> app will quit');
   });
 
   it('says so and ends when the browser ends at once', async () => {

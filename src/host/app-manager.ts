@@ -247,7 +247,7 @@ export class AppManager {
     });
     this.isAsking = false;
     if (answer === 0) await this.quit();
-    else commonView?.reload();
+    else await this.winManager.viewManager.restartCommonView();
   }
 
   sendMsgToCommon(channel: string, ...args: unknown[]): void {
@@ -394,8 +394,7 @@ export class AppManager {
     this.server.close();
     console.log('=> app quit', { exitCode: code });
     last?.();
-    await finishReporting();
-    await finishLogging();
+    await Promise.allSettled([finishReporting(), finishLogging()]);
     process.exit(code);
   }
 }

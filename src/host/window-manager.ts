@@ -9,6 +9,8 @@ import { ViewManager } from './views/view-manager';
 
 const MINIMUM: Size = { width: 1200, height: 680 };
 const WORK_AREA_SHARE = 0.8;
+/** How long a size must last before the window is made larger again. */
+const GROW_DELAY = 400;
 
 export const firstWindowSize = ({ width, height }: Size): Size => ({
   width: Math.max(MINIMUM.width, Math.round(width * WORK_AREA_SHARE)),
@@ -22,6 +24,7 @@ export class WindowManager {
   launch: PageView | undefined;
   /** Whether the views are there, and the window is theirs. */
   hasMain = false;
+  private growing: NodeJS.Timeout | undefined;
 
   constructor(
     private readonly store: JsonStore,
@@ -77,6 +80,23 @@ export class WindowManager {
     this.viewManager.resizeViews();
     this.store.set('lastMainSize', size);
     void this.tellWhetherMaximized();
+    clearTimeout(this.growing);
+    if (!this.isHeadless && (size.width < MINIMUM.width || size.height < MINIMUM.height))
+      this.growing = setTimeout(() => void this.growToMinimum(), GROW_DELAY);
+  }
+
+  private get minimum(): Size {
+    const { width, height } = this.shell.workArea;
+    return { width: Math.min(MINIMUM.width, width), height: Math.min(MINIMUM.height, height) };
+  }
+
+  /** The browser lets the user make its window smaller than our pages can be. */
+  private async growToMinimum() {
+    const { state, ...place } = await this.shell.getWindow();
+    const width = Math.max(place.width, this.minimum.width);
+    const height = Math.max(place.height, this.minimum.height);
+    if (state === 'normal' && (width > place.width || height > place.height))
+      await this.shell.setWindowPlace({ ...place, width, height });
   }
 
   private async tellWhetherMaximized() {
@@ -91,11 +111,10 @@ export class WindowManager {
     const area = this.shell.workArea;
     if (state !== 'normal') return;
     const size = { width: Math.min(width, area.width), height: Math.min(height, area.height) };
-    const least = { width: Math.min(MINIMUM.width, area.width), height: Math.min(MINIMUM.height, area.height) };
     const place = {
       ...size,
-      x: Math.min(x, area.x + area.width - least.width),
-      y: Math.min(y, area.y + area.height - least.height),
+      x: Math.min(x, area.x + area.width - this.minimum.width),
+      y: Math.min(y, area.y + area.height - this.minimum.height),
     };
     console.log('=> screen-metrics-changed', { x, y, width, height }, area, place);
     await this.shell.setWindowPlace(place);

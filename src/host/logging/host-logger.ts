@@ -64,6 +64,8 @@ export const logFile = {
 export const startLogging = (): void => {
   mkdirSync(paths.logs, { recursive: true });
   const { file: output, console: terminal } = log.transports;
+  // Otherwise it is looked for in the working folder, and without one nothing is written.
+  output.setAppName('qarro-loomwork');
   output.resolvePathFn = () => file;
   output.maxSize = MAX_SIZE;
   output.sync = false;

@@ -127,6 +127,13 @@ export class Shell extends EventEmitter<ShellEvents> {
     void this.call('reloadFrame', id);
   }
 
+  /** Ends the process of a frame, which counts as a crash. A page that hangs can't even be replaced by another. */
+  async crashFrame(id: string): Promise<void> {
+    const target = this.targetOf(id);
+    const frame = (await this.frameProcesses()).find(one => one.target === target);
+    if (frame) process.kill(frame.pid, 'SIGKILL');
+  }
+
   focusFrame(id: string): void {
     void this.call('focusFrame', id);
   }

@@ -216,6 +216,14 @@ export class ViewManager implements ViewHost {
     (this.projectsViews.get(id) ?? this.embedViews.get(id))?.reload();
   }
 
+  /** Brings the tab bar back, whether it hangs or has crashed. */
+  async restartCommonView(): Promise<void> {
+    const view = this.commonView;
+    if (!view?.isAlive) return view?.reload();
+    this.reloadedAt.delete(view.id);
+    await this.shell.crashFrame(view.id);
+  }
+
   getProjectViewById(id: string): PageView | undefined {
     return this.projectsViews.get(id);
   }
