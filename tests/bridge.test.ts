@@ -301,6 +301,15 @@ describe('machines', () => {
     expect(result).toEqual({ status: 200, last: 1 });
     expect(received.at(-1)!.length).toBe(300_000);
   });
+
+  it('get nothing when the upload is cancelled at once', async () => {
+    put('task/up.txt', 'G1 X1\n');
+    const result = await page.evaluate(port => {
+      const url = `http://127.0.0.1:${port}/slow`;
+      return HxApi.uploadGcode({ url, path: 'task/up.txt', onCancel: cancel => cancel() }).catch(error => error.name);
+    }, port);
+    expect(result).toBe('AbortError');
+  });
 });
 
 it('keeps one id for the installation', async () => {

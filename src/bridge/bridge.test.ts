@@ -20,7 +20,7 @@ vi.mock('./transport', () => transport);
 
 const { logger } = await import('./logger');
 const { postMessageToMain, relayHostMessages } = await import('./messages');
-const { filterEntries } = await import('./system');
+const { collectEntries } = await import('./system');
 
 const hear = (channel: string, ...args: unknown[]) => transport.listeners.get(channel)!({ ports: [] }, ...args);
 const written = () =>
@@ -65,8 +65,10 @@ describe('the logger', () => {
 
 it('exports whole entries of a log', () => {
   const entry = (text: string) => `[2026-01-02 03:04:05.678] [info] ${text}`;
-  const log = ['error before all', entry('one'), 'more', 'an error', entry('two'), entry('error three')].join('\n');
-  expect(filterEntries(log, /error/)).toEqual([`${entry('one')}\nmore\nan error`, entry('error three')]);
+  const log = ['error before all', entry('one'), 'more', 'an error', entry('two'), entry('error three')];
+  const { add, end } = collectEntries(/error/);
+  log.forEach(add);
+  expect(end()).toEqual([`${entry('one')}\nmore\nan error`, entry('error three')]);
 });
 
 describe('messages', () => {

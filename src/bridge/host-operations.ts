@@ -38,9 +38,11 @@ export const withTicket = async <T>(
     if (about === ticket) onProgress?.(loaded, total);
   };
   if (onProgress) on(TRANSFER_PROGRESS, listener);
-  onCancel?.(() => post(CANCEL_DOWNLOAD, ticket));
   try {
-    return await run(ticket);
+    const running = run(ticket);
+    // Behind the request, so that whoever cancels at once finds something to cancel.
+    onCancel?.(() => post(CANCEL_DOWNLOAD, ticket));
+    return await running;
   } finally {
     off(TRANSFER_PROGRESS, listener);
   }

@@ -1,4 +1,5 @@
 import type { MockupImages, MockupRequest, NativeModule, PathEntry } from './types';
+import { readText } from './files/file-system';
 import { host } from './host-operations';
 import { log } from './logger';
 import { absolute, dataPath, path as paths } from './paths';
@@ -22,7 +23,7 @@ const execFxAlgorithmAction: NativeModule['execFxAlgorithmAction'] = async (mode
   try {
     const { id } = (data ?? {}) as { id?: unknown };
     await call('execFxAlgorithmAction', { srcPath, dstPath, mode }, id === undefined ? undefined : String(id));
-    const answer = JSON.parse(await host.readText(dstPath));
+    const answer = JSON.parse(await readText(dstPath));
     log.info('【execTangentLineAction】', source, result);
     return answer;
   } catch (error) {

@@ -1,5 +1,6 @@
 import type { DriverName } from '@/protocol/file-requests';
 import { openDialog, saveDialog } from './files/dialogs';
+import { fileHelper } from './files/file-helper';
 import { readGraphics } from './graphics';
 import { host } from './host-operations';
 import { compileFilter } from './logger';
@@ -25,14 +26,22 @@ export const driver: HxApi['driver'] = {
 
 const ENTRY_HEAD = /^\[\d{4}-\d{2}-\d{2}\s+\d{2}:\d{2}:\d{2}\.\d+\]/;
 
-/** Whole entries of a log, of any number of lines, that match. */
-export const filterEntries = (text: string, filter: RegExp): string[] => {
-  const entries: string[][] = [];
-  for (const line of text.split('\n')) {
-    if (ENTRY_HEAD.test(line)) entries.push([line]);
-    else entries.at(-1)?.push(line);
-  }
-  return entries.map(lines => lines.join('\n')).filter(entry => filter.test(entry));
+/** Takes a log line by line, since one may be far longer than a text; keeps its whole entries that match. */
+export const collectEntries = (filter: RegExp) => {
+  const entries: string[] = [];
+  let lines: string[] = [];
+  const end = () => {
+    const entry = lines.join('\n');
+    if (entry && filter.test(entry)) entries.push(entry);
+    return entries;
+  };
+  const add = (line: string) => {
+    if (ENTRY_HEAD.test(line)) {
+      end();
+      lines = [line];
+    } else if (lines.length > 0) lines.push(line);
+  };
+  return { add, end };
 };
 
 export const exportLogByFilter = async (config: FilterConfig): Promise<void> => {
@@ -40,7 +49,8 @@ export const exportLogByFilter = async (config: FilterConfig): Promise<void> => 
   const filters = [{ name: 'file', extensions: ['log'] }];
   const file = await openDialog({ filters, properties: ['openFile'] });
   const [name] = path.basename(file).split('.');
-  const entries = filterEntries(await host.readText(file), filter);
+  const entries = collectEntries(filter);
+  await fileHelper.readLineByLine(file, entries.add);
   const defaultPath = path.join(sendSync<string>('GET_DESKTOP_PATH'), `${name}_filtered.log`);
-  await host.write(await saveDialog({ defaultPath, filters }), entries.join('\n'));
+  await host.write(await saveDialog({ defaultPath, filters }), entries.end().join('\n'));
 };

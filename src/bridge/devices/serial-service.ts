@@ -8,10 +8,10 @@ import type {
   SerialService,
   SerialUploadOptions,
 } from '../device-types';
-import { fileHelper } from '../files/file-helper';
+import { fileHelper, nameOf } from '../files/file-helper';
 import { host } from '../host-operations';
 import { log } from '../logger';
-import { dataPath, path } from '../paths';
+import { dataPath } from '../paths';
 import { invoke, off, on, sendSync, type HostListener } from '../transport';
 
 const COMMAND_TIMEOUT = 1000;
@@ -58,8 +58,8 @@ const uploadFile = (connectIdentity: string, { onProgress, onCancel, ...rest }: 
 };
 
 const downloadOne = async (url: string, onProgress?: (loaded: number, total: number) => void) => {
-  const target = dataPath(path.basename(decodeURIComponent(new URL(url).pathname)));
-  await host.remove(target);
+  const target = dataPath(nameOf(url));
+  if (await host.exists(target)) await host.unlink(target);
   return fileHelper.download(url, target, (_, { loaded, total }) => onProgress?.(loaded, total));
 };
 

@@ -5,16 +5,15 @@ import { absolute, dataPath, path as paths } from '../paths';
 import { environment } from '../transport';
 import { archives } from './archives';
 import { dialogs } from './dialogs';
-import { contentOf, read, statusOf, writeOptions } from './file-system';
+import { contentOf, PART_SIZE, read, statusOf, writeOptions } from './file-system';
 import { gcodeFiles } from './gcode-writer';
 import { imageFiles } from './image-files';
 
-const PART_SIZE = 4 << 20;
-
 /** Callers know a missing file by this very text. */
 const readExisting = async (path: string, options?: string | { encoding?: string }) => {
-  if (!(await host.exists(path))) throw 'file is not exists.';
-  return read(path, options);
+  const facts = await host.stat(path).catch(() => undefined);
+  if (!facts) throw 'file is not exists.';
+  return read(path, options, facts);
 };
 
 const readText = (path: string, encoding = 'utf8') => readExisting(path, encoding) as Promise<string>;
@@ -54,7 +53,7 @@ const rename = async (path: string, name: string): Promise<string> => {
 };
 
 /** The address's own file name, without anything that a file system wouldn't take. */
-const nameOf = (url: string): string => {
+export const nameOf = (url: string): string => {
   const last = new URL(url).pathname.split('/').at(-1) ?? '';
   let name = last;
   try {

@@ -57,7 +57,8 @@ export const imageFiles = {
       const [from, to] = [dataPath(options.oldFile), dataPath(options.newFile)];
       if (!(await host.exists(from))) return log.warn('文件不存在', from);
       if (options.isResizeImg && paths.extname(to).toLowerCase() === '.jpg') {
-        return await host.copyResized(from, to, { width: 200, height: 200, ...options.size });
+        const { width = 200, height = 200 } = options.size ?? {};
+        return await host.copyResized(from, to, { width, height });
       }
       log.info('copy file ==>', from, to);
       await host.copy(from, to);

@@ -26,16 +26,17 @@ const IDLE_LIMIT = 5 * 60 * 1000;
 const open = (url: string, signal: AbortSignal, redirects: number): Promise<IncomingMessage> =>
   new Promise((resolve, reject) => {
     const get = new URL(url).protocol === 'https:' ? getHttps : getHttp;
+    let arriving: IncomingMessage | undefined;
     const request = get(url, { signal, headers: { 'accept-encoding': 'identity' } }, response => {
       const { statusCode = 0, statusMessage, headers } = response;
-      if (statusCode === 200) return resolve(response);
+      if (statusCode === 200) return resolve((arriving = response));
       response.resume();
       const moved = headers.location && statusCode >= 300 && statusCode < 400 && redirects > 0;
       const follow = async () => open(new URL(headers.location!, url).href, signal, redirects - 1);
       if (moved) follow().then(resolve, reject);
       else reject(new Error(statusMessage || String(statusCode)));
     });
-    request.setTimeout(IDLE_LIMIT, () => request.destroy(new Error('请求超时')));
+    request.setTimeout(IDLE_LIMIT, () => (arriving ?? request).destroy(new Error('请求超时')));
     request.on('error', reject);
   });
 

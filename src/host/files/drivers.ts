@@ -5,8 +5,10 @@ import { join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import type { DriverName } from '@/protocol/file-requests';
 import { holds } from './data-paths';
+import { hasMacDriver, listMacDevices } from './mac-serial-driver';
 
 const isWindows = process.platform === 'win32';
+const isMac = process.platform === 'darwin';
 const driverStore = () => join(process.env.SystemRoot ?? 'C:\\Windows', 'System32/DriverStore/FileRepository');
 
 const hasDriver = async (prefix: string, atLeast: number): Promise<boolean> => {
@@ -36,6 +38,7 @@ const serialDevices = async (): Promise<PlugAndPlayDevice[]> => {
 };
 
 export const listSerialDevices = async () => {
+  if (isMac) return listMacDevices();
   if (!isWindows) throw new Error('adapter is empty');
   const devices = await serialDevices();
   if (devices.length === 0) throw new Error('DEVICE IS NOT FOUND.');
@@ -45,6 +48,7 @@ export const listSerialDevices = async () => {
 };
 
 const checkSerialDriver = async () => {
+  if (isMac) return hasMacDriver();
   if (!isWindows) throw new Error('adapter is empty');
   if (!(await hasDriver('ch341ser.', 1))) return false;
   const failing = (await serialDevices()).filter(
@@ -66,14 +70,26 @@ const installers = {
   rndis: { x64: 'rndis/usb-driver-installer-x64.exe', other: 'rndis/usb-driver-installer-x86.exe' },
 };
 
-/** Runs an installer, without a shell; answers what it wrote to its error output. */
-const run = (file: string): Promise<string> =>
+/** Runs a program without a shell; answers what it wrote to its error output. */
+const run = (file: string, args: string[] = [], variables?: NodeJS.ProcessEnv): Promise<string> =>
   new Promise((resolve, reject) => {
     let errors = '';
-    const child = spawn(file, { windowsHide: false, stdio: ['ignore', 'ignore', 'pipe'] });
+    const child = spawn(file, args, { stdio: ['ignore', 'ignore', 'pipe'], env: { ...process.env, ...variables } });
     child.stderr.on('data', chunk => (errors += String(chunk)));
     child.on('error', reject).on('close', () => resolve(errors));
   });
+
+const runInstaller = async (file: string): Promise<string> => {
+  if (isMac) return run('open', ['-W', file]);
+  try {
+    return await run(file);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EACCES') throw error;
+    // Windows starts a program that needs an administrator only after it has asked the user.
+    const command = 'Start-Process -FilePath $env:LOOMWORK_INSTALLER -Verb RunAs -Wait';
+    return run('powershell.exe', ['-NoProfile', '-Command', command], { LOOMWORK_INSTALLER: file });
+  }
+};
 
 /** Only installers that came with the application or were downloaded to its driver folder may run. */
 export const allowedInstaller = (path: string, folders: string[]): string => {
@@ -84,18 +100,18 @@ export const allowedInstaller = (path: string, folders: string[]): string => {
 
 export const installDriver = async (driver: DriverName, argument: string, folders: string[]): Promise<boolean> => {
   if (driver === 'ch340') {
-    if (!isWindows) throw new Error('adapter is empty');
-    console.log('install win driver', argument);
-    await run(allowedInstaller(argument.replace(/^"(.*)"$/, '$1'), folders));
+    if (!isWindows && !isMac) throw new Error('adapter is empty');
+    console.log(`install ${isMac ? 'mac' : 'win'} driver`, argument);
+    await runInstaller(allowedInstaller(argument.replace(/^"(.*)"$/, '$1'), folders));
     return true;
   }
   if (!isWindows) {
-    const isMacSerial = process.platform === 'darwin' && driver === 'gd32';
+    const isMacSerial = isMac && driver === 'gd32';
     console.log(isMacSerial ? 'install mac driver' : `install ${driver} driver`, ...(isMacSerial ? [argument] : []));
     return true;
   }
   const installer = installers[driver][arch() === 'x64' ? 'x64' : 'other'];
   const file = allowedInstaller(join(argument, installer), folders);
   console.log('install win driver', file);
-  return (await run(file)) === '';
+  return (await runInstaller(file)) === '';
 };

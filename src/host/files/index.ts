@@ -22,5 +22,11 @@ export const registerFiles = ({ ipc, pageStorage }: Pick<AppManager, 'ipc' | 'pa
   };
   ipc.injectIPCHandler({ [HOST_OPERATION]: run });
   ipc.injectSyncIPCHandler({ [HOST_OPERATION_SYNC]: run });
-  ipc.injectIPCHandler({ [CANCEL_DOWNLOAD]: (_, id: string) => cancelDownload(id) });
+  ipc.injectIPCHandler({
+    [CANCEL_DOWNLOAD]: async (_, id: string) => {
+      // A transfer that was asked for just before begins only when this is there.
+      await import('./operations');
+      cancelDownload(id);
+    },
+  });
 };
