@@ -22,7 +22,7 @@ const pixel = async (file: string | Buffer, left: number, top: number) => [
 ];
 
 /** An uncompressed TIFF of one colour; channels behind the third are of the given kinds (0 spot, 2 alpha). */
-const tiff = (width: number, height: number, colour: number[], kinds: number[]): Buffer => {
+const tiff = (width: number, height: number, colour: number[], kinds: number[], space = 2): Buffer => {
   const data = Buffer.from(Array.from({ length: width * height }, () => colour).flat());
   const short = (...values: number[]) => ({ type: 3, size: 2, values });
   const long = (...values: number[]) => ({ type: 4, size: 4, values });
@@ -32,7 +32,7 @@ const tiff = (width: number, height: number, colour: number[], kinds: number[]):
     257: short(height),
     258: short(...colour.map(() => 8)),
     259: short(1),
-    262: short(2),
+    262: short(space),
     273: long(8),
     277: short(count),
     278: short(height),
@@ -87,6 +87,22 @@ describe('optimising a picture', () => {
     const { image, tiffChannels: none } = await optimizeImage(at('a.tif'), { tiffChannels });
     expect(await pixel(Buffer.from(image), 0, 0)).toEqual([200, 100, 50, 128]);
     expect(none).toBeUndefined();
+  });
+
+  it.each([
+    ['four inks', 5, [0, 0, 0, 0, 0]],
+    ['grey', 1, [255, 0]],
+  ])('takes no spot colour beside %s for opacity', async (_, space, colour) => {
+    writeFileSync(at('a.tif'), tiff(4, 4, colour, [0], space));
+    const tiffChannels = { extraChannelNames: ['White'], isHasAlphaChannel: false };
+    const { image } = await optimizeImage(at('a.tif'), { tiffChannels });
+    expect(await pixel(Buffer.from(image), 0, 0)).toEqual([255, 255, 255]);
+  });
+
+  it('sets a picture upright', async () => {
+    await plain(40, 20, '#f00').withMetadata({ orientation: 6 }).jpeg().toFile(at('a.jpg'));
+    const { meta } = await optimizeImage(at('a.jpg'), { maxSideLength: 20 });
+    expect(meta).toMatchObject({ width: 10, height: 20, oWidth: 20, oHeight: 40, orientation: 1 });
   });
 
   it.each(['4:2:0', '4:4:4'])('keeps the colours of a JPEG as fine as they were: %s', async chromaSubsampling => {

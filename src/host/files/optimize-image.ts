@@ -31,7 +31,8 @@ const readExif = async (block: Buffer | undefined): Promise<Record<string, unkno
   }
 };
 
-const options = { failOn: 'none', limitInputPixels: false } as const;
+/** Pictures stand upright: what a camera notes about how it was held is lost on the way. */
+const options = { failOn: 'none', limitInputPixels: false, autoOrient: true } as const;
 
 /**
  * Spot colours come as channels behind the colours, where resizing would take the first one for opacity and tint the
@@ -40,7 +41,7 @@ const options = { failOn: 'none', limitInputPixels: false } as const;
 const dropSpotChannels = async (path: string, hasAlpha: boolean): Promise<Sharp> => {
   const sharp = await loadSharp();
   const { data, info } = await sharp(path, options).raw().toBuffer({ resolveWithObject: true });
-  const channels = hasAlpha ? 4 : 3;
+  const channels = Math.min(info.channels, hasAlpha ? 4 : 3) as 3 | 4;
   const { width, height } = info;
   const pixels = Buffer.allocUnsafe(width * height * channels);
   for (let from = 0, to = 0; to < pixels.length; from += info.channels) {
@@ -76,16 +77,13 @@ export const optimizeImage = async (path: string, request: OptimizeRequest): Pro
   const { maxArea, maxSideLength, includeTiffChannels = [], tiffChannels } = request;
   const source = sharp(path, options);
   const metadata = await source.metadata();
-  const { width: oWidth, height: oHeight, format } = metadata;
+  const { format } = metadata;
+  const { width: oWidth, height: oHeight } = metadata.autoOrient;
   const { width } = limitSize(oWidth, oHeight, maxArea, maxSideLength);
   const isTiff = ['tiff', 'tif'].includes(format);
   const spots = isTiff ? (tiffChannels?.extraChannelNames ?? []) : [];
 
-  let image: Sharp = source;
-  // With four inks the channel behind the colours isn't the fourth one, and the conversion drops it.
-  if (spots.length > 0 && metadata.channels > 3 && metadata.space !== 'cmyk') {
-    image = await dropSpotChannels(path, tiffChannels!.isHasAlphaChannel);
-  }
+  let image: Sharp = spots.length > 0 ? await dropSpotChannels(path, tiffChannels!.isHasAlphaChannel) : source;
   image = image.resize({ width, fit: 'inside', withoutEnlargement: true });
   if (isTiff) image = image.png();
   else if (format === 'jpeg') {
@@ -95,7 +93,7 @@ export const optimizeImage = async (path: string, request: OptimizeRequest): Pro
   const { data, info } = await image.toBuffer({ resolveWithObject: true });
   const wanted = spots.length > 0 && includeTiffChannels.length > 0;
   return {
-    meta: { ...metadata, ...info, oWidth, oHeight },
+    meta: { ...metadata, ...info, orientation: 1, oWidth, oHeight },
     image: new Uint8Array(data.buffer as ArrayBuffer, data.byteOffset, data.byteLength),
     exifData: await readExif(metadata.exif),
     tiffChannels: wanted ? await extractChannels(path, width, spots, includeTiffChannels) : undefined,
