@@ -11,6 +11,7 @@ import { emptyFolder } from './folders';
 import { combineFiles, wrapFile } from './gcode-files';
 import { request, upload } from './http-client';
 import { packageLogs } from './log-package';
+import { operationsFor } from './operations';
 import { allowedInstaller } from './drivers';
 import { write } from './write-file';
 
@@ -214,6 +215,18 @@ describe('over the network', () => {
       expect(body).toContain('G1 X1 ;é');
     }
     expect(received.at(-1)!.body).toContain('\r\n\r\nüG1 X1 ;é\nend\r\n--');
+  });
+
+  it('ends what a page has begun when the page goes', async () => {
+    let leave = () => {};
+    const page = { viewId: '', viewName: '', send: () => {}, onGone: (listener: () => void) => (leave = listener) };
+    const { upload, download } = operationsFor(page);
+    const sending = upload({ url: `${base}/slow`, path: file('a', 'G1'), mode: 'stream', ticket: 'up' });
+    leave();
+    await expect(sending).rejects.toThrow('aborted');
+    const fetching = download(`${base}/slow`, file('b'), { ticket: 'down' });
+    leave();
+    await expect(fetching).rejects.toThrow('Download cancelled');
   });
 
   it('tells a failure with its answer', async () => {

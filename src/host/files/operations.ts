@@ -8,7 +8,7 @@ import type { RequestContext } from '../request-server';
 import { listTar, packTar, unpackTar, unpackTarGz, unzip, zip } from './archives';
 import { dataPath } from './data-paths';
 import { checkDriver, installDriver, listSerialDevices } from './drivers';
-import { cancellable, fileHelper } from './file-helper';
+import { cancelDownload, cancellable, fileHelper } from './file-helper';
 import { copy, emptyFolder, listDeep, remove } from './folders';
 import { combineFiles, wrapFile } from './gcode-files';
 import { request, upload } from './http-client';
@@ -36,6 +36,12 @@ const reporter = (context: RequestContext, ticket: string | undefined) => {
     next = now + 50;
     context.send(TRANSFER_PROGRESS, ticket, loaded, total);
   };
+};
+
+/** Nobody could end a transfer any more whose page has gone. */
+const whileOpen = <T>(context: RequestContext, ticket: string | undefined, transfer: Promise<T>): Promise<T> => {
+  if (ticket) context.onGone(() => cancelDownload(ticket));
+  return transfer;
 };
 
 const showInFileManager = (path: string) =>
@@ -89,13 +95,16 @@ export const operationsFor = (context: RequestContext): Operations => ({
 
   download: (url, path, { ticket, replace, timeout } = {}) => {
     const report = reporter(context, ticket);
-    return fileHelper.download(url, path, (_, { loaded, total }) => report(loaded, total), ticket, timeout, {
-      replace,
-      redirects: replace ? 5 : 0,
-    });
+    const settings = { replace, redirects: replace ? 5 : 0 };
+    const hear = (_: number, { loaded, total }: { loaded: number; total: number }) => report(loaded, total);
+    return whileOpen(context, ticket, fileHelper.download(url, path, hear, ticket, timeout, settings));
   },
   request,
-  upload: options => cancellable(options.ticket, signal => upload(options, reporter(context, options.ticket), signal)),
+  upload: options => {
+    const { ticket } = options;
+    const transfer = cancellable(ticket, signal => upload(options, reporter(context, ticket), signal));
+    return whileOpen(context, ticket, transfer);
+  },
 
   zip,
   unzip,
