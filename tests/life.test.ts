@@ -65,6 +65,17 @@ describe('one running application', () => {
     await waitFor(async () => (await height()) === 40, 'the small tab bar');
   });
 
+  it('shows the window’s own buttons on a full screen, and leaves it by them', async () => {
+    const session = await app.page.createCDPSession();
+    const { windowId } = await session.send('Browser.getWindowForTarget');
+    await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'fullscreen' } });
+    const bar = await app.view('common');
+    await (await bar.waitForSelector('[aria-label=Maximize]'))!.click();
+    const state = async () => (await session.send('Browser.getWindowBounds', { windowId })).bounds.windowState;
+    await waitFor(async () => (await state()) === 'maximized', 'the maximized window');
+    await waitFor(async () => !(await bar.$('.title-bar')), 'the end of the buttons');
+  });
+
   it('asks once when the tab bar hangs at the closing of the window, and brings it back', async () => {
     const bar = await app.view('common');
     bar

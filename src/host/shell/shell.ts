@@ -200,6 +200,8 @@ export class Shell extends EventEmitter<ShellEvents> {
   }
 
   async setWindowState(windowState: WindowState): Promise<void> {
+    // The browser refuses to go from a full screen to anything else.
+    if ((await this.getWindow()).state === 'fullscreen') await this.setWindowBounds({ windowState: 'normal' });
     await this.setWindowBounds({ windowState });
   }
 

@@ -60,8 +60,9 @@ Object.assign(window, { shell });
 
 onFrameLoaded(id => tellHost({ type: 'loaded', id }));
 window.addEventListener('resize', () => tellHost({ type: 'resize', size: size() }));
-document.addEventListener('fullscreenchange', () =>
-  tellHost({ type: 'fullscreen', on: document.fullscreenElement !== null }),
+// The browser's own key makes no element of the page full, only the window.
+matchMedia('(display-mode: fullscreen)').addEventListener('change', ({ matches }) =>
+  tellHost({ type: 'fullscreen', on: matches }),
 );
 
 // The host holds the close back, so that the tab bar can ask about unsaved projects first.
