@@ -38,6 +38,8 @@ describe('files', () => {
         missing: await fileHelper.read(path.join(folder, 'x')).catch((reason: unknown) => reason),
         outside: await fileHelper.readGcode('../config.json').catch((error: Error) => error.message),
         md5: await fileHelper.calculateMd5(path.join(folder, 'a.txt')),
+        renamed: await fileHelper.rename(path.join(folder, 'a.txt'), 'd'),
+        moved: await fileHelper.rename(path.join(folder, 'd.txt'), '../d').catch((error: Error) => error.message),
       };
     });
     expect(result).toEqual({
@@ -49,6 +51,8 @@ describe('files', () => {
       missing: 'file is not exists.',
       outside: 'The path "../config.json" leaves its folder.',
       md5: '7b934a60ddc07b8f5b1134c03430bba6',
+      renamed: data('notes/d.txt'),
+      moved: '"../d" can\'t be the name of a file.',
     });
   });
 

@@ -43,6 +43,7 @@ const emptyAppDirSync = (path: string, isAbsolute = false): string => {
 const showFolderOf = (path: string) => host.showInFileManager(paths.dirname(path));
 
 const rename = async (path: string, name: string): Promise<string> => {
+  if (paths.basename(name) !== name) throw new Error(`"${name}" can't be the name of a file.`);
   const target = paths.join(paths.dirname(path), name + paths.extname(path));
   if (target === path || !(await host.exists(path))) return target;
   // Where upper and lower case are one, the "other" file may be the same one.
