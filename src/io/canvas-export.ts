@@ -8,6 +8,7 @@ import type { ElementQuery } from '@/canvas/manager/display-layer';
 import type { QCanvas } from '@/canvas/manager/q-canvas';
 import { canvasTools } from '@/canvas/manager/tool-set';
 import { getMatrixWithin } from '@/canvas/model/element-transform';
+import { untilReady } from '@/canvas/model/element-utilities';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { SceneNode } from '@/canvas/scene';
 import type { OrientedBoundsLike, SceneElement } from '@/canvas/tools/contracts';
@@ -69,8 +70,10 @@ export class CanvasExportMixin {
       excludeHidden,
     });
     if (options.clearSelected) this.clearSelected();
+    await untilReady(elements);
     const items: CanvasDataItem[] = [];
     for (const element of elements) {
+      if (element.destroyed) continue;
       if (element.isVaild?.() === false) {
         this.removeDisplay(element);
         continue;

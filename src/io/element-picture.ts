@@ -4,6 +4,7 @@ import type { RectangleLike } from '@/canvas/geometry/rectangle';
 import { fitSizeTo } from '@/canvas/geometry/transforms';
 import type { QCanvas } from '@/canvas/manager/q-canvas';
 import { getMatrixWithin } from '@/canvas/model/element-transform';
+import { untilReady } from '@/canvas/model/element-utilities';
 import { QGraphic } from '@/canvas/model/graphic';
 import { createDisplayByType } from '@/canvas/model/kinds';
 import type { ElementRecord } from '@/canvas/model/record';
@@ -48,6 +49,7 @@ export async function pictureOf(
 ): Promise<HTMLCanvasElement> {
   const holder = new SceneNode();
   let finest = 0;
+  await untilReady(elements);
   let began = performance.now();
   try {
     for (const element of elements) {

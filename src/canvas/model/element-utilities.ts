@@ -38,6 +38,11 @@ export function dropInvalid<T extends CanvasElement>(elements: readonly T[]) {
   return { validDisplays, invalidData };
 }
 
+/** Before anything is made of elements: a picture may still be loading, a text's outlines still be united. */
+export async function untilReady(elements: readonly CanvasElement[]): Promise<void> {
+  await Promise.all(elements.map(element => element.whenReady?.()));
+}
+
 export interface TypeFilter {
   include?: readonly string[];
   exclude?: readonly string[];

@@ -283,6 +283,9 @@ export function ElementOf<Base extends NodeClass>(Base: Base) {
       this._renderStrokeDisplay();
     }
 
+    /** Settles when the element shows what its record says: pictures load, and texts are welded, beside the page. */
+    async whenReady(): Promise<void> {}
+
     /** Kinds that have to compute something before an export wait for it here. */
     async asyncRenderComputeTask(): Promise<void> {}
 

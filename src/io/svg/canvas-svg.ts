@@ -4,6 +4,7 @@ import { CANVAS_THUMBNAIL_DEFAULTS, OBJECT_THUMBNAIL_DEFAULTS, SVG_EXPORT_DEFAUL
 import { fitSizeWithLimits } from '@/canvas/geometry/transforms';
 import type { RectangleLike } from '@/canvas/geometry/rectangle';
 import type { QCanvas } from '@/canvas/manager/q-canvas';
+import { untilReady } from '@/canvas/model/element-utilities';
 import { loadSvgAsImage } from '@/canvas/model/images';
 import { addTransform, parseSvgTransform } from '@/canvas/model/svg-export';
 import type { SvgNode } from '@/canvas/model/svg-hooks';
@@ -133,6 +134,7 @@ export async function generateSvg(
 }
 
 async function writeInTurns(canvas: QCanvas, options: SvgExportOptions): Promise<SvgText> {
+  await untilReady(canvas.getViewportDisplayObjects(options.query ?? options.objs));
   const writing = writeSvg(canvas, options);
   let begin = performance.now();
   for (;;) {
@@ -166,6 +168,7 @@ function* writeSvg(canvas: QCanvas, options: SvgExportOptions): Generator<void, 
 // ---- pictures
 
 async function drawSvg(canvas: QCanvas, options: SvgExportOptions, direct: boolean): Promise<HTMLCanvasElement> {
+  await untilReady(canvas.getViewportDisplayObjects(options.query ?? options.objs));
   const { frame, defs, elements } = collectSvgSource(canvas, options);
   const shots = new BitmapShots(canvas, options.bitmapExtra ?? {}, frame);
   const picture = document.createElement('canvas');

@@ -442,9 +442,13 @@ export class BitmapElement extends AdjustedPicture {
     this.#fill = this.#decoration.addChildAt(fill, this.#hover ? 1 : 0);
   }
 
-  override async asyncRenderComputeTask(): Promise<void> {
+  override async whenReady(): Promise<void> {
     await this.ready;
     await this.processing;
+  }
+
+  override async asyncRenderComputeTask(): Promise<void> {
+    await this.whenReady();
     if (this.canRenderStrokeDisplay() && this.outlinePath === undefined) await this.prepareOutlinePath();
     this.computeFillGraphics();
   }

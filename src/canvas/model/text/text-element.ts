@@ -56,6 +56,7 @@ export class TextElement extends QGraphic {
   isEditing = false;
   readonly #weld = new WeldModule();
   #weldDisabled = false;
+  #welding: Promise<void> = Promise.resolve();
   /** By character, so that typing builds only what is new. */
   #nodes = new Map<string, PathElement[]>();
 
@@ -293,7 +294,15 @@ export class TextElement extends QGraphic {
     if (!value) void this.weldRun();
   }
 
-  async weldRun(): Promise<void> {
+  weldRun(): Promise<void> {
+    return (this.#welding = this.#runWeld());
+  }
+
+  override whenReady(): Promise<void> {
+    return this.#welding;
+  }
+
+  async #runWeld(): Promise<void> {
     if (!this.style.isWeld || this.#weldDisabled) return;
     if (!this.glyphNodes.length) {
       this.weldCancel();
