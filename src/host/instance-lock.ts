@@ -85,5 +85,5 @@ export const requestInstanceLock = async (
     if (answer === 'nobody' && stampOf(path) === stamp) rmSync(path, { force: true });
     else await new Promise(done => setTimeout(done, 100));
   }
-  throw new Error('Loomwork can’t tell whether it already runs.');
+  throw new Error('Loomwork already runs, but doesn’t answer.');
 };
