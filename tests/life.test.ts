@@ -155,6 +155,14 @@ describe('one running application', () => {
         return !dispatchEvent(reload);
       };
       await waitFor(() => foreign.evaluate(keepsWindow), 'a guard against reloading the window');
+      const leaveFrame = () => {
+        try {
+          window.top!.location.href = '/';
+        } catch (error) {
+          return (error as Error).name;
+        }
+      };
+      expect(await foreign.evaluate(leaveFrame)).toBe('SecurityError');
     } finally {
       site.closeAllConnections();
       site.close();

@@ -40,7 +40,7 @@ const guardKeys = () => {
     event => {
       if ((event.ctrlKey || event.metaKey) && event.shiftKey && event.code === 'KeyI') {
         event.preventDefault();
-        post('TOGGLE_PROCESS_MANAGER');
+        if (!event.repeat) post('TOGGLE_PROCESS_MANAGER');
       } else if (isBrowserKey(event)) event.preventDefault();
     },
     { capture: true },
