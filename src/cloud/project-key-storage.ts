@@ -2,7 +2,7 @@ import { TableIdMapType } from '@/pages/shared';
 import { logCloud, type Row } from './cloud-database';
 import { useCloudStorageStore } from './cloud-storage-store';
 import { projectSource } from './project-source';
-import { useProjectStorage } from './project-storage';
+import { rowsOf, useProjectStorage } from './project-storage';
 import { tableIdMapManager } from './table-id-map';
 import type { CloudProjectData } from './cloud-file-parser';
 
@@ -44,7 +44,7 @@ export const useCacheProjectKeyStorage = () => {
   /** Everything that is left of the project after a crash. */
   async function handleGetRecoveryProjectData(): Promise<CloudProjectData | null | undefined> {
     const { projectId } = projectSource();
-    const keys = await handleGetProjectKey(projectId);
+    const [keys] = rowsOf(await store.getCacheProjectKey([projectId]));
     if (!keys) {
       logCloud('error', 'The project key information to be recovered does not exist', { projectId });
       return undefined;

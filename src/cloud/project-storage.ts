@@ -3,7 +3,7 @@ import { FileType, OperationEventType, OperationSourceType, TableIdMapType, Task
 import { useAssetsStorage } from './assets-storage';
 import { DB_VERSION, logCloud, type Row } from './cloud-database';
 import type { CloudProjectData } from './cloud-file-parser';
-import { useCloudStorageStore } from './cloud-storage-store';
+import { useCloudStorageStore, type StorageResult } from './cloud-storage-store';
 import { useProcessParamsStorage } from './process-params-storage';
 import { useCacheProjectKeyStorage } from './project-key-storage';
 import { projectSource } from './project-source';
@@ -18,6 +18,11 @@ export interface TabInformation {
 }
 
 const { PROJECT } = TaskModuleType;
+
+export function rowsOf({ status, message, data = [] }: StorageResult<(Row | undefined)[]>): (Row | undefined)[] {
+  if (status === 'error') throw new Error(message);
+  return data;
+}
 
 /** The row of the open project, and all that belongs to it. */
 export const useProjectStorage = () => {
@@ -73,15 +78,18 @@ export const useProjectStorage = () => {
     return (await store.getProject([projectId])).data?.[0] ?? null;
   }
 
+  /** Rejects when the database can't be read: nobody may take that for a project without records. */
   async function handleGetProjectAllData(canvasId?: string): Promise<CloudProjectData | null> {
-    const project = await handleGetProjectData(projectSource().projectId);
+    const [project] = rowsOf(await store.getProject([projectSource().projectId]));
     if (!project) {
       console.warn('[云存储]: 获取的项目信息不存在');
       return null;
     }
-    const ids: string[] = canvasId ? [canvasId] : (project.canvasList ?? []).map(({ id }: Row) => id as string);
-    const found = await store.getCanvas(tableIdMapManager.keysOf(TableIdMapType.CANVAS, ids));
-    const canvasList = (found.data ?? []).filter(row => row !== undefined);
+    const listed = new Map<string, string>((project.canvasList ?? []).map(({ id, title }: Row) => [id, title]));
+    const ids: string[] = canvasId ? [canvasId] : [...listed.keys()];
+    const found = rowsOf(await store.getCanvas(tableIdMapManager.keysOf(TableIdMapType.CANVAS, ids)));
+    // A new title is written into the list only.
+    const canvasList = found.flatMap(row => (row ? { ...row, title: listed.get(row.id as string) ?? row.title } : []));
     if (!canvasList.length) {
       console.warn('[云存储]: 获取的画布信息不存在');
       return null;

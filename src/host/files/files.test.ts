@@ -1,5 +1,16 @@
 import { createServer, type Server } from 'node:http';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { homedir, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -7,7 +18,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { unzip, zip } from './archives';
 import { dataPath, deletable, setDataFolder } from './data-paths';
 import { cancelDownload, fileHelper } from './file-helper';
-import { emptyFolder } from './folders';
+import { copy, emptyFolder } from './folders';
 import { combineFiles, wrapFile } from './gcode-files';
 import { request, upload } from './http-client';
 import { packageLogs } from './log-package';
@@ -53,6 +64,14 @@ describe('writing', () => {
     await write(path, ' three', { flag: 'a' });
     expect(text(path)).toBe('two three');
     expect(readdirSync(dirname(path))).toEqual(['a.txt']);
+  });
+
+  it('copies over the file that a link names, which stays as private as it was', async () => {
+    const [from, own, link] = [file('new', 'new'), file('own', 'old'), file('link')];
+    chmodSync(own, 0o600);
+    symlinkSync(own, link);
+    await copy(from, link);
+    expect([text(own), lstatSync(link).isSymbolicLink(), statSync(own).mode & 0o777]).toEqual(['new', true, 0o600]);
   });
 
   it('reads JSON or gives the default', () => {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, cp, mkdir, open, readdir, rename, rm, stat } from 'node:fs/promises';
+import { chmod, copyFile, cp, mkdir, open, readdir, realpath, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { deletable } from './data-paths';
 
@@ -29,12 +29,16 @@ const flush = async (path: string) => {
 export const copy = async (from: string, to: string): Promise<void> => {
   if (resolve(from) === resolve(to)) return;
   if ((await stat(from)).isDirectory()) return cp(from, to, { recursive: true, force: true });
-  const part = `${to}.${randomUUID().slice(0, 8)}.part`;
-  await mkdir(dirname(to), { recursive: true });
+  // A link goes on naming its file, and the file stays as private as it was.
+  const target = await realpath(to).catch(() => to);
+  const { mode } = (await stat(target).catch(() => undefined)) ?? {};
+  const part = `${target}.${randomUUID().slice(0, 8)}.part`;
+  await mkdir(dirname(target), { recursive: true });
   try {
     await copyFile(from, part);
+    if (mode !== undefined) await chmod(part, mode).catch(() => {});
     await flush(part);
-    await rename(part, to);
+    await rename(part, target);
   } catch (error) {
     await rm(part, { force: true });
     throw error;

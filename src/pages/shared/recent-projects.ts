@@ -35,6 +35,13 @@ export class RecentProjectsManager {
     await (await this.open()).delete(STORE, id);
   }
 
+  /** The project's file has another name now. */
+  async renameProject(path: string, renamed: { path: string; name: string }): Promise<void> {
+    const database = await this.open();
+    const known = (await database.getAll<RecentProject>(STORE)).find(project => project.path === path);
+    if (known) await database.put(STORE, { ...known, ...renamed });
+  }
+
   /** Notes that a project was opened or, when `modified`, saved. Beyond ten the oldest one goes. */
   async upsertProjectWithLimit(record: Partial<RecentProject> & { path: string }, modified = true): Promise<void> {
     const database = await this.open();

@@ -1,5 +1,5 @@
 import { useProjectStorage } from '@/cloud/project-storage';
-import { reportProjectStatus, useCacheStore, useEditorStore, useProjectStore } from '@/editor/project';
+import { reportProjectStatus, useEditorStore, useProjectStore } from '@/editor/project';
 import { gtmTabContext, logger, PROJECT_VIEW_EVENT } from '@/pages/shared';
 import { isOwn } from './own-tab';
 import type { MessageTable } from '.';
@@ -9,10 +9,7 @@ const closing: Record<string, () => unknown> = {
   local: () => useProjectStore().closeWinSaveConfirmYes(),
   no: () => useProjectStore().closeWinSaveConfirmNo(),
   cancel: () => useProjectStore().closeWinSaveConfirmClose(),
-  async noChange() {
-    await useCacheStore().clearProjectCache();
-    await useProjectStorage().handleDeleteProjectAllData();
-  },
+  noChange: () => useProjectStore().discardRecovery(),
   cloud: () => useProjectStore().closeWinSaveConfirmYes(),
 };
 

@@ -1,15 +1,17 @@
 // @vitest-environment happy-dom
 import { files, host, messages } from '../testing/fake-host';
 import '../testing/database';
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { QCanvasManager } from '@/canvas/manager/registry';
 import { useCanvasStorage } from '@/cloud/canvas-storage';
 import { useCloudStorageActionStore } from '@/cloud/change-recorder';
 import { useProjectStorage } from '@/cloud/project-storage';
 import { parseObject, stringifyObject } from '@/pages/shared';
+import { SharedDatabase } from '@/pages/shared/shared-database';
 import type { ProjectDocument } from '../document/project-document';
 import { useOperationStore } from '../history/operation-store';
 import { openEditor, rectangle } from '../testing/open-editor';
+import { useEditorStore } from './editor-store';
 import { useProjectStore } from './project-store';
 import { isProjectChanged, reportProjectStatus } from './project/document';
 
@@ -146,6 +148,50 @@ describe('saving and opening', () => {
     expect(useProjectStore().isProjectFileError).toBe(true);
   });
 
+  it('writes nothing over a file that it can’t open or is still reading', async () => {
+    files.set(FILE, '{"canvas":[],"version":"2.5.0"}');
+    await expect(open()).rejects.toThrow('open file error');
+    expect(isProjectChanged()).toBe(false);
+    expect(await useProjectStore().projectSave()).toBe(false);
+    expect(useProjectStore().status).toBe('openError');
+
+    const content = JSON.stringify({ canvas: [{ id: 'c', displays: [rectangle('a')] }], version: '2.5.0' });
+    files.set(FILE, content);
+    await openEditor('reading', false);
+    const openedFile = { name: 'plan.kvx', path: FILE, file: FILE };
+    const opening = useProjectStore().projectRender({ type: 'local', projectId: 'reading', openedFile });
+    const isReading = () => useProjectStore().projectLoading;
+    for (; isReading(); await new Promise(done => setTimeout(done)))
+      expect(await useProjectStore().projectSave()).toBe(false);
+    await opening;
+    expect(files.get(FILE)).toBe(content);
+    expect(placesOf()).toHaveLength(1);
+  });
+
+  it('keeps canvases and elements apart that share an id, and passes over what is none', async () => {
+    const picture = (letter: string) => `data:image/png;base64,${letter.repeat(16_000)}`;
+    const canvas = (id: string | undefined, letter: string) => ({
+      ...{ id, layerData: { '#000000': null } },
+      displays: [null, rectangle('p', { type: 'BITMAP', base64: picture(letter) })],
+    });
+    const canvases = [canvas('c', 'A'), null, canvas('c', 'B'), canvas(undefined, 'C')];
+    files.set(FILE, JSON.stringify({ canvas: canvases, version: '2.5.0' }));
+    await openEditor('alike', false);
+    await useProjectStorage().handleCreateProject({ id: 'alike', name: 'plan' });
+    const openedFile = { name: 'plan.kvx', path: FILE, file: FILE };
+    await useProjectStore().projectRender({ type: 'local', projectId: 'alike', openedFile });
+    const pictures = () =>
+      [...QCanvasManager.canvasList.values()].map(({ id }) =>
+        QCanvasManager.getCanvas(id)!
+          .exportCanvasProjectJSON()
+          .displays.map(({ base64 }) => base64.at(-1)),
+      );
+    expect(pictures()).toEqual([['A'], ['B'], ['C']]);
+    await useCloudStorageActionStore().flush();
+    await open('cache', 'alike');
+    expect(pictures()).toEqual([['A'], ['B'], ['C']]);
+  });
+
   it('gives a file another name only when that is free and a name', async () => {
     await openEditor();
     draw(rectangle('a'));
@@ -154,6 +200,8 @@ describe('saving and opening', () => {
     await expect(useProjectStore().projectUpdateName('other')).rejects.toThrow();
     await expect(useProjectStore().projectUpdateName('../away')).rejects.toThrow();
     await useProjectStore().projectUpdateName('second');
+    // The tab bar knows the file by its address.
+    expect(messages.at(-1)).toMatchObject({ data: { name: 'second', url: '/home/second.kvx' } });
     expect([...files.keys()].filter(name => name.startsWith('/home'))).toEqual(['/home/other.kvx', '/home/second.kvx']);
   });
 });
@@ -193,6 +241,31 @@ describe('after a crash', () => {
     await useOperationStore().undo();
     expect(editor.currentId).toBe(shown);
     expect(await useCanvasStorage().handleGetCanvasData([id])).toMatchObject([{ id, displays: [{ id: 'kept' }] }]);
+  });
+
+  it('brings canvases back under their new titles, and a project whatever it was called', async () => {
+    const editor = await openEditor('named', false);
+    await useProjectStorage().handleCreateProject({ id: 'named', name: `${'n'.repeat(240)}_recovered` });
+    await editor.initEditor();
+    draw(rectangle('a'));
+    await useCloudStorageActionStore().flush();
+    await editor.editorRenameCanvas({ id: editor.currentId, name: 'Front' });
+    await open('cache', 'named');
+    expect(useEditorStore().canvasName).toBe('Front');
+    expect(useProjectStore().projectName).toMatch(/^n+_recovered$/);
+  });
+
+  it('keeps the folder when the records can’t be read now', async () => {
+    const editor = await openEditor('unread', false);
+    await useProjectStorage().handleCreateProject({ id: 'unread', name: 'Plan' });
+    await editor.initEditor();
+    files.set('/data/temp_project/unread/p.akvx', '{}');
+    const getMany = vi.spyOn(SharedDatabase.prototype, 'getMany').mockRejectedValue(new Error('broken'));
+    await expect(open('cache', 'unread')).rejects.toThrow('broken');
+    getMany.mockRestore();
+    expect([...files.keys()]).toEqual(['/data/temp_project/unread/p.akvx']);
+    await open('cache', 'unread');
+    expect(useProjectStore().isProjectFileError).toBe(false);
   });
 
   it('says that there is nothing when no record is left', async () => {

@@ -2,7 +2,15 @@ import { defineStore } from 'pinia';
 import { computed, type Ref } from 'vue';
 import { QCanvasManager } from '@/canvas/manager/registry';
 import { useProjectStorage } from '@/cloud/project-storage';
-import { basename, COMMON_VIEW_EVENT, FileType, KVX_PROJECT_EXT, postMessageToMain } from '@/pages/shared';
+import {
+  basename,
+  COMMON_VIEW_EVENT,
+  FileType,
+  KVX_PROJECT_EXT,
+  logger,
+  postMessageToMain,
+  RecentProjectsManager,
+} from '@/pages/shared';
 import { KVX_DEFAULT_NAME, type ProjectDocument } from '../document/project-document';
 import { ProjectManager } from '../document/project-manager';
 import { useEditorStore } from './editor-store';
@@ -30,8 +38,16 @@ export const useProjectStore = defineStore('projectStore', () => {
 
   /** The file on the disk gets the name, too. */
   async function projectUpdateName(name: string, sync = true): Promise<void> {
-    path.value = await ProjectManager.rename(path.value, name);
-    void postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id: projectID.value, name });
+    const before = path.value;
+    path.value = await ProjectManager.rename(before, name);
+    const isFile = basename(path.value) !== path.value;
+    // By its address, the tab is found when the file is opened once more.
+    const address = isFile && { url: path.value };
+    void postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id: projectID.value, name, ...address });
+    if (isFile)
+      await RecentProjectsManager.getInstance()
+        .renameProject(before, { path: path.value, name })
+        .catch((error: unknown) => logger.warn('=> recent projects', error));
     await useProjectStorage().handleUpdateProject({ id: projectID.value, name }, sync, '修改项目名称');
   }
 

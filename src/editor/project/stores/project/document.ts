@@ -21,8 +21,15 @@ const partsOf = (canvases: readonly CanvasEntry[]) => {
 export const buildDocument = (canvases: readonly CanvasEntry[], cover?: string): ProjectDocument =>
   ProjectManager.toJson(...partsOf(canvases), cover);
 
+/** False while a file is still being read, and for one that can't be opened: saving would write nothing over it. */
+export function isProjectOpen(): boolean {
+  const { projectLoading, isProjectFileError } = useProjectStore();
+  return !projectLoading && !isProjectFileError && visibleCanvases().length > 0;
+}
+
 /** Whether anything would be lost if the project were closed now. */
-export const isProjectChanged = (): boolean => ProjectManager.hasChanged(...partsOf(visibleCanvases()));
+export const isProjectChanged = (): boolean =>
+  isProjectOpen() && ProjectManager.hasChanged(...partsOf(visibleCanvases()));
 
 /** A project can be saved without its picture. */
 export async function takeCover(): Promise<string | undefined> {

@@ -1,6 +1,7 @@
 import { nextTick } from 'vue';
 import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
 import { QCanvasManager } from '@/canvas/manager/registry';
+import { CacheProjectManager } from '@/cloud/cache-project-manager';
 import { useCloudStorageActionStore } from '@/cloud/change-recorder';
 import { CloudFileParser } from '@/cloud/cloud-file-parser';
 import { useCacheProjectKeyStorage } from '@/cloud/project-key-storage';
@@ -33,6 +34,8 @@ import {
   useMessageStore,
   version as applicationVersion,
 } from '@/pages/shared';
+import { toFileName } from '../../document/base-project-manager';
+import { checkCanvases } from '../../document/check-canvases';
 import { MOST_CANVASES, type DeviceBlock, type ProjectDocument } from '../../document/project-document';
 import { ProjectManager } from '../../document/project-manager';
 import { fontManager } from '../../fonts';
@@ -73,6 +76,17 @@ export const hasElementOf = (canvases: readonly CanvasRecord[], types: readonly 
 
 const refusal = (reason: string) => Object.assign(new CancelOpenFile(), { message: reason });
 
+const { projectNameDefaultSuffix: RECOVERED } = CacheProjectManager;
+/** Three bytes a character still fit. */
+const LONGEST_NAME = 80;
+
+/** Whatever the project was called, it comes back: under a name that every system takes, and marked once. */
+function toRecoveredName(stored: string, isMarked: boolean): string {
+  const name = stored.replaceAll(/[\\/:*?"<>|\p{Cc}]/gu, '_');
+  const short = [...name.replace(new RegExp(`(${RECOVERED})+$`), '')].slice(0, LONGEST_NAME).join('');
+  return isMarked ? `${short}${RECOVERED}` : (toFileName(name) ?? 'Untitled');
+}
+
 /** Reading a project into a fresh tab. */
 export const openActions = (state: ProjectState) => {
   const { path, status, isProjectFileError, projectLoading, projectID } = state;
@@ -92,8 +106,7 @@ export const openActions = (state: ProjectState) => {
     ProjectManager.latestJson = parseData as ProjectDocument;
     const { cloudProjectId, name } = records.project;
     if (cloudProjectId) useCloudSyncQueueStore().setCloudProjectId(cloudProjectId as string);
-    const shown = cloudProjectId ? (name as string) : `${name || 'Untitled'}_recovered`;
-    await useProjectStore().projectUpdateName(shown.replaceAll(/[\\/:*?"<>|]/g, '_'), false);
+    await useProjectStore().projectUpdateName(toRecoveredName(String(name || 'Untitled'), !cloudProjectId), false);
     return CloudFileParser.convertKVXDataToMap(parseData as ProjectDocument);
   }
 
@@ -304,15 +317,16 @@ export const openActions = (state: ProjectState) => {
     try {
       store.setProjectId(projectId);
       store.setFileType(type);
-      const document = await readDocument(request);
-      hasRecords = Boolean(document);
-      if (!document) {
+      const given = await readDocument(request);
+      hasRecords = Boolean(given);
+      if (!given) {
         logger.error('=> project render: no document', openedFile.name);
         isProjectFileError.value = true;
         status.value = PROJECT_STATUS.OPEN_ERROR;
         if (isRecovery) await useCacheStore().clearProjectCache();
         return;
       }
+      const document = checkCanvases(given);
       refuseForeign(document);
       if (!isRecovery && type !== FileType.CLOUD) {
         const isAddress = /^[a-z]+:\/\//i.test(openedFile.path);
@@ -332,8 +346,8 @@ export const openActions = (state: ProjectState) => {
         status.value = PROJECT_STATUS.OPEN_ERROR;
         gtmImportProject({ source, result: 'fail' });
       }
-      // What was brought back after a crash exists nowhere else.
-      if (!(isRecovery && hasRecords)) await useCacheStore().clearProjectCache();
+      // What is to be brought back after a crash exists nowhere else.
+      if (!isRecovery) await useCacheStore().clearProjectCache();
       throw new Error(`open file error. [${String(error)}]`, { cause: error });
     } finally {
       projectLoading.value = false;

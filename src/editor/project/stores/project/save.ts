@@ -21,7 +21,7 @@ import { flushProjectStatus, noteSaved, projectRevision, updateProjectStatus } f
 import { useCacheStore } from '../cache-store';
 import { useEditorStore } from '../editor-store';
 import { useProjectStore } from '../project-store';
-import { buildDocument, isProjectChanged, takeCover, visibleCanvases } from './document';
+import { buildDocument, isProjectChanged, isProjectOpen, takeCover, visibleCanvases } from './document';
 import type { ConfirmComp, ProjectState } from './state';
 
 const CONFIRM = { title: 'component.modal.confirm_title', content: 'component.modal.confirm_save' };
@@ -87,6 +87,7 @@ export const saveActions = (state: ProjectState) => {
 
   async function projectSave(saveAs = false): Promise<boolean | undefined> {
     if (status.value === PROJECT_STATUS.SAVING) return undefined;
+    if (!isProjectOpen()) return false;
     useEditorStore().exitCanvasAllEditing();
     status.value = PROJECT_STATUS.SAVING;
     running = save(saveAs);
