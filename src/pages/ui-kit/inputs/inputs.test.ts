@@ -6,7 +6,7 @@ import InputButton from './input-button.vue';
 import InputNumber from './input-number.vue';
 import InputSelect from './input-select.vue';
 import Slider from './slider.vue';
-import { roundTo } from './units';
+import { readNumber, roundTo } from './units';
 import { useKeypress } from './use-keypress';
 import { useThresholds } from './use-thresholds';
 
@@ -43,6 +43,22 @@ describe('number field', () => {
     expect((await open({ value: [2.001, 2.002], fractionDigits: 2 })).field.value).toBe('2');
     const { field } = await open({ value: [1, 2] });
     expect([field.value, field.placeholder]).toEqual(['', 'common.input-multi-state']);
+  });
+
+  it('makes no zero of several values', async () => {
+    const { field, changed, updated } = await open({ value: [1, 2] });
+    field.focus();
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowUp', bubbles: true }));
+    await nextTick();
+    field.blur();
+    await nextTick();
+    expect([changed.mock.calls, updated.mock.calls]).toEqual([[], []]);
+  });
+
+  it('stores no more than the limit whose shown value is rounded up', async () => {
+    const { field, changed } = await open({ value: 1, max: 10.006, fractionDigits: 2 });
+    await enter(field, '11');
+    expect(changed.mock.calls[0][0]).toBe(10.006);
   });
 
   it('reports an empty field only where it may be empty', async () => {
@@ -83,10 +99,12 @@ describe('button', () => {
 
     wait = 1000;
     button.click();
-    await vi.advanceTimersByTimeAsync(450);
+    await vi.advanceTimersByTimeAsync(250);
+    button.click();
+    await vi.advanceTimersByTimeAsync(200);
     expect(isLoading()).toBe(true);
     await vi.advanceTimersByTimeAsync(1000);
-    expect(isLoading()).toBe(false);
+    expect([isLoading(), onClick.mock.calls.length]).toEqual([false, 2]);
   });
 });
 
@@ -150,6 +168,30 @@ it.each([
   useKeypress({ key, target, preventDefault } as unknown as KeyboardEvent, 'number', digits);
   expect(preventDefault).toHaveBeenCalledTimes(refused ? 1 : 0);
 });
+
+it('lets a refused point take its decimals with it', () => {
+  const target = { value: '33', selectionStart: 2, selectionEnd: 2 };
+  const press = (key: string) => {
+    const preventDefault = vi.fn();
+    useKeypress({ key, target, preventDefault } as unknown as KeyboardEvent, 'number', 0);
+    return preventDefault.mock.calls.length === 1;
+  };
+  expect(['.', '7', '7'].map(press)).toEqual([true, true, true]);
+  Object.assign(target, { value: '3', selectionStart: 1, selectionEnd: 1 });
+  expect(press('7')).toBe(false);
+});
+
+it.each([
+  ['12,5', 12.5],
+  ['0,125', 0.125],
+  ['1,234', NaN],
+  ['1.234,5', NaN],
+  ['\uff13\uff10', 30],
+  ['1e999', NaN],
+  ['0x10', NaN],
+  ['12 mm', NaN],
+  ['  ', null],
+])('reads "%s" as %d', (typed, number) => expect(readNumber(typed)).toBe(number));
 
 it.each([
   [1.005, 2, 1.01],

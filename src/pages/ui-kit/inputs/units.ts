@@ -7,6 +7,20 @@ export function roundTo(value: number, digits?: number): number {
   return rounded || 0;
 }
 
+const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
+const WITH_COMMA = /^([^.,]*),([^.,]*)$/;
+/** In some languages 1,234 is a bit more than one, in others more than a thousand. */
+const AMBIGUOUS = /^[+-]?[1-9]\d{0,2},\d{3}$/;
+
+/** The number that somebody has typed, with a decimal comma too: null for nothing, NaN for what is no number. */
+export function readNumber(typed: string): number | null {
+  const text = typed.normalize('NFKC').trim();
+  if (text === '') return null;
+  const plain = AMBIGUOUS.test(text) ? text : text.replace(WITH_COMMA, '$1.$2');
+  const number = DECIMAL.test(plain) ? Number(plain) : NaN;
+  return Number.isFinite(number) ? number : NaN;
+}
+
 export interface UnitProps {
   /** Display units in one stored unit. */
   scale?: number;

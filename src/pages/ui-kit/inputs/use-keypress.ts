@@ -1,5 +1,8 @@
 const SEPARATOR = '.';
 
+/** The place in a field where a decimal point was refused. */
+let refusedPoint: { field: HTMLInputElement; text: string; start: number } | undefined;
+
 /** Refuses the keys that would make a number field hold no number, or more than `digits` decimals. */
 export function useKeypress(event: KeyboardEvent, type?: string, digits?: number): void {
   if (type !== 'number' || digits === undefined || digits === null || event.key.length !== 1) return;
@@ -9,11 +12,15 @@ export function useKeypress(event: KeyboardEvent, type?: string, digits?: number
   const end = field.selectionEnd ?? start;
   const candidate = text.slice(0, start) + event.key + text.slice(end);
 
+  // What follows a refused point are decimals, too: 33.7 must not become 337.
+  const isStillThere = refusedPoint?.field === field && refusedPoint.text === text && refusedPoint.start === start;
+  if (isStillThere && /\d/.test(event.key)) return event.preventDefault();
+  refusedPoint = undefined;
+
   const parts = candidate.split(SEPARATOR);
   const decimals = Math.trunc(Math.abs(digits));
-  const refused =
-    candidate === SEPARATOR ||
-    parts.length > 2 ||
-    (parts.length === 2 && (decimals === 0 || parts[1].length > decimals));
-  if (refused) event.preventDefault();
+  const refused = parts.length > 2 || (parts.length === 2 && (decimals === 0 || parts[1].length > decimals));
+  if (!refused) return;
+  event.preventDefault();
+  if (event.key === SEPARATOR && decimals === 0) refusedPoint = { field, text, start };
 }

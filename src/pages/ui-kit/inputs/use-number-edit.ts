@@ -58,7 +58,11 @@ export function useNumberEdit(props: NumberEditProps, report: CommitReport) {
     let result = roundTo(entered, props.fractionDigits);
     if (result > max.value) result = max.value;
     else if (result < min.value) result = min.value;
-    const stored = toStored(result, props);
+    // The limits that are shown are rounded, and may lie beyond the true ones.
+    const stored = Math.min(
+      Math.max(toStored(result, props), isBlank(props.min) ? -Infinity : Number(props.min)),
+      isBlank(props.max) ? Infinity : Number(props.max),
+    );
     if (update) report.update(stored);
     if (change) report.change(stored);
     else report.preview(stored);

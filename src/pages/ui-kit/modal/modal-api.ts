@@ -34,15 +34,30 @@ export function createModalApi(): ModalApi {
     if (record) Object.assign(record, handlersFor(key, patch));
   }
 
+  const asked = new Set<string>();
+
+  /** A second click, while the answer to the first one is pending, is none. */
+  async function once(key: string, name: string, run: () => Promise<void>): Promise<void> {
+    const question = `${key} ${name}`;
+    if (asked.has(question)) return;
+    asked.add(question);
+    try {
+      await run();
+    } finally {
+      asked.delete(question);
+    }
+  }
+
   /** Lays the closing behaviour around the handlers that the options name. */
   function handlersFor(key: string, options: ModalOptions): ModalOptions {
     const wrapped: ModalOptions = { ...options };
     if (typeof options.content === 'object') wrapped.content = markRaw(options.content);
     for (const name of ['onPositiveClick', 'onNegativeClick', 'onClose'] as const) {
       if (!(name in options)) continue;
-      wrapped[name] = async event => {
-        if (await allows(options[name], event)) destroy(key);
-      };
+      wrapped[name] = event =>
+        once(key, name, async () => {
+          if (await allows(options[name], event)) destroy(key);
+        });
     }
     const closers = { onEsc: 'closeOnEsc', onMaskClick: 'maskClosable' } as const;
     for (const name of ['onEsc', 'onMaskClick'] as const) {

@@ -46,6 +46,20 @@ describe('modals made by a call', () => {
     expect(record.show).toBe(stays);
   });
 
+  it('takes a double click as one answer', async () => {
+    const onPositiveClick = vi.fn(() => new Promise(done => setTimeout(done, 50)));
+    const api = createModalApi();
+    api.create('dialog', { title: 'Delete?', positiveText: 'Delete', onPositiveClick });
+    await mount(ModalProvider, { api });
+    await vi.advanceTimersByTimeAsync(50);
+    const click = () => $('.n-dialog__action .n-button--primary-type')?.click();
+    click();
+    click();
+    await vi.advanceTimersByTimeAsync(100);
+    click();
+    expect(onPositiveClick).toHaveBeenCalledTimes(1);
+  });
+
   it('closes by Escape and by the mask only where it may', async () => {
     const api = createModalApi();
     const record = api.create('dialog', { closeOnEsc: false, onMaskClick: () => undefined });

@@ -61,7 +61,7 @@ export function useWindowPosition(
       const moved = before !== undefined && (x !== before[0] || y !== before[1]);
       await nextTick();
       if (show) reset(moved);
-      else setTimeout(() => reset(moved), LEAVE_TIME);
+      else setTimeout(() => props.show || reset(moved), LEAVE_TIME);
     },
     { immediate: true },
   );

@@ -31,17 +31,50 @@ describe('input handler', () => {
 });
 
 describe('text field', () => {
-  it('puts the last value back instead of none', async () => {
+  it('can be emptied for another text, and is never left empty', async () => {
     const handler = vi.fn();
     const { root } = await mount(WidgetInput, { value: 'Name', handler });
     const field = root.querySelector('input')!;
-    for (const text of ['', 'New']) {
+    const type = async (text: string) => {
       field.value = text;
       field.dispatchEvent(new Event('input'));
       await settle();
-      expect(field.value).toBe(text || 'Name');
-    }
-    expect(handler.mock.calls).toEqual([['New']]);
+    };
+    await type('');
+    expect(field.value).toBe('');
+    await type('New');
+    await type('');
+    field.dispatchEvent(new FocusEvent('blur'));
+    await settle();
+    expect([field.value, handler.mock.calls]).toEqual(['New', [['New']]]);
+  });
+});
+
+describe('a handler that takes its time', () => {
+  const switchOn = async (handler: (value: boolean) => unknown) => {
+    const view = await mount(WidgetSwitch, { value: false, handler });
+    view.root.querySelector<HTMLElement>('.n-switch')!.click();
+    await settle();
+    return { ...view, isOn: () => view.root.querySelector('.n-switch--active') !== null };
+  };
+
+  it('leaves the widget at what holds when it fails', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    const { isOn } = await switchOn(() => new Promise((_, fail) => setTimeout(fail, 500)));
+    expect(isOn()).toBe(true);
+    await vi.advanceTimersByTimeAsync(600);
+    expect(isOn()).toBe(false);
+  });
+
+  it('lets the widget follow its value only once it is done', async () => {
+    const handler = () => new Promise(done => setTimeout(done, 500));
+    const { find, set } = await mount(WidgetSelect, { value: 1, handler });
+    find('Select').props['onUpdate:value'](2);
+    await settle();
+    await set({ value: 3 });
+    expect(find('Select').props.value).toBe(2);
+    await vi.advanceTimersByTimeAsync(600);
+    expect(find('Select').props.value).toBe(3);
   });
 });
 
