@@ -15,6 +15,7 @@ describe('reading and writing path text', () => {
     ['M10,10 H30 V40 T50,50 Z', 'M10,10L30,10L30,40Q30,40 50,50Z'],
     ['M0 0Q5 0 10 10T20 20', 'M0,0Q5,0 10,10Q15,20 20,20'],
     ['M0 0C0 5 5 10 10 10S20 5 20 0', 'M0,0C0,5 5,10 10,10C15,10 20,5 20,0'],
+    ['M0 0L5 0S20 5 20 0', 'M0,0L5,0C5,0 20,5 20,0'],
     ['m1 2 3 4-1-1z l1 1', 'M1,2L4,6L3,5ZL2,3'],
     ['M.5.5L1e1-1E-1,+3 4', 'M0.5,0.5L10,-0.1L3,4'],
     ['M0.1234567890123456789 1e-7', 'M0.12345678901234568,1e-7'],
@@ -53,6 +54,29 @@ describe('reading and writing path text', () => {
     for (const key of ['x', 'y', 'width', 'height'] as const) expect(arc[key]).toBeCloseTo(curve[key], 2);
   });
 
+  it('goes on smoothly from a curve, never from an arc', () => {
+    expect(parse('M0 0A5 5 0 0 1 10 0S20 5 20 0').toString()).toMatch(/ 10,0C10,0 20,5 20,0$/);
+  });
+
+  it('maps an arc without radius to a line', () => {
+    const turn = new Matrix().rotate(1);
+    expect(parse('M5 5A0 7 0 1 0 16 10').transform(turn).toString()).toBe(
+      parse('M5 5L16 10').transform(turn).toString(),
+    );
+    const mapped = new PathData().addString('M5 5A0 7 0 1 0 16 10', turn);
+    expect(mapped.toString()).toBe(parse('M5 5L16 10').transform(turn).toString());
+  });
+
+  it('keeps circles of any size within a hundredth of a millimetre', () => {
+    for (const radius of [30, 150, 1000]) {
+      const path = new PathData();
+      path.circle(0, 0, radius);
+      const points = path.getPoints({ adaptive: false });
+      for (let i = 0; i < points.length; i += 2)
+        expect(Math.abs(Math.hypot(points[i], points[i + 1]) - radius)).toBeLessThan(0.01);
+    }
+  });
+
   it('rounds and maps relative to another matrix', () => {
     const matrix = new Matrix(1, 0, 0, 1, 1 / 3, 0);
     expect(tokenizePathString('M1 1H2', matrix, { fractionPrecision: 2 }).toString()).toBe('M1.33,1L2.33,1');
@@ -67,6 +91,12 @@ describe('contours', () => {
     expect(texts).toEqual(['M0,0 L1,1', 'M6,6 L7,7 Z', 'L9,9 L10,10']);
     expect([...path.iterateContoursAsPathData()][2].toString()).toBe('M6,6L9,9L10,10');
     expect(path.trimOpenedContour().toString()).toBe('M6,6L7,7Z');
+  });
+
+  it('knows the single line that follows a close', () => {
+    const contours = [...parse('M0,0L5,0L5,5ZL9,9').iterateContoursAsPathData()];
+    expect(contours.map(String)).toEqual(['M0,0L5,0L5,5Z', 'M0,0L9,9']);
+    expect(parse('M0,0L5,0L5,5ZL9,9').trimOpenedContour().toString()).toBe('M0,0L5,0L5,5Z');
   });
 
   it.each([
@@ -175,6 +205,24 @@ it('unites copies that lie on each other in no time', async () => {
   const single = await foldPathOperation(paths.slice(0, 100));
   expect(union.toCmds()).toEqual(single.toCmds());
   for (const path of [...paths, union, single]) path.delete();
+});
+
+it('unites hundreds of letters that touch, with their holes', async () => {
+  const letter =
+    'M0 0C0-8 4-12 8-12C14-12 16-6 16 0L12 0C12-5 11-8 8-8C5-8 4-5 4 0ZM6-3L10-3L10-1L6-1ZM7-2.5L7-1.5L9-1.5L9-2.5Z';
+  const paths = Array.from({ length: 400 }, (_, i) =>
+    getPathKit().FromCmds(
+      new PathData().addString(letter, new Matrix(1, 0, 0, 1, (i % 40) * 15, (i - (i % 40)) / 2)).toLibraryCommands(),
+    ),
+  );
+  const begin = performance.now();
+  const union = await foldPathOperation(paths);
+  // It took half a minute.
+  expect(performance.now() - begin).toBeLessThan(3000);
+  // One outline for each line; the bar of each letter and its hole.
+  const contours = union.toCmds().filter(([verb]) => verb === 0).length;
+  expect(contours).toBe(10 + 800);
+  for (const path of [...paths, union]) path.delete();
 });
 
 it('writes point lists', () => {

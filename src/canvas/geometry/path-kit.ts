@@ -34,6 +34,7 @@ export interface LibraryStrokeOptions {
 export interface LibraryPath {
   copy(): LibraryPath;
   delete(): void;
+  addPath(other: LibraryPath): LibraryPath;
   equals(other: LibraryPath): boolean;
   op(other: LibraryPath, operation: LibraryEnum): LibraryPath | null;
   simplify(): LibraryPath | null;
@@ -241,23 +242,98 @@ function dropCopies(paths: readonly LibraryPath[]): LibraryPath[] {
   });
 }
 
-/**
- * Combines library paths into a new one, which the caller owns as it owns the paths given. A union goes through the
- * library's builder, which is hundreds of times faster for many paths than one after the other.
- */
+/** Sorts paths into groups whose boxes don't touch each other: a text falls apart into its letters. */
+function separate(paths: readonly LibraryPath[]): (readonly LibraryPath[])[] {
+  for (const [start, end] of [
+    ['fLeft', 'fRight'],
+    ['fTop', 'fBottom'],
+  ] as const) {
+    const sorted = paths.map(path => ({ path, box: path.getBounds() }));
+    sorted.sort((one, other) => one.box[start] - other.box[start]);
+    const groups: LibraryPath[][] = [];
+    let farthest = -Infinity;
+    for (const { path, box } of sorted) {
+      if (box[start] <= farthest && groups.length) groups[groups.length - 1].push(path);
+      else groups.push([path]);
+      farthest = Math.max(farthest, box[end]);
+    }
+    if (groups.length > 1) return groups.flatMap(separate);
+  }
+  return [paths];
+}
+
+/** Whether the outline always turns the same way; curves count by their control points. */
+function turnsOneWay(path: LibraryPath): boolean {
+  const points: [number, number][] = [];
+  for (const [verb, ...values] of path.toCmds()) {
+    if (verb === PATH_VERB.moveTo && points.length) return false;
+    const end = verb === CONIC_VERB ? 4 : values.length;
+    for (let i = 0; i + 1 < end; i += 2) points.push([values[i], values[i + 1]]);
+  }
+  let direction = 0;
+  for (let i = 0; i < points.length; i++) {
+    const [[x0, y0], [x1, y1], [x2, y2]] = [0, 1, 2].map(step => points[(i + step) % points.length]);
+    const turn = Math.sign((x1 - x0) * (y2 - y1) - (y1 - y0) * (x2 - x1));
+    if (turn && direction && turn !== direction) return false;
+    direction ||= turn;
+  }
+  return true;
+}
+
+function simplified(path: LibraryPath): LibraryPath {
+  const copy = path.copy();
+  if (copy.simplify()) return copy;
+  copy.delete();
+  throw new Error('The path could not be simplified');
+}
+
+/** The library unites any number of convex paths at once, but others one after the other: halves are much quicker. */
+function unite(paths: readonly LibraryPath[], atOnce = paths.every(turnsOneWay)): LibraryPath {
+  const { PathOp, SkOpBuilder } = getPathKit();
+  if (paths.length === 1) return simplified(paths[0]);
+  if (atOnce) {
+    const builder = new SkOpBuilder();
+    try {
+      for (const path of paths) builder.add(path, PathOp.UNION);
+      return checked(builder.make(), 'combined');
+    } finally {
+      builder.delete();
+    }
+  }
+  const result = unite(paths.slice(0, paths.length >> 1), false);
+  let rest: LibraryPath | undefined;
+  try {
+    rest = unite(paths.slice(paths.length >> 1), false);
+    checked(result.op(rest, PathOp.UNION), 'combined');
+    return result;
+  } catch (error) {
+    result.delete();
+    throw error;
+  } finally {
+    rest?.delete();
+  }
+}
+
+/** Combines library paths into a new one, which the caller owns as it owns the paths given. */
 export async function foldPathOperation(
   paths: readonly LibraryPath[],
   op: LibraryEnum = getPathKit().PathOp.UNION,
 ): Promise<LibraryPath> {
-  const { PathOp, SkOpBuilder, NewPath } = getPathKit();
+  const { PathOp, NewPath } = getPathKit();
   if (!paths.length) return NewPath();
   if (op === PathOp.UNION && paths.length > 2) {
-    const builder = new SkOpBuilder();
+    const [first, ...others] = separate(dropCopies(paths));
+    const union = unite(first);
     try {
-      for (const path of dropCopies(paths)) builder.add(path, op);
-      return checked(builder.make(), 'combined');
-    } finally {
-      builder.delete();
+      for (const group of others) {
+        const part = unite(group);
+        union.addPath(part);
+        part.delete();
+      }
+      return union;
+    } catch (error) {
+      union.delete();
+      throw error;
     }
   }
   const result = paths[0].copy();
