@@ -9,7 +9,7 @@ export function fontManager(): FontService {
   if (service) return service;
   const bridge = getBridge() as FontBridge | undefined;
   const askForList = async () => {
-    const list = await postMessageToMain<GroupedFontList>(COMMON_VIEW_EVENT.GetFontList, undefined, 0);
+    const list = await postMessageToMain<GroupedFontList>(COMMON_VIEW_EVENT.GetFontList, undefined, 60_000);
     if (!list) throw new Error('The tab bar has no list of fonts.');
     return list;
   };

@@ -3,6 +3,7 @@ import { beforeAll, describe, expect, it, vi } from 'vitest';
 import type { FontEnvironment } from './font-environment';
 import { FontManager } from './font-manager';
 import type { StoredFontRecords } from './font-records';
+import { FontService } from './font-service';
 import { FontSource } from './types';
 
 const LATO = 'node_modules/lato-font/fonts';
@@ -127,6 +128,13 @@ describe('FontManager', () => {
     expect(ask('Lobster', 'Regular')).toMatchObject({ fontFamily: 'Lobster', fontSource: 'build-in' });
     expect(ask('Arial', 'Bold')).toMatchObject({ fontFamily: 'Lato', fontSubfamily: 'Regular' });
     expect(ask('Lato', 'Black')).toBeUndefined();
+  });
+
+  it('reads the files itself when the tab bar gives no list', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    const service = new FontService(environment(), () => Promise.reject(new Error('No answer')));
+    await service.getGroupedFontList();
+    expect(service.getFont(lato)).toBeDefined();
   });
 
   it('parses no file at the next start, except changed ones', async () => {

@@ -14,8 +14,14 @@ export class FontService extends FontManager {
     super(environment);
   }
 
-  protected override fetchFontList(): Promise<GroupedFontList> {
-    return this.askForList ? this.askForList() : super.fetchFontList();
+  protected override async fetchFontList(): Promise<GroupedFontList> {
+    try {
+      if (this.askForList) return await this.askForList();
+    } catch (error) {
+      // Without a list, every text of the project would seem to have lost its font.
+      console.error('getFontList error', error);
+    }
+    return super.fetchFontList();
   }
 
   readonly isSingleLineFont = isSingleLineFont;
