@@ -115,11 +115,12 @@ export class BooleanOperationsMixin {
     const type = OPERATION_TYPE.BOOL_OPERATION;
     const actionTag = this.generatorRecordId();
     const changed = { addIDs: [id], removeIDs: selectedIDs };
+    const before = { prevSelectedIDs: selectedIDs, prevSelectedGroupTags: [...this.selectedGroupTags] };
     this.sendOperationMessage(type, changed, 'before', actionTag);
     if (selectedIDs.length) this.removeElements(selectedIDs);
     const recordOptions = { type, actionTag, effectData: { removeIDs: selectedIDs } };
     if (!pathString || pathString === NOTHING_LEFT) {
-      this.recordOperationLogWithProps([], { prevSelectedIDs: selectedIDs, nextSelectedIDs: [] }, recordOptions);
+      this.recordOperationLogWithProps([], { ...before, nextSelectedIDs: [] }, recordOptions);
       return;
     }
     const { fillColor, lineColor } = this.configManager.displayConfig;
@@ -137,9 +138,10 @@ export class BooleanOperationsMixin {
     });
     if (!result) return;
     this.refreshDisplaysAttr([result]);
+    this.selectedGroupTags = before.prevSelectedGroupTags;
     this.addToDisplayLayer(result, { ignoreUpdateZOrder: true });
     this.sendOperationMessage(type, changed, 'after', actionTag);
-    const props = { prevSelectedIDs: selectedIDs, nextSelectedIDs: this.transformer.selectedIDs };
+    const props = { ...before, nextSelectedIDs: this.transformer.selectedIDs };
     this.recordOperationLogWithProps([result], props, recordOptions);
   }
 
@@ -195,11 +197,11 @@ export class BooleanOperationsMixin {
     return path?.isVaild() ? path : null;
   }
 
-  /** Each element becomes a path of its own. */
+  /** Each element becomes a path of its own; the paths are selected. */
   toPath(
     this: QCanvas,
     query: ElementQuery = 'selected',
-    { autoSelected = false, willRecord = true, type }: ReplaceOptions & { type?: string } = {},
+    { willRecord = true, type }: ReplaceOptions & { type?: string } = {},
   ): SceneElement[] | null {
     const sources = this.getViewportDisplayObjects(query)
       .filter(element => !type || element.type === type)
@@ -215,7 +217,7 @@ export class BooleanOperationsMixin {
     this.replaceElements(
       pairs.map(({ source }) => source),
       paths,
-      { type: OPERATION_TYPE.RELEASE_COMPOUND_PATH, autoSelected, willRecord },
+      { type: OPERATION_TYPE.RELEASE_COMPOUND_PATH, autoSelected: true, willRecord },
     );
     return paths;
   }
@@ -248,6 +250,7 @@ export class BooleanOperationsMixin {
     { type, autoSelected, willRecord }: { type: string; autoSelected: boolean; willRecord: boolean },
   ): void {
     const prevSelectedIDs = this.transformer.selectedIDs;
+    const prevSelectedGroupTags = [...this.selectedGroupTags];
     const removeIDs = idsOf(sources);
     const addIDs = idsOf(added);
     const actionTag = this.generatorRecordId();
@@ -257,12 +260,16 @@ export class BooleanOperationsMixin {
     this.refreshDisplayListZOrder();
     // Parts of one element came with its number; undo needs one for each.
     this.renumber(this.getInteractiveElements());
-    if (autoSelected) this.selected = added;
+    if (autoSelected) {
+      // What takes the place of a selected group is selected as one, too.
+      this.selectedGroupTags = prevSelectedGroupTags;
+      this.selected = added;
+    }
     this.sendOperationMessage(type, { addIDs, removeIDs }, 'after', actionTag);
     if (willRecord)
       this.recordOperationLogWithProps(
         added,
-        { prevSelectedIDs, nextSelectedIDs: addIDs },
+        { prevSelectedIDs, nextSelectedIDs: addIDs, prevSelectedGroupTags },
         { type, actionTag, effectData: { removeIDs } },
       );
   }

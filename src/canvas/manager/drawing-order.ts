@@ -119,6 +119,8 @@ export class DrawingOrderMixin {
     this.clearGroupMap();
     this.refreshDisplaysAttr(moved);
     this.renumber(all.sort(ascending));
+    // An element that has changed its group may have taken a selected one apart.
+    this.selected = [...this.selected];
     this.recordOperationLog(all);
     this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'zOrder');
   }

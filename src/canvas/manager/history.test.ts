@@ -1,6 +1,7 @@
 import { cloneDeep } from 'lodash-es';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { CANVAS_EVENT, CHANGE_LAYER_TYPE, UNDO_HISTORY_EVENT } from '../enums';
+import type { PaintRecord } from '../model/record';
 import { OperationStack } from './operation-stack';
 import type { QCanvas } from './q-canvas';
 import { createTestCanvas, shapeRecord } from './testing/test-canvas';
@@ -31,6 +32,13 @@ describe('OperationStack', () => {
     expect(said).toHaveBeenLastCalledWith(false, false);
   });
 });
+
+const stops = [{ color: 0xff, alpha: 1, offset: 0 }];
+const PAINTS: PaintRecord[] = [
+  { paintType: 'color', color: 0x123456 },
+  { paintType: 'gradient', gradient: { type: 'linear', angle: 30, stops } },
+  { paintType: 'gradient', gradient: { type: 'radial', cx: 0.5, r: 0.4, stops } },
+];
 
 describe('undo and redo', () => {
   /** Everything a user would miss; angles and places rounded to what can be seen. */
@@ -70,6 +78,7 @@ describe('undo and redo', () => {
       () => canvas.updateSelectedAttributes({ width: 5 + random(60) }),
       () => canvas.updateSelectedAttributes({ layerTag: pick(layers), layerColor: pick(layers) }),
       () => canvas.updateSelectedAttributes({ name: `Part ${random(9)}`, customData: { [random(3)]: 1 } }),
+      () => canvas.updateSelectedAttributes({ fill: pick<PaintRecord>(PAINTS) }),
       () => canvas.translateSelected({ x: random(9), y: -random(9) }),
       () => canvas.createGroup(),
       () => canvas.breakGroup(),
@@ -133,6 +142,44 @@ describe('undo and redo', () => {
     expect(canvas.getElementById('opened')!.x).toBe(5);
     canvas.redo();
     expect(ids()).toEqual(['pasted']);
+  });
+
+  it('forgets what came and went without steps, whatever is undone', () => {
+    canvas.importDisplayJSON([shapeRecord('opened')], { needRecord: false });
+    canvas.updateInitLog();
+    canvas.importDisplayJSON([shapeRecord('kept'), shapeRecord('dropped')], { needRecord: false });
+    canvas.removeElements(['dropped']);
+    canvas.recordOperationLog([], { needRecord: false });
+    canvas.updateSelectedAttributes({ x: 50 }, ['opened']);
+    canvas.undo();
+    expect(ids().sort()).toEqual(['kept', 'opened']);
+    canvas.redo();
+    expect(ids().sort()).toEqual(['kept', 'opened']);
+  });
+
+  it('brings an element back with what was changed without a step before it was deleted', () => {
+    canvas.importDisplayJSON([shapeRecord('a')]);
+    canvas.getElementById('a')!.name = 'New';
+    canvas.recordOperationLog([canvas.getElementById('a')!], { needRecord: false });
+    canvas.removeElements(['a'], true);
+    canvas.undo();
+    expect(canvas.getElementById('a')!.name).toBe('New');
+  });
+
+  it('selects a group as a group again, and no group that is gone', () => {
+    canvas.importDisplayJSON([shapeRecord('a'), shapeRecord('b')]);
+    canvas.createGroup();
+    const groups = [...canvas.selectedGroupTags];
+    canvas.toPath();
+    expect(canvas.selected.map(({ type }) => type)).toEqual(['PATH', 'PATH']);
+    expect(canvas.selectedGroupTags).toEqual(groups);
+    canvas.undo();
+    expect(canvas.selectedGroupTags).toEqual(groups);
+    canvas.breakGroup();
+    canvas.undo();
+    canvas.redo();
+    expect(canvas.selected).toHaveLength(2);
+    expect(canvas.selectedGroupTags).toEqual([]);
   });
 
   it('shares the text of pictures between records', () => {

@@ -1,7 +1,7 @@
-import { cloneDeep, isPlainObject } from 'lodash-es';
+import { cloneDeep, isPlainObject, partition, pick } from 'lodash-es';
 import { nanoid } from 'nanoid';
 import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, RECORD_EVENT } from '../enums';
-import type { OperationRecord, SceneElement } from '../tools/contracts';
+import type { ElementRecord, OperationRecord, SceneElement } from '../tools/contracts';
 import { elementsBeingEdited } from './display-layer';
 import type { QCanvas } from './q-canvas';
 import { redrawFrom, type RedrawResult } from './redraw';
@@ -109,7 +109,7 @@ export class OperationStackMixin {
         },
       });
     } else if (replaceBase) this.operationStack.initOperation = final;
-    else mergeIntoHistory(this.operationStack, final);
+    else mergeIntoHistory(this, final);
 
     this.emit(BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_PLUGIN, {
       eventName: RECORD_EVENT.RECORD_ADD,
@@ -185,16 +185,39 @@ export class OperationStackMixin {
 }
 
 /**
- * A change without a step of its own belongs to every state that undo can reach: its elements exist in all of them and
- * are found below the first step.
+ * A change without a step of its own belongs to every state that undo can reach: its elements exist in all of them, and
+ * what was taken away before it, without a step either, in none.
  */
-function mergeIntoHistory(stack: QCanvas['operationStack'], change: OperationRecord): void {
+function mergeIntoHistory(canvas: QCanvas, change: OperationRecord): void {
+  const { operationStack: stack, subEditMode } = canvas;
+  const { allIDs: present = new Set<string>(), curAttributes = new Map<string, ElementRecord>() } = change;
   const base = (stack.initOperation ??= { allIDs: new Set(), curIDs: new Set() });
-  base.curAttributes = new Map([...(base.curAttributes ?? []), ...(change.curAttributes ?? [])]);
+  // A mode may be holding elements that come back when it ends.
+  const gone = subEditMode ? [] : [...(stack.top?.allIDs ?? [])].filter(id => !present.has(id));
+  const records = [base, ...stack.undoStack, ...stack.redoStack];
+
+  // Where an older step has a snapshot of the element, the new one has to be found before it.
+  const isKnown = ([id]: [string, unknown]) => stack.undoStack.some(record => record.curAttributes?.has(id));
+  const [known, fresh] = partition([...curAttributes], isKnown);
+  base.curAttributes = new Map([...(base.curAttributes ?? []), ...fresh]);
   base.curIDs = new Set(base.curAttributes.keys());
-  for (const record of [base, ...stack.undoStack, ...stack.redoStack]) {
-    if (record.allIDs) record.allIDs = new Set([...record.allIDs, ...(change.curIDs ?? [])]);
-    record.layerData = { ...cloneDeep(change.layerData), ...record.layerData };
-    record.groupData = { ...cloneDeep(change.groupData), ...record.groupData };
+  if (known.length) stack.top!.curAttributes = new Map([...(stack.top!.curAttributes ?? []), ...known]);
+
+  const added = [...curAttributes.values()];
+  const layers = pick(
+    change.layerData,
+    added.map(({ layerTag }) => layerTag ?? ''),
+  );
+  const groups = pick(
+    change.groupData,
+    added.map(({ groupTag }) => groupTag ?? ''),
+  );
+  for (const record of records) {
+    if (record.allIDs) {
+      record.allIDs = new Set([...record.allIDs, ...curAttributes.keys()]);
+      for (const id of gone) record.allIDs.delete(id);
+    }
+    record.layerData = { ...cloneDeep(layers), ...record.layerData };
+    record.groupData = { ...cloneDeep(groups), ...record.groupData };
   }
 }

@@ -1,6 +1,8 @@
-import { cloneDeep } from 'lodash-es';
+import { cloneDeep, omit } from 'lodash-es';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { DISPLAY_CONTAINER, DISPLAY_EVENT, EDIT_MODE, SUB_EDIT_MODE, TRANSFORMER_EVENT } from '../enums';
+import type { DisplayStyle } from '../model/record';
+import type { SceneNode } from '../scene';
 import type { ElementRecord, OperationRecord, SceneElement } from '../tools/contracts';
 import { elementsBeingEdited } from './display-layer';
 import type { QCanvas } from './q-canvas';
@@ -115,8 +117,22 @@ function restore(canvas: QCanvas, element: SceneElement, attributes: ElementReco
     element.once(DISPLAY_EVENT.TEXTURE_UPDATED, () => canvas.transformer.updateGroupBounds());
   // A record leaves alone what it doesn't say: what came with the undone step has to go first.
   Object.assign(element, { name: attributes.name, customData: {} });
+  forgetGradients(element);
   canvas.applyRecordTo(element, attributes);
   dropInvalid(canvas, [element]);
+}
+
+/** Paints are read into the present ones, where another gradient would leave its traces. */
+function forgetGradients(node: SceneNode & { displayStyle?: DisplayStyle }): void {
+  const { displayStyle } = node;
+  if (displayStyle) {
+    const { fill, stroke } = displayStyle;
+    node.displayStyle = {
+      ...(fill && { fill: omit(fill, 'gradient') }),
+      ...(stroke && { stroke: omit(stroke, 'gradient') }),
+    };
+  }
+  node.children.forEach(forgetGradients);
 }
 
 function dropInvalid(canvas: QCanvas, elements: SceneElement[]): void {

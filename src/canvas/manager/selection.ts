@@ -60,25 +60,21 @@ export class SelectionMixin {
   get selected(): SceneElement[] {
     return (this as unknown as QCanvas).transformer.selected;
   }
-  /** Groups stay selected as groups only while members of theirs are. */
   set selected(elements: SceneElement[]) {
-    const canvas = this as unknown as QCanvas;
-    const tags = new Set(elements.map(({ groupTag }) => groupTag));
-    canvas.executeSelect(
-      elements,
-      canvas.selectedGroupTags.filter(tag => tags.has(tag)),
-    );
+    (this as unknown as QCanvas).executeSelect(elements);
   }
 
+  /** `groupTags`: which groups are selected as groups; without them, those that already were. */
   executeSelect(this: QCanvas, elements: SceneElement[], groupTags?: readonly unknown[] | null): void {
     const { curSubEditMode } = this.modeManager;
     if (curSubEditMode) {
       curSubEditMode.setSelected(elements);
       return;
     }
-    if (Array.isArray(groupTags))
-      this.selectedGroupTags = groupTags.filter(tag => typeof tag === 'string' && isGroupTag(tag));
-    if (!elements.length) this.selectedGroupTags = [];
+    const carried = new Set<unknown>(elements.map(({ groupTag }) => groupTag));
+    this.selectedGroupTags = [...(groupTags ?? this.selectedGroupTags)].filter(
+      (tag): tag is string => typeof tag === 'string' && isGroupTag(tag) && carried.has(tag),
+    );
     for (const plugin of this.plugins) plugin.setGroupSelection?.(this.selectedGroupTags, this.groupMap);
     this.transformer.setGroupSelection(this.selectedGroupTags, this.groupMap);
     this.transformer.selected = elements;

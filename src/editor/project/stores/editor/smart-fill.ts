@@ -72,6 +72,12 @@ const turnedCopy = (record: ElementRecord, center: ElementRecord, { cx, cy, angl
   };
 };
 
+/** The copies came without a step of their own: undo must not know them any more. */
+function dropCopies(canvas: QCanvas, ids: string[]): void {
+  canvas.removeElements(ids);
+  canvas.recordOperationLog([], { needRecord: false });
+}
+
 /** Copies of a design on the pieces of material that the machine's camera sees. */
 export const smartFillActions = (state: EditorState) => {
   const hasDevice = () => Boolean(neighbours.device.dataSource?.currentDevice);
@@ -161,7 +167,7 @@ export const smartFillActions = (state: EditorState) => {
     const groups = added.map(records => records.map(({ id }) => id!));
     const removed = groups.filter(ids => ids.some(id => overflowing.has(id)));
     if (!removed.length) return result;
-    canvas.removeElements(removed.flat());
+    dropCopies(canvas, removed.flat());
     return { ...result, removeIds: removed };
   }
 
@@ -187,7 +193,7 @@ export const smartFillActions = (state: EditorState) => {
         fillPoints = shapesResult
           .filter(({ batchTemplateItemId: item }) => item && items.includes(item) && !isOver(item))
           .map(({ originData }) => originData);
-        if (removed.length) canvas.removeElements(removed);
+        if (removed.length) dropCopies(canvas, removed);
       }
       await writeDebugFiles(canvas, request, imported);
     }
