@@ -102,8 +102,7 @@ export const useProjectStorage = () => {
     };
   }
 
-  async function handleDeleteProjectAllData(): Promise<void> {
-    const { projectId } = projectSource();
+  async function handleDeleteProjectAllData(projectId = projectSource().projectId): Promise<void> {
     const keys = await useCacheProjectKeyStorage().handleGetProjectKey(projectId);
     const keyIds = (list?: Row[]) => (list ?? []).map(({ keyId }) => keyId as string);
     await Promise.all([

@@ -71,7 +71,7 @@ export function checkAndPreprocessDisplays(
           result.hasBetaText = true;
         }
         if (result.supportTextToPath) result.supportTextToPath = textLayout.detectSupportTextToPath(record);
-        if (record.style) record.style.fontSource ??= FontSource.SYSTEM;
+        if (record.style) record.style.fontSource ||= FontSource.SYSTEM;
         if (isOlder('1.3.0')) scaleTextSpacing(record);
         const fontAttrs = getFontAttrs(record);
         if (!fontManager.getFont(fontAttrs)) {

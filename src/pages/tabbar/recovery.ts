@@ -42,8 +42,15 @@ export async function restoreProjects(): Promise<boolean> {
   gtmProjectRecover({ type: isWanted ? 'confirm' : 'cancel', projectCounts: paths.length });
   if (isWanted) for (const path of paths) await reopen(path);
   // Only what the question was about: meanwhile other projects may have begun.
-  else for (const path of paths) await CacheProjectManager.clearCacheDir(basename(path));
+  else for (const path of paths) await discard(basename(path));
   return isWanted;
+}
+
+async function discard(id: string): Promise<void> {
+  await CacheProjectManager.clearCacheDir(id);
+  // Only now: nobody needs it at an ordinary start.
+  const { useProjectStorage } = await import('@/cloud/project-storage');
+  await useProjectStorage().handleDeleteProjectAllData(id);
 }
 
 const noPaths = (error: unknown): string[] => {

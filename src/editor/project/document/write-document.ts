@@ -22,12 +22,15 @@ function join(parts: readonly Uint8Array[], size: number): Uint8Array<ArrayBuffe
   return all;
 }
 
-async function prepare(document: ProjectDocument, useStored: boolean): Promise<DocumentContent> {
+async function prepare(
+  document: ProjectDocument,
+  { useStored = false, most = isInBrowser ? Infinity : MOST_IN_MEMORY } = {},
+): Promise<DocumentContent> {
   const parts = encodeDocument(document, useStored);
   const first: Uint8Array<ArrayBuffer>[] = [];
   let size = 0;
   let stored: StoredPart | undefined;
-  while (!stored && (isInBrowser || size < MOST_IN_MEMORY)) {
+  while (!stored && size < most) {
     const { done, value } = await parts.next();
     if (done) return { content: join(first, size), size };
     if (typeof value === 'function') stored = value;
@@ -46,12 +49,17 @@ async function prepare(document: ProjectDocument, useStored: boolean): Promise<D
   return { contentFile, size: fileSize };
 }
 
-/** A small document stays in memory; a large one goes to the disk part by part. */
+/**
+ * A small document stays in memory; a large one goes to the disk part by part. Where the application has no room for
+ * that, the project's own disk may still have some.
+ */
 export async function prepareDocument(document: ProjectDocument): Promise<DocumentContent> {
-  try {
-    return await prepare(document, !isInBrowser);
-  } catch (error) {
-    logger.warn('=> save: stored pictures', error);
-    return prepare(document, false);
-  }
+  const ways = [{ useStored: !isInBrowser }, {}];
+  for (const way of ways)
+    try {
+      return await prepare(document, way);
+    } catch (error) {
+      logger.warn('=> save: parts', error);
+    }
+  return prepare(document, { most: Infinity });
 }

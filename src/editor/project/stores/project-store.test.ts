@@ -101,6 +101,17 @@ describe('saving and opening', () => {
     expect(files.has(FILE)).toBe(false);
   });
 
+  it('saves to another disk when only that of the application is full', async () => {
+    await openEditor();
+    await useProjectStore().projectSave();
+    draw(rectangle('p', { type: 'BITMAP', base64: `data:image/png;base64,${'QUJD'.repeat(200_000)}` }));
+    host.beforeWrite = path => {
+      if (path.startsWith('/data')) throw new Error('ENOSPC');
+    };
+    expect(await useProjectStore().projectSave()).toBe(true);
+    expect(readFile().canvas[0]!.displays).toHaveLength(1);
+  });
+
   it('doesn’t count an edit as saved that was made while the file was written', async () => {
     await openEditor();
     draw(rectangle('a'));
