@@ -83,7 +83,7 @@ describe('FontManager', () => {
   });
 
   it('finds a character in other fonts, and frames one that none has', async () => {
-    const text = '汉\n\u{1F468}\u200D\u{1F469}\u{13000}';
+    const text = '汉\n\u200B\u00AD\uFEFF\u{1F468}\u200D\u{1F469}\u{13000}';
     await fonts.preloadTextGlyphs({ ...lato, text });
     const { glyphData } = fonts.getTextGlyphsSync({ ...lato, text });
     expect(Object.keys(glyphData)).toEqual(['汉', '\u{1F468}\u200D\u{1F469}', '\u{13000}']);

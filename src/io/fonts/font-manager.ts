@@ -39,7 +39,8 @@ interface FoundGlyph {
 
 /** The size at which glyphs are kept; others are scaled from it. */
 const CACHED_SIZE = 25.4;
-const NEVER_LOOKED_UP = /^[\n\r\t\f]+$/;
+/** Control characters and those that only guide the layout, such as zero-width spaces, which pasted text is full of. */
+const NEVER_LOOKED_UP = /^[\p{Cc}\p{Default_Ignorable_Code_Point}]+$/u;
 
 const fontKey = ({ familyName, subfamilyName, source }: FontData): string => {
   if (!familyName || !subfamilyName || !source) {
