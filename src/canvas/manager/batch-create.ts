@@ -86,15 +86,16 @@ export class BatchCreateMixin {
     const { batchCreate, selected } = this;
     const preview = previewOf(this);
     batchCreate.reset();
-    const records = this.recordsOf(selected, { texture: true });
-    if (preview.editing)
-      for (const record of records) record.visible = preview.sourceDisplaysVisibleState[record.id!] ?? record.visible;
-    else {
+    if (!preview.editing) {
       preview.sourceDisplays = [...selected];
       preview.sourceDisplaysVisibleState = Object.fromEntries(selected.map(({ id, visible }) => [id, visible]));
       for (const element of selected) element.visible = false;
       preview.editing = true;
     }
+    const records = this.recordsOf(
+      preview.sourceDisplays.filter(({ destroyed }) => !destroyed),
+      { texture: true },
+    );
     const bounds = this.getDisplaysBounds(preview.sourceDisplays);
     for (const copy of batchCreate.create(type, records, bounds, params)) {
       const elements = this.addDisplayToContainerByJSON(copy, {
@@ -115,11 +116,12 @@ export class BatchCreateMixin {
     const preview = previewOf(this);
     const { sourceDisplays, sourceDisplaysVisibleState } = preview;
     const added = [...batchCreate.temp];
-    if (cancel) for (const source of sourceDisplays) source.visible = sourceDisplaysVisibleState[source.id] ?? true;
-    const res = cancel || !added.length ? [] : this.acceptArray(added, sourceDisplays, groupTogether);
+    const accepts = !cancel && added.length > 0;
+    if (!accepts) for (const source of sourceDisplays) source.visible = sourceDisplaysVisibleState[source.id] ?? true;
+    const res = accepts ? this.acceptArray(added, sourceDisplays, groupTogether) : [];
     previews.delete(this);
-    if (cancel) for (const element of added) element.removeFromParent();
-    batchCreate.clearTemp(cancel);
+    if (!accepts) for (const element of added) element.removeFromParent();
+    batchCreate.clearTemp(!accepts);
     const { matrixResult, descriptionResult } = batchCreate;
     const result = { res, matrixResult: [...matrixResult], descriptionResult: [...descriptionResult] };
     batchCreate.reset();

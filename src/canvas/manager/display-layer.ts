@@ -138,7 +138,14 @@ export class DisplayLayerMixin {
   }
 
   recordsOf(this: QCanvas, elements: readonly SceneElement[], options = { texture: false }): ElementRecord[] {
-    return elements.map(element => element.toJSON(this.viewport, options));
+    return elements.map(element => this.recordOf(element, options));
+  }
+
+  /** What an array preview hides for the moment is not hidden for the document. */
+  recordOf(this: QCanvas, element: SceneElement, options?: { texture: boolean }): ElementRecord {
+    const record: ElementRecord = element.toJSON(this.viewport, options);
+    const visible = this.sourceDisplaysVisibleState[element.id];
+    return visible === undefined ? record : { ...record, visible };
   }
 
   getMultiDisplayJSON(this: QCanvas, query: ElementQuery, options?: { texture: boolean }): ElementRecord[] {
@@ -153,7 +160,7 @@ export class DisplayLayerMixin {
   /** The element's record with its exact matrix, as history keeps it. */
   snapshotOf(this: QCanvas, element: SceneElement): ElementRecord {
     const { a, b, c, d, tx, ty } = getMatrixWithin(element, this.viewport);
-    const record: ElementRecord = element.toJSON(this.viewport, { texture: true });
+    const record = this.recordOf(element, { texture: true });
     const { awaitedPicture } = element as { awaitedPicture?: string };
     if (awaitedPicture) {
       // The step has changed the picture, though it is still on its way.

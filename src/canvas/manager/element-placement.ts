@@ -17,10 +17,10 @@ export function setMatrixWithin(element: SceneNode, frame: SceneNode, matrix: Ma
 }
 
 /** Moves the element so that the top-left corner of its local bounds lies on a point of the frame. */
-export function moveCornerTo(element: SceneNode, frame: SceneNode, point: PointLike): void {
+export function moveCornerTo(element: SceneNode, frame: SceneNode, point: PointLike, localSkew?: PointLike): void {
   const corner = getPointToRelativeElement(element, frame);
   const matrix = getMatrixWithin(element, frame).translate(point.x - corner.x, point.y - corner.y);
-  setMatrixWithin(element, frame, matrix);
+  setMatrixWithin(element, frame, matrix, localSkew);
 }
 
 /** Lets an element read a record; a `matrixByViewport` in it wins over the record's own placement. */

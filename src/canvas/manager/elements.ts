@@ -65,7 +65,7 @@ export class ElementsMixin {
     if (!element) return null;
     this.tempLayer.addChild(element);
     if (matrixByViewport) setMatrixWithin(element, this.viewport, matrixByViewport, own.localSkew);
-    else moveCornerTo(element, this.viewport, { x: own.x ?? 0, y: own.y ?? 0 });
+    else moveCornerTo(element, this.viewport, { x: own.x ?? 0, y: own.y ?? 0 }, own.localSkew);
     this.tempLayer.removeChild(element);
     return element;
   }

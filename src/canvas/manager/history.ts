@@ -124,6 +124,7 @@ export class OperationStackMixin {
       return;
     }
     if (this.imageTracing || !this.canUndo) return;
+    if (this.editing) this.finishBatchCreate();
     const stack = this.operationStack;
     this.clearSelected();
     const undone = stack.undoStack.at(-1)!;
@@ -143,6 +144,7 @@ export class OperationStackMixin {
       return;
     }
     if (this.imageTracing || !this.canRedo) return;
+    if (this.editing) this.finishBatchCreate();
     const stack = this.operationStack;
     const previous = stack.top;
     this.clearSelected();

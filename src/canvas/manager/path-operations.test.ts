@@ -155,6 +155,20 @@ describe('arrays', () => {
     expect(canvas.finishBatchCreate().res).toEqual([]);
     expect([ids(canvas), canvas.getElementById('a')!.visible]).toEqual([['a'], false]);
   });
+
+  it('change nothing that is saved while they are tried out, and end with an undo', () => {
+    const canvas = canvasWith(shapeRecord('a'));
+    canvas.updateInitLog();
+    canvas.translateSelected({ x: 10, y: 0 });
+    preview(canvas);
+    canvas.clearSelected();
+    preview(canvas);
+    expect(canvas.batchCreate.temp).not.toEqual([]);
+    expect(canvas.exportCanvasProjectJSON().displays.map(({ visible }) => visible)).toEqual([true]);
+    canvas.undo();
+    expect([canvas.editing, canvas.tempLayer.children.length]).toEqual([false, 0]);
+    expect([canvas.getElementById('a')!.visible, canvas.getElementById('a')!.x]).toEqual([true, 0]);
+  });
 });
 
 it('lays traced strokes over their text and groups them', () => {
