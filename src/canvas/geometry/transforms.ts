@@ -1,6 +1,6 @@
 import { Bounds } from './bounds';
 import { Matrix, type MatrixLike } from './matrix';
-import { degToRad, roundNumber } from './numbers';
+import { degToRad, radToDeg, roundNumber } from './numbers';
 import type { PointLike } from './point';
 import { addRectToBounds, type BoundsLike } from './points-and-rects';
 import type { RectangleLike } from './rectangle';
@@ -92,14 +92,20 @@ export function rotateAboutPointMatrix({ x, y }: PointLike, angle: number): Matr
   return new Matrix().translate(-x, -y).rotate(degToRad(angle)).translate(x, y);
 }
 
-/** Turns elements together by `angle` degrees about the centre of the box around them. */
+/** Turns elements together to an angle, in degrees, about the centre of the box around them. */
 export function rotateToAngleMatrix(
   elements: Iterable<{ worldTransform: Matrix; getLocalBounds(): RectangleLike }>,
   angle: number,
 ): Matrix {
   const bounds = new Bounds();
-  for (const element of elements) addRectToBounds(bounds, element.getLocalBounds(), element.worldTransform);
-  return rotateAboutPointMatrix(bounds.getRectangle().center, angle);
+  const matrices: Matrix[] = [];
+  for (const element of elements) {
+    addRectToBounds(bounds, element.getLocalBounds(), element.worldTransform);
+    matrices.push(element.worldTransform);
+  }
+  // Several elements stand upright in their common frame; one alone has the angle that it was turned to.
+  const present = matrices.length === 1 ? radToDeg(Math.atan2(matrices[0].b, matrices[0].a)) : 0;
+  return rotateAboutPointMatrix(bounds.getRectangle().center, angle - present);
 }
 
 /** Maps the two corners of world bounds into a node's coordinates, in place. */

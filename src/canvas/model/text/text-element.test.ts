@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { loadPathKitForTests } from '../../../../tests/helpers/load-path-kit';
 import { SceneNode } from '../../scene';
 import { DIContainer, SKIA_BOOL_WORKER } from '../core';
 import { registerElementKind } from '../kinds';
@@ -21,6 +22,7 @@ const glyph = (width: number) => ({
 
 const union = vi.fn((_paths: number) => ({ dPath: 'M0 0L30 0L30 -18L0 -18Z', fillRule: 'nonzero' }));
 
+beforeAll(loadPathKitForTests);
 beforeAll(() => {
   TextGlyphs.measureText = ({ text, isUppercase, fontFamily }) => ({
     fontInfo: fontFamily === 'Unknown' ? ({} as never) : BUILT_IN_GLYPHS.fontInfo,

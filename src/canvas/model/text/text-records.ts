@@ -1,7 +1,7 @@
 import { cloneDeep, pick } from 'lodash-es';
 import { nanoid } from 'nanoid';
 import { splitTextToLines } from './characters';
-import { mmToPT } from './text-metrics';
+import { mmToPT, REFERENCE_FONT_SIZE } from './text-metrics';
 
 /** A stored element; only the fields that are read here are named. */
 export interface StoredRecord {
@@ -44,15 +44,19 @@ export function adaptQText<T extends StoredRecord>(record: T): T {
   const shift = oldHeight * 0.2;
   const angle = (Number(record.angle ?? 0) * Math.PI) / 180;
   const { fontFamily, fontSubfamily } = splitFontFamily(String(style.fontFamily ?? ''));
+  const fontSize = mmToPT(height / splitTextToLines(record.text ?? '').length);
+  // The scale carries the size now; only how far the text was stretched stays of the old one.
+  const { x = 1, y = 1 } = (record.scale ?? {}) as { x?: number; y?: number };
+  const vertical = fontSize / REFERENCE_FONT_SIZE;
   return {
     ...record,
-    scale: { ...(record.scale as object) },
+    scale: { x: vertical * (x / y || 1), y: vertical },
     x: Number(record.x) - shift * Math.sin(angle),
     y: Number(record.y) + shift * Math.cos(angle),
     height,
     style: {
       ...style,
-      fontSize: mmToPT(height / splitTextToLines(record.text ?? '').length),
+      fontSize,
       fontFamily,
       fontSubfamily: fontSubfamily || converStyleToSubFamily(style.fontWeight, style.fontStyle),
       letterSpacing: 0,
