@@ -114,7 +114,10 @@ export interface EllipseCurves {
   curves: number[][];
 }
 
-/** Draws part of an ellipse as cubic curves of at most a quarter each; angles in radians. */
+/** The curve for a quarter of a larger ellipse is more than a hundredth of a unit off; for an eighth it is a 64th of that. */
+const LARGEST_QUARTER = 36;
+
+/** Draws part of an ellipse as cubic curves, each a quarter or an eighth at most; angles in radians. */
 export function ellipseToCurves(
   cx: number,
   cy: number,
@@ -124,7 +127,8 @@ export function ellipseToCurves(
   sweep: number,
   rotation = 0,
 ): EllipseCurves {
-  const count = Math.max(1, Math.ceil(Math.abs(sweep) / (Math.PI / 2) - 1e-9));
+  const largestStep = Math.max(rx, ry) > LARGEST_QUARTER ? Math.PI / 4 : Math.PI / 2;
+  const count = Math.max(1, Math.ceil(Math.abs(sweep) / largestStep - 1e-9));
   const step = sweep / count;
   const handle = (4 / 3) * Math.tan(step / 4);
   const ax = rx * Math.cos(rotation);
@@ -151,6 +155,10 @@ export function ellipseToCurves(
 /** Maps the values of an arc command in place; an affine map turns an ellipse into an ellipse. */
 export function transformArcValues(values: number[], m: MatrixLike): void {
   const [rx, ry, degrees, , sweep, x, y] = values as [number, number, number, number, number, number, number];
+  values[5] = m.a * x + m.c * y + m.tx;
+  values[6] = m.b * x + m.d * y + m.ty;
+  // It stands for a straight line, which rounding errors in its radii would turn into a huge curve.
+  if (!rx || !ry) return;
   const cos = Math.cos((degrees * Math.PI) / 180);
   const sin = Math.sin((degrees * Math.PI) / 180);
   const ux = rx * (m.a * cos + m.c * sin);
@@ -172,6 +180,4 @@ export function transformArcValues(values: number[], m: MatrixLike): void {
   values[1] = Math.hypot(vx * c - ux * s, vy * c - uy * s);
   values[2] = (Math.atan2(axisY, axisX) * 180) / Math.PI;
   if (m.a * m.d - m.b * m.c < 0) values[4] = sweep ? 0 : 1;
-  values[5] = m.a * x + m.c * y + m.tx;
-  values[6] = m.b * x + m.d * y + m.ty;
 }

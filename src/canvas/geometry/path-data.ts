@@ -54,6 +54,8 @@ export class PathData {
   private startY = 0;
   private x = 0;
   private y = 0;
+  /** How many commands there were after the last arc that became curves. */
+  private arcEnd = -1;
 
   constructor(options?: Partial<PathDataOptions>) {
     this.options = { ...DEFAULT_PATH_DATA_OPTIONS, ...options };
@@ -107,6 +109,7 @@ export class PathData {
   clear(): void {
     this.list = new CommandList();
     this.records = undefined;
+    this.arcEnd = -1;
   }
 
   toString(writerOptions?: PathWriterOptions): string {
@@ -128,7 +131,8 @@ export class PathData {
   private smoothControl(type: 'Q' | 'C'): [number, number] {
     const { records, x, y } = this;
     const last = records ? records[records.length - 1] : this.list.last();
-    if (last?.type !== type) return [x, y];
+    // The curves of an arc are none that a smooth one goes on from.
+    if (last?.type !== type || this.arcEnd === this.commandCount) return [x, y];
     const [controlX, controlY] = last.values.slice(-4);
     return [2 * x - controlX, 2 * y - controlY];
   }
@@ -203,8 +207,10 @@ export class PathData {
   /** `rotation` in degrees, the flags 0 or 1, as in path text. */
   ellipticalArcTo(rx: number, ry: number, rotation: number, large: number, sweep: number, x: number, y: number): void {
     const arc = { type: 'A', values: [rx, ry, rotation, large, sweep, x, y] };
-    if (this.options.unArc) for (const command of arcToCurves(arc, this.currentPoint)) this.addCommand(command);
-    else if (this.records) this.records.push(arc);
+    if (this.options.unArc) {
+      for (const command of arcToCurves(arc, this.currentPoint)) this.addCommand(command);
+      this.arcEnd = this.commandCount;
+    } else if (this.records) this.records.push(arc);
     else this.list.push(CommandKind.Arc, rx, ry, rotation, large, sweep, x, y);
     this.x = x;
     this.y = y;
@@ -308,18 +314,20 @@ export class PathData {
 
   *iterateContours(options?: Partial<PathDataOptions>): Generator<PathCommand[]> {
     let contour: PathCommand[] = [];
+    // A single line or curve may follow a close without a move.
+    const isDrawn = () => contour.length > 1 || (contour.length === 1 && !/[MZ]/.test(contour[0].type));
     for (const command of this.iterateCommands(options)) {
       if (command.type === 'M') {
-        if (contour.length > 1) yield contour;
+        if (isDrawn()) yield contour;
         contour = [];
       }
       contour.push(command);
       if (command.type === 'Z') {
-        if (contour.length > 1) yield contour;
+        if (isDrawn()) yield contour;
         contour = [];
       }
     }
-    if (contour.length > 1) yield contour;
+    if (isDrawn()) yield contour;
   }
 
   *iterateContoursAsPathData(options?: Partial<PathDataOptions>): Generator<PathData> {
@@ -338,6 +346,7 @@ export class PathData {
     const closed = [...this.iterateContours()].filter(contour => {
       const last = contour[contour.length - 1];
       if (last.type === 'Z') return true;
+      if (contour.length < 2) return false;
       const [x0, y0] = contour[0].values.slice(-2);
       const [x1, y1] = last.values.slice(-2);
       return Math.abs(x0 - x1) <= NODE_TOLERANCE && Math.abs(y0 - y1) <= NODE_TOLERANCE;

@@ -17,6 +17,18 @@ it.each([
   expect(edit(d).toString()).toBe(expected);
 });
 
+it.each([
+  'M0,0C5,5 10,5 15,0Q20,-10 30,0',
+  'M0,0Q5,10 10,0C15,-5 20,-5 25,0Q30,8 40,0L0,0Z',
+  'M0,0Q5,10 10,0Q20,5 10,20Q-20,10 0,0Z',
+  'M0,0Q5,10 0,0Z',
+  'M0,0Q20,0 10,0L10,5',
+])('keeps the shape of %s, whatever curves meet in a node', d => {
+  const sample = (path: PathData) =>
+    path.getPoints({ adaptive: false }).map(value => Math.round(value * 1e6) / 1e6 + 0);
+  expect(sample(edit(d).toPathData())).toEqual(sample(new PathData().addString(d)));
+});
+
 it('keeps handles on the nodes and joins a closed contour', () => {
   const [[first, second, last]] = edit('M0,0 C0,10 10,10 10,0 Z').contours;
   expect(first.controlPoints).toEqual([

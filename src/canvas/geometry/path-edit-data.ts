@@ -101,6 +101,46 @@ function joinClosedContour(nodes: PathNode[]): void {
   nodes[nodes.length - 1] = copyNode(first);
 }
 
+/** The nodes of one contour, which begins with a move. */
+function readNodes(commands: readonly PathCommand[]): PathNode[] {
+  const nodes: PathNode[] = [];
+  const start = endPoint(commands[0]);
+  let previous: PathCommand | undefined;
+  let beforePrevious: PathCommand | undefined;
+  let current = start;
+  for (const command of commands) {
+    assignHandles(nodes, previous, beforePrevious, command, current);
+    const isClose = command.type === 'Z';
+    if (!isClose || !isSame(current, start)) {
+      current = isClose ? start : endPoint(command);
+      nodes.push({ position: { ...current } });
+    }
+    beforePrevious = previous;
+    previous = command;
+  }
+  assignHandles(nodes, previous, beforePrevious, undefined, current);
+  joinClosedContour(nodes);
+  return nodes;
+}
+
+/** Nodes hold a quadratic curve by one handle only: next to some other curves there is no room for it. */
+function keepsQuadratics(nodes: readonly PathNode[], commands: readonly PathCommand[]): boolean {
+  return commands.every(({ type, values }, i) => {
+    if (type !== 'Q') return true;
+    const written = segmentCommand(nodes[i - 1], nodes[i]);
+    return written.type !== 'C' && (written.type === 'L' || written.values.every((value, k) => value === values[k]));
+  });
+}
+
+/** The same curve as a cubic one. */
+function toCubic(command: PathCommand, i: number, commands: readonly PathCommand[]): PathCommand {
+  if (command.type !== 'Q') return command;
+  const from = endPoint(commands[i - 1]);
+  const [cpx, cpy, x, y] = command.values;
+  const near = (end: number, control: number) => end + ((control - end) * 2) / 3;
+  return { type: 'C', values: [near(from.x, cpx), near(from.y, cpy), near(x, cpx), near(y, cpy), x, y] };
+}
+
 /** A path as the node editor sees it: contours of nodes with handles. */
 export class PathEditData {
   /** In a closed contour the last node is a copy of the first. */
@@ -116,52 +156,12 @@ export class PathEditData {
 
   /** Appends the contours of a path. */
   fromPathData(path: PathData): this {
-    let nodes: PathNode[] = [];
-    let previous: PathCommand | undefined;
-    let beforePrevious: PathCommand | undefined;
-    let current = point(0, 0);
-    let start: PointLike | undefined;
-    const finish = () => {
-      if (nodes.length) joinClosedContour(nodes);
+    for (const contour of path.iterateContoursAsPathData({ unArc: true })) {
+      const { commands } = contour;
+      let nodes = readNodes(commands);
+      if (!keepsQuadratics(nodes, commands)) nodes = readNodes(commands.map(toCubic));
       if (nodes.length > 1) this.contours.push(nodes);
-      nodes = [];
-    };
-
-    for (const command of path.iterateCommands({ unArc: true })) {
-      assignHandles(nodes, previous, beforePrevious, command, current);
-      switch (command.type) {
-        case 'M':
-          finish();
-          start = endPoint(command);
-          current = endPoint(command);
-          nodes.push({ position: endPoint(command) });
-          break;
-        case 'L':
-        case 'Q':
-        case 'C':
-          // After a close the path goes on from the start of the contour it closed.
-          if (!nodes.length && start) {
-            previous = { type: 'M', values: [current.x, current.y] };
-            nodes.push({ position: { ...current } });
-            assignHandles(nodes, previous, undefined, command, current);
-          }
-          current = endPoint(command);
-          nodes.push({ position: endPoint(command) });
-          break;
-        case 'Z':
-          if (!start) break;
-          if (!isSame(current, start)) nodes.push({ position: { ...start } });
-          finish();
-          current = { ...start };
-          break;
-        default:
-          console.error('Invalid Command', command.type, command.values);
-      }
-      beforePrevious = previous;
-      previous = command;
     }
-    assignHandles(nodes, previous, beforePrevious, undefined, current);
-    finish();
     return this;
   }
 
@@ -189,8 +189,18 @@ function segmentCommand(from: PathNode, to: PathNode): PathCommand {
   const incoming = to.controlPoints?.[0];
   const end = [to.position.x, to.position.y];
   const curve = [from.position, outgoing, incoming, to.position].filter(p => p !== undefined);
-  if (curve.length < 3 || BezierCurveUtil.isBezierDegenerateToLine(curve)) return { type: 'L', values: end };
+  if (curve.length < 3 || isStraight(curve)) return { type: 'L', values: end };
   if (outgoing && incoming) return { type: 'C', values: [outgoing.x, outgoing.y, incoming.x, incoming.y, ...end] };
   const control = (incoming ?? outgoing)!;
   return { type: 'Q', values: [control.x, control.y, ...end] };
+}
+
+/** A curve along a line that goes beyond its ends is longer than the line between them. */
+function isStraight(curve: readonly PointLike[]): boolean {
+  const from = curve[0];
+  const to = curve[curve.length - 1];
+  const within = (p: PointLike) =>
+    (p.x - from.x) * (to.x - from.x) + (p.y - from.y) * (to.y - from.y) >= 0 &&
+    (p.x - to.x) * (from.x - to.x) + (p.y - to.y) * (from.y - to.y) >= 0;
+  return BezierCurveUtil.isBezierDegenerateToLine(curve) && curve.every(within);
 }

@@ -1,18 +1,12 @@
-import type { MatrixLike } from './matrix';
+import { Bounds } from './bounds';
+import { Matrix, type MatrixLike } from './matrix';
 import type { PathCommand } from './path-command';
+import { PATH_VERB, type LibraryCommand } from './path-verbs';
+import type { Rectangle } from './rectangle';
+import { cutTightCurves } from './tight-curves';
 import { unifyWinding } from './winding';
 
-/** Codes of the path-geometry library's commands. */
-export const PATH_VERB = {
-  moveTo: 0,
-  lineTo: 1,
-  quadraticCurveTo: 2,
-  bezierCurveTo: 4,
-  closePath: 5,
-} as const;
-
-/** A `PATH_VERB` code followed by the command's coordinates. */
-export type LibraryCommand = number[];
+export { PATH_VERB, type LibraryCommand };
 
 export const PATH_FILL_RULE = { NONZERO: 'nonzero', EVENODD: 'evenodd' } as const;
 export type PathFillRule = (typeof PATH_FILL_RULE)[keyof typeof PATH_FILL_RULE];
@@ -156,22 +150,6 @@ export function toStrokeOptions(settings?: StrokeSettings | null): LibraryStroke
   return options;
 }
 
-/**
- * The library strokes to within a quarter of a unit, far too coarse for millimetres. So it works on an enlarged path; a
- * power of two keeps every digit, and the limit leaves its 32-bit numbers room.
- */
-function workingScale(path: LibraryPath): number {
-  const { fLeft, fTop, fRight, fBottom } = path.getBounds();
-  const extent = Math.max(Math.abs(fLeft), Math.abs(fTop), Math.abs(fRight), Math.abs(fBottom));
-  let scale = 256;
-  while (scale > 1 && extent * scale > 2 ** 18) scale /= 2;
-  return scale;
-}
-
-function scaled(path: LibraryPath, factor: number): LibraryPath {
-  return factor === 1 ? path : path.transform(factor, 0, 0, 0, factor, 0, 0, 0, 1);
-}
-
 function checked(path: LibraryPath | null, task: string): LibraryPath {
   if (!path) throw new Error(`The path could not be ${task}`);
   return path;
@@ -179,22 +157,73 @@ function checked(path: LibraryPath | null, task: string): LibraryPath {
 
 /** Commands of a result whose contours don't overlap, wound so that both fill rules show the same. */
 export function windingCommands(path: LibraryPath): PathCommand[] {
-  const commands = fromLibraryCommandList(path.toCmds());
-  return path.getFillTypeString() === PATH_FILL_RULE.EVENODD ? unifyWinding(commands) : commands;
+  return unwound(path, path.toCmds());
+}
+
+function unwound(path: LibraryPath, commands: LibraryCommand[]): PathCommand[] {
+  const result = fromLibraryCommandList(commands);
+  return path.getFillTypeString() === PATH_FILL_RULE.EVENODD ? unifyWinding(result) : result;
+}
+
+function mapCommands(commands: readonly LibraryCommand[], m: MatrixLike): LibraryCommand[] {
+  return commands.map(command => {
+    const mapped = command.slice();
+    // A conic's weight stands alone at its end.
+    for (let i = 1; i + 1 < command.length; i += 2) {
+      mapped[i] = m.a * command[i] + m.c * command[i + 1] + m.tx;
+      mapped[i + 1] = m.b * command[i] + m.d * command[i + 1] + m.ty;
+    }
+    return mapped;
+  });
+}
+
+function boxOf(commands: readonly LibraryCommand[]): Rectangle {
+  const bounds = new Bounds();
+  for (const command of commands) {
+    for (let i = 1; i + 1 < command.length; i += 2) bounds.add(command[i], command[i + 1]);
+  }
+  return bounds.getRectangle();
+}
+
+/** Beyond this the library's 32-bit numbers get too coarse for it. */
+const LARGEST_WORKING_EXTENT = 2 ** 16;
+const ATTEMPTS = 4;
+
+/**
+ * The library strokes to within a quarter of a unit, far too coarse for millimetres. So it works on an enlarged path
+ * around the origin. Where it fails, mostly because edges nearly coincide, another size may do.
+ */
+function strokeEnlarged(
+  commands: readonly LibraryCommand[],
+  halfWidth: number,
+  work: (path: LibraryPath, scale: number) => void,
+): PathCommand[] {
+  const cut = cutTightCurves(commands, halfWidth);
+  const { center, width, height } = boxOf(cut);
+  const extent = Math.max(width, height) / 2 + 2 * halfWidth;
+  let scale = 256;
+  while (extent * scale > LARGEST_WORKING_EXTENT) scale /= 2;
+  for (let attempt = 1; ; attempt++, scale *= 0.83) {
+    const enlarge = new Matrix().translate(-center.x, -center.y).scale(scale, scale);
+    const path = getPathKit().FromCmds(mapCommands(cut, enlarge));
+    try {
+      work(path, scale);
+      return unwound(path, mapCommands(path.toCmds(), enlarge.invert()));
+    } catch (error) {
+      if (attempt === ATTEMPTS) throw error;
+    } finally {
+      path.delete();
+    }
+  }
 }
 
 export function strokeCommands(commands: LibraryCommand[], settings: StrokeSettings): PathCommand[] {
-  const path = getPathKit().FromCmds(commands);
-  try {
-    const scale = workingScale(path);
-    const options = toStrokeOptions(settings);
-    checked(scaled(path, scale).stroke({ ...options, width: (options.width || 1) * scale }), 'stroked');
+  const options = toStrokeOptions(settings);
+  const width = options.width || 1;
+  return strokeEnlarged(commands, width / 2, (path, scale) => {
+    checked(path.stroke({ ...options, width: width * scale }), 'stroked');
     if (settings.simplifyIntersect) checked(path.simplify(), 'simplified');
-    scaled(path, 1 / scale);
-    return windingCommands(path);
-  } finally {
-    path.delete();
-  }
+  });
 }
 
 export interface PathOffsetOptions {
@@ -208,24 +237,21 @@ export function offsetCommands(
   commands: LibraryCommand[],
   { matrix, offset = 0, strokeOpts }: PathOffsetOptions = {},
 ): PathCommand[] {
-  const { FromCmds, PathOp } = getPathKit();
-  const path = FromCmds(commands);
-  let stroke: LibraryPath | undefined;
-  try {
-    if (matrix) path.transform(...toRowMajor(matrix));
-    if (!offset) return fromLibraryCommandList(path.toCmds());
-    const scale = workingScale(path);
-    scaled(path, scale);
-    stroke = path.copy();
-    checked(stroke.stroke({ ...strokeOpts, width: 2 * Math.abs(offset) * scale }), 'stroked');
-    if (offset < 0) checked(path.simplify(), 'simplified');
-    checked(path.op(stroke, offset > 0 ? PathOp.UNION : PathOp.DIFFERENCE), 'offset');
-    scaled(path, 1 / scale);
-    return windingCommands(path);
-  } finally {
-    path.delete();
-    stroke?.delete();
-  }
+  const placed = matrix ? mapCommands(commands, matrix) : commands;
+  if (!offset) return fromLibraryCommandList(placed);
+  const { width, height } = boxOf(placed);
+  if (-2 * offset >= Math.min(width, height)) return [];
+  const { PathOp } = getPathKit();
+  return strokeEnlarged(placed, Math.abs(offset), (path, scale) => {
+    const stroke = path.copy();
+    try {
+      checked(stroke.stroke({ ...strokeOpts, width: 2 * Math.abs(offset) * scale }), 'stroked');
+      if (offset < 0) checked(path.simplify(), 'simplified');
+      checked(path.op(stroke, offset > 0 ? PathOp.UNION : PathOp.DIFFERENCE), 'offset');
+    } finally {
+      stroke.delete();
+    }
+  });
 }
 
 /** Drops copies that lie exactly on each other: they change no union, but take the library minutes. */

@@ -299,7 +299,7 @@ export function ElementOf<Base extends NodeClass>(Base: Base) {
       if (this.isPrintView && this.useStrokeDisplay) this._renderStrokeDisplay();
       const { strokeDisplay } = this;
       const outside = strokeDisplay && this.displayStyle?.stroke?.alignment !== 0;
-      return outside ? strokeDisplay.getBounds(rect) : getVisualBounds(this, rect);
+      return outside ? strokeDisplay.getStrokeRealBounds().getRectangle(rect) : getVisualBounds(this, rect);
     }
 
     /** Turns a path into the outline of its stroke, when the element shows one. */

@@ -45,6 +45,9 @@ export interface ElementConfig {
 
 const WHITE = 0xffffff;
 
+/** The outline of a longer stroke would take too long: its box is then measured without corners and caps. */
+const MOST_STROKED_VERBS = 5000;
+
 /**
  * The base of every element that draws shapes. In the laser view it is outlined, and filled on demand, in its layer's
  * colour; in the print view it shows its own style, the stroke through a path of its own. Shapes are drawn white and
@@ -68,6 +71,7 @@ export class QGraphic extends ElementOf(GraphicsNode) {
   strokeRealBounds = new Bounds();
   fillTexture: Picture | null = null;
   strokeTexture: Picture | null = null;
+  #strokeOutline: PathData | null = null;
 
   constructor(config?: ElementConfig) {
     super();
@@ -204,6 +208,7 @@ export class QGraphic extends ElementOf(GraphicsNode) {
 
   /** Brings the styles of the drawn shapes up to date; how they are built changes only when it has to. */
   reDraw(): void {
+    this.#strokeOutline = null;
     const { graphicsData, isStrokeDisplay } = this;
     const [first, second] = graphicsData;
     let stale = !this.isRedrawed;
@@ -344,10 +349,22 @@ export class QGraphic extends ElementOf(GraphicsNode) {
       this.owner?.getRealBounds?.(this.strokeRealBounds);
       return;
     }
-    const outline = new PathData();
-    addShape(outline, data.shape);
-    const box = getPathBounds(outline.stroke(data.lineStyle), { matrix: this.worldTransform, isTight: true });
-    this.strokeRealBounds.addRectangle(box);
+    this.strokeRealBounds.addRectangle(this.#measureStroke(data));
+  }
+
+  #measureStroke({ shape, lineStyle }: GraphicsData): Rectangle {
+    if (shape.verbs.length > MOST_STROKED_VERBS) return this.getBounds();
+    try {
+      if (!this.#strokeOutline) {
+        const outline = new PathData();
+        addShape(outline, shape);
+        this.#strokeOutline = outline.stroke(lineStyle);
+      }
+      return getPathBounds(this.#strokeOutline, { matrix: this.worldTransform, isTight: true });
+    } catch (error) {
+      console.warn('The stroke could not be measured:', error);
+      return this.getBounds();
+    }
   }
 
   getStrokeRealBounds(): Bounds {

@@ -158,10 +158,6 @@ export class PathElement extends SVGGraphicsNode {
     return super.hasVisiblePaintArea();
   }
 
-  transformCommit(kind?: string): void {
-    if (kind !== 'translate') this.shouldRedrawStroke = true;
-  }
-
   enterEditMode(): void {}
 
   // ---- record

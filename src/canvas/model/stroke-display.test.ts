@@ -34,8 +34,36 @@ describe('the stroke of the print view', () => {
     expect(element.strokeDisplay).toBe(display);
     const bounds = element.getBounds();
     const withStroke = element.getStrokeBounds();
-    expect(withStroke.x).toBeCloseTo(bounds.x - 12.7, 6);
-    expect(withStroke.width).toBeCloseTo(bounds.width + 25.4, 6);
+    // The corners of the turned stroke stand out.
+    const corner = 12.7 * (Math.cos(Math.PI / 6) + Math.sin(Math.PI / 6));
+    expect(withStroke.x).toBeCloseTo(bounds.x - corner, 3);
+    expect(withStroke.width).toBeCloseTo(bounds.width + 2 * corner, 3);
+  });
+
+  it.each([
+    ['POLYGON', { points: [0, 0, 40, 0, 40, 20, 0, 20], isClosePath: true }],
+    [
+      'PEN',
+      {
+        points: [0, 0, 40, 0, 40, 20, 0, 20].flatMap((x, i, all) => (i % 2 ? [] : { x, y: all[i + 1] })),
+        isClosePath: true,
+      },
+    ],
+    ['PATH', { dPath: 'M0,0L40,0L40,20L0,20Z' }],
+  ])('has its true width again after a %s was scaled', (type, record) => {
+    const element = new SceneNode().addChild(
+      createDisplayByType<QGraphic & { transformCommit(): void }>(type, {
+        ...record,
+        viewType: 'print',
+        stroke: { width: 72 },
+      })!,
+    );
+    element.getStrokeBounds();
+    element.scale.set(3, 0.5);
+    element.transformCommit();
+    const { x, y, width, height } = element.getStrokeBounds();
+    const box = [x, y, width, height].map(value => Math.round(value * 100) / 100);
+    expect(box).toEqual([-12.7, -12.7, 145.4, 35.4]);
   });
 
   it('is built anew for another form, recoloured for another colour, gone without width', () => {

@@ -3,6 +3,7 @@ import { ANCHOR_COLOR, DEFAULT_DISPLAY_STYLE, ELEMENT_LINE_STYLE } from '../../d
 import { GESTURE_EVENT, type DISPLAY_VIEW_TYPE } from '../../enums';
 import { mirrorPoint } from '../../geometry/bezier';
 import type { Bounds } from '../../geometry/bounds';
+import { Matrix } from '../../geometry/matrix';
 import type { PathCommand } from '../../geometry/path-command';
 import type { PointLike } from '../../geometry/point';
 import type { Rectangle } from '../../geometry/rectangle';
@@ -54,6 +55,8 @@ export class PenElement extends ContainerElement {
     this.sortableChildren = true;
     this.lineGraphics.zIndex = PenZIndex.Line;
     this.lineGraphics.interactive = false;
+    // Its stroke keeps its width however the pen is scaled.
+    this.lineGraphics.relativeParentTransform = () => this.parent?.worldTransform ?? new Matrix();
     this.addChild(this.lineGraphics);
     if (!record) return;
     this.isClosePath = !!record.isClosePath;
@@ -175,6 +178,10 @@ export class PenElement extends ContainerElement {
     this.lineGraphics.shouldRedrawStroke = true;
     this.setupHitArea();
     this.emit(DISPLAY_LIFE_CYCLE.DRAW_DONE, this);
+  }
+
+  transformCommit(kind?: string): void {
+    this.lineGraphics.transformCommit(kind);
   }
 
   setupHitArea(): void {
@@ -378,6 +385,7 @@ export class PenElement extends ContainerElement {
     const { width, height } = this.getLocalBounds();
     if (record.width && width) this.width = record.width;
     if (record.height && height) this.height = record.height;
+    if (record.scale || record.skew || record.width || record.height) this.transformCommit();
   }
 
   getSVGShapeAttrs(): { d: string } {

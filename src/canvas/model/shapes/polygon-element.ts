@@ -29,6 +29,10 @@ export class PolygonElement extends QGraphic {
     throw new Error('Method not implemented.');
   }
 
+  transformCommit(kind?: string): void {
+    if (kind !== 'translate') this.shouldRedrawStroke = true;
+  }
+
   override toJSON(container?: SceneNode | null, options?: Record<string, unknown>): ElementRecord {
     const record = super.toJSON(container, options);
     record.points = this.getOriginalPoints();
