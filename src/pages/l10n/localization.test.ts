@@ -80,6 +80,24 @@ describe('Localization', () => {
     expect(t('announcement.server_error')).not.toBe('secret');
   });
 
+  it('ends in the language that was chosen last', async () => {
+    const supportLangs = ['en-US', 'de'].map(lang => ({
+      lang,
+      label: lang,
+      fileName: `${lang}.json`,
+      platForm: ['pc'],
+    }));
+    pack = { 'package.json': { supportLangs }, 'langs/de.json': { a: 'A' }, 'langs/en-US.json': { a: 'a' } };
+    const { localization } = await open('en-US');
+    const { fetch } = globalThis;
+    vi.stubGlobal('fetch', async (url: string) => {
+      if (url.includes('/de.')) await new Promise(done => setTimeout(done, 50));
+      return fetch(url);
+    });
+    await Promise.all([localization.updateLocal('de'), localization.updateLocal('en-US')]);
+    expect([document.documentElement.lang, localization.i18n!.global.locale.value]).toEqual(['en-US', 'en-US']);
+  });
+
   it('lays the texts of device extensions over all others, also after a change of language', async () => {
     const { localization, t, translate } = await open('en-US');
     localization.updateExtLocalFile({ en: { km1: { a: 'First' } } });

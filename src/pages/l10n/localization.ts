@@ -41,6 +41,7 @@ export class Localization {
   private languages: SupportedLanguage[] = [];
   private readonly loaded: Record<string, TextTree> = {};
   private extMessages: Record<string, unknown> = {};
+  private wanted = '';
   private readonly updater = new ResourceUpdater('kvx-l10n', () => `${this.langLocalPath}/temp`);
 
   get langLocalPath(): string {
@@ -125,10 +126,12 @@ export class Localization {
   async updateLocal(lang: string): Promise<string> {
     const language = lookUp(REQUEST_ALIASES, lang) ?? lang;
     const extensionKey = lookUp(EXTENSION_KEYS, lang) ?? lang;
+    this.wanted = language;
     const texts = await this.getLocalMessages(language);
     const extension = toTextTree(this.extMessages[extensionKey]);
     this.i18n?.global.setLocaleMessage(language, mergeTexts(this.loaded[language], texts, extension));
-    this.setHtmlLang(language);
+    // Another language may have been chosen while this one was loading.
+    if (this.wanted === language) this.setHtmlLang(language);
     return language;
   }
 

@@ -119,11 +119,12 @@ async function checkPackage(given: string, contentId: string, options: Options):
   const version = options.mockKey ? tryUseMockedData(options.mockKey, given) : given;
   const contentVersion = parseVersion(version);
   const { extraFilter = [] } = options;
-  const reply = await request<PackageReply>({
+  const reply = await request<PackageReply | null>({
     url: getCheckPkgUrl(),
     method: 'post',
     data: { domain: 'kvx', region: 'en', contentId, contentVersion, extraFilter, deviceId: getDeviceId(options) },
   });
+  if (!reply) return null;
   const { minAppVersion, ...subVersions } = reply.extra ?? {};
   const shouldUpdate =
     compareVersion(reply.version, contentVersion) > 0 || Boolean(options.checkSubVersion?.(reply.extra ?? {}));
@@ -164,11 +165,12 @@ async function checkPackages(
     ...item,
     contentVersion: tryUseMockedData(MockDataKeys.FirmwareVer, parseVersion(item.contentVersion)),
   }));
-  const replies = await request<PackageReply[]>({
+  const answer = await request<PackageReply[] | null>({
     url: getDomain().domain.commonApi + PACKAGES_PATH,
     method: 'post',
     data: { domain: 'kvx', region: 'en', contentId, packages, deviceId: getDeviceId(options) },
   });
+  const replies = Array.isArray(answer) ? answer : [];
   const shouldUpdate = replies.length > 0;
   logger.info('checkAppVersion checkPkgsUpdate data: ', JSON.stringify(replies), shouldUpdate);
   if (!shouldUpdate) return null;

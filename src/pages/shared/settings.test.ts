@@ -41,6 +41,14 @@ it('reads damaged or unknown values as their defaults', async () => {
   localStorage.setItem('graphics_curves_quality', 'ultra');
   localStorage.setItem('ACCURATE_HIT_AREA', '{');
   localStorage.setItem('FIT_RESIZE', 'null');
+  localStorage.setItem('GRID_CONFIG', 'null');
+  localStorage.setItem('SettingDxfPrecision', 'NaN');
+  expect([useSettingsLocal('GRID_CONFIG').value, useSettingsLocal('SettingDxfPrecision').value]).toEqual([
+    { color: 'normal', isShow: true },
+    0.01,
+  ]);
+  localStorage.setItem('GRID_CONFIG', '{"isShow":false}');
+  expect(useSettingsLocal('GRID_CONFIG').value).toEqual({ color: 'normal', isShow: false });
   expect([getGraphicsCurvesQualityStorage().value, getHitAreaEnabled(), getImageFitSize()]).toEqual([
     'high',
     false,

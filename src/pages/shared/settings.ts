@@ -1,4 +1,5 @@
 import { useStorage, type RemovableRef } from '@vueuse/core';
+import { isPlainObject } from 'lodash-es';
 import { watch } from 'vue';
 import { normalizeCurvesQualityValue, type GRAPHICS_CURVES_QUALITY } from '@/protocol/canvas-defaults';
 import { createSettingDefaults, SETTING_CACHE_KEYS, type SettingValues } from '@/protocol/settings';
@@ -10,6 +11,28 @@ export function getSettingsDefaultData(): SettingValues {
   return createSettingDefaults(navigator.language || 'en-US');
 }
 
+const parseJson = (text: string): unknown => {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+};
+
+/** Writes and reads values of the default's kind. What is stored but is none of them counts as the default. */
+function createSerializer(getDefault: () => unknown) {
+  return {
+    read: (text: string): unknown => {
+      const standard = getDefault();
+      if (typeof standard === 'string') return text;
+      const value = parseJson(text);
+      if (isPlainObject(standard) && isPlainObject(value)) return { ...(standard as object), ...(value as object) };
+      return typeof value === typeof standard && !isPlainObject(standard) ? value : standard;
+    },
+    write: (value: unknown) => (typeof value === 'string' ? value : JSON.stringify(value)),
+  };
+}
+
 /**
  * One setting, kept in page storage and shared with every binding of it in every view.
  * `onChange` runs at once and on each change.
@@ -18,8 +41,10 @@ export function useSettingsLocal<Key extends keyof SettingValues>(
   key: Key,
   onChange?: (value: SettingValues[Key], old: SettingValues[Key] | undefined) => void,
 ): RemovableRef<SettingValues[Key]> {
-  const value = useStorage(key, getSettingsDefaultData()[key], localStorage, {
+  const getDefault = () => getSettingsDefaultData()[key];
+  const value = useStorage<unknown>(key, getDefault, localStorage, {
     writeDefaults: false,
+    serializer: createSerializer(getDefault),
     onError: error => logger.error('=> setting', key, error),
   }) as RemovableRef<SettingValues[Key]>;
   if (onChange)
@@ -35,13 +60,7 @@ export function getGraphicsCurvesQualityStorage(): RemovableRef<GRAPHICS_CURVES_
   return quality as RemovableRef<GRAPHICS_CURVES_QUALITY>;
 }
 
-const readJson = (key: string): unknown => {
-  try {
-    return JSON.parse(localStorage.getItem(key) ?? 'null');
-  } catch {
-    return null;
-  }
-};
+const readJson = (key: string): unknown => parseJson(localStorage.getItem(key) ?? 'null');
 
 /** A value of page storage; null, and a line in the log, when it can't be read. */
 export function getJsonFromLocalStorage<Value = any>(key: string): Value | null {

@@ -18,10 +18,12 @@ export interface Subscription {
 /** What the user has subscribed to; the free plan when that can't be told. */
 export async function getUserSubscription(): Promise<Subscription> {
   try {
-    return await ask<Subscription>('/my/subscription/entitlements');
+    const subscription = await ask<Subscription | null>('/my/subscription/entitlements');
+    if (subscription) return subscription;
   } catch {
-    return { type: UserSubscriptionType.Free };
+    // Told below.
   }
+  return { type: UserSubscriptionType.Free };
 }
 
 export const getBanners = () => ask<any[]>('/banners', { params: { category: 'kvx_home' } });

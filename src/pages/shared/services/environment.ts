@@ -26,11 +26,11 @@ const readTestEnvironment = (): TestEnvironment | undefined => {
   return Object.hasOwn(TEST_ENVIRONMENTS, value) ? (value as TestEnvironment) : undefined;
 };
 
-const getDomainRecord = (environment: ServiceEnvironment): DomainRecord => ({
-  url: '',
-  commonApi: '',
-  ...getServiceSettings().environments?.[environment],
-});
+const getDomainRecord = (environment: ServiceEnvironment): DomainRecord => {
+  const { url = '', commonApi = '', ...pages } = getServiceSettings().environments?.[environment] ?? {};
+  // Paths are put behind these two.
+  return { ...pages, url: url.replace(/\/+$/, ''), commonApi: commonApi.replace(/\/+$/, '') };
+};
 
 /** The service environment that page storage selects now. Also sets the shared account client to it. */
 export function getDomain(): EnvironmentRecord {

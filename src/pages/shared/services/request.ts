@@ -86,12 +86,16 @@ async function callService<Data>(method: string, url: string, options: HttpConfi
 
 /** One request to the maker's services; gives the payload, or rejects with the whole answer. */
 export async function requestOnce<Result = any>(config: HttpConfig): Promise<Result> {
-  const { data: body, headers } = await sendHttp<unknown>({ timeout: 60000, ...config });
+  const reply = await sendHttp<unknown>({ timeout: 60000, ...config });
+  const { data: body, headers } = reply;
   const isBinary = headers['content-type']?.includes('application/octet-stream');
   if (config.responseType === 'blob' && isBinary) return body as Result;
   const answer = body instanceof Blob ? await readEnvelope(body) : body;
   if (isEnvelope(answer) && answer.code === ResponseCode.Success) return answer.data as Result;
   noticeLogout(answer);
+  // Callers read the code and the text of what they catch: an empty answer or a provider's sign-in page has neither.
+  if (typeof answer !== 'object' || answer === null)
+    throw new TransportError('The service gave no answer that can be read.', 'ERR_BAD_RESPONSE', reply);
   throw answer;
 }
 

@@ -44,6 +44,7 @@ beforeAll(async () => {
       throw new ServiceFailure(5);
     })
     .on('GET', '/bytes', () => new Reply('raw bytes'))
+    .on('GET', '/empty', () => new Reply('null'))
     .on('GET', '/slow', () => new Promise(resolve => setTimeout(resolve, 300)))
     .on('POST', '/echo', ({ body, headers }) => ({ body, type: headers['content-type'] }));
 });
@@ -85,6 +86,10 @@ describe('requests', () => {
       code: 5,
     });
     expect(sent).toEqual([]);
+  });
+
+  it('reject with an error that can be read when the answer can’t', async () => {
+    await expect(requestOnce({ url: at('/empty') })).rejects.toMatchObject({ code: 'ERR_BAD_RESPONSE' });
   });
 
   it('log the user out when the login has run out', async () => {

@@ -18,6 +18,8 @@ export class WorkerBasic extends EventEmitter {
     this.worker.addEventListener('message', this.receive);
     this.worker.addEventListener('error', event => {
       logger.error('=> WorkerBasic error', event.message);
+      // Handlers answer their failures: this worker could not be loaded, or has broken off.
+      this.pending.rejectAll(new Error(event.message || 'The worker failed.'));
       this.emit('error', event);
     });
   }

@@ -67,6 +67,13 @@ describe('WorkerBasic', () => {
     await expect(client.request({ type: 'slow' })).rejects.toThrow('worker is not define.');
   });
 
+  it('ends what waits for a worker that could not be loaded', async () => {
+    const client = new WorkerBasic(start({ never: () => new Promise(() => {}) }));
+    const waiting = expect(client.request({ type: 'never' })).rejects.toThrow('The worker failed.');
+    (client.worker as unknown as FakeWorker).dispatchEvent(new Event('error'));
+    await waiting;
+  });
+
   it('ends every request: by time-out or when the client is destroyed', async () => {
     vi.useFakeTimers();
     const client = new WorkerBasic(start({ never: () => new Promise(() => {}) }));
