@@ -156,6 +156,17 @@ describe('texts of a drawing', () => {
     expect(texts[0].style.fontSubfamily).toBe('Bold');
   });
 
+  it('centres runs that follow each other as one', () => {
+    const style = 'style="text-anchor: middle; font-family: Lato"';
+    const { texts } = draw(`<text x="100" y="50" ${style}>HE<tspan ${style}>LLO</tspan></text>`);
+    const [first, second] = texts.map(text => {
+      const { advWidth, fontScale } = TextGlyphs.measureTextDisplay(text);
+      return { left: text.x, right: text.x + advWidth * fontScale };
+    });
+    expect(second.left).toBeCloseTo(first.right);
+    expect((first.left + second.right) / 2).toBeCloseTo(100);
+  });
+
   it('loads the fonts first', async () => {
     const preload = vi.spyOn(TextGlyphs, 'preloadFontAndGlyphs').mockResolvedValue();
     document.body.innerHTML =

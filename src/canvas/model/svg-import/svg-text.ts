@@ -115,19 +115,25 @@ export function readSvgText(
   return record;
 }
 
-/** Where a run of text begins: what the innermost element says for its first character, else where the pen stands. */
-export function resolveTextNodeLayoutAttrs(
-  pen: Position,
-  characterIndex: number,
-  ancestors: readonly TextAncestor[],
-): Position {
+/** What the innermost element says of a character's place. */
+function findLayoutAttrs(characterIndex: number, ancestors: readonly TextAncestor[]) {
   const found: Partial<Record<PositionName, number>> = {};
   let index = characterIndex;
   for (const { element, startIndex } of [...ancestors].reverse()) {
     for (const name of ['x', 'y', 'dx', 'dy', 'rotate'] as const) found[name] ??= itemAt(element, name, index);
     if (startIndex > 0) index += startIndex;
   }
-  return { x: (found.x ?? pen.x) + (found.dx ?? 0), y: (found.y ?? pen.y) + (found.dy ?? 0) };
+  return found;
+}
+
+/** Where a run of text begins: what is said for its first character, else where the pen stands. */
+export function resolveTextNodeLayoutAttrs(
+  pen: Position,
+  characterIndex: number,
+  ancestors: readonly TextAncestor[],
+): Position {
+  const { x = pen.x, y = pen.y, dx = 0, dy = 0 } = findLayoutAttrs(characterIndex, ancestors);
+  return { x: x + dx, y: y + dy };
 }
 
 /** Adds a text element for each run of an SVG text to `parent`. */
@@ -141,14 +147,27 @@ export function parseSVGTextElement<T extends SceneNode>(
 ): T {
   let pen: Position = { x: 0, y: 0 };
   let lastRun = '';
+  /** Runs that follow each other: they are centred, or end at their place, as one. */
+  let chunk: TextElement[] = [];
   const path: TextAncestor[] = [];
   const styleOnly = { withContent: false, withPosition: false, withTransform: false, lossFonts: options.lossFonts };
 
   const isAtEnd = (node: Node): boolean =>
     !node.nextSibling && (node.parentNode === text || !node.parentNode || !node.parentNode.nextSibling);
 
+  const endChunk = () => {
+    const [first] = chunk;
+    if (!first) return;
+    const { align } = first.style;
+    const shift = (pen.x - first.x) * (align === 'center' ? 0.5 : align === 'right' ? 1 : 0);
+    for (const display of chunk) display.x -= shift;
+    chunk = [];
+  };
+
   const addRun = (run: string, index: number, element: SVGTextContentElement, style: Partial<TextStyle>) => {
     const computed = element === text && options.computedStyle ? options.computedStyle : getComputedStyle(element);
+    const own = findLayoutAttrs(index, path);
+    if (own.x !== undefined || own.y !== undefined) endChunk();
     const { x, y } = resolveTextNodeLayoutAttrs(pen, index, path);
     const display = new TextElement({ text: run, style, x, y });
     applySvgLayerColor(display, computed, options.withColor);
@@ -156,10 +175,8 @@ export function parseSVGTextElement<T extends SceneNode>(
     const { isFill, layerColor, layerTag } = display;
     display.parseNodeJSON({ ...{ isFill, layerColor, layerTag }, ...clonePickDisplayStyle(display.displayStyle) });
     const { advWidth, fontScale } = TextGlyphs.measureTextDisplay(display);
-    const width = advWidth * fontScale;
-    if (display.style.align === 'center') display.x -= width / 2;
-    else if (display.style.align === 'right') display.x -= width;
-    pen = { x: display.x + width, y: display.y };
+    pen = { x: display.x + advWidth * fontScale, y: display.y };
+    chunk.push(display);
     parent.addChild(display);
     lastRun = run;
   };
@@ -186,6 +203,7 @@ export function parseSVGTextElement<T extends SceneNode>(
   };
 
   walk(text, 0, readSvgText(text, { ...styleOnly, computedStyle: options.computedStyle }).style);
+  endChunk();
   return parent;
 }
 
