@@ -41,6 +41,43 @@ describe('a canvas with its tools', () => {
     expect([rectangle.x - x, rectangle.y - y].map(Math.round)).toEqual([30, 0]);
   });
 
+  it.each(['pointercancel', 'keydown'])('ends a drag at a %s, as a step that undo takes back alone', ending => {
+    const { canvas, send, move } = openCanvas();
+    const shape = { type: 'RECT', x: 50, y: 40, width: 100, height: 50, scale: { x: 1, y: 1 } };
+    const [rectangle] = canvas.addDisplayToContainerByJSON([shape]);
+    canvas.updateInitLog();
+    const { x, y } = rectangle;
+    const touch = { pointerType: 'touch' };
+    send('pointerdown', 100, 60, touch);
+    for (const way of [10, 30]) {
+      send('pointermove', 100 + way, 60, touch);
+      move(100 + way, 60);
+    }
+    if (ending === 'keydown') {
+      window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Shift' }));
+      expect(canvas.operationStack.undoStack).toHaveLength(0);
+      window.dispatchEvent(new KeyboardEvent('keydown', { key: 'z' }));
+    } else send(ending, 130, 60, touch);
+    expect([rectangle.x - x, canvas.operationStack.undoStack.length]).toEqual([30, 1]);
+    send('pointerup', 200, 60, touch);
+    canvas.undo();
+    expect([rectangle.x, rectangle.y]).toEqual([x, y].map(value => expect.closeTo(value, 6)));
+    expect(canvas.operationStack.undoStack).toHaveLength(0);
+  });
+
+  it('opens the nodes of a line, whose frame has no inside, with a double click', () => {
+    const { canvas, send } = openCanvas({ vectorEditorConfig: { enable: true } } as object);
+    canvas.addDisplayToContainerByJSON([{ type: 'PATH', dPath: 'M0 0L100 0', x: 50, y: 40 }]);
+    vi.useFakeTimers();
+    for (let i = 0; i < 2; i++) {
+      vi.advanceTimersByTime(100);
+      send('pointerdown', 100, 40);
+      send('pointerup', 100, 40);
+    }
+    vi.useRealTimers();
+    expect(canvas.subEditMode).toBe('VECTOR_EDITOR');
+  });
+
   it('shows the cursor of a tool that a key has chosen before the mouse moves', () => {
     const { canvas, move } = openCanvas();
     move(200, 100);

@@ -3,6 +3,9 @@ import { SceneInteraction, ScenePointerEvent, type SourcePointerEvent } from '..
 import type { CanvasInteractionManagerLike } from '../contracts';
 import { GestureManager } from './gesture-manager';
 
+/** They change what a drag does. */
+const MODIFIERS = ['Shift', 'Control', 'Alt', 'Meta'];
+
 /**
  * Brings the page's pointer events to one canvas. Moves reach the scene once a frame, always the latest, and none is lost:
  * a press or release first delivers the move that still waits. Gestures see every event at once, for their timing.
@@ -37,6 +40,7 @@ export class CanvasInteractionManager extends SceneInteraction implements Canvas
     page?.addEventListener('pointermove', this.#onMove);
     page?.addEventListener('pointerup', this.#onUp);
     page?.addEventListener('pointercancel', this.#onCancel);
+    page?.addEventListener('keydown', this.#onKeyDown, true);
     page?.addEventListener('keyup', this.#onKey);
   }
 
@@ -51,6 +55,7 @@ export class CanvasInteractionManager extends SceneInteraction implements Canvas
     page?.removeEventListener('pointermove', this.#onMove);
     page?.removeEventListener('pointerup', this.#onUp);
     page?.removeEventListener('pointercancel', this.#onCancel);
+    page?.removeEventListener('keydown', this.#onKeyDown, true);
     page?.removeEventListener('keyup', this.#onKey);
   }
 
@@ -73,17 +78,26 @@ export class CanvasInteractionManager extends SceneInteraction implements Canvas
   }
 
   /** Pointers pressed on the canvas; others' moves and releases elsewhere on the page don't concern it. */
-  #down = new Set<number>();
+  #down = new Map<number, PointerEvent>();
 
   #onDown = (event: PointerEvent) => {
     this.#flush();
-    this.#down.add(event.pointerId);
+    this.#down.set(event.pointerId, event);
     this.feedGestures(event, this.#positionOf(event));
     this.pointerDown(event, this.#positionOf(event));
   };
 
   /** The last move over the canvas, until the pointer leaves it. */
   #hover: PointerEvent | null = null;
+
+  /** A command meets the canvas at rest: what the pointer holds is let go, and is a step of its own. */
+  #onKeyDown = ({ key, repeat }: KeyboardEvent) => {
+    if (repeat || MODIFIERS.includes(key)) return;
+    for (const { pointerId, pointerType, isPrimary, clientX, clientY } of [...this.#down.values()]) {
+      const init = { pointerId, pointerType, isPrimary, clientX, clientY, bubbles: true };
+      this.#view?.dispatchEvent(new PointerEvent('pointerup', init));
+    }
+  };
 
   /** A key may have chosen another tool while the pointer stands still. */
   #onKey = () => {
@@ -93,7 +107,10 @@ export class CanvasInteractionManager extends SceneInteraction implements Canvas
   #onMove = (event: PointerEvent) => {
     this.#hover = this.#isOverView(event) ? event : null;
     if (!this.#isOverView(event) && !this.#down.has(event.pointerId)) return;
-    if (this.#down.has(event.pointerId)) this.feedGestures(event, this.#positionOf(event));
+    if (this.#down.has(event.pointerId)) {
+      this.#down.set(event.pointerId, event);
+      this.feedGestures(event, this.#positionOf(event));
+    }
     if (this.lastEvent && this.lastEvent.pointerId !== event.pointerId) this.#flush();
     this.lastEvent = event;
     this.#frame ||= requestAnimationFrame(this.#flush);

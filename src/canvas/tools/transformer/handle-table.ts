@@ -164,11 +164,14 @@ export function snapToMultiple(value: number, step: number): number {
   return value - below <= step / 2 + 1e-12 ? below : below + step;
 }
 
-/** The first snap angle within the tolerance, else the angle's remainder by a full turn. */
+const FULL_TURN = Math.PI * 2;
+
+/** The first snap angle within the tolerance, however many turns away, else the angle's remainder by a full turn. */
 export function snapAngle(angle: number, tolerance: number, snaps?: readonly number[]): number {
-  const rest = angle % (Math.PI * 2);
+  const rest = angle % FULL_TURN;
   if (!tolerance || !snaps || snaps.length === 1) return rest;
-  return snaps.find(snap => Math.abs(rest - snap) <= tolerance) ?? rest;
+  const away = (snap: number) => Math.abs(rest - snap - Math.round((rest - snap) / FULL_TURN) * FULL_TURN);
+  return snaps.find(snap => away(snap) <= tolerance) ?? rest;
 }
 
 export const skewXMatrix = (angle: number) => new Matrix(1, 0, Math.tan(angle), 1, 0, 0);

@@ -18,6 +18,8 @@ export interface WireframeOwner extends SceneNode {
 export const INVISIBLE = 0.0001;
 const CORNER_REACH = 1.45;
 const DASH = 5;
+/** Screen pixels around the frame that belong to it. */
+const GRIP = 3;
 /** More outlines than this are drawn as hairlines, which cost next to nothing. */
 const MOST_OUTLINES = 200;
 
@@ -70,6 +72,19 @@ export class TransformerWireframe extends GraphicsNode {
     return null;
   }
 
+  #grown({ innerBounds, rotation }: OrientedBounds, by: number): PointLike[] {
+    const other = new OrientedBounds();
+    other.innerBounds.copyFrom(innerBounds).pad(by);
+    other.rotation = rotation;
+    return other.hull.map(corner => this.projectToLocal(corner));
+  }
+
+  /** Takes the pointer on the frame's edge, too: all of a line's frame is edge. */
+  drawGrip(bounds: OrientedBounds): void {
+    const { currentLine } = this;
+    this.lineStyle(0).drawPolygon(this.#grown(bounds, GRIP)).lineStyle(currentLine);
+  }
+
   drawBounds(bounds: OrientedBounds): void {
     if (this.wireframeEnabled)
       this.drawPolygon(bounds.hull.map(corner => sharpPoint(this.projectToLocal(corner), bounds)));
@@ -106,14 +121,8 @@ export class TransformerWireframe extends GraphicsNode {
   }
 
   drawBoxScalingTolerance(bounds: OrientedBounds, tolerance = this.transformer.boxScalingTolerance): void {
-    const grown = (by: number) => {
-      const other = new OrientedBounds();
-      other.innerBounds.copyFrom(bounds.innerBounds).pad(by);
-      other.rotation = bounds.rotation;
-      return other.hull.map(corner => this.projectToLocal(corner));
-    };
-    const inner = grown(-tolerance);
-    const outer = grown(1.5 * tolerance);
+    const inner = this.#grown(bounds, -tolerance);
+    const outer = this.#grown(bounds, 1.5 * tolerance);
     this.boxScalingHandles.forEach((strip, i) => {
       const next = (i + 1) % 4;
       strip.clear().beginFill(0xffffff, INVISIBLE).drawPolygon([inner[i], outer[i], outer[next], inner[next]]);

@@ -4,6 +4,7 @@ import type { PointLike } from '../../geometry/point';
 import { GraphicsNode, SceneInteraction, SceneNode, type SourcePointerEvent } from '../../scene';
 import type { CanvasViewportLike, SceneElement } from '../contracts';
 import { calculateGroupOrientedBounds, calculateOrientedBounds, resizeElementsToSize, SelectionTransformer } from '.';
+import { FRAME_DEFAULTS, snapAngle } from './handle-table';
 
 function scene(scale = 2) {
   const stage = new SceneNode();
@@ -148,6 +149,19 @@ describe('transforms of mirrored, nested and turned elements', () => {
       }),
     );
   });
+});
+
+it.each([
+  [44, 45],
+  [224, -135],
+  [269, -90],
+  [359, 0],
+  [-359, 0],
+  [100, 100],
+])('turns by %i degrees to %i', (angle, expected) => {
+  const radians = (degrees: number) => (degrees * Math.PI) / 180;
+  const { rotationSnaps, rotationSnapTolerance } = FRAME_DEFAULTS;
+  expect(snapAngle(radians(angle), rotationSnapTolerance, rotationSnaps)).toBeCloseTo(radians(expected), 9);
 });
 
 describe('sizes and places from the panels', () => {

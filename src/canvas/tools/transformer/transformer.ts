@@ -67,6 +67,8 @@ export interface TransformerOptions {
   outWireframeEnabled?: boolean;
 }
 
+/** Screen pixels: a thinner frame is that of a line. */
+const LINE_THICKNESS = 0.5;
 const EDGES: readonly string[] = ['topCenter', 'bottomCenter', 'middleLeft', 'middleRight'];
 
 /**
@@ -188,7 +190,7 @@ export class Transformer extends SceneNode {
 
     this.on('pointerdown', (event: ScenePointerEvent) => this.onPointerDown(event));
     const onUp = (event: ScenePointerEvent) => this.onPointerUp(event);
-    this.on('pointerup', onUp).on('pointerupoutside', onUp);
+    this.on('pointerup', onUp).on('pointerupoutside', onUp).on('pointercancel', onUp);
     this.updateGroupBounds();
   }
 
@@ -436,7 +438,10 @@ export class Transformer extends SceneNode {
       return;
     }
     if (withElements) this.drawAllDisplaysWireframe();
-    if (this.outWireframeEnabled) wireframe.drawBounds(groupBounds);
+    if (this.outWireframeEnabled) {
+      if (this.#translateEnabled) wireframe.drawGrip(groupBounds);
+      wireframe.drawBounds(groupBounds);
+    }
     if (this.#handleMode === 'lock') {
       this.hideAllHandles();
       this.cursor = 'default';
@@ -533,8 +538,13 @@ export class Transformer extends SceneNode {
     const { innerBounds, rotation } = bounds;
     const { minSize = 0, keepHandles = [] } = this.#handleStyle;
     const isSmall = minSize > 0 && (innerBounds.width < minSize || innerBounds.height < minSize);
+    // A line has nothing to pull across its length, and is grabbed in its middle.
+    const idle = [
+      ...(innerBounds.height < LINE_THICKNESS ? ['topCenter', 'bottomCenter'] : []),
+      ...(innerBounds.width < LINE_THICKNESS ? ['middleLeft', 'middleRight'] : []),
+    ];
     for (const [name, handle] of Object.entries(this.handles)) {
-      if (isSmall && !keepHandles.includes(name)) {
+      if ((isSmall && !keepHandles.includes(name)) || idle.includes(name)) {
         if (handle.visible) handle.reset();
         handle.visible = false;
       } else this.showHandle(name);

@@ -66,6 +66,8 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
   #loading = 0;
   /** The press that opened the edit reaches it, too. */
   #openedAt = -1;
+  /** The second press of a double click comes after the gesture, and leaves its selection alone. */
+  #allSelectedAt = -1;
   #recorder: ReturnType<typeof setTimeout> | undefined;
 
   get value(): string {
@@ -175,12 +177,17 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     if (!target.fontData) this.#updateText(target.text, this.selectionStart, this.selectionEnd, false);
     if (willRecord) {
       const { x, y } = globalPoint;
-      this.#record('StartTextEdit', OPERATION_TYPE.TEXT_ENTER, { globalPoint: { x, y } });
+      // The view may have moved when a redo makes the text again.
+      const place = type === 'create' && { targetJSON: pick(this.viewport.toLocal(globalPoint), 'x', 'y') };
+      this.#record('StartTextEdit', OPERATION_TYPE.TEXT_ENTER, { globalPoint: { x, y }, ...place });
     }
     this.display?.glyphBoxes.on(GESTURE_EVENT.DOUBLE_CLICK, this.#selectAllByPointer);
   }
 
-  readonly #selectAllByPointer = () => this.setSelection(0, this.value.length);
+  readonly #selectAllByPointer = ({ originalEvent }: ScenePointerEvent) => {
+    this.#allSelectedAt = originalEvent.timeStamp;
+    this.setSelection(0, this.value.length);
+  };
 
   #initialSelection(selection: InitialSelection | undefined, point: PointLike): readonly [number, number?] | undefined {
     const { initialSelectionWhenCreate, initialSelectionWhenUpdate } = TEXT_EDIT_CONFIG;
@@ -444,10 +451,11 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
       setTimeout(() => tellMain(this, 'BACK_TO_NORMAL_SELECT'));
       return;
     }
-    this.#pressed = true;
+    this.#pressed = event.originalEvent.timeStamp !== this.#allSelectedAt;
     if (isRightButton) return;
     // The press has taken the focus away.
     setTimeout(() => this.#target && this.#area?.focus());
+    if (!this.#pressed) return;
     const hit = this.findCharIndexByPoint(event.global)?.charIndex;
     if (hit === undefined) return;
     const { selectionStart: start, selectionEnd: end } = this;

@@ -126,6 +126,17 @@ it('places the caret by pointer, with Shift and by dragging', async () => {
   expect(caret().slice(0, 2)).toEqual([5, 5]);
 });
 
+it('selects all with a double click', async () => {
+  const { send, caret, create, placeOf } = open();
+  await create();
+  for (let i = 0; i < 2; i++) {
+    await vi.advanceTimersByTimeAsync(100);
+    send('pointerdown', ...placeOf(2, 0.2));
+    send('pointerup', ...placeOf(2, 0.2));
+  }
+  expect(caret()).toEqual([0, 5, 'none']);
+});
+
 it.each([
   [
     [-3, 99],
@@ -191,6 +202,7 @@ it('ends at a press on the empty canvas and selects the text, or what lies under
 it('follows the undo of an edit into and out of the text', async () => {
   const { canvas, texts, type, create, caret } = open();
   await create();
+  const made = [expect.closeTo(texts()[0].x, 6), expect.closeTo(texts()[0].y, 6)];
   await type('LO', 600);
   const { x, y } = texts()[0];
   canvas.updateSubEditMode(null, {});
@@ -202,7 +214,9 @@ it('follows the undo of an edit into and out of the text', async () => {
   expect(texts()[0].text).toBe('HELLO');
   canvas.undo();
   expect([canvas.subEditMode, texts()]).toEqual([undefined, []]);
+  canvas.viewport.updatePosition(-70, 30);
   canvas.redo();
   await vi.advanceTimersByTimeAsync(50);
-  expect([canvas.subEditMode, texts()[0].text]).toEqual(['TEXT_EDIT', 'HELLO']);
+  const [again] = texts();
+  expect([canvas.subEditMode, again.text, again.x, again.y]).toEqual(['TEXT_EDIT', 'HELLO', ...made]);
 });
