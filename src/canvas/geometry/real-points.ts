@@ -4,6 +4,7 @@ import type { PointLike } from './point';
 /** What drawn points are taken from. */
 export interface PointSource {
   readonly worldTransform: Matrix;
+  readonly isClosePath?: boolean;
   readonly exportOption?: { removeSamePoint?: boolean };
   /** The point lists of all drawn shapes in one: x0, y0, x1, y1, … */
   getOriginalPoints(): ArrayLike<number>;
@@ -34,11 +35,10 @@ export function getGraphicRealPoints(
   }
   if (container) mapPointsToContainer(points, graphic, container);
   if (graphic.exportOption?.removeSamePoint) {
-    const seen = new Set<string>();
-    points = points.filter(({ x, y }) => {
-      const key = `${x},${y}`;
-      return !seen.has(key) && seen.add(key);
-    });
+    // Only neighbours: an outline may well come back to a point that it has passed.
+    const isSame = (p: PointLike, q?: PointLike) => p.x === q?.x && p.y === q.y;
+    points = points.filter((point, i) => !isSame(point, points[i - 1]));
+    if (graphic.isClosePath && points.length > 1 && isSame(points[0], points.at(-1))) points.pop();
   }
   return [points];
 }

@@ -25,8 +25,10 @@ const BUILDERS: Record<string, (path: PathData, element: any) => void> = {
     const [x, y] = [rx * CIRCLE_SMOOTH_FACTOR, ry * CIRCLE_SMOOTH_FACTOR];
     path.ellipse(x, y, x, y);
   },
-  [DISPLAY_TYPE.PEN]: (path, pen: SvgShape) => {
+  [DISPLAY_TYPE.PEN]: (path, pen: SvgShape & SceneNode) => {
     path.addString(pen.getSVGShapeAttrs().d ?? '');
+    // Without a close, a stroke would get two ends there instead of a corner.
+    if (pen.isClosePath && path.commandCount) path.closePath();
   },
   [DISPLAY_TYPE.PATH]: (path, element: { pathData?: PathData; dPath?: string }) => {
     if (element.pathData?.commands.length) for (const command of element.pathData.commands) path.addCommand(command);

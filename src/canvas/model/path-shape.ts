@@ -1,5 +1,6 @@
 import { CLOSED_PATH_TOLERANCE, CLOSED_STROKE_TOLERANCE } from '../geometry/closed';
 import type { PathConsumer, PathPosition } from '../geometry/path-command';
+import { PathData } from '../geometry/path-data';
 import { polygonArea } from '../geometry/transforms';
 import { ShapePath } from '../scene';
 
@@ -98,6 +99,13 @@ export class PathShapeBuilder implements PathConsumer {
     current.endY = y;
     if (current.corners.length <= CORNERS_WITHOUT_AREA * 2) current.corners.push(x, y);
   }
+}
+
+/** Whether path text is a line that encloses nothing. */
+export function isLine(d: string): boolean {
+  const builder = new PathShapeBuilder();
+  new PathData().addString(d).runOn({ path: builder });
+  return builder.isNoArea;
 }
 
 function isClosed({ points, startX, startY, endX, endY }: Contour, tolerance: number): boolean {

@@ -2,6 +2,7 @@ import { DISPLAY_VIEW_TYPE } from '@/canvas/enums';
 import { getPathBounds } from '@/canvas/geometry/path-bounds';
 import { POINT_TO_MM } from '@/canvas/model/display-style';
 import type { CanvasElement } from '@/canvas/model/element';
+import { isLine } from '@/canvas/model/path-shape';
 import type { PaintRecord } from '@/canvas/model/record';
 import { getPaintValue, SVG_PRESENTATION_DEFAULTS, type SvgAttributes } from '@/canvas/model/svg-export';
 import type { SvgDataOptions, SvgNode } from '@/canvas/model/svg-hooks';
@@ -53,7 +54,8 @@ function getPrintStyle(element: CanvasElement, options: SvgDataOptions): SvgAttr
   if (isStroked && alignment !== undefined && alignment !== 0.5) {
     attributes['data-stroke-width'] = stroke?.width ?? 1;
     attributes['data-stroke-alignment'] = alignment;
-    if (options.pathForStrokeMask) {
+    // A line has no side: its stroke lies on it, as on the canvas.
+    if (options.pathForStrokeMask && !isLine(options.pathForStrokeMask)) {
       const mask = writeStrokeMask(element, options.pathForStrokeMask, width * (stroke?.miterLimit ?? 4), alignment);
       definitions.push(mask);
       attributes['stroke-width'] = width * 2;

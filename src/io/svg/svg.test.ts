@@ -80,6 +80,13 @@ describe('elements', () => {
     expect(node.attrs).toMatchObject({ 'data-stroke-alignment': alignment, 'stroke-width': (2 * 25.4) / 72 });
   });
 
+  it.each([0, 1])('draw the stroke of a line on it, aligned %d too', alignment => {
+    const defsChildren: SvgNode[] = [];
+    const element = print({ dPath: 'M0 0L10 5', stroke: { alignment }, fill: { visible: false } });
+    const { attrs } = element.exportAsSVGPath({ tryMergeFillAndStroke: true, defsChildren });
+    expect([attrs['stroke-width'], attrs.mask, defsChildren.length]).toEqual([25.4 / 72, undefined, 0]);
+  });
+
   it('become one path, or two with a gradient', () => {
     const options = { tryMergeFillAndStroke: true, defsChildren: [] as SvgNode[] };
     expect(print().exportAsSVGPath(options)).toMatchObject({

@@ -227,3 +227,17 @@ describe('the factory', () => {
 it('writes an open polygon as a line', () => {
   expect(new PolygonElement({ points: [0, 0, 5, 5] }).toPathString()).toBe('M0,0L5,5');
 });
+
+it('gives the points of an outline that passes one twice', () => {
+  const crossed = [0, 0, 5, 5, 0, 10, 10, 10, 5, 5, 10, 0];
+  const flatPoints = (record: ElementRecord) =>
+    new PolygonElement(record).getRealPoints()[0].flatMap(({ x, y }) => [x, y]);
+  expect(flatPoints({ points: [...crossed, 0, 0], isClosePath: true })).toEqual(crossed);
+  expect(flatPoints({ points: [0, 0, 5, 5, 5, 5, 0, 0] })).toEqual([0, 0, 5, 5, 0, 0]);
+});
+
+it('closes the path of a closed pen', () => {
+  const points = [0, 10, 5].map((x, i) => ({ x, y: i * 5 }));
+  expect(new PenElement({ points, isClosePath: true }).toPathString()).toBe('M0,0L10,5L5,10L0,0Z');
+  expect(new PenElement({ points }).toPathString()).toBe('M0,0L10,5L5,10');
+});
