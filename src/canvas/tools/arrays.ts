@@ -3,6 +3,7 @@ import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { BATCH_CREATE_TYPE } from '../enums';
 import type { PointLike } from '../geometry/point';
 import type { RectangleLike } from '../geometry/rectangle';
+import { TextGlyphs } from '../model/text/text-glyphs';
 import type { ArrayCreatorLike, ElementRecord, SceneElement } from './contracts';
 
 interface AxisLabels {
@@ -39,9 +40,10 @@ export interface RadialArrayOptions extends PointLike {
 }
 
 /** The size of one line of text; lengths in world units. */
-export type MeasureLabel = (text: string, size: number) => { width: number; height: number };
-
-const POINTS_PER_MM = 72 / 25.4;
+function measure(text: string, size: number): { width: number; height: number } {
+  const { minX, minY, maxX, maxY } = TextGlyphs.measureTextJSON(text, { fontSize: TextGlyphs.mmToPT(size) }).bbox;
+  return maxX > minX ? { width: maxX - minX, height: maxY - minY } : { width: 0, height: 0 };
+}
 
 const copyOf = (record: ElementRecord, changes: object): ElementRecord =>
   ({ ...record, ...changes, sourceId: record.id, id: nanoid() }) as ElementRecord;
@@ -55,9 +57,6 @@ function turn({ x, y }: PointLike, center: PointLike, degrees: number): PointLik
 
 /** Computes the copies of rows and columns, or around a point. The canvas shows them first and then keeps or drops them. */
 export class ArrayCreator implements ArrayCreatorLike {
-  /** Estimated widths until the page hands in its fonts. */
-  static measureLabel: MeasureLabel = (text, size) => ({ width: text.length * size * 0.55, height: size * 1.2 });
-
   /** Ids of the first record of every cell, row by row. */
   matrixResult: string[][] = [];
   /** Ids of the label texts. */
@@ -110,12 +109,11 @@ export class ArrayCreator implements ArrayCreatorLike {
     const titleSize = Math.max(Math.min(width, height) * label.subTitleScale, label.minSubTitleSize);
     const gridWidth = width * colNum + colSpace * (colNum - 1);
     const gridHeight = height * rowNum + rowSpace * (rowNum - 1);
-    const measure = ArrayCreator.measureLabel;
     const labels: ElementRecord[][] = [];
     const add = (text: string, size: number, x: number, y: number, angle = 0) => {
       const { layerColor, layerTag, lineColor, fillColor, originColor, visible } = source as Record<string, unknown>;
       const id = nanoid();
-      const style = { fontSize: size * POINTS_PER_MM };
+      const style = { fontSize: TextGlyphs.mmToPT(size) };
       const common = { layerColor, layerTag, lineColor, fillColor, originColor, visible };
       labels.push([{ ...common, id, type: DISPLAY_TYPE.TEXT, text, style, x, y, angle } as unknown as ElementRecord]);
       this.descriptionResult.push(id);

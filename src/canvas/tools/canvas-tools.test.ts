@@ -78,6 +78,22 @@ describe('a canvas with its tools', () => {
     expect(canvas.subEditMode).toBe('VECTOR_EDITOR');
   });
 
+  it('centres the labels of a test grid on its columns, whatever their letters', () => {
+    const { canvas } = openCanvas();
+    canvas.selected = canvas.addDisplayToContainerByJSON([{ type: 'RECT', x: 100, y: 100, width: 30, height: 30 }]);
+    const label = { fontSizeScale: 0.2, subTitleScale: 0.2, coordinateSpace: 2, coordinateLabelSpace: 2 };
+    const axis = { direction: 0, title: 'Speed', label: ['iiii', 'WWWW'] };
+    canvas.batchCreateOnTemp('createLinerArrays', {
+      ...{ colNum: 2, colSpace: 10, rowNum: 2, rowSpace: 10, title: 'Test', xCoordinate: axis, yCoordinate: axis },
+      label: { ...label, minFontSize: 4, minSubTitleSize: 4 },
+    });
+    const middles = canvas.batchCreate.temp.slice(4, 6).map(text => {
+      const { x, width } = canvas.viewport.getGroupBounds([text], true);
+      return x + width / 2;
+    });
+    expect(middles).toEqual([115, 155].map(value => expect.closeTo(value, 1)));
+  });
+
   it('shows the cursor of a tool that a key has chosen before the mouse moves', () => {
     const { canvas, move } = openCanvas();
     move(200, 100);
