@@ -186,6 +186,8 @@ export class AppManager {
     registerLogging(this);
     registerRequests(this);
     this.processManager = new ProcessManager(this);
+    // A tab bar that has been loaded again doesn't know it.
+    this.ipc.on(SHELL_CHANNELS.MAIN_WINDOW_LOADED, () => this.winManager.viewManager.tellFullScreen());
     for (const service of services) {
       const dispose = service(this);
       if (dispose) this.disposeHandlers.push(dispose);

@@ -32,6 +32,7 @@ export class ViewManager implements ViewHost {
   enableCustomHMR = false;
   currentId = '';
 
+  private isFullScreen = false;
   private level = 0;
   private recovery: NodeJS.Timeout | undefined;
   private readonly reloadedAt = new Map<string, number>();
@@ -45,9 +46,10 @@ export class ViewManager implements ViewHost {
       const view = this.views.get(id);
       if (view) console.log('=> did-finish-load', view.name, view.url);
     });
-    shell.on('fullscreen', on =>
-      this.commonView?.sendToChannel(on ? SHELL_CHANNELS.ENTER_FULL_SCREEN : SHELL_CHANNELS.LEAVE_FULL_SCREEN),
-    );
+    shell.on('fullscreen', on => {
+      this.isFullScreen = on;
+      this.tellFullScreen();
+    });
   }
 
   get commonView(): PageView | undefined {
@@ -214,6 +216,11 @@ export class ViewManager implements ViewHost {
   /** Brings the page of a tab back, also after it has crashed. */
   reloadTab(id: string): void {
     (this.projectsViews.get(id) ?? this.embedViews.get(id))?.reload();
+  }
+
+  tellFullScreen(): void {
+    const { ENTER_FULL_SCREEN, LEAVE_FULL_SCREEN } = SHELL_CHANNELS;
+    this.commonView?.sendToChannel(this.isFullScreen ? ENTER_FULL_SCREEN : LEAVE_FULL_SCREEN);
   }
 
   /** Brings the tab bar back, whether it hangs or has crashed. */
