@@ -3,7 +3,9 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { QCanvasManager } from '@/canvas/manager/registry';
 import type { EditorStore } from '../stores/editor-store';
 import { openEditor, rectangle } from '../testing/open-editor';
+import { useModeOperation } from './mode-operation';
 import { useOperationStore } from './operation-store';
+import { useParameterPanelOperation } from './parameter-operation';
 
 /** Everything that people would miss, by canvas. */
 const contentOf = (editor: EditorStore) =>
@@ -111,6 +113,21 @@ describe('the history of a project', () => {
     await Promise.all([history.undo(), history.undo()]);
     expect(canvas.getInteractiveElements()).toHaveLength(0);
     expect(history.enableUndo).toBe(false);
+  });
+
+  it('gives back parameters that were 0 or false', async () => {
+    const before = { materialType: 'customize', power: 0, isFill: false };
+    const dataSource = { projectData: new Map(), elements: [{ id: 'a' }], getProcessDataValues: () => before };
+    const applied: unknown[] = [];
+    const apply = (key: string, value: unknown) => applied.push([key, value]);
+    await useParameterPanelOperation().formatRecordHistory(before, dataSource, 'power', 80, apply, { isFill: true });
+    await useModeOperation().formatRecordHistory(dataSource, before, 'isFill', true, apply);
+    await useOperationStore().undo();
+    await useOperationStore().undo();
+    expect(applied).toEqual([
+      ['isFill', false],
+      ['power', 0],
+    ]);
   });
 
   it('forgets parameter steps when the machine changes, and maps their processing types', () => {

@@ -118,7 +118,7 @@ export const useModeOperation = (refresh: () => void = () => {}) => {
     const isMode = key === 'mode';
     const before: unknown = isMode
       ? { value: cloneDeep(formValues.mode), processingTypeList: cloneDeep(neighbours.device.ext?.processingTypes) }
-      : cloneDeep(formValues[key] || stored[key]);
+      : cloneDeep(formValues[key] || (stored[key] ?? formValues[key]));
     const effects = effectValues && Object.fromEntries(Object.keys(effectValues).map(name => [name, stored[name]]));
     recordHistory({
       opeName: isMode ? OperationEventType.SWITCH : OperationEventType.MODIFY,

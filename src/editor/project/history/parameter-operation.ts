@@ -50,8 +50,9 @@ export class AddParameterPanelCommand implements OperationRecord {
   undo(): unknown {
     const { preValue } = this;
     if (Array.isArray(preValue) && this.change.selectedObjIds.length > 1) return this.#restoreEach(preValue);
-    const { key, value, effectValues } = isPlainObject(preValue) ? preValue : ({} as Record<string, any>);
-    return this.#apply(key || this.keyName, value || preValue, effectValues);
+    const { key, effectValues, ...rest } = isPlainObject(preValue) ? preValue : ({} as Record<string, any>);
+    // The value may be 0 or false.
+    return this.#apply(key || this.keyName, 'value' in rest ? rest.value : preValue, effectValues);
   }
 
   redo(): unknown {
