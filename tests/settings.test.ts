@@ -86,6 +86,17 @@ it(
     await says(project, texts.device.status.please_connect_device);
     await says(bar, texts.common.menu.main_menu);
 
+    // The editor's own key changes what the same page shows, and the other pages.
+    const changeUnit = async (unit: string) => {
+      await keyboard.down('Control');
+      await keyboard.press('k');
+      await keyboard.up('Control');
+      await waitFor(async () => (await width()).unit === unit, unit);
+      await waitFor(() => home.evaluate(wanted => localStorage.getItem('SETTING_UNIT') === wanted, unit), unit);
+    };
+    await changeUnit('mm');
+    await changeUnit('in');
+
     const [browser] = await app.processes();
     app.host.kill('SIGKILL');
     process.kill(browser!, 'SIGKILL');

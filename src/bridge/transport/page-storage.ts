@@ -48,17 +48,26 @@ const storage = new Proxy(Object.create(Storage.prototype) as Storage, {
       : undefined,
 });
 
+/** The browser's own event refuses any storage but its own. */
+class PageStorageEvent extends StorageEvent {
+  constructor(type: string, { storageArea, ...init }: StorageEventInit = {}) {
+    super(type, init);
+    if (storageArea) Object.defineProperty(this, 'storageArea', { value: storageArea });
+  }
+}
+
 const hear = ({ key, value }: StorageChange) => {
   const oldValue = key === null ? null : (entries.get(key) ?? null);
   if (key === null) entries.clear();
   else if (value === null) entries.delete(key);
   else entries.set(key, value);
-  const event = new StorageEvent('storage', { key, oldValue, newValue: value, url: location.href });
-  Object.defineProperty(event, 'storageArea', { value: storage });
-  window.dispatchEvent(event);
+  const init = { key, oldValue, newValue: value, url: location.href, storageArea: storage };
+  window.dispatchEvent(new PageStorageEvent('storage', init));
 };
 
 export const installPageStorage = (): void => {
   Object.defineProperty(window, 'localStorage', { configurable: true, value: storage });
+  // Bindings of one page tell each other of changes with such events.
+  Object.defineProperty(window, 'StorageEvent', { configurable: true, writable: true, value: PageStorageEvent });
   onStorageChange(hear);
 };
