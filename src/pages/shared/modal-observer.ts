@@ -3,6 +3,7 @@ export interface ModalObserverOptions {
   wrapperClass: string;
   modalClass: string;
   maskClass: string;
+  /** Gets the container where that has gone as a whole. */
   onModalWrapperRemove?: (wrapper: Element) => void;
 }
 
@@ -20,7 +21,10 @@ export class ModalObserver {
     this.targetObserver = new MutationObserver(records => {
       for (const record of records) {
         this.find(record.addedNodes, this.options.containerClass).forEach(this.watchContainer);
-        this.find(record.removedNodes, this.options.containerClass).forEach(this.forgetContainer);
+        for (const container of this.find(record.removedNodes, this.options.containerClass)) {
+          this.forgetContainer(container);
+          this.options.onModalWrapperRemove?.(container);
+        }
       }
     });
     for (const node of nodes) this.targetObserver.observe(node, observeOptions);

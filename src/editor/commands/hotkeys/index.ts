@@ -26,7 +26,12 @@ function watchScopes(): ReturnType<typeof manageHotkeyScope> {
     wrapperClass: 'n-modal-body-wrapper',
     modalClass: 'n-modal',
     maskClass: 'n-modal-mask',
-    onModalWrapperRemove: () => manager.updateActiveHotkeyScope(manager.getRootHotkeyScope()),
+    onModalWrapperRemove() {
+      // Under a dialog that has closed another one may be open.
+      const modals = [...document.querySelectorAll('.n-modal-container:has(.n-modal-mask) .n-modal')];
+      if (modals.every(modal => modal.getClientRects().length === 0))
+        manager.updateActiveHotkeyScope(manager.getRootHotkeyScope());
+    },
   }).observe(document.body);
   return manager;
 }
