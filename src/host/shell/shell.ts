@@ -128,10 +128,10 @@ export class Shell extends EventEmitter<ShellEvents> {
   }
 
   /** Ends the process of a frame, which counts as a crash. A page that hangs can't even be replaced by another. */
-  async crashFrame(id: string): Promise<void> {
+  async crashFrame(id: string): Promise<boolean> {
     const target = this.targetOf(id);
     const frame = (await this.frameProcesses()).find(one => one.target === target);
-    if (frame) process.kill(frame.pid, 'SIGKILL');
+    return frame !== undefined && process.kill(frame.pid, 'SIGKILL');
   }
 
   focusFrame(id: string): void {

@@ -228,7 +228,7 @@ export class ViewManager implements ViewHost {
     const view = this.commonView;
     if (!view?.isAlive) return view?.reload();
     this.reloadedAt.delete(view.id);
-    await this.shell.crashFrame(view.id);
+    if (!(await this.shell.crashFrame(view.id))) view.reload();
   }
 
   getProjectViewById(id: string): PageView | undefined {
