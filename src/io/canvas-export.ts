@@ -2,6 +2,7 @@ import { merge } from 'lodash-es';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { CANVAS_DATA_DEFAULTS } from '@/canvas/defaults';
 import type { PointLike } from '@/canvas/geometry/point';
+import { exactCurves } from '@/canvas/geometry/curve-settings';
 import { Rectangle, type RectangleLike } from '@/canvas/geometry/rectangle';
 import { applyWorldMatrixToElement, rotateAboutPointMatrix } from '@/canvas/geometry/transforms';
 import type { ElementQuery } from '@/canvas/manager/display-layer';
@@ -236,7 +237,7 @@ export class CanvasExportMixin {
     return this.getViewportDisplayObjects(ids).map(element => {
       const path = element.toPathData().clone().transform(getMatrixWithin(element, this.viewport));
       const points = [...path.iterateContoursAsPathData()].map(contour => {
-        const flat = contour.getPoints();
+        const flat = contour.getPoints(exactCurves());
         return Array.from({ length: flat.length / 2 }, (_, i) => ({ x: flat[i * 2], y: flat[i * 2 + 1] }));
       });
       return { id: element.id, points };

@@ -1,4 +1,5 @@
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import { exactCurves } from '@/canvas/geometry/curve-settings';
 import { Rectangle, type RectangleLike } from '@/canvas/geometry/rectangle';
 import { fitSizeTo } from '@/canvas/geometry/transforms';
 import { pointsToPathString } from '@/canvas/geometry/path-operations';
@@ -33,10 +34,10 @@ export function getElementPathString(
     element.toPathData({ unArc: false }).clone().transform(getMatrixWithin(element, reference), { fractionPrecision });
   if (keepCurve) return ownPath().toString();
   // Flattened where it lies: large elements get as many points as their size asks for.
-  const interpolated = optimizePathInterpolation ? ownPath().convertToLines().toString() : '';
+  const interpolated = optimizePathInterpolation ? ownPath().convertToLines(exactCurves()).toString() : '';
   if (interpolated) return interpolated;
   const points = source.getRealPoints?.(reference);
-  if (!points) return ownPath().convertToLines().toString();
+  if (!points) return ownPath().convertToLines(exactCurves()).toString();
   return pointsToPathString(points, 1, element.isClosePath, 0, 0, fractionPrecision);
 }
 

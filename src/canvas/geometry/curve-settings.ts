@@ -20,6 +20,14 @@ export const graphicsCurveSettings: CurveSettingValues = {
   epsilon: 0.0001,
 };
 
+/** Lengths of pieces that stay within a hundredth of a millimetre of their curve, whatever the page's quality. */
+const EXACT_LENGTH = 0.5;
+
+/** For points that are processed further instead of only looked at; `scale` is how large a unit of the path is, in mm. */
+export function exactCurves(scale = 1): CurveSettingsOptions {
+  return { maxLength: EXACT_LENGTH / (scale || 1) };
+}
+
 /** Chooses how many segments a curve gets. */
 export class CurveSettings {
   adaptive: boolean;

@@ -1,3 +1,5 @@
+import { exactCurves } from './curve-settings';
+import { CurvePoints } from './flatten';
 import { Matrix } from './matrix';
 import type { PointLike } from './point';
 
@@ -7,7 +9,7 @@ export interface PointSource {
   readonly isClosePath?: boolean;
   readonly exportOption?: { removeSamePoint?: boolean };
   /** The point lists of all drawn shapes in one: x0, y0, x1, y1, … */
-  getOriginalPoints(): ArrayLike<number>;
+  getOriginalPoints(curves?: CurvePoints): ArrayLike<number>;
 }
 
 /** Maps points from the element's coordinates to the container's, in place. */
@@ -21,12 +23,21 @@ export function mapPointsToContainer<T extends PointLike>(
   return points;
 }
 
+/** How many units of the container a unit of the element is long at most. */
+export function scaleWithin(
+  element: { readonly worldTransform: Matrix },
+  container: { readonly worldTransform: Matrix },
+): number {
+  const { a, b, c, d } = Matrix.from(container.worldTransform).invert().append(element.worldTransform);
+  return Math.max(Math.hypot(a, b), Math.hypot(c, d));
+}
+
 /** The drawn points of a vector element as one contour, in its own coordinates or in a container's. */
 export function getGraphicRealPoints(
   graphic: PointSource,
   container?: { readonly worldTransform: Matrix } | null,
 ): PointLike[][] {
-  const flat = graphic.getOriginalPoints();
+  const flat = graphic.getOriginalPoints(new CurvePoints(container && exactCurves(scaleWithin(graphic, container))));
   let points: PointLike[] = [];
   for (let i = 0; i + 1 < flat.length; i += 2) {
     if (Number.isNaN(flat[i]) || Number.isNaN(flat[i + 1]))

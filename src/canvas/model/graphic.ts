@@ -307,8 +307,7 @@ export class QGraphic extends ElementOf(GraphicsNode) {
   // ---- points and bounds
 
   /** All points of all shapes in one list: x0, y0, x1, y1, … */
-  getOriginalPoints(): number[] {
-    const curves = new CurvePoints();
+  getOriginalPoints(curves = new CurvePoints()): number[] {
     const points: number[] = [];
     for (const shape of shapesOf(this))
       for (const contour of getShapePoints(shape, curves)) for (const value of contour) points.push(value);
@@ -322,7 +321,7 @@ export class QGraphic extends ElementOf(GraphicsNode) {
   getRealBounds(bounds = new Bounds()): Bounds {
     this.finishPath();
     const { worldTransform } = this;
-    for (const contour of this.getRealPoints()) for (const point of contour) bounds.addPoint(point, worldTransform);
+    for (const shape of shapesOf(this)) shape.addToBounds(bounds, worldTransform);
     return bounds;
   }
 

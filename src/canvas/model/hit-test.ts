@@ -285,15 +285,18 @@ function findNearSegments(path: PathData, point: PointLike, reach: number): Segm
   const start = { x: 0, y: 0 };
   let contour = 0;
   let length = 0;
+  let isDrawn = false;
   const endContour = () => {
-    if (length > 1) contour++;
+    if (length > 1 || isDrawn) contour++;
     length = 0;
+    isDrawn = false;
   };
   path.forEachCommand(command => {
     const { type, values } = command;
     if (type === 'M') endContour();
     length++;
     const isClose = type === 'Z';
+    isDrawn ||= !isClose && type !== 'M';
     const x = isClose ? start.x : values[values.length - 2];
     const y = isClose ? start.y : values[values.length - 1];
     if (type !== 'M' && commandDistance(from, command, start, point) <= reach) {

@@ -1,6 +1,7 @@
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { loadPathKitForTests } from '../../../tests/helpers/load-path-kit';
 import { SceneNode } from '../scene';
+import { createDisplayByType } from './factory';
 import { CustomCurvePathElement, DPATH_AUTO_OPTIMIZE_CONFIG, PathElement } from './path-element';
 import { SVGGraphicsNode } from './svg-node';
 
@@ -119,4 +120,20 @@ describe('SVGGraphicsNode', () => {
     expect(node.currentLine).toMatchObject({ visible: false });
     expect(node.currentLine.dashArray).toBeUndefined();
   });
+});
+
+it.each([
+  ['PATH', { dPath: 'M0,5A5,5 0 1 1 10,5A5,5 0 1 1 0,5Z' }, 20],
+  ['CIRCLE', { width: 10, height: 10, scale: { x: 1, y: 1 } }, 20],
+])('gives points on the outline of a %s, however much it was enlarged', (type, record, factor) => {
+  const canvas = new SceneNode();
+  const element = canvas.addChild(createDisplayByType<PathElement>(type, record)!);
+  element.setFromMatrix(element.localTransform.clone().scale(factor, factor));
+  const [points] = element.getRealPoints(canvas);
+  const middle = points.map(({ x, y }, i) => {
+    const next = points[(i + 1) % points.length];
+    return Math.hypot((x + next.x) / 2 - 100, (y + next.y) / 2 - 100);
+  });
+  expect(Math.min(...middle)).toBeGreaterThan(99.99);
+  expect(element.getRealBounds().maxX).toBeCloseTo(200, 6);
 });

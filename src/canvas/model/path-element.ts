@@ -1,5 +1,5 @@
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import type { CurveSettingsOptions } from '../geometry/curve-settings';
+import { exactCurves, type CurveSettingsOptions } from '../geometry/curve-settings';
 import { isClosedContour } from '../geometry/closed';
 import { Matrix, type MatrixLike } from '../geometry/matrix';
 import { getPathDomBBox } from '../geometry/path-bounds';
@@ -8,7 +8,7 @@ import { PATH_FILL_RULE, type PathFillRule } from '../geometry/path-kit';
 import { scanPathText, type PathMatrixOptions } from '../geometry/path-text';
 import { PathCommandWalker } from '../geometry/path-walker';
 import type { PointLike } from '../geometry/point';
-import { mapPointsToContainer } from '../geometry/real-points';
+import { mapPointsToContainer, scaleWithin } from '../geometry/real-points';
 import type { Rectangle } from '../geometry/rectangle';
 import type { SceneNode } from '../scene';
 import type { ElementRecord, OutlineOptions, SvgDataOptions, SvgNode } from './element';
@@ -127,9 +127,13 @@ export class PathElement extends SVGGraphicsNode {
 
   /** Every contour of the drawn path; closed ones return to their first point. */
   get graphicsPoints(): PointLike[][] {
+    return this.#flatten();
+  }
+
+  #flatten(curves?: CurveSettingsOptions | null): PointLike[][] {
     const contours: PointLike[][] = [];
     for (const contour of this.pathData.iterateContoursAsPathData()) {
-      const flat = contour.getPoints();
+      const flat = contour.getPoints(curves ?? undefined);
       const { length } = flat;
       // A contour that was closed already gets its start once more from the closing command.
       if (isClosedContour(flat.slice(0, -2)) && isClosedContour(flat)) flat.length = length - 2;
@@ -141,7 +145,7 @@ export class PathElement extends SVGGraphicsNode {
   }
 
   override getRealPoints(container?: SceneNode | null): PointLike[][] {
-    const contours = this.graphicsPoints;
+    const contours = this.#flatten(container && exactCurves(scaleWithin(this, container)));
     if (container) for (const contour of contours) mapPointsToContainer(contour, this, container);
     return contours;
   }

@@ -1,3 +1,4 @@
+import { ellipseToCurves } from '../geometry/arc';
 import type { Bounds } from '../geometry/bounds';
 import type { Matrix } from '../geometry/matrix';
 
@@ -65,14 +66,10 @@ export class ShapePath {
   }
 
   ellipse(cx: number, cy: number, rx: number, ry: number): this {
-    const kx = rx * KAPPA;
-    const ky = ry * KAPPA;
-    return this.moveTo(cx + rx, cy)
-      .bezierCurveTo(cx + rx, cy + ky, cx + kx, cy + ry, cx, cy + ry)
-      .bezierCurveTo(cx - kx, cy + ry, cx - rx, cy + ky, cx - rx, cy)
-      .bezierCurveTo(cx - rx, cy - ky, cx - kx, cy - ry, cx, cy - ry)
-      .bezierCurveTo(cx + kx, cy - ry, cx + rx, cy - ky, cx + rx, cy)
-      .closePath();
+    this.moveTo(cx + rx, cy);
+    for (const [c1x, c1y, c2x, c2y, x, y] of ellipseToCurves(cx, cy, rx, ry, 0, Math.PI * 2).curves)
+      this.bezierCurveTo(c1x, c1y, c2x, c2y, x, y);
+    return this.closePath();
   }
 
   roundedRect(x: number, y: number, width: number, height: number, radius: number): this {
