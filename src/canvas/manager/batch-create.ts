@@ -238,7 +238,8 @@ export class BatchCreateMixin {
       }),
     );
     if (isNeedRefreshZOrder) this.refreshDisplayListZOrder();
-    if (isNeedRecord) this.recordOperationLog(lists.flatMap(({ elements }) => elements));
+    const changed = lists.flatMap(({ elements }) => elements);
+    this.recordOperationLog(changed, { needRecord: isNeedRecord });
     return lists.map(({ id, elements }) => ({ [id]: idsOf(elements) }));
   }
 
@@ -298,7 +299,8 @@ export class BatchCreateMixin {
     const maskRecord = mask?.toJSON(elements[0], { texture: true });
     const maskPlace = mask && getMatrixWithin(mask, this.viewport);
     this.removeElements(idsOf(elements));
-    const [record] = this.importDisplayJSON(
+    // No step and no part of one: history must not see the picture before it is in its place.
+    const [added] = this.addDisplayToContainerByJSON(
       [
         {
           ...kept,
@@ -311,9 +313,9 @@ export class BatchCreateMixin {
           originHeight: sourceSize.height,
         },
       ],
-      { createNewGroupTag: false, autoSelected: false, ignoreUpdateZOrder: true, needRecord: false },
+      { createNewGroupTag: false, ignoreUpdateZOrder: true },
     );
-    const bitmap = record && (this.getElementById(record.id) as BitmapElement & SceneElement);
+    const bitmap = added as (BitmapElement & SceneElement) | undefined;
     if (!bitmap) return [];
     await bitmap.ready;
     this.adjustDisplay([bitmap], { sourceSize, targetSize: box, ...attr });

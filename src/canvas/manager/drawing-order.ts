@@ -133,6 +133,9 @@ export class DrawingOrderMixin {
 class Arrangement {
   readonly #list: SceneElement[];
   readonly #selected: SceneElement[];
+  readonly #isSelected: Set<SceneElement>;
+  /** What is selected as a whole: nothing selected steps over it. */
+  readonly #moving: Set<SceneElement>;
   /** The numbers at the start of the command. */
   readonly #order: Map<SceneElement, number>;
 
@@ -143,6 +146,8 @@ class Arrangement {
   ) {
     this.#list = [...list].sort(ascending);
     this.#selected = [...selected].sort(ascending);
+    this.#isSelected = new Set(selected);
+    this.#moving = new Set(selected.filter(element => !isGrouped(element) || this.#isWhole(element)));
     this.#order = new Map(this.#list.map(element => [element, element.zOrder]));
   }
 
@@ -152,22 +157,20 @@ class Arrangement {
       this.#list.reverse();
       this.#selected.reverse();
     }
-    if (type === CHANGE_LAYER_TYPE.UP || type === CHANGE_LAYER_TYPE.DOWN) {
-      const direction = down ? -1 : 1;
-      for (const element of [...this.#selected].reverse()) this.#step(element, direction);
-    } else this.#toEnd(down ? -1 : 1);
+    if (type === CHANGE_LAYER_TYPE.UP || type === CHANGE_LAYER_TYPE.DOWN)
+      for (const element of [...this.#selected].reverse()) this.#step(element);
+    else this.#toEnd(down ? -1 : 1);
     return down ? this.#list.reverse() : this.#list;
   }
 
   /** One place further along the list. */
-  #step(element: SceneElement, direction: number): void {
-    const own = this.#order.get(element)!;
-    for (const other of [...this.#list]) {
-      if ((this.#order.get(other)! - own) * direction <= 0) continue;
-      const past = this.#placeBeyond(element, other);
+  #step(element: SceneElement): void {
+    const own = this.#list.indexOf(element);
+    for (let i = own + 1; i < this.#list.length; i++) {
+      const past = !this.#moving.has(this.#list[i]) && this.#placeBeyond(element, this.#list[i]);
       if (!past) continue;
       const position = this.#list.indexOf(past);
-      this.#list.splice(this.#list.indexOf(element), 1);
+      this.#list.splice(own, 1);
       this.#list.splice(position, 0, element);
       return;
     }
@@ -175,14 +178,9 @@ class Arrangement {
 
   /** The element behind which a step over `other` ends; nothing when there is no such step. */
   #placeBeyond(element: SceneElement, other: SceneElement): SceneElement | undefined {
-    const otherSelected = this.#selected.includes(other);
-    const otherWhole = !isGrouped(other) || this.#isWhole(other);
     const lastOfGroup = () => this.#list.findLast(({ groupTag }) => groupTag === other.groupTag);
-    if (!isGrouped(element)) {
-      if (otherSelected && otherWhole) return undefined;
-      return isGrouped(other) ? lastOfGroup() : other;
-    }
-    if (otherSelected) return undefined;
+    if (!isGrouped(element)) return isGrouped(other) ? lastOfGroup() : other;
+    if (this.#isSelected.has(other)) return undefined;
     if (this.#isWhole(element)) return isGrouped(other) ? lastOfGroup() : other;
     return other.groupTag === element.groupTag ? other : undefined;
   }
@@ -196,7 +194,7 @@ class Arrangement {
         this.#list.push(element);
         continue;
       }
-      const end = this.#list.findLast(other => other.groupTag === groupTag && !this.#selected.includes(other));
+      const end = this.#list.findLast(other => other.groupTag === groupTag && !this.#isSelected.has(other));
       if (!end || (this.#order.get(end)! - this.#order.get(element)!) * direction <= 0) continue;
       const offset = movedInGroup.get(groupTag) ?? 0;
       const position = this.#list.indexOf(end) + offset;

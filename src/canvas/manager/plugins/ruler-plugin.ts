@@ -1,6 +1,6 @@
 import EventEmitter from 'eventemitter3';
 import { DEFAULT_RULER_CONFIG } from '../../defaults';
-import { BUILD_IN_PLUGIN_EVENT, MODE_ACTION, RULER_POSITION } from '../../enums';
+import { BUILD_IN_PLUGIN_EVENT, MODE_ACTION, MODE_EVENT, RULER_POSITION } from '../../enums';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
 import type { CanvasPlugin, CanvasViewportLike, PluginMessage, SelectionTransformerLike } from '../../tools/contracts';
 import { GUIDE_LINE_MESSAGE, GUIDE_SOURCE } from '../../tools/settings';
@@ -132,6 +132,10 @@ export class RulerPlugin extends EventEmitter implements CanvasPlugin {
       if (source === GUIDE_SOURCE.GUIDE_LINE) this.guideManager.setAdsorptionObject(data);
     } else if (eventName === MODE_ACTION.GET_MODE_MANAGER) {
       if (result) this.guideManager.setCanvasMode(result);
+    } else if (eventName === MODE_EVENT.SELECT_ATTR_CHANGED) {
+      // A smart guide has pulled the selection.
+      this.transformer?.getGroupBounds(true);
+      this.#highlight();
     } else if (eventName === RULER_MESSAGE.TOGGLE_VISIBLE) this.toggleVisible(data.visible);
   }
 
