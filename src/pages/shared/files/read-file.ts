@@ -78,12 +78,27 @@ export function generatorBlobToString(blob: Blob): Promise<string> {
 
 /** The bytes of a data address as a file. */
 export function dataUrlToFile(dataUrl: string, name: string): File {
-  const [head = '', body = ''] = dataUrl.split(',', 2);
-  const text = head.endsWith(';base64') ? atob(body) : decodeURIComponent(body);
+  const comma = dataUrl.indexOf(',');
+  const head = dataUrl.slice(0, comma);
+  const body = percentDecode(dataUrl.slice(comma + 1));
   const bytes = head.endsWith(';base64')
-    ? Uint8Array.from(text, character => character.charCodeAt(0))
-    : new TextEncoder().encode(text);
+    ? Uint8Array.from(atob(new TextDecoder().decode(body)), character => character.charCodeAt(0))
+    : body;
   return new File([bytes], name, { type: /^data:([^;,]*)/.exec(head)?.[1] ?? '' });
+}
+
+/** As addresses are read: a "%" without two digits behind it stands for itself. */
+function percentDecode(text: string): Uint8Array<ArrayBuffer> {
+  const given = new TextEncoder().encode(text);
+  const bytes = new Uint8Array(given.length);
+  let length = 0;
+  for (let i = 0; i < given.length; i++) {
+    const code = given[i] === 0x25 ? String.fromCharCode(given[i + 1] ?? 0, given[i + 2] ?? 0) : '';
+    const isEscape = /^[\da-f]{2}$/i.test(code);
+    bytes[length++] = isEscape ? Number.parseInt(code, 16) : given[i]!;
+    if (isEscape) i += 2;
+  }
+  return bytes.slice(0, length);
 }
 
 export const byteToKB = (bytes: number): number => bytes / 1024;

@@ -18,5 +18,6 @@ export { default as Tabs } from './tabs.vue';
 export { default as Text } from './text.vue';
 export type { ChoiceOption, Content, LabelProps, PendingListeners, TipsContent, TriggerSlot } from './types';
 export { default as Upload } from './upload.vue';
+export { readNumber } from './units';
 export { useBusyClick } from './use-busy-click';
 export { useKeypress } from './use-keypress';
