@@ -71,6 +71,11 @@ export class LineElement extends QGraphic {
     this.draw();
   }
 
+  /** A click with the line tool draws none. */
+  override isVaild(): boolean {
+    return (this.endPoint.x !== 0 || this.endPoint.y !== 0) && super.isVaild();
+  }
+
   override hasVisiblePaintArea(): boolean {
     return this.isPrintView ? this.isStrokeStyleVisible() : super.hasVisiblePaintArea();
   }

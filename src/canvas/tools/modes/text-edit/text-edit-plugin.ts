@@ -239,7 +239,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     this.#area?.unmount();
     if (willRecord) {
       const { isFill, layerColor, layerTag, x, y } = target.toJSON(this.viewport);
-      const targetJSON = { isFill, layerColor, layerTag, x, y };
+      const targetJSON = { isFill, layerColor, layerTag, x, y, text: target.text };
       this.#record('EndTextEdit', OPERATION_TYPE.TEXT_EXIT, { targetJSON });
     }
     this.#target = undefined;
