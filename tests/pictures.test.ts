@@ -44,6 +44,33 @@ it('adjusts large pictures beside the page, and only for the last value', async 
   ]);
 });
 
+it('exports a picture as it will be seen, though it is still on its way', async () => {
+  const seen = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
+    const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
+    const base64 = halfPicture('rgb(10, 20, 30)', 1000, 800);
+    canvas.importDisplayJSON([{ type: 'BITMAP', base64, originWidth: 1000, originHeight: 800, colorInverted: true }]);
+    const [{ imgData }] = await canvas.getCanvasData({ excludeOutSide: false });
+    return [...imgData!.slice(0, 4)];
+  });
+  expect(seen).toEqual([245, 235, 225, 255]);
+});
+
+it('paints imported gradients as they were drawn, however they are turned and stretched', async () => {
+  const differences = await inPage(async ({ compareGradient }) => {
+    const found: number[] = [];
+    for (const gradient of [
+      '<linearGradient x1=".2" y1=".1" x2=".7" y2=".9"></linearGradient>',
+      '<linearGradient gradientTransform="translate(.2 .1) rotate(30) scale(.7 1.2)"></linearGradient>',
+      '<linearGradient gradientUnits="userSpaceOnUse" x2="50" gradientTransform="translate(30 50) rotate(40) skewX(20)"></linearGradient>',
+      '<radialGradient cx=".3" r=".4" gradientTransform="rotate(20 .5 .5) scale(1 .5)"></radialGradient>',
+      '<radialGradient gradientUnits="userSpaceOnUse" cx="0" cy="0" r="1" gradientTransform="translate(50 60) rotate(50) scale(50 20)"></radialGradient>',
+    ])
+      found.push(await compareGradient(gradient, { x: 10, y: 20, width: 160, height: 60 }));
+    return found;
+  });
+  for (const difference of differences) expect(difference).toBeLessThan(2);
+});
+
 it('is hit where something can be seen', async () => {
   const hits = await inPage(async ({ BitmapElement, halfPicture }) => {
     const bitmap = new BitmapElement(halfPicture('red'));

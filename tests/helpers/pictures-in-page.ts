@@ -3,6 +3,9 @@ import { traceCanvas } from '@/canvas/manager/outline-routines';
 import { WorkerManager } from '@/canvas/manager/worker-manager';
 import { BitmapElement } from '@/canvas/model/bitmap';
 import '@/canvas/model/factory';
+import { newGradientTexture, paintFillGradient } from '@/canvas/model/gradient';
+import { loadSvgAsImage } from '@/canvas/model/images';
+import { gradientElementToRecord } from '@/canvas/model/svg-import';
 import { SceneNode } from '@/canvas/scene';
 import { CanvasRenderer } from '@/canvas/scene/pixi';
 import { openCanvas } from '@/canvas/tools/testing/open-canvas';
@@ -28,7 +31,28 @@ function shownAt(bitmap: BitmapElement, x: number, y: number): number[] {
   return [...context.getImageData(0, 0, 1, 1).data];
 }
 
-const tools = { BitmapElement, CanvasRenderer, SceneNode, halfPicture, openCanvas, shownAt, traceCanvas };
+/** How far, on average, a colour of an SVG gradient in a box lies from what the canvas paints of its record. */
+async function compareGradient(markup: string, box: { x: number; y: number; width: number; height: number }) {
+  const { x, y, width, height } = box;
+  const defs = markup.replace('>', ' id="g"><stop stop-color="red"/><stop offset="1" stop-color="blue"/>');
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200"><defs>${defs}</defs>
+    <rect x="${x}" y="${y}" width="${width}" height="${height}" fill="url(#g)"/></svg>`;
+  document.body.innerHTML = svg;
+  const gradient = gradientElementToRecord(document.getElementById('g'), box);
+  const painted = paintFillGradient({ fill: { gradient } }, box, null, newGradientTexture())!;
+  const [{ data: wanted }, { data: seen }] = [await loadSvgAsImage(svg), painted.texture.resource].map((image, i) => {
+    const context = new OffscreenCanvas(200, 200).getContext('2d')!;
+    const { a, b, c, d, tx, ty } = painted.matrix.clone().invert();
+    if (i) context.setTransform(a, b, c, d, tx, ty);
+    context.drawImage(image as CanvasImageSource, 0, 0);
+    return context.getImageData(x + 2, y + 2, width - 4, height - 4);
+  });
+  return wanted.reduce((sum, value, i) => sum + Math.abs(value - seen[i]), 0) / wanted.length;
+}
+
+const tools = {
+  ...{ BitmapElement, CanvasRenderer, SceneNode, compareGradient, halfPicture, openCanvas, shownAt, traceCanvas },
+};
 export type PictureTools = typeof tools;
 
 WorkerManager.provide({ potrace: () => new PotraceHelper(createPotraceWorker, createSvgPathCombinedWorker) as never });

@@ -5,8 +5,8 @@ export function getSvgLength(element: Element, name: string): number {
   return Number.isFinite(value) ? value : 0;
 }
 
-/** The numbers of a `points` attribute. */
+/** The numbers of a `points` attribute, in pairs. Shortened files leave out blanks where a sign or point begins one. */
 export function getSvgPoints(element: Element): number[] {
-  const text = (element.getAttribute('points') ?? '').replaceAll(',', ' ').trim();
-  return text ? text.split(/\s+/).map(Number.parseFloat) : [];
+  const numbers = (element.getAttribute('points') ?? '').match(/[-+]?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?/gi) ?? [];
+  return numbers.slice(0, numbers.length - (numbers.length % 2)).map(Number);
 }

@@ -1,4 +1,6 @@
 import { GradientType } from '../../enums';
+import { transformArcValues } from '../../geometry/arc';
+import { Matrix } from '../../geometry/matrix';
 import type { RectangleLike } from '../../geometry/rectangle';
 import { getGlobalAngleFromObjBoundAngle } from '../../geometry/transforms';
 import type { GradientRecord, GradientStop } from '../record';
@@ -56,20 +58,21 @@ export function resolveLinearGradientAttrs(
   return referenced instanceof SVGLinearGradientElement ? inherit(LINEAR, gradient, referenced) : gradient;
 }
 
-interface Decomposed {
-  x: number;
-  y: number;
-  scaleX: number;
-  scaleY: number;
-  /** Degrees. */
-  rotation: number;
+function readTransform(list: SVGAnimatedTransformList): Matrix | undefined {
+  const numbers = transformListToMatrix(list) as [number, number, number, number, number, number] | undefined;
+  const matrix = numbers && new Matrix(...numbers);
+  return matrix?.determinant ? matrix : undefined;
 }
 
-function decompose([a, b, c, d, e, f]: number[]): Decomposed {
-  return { x: e, y: f, scaleX: Math.hypot(a, b), scaleY: Math.hypot(c, d), rotation: Math.atan2(b, a) * DEGREES };
+/** Lines of one colour follow a transform; the axis, from (x1, y1) to (x2, y2), then stands square to them again. */
+function transformAxis([x1, y1, x2, y2]: number[], matrix: Matrix): number[] {
+  const { a, b, c, d } = matrix;
+  const [dx, dy] = [x2 - x1, y2 - y1];
+  const [nx, ny] = [d * dx - b * dy, a * dy - c * dx];
+  const factor = (matrix.determinant * (dx * dx + dy * dy)) / (nx * nx + ny * ny) || 0;
+  const start = matrix.apply({ x: x1, y: y1 });
+  return [start.x, start.y, start.x + nx * factor, start.y + ny * factor];
 }
-
-const IDENTITY = [1, 0, 0, 1, 0, 0];
 
 /** Lengths of a gradient are fractions of the box, whether they were given so or in the drawing's units. */
 const valueOf = (length: SVGAnimatedLength, isUserSpace: boolean) =>
@@ -78,8 +81,10 @@ const valueOf = (length: SVGAnimatedLength, isUserSpace: boolean) =>
 function linearRecord(gradient: SVGLinearGradientElement, box: RectangleLike, stops: GradientStop[]): GradientRecord {
   const attributes = resolveLinearGradientAttrs(gradient, referencedGradient(gradient));
   const isUserSpace = attributes.gradientUnits.baseVal === USER_SPACE;
-  const [x1, y1, x2, y2] = [attributes.x1, attributes.y1, attributes.x2, attributes.y2].map((length, i) => {
-    const value = valueOf(length, isUserSpace);
+  let axis = [attributes.x1, attributes.y1, attributes.x2, attributes.y2].map(length => valueOf(length, isUserSpace));
+  const matrix = readTransform(attributes.gradientTransform);
+  if (matrix) axis = transformAxis(axis, matrix);
+  const [x1, y1, x2, y2] = axis.map((value, i) => {
     if (!isUserSpace) return value;
     return i % 2 ? (value - box.y) / (box.height || 1) : (value - box.x) / (box.width || 1);
   });
@@ -93,17 +98,7 @@ function linearRecord(gradient: SVGLinearGradientElement, box: RectangleLike, st
     angle = getGlobalAngleFromObjBoundAngle(seen * DEGREES, width / height);
     length = Math.hypot(dx, dy) / Math.hypot(Math.cos(seen) * width, Math.sin(seen) * height);
   }
-  const matrix = transformListToMatrix(attributes.gradientTransform);
-  if (matrix) angle += decompose(matrix).rotation;
-  return {
-    type: GradientType.LINEAR,
-    stops,
-    cx: (x1 + x2) / 2,
-    cy: (y1 + y2) / 2,
-    length,
-    angle,
-    ...(matrix && { matrix }),
-  };
+  return { type: GradientType.LINEAR, stops, cx: (x1 + x2) / 2, cy: (y1 + y2) / 2, length, angle };
 }
 
 function radialRecord(gradient: SVGRadialGradientElement, box: RectangleLike, stops: GradientStop[]): GradientRecord {
@@ -117,20 +112,32 @@ function radialRecord(gradient: SVGRadialGradientElement, box: RectangleLike, st
   const read = (name: 'cx' | 'cy' | 'r' | 'fx' | 'fy' | 'fr') => valueOf(attributes[name], isUserSpace);
   // Without a focus of its own, a gradient's focus is its centre.
   const hasFocus = (name: string) => gradient.hasAttribute(name) || referenced?.hasAttribute(name);
-  const transform = decompose(transformListToMatrix(attributes.gradientTransform) ?? IDENTITY);
-  const { x, y, width, height } = isUserSpace ? box : { x: 0, y: 0, width: 1, height: 1 };
-  const [w, h] = [width || 1, height || 1];
+  const width = box.width || 1;
+  const height = box.height || 1;
+  // To the box's corner, in the drawing's units.
+  const toBox = isUserSpace ? new Matrix(1, 0, 0, 1, -box.x, -box.y) : new Matrix(width, 0, 0, height);
+  const matrix = readTransform(attributes.gradientTransform);
+  if (matrix) toBox.append(matrix);
+  const radius = read('r');
+  const ellipse = [radius, radius, 0, 0, 0, read('cx'), read('cy')];
+  transformArcValues(ellipse, toBox);
+  let [rx, ry, angle] = ellipse;
+  // The same ellipse, as little turned as can be.
+  const quarters = Math.round(angle / 90);
+  angle -= quarters * 90;
+  if (quarters % 2) [rx, ry] = [ry, rx];
+  const focus = toBox.apply({ x: read(hasFocus('fx') ? 'fx' : 'cx'), y: read(hasFocus('fy') ? 'fy' : 'cy') });
   return {
     type: GradientType.RADIAL,
     stops,
-    cx: (read('cx') * transform.scaleX - x + transform.x) / w,
-    cy: (read('cy') * transform.scaleY - y + transform.y) / h,
-    r: (read('r') * transform.scaleX) / w,
-    ry: (read('r') * transform.scaleY) / h,
-    fx: (read(hasFocus('fx') ? 'fx' : 'cx') - x) / w,
-    fy: (read(hasFocus('fy') ? 'fy' : 'cy') - y) / h,
-    fr: read('fr') / w,
-    angle: transform.rotation,
+    cx: ellipse[5] / width,
+    cy: ellipse[6] / height,
+    r: rx / width,
+    ry: ry / height,
+    fx: focus.x / width,
+    fy: focus.y / height,
+    fr: radius ? (read('fr') / radius) * (rx / width) : 0,
+    angle,
   };
 }
 

@@ -3,6 +3,7 @@ import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { SceneNode } from '../../scene';
 import { registerElementKind } from '../kinds';
 import { PathElement } from '../path-element';
+import { getSvgPoints } from '../shapes/svg-lengths';
 import type { TextElement } from '../text/text-element';
 import { TextGlyphs } from '../text/text-glyphs';
 import { mmToPT } from '../text/text-metrics';
@@ -57,6 +58,8 @@ describe('attributes of a drawing', () => {
     expect(parseTextLength('16px')).toBe(mmToPT(16));
     expect(parseTextLength('1cm')).toBeCloseTo(mmToPT(37.795));
     expect([parseTextLength('12'), parseTextLength('normal')]).toEqual([12, undefined]);
+    document.body.innerHTML = '<svg><polygon points="0,0 30 0-5.5.5,1e1,2 7" /></svg>';
+    expect(getSvgPoints(document.querySelector('polygon')!)).toEqual([0, 0, 30, 0, -5.5, 0.5, 10, 2]);
   });
 });
 
