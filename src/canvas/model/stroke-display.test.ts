@@ -66,6 +66,14 @@ describe('the stroke of the print view', () => {
     expect(box).toEqual([-12.7, -12.7, 145.4, 35.4]);
   });
 
+  it('shows lines beside the area whose outside it follows', () => {
+    const record = { dPath: 'M0 0H30V30H0ZM40 0L60 10', viewType: 'print', stroke: { width: 2, alignment: 1 } };
+    const element = new SceneNode().addChild(createDisplayByType<QGraphic>('PATH', record)!);
+    element.prepareDrawing();
+    const { mask } = element.strokeDisplay!;
+    expect([15, 50].map(x => mask?.containsPoint({ x, y: 5 }))).toEqual([false, true]);
+  });
+
   it('is built anew for another form, recoloured for another colour, gone without width', () => {
     const element = print({ stroke: { width: 2 } });
     element.prepareDrawing();

@@ -68,7 +68,8 @@ export function buildStrokeMask(element: CanvasElement, display: StrokeDisplay):
     outline.simplify();
     const simple = PathData.fromCommands(fromLibraryCommandList(outline.toCmds()));
     if (stroke.alignment === 1) {
-      const { minX, minY, maxX, maxY } = simple.getApproximateBounds().bounds;
+      // Of the whole path: lines in it that enclose nothing are no longer in the simple one.
+      const { minX, minY, maxX, maxY } = data.getApproximateBounds().bounds;
       const margin = 1 + (stroke.width ?? 1) * (stroke.miterLimit ?? 4) * POINT_TO_MM;
       shape.rect(minX - margin, minY - margin, maxX - minX + 2 * margin, maxY - minY + 2 * margin);
     }

@@ -1,6 +1,6 @@
 import { DISPLAY_VIEW_TYPE } from '@/canvas/enums';
 import { getPathBounds } from '@/canvas/geometry/path-bounds';
-import { POINT_TO_MM } from '@/canvas/model/display-style';
+import { isGradientPaint, POINT_TO_MM } from '@/canvas/model/display-style';
 import type { CanvasElement } from '@/canvas/model/element';
 import { isLine } from '@/canvas/model/path-shape';
 import type { PaintRecord } from '@/canvas/model/record';
@@ -42,9 +42,10 @@ function getPrintStyle(element: CanvasElement, options: SvgDataOptions): SvgAttr
   const width = (stroke?.width ?? 1) * POINT_TO_MM;
   const attributes: SvgAttributes = {
     fill: fill && element.isFillStyleVisible() ? paint(fill, 'fill') : 'none',
-    'fill-opacity': fill?.alpha,
+    // The stops of a gradient have their own: on the canvas, too, nothing else counts.
+    'fill-opacity': isGradientPaint(fill) ? undefined : fill?.alpha,
     stroke: stroke && isStroked ? paint(stroke, 'stroke') : 'none',
-    'stroke-opacity': stroke?.alpha,
+    'stroke-opacity': isGradientPaint(stroke) ? undefined : stroke?.alpha,
     'stroke-width': width,
     'stroke-linecap': stroke?.cap,
     'stroke-linejoin': stroke?.join,
