@@ -40,7 +40,10 @@ function open(): void {
     pointerDown: show,
     pointerMove: show,
     afterDestroy: () => (isActive.value = false),
+    // A selected element would take the next click for itself.
+    afterSelect: () => canvas.clearSelected(),
   });
+  canvas.clearSelected();
   measured = { canvas, plugin };
   canvas.registerPlugin(plugin);
   useToolInfoStore().data = emptyMeasurement();

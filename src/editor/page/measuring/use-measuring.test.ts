@@ -1,0 +1,24 @@
+// @vitest-environment happy-dom
+import '@/editor/project/testing/fake-host';
+import '@/editor/project/testing/database';
+import { expect, it } from 'vitest';
+import { openEditor, rectangle } from '@/editor/project/testing/open-editor';
+import { useToolInfoStore } from './tool-info-store';
+import { useMeasuring } from './use-measuring';
+
+it('measures from one edge of a shape to the other', async () => {
+  const { canvas } = await openEditor();
+  canvas!.start();
+  canvas!.importDisplayJSON([rectangle('a', { x: 50, y: 50, width: 100, height: 60 })]);
+  useMeasuring().open();
+  const click = (x: number, y: number) => {
+    const point = canvas!.viewport.toGlobal({ x, y });
+    const init = { clientX: point.x, clientY: point.y, pointerId: 1, pointerType: 'mouse', bubbles: true };
+    for (const type of ['pointerdown', 'pointerup']) canvas!.view!.dispatchEvent(new PointerEvent(type, init));
+  };
+  click(50.5, 80);
+  click(149.5, 80);
+  expect(useToolInfoStore().data[0].value).toBeCloseTo(100);
+  expect(canvas!.selected).toEqual([]);
+  useMeasuring().close();
+});
