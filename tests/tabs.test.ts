@@ -109,6 +109,11 @@ it(
     };
     await waitFor(() => project.evaluate(draw), 'the project');
     await click(id, ' .nav-tab__mark');
+    const isAsking = () => bar.evaluate(() => document.activeElement?.closest('#closeProjectModal, .n-modal') !== null);
+    await waitFor(isAsking, 'the question', PATIENCE);
+    await app.page.keyboard.press('Escape');
+    await waitFor(() => project.evaluate(() => document.hasFocus()), 'the keyboard in the project again', PATIENCE);
+    await click(id, ' .nav-tab__mark');
     await press("Don't save");
     await waitFor(async () => (await tabs()).length === 1, 'the tab’s end', PATIENCE);
   },

@@ -17,7 +17,10 @@ const createElement = (id: string) => {
 /** The host has written the first frames into the page, so that they load at once. */
 const findElement = (id: string) => [...document.querySelectorAll('iframe')].find(element => element.id === id);
 
-/** A new document in the focused frame doesn't have the keyboard yet. */
+/**
+ * The element may have the focus here and its frame not the keyboard: a new document doesn't have it yet, and another
+ * frame's script may have taken it.
+ */
 const focusAgain = (element: HTMLElement) => {
   element.blur();
   element.focus();
@@ -55,5 +58,6 @@ export const removeFrame = (id: string): void => {
 };
 
 export const focusFrame = (id: string): void => {
-  frames.get(id)?.element.focus();
+  const frame = frames.get(id);
+  if (frame) focusAgain(frame.element);
 };
