@@ -59,6 +59,10 @@ export class TransformerHandle extends GraphicsNode {
     return this.#style.shapeAttrs?.[this.#handle];
   }
 
+  get isPressed(): boolean {
+    return this.#pressed;
+  }
+
   /** Ends a drag that is going on. */
   reset(): void {
     this.#pressed = false;

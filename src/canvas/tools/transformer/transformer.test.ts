@@ -99,6 +99,20 @@ describe('a drag of the frame', () => {
     near(element.position, { x: 40, y: 30 });
   });
 
+  it.each([
+    [6, 6],
+    [8, 3],
+    [40, 0.001],
+  ])('moves a selection of %i × %i that its handles would cover', (width, height) => {
+    const { add, transformer, drag } = scene(2);
+    const element = add(width, height, 5, 5);
+    transformer.selected = [element];
+    const { x, y } = transformer.getGroupBounds().center;
+    drag({ x, y }, { x: x + 10, y }, { x: x + 20, y: y + 20 });
+    near(element.position, { x: 15, y: 15 });
+    expect([element.scale.x, element.scale.y]).toEqual([1, 1]);
+  });
+
   it('scales by a corner, keeps the ratio when locked, and never goes below the smallest size or mirrors', () => {
     const { add, transformer, drag } = scene(2);
     const element = add(20, 10);

@@ -67,8 +67,6 @@ export interface TransformerOptions {
   outWireframeEnabled?: boolean;
 }
 
-/** Screen pixels: a thinner frame is that of a line. */
-const LINE_THICKNESS = 0.5;
 const EDGES: readonly string[] = ['topCenter', 'bottomCenter', 'middleLeft', 'middleRight'];
 
 /**
@@ -534,20 +532,28 @@ export class Transformer extends SceneNode {
     this.wireframe.beginFill(0xffffff, INVISIBLE);
   }
 
+  /** Handles that would leave no room to grab a small selection, or a line, and move it. */
+  #crowdedHandles({ width, height }: { width: number; height: number }): string[] {
+    const { radius } = this.#handleStyle;
+    const isThin = Math.min(width, height) < 1.5 * radius;
+    const crowded: string[] = [];
+    if (isThin || width < 3.5 * radius) crowded.push('topCenter', 'bottomCenter');
+    if (isThin || height < 3.5 * radius) crowded.push('middleLeft', 'middleRight');
+    if (Math.max(width, height) < 2 * radius) crowded.push('topLeft', 'topRight', 'bottomLeft');
+    return crowded;
+  }
+
   #placeHandles(bounds: OrientedBounds, turned: boolean): void {
     const { innerBounds, rotation } = bounds;
     const { minSize = 0, keepHandles = [] } = this.#handleStyle;
     const isSmall = minSize > 0 && (innerBounds.width < minSize || innerBounds.height < minSize);
-    // A line has nothing to pull across its length, and is grabbed in its middle.
-    const idle = [
-      ...(innerBounds.height < LINE_THICKNESS ? ['topCenter', 'bottomCenter'] : []),
-      ...(innerBounds.width < LINE_THICKNESS ? ['middleLeft', 'middleRight'] : []),
-    ];
+    const crowded = this.#crowdedHandles(innerBounds);
     for (const [name, handle] of Object.entries(this.handles)) {
-      if ((isSmall && !keepHandles.includes(name)) || idle.includes(name)) {
+      if (isSmall && !keepHandles.includes(name)) {
         if (handle.visible) handle.reset();
         handle.visible = false;
       } else this.showHandle(name);
+      if (crowded.includes(name) && !handle.isPressed) handle.visible = false;
       if (turned)
         handle.rotation = name === 'skewHorizontal' ? this.#skewX : name === 'skewVertical' ? this.#skewY : rotation;
       handle.position.copyFrom(sharpPoint(this.handleAnchors[name], bounds));
