@@ -67,7 +67,7 @@ export class PointerEventsMixin {
     viewport.on('pointerup', (event: ScenePointerEvent, forwarded = false) => {
       if (!this.handleRelease(event, forwarded)) return;
       this.callPlugins('onViewportPointerUp', event, viewport);
-      if (!this.isDragMode && this.editMode === EDIT_MODE.TEXT) this.startNewText(event);
+      if (!this.isDragMode && this.editMode === EDIT_MODE.TEXT && event.button === 0) this.startNewText(event);
     });
     viewport.on('pointerupoutside', (event: ScenePointerEvent, forwarded = false) => {
       if (this.handleRelease(event, forwarded)) this.callPlugins('onViewportPointerupoutside', event, viewport);
@@ -102,7 +102,8 @@ export class PointerEventsMixin {
     this.pressingPointer = event.pointerId;
     if (!this.isDragMode) {
       if (this.usesSelectionFrame()) this.handleSelectModePointerDown(event);
-      if (Object.hasOwn(EDIT_MODE_DISPLAY_TYPE, this.editMode ?? '')) this.handleEditModePointerDown(event);
+      if (event.button === 0 && Object.hasOwn(EDIT_MODE_DISPLAY_TYPE, this.editMode ?? ''))
+        this.handleEditModePointerDown(event);
     }
     return true;
   }
@@ -150,7 +151,7 @@ export class PointerEventsMixin {
     }
     if (!this.hitBlankWhenPointerDown) return;
     if (!this.isMultiSelect(event) && event.pointerType === 'mouse') this.clearAllSelected();
-    this.selector.start(event.getLocalPosition(this.viewport));
+    if (event.button === 0) this.selector.start(event.getLocalPosition(this.viewport));
   }
 
   removeInvalidSelected(this: QCanvas): void {

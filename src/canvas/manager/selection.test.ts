@@ -182,6 +182,15 @@ describe('drawing tools', () => {
     expect(canvas.tempLayer.children).toHaveLength(0);
   });
 
+  it.each([1, 2])('take only the first mouse button, not number %i', button => {
+    const count = canvas.getInteractiveElements().length;
+    canvas.updateEditMode(EDIT_MODE.RECT);
+    pointer.drag(200, 100, 240, 130, { button });
+    canvas.updateEditMode(EDIT_MODE.TEXT);
+    pointer.click(200, 100, { button });
+    expect([canvas.getInteractiveElements().length, canvas.subEditMode]).toEqual([count, undefined]);
+  });
+
   it('are left with Escape', () => {
     canvas.updateEditMode(EDIT_MODE.RECT);
     canvas.onEsc();
