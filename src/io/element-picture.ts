@@ -6,6 +6,7 @@ import type { QCanvas } from '@/canvas/manager/q-canvas';
 import { getMatrixWithin } from '@/canvas/model/element-transform';
 import { untilReady } from '@/canvas/model/element-utilities';
 import { QGraphic } from '@/canvas/model/graphic';
+import { getMaxTextureSize } from '@/canvas/model/images';
 import { createDisplayByType } from '@/canvas/model/kinds';
 import type { ElementRecord } from '@/canvas/model/record';
 import { SceneNode } from '@/canvas/scene';
@@ -13,6 +14,8 @@ import type { SceneElement } from '@/canvas/tools/contracts';
 
 /** Largest side of a picture where the page's device doesn't tell one. */
 const DEFAULT_MAX_SIDE = 4096;
+/** Photographs keep all their pixels up to this side: 500 dots an inch over 400 mm. */
+const LARGEST_PHOTO = 8192;
 const LONGEST_TURN = 30;
 
 export interface PictureOptions {
@@ -79,11 +82,11 @@ export async function pictureOf(
       // A pen's line is a child of its own.
       if (ensureOnePxWidth) for (const shape of [copy, ...copy.children]) if (shape instanceof QGraphic) outline(shape);
     }
-    const wanted = resolution === 'original' ? finest || 1 : resolution;
-    return canvas.app.extract(holder, {
-      region,
-      resolution: fitResolution(region, wanted, canvas.contextInfo?.bitmapMaxSize),
-    });
+    const { bitmapMaxSize } = canvas.contextInfo ?? {};
+    const isOriginal = resolution === 'original';
+    const wanted = isOriginal ? finest || 1 : resolution;
+    const maxSide = isOriginal ? (bitmapMaxSize ?? Math.min(LARGEST_PHOTO, getMaxTextureSize())) : bitmapMaxSize;
+    return canvas.app.extract(holder, { region, resolution: fitResolution(region, wanted, maxSide) });
   } finally {
     holder.destroy({ children: true });
   }

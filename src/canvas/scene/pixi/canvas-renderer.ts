@@ -27,6 +27,8 @@ export interface ExtractOptions {
 
 /** How much more graphics memory than the view needs may stay. */
 const MOST_MEMORY = 1.6;
+/** Pixels. */
+const LARGEST_SMOOTHED = 4096 * 4096;
 
 interface RendererEvents {
   /** Just before a frame is drawn, with the milliseconds since the last. */
@@ -218,7 +220,8 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
         frame: new Rectangle(x * scaleX, y * scaleY, columns, rows),
         resolution: 1,
         clearColor: background === undefined ? [0, 0, 0, 0] : background,
-        antialias: true,
+        // Smoothing takes four times the memory, which large photographs would exhaust.
+        antialias: columns * rows <= LARGEST_SMOOTHED,
       });
       return toCanvas(picture);
     } finally {
