@@ -1,5 +1,6 @@
 import { nanoid } from 'nanoid';
 import { markRaw, nextTick, reactive, ref } from 'vue';
+import { oneAnswer } from './one-answer';
 import type { DialogApi, ModalApi, ModalOptions, ModalPreset, ModalRecord } from './types';
 
 const LEAVE_TIME = 500;
@@ -10,11 +11,6 @@ const dialogDefaults = () => ({
   negativeButtonProps: { ghost: false },
   positiveButtonProps: { type: 'primary' },
 });
-
-/** Answers whether the modal may close: anything but false, or a promise of it, lets it go. */
-async function allows(handler: ((event?: Event) => unknown) | undefined, event?: Event): Promise<boolean> {
-  return (await handler?.(event)) !== false;
-}
 
 export function createModalApi(): ModalApi {
   const modalListRef = ref<ModalRecord[]>([]) as ModalApi['modalListRef'];
@@ -34,36 +30,23 @@ export function createModalApi(): ModalApi {
     if (record) Object.assign(record, handlersFor(key, patch));
   }
 
-  const asked = new Set<string>();
-
-  /** A second click, while the answer to the first one is pending, is none. */
-  async function once(key: string, name: string, run: () => Promise<void>): Promise<void> {
-    const question = `${key} ${name}`;
-    if (asked.has(question)) return;
-    asked.add(question);
-    try {
-      await run();
-    } finally {
-      asked.delete(question);
-    }
-  }
-
-  /** Lays the closing behaviour around the handlers that the options name. */
+  /** Lays the closing behaviour around the handlers that the options name: all but false, also a promised one, closes. */
   function handlersFor(key: string, options: ModalOptions): ModalOptions {
     const wrapped: ModalOptions = { ...options };
     if (typeof options.content === 'object') wrapped.content = markRaw(options.content);
     for (const name of ['onPositiveClick', 'onNegativeClick', 'onClose'] as const) {
       if (!(name in options)) continue;
-      wrapped[name] = event =>
-        once(key, name, async () => {
-          if (await allows(options[name], event)) destroy(key);
-        });
+      const answer = oneAnswer(options[name]);
+      wrapped[name] = async event => {
+        if ((await answer(event)) !== false) destroy(key);
+      };
     }
     const closers = { onEsc: 'closeOnEsc', onMaskClick: 'maskClosable' } as const;
     for (const name of ['onEsc', 'onMaskClick'] as const) {
       if (!(name in options)) continue;
       wrapped[name] = async event => {
-        if ((await allows(options[name], event)) && find(key)?.[closers[name]]) destroy(key);
+        const mayClose = (await options[name]?.(event)) !== false;
+        if (mayClose && find(key)?.[closers[name]]) destroy(key);
       };
     }
     return wrapped;
