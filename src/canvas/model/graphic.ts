@@ -407,8 +407,8 @@ export class QGraphic extends ElementOf(GraphicsNode) {
       this.toggleFill(record.isFill ?? this.isFill);
     }
     const scale = record.scale ?? this.scale;
-    if (record.width !== undefined) this.originWidth = scale.x ? record.width / scale.x : 0;
-    if (record.height !== undefined) this.originHeight = scale.y ? record.height / scale.y : 0;
+    if (record.width !== undefined) this.originWidth = scale.x ? record.width / Math.abs(scale.x) : 0;
+    if (record.height !== undefined) this.originHeight = scale.y ? record.height / Math.abs(scale.y) : 0;
   }
 
   override destroy(options?: unknown): void {

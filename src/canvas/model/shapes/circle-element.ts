@@ -99,8 +99,8 @@ export class CircleElement extends QGraphic {
   override parseJSON(record: ElementRecord): void {
     const { width, height, scale } = record;
     if (width !== undefined && height !== undefined && scale?.x && scale.y) {
-      this.originWidth = width / scale.x;
-      this.originHeight = height / scale.y;
+      this.originWidth = Math.abs(width / scale.x);
+      this.originHeight = Math.abs(height / scale.y);
       this.#drawFromCorner();
     }
     super.parseJSON(record);

@@ -96,6 +96,8 @@ export class RectElement extends QGraphic {
     super.parseJSON(record);
     if (typeof record.radius !== 'number') return;
     this.radius = record.radius;
+    // An imported rectangle that was stored before anything has scaled it.
+    if (record.scale) this.isFitRadius = Math.abs(Math.abs(record.scale.x) - 1) < 1e-9;
     this.draw();
   }
 

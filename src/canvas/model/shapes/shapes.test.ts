@@ -241,3 +241,17 @@ it('closes the path of a closed pen', () => {
   expect(new PenElement({ points, isClosePath: true }).toPathString()).toBe('M0,0L10,5L5,10L0,0Z');
   expect(new PenElement({ points }).toPathString()).toBe('M0,0L10,5L5,10');
 });
+
+it.each(['RECT', 'CIRCLE'])('keeps the place of a mirrored %s whose record has a negative scale', type => {
+  const first = createDisplayByType(type, { width: 30, height: 20, scale: { x: -1, y: 1 }, x: 50, y: 10 })!;
+  const { x, y, ...record } = first.toJSON();
+  const again = createDisplayByType(type, record)!;
+  again.setFromMatrix(first.localTransform);
+  expect(box(again)).toEqual(box(first));
+});
+
+it('scales the corners of an imported rectangle also after it was stored', () => {
+  const rect = new RectElement({ width: 90, height: 60, radius: 4, scale: { x: 3, y: 3 } });
+  rect.transformUpdate();
+  expect([rect.originWidth, rect.radius, rect.scale.x]).toEqual([90, 12, 1]);
+});
