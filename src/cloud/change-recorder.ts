@@ -10,6 +10,7 @@ import { useAssetsStorage } from './assets-storage';
 import { useCanvasStorage } from './canvas-storage';
 import { logCloud, type Row } from './cloud-database';
 import { CloudFileParser, type AssetEntry } from './cloud-file-parser';
+import { projectSource } from './project-source';
 import { SerialQueue } from './serial-queue';
 import { useCloudSyncQueueStore } from './sync-queue-store';
 import { useDeviceStorage } from './project-storage';
@@ -95,7 +96,13 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
   }
 
   const syncAction = debounce(
-    () => void runPass().catch((error: unknown) => logCloud('error', 'Failed to merge changes', error)),
+    () =>
+      void runPass().catch((error: unknown) => {
+        logCloud('error', 'Failed to merge changes', error);
+        // Nobody knows now which canvases have changed.
+        for (const { id, hidden } of projectSource().canvasList) if (!hidden) changed.add(id);
+        updateDisplaysToDB();
+      }),
     PASS_DELAY,
     { maxWait: LONGEST_WAIT },
   );

@@ -59,16 +59,16 @@ export const useDisplayStore = defineStore('displayStore', () => {
   const fonts = shallowRef<GroupedFontList>({});
   const fontLoaded = ref(false);
 
+  /** Objects are copied: those given belong to records that others hold. */
+  const objectAt = (key: string) => (isPlainObject(attrs.value[key]) ? attrs.value[key] : {});
+
   function updateDisplayAttrs(changes: Record<string, any>): void {
     for (const [key, value] of Object.entries(changes))
-      if (isPlainObject(value) && Object.hasOwn(attrs.value, key))
-        attrs.value[key] = Object.assign(attrs.value[key] ?? {}, value);
-      else attrs.value[key] = value;
+      attrs.value[key] = isPlainObject(value) ? { ...objectAt(key), ...value } : value;
   }
 
   function updateDisplayAttrValue({ key, value }: { key: string; value: any }): void {
-    attrs.value[key] =
-      isPlainObject(value) && Object.hasOwn(attrs.value, key) ? merge(attrs.value[key] ?? {}, value) : value;
+    attrs.value[key] = isPlainObject(value) ? merge({}, objectAt(key), value) : value;
   }
 
   function enableDisplayPanel(): void {

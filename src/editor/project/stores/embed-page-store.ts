@@ -61,7 +61,7 @@ export const useEmbedPageStore = defineStore('embedPageStore', () => {
       await useImportStore().openImage({ file, resourceOrigin: source, traceInfo, source });
     },
     openDesignsPage(): void {
-      const list = { openFrom: 'kvx', type: 'designs', sortType: 'hottest', page: '1' };
+      const list = { openFrom: 'kvx', types: 'designs', sortType: 'hottest', page: '1' };
       openEmbedPage(
         getDomain().isProdEnv ? siteUrl('designs', '/editor/left/designs') : siteUrl('projects', '/all', list),
       );

@@ -1,12 +1,25 @@
 import { defineStore } from 'pinia';
 import { nextTick, ref } from 'vue';
+import { createDisplayByType } from '@/canvas/model/kinds';
 import type { ElementRecord } from '@/canvas/model/record';
-import { generatorUrlToFile, logger } from '@/pages/shared';
+import { DEFAULT_TEXT, DEFAULT_TEXT_STYLE } from '@/canvas/model/text/text-style';
+import { DISPLAY_TYPE, generatorUrlToFile, logger } from '@/pages/shared';
+import { fontManager } from '../fonts';
 import { neighbours, type OpenImageOptions } from '../neighbours';
+import { DEFAULT_IMPORT_DISPLAY_Y } from '../editor-constants';
 import { useEditorStore } from './editor-store';
 
 const OFFSET_INCTE = 4;
 export const DEFAULT_IMPORT_DISPLAY_OFFSET = { x: OFFSET_INCTE, y: OFFSET_INCTE };
+
+interface TextPlacing {
+  text?: string;
+  attrs?: ElementRecord;
+  offsetX?: number;
+  offsetY?: number;
+  /** The place is the text's centre, not its top-left corner. */
+  alignMode?: 'center';
+}
 
 const nextFrame = () =>
   new Promise<void>(resolve =>
@@ -41,6 +54,32 @@ export const useImportStore = defineStore('importStore', () => {
     importDisplayOffset.value = { x, y };
   }
 
+  /** Each time a step further, as long as that is in view. */
+  function getImportDisplayOffset(): { x: number; y: number } {
+    const { x, y } = importDisplayOffset.value;
+    const next = { x: x + OFFSET_INCTE, y: y + OFFSET_INCTE };
+    const viewport = useEditorStore().canvas?.viewport;
+    const corner = viewport?.toLocal({ x: viewport.screenWidth, y: viewport.screenHeight });
+    if (corner && next.x < corner.x && next.y < corner.y) importDisplayOffset.value = next;
+    else resetImportDisplayOffset();
+    return { x, y };
+  }
+
+  async function addTextToCanvas(options: TextPlacing): Promise<void> {
+    const { text = DEFAULT_TEXT, attrs, offsetX, offsetY = DEFAULT_IMPORT_DISPLAY_Y, alignMode } = options;
+    const { canvas } = useEditorStore();
+    if (!canvas || !text.trim()) return;
+    const type = DISPLAY_TYPE.TEXT;
+    const style = { ...DEFAULT_TEXT_STYLE, ...attrs?.style };
+    const record: ElementRecord = { ...attrs, type, text: text.replace(/\r\n?/g, '\n'), style };
+    await fontManager().preloadFontAndGlyphsForObjs([record]);
+    const { width = 0, height = 0 } = createDisplayByType(type, record)?.toJSON() ?? {};
+    const x = offsetX ?? (canvas.viewport.worldWidth - width) / 2;
+    const place = alignMode === 'center' ? { x: x - width / 2, y: offsetY - height / 2 } : { x, y: offsetY };
+    canvas.finishCurMode();
+    canvas.importDisplayJSON([{ ...record, ...place }]);
+  }
+
   return {
     ...{ materialLoading, importDisplayOffset, sameDisplayOffset, materialDownloadStatus },
     ...{ openImage, importImage, importImageByUrl: importImage, resetImportDisplayOffset },
@@ -57,7 +96,7 @@ export const useImportStore = defineStore('importStore', () => {
       await nextFrame();
     },
 
-    getImportDisplayOffset: (): { x: number; y: number } => importDisplayOffset.value,
+    ...{ getImportDisplayOffset, addTextToCanvas },
     getImportDisplayOffsetBySize({ width, height }: { width: number; height: number }): { x: number; y: number } {
       const { x, y } = importDisplayOffset.value;
       return { x: x - width / 2, y: y - height / 2 };
@@ -72,16 +111,6 @@ export const useImportStore = defineStore('importStore', () => {
         item.y = (item.y ?? 0) + offset;
       }
       sameDisplayOffset.value[key] = offset + OFFSET_INCTE;
-    },
-
-    async addTextToCanvas(options: {
-      text: string;
-      offsetX?: number;
-      offsetY?: number;
-      alignMode?: string;
-    }): Promise<void> {
-      if (neighbours.importing.addTextToCanvas) await neighbours.importing.addTextToCanvas(options);
-      else logger.warn('=> nothing places texts on the canvas');
     },
   };
 });

@@ -33,14 +33,17 @@ export const useProcessingParamStore = defineStore('processingParamStore', () =>
     paramSchemeList.value = [...others, ...localList];
   }
 
-  async function getCommonParamSchemeList(): Promise<void> {
+  /** Whether the lists have come. */
+  async function getCommonParamSchemeList(): Promise<boolean> {
     try {
       const lists = await postMessageToMain<Parameters<typeof updateParamSchemeList>[0]>(
         COMMON_VIEW_EVENT.UpdateParamSchemeList,
       );
       if (lists) updateParamSchemeList(lists);
+      return Boolean(lists);
     } catch (error) {
       logger.error('=> parameter schemes', error);
+      return false;
     }
   }
 
@@ -57,12 +60,15 @@ export const useProcessingParamStore = defineStore('processingParamStore', () =>
 
   /** A document's newer schemes take the place of the user's own of the same id, and the user is told which. */
   async function importParamScheme(schemes: unknown): Promise<void> {
-    if (!Array.isArray(schemes)) return;
+    if (!Array.isArray(schemes) || !schemes.length) return;
+    // A project may open before the lists are there, and nothing of the user's may be lost to an older one.
+    if (!(await getCommonParamSchemeList())) return;
     const byId = new Map(localParamSchemeList.value.map(scheme => [scheme.id, scheme]));
-    const taken = (schemes as ParamScheme[]).filter(({ id, updateAt = 0 }) => {
-      const local = byId.get(id);
-      return !local?.updateAt || local.updateAt < updateAt;
-    });
+    const taken = (schemes as (ParamScheme | null)[]).filter(scheme => {
+      if (!scheme?.id) return false;
+      const local = byId.get(scheme.id);
+      return !local?.updateAt || local.updateAt < (scheme.updateAt ?? 0);
+    }) as ParamScheme[];
     if (!taken.length) return;
     if ((await saveLocalParamScheme(taken)) === false) return;
     const names = taken.filter(({ id }) => byId.has(id)).map(({ name, id }) => name ?? id);

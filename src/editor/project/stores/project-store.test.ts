@@ -3,6 +3,7 @@ import { files, host, messages } from '../testing/fake-host';
 import '../testing/database';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { QCanvasManager } from '@/canvas/manager/registry';
+import { WorkerManager } from '@/canvas/manager/worker-manager';
 import { useCanvasStorage } from '@/cloud/canvas-storage';
 import { useCloudStorageActionStore } from '@/cloud/change-recorder';
 import { useProjectStorage } from '@/cloud/project-storage';
@@ -264,6 +265,17 @@ describe('after a crash', () => {
     await open('cache', 'named');
     expect(useEditorStore().canvasName).toBe('Front');
     expect(useProjectStore().projectName).toMatch(/^n+_recovered$/);
+  });
+
+  it('has the last edit also when the worker that merges changes has failed', async () => {
+    const editor = await openEditor('unmerged', false);
+    await useProjectStorage().handleCreateProject({ id: 'unmerged', name: 'Plan' });
+    await editor.initEditor();
+    const fetchCloudSyncUpdateInfo = () => Promise.reject(new Error('broken'));
+    WorkerManager.provide({ actionSyncCloud: () => ({ appendTask: () => {}, fetchCloudSyncUpdateInfo }) });
+    draw(rectangle('last'));
+    const rows = () => useCanvasStorage().handleGetCanvasData([editor.currentId]);
+    await vi.waitFor(async () => expect(await rows()).toMatchObject([{ displays: [{ id: 'last' }] }]), 5000);
   });
 
   it('keeps the folder when the records can’t be read now', async () => {

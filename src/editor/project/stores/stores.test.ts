@@ -3,8 +3,10 @@ import '../testing/fake-host';
 import '../testing/database';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { host } from '../testing/fake-host';
+import { projectRevision } from '../project-status';
 import { openEditor, rectangle } from '../testing/open-editor';
 import { useDeviceErrorStore, useEditCapStore } from './device-stores';
+import { useDisplayStore } from './display-store';
 import type { EditorStore } from './editor-store';
 import { useCanvasStore, useLeftPanelStore } from './panel-stores';
 import { useProcessingParamStore } from './processing-param-store';
@@ -46,6 +48,52 @@ describe('the editor’s store', () => {
     expect(editor.selected.num).toBe(0);
     editor.editorOnSelected({ canvasId: editor.currentId, selectedJSON: data, groupJSON: data[0], selectedLength: 1 });
     expect(editor.selected).toMatchObject({ num: 1, hasCompoundPath: true });
+  });
+
+  it('shows what is selected without touching the records that it was given', () => {
+    const stroke = { color: 0xff0000, width: 3 };
+    const { canvas } = editor;
+    canvas!.importDisplayJSON([rectangle('a'), rectangle('b', { stroke, fill: { color: 5 } })], { createNewID: false });
+    canvas!.selectSpecDisplays(['a']);
+    const [first] = editor.selected.data;
+    canvas!.selectSpecDisplays(['b']);
+    expect(first!.stroke.width).toBe(1);
+    expect(useDisplayStore().attrs).toMatchObject({ stroke, fill: { color: 5 } });
+  });
+
+  it('counts every change of the list of canvases as unsaved', async () => {
+    const { id } = await editor.editorAddCanvas();
+    for (const change of [
+      () => editor.sortCanvas({ curIndex: 0, updateIndex: 1 }),
+      () => editor.mutationRemoveCanvas({ canvasId: id, isDelete: false }),
+      () => editor.actionRestoreCanvas(id),
+    ]) {
+      const before = projectRevision();
+      await change();
+      expect(projectRevision()).toBeGreaterThan(before);
+    }
+  });
+
+  it('puts copies where the camera saw a place, and takes back those that reach over the edge', async () => {
+    const canvas = editor.canvas!;
+    const getContext = () => ({ getImageData: () => ({ data: [] }) });
+    vi.spyOn(canvas, 'takeBackgroundPicture').mockReturnValue({ width: 400, height: 300, getContext } as never);
+    canvas.setZoom(2);
+    canvas.importDisplayJSON([rectangle('a'), rectangle('b', { x: 40, y: 10 })], { createNewID: false });
+    canvas.selectSpecDisplays(['a', 'b']);
+    const shapeMatchData = await editor.getShapeMatchData();
+    const { scaleW, scaleH } = shapeMatchData;
+    const points = [
+      [200, 100, 90],
+      [376, 100, 0],
+      [900, 100, 0],
+    ].map(([x, y, angle]) => ({ point_x: x! * scaleW, point_y: y! * scaleH, angle: angle! }));
+    const request = { resultPoints: { points }, shapeMatchData, overflowHandling: true };
+    const { removeIds } = await editor.smartFillToCanvas(request);
+    expect(removeIds).toHaveLength(2);
+    const copies = canvas.getInteractiveElements().filter(({ id }) => !['a', 'b'].includes(id));
+    const { x, y, width, height } = canvas.getDisplaysBounds(copies);
+    expect([x, y, width, height].map(Math.round)).toEqual([195, 75, 10, 50]);
   });
 
   it('makes one picture for each change of an element', async () => {
@@ -108,12 +156,19 @@ describe('smaller stores', () => {
 
   it('takes newer parameter schemes from a document, and only those', async () => {
     const saved: unknown[] = [];
+    const localList = [{ id: 'old', updateAt: 1 }, { id: 'new', updateAt: 9 }, { id: 'undated' }];
+    const cloudList = [{ id: 'x', associationId: 'old' }, { id: 'y' }];
+    const schemes = ['old', 'new', 'undated', 'other'].map(id => ({ id, updateAt: 5 }));
     host.answer = (event, data) => (event === 'SaveLocalParamScheme' ? saved.push(...data) : undefined);
     const store = useProcessingParamStore();
-    const localList = [{ id: 'old', updateAt: 1 }, { id: 'new', updateAt: 9 }, { id: 'undated' }];
-    store.updateParamSchemeList({ localList, cloudList: [{ id: 'x', associationId: 'old' }, { id: 'y' }] });
-    expect(store.paramSchemeList.map(({ id }) => id)).toEqual(['y', 'old', 'new', 'undated']);
-    await store.importParamScheme(['old', 'new', 'undated', 'other'].map(id => ({ id, updateAt: 5 })));
+    // Who doesn't know the user's own replaces none of them.
+    await store.importParamScheme(schemes);
+    expect(saved).toEqual([]);
+    const { answer } = host;
+    host.answer = (event, data) =>
+      event === 'UpdateParamSchemeList' ? { localList, cloudList } : (answer(event, data) as unknown);
+    await store.importParamScheme([null, ...schemes]);
     expect(saved).toMatchObject([{ id: 'old' }, { id: 'undated' }, { id: 'other' }]);
+    expect(store.paramSchemeList.map(({ id }) => id)).toEqual(['y', 'old', 'new', 'undated']);
   });
 });

@@ -133,6 +133,7 @@ export const canvasListActions = (state: EditorState, canvasesChanged: { value: 
       neighbours.colours.removeCanvasColor?.(canvasId);
     }
     if (next !== undefined) void editorChangeCanvas(next);
+    useCacheStore().cacheRefreshOfCanvasRemove({ id: canvasId });
     await useCanvasStorage().handleDeleteCanvas(canvasId);
   }
 
@@ -144,7 +145,6 @@ export const canvasListActions = (state: EditorState, canvasesChanged: { value: 
     if (isRecord) await useCanvasOperation().recordDeleted(id);
     const removing = mutationRemoveCanvas({ canvasId: id }).then(() => done?.());
     neighbours.device.dataSource?.removeCanvas?.(id);
-    useCacheStore().cacheRefreshOfCanvasRemove({ id });
     useCloudStorageActionStore().recordCanvasRemoveAction({ id });
     await removing;
   }
@@ -169,6 +169,7 @@ export const canvasListActions = (state: EditorState, canvasesChanged: { value: 
     }
     list.splice(updateIndex, 0, ...list.splice(curIndex, 1));
     canvasList.value = list;
+    useCacheStore().cacheRefreshOfCanvasAdd();
     await useCanvasStorage().handleUpdateCanvasToProject();
   }
 
@@ -187,6 +188,7 @@ export const canvasListActions = (state: EditorState, canvasesChanged: { value: 
   async function actionRestoreCanvas(id: string): Promise<void> {
     restoreCanvasStatus(id);
     void editorChangeCanvas(id);
+    useCacheStore().cacheRefreshOfCanvasAdd();
     const entry = entryOf(id);
     if (entry) await useCanvasStorage().handleCreateCanvas(cloneDeep(entry));
     updateProcessParametersSoon();

@@ -136,7 +136,7 @@ export const smartFillActions = (state: EditorState) => {
   async function findOverflowing(canvas: QCanvas): Promise<string[]> {
     const { worldWidth: width, worldHeight: height } = canvas.viewport;
     const data = await canvas.getCanvasData({
-      ...{ imageData: false, path: false, vectorScaleNum: 1, excludeOutSide: true },
+      ...{ imageData: false, path: false, vectorScaleNum: 1, excludeOutSide: false },
     });
     const area = { x: 0, y: 0, width, height };
     return data.filter(item => !collision(item as never, area)).map(({ id }) => id!);
