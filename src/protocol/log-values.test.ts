@@ -18,12 +18,17 @@ describe('toLogValue', () => {
       toLogValue({
         ut: 'S1',
         user: { uToken: 'S2', wifiPwd: 'S3', name: 'Ada' },
-        url: 'https://x.example/a?utoken=S4&b=1',
+        url: 'https://x.example/a?utoken=S4&b=1&access_token=S5',
+        sent: JSON.stringify({ ssid: 'Net', password: 'S6 "quoted" S7', ut: 'S8' }),
       }),
     );
     expect(shown).not.toMatch(/S\d/);
-    expect(shown).toContain('Ada');
+    for (const text of ['Ada', 'Net']) expect(shown).toContain(text);
     expect(shown).toContain('b=1');
+  });
+
+  it('cuts long texts, such as pictures', () => {
+    expect(toLogValue(['x'.repeat(1e6)])).toEqual([expect.stringMatching(/^x{10000}\.\.\. 990000 more characters\.$/)]);
   });
 
   it('ends in cycles and deep trees', () => {

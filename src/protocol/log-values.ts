@@ -6,7 +6,11 @@ export interface LogLimits {
 }
 
 const SECRET_NAME = /token|passw|pwd|secret|authorization|^ut$|^cookie$/i;
-const SECRET_PARAMETER = /([?&](?:u?token|ut|api_secret|password)=)[^&#\s"]+/gi;
+const SECRET_PARAMETER = /([?&](?:[\w.-]*(?:token|passw(?:or)?d|pwd|secret)|ut)=)[^&#\s"]+/gi;
+/** A member of an object that was written as JSON before. */
+const SECRET_MEMBER = /("(?:[^"\\]{0,40}(?:token|passw|pwd|secret)[^"\\]{0,40}|ut)"\s*:\s*")(?:[^"\\]|\\.)+/gi;
+/** Pictures travel as texts of many millions. */
+const LONGEST_TEXT = 10_000;
 const HIDDEN = '***';
 
 const isPlain = (value: object) => {
@@ -14,13 +18,19 @@ const isPlain = (value: object) => {
   return prototype === null || Object.getPrototypeOf(prototype as object) === null;
 };
 
+function toLogText(text: string): string {
+  const left = text.length - LONGEST_TEXT;
+  const shown = left > 0 ? `${text.slice(0, LONGEST_TEXT)}... ${left} more characters.` : text;
+  return shown.replace(SECRET_PARAMETER, `$1${HIDDEN}`).replace(SECRET_MEMBER, `$1${HIDDEN}`);
+}
+
 /** A copy that can be written anywhere: secrets hidden, cycles and everything beyond the limits cut. */
 export function toLogValue(value: unknown, limits: LogLimits = { depth: 5, breadth: 20 }): unknown {
   const { breadth } = limits;
   const parents: object[] = [];
 
   const convert = (item: unknown): unknown => {
-    if (typeof item === 'string') return item.replace(SECRET_PARAMETER, `$1${HIDDEN}`);
+    if (typeof item === 'string') return toLogText(item);
     if (typeof item === 'function' || typeof item === 'symbol') return undefined;
     if (typeof item !== 'object' || item === null) return item;
     if (parents.includes(item)) return '[Circular]';
