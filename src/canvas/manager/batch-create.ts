@@ -172,7 +172,7 @@ export class BatchCreateMixin {
     const photo = this.takeBackgroundPicture();
     const { width: w, height: h } = photo;
     const bitmap = photo.getContext('2d')!.getImageData(0, 0, w, h).data;
-    const { x, y } = canvasTools().calculateGroupOrientedBounds(this.selected, 0).center;
+    const { x, y } = this.viewport.toLocal(canvasTools().calculateGroupOrientedBounds(this.selected, 0).center);
     return { displaysJSON: this.recordsOf(this.selected, { texture: true }), options: { x, y, bitmap, w, h } };
   }
 
@@ -227,6 +227,7 @@ export class BatchCreateMixin {
     { isNeedRefreshZOrder = true, isNeedRecord = false } = {},
   ): Promise<Record<string, string[]>[]> {
     if (!Array.isArray(entries)) throw new Error('dynamicDisplays is not array');
+    this.composing++;
     const lists = await Promise.all(
       (entries as DynamicEntry[]).map(async ({ id, ...entry }) => {
         const originAttr = entry.originAttr ?? this.getBatchDisplayAttr(id);
@@ -236,10 +237,10 @@ export class BatchCreateMixin {
         const options = { ...entry, originAttr, isSvgSameId: !!entry.originAttr };
         return { id, elements: await this.replaceDisplay(elements, options) };
       }),
-    );
+    ).finally(() => this.composing--);
     if (isNeedRefreshZOrder) this.refreshDisplayListZOrder();
     const changed = lists.flatMap(({ elements }) => elements);
-    this.recordOperationLog(changed, { needRecord: isNeedRecord });
+    if (changed.length) this.recordOperationLog(changed, { needRecord: isNeedRecord });
     return lists.map(({ id, elements }) => ({ [id]: idsOf(elements) }));
   }
 

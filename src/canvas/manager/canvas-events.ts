@@ -106,7 +106,7 @@ export class CanvasEventsMixin {
       selectedJSON: info.selectedJSON,
       fromTransformer: info.fromTransformer ?? false,
     });
-    this.emitThumbnailChanged(transformer.selected, change);
+    this.emitThumbnailChanged(info.selectedJSON ?? transformer.selected, change);
   }
 
   onTransformCommit(this: QCanvas, { displays, type }: { displays?: SceneElement[]; type?: string } = {}): void {
@@ -126,7 +126,7 @@ export class CanvasEventsMixin {
     this.emit(CANVAS_EVENT.SELECTED_TRANSFORM_COMMIT, { getData: () => this.selectionSummary() }, extra);
   }
 
-  emitThumbnailChanged(this: QCanvas, elements: readonly SceneElement[], changeAttrs?: unknown): void {
+  emitThumbnailChanged(this: QCanvas, elements: readonly { id?: string }[], changeAttrs?: unknown): void {
     this.emit(
       CANVAS_EVENT.THUMBNAIL_CHANGED,
       elements.map(({ id }) => id),

@@ -144,10 +144,9 @@ export interface OpenImageOptions {
   checkImageQuality?: boolean;
 }
 
-/** Placing files and texts on the canvas. */
+/** Placing files on the canvas. */
 export interface ImportSide {
   openImage?(options: OpenImageOptions): Promise<unknown>;
-  addTextToCanvas?(options: { text: string; offsetX?: number; offsetY?: number; alignMode?: string }): unknown;
 }
 
 /** Colours that a canvas uses, remembered while another canvas is shown. */

@@ -98,8 +98,13 @@ function writeParameters(): void {
   if (!element || !ext || !record) return;
   Object.assign(record, { version: useSettingStore().version, time: formatNow() });
   const { x = 0, y = 0, height = 0 } = element;
-  const attrs = { text: JSON.stringify(record, null, 2), style: { fontSize: 6 } };
-  void useImportStore().addTextToCanvas({ text: attrs.text, offsetX: x, offsetY: y + height + 2, attrs } as never);
+  const text = JSON.stringify(record, null, 2);
+  void useImportStore().addTextToCanvas({
+    text,
+    offsetX: x,
+    offsetY: y + height + 2,
+    attrs: { style: { fontSize: 6 } },
+  });
 }
 const formatNow = () => new Date().toLocaleString('sv-SE');
 
@@ -120,6 +125,7 @@ export const createEditorBindings = (): KeyBinding[] => {
     { scope: TEXT_EDIT, keys: '*', preventDefault: false, handle: keepTextFocus },
     { scope: TEXT_EDIT, keys: Hotkeys.Undo, handle: () => void runCommand('undo', 'hotkey') },
     { scope: TEXT_EDIT, keys: Hotkeys.Redo, handle: () => void runCommand('redo', 'hotkey') },
+    { scope: TEXT_EDIT, keys: Hotkeys.Save, handle: () => void runCommand('saveProject', 'hotkey') },
 
     ...onToolCanvas(IMAGE_PROCESS),
     ...onToolCanvas(MOCKUP),

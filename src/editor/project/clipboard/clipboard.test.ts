@@ -3,10 +3,12 @@ import { host, messages } from '../testing/fake-host';
 import '../testing/database';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { QCanvasManager } from '@/canvas/manager/registry';
+import { fontManager } from '../fonts';
 import type { EditorStore } from '../stores/editor-store';
+import { useImportStore } from '../stores/import-store';
 import { openEditor, rectangle } from '../testing/open-editor';
 import { readContentRecord } from './content-record';
-import { generateKVXHtmlString, QClipboard } from './q-clipboard';
+import { generateKVXHtmlString, KVX_EDITOR_TEXT_EDIT, QClipboard } from './q-clipboard';
 
 let clipboard: { types: string[]; getType(type: string): Promise<Blob> }[];
 let editor: EditorStore;
@@ -77,6 +79,29 @@ describe('copy and paste', () => {
     editor = await openEditor('another');
     await paste();
     expect(QCanvasManager.canvas!.getInteractiveElements()).toHaveLength(2);
+  });
+
+  it('adds texts of other programs where the user looks, and once what was copied inside a text', async () => {
+    vi.spyOn(fontManager(), 'preloadFontAndGlyphsForObjs').mockResolvedValue();
+    useImportStore().resetImportDisplayOffset();
+    const { x, y } = useImportStore().importDisplayOffset;
+    const html = (text: string) => new Blob([generateKVXHtmlString(text)]);
+    const copied = JSON.stringify({ canvasId: 'c', contentID: 'x', data: [{ type: 'TEXT', text: 'whole' }] });
+    clipboard = [
+      new Item({ 'text/plain': new Blob(['One\r\ntwo']), 'text/html': html(KVX_EDITOR_TEXT_EDIT + copied) }),
+    ];
+    await paste();
+    await paste();
+    const texts = QCanvasManager.canvas!.getInteractiveElements();
+    expect(texts.map(({ text }) => text)).toEqual(['One\ntwo', 'One\ntwo']);
+    const centres = texts.map(text => {
+      const { left, right, top, bottom } = QCanvasManager.canvas!.getDisplaysBounds([text]);
+      return [(left + right) / 2 - x, (top + bottom) / 2 - y].map(Math.round);
+    });
+    expect(centres).toEqual([
+      [0, 0],
+      [4, 4],
+    ]);
   });
 
   it('cuts only what the clipboard has taken, whatever is selected by then', async () => {

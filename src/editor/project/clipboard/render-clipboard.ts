@@ -26,8 +26,9 @@ export async function renderClipboardText(text: string, point?: PointLike | null
     return;
   }
   if (type !== 'text/html') return;
-  const metadata = QClipboard.parseKVXContent(text).replace(KVX_EDITOR_TEXT_EDIT, '');
-  if (!metadata) return;
+  const metadata = QClipboard.parseKVXContent(text);
+  // What was copied inside a text comes as plain text, too. Who takes this instead has removed the mark.
+  if (!metadata || metadata.startsWith(KVX_EDITOR_TEXT_EDIT)) return;
   const content = readContent(metadata);
   if (!content) return;
   if (editor.isEditingText) {
