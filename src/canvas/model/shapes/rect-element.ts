@@ -66,10 +66,15 @@ export class RectElement extends QGraphic {
   // ---- transformed by the selection frame
 
   transformUpdate(): void {
-    const { width, height } = this;
+    const { width, height, scale } = this;
+    const isScaled = [scale.x, scale.y].some(factor => Math.abs(Math.abs(factor) - 1) > 1e-9);
+    this.originWorldTransform = this.worldTransform.clone();
+    if (!isScaled && this.isFitRadius) {
+      this.scaleLine?.updateEndPoints(this.rotation);
+      return;
+    }
     this.originWidth = width;
     this.originHeight = height;
-    this.originWorldTransform = this.worldTransform.clone();
     if (!this.isFitRadius) {
       this.radius *= Math.abs(this.scale.x);
       this.isFitRadius = true;
