@@ -1,5 +1,6 @@
 import { Bounds } from './bounds';
 import type { CommandVisitor } from './command-list';
+import { cubicAt, cubicExtremes } from './curve-extremes';
 import type { MatrixLike } from './matrix';
 import { scanPathText } from './path-text';
 import { PathCommandWalker } from './path-walker';
@@ -9,21 +10,7 @@ function addCubicExtremes(p0: number, p1: number, p2: number, p3: number, add: (
   const low = Math.min(p0, p3);
   const high = Math.max(p0, p3);
   if (p1 >= low && p1 <= high && p2 >= low && p2 <= high) return;
-  const a = p3 - p0 + 3 * (p1 - p2);
-  const b = 2 * (p0 - 2 * p1 + p2);
-  const c = p1 - p0;
-  const at = (t: number) => {
-    if (!(t > 0 && t < 1)) return;
-    const u = 1 - t;
-    add(u * u * u * p0 + 3 * u * u * t * p1 + 3 * u * t * t * p2 + t * t * t * p3);
-  };
-  if (Math.abs(a) < 1e-12 * (Math.abs(b) + Math.abs(c))) {
-    at(-c / b);
-    return;
-  }
-  const root = Math.sqrt(b * b - 4 * a * c);
-  at((-b + root) / (2 * a));
-  at((-b - root) / (2 * a));
+  for (const t of cubicExtremes(p0, p1, p2, p3)) add(cubicAt(t, p0, p1, p2, p3));
 }
 
 function addQuadraticExtreme(p0: number, p1: number, p2: number, add: (value: number) => void): void {

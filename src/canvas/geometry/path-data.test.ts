@@ -4,7 +4,8 @@ import { Matrix } from './matrix';
 import { getPathBounds } from './path-bounds';
 import { getPathFitMatrix, isArcDegenerate, PathData, tokenizePathString } from './path-data';
 import { offsetPathString, pointsToPathString } from './path-operations';
-import { foldPathOperation, getPathKit } from './path-kit';
+import { getPathKit } from './path-kit';
+import { foldPathOperation } from './path-union';
 
 const parse = (d: string, options?: { unArc: boolean }) => new PathData(options).addString(d);
 
@@ -163,6 +164,16 @@ describe('stroke, offset and union', () => {
     }
   });
 
+  it('leaves no holes where a curve bends more tightly than the offset', () => {
+    const dot = new PathData();
+    dot.circle(200, 100, 1);
+    const grown = [...dot.offsetPath(5, { join: 'round' }).iterateContours()];
+    const stroked = [...dot.clone().stroke({ width: 10 }).iterateContours()];
+    expect([grown.length, stroked.length]).toEqual([1, 1]);
+    expect(size(dot.offsetPath(5, { join: 'round' }).toString()).width).toBeCloseTo(12, 2);
+    expect(dot.offsetPath(-5).toString()).toBe('');
+  });
+
   it('leaves holes open under the non-zero rule', () => {
     const ring = 'M0,0L30,0L30,30L0,30ZM10,10L10,20L20,20L20,10Z';
     const grown = parse(ring).offsetPath(2);
@@ -207,21 +218,22 @@ it('unites copies that lie on each other in no time', async () => {
   for (const path of [...paths, union, single]) path.delete();
 });
 
-it('unites hundreds of letters that touch, with their holes', async () => {
+it.each([
+  ['touch', 15, 10],
+  ['lie apart', 17, 400],
+])('unites hundreds of letters that %s, with the parts in them', async (_, step, outlines) => {
   const letter =
     'M0 0C0-8 4-12 8-12C14-12 16-6 16 0L12 0C12-5 11-8 8-8C5-8 4-5 4 0ZM6-3L10-3L10-1L6-1ZM7-2.5L7-1.5L9-1.5L9-2.5Z';
-  const paths = Array.from({ length: 400 }, (_, i) =>
-    getPathKit().FromCmds(
-      new PathData().addString(letter, new Matrix(1, 0, 0, 1, (i % 40) * 15, (i - (i % 40)) / 2)).toLibraryCommands(),
-    ),
-  );
+  const paths = Array.from({ length: 400 }, (_, i) => {
+    const place = new Matrix(1, 0, 0, 1, (i % 40) * step, (i - (i % 40)) / 2);
+    return getPathKit().FromCmds(new PathData().addString(letter, place).toLibraryCommands());
+  });
   const begin = performance.now();
   const union = await foldPathOperation(paths);
   // It took half a minute.
   expect(performance.now() - begin).toBeLessThan(3000);
-  // One outline for each line; the bar of each letter and its hole.
-  const contours = union.toCmds().filter(([verb]) => verb === 0).length;
-  expect(contours).toBe(10 + 800);
+  // The outlines, the bar in each letter and the hole in the bar.
+  expect(union.toCmds().filter(([verb]) => verb === 0)).toHaveLength(outlines + 800);
   for (const path of [...paths, union]) path.delete();
 });
 

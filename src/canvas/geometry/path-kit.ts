@@ -3,7 +3,7 @@ import { Matrix, type MatrixLike } from './matrix';
 import type { PathCommand } from './path-command';
 import { PATH_VERB, type LibraryCommand } from './path-verbs';
 import type { Rectangle } from './rectangle';
-import { cutTightCurves } from './tight-curves';
+import { dropFalseContours, hasTightCurves } from './tight-strokes';
 import { unifyWinding } from './winding';
 
 export { PATH_VERB, type LibraryCommand };
@@ -81,7 +81,7 @@ export function toRowMajor(m: MatrixLike): number[] {
 
 const VERB_OF_TYPE: Record<string, number> = { M: 0, L: 1, Q: 2, C: 4, Z: 5 };
 const TYPE_OF_VERB = ['M', 'L', 'Q', '', 'C', 'Z'];
-const CONIC_VERB = 3;
+export const CONIC_VERB = 3;
 
 export function toLibraryCommand({ type, values }: PathCommand): LibraryCommand | undefined {
   const verb = VERB_OF_TYPE[type];
@@ -157,12 +157,8 @@ function checked(path: LibraryPath | null, task: string): LibraryPath {
 
 /** Commands of a result whose contours don't overlap, wound so that both fill rules show the same. */
 export function windingCommands(path: LibraryPath): PathCommand[] {
-  return unwound(path, path.toCmds());
-}
-
-function unwound(path: LibraryPath, commands: LibraryCommand[]): PathCommand[] {
-  const result = fromLibraryCommandList(commands);
-  return path.getFillTypeString() === PATH_FILL_RULE.EVENODD ? unifyWinding(result) : result;
+  const commands = fromLibraryCommandList(path.toCmds());
+  return path.getFillTypeString() === PATH_FILL_RULE.EVENODD ? unifyWinding(commands) : commands;
 }
 
 function mapCommands(commands: readonly LibraryCommand[], m: MatrixLike): LibraryCommand[] {
@@ -198,17 +194,20 @@ function strokeEnlarged(
   halfWidth: number,
   work: (path: LibraryPath, scale: number) => void,
 ): PathCommand[] {
-  const cut = cutTightCurves(commands, halfWidth);
-  const { center, width, height } = boxOf(cut);
+  const { center, width, height } = boxOf(commands);
+  const isTight = hasTightCurves(commands, halfWidth);
   const extent = Math.max(width, height) / 2 + 2 * halfWidth;
   let scale = 256;
   while (extent * scale > LARGEST_WORKING_EXTENT) scale /= 2;
   for (let attempt = 1; ; attempt++, scale *= 0.83) {
     const enlarge = new Matrix().translate(-center.x, -center.y).scale(scale, scale);
-    const path = getPathKit().FromCmds(mapCommands(cut, enlarge));
+    const path = getPathKit().FromCmds(mapCommands(commands, enlarge));
     try {
       work(path, scale);
-      return unwound(path, mapCommands(path.toCmds(), enlarge.invert()));
+      if (isTight) checked(path.simplify(), 'simplified');
+      const outline = fromLibraryCommandList(mapCommands(path.toCmds(), enlarge.invert()));
+      const sound = isTight ? dropFalseContours(outline, commands, halfWidth) : outline;
+      return path.getFillTypeString() === PATH_FILL_RULE.EVENODD ? unifyWinding(sound) : sound;
     } catch (error) {
       if (attempt === ATTEMPTS) throw error;
     } finally {
@@ -252,122 +251,4 @@ export function offsetCommands(
       stroke.delete();
     }
   });
-}
-
-/** Drops copies that lie exactly on each other: they change no union, but take the library minutes. */
-function dropCopies(paths: readonly LibraryPath[]): LibraryPath[] {
-  const byBox = new Map<string, LibraryPath[]>();
-  return paths.filter(path => {
-    const { fLeft, fTop, fRight, fBottom } = path.getBounds();
-    const box = [fLeft, fTop, fRight, fBottom].join();
-    const sameBox = byBox.get(box);
-    if (!sameBox) byBox.set(box, [path]);
-    else if (sameBox.some(other => other.equals(path))) return false;
-    else sameBox.push(path);
-    return true;
-  });
-}
-
-/** Sorts paths into groups whose boxes don't touch each other: a text falls apart into its letters. */
-function separate(paths: readonly LibraryPath[]): (readonly LibraryPath[])[] {
-  for (const [start, end] of [
-    ['fLeft', 'fRight'],
-    ['fTop', 'fBottom'],
-  ] as const) {
-    const sorted = paths.map(path => ({ path, box: path.getBounds() }));
-    sorted.sort((one, other) => one.box[start] - other.box[start]);
-    const groups: LibraryPath[][] = [];
-    let farthest = -Infinity;
-    for (const { path, box } of sorted) {
-      if (box[start] <= farthest && groups.length) groups[groups.length - 1].push(path);
-      else groups.push([path]);
-      farthest = Math.max(farthest, box[end]);
-    }
-    if (groups.length > 1) return groups.flatMap(separate);
-  }
-  return [paths];
-}
-
-/** Whether the outline always turns the same way; curves count by their control points. */
-function turnsOneWay(path: LibraryPath): boolean {
-  const points: [number, number][] = [];
-  for (const [verb, ...values] of path.toCmds()) {
-    if (verb === PATH_VERB.moveTo && points.length) return false;
-    const end = verb === CONIC_VERB ? 4 : values.length;
-    for (let i = 0; i + 1 < end; i += 2) points.push([values[i], values[i + 1]]);
-  }
-  let direction = 0;
-  for (let i = 0; i < points.length; i++) {
-    const [[x0, y0], [x1, y1], [x2, y2]] = [0, 1, 2].map(step => points[(i + step) % points.length]);
-    const turn = Math.sign((x1 - x0) * (y2 - y1) - (y1 - y0) * (x2 - x1));
-    if (turn && direction && turn !== direction) return false;
-    direction ||= turn;
-  }
-  return true;
-}
-
-function simplified(path: LibraryPath): LibraryPath {
-  const copy = path.copy();
-  if (copy.simplify()) return copy;
-  copy.delete();
-  throw new Error('The path could not be simplified');
-}
-
-/** The library unites any number of convex paths at once, but others one after the other: halves are much quicker. */
-function unite(paths: readonly LibraryPath[], atOnce = paths.every(turnsOneWay)): LibraryPath {
-  const { PathOp, SkOpBuilder } = getPathKit();
-  if (paths.length === 1) return simplified(paths[0]);
-  if (atOnce) {
-    const builder = new SkOpBuilder();
-    try {
-      for (const path of paths) builder.add(path, PathOp.UNION);
-      return checked(builder.make(), 'combined');
-    } finally {
-      builder.delete();
-    }
-  }
-  const result = unite(paths.slice(0, paths.length >> 1), false);
-  let rest: LibraryPath | undefined;
-  try {
-    rest = unite(paths.slice(paths.length >> 1), false);
-    checked(result.op(rest, PathOp.UNION), 'combined');
-    return result;
-  } catch (error) {
-    result.delete();
-    throw error;
-  } finally {
-    rest?.delete();
-  }
-}
-
-/** Combines library paths into a new one, which the caller owns as it owns the paths given. */
-export async function foldPathOperation(
-  paths: readonly LibraryPath[],
-  op: LibraryEnum = getPathKit().PathOp.UNION,
-): Promise<LibraryPath> {
-  const { PathOp, NewPath } = getPathKit();
-  if (!paths.length) return NewPath();
-  if (op === PathOp.UNION && paths.length > 2) {
-    const [first, ...others] = separate(dropCopies(paths));
-    const union = unite(first);
-    try {
-      for (const group of others) {
-        const part = unite(group);
-        union.addPath(part);
-        part.delete();
-      }
-      return union;
-    } catch (error) {
-      union.delete();
-      throw error;
-    }
-  }
-  const result = paths[0].copy();
-  try {
-    for (const path of paths.slice(1)) checked(result.op(path, op), 'combined');
-    return result;
-  } catch (error) {
-    result.delete();
-    throw error;
-  }
 }

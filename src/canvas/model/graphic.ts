@@ -4,10 +4,10 @@ import { DISPLAY_VIEW_TYPE, type PaintType } from '../enums';
 import { Bounds } from '../geometry/bounds';
 import { CurvePoints } from '../geometry/flatten';
 import { Matrix } from '../geometry/matrix';
-import { getPathBounds } from '../geometry/path-bounds';
 import type { PointLike } from '../geometry/point';
 import { getGraphicRealPoints } from '../geometry/real-points';
 import { Rectangle } from '../geometry/rectangle';
+import { StrokeBoundsCollector } from '../geometry/stroke-bounds';
 import {
   Change,
   GraphicsNode,
@@ -45,9 +45,6 @@ export interface ElementConfig {
 
 const WHITE = 0xffffff;
 
-/** The outline of a longer stroke would take too long: its box is then measured without corners and caps. */
-const MOST_STROKED_VERBS = 5000;
-
 /**
  * The base of every element that draws shapes. In the laser view it is outlined, and filled on demand, in its layer's
  * colour; in the print view it shows its own style, the stroke through a path of its own. Shapes are drawn white and
@@ -71,7 +68,6 @@ export class QGraphic extends ElementOf(GraphicsNode) {
   strokeRealBounds = new Bounds();
   fillTexture: Picture | null = null;
   strokeTexture: Picture | null = null;
-  #strokeOutline: PathData | null = null;
 
   constructor(config?: ElementConfig) {
     super();
@@ -208,7 +204,6 @@ export class QGraphic extends ElementOf(GraphicsNode) {
 
   /** Brings the styles of the drawn shapes up to date; how they are built changes only when it has to. */
   reDraw(): void {
-    this.#strokeOutline = null;
     const { graphicsData, isStrokeDisplay } = this;
     const [first, second] = graphicsData;
     let stale = !this.isRedrawed;
@@ -348,22 +343,12 @@ export class QGraphic extends ElementOf(GraphicsNode) {
       this.owner?.getRealBounds?.(this.strokeRealBounds);
       return;
     }
-    this.strokeRealBounds.addRectangle(this.#measureStroke(data));
-  }
-
-  #measureStroke({ shape, lineStyle }: GraphicsData): Rectangle {
-    if (shape.verbs.length > MOST_STROKED_VERBS) return this.getBounds();
-    try {
-      if (!this.#strokeOutline) {
-        const outline = new PathData();
-        addShape(outline, shape);
-        this.#strokeOutline = outline.stroke(lineStyle);
-      }
-      return getPathBounds(this.#strokeOutline, { matrix: this.worldTransform, isTight: true });
-    } catch (error) {
-      console.warn('The stroke could not be measured:', error);
-      return this.getBounds();
-    }
+    const outline = new PathData();
+    addShape(outline, data.shape);
+    const collector = new StrokeBoundsCollector(data.lineStyle, this.worldTransform);
+    outline.runOn({ path: collector });
+    collector.finish();
+    this.strokeRealBounds.addBounds(collector.bounds);
   }
 
   getStrokeRealBounds(): Bounds {

@@ -1,5 +1,6 @@
 import { ellipseToCurves } from '../geometry/arc';
 import type { Bounds } from '../geometry/bounds';
+import { cubicExtremes } from '../geometry/curve-extremes';
 import type { Matrix } from '../geometry/matrix';
 
 /** Path verbs, as the path-geometry library counts them. */
@@ -220,23 +221,6 @@ export class ShapePath {
     this.version++;
     return this;
   }
-}
-
-function cubicExtremes(p0: number, p1: number, p2: number, p3: number): number[] {
-  const a = -p0 + 3 * p1 - 3 * p2 + p3;
-  const b = 2 * (p0 - 2 * p1 + p2);
-  const c = p1 - p0;
-  const roots: number[] = [];
-  if (Math.abs(a) < 1e-12) {
-    if (Math.abs(b) > 1e-12) roots.push(-c / b);
-  } else {
-    const discriminant = b * b - 4 * a * c;
-    if (discriminant >= 0) {
-      const root = Math.sqrt(discriminant);
-      roots.push((-b + root) / (2 * a), (-b - root) / (2 * a));
-    }
-  }
-  return roots.filter(t => t > 0 && t < 1);
 }
 
 /** `Math.hypot` takes several times as long. */
