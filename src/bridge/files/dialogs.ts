@@ -32,10 +32,12 @@ export const saveDialog = async (options: DialogOptions = {}, check?: (name: str
   return filePath;
 };
 
-/** The given path where it can be written over; otherwise the user has to choose one. */
+/** The given path where it may be written over; otherwise the user has to choose one. */
 const usableTarget = async (path: string, saveAs = false): Promise<string | undefined> => {
-  const isUsable = path && !saveAs && paths.dirname(path) !== '.' && (await host.exists(path));
-  return isUsable ? path : undefined;
+  if (!path || saveAs || paths.dirname(path) === '.') return undefined;
+  const { mode = 0 } = (await host.stat(path).catch(() => undefined)) ?? {};
+  // Replacing a write-protected file as a whole would get past its protection.
+  return mode & 0o222 ? path : undefined;
 };
 
 const save = async (path: string, data: FileContent, options: SaveOptions = {}): Promise<string> => {

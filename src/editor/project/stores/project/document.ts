@@ -3,7 +3,7 @@ import type { ProjectDocument } from '../../document/project-document';
 import { ProjectManager } from '../../document/project-manager';
 import { neighbours } from '../../neighbours';
 import { flushProjectStatus } from '../../project-status';
-import { COMMON_VIEW_EVENT, logger, postMessageToMain } from '@/pages/shared';
+import { COMMON_VIEW_EVENT, delay, logger, postMessageToMain } from '@/pages/shared';
 import { useEditorStore } from '../editor-store';
 import type { CanvasEntry } from '../editor/state';
 import { useProcessingParamStore } from '../processing-param-store';
@@ -31,10 +31,12 @@ export function isProjectOpen(): boolean {
 export const isProjectChanged = (): boolean =>
   isProjectOpen() && ProjectManager.hasChanged(...partsOf(visibleCanvases()));
 
-/** A project can be saved without its picture. */
+const LONGEST_SHOT = 15_000;
+
+/** A project can be saved without its picture, and never waits for it for ever. */
 export async function takeCover(): Promise<string | undefined> {
   try {
-    return (await getProjectShot()) ?? undefined;
+    return (await Promise.race([getProjectShot(), delay(LONGEST_SHOT)])) ?? undefined;
   } catch (error) {
     logger.warn('=> project cover', error);
     return undefined;
