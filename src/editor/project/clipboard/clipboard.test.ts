@@ -4,6 +4,7 @@ import '../testing/database';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { QCanvasManager } from '@/canvas/manager/registry';
 import { fontManager } from '../fonts';
+import { useOperationStore } from '../history/operation-store';
 import type { EditorStore } from '../stores/editor-store';
 import { useImportStore } from '../stores/import-store';
 import { openEditor, rectangle } from '../testing/open-editor';
@@ -102,6 +103,8 @@ describe('copy and paste', () => {
       [0, 0],
       [4, 4],
     ]);
+    await useOperationStore().undo();
+    expect(QCanvasManager.canvas!.getInteractiveElements()).toHaveLength(1);
   });
 
   it('cuts only what the clipboard has taken, whatever is selected by then', async () => {

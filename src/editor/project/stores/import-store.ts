@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia';
 import { nextTick, ref } from 'vue';
+import { createDisplayByType } from '@/canvas/model/kinds';
 import type { ElementRecord } from '@/canvas/model/record';
-import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
 import { DEFAULT_TEXT, DEFAULT_TEXT_STYLE } from '@/canvas/model/text/text-style';
 import { DISPLAY_TYPE, generatorUrlToFile, logger } from '@/pages/shared';
 import { fontManager } from '../fonts';
@@ -73,8 +73,7 @@ export const useImportStore = defineStore('importStore', () => {
     const style = { ...DEFAULT_TEXT_STYLE, ...attrs?.style };
     const record: ElementRecord = { ...attrs, type, text: text.replace(/\r\n?/g, '\n'), style };
     await fontManager().preloadFontAndGlyphsForObjs([record]);
-    const metrics = TextGlyphs.measureTextJSON(record.text, style, undefined, undefined, true);
-    const [width, height] = [metrics.width * metrics.fontScale, metrics.height * metrics.fontScale];
+    const { width = 0, height = 0 } = createDisplayByType(type, record)?.toJSON() ?? {};
     const x = offsetX ?? (canvas.viewport.worldWidth - width) / 2;
     const place = alignMode === 'center' ? { x: x - width / 2, y: offsetY - height / 2 } : { x, y: offsetY };
     canvas.finishCurMode();
