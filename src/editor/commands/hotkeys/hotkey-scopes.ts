@@ -106,12 +106,19 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
     { flush: 'sync' },
   );
 
+  /** What follows a click at once finds the scope that the click has made. */
+  const readActive = (): string => {
+    evaluate.flush();
+    return active;
+  };
+
   // ---- clipboard
 
   const takesClipboard = (): boolean => {
     const { opMode, subOpMode } = useEditorStore();
+    const scope = readActive();
     return (
-      (active === SCOPE_TYPES.TEXT_EDIT || active === SCOPE_TYPES.EDITOR) &&
+      (scope === SCOPE_TYPES.TEXT_EDIT || scope === SCOPE_TYPES.EDITOR) &&
       opMode !== EDIT_MODE.BITMAP_MASK &&
       subOpMode !== SUB_EDIT_MODE.VECTOR_EDITOR
     );
@@ -125,12 +132,6 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
   document.addEventListener('paste', event => {
     if (takesClipboard() && event.clipboardData) void paste(event.clipboardData);
   });
-
-  /** A key that follows a click at once finds the scope that the click has made. */
-  const readActive = (): string => {
-    evaluate.flush();
-    return active;
-  };
 
   return { setRootHotkeyScope, getRootHotkeyScope, updateActiveHotkeyScope, updateBindState, active: readActive };
 }
