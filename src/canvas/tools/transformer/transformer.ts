@@ -539,6 +539,7 @@ export class Transformer extends SceneNode {
     const crowded: string[] = [];
     if (isThin || width < 3.5 * radius) crowded.push('topCenter', 'bottomCenter');
     if (isThin || height < 3.5 * radius) crowded.push('middleLeft', 'middleRight');
+    if (crowded.length) crowded.push('middleCenter');
     if (Math.max(width, height) < 2 * radius) crowded.push('topLeft', 'topRight', 'bottomLeft');
     return crowded;
   }

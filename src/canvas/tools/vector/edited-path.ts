@@ -182,13 +182,16 @@ export class EditedPath {
 
   // ---- writing back
 
-  /** Contours of a single anchor, and pairs that lie on one spot of the screen, draw nothing. */
-  toPathString(zoom?: number): string {
+  /** Contours of a single anchor draw nothing, nor do straight pairs whose anchors are no farther apart than given. */
+  toPathString(shortest?: number): string {
     const lists = this.pointLinkList.filter(({ length, end, head }) => {
       if (length < 2) return false;
-      if (length > 2 || zoom === undefined) return true;
-      const [a, b] = [end!.value.position, head!.value.position];
-      return Math.hypot(a.x - b.x, a.y - b.y) * zoom > MERGE_DISTANCE;
+      if (length > 2 || shortest === undefined) return true;
+      const pair = [end!.value, head!.value];
+      const [a, b] = pair.map(({ position }) => position);
+      return (
+        pair.some(({ controlPoints }) => controlPoints.some(Boolean)) || Math.hypot(a.x - b.x, a.y - b.y) > shortest
+      );
     });
     const data = new PathEditData();
     data.setPoints(lists.map(list => list.toJSON().map(toPathNode)));

@@ -119,6 +119,18 @@ describe('the pen', () => {
 });
 
 describe('the node editor', () => {
+  it('keeps short lines and loops of a single curve, however small they are seen', () => {
+    const { canvas, add, edit, drawn } = open();
+    add(pathRecord('M0,0L60,0L60,60ZM100,100L101,100M150,50C190,10 190,90 150,50'));
+    const before = drawn();
+    canvas.viewport.scale.set(0.25);
+    edit('a');
+    canvas.finishCurMode();
+    const loop = 'C170,30 180,40 180,50C180,60 170,70 150,50Z';
+    const [expected] = before.map(text => text.replace('60,60Z', '60,60L0,0Z').replace(/C.*$/, loop));
+    expect(drawn()).toEqual([expected]);
+  });
+
   it('puts the path in the place of the element and undoes into and out of the edit', () => {
     const { canvas, add, edit, elements, drag, drawn, path, actions } = open();
     add(square);

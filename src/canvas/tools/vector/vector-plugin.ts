@@ -33,7 +33,7 @@ import type {
 } from '../contracts';
 import { askMain, pendingRecordId, queryElement, tellMain } from '../modes/canvas-requests';
 import { GUIDE_LINE_MESSAGE, GUIDE_LINE_MODEL, GuidelineTrigger } from '../settings';
-import { EditedPath, type ContourSnapshot } from './edited-path';
+import { EditedPath, MERGE_DISTANCE, type ContourSnapshot } from './edited-path';
 import type { NodeLog } from './path-node';
 import { PathView } from './path-view';
 import { VectorDrawOperator } from './vector-draw-operator';
@@ -319,7 +319,9 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   saveEditObject({ saveChanged }: { saveChanged: boolean }): SceneElement | undefined {
     const edited = this.getEditorOriginDisplay();
     const origin = edited ? originOf(edited) : this.#origin;
-    const dPath = saveChanged ? this.path.toPathString(this.viewport.scaled) : '';
+    // A stray click of the pen leaves nothing behind; short lines that were there stay, however far away they are seen.
+    const shortest = this.model === VectorModel.ADD ? MERGE_DISTANCE / this.viewport.scaled : 0;
+    const dPath = saveChanged ? this.path.toPathString(shortest) : '';
     const params = { type: DISPLAY_TYPE.PATH, options: { dPath, ...origin } };
     const saved = dPath
       ? (askMain(this, 'CREATE', { withLayerTag: !origin, params })?.result as SceneElement | undefined)

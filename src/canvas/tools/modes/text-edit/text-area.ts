@@ -25,7 +25,8 @@ const toCssName = (name: string) => name.replace(/[A-Z]/g, letter => `-${letter.
 /** The hidden text area that receives what is typed into a text on the canvas. */
 export class TextArea {
   readonly element: HTMLTextAreaElement;
-  #escapeSeen = false;
+  /** An Escape was pressed whose release ends the edit. */
+  escapeSeen = false;
   #placement: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly listener: TextAreaListener) {
@@ -37,13 +38,13 @@ export class TextArea {
     element.setAttribute('aria-label', 'Text');
     element.spellcheck = false;
     element.addEventListener('keydown', event => {
-      if (event.code === 'Escape' && !event.isComposing) this.#escapeSeen = true;
+      this.escapeSeen = event.code === 'Escape' && !event.isComposing;
       if ((event.ctrlKey || event.metaKey) && /^[zy]$/i.test(event.key)) listener.onLeave();
     });
     element.addEventListener('blur', () => listener.onLeave());
     element.addEventListener('keyup', event => {
-      if (event.code !== 'Escape' || !this.#escapeSeen) return;
-      this.#escapeSeen = false;
+      if (event.code !== 'Escape' || !this.escapeSeen) return;
+      this.escapeSeen = false;
       setTimeout(() => listener.onEscape());
     });
     element.addEventListener('beforeinput', event => {
@@ -80,7 +81,7 @@ export class TextArea {
   unmount(): void {
     clearTimeout(this.#placement);
     this.#placement = undefined;
-    this.#escapeSeen = false;
+    this.escapeSeen = false;
     document.removeEventListener('selectionchange', this.#onPageSelection);
     this.element.value = '';
     this.element.blur();

@@ -89,6 +89,11 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     return this.#area?.element;
   }
 
+  /** Set by whoever passes a key on that was pressed outside the text area, before its release reaches the area. */
+  set _willEndByEscapeKey(value: boolean) {
+    if (this.#area) this.#area.escapeSeen = value;
+  }
+
   // ---- as a plug-in
 
   init(viewport: CanvasViewportLike, transformer: SelectionTransformerLike): void {

@@ -189,6 +189,15 @@ it('removes a text that is left blank and brings it back with the edit', async (
   expect([canvas.subEditMode, texts()[0].id, texts()[0].text]).toEqual(['TEXT_EDIT', id, '']);
 });
 
+it('ends at the release of an Escape that was pressed outside the text area', async () => {
+  const { canvas, create, plugin, area } = open();
+  await create();
+  plugin()._willEndByEscapeKey = true;
+  area().dispatchEvent(new KeyboardEvent('keyup', { code: 'Escape' }));
+  await vi.advanceTimersByTimeAsync(1);
+  expect(canvas.subEditMode).toBeUndefined();
+});
+
 it('ends at a press on the empty canvas and selects the text, or what lies under the press', async () => {
   const { canvas, texts, send, create } = open();
   await create();
