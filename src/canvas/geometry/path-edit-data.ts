@@ -132,6 +132,18 @@ function keepsQuadratics(nodes: readonly PathNode[], commands: readonly PathComm
   });
 }
 
+/** A loop of a single curve would have a single node, and no segment to show: it gets another one in its middle. */
+function splitLoop(commands: readonly PathCommand[]): readonly PathCommand[] {
+  const [move, curve, ...close] = commands;
+  const isLoop = /[QC]/.test(curve?.type ?? '') && isSame(endPoint(move), endPoint(curve));
+  if (!isLoop || close.some(({ type }) => type !== 'Z')) return commands;
+  const { values: v } = toCubic(curve, 1, commands);
+  const points = [endPoint(move), point(v[0], v[1]), point(v[2], v[3]), point(v[4], v[5])];
+  const [outer, inner, [middle]] = new BezierCurveUtil().calculateControlPoints(0.5, points);
+  const cubic = (...ends: PointLike[]) => ({ type: 'C', values: ends.flatMap(({ x, y }) => [x, y]) });
+  return [move, cubic(outer[0], inner[0], middle), cubic(inner[1], outer[2], points[3]), ...close];
+}
+
 /** The same curve as a cubic one. */
 function toCubic(command: PathCommand, i: number, commands: readonly PathCommand[]): PathCommand {
   if (command.type !== 'Q') return command;
@@ -157,7 +169,7 @@ export class PathEditData {
   /** Appends the contours of a path. */
   fromPathData(path: PathData): this {
     for (const contour of path.iterateContoursAsPathData({ unArc: true })) {
-      const { commands } = contour;
+      const commands = splitLoop(contour.commands);
       let nodes = readNodes(commands);
       if (!keepsQuadratics(nodes, commands)) nodes = readNodes(commands.map(toCubic));
       if (nodes.length > 1) this.contours.push(nodes);
