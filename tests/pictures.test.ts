@@ -278,3 +278,26 @@ it('goes back and forth between pictures, however fast', async () => {
   });
   expect(seen).toEqual(['0,0,255', '255,0,0', '0,0,255']);
 });
+
+it('keeps the size of a replaced picture when the next step is undone', async () => {
+  const sizes = await inPage(async ({ halfPicture, openCanvas }) => {
+    const { canvas } = openCanvas();
+    const [small, large] = [halfPicture('red', 10, 10), halfPicture('blue', 40, 20)];
+    const place = { x: 0, y: 0, originWidth: 10, originHeight: 10, scale: { x: 2, y: 2 } };
+    canvas.importDisplayJSON([{ id: 'a', type: 'BITMAP', base64: small, ...place }]);
+    const bitmap = canvas.getElementById('a') as unknown as { ready: Promise<void> };
+    const size = () => [canvas.getDisplaysBounds(['a']).width, canvas.getDisplaysBounds(['a']).height].map(Math.round);
+    await bitmap.ready;
+    canvas.updateSelectedAttributes({ base64: large });
+    await bitmap.ready;
+    const before = size();
+    canvas.translateSelected({ x: 5, y: 0 });
+    canvas.undo();
+    await bitmap.ready;
+    return [before, size()];
+  });
+  expect(sizes).toEqual([
+    [20, 20],
+    [20, 20],
+  ]);
+});

@@ -1,5 +1,6 @@
 import { DEFAULT_COLOR_NAME, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, DISPLAY_EVENT, SUB_EDIT_MODE } from '../enums';
+import { Matrix, type MatrixLike } from '../geometry/matrix';
 import type { SceneNode } from '../scene';
 import type { ElementRecord, SceneElement } from '../tools/contracts';
 import { getMatrixWithin } from '../model/element-transform';
@@ -159,18 +160,25 @@ export class DisplayLayerMixin {
 
   /** The element's record with its exact matrix, as history keeps it. */
   snapshotOf(this: QCanvas, element: SceneElement): ElementRecord {
-    const { a, b, c, d, tx, ty } = getMatrixWithin(element, this.viewport);
+    const matrixOf = ({ a, b, c, d, tx, ty }: MatrixLike) => ({ a, b, c, d, tx, ty });
     const record = this.recordOf(element, { texture: true });
+    record.matrixByViewport = matrixOf(getMatrixWithin(element, this.viewport));
     const { awaitedPicture } = element as { awaitedPicture?: string };
     if (awaitedPicture) {
-      // The step has changed the picture, though it is still on its way.
+      // The step has changed the picture, though it is still on its way. It will have the same size, but other pixels.
       record.base64 = awaitedPicture;
+      const { originWidth: width, originHeight: height, matrixByViewport, scale } = record;
       element.once(DISPLAY_EVENT.TEXTURE_UPDATED, () => {
-        const { base64, originWidth, originHeight } = element.toJSON(this.viewport, { texture: true });
-        if (base64 === awaitedPicture) Object.assign(record, { originWidth, originHeight });
+        const { base64, originWidth, originHeight, mask } = element.toJSON(this.viewport, { texture: true });
+        if (base64 !== awaitedPicture || !originWidth || !originHeight) return;
+        const factor = { x: width / originWidth, y: height / originHeight };
+        const stretch = new Matrix(factor.x, 0, 0, factor.y);
+        Object.assign(record, { originWidth, originHeight, mask });
+        record.scale = { x: scale!.x * factor.x, y: scale!.y * factor.y };
+        record.matrixByViewport = matrixOf(Matrix.product(matrixByViewport, stretch));
       });
     }
-    return Object.assign(record, { matrixByViewport: { a, b, c, d, tx, ty } });
+    return record;
   }
 
   applyRecordTo(this: QCanvas, element: SceneElement, record: ElementRecord): void {

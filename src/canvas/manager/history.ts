@@ -109,7 +109,7 @@ export class OperationStackMixin {
         },
       });
     } else if (replaceBase) this.operationStack.initOperation = final;
-    else mergeIntoHistory(this, final);
+    else if (!this.composing) mergeIntoHistory(this, final);
 
     this.emit(BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_PLUGIN, {
       eventName: RECORD_EVENT.RECORD_ADD,
