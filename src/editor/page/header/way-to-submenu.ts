@@ -36,7 +36,7 @@ export function keepWayToSubmenu(): () => void {
   }
   function rest(): void {
     isOnWay = false;
-    const row = last && document.elementFromPoint(last.x, last.y);
+    const row = last && document.elementFromPoint(last.x, last.y)?.closest(`${MENU} *`);
     row?.dispatchEvent(new MouseEvent('mousemove', { bubbles: true }));
   }
   function hold(event: Event): void {
