@@ -50,12 +50,6 @@ export class FlatContour {
     }
     return found ? best : Infinity;
   }
-
-  get isClosed(): boolean {
-    const { points } = this;
-    const { length } = points;
-    return length >= 4 && Math.hypot(points[0] - points[length - 2], points[1] - points[length - 1]) < 1e-6;
-  }
 }
 
 interface Outline {

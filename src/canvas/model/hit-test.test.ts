@@ -15,6 +15,7 @@ import {
   type IndexRange,
 } from './hit-test';
 import { PathElement } from './path-element';
+import { PolygonElement } from './shapes';
 
 const at = (x: number, y: number) => ({ x, y });
 
@@ -77,6 +78,15 @@ describe('picking elements', () => {
     expect(distanceToDisplay(at(-50, 100), square, viewport, 20)).toBe(0);
     square.position.x = 50;
     expect(distanceToDisplay(at(60, 100), square, viewport, 20)).toBe(NO_HIT_DISTANCE);
+  });
+
+  it('hits the fill of an open outline', () => {
+    const viewport = new SceneNode();
+    const open = viewport.addChild(new PolygonElement({ points: [0, 0, 100, 0, 100, 100], isFill: true }));
+    expect([at(80, 40), at(40, 80)].map(point => distanceToDisplay(point, open, viewport, 20))).toEqual([
+      0,
+      NO_HIT_DISTANCE,
+    ]);
   });
 
   it('hits by hit area', () => {

@@ -186,9 +186,9 @@ export function distanceToDisplay(
   const reach = isFilled || isBitmap ? max / 4 : max;
   let best = Infinity;
   for (const contour of getFlatContours(element, container)) {
-    if (isFilled && element.type !== DISPLAY_TYPE.PATH && contour.isClosed) {
-      if (pointInOrOnPolygon(contour.points, point.x, point.y)) return 0;
-    }
+    // The fill of an open outline reaches as far as that of a closed one.
+    if (isFilled && element.type !== DISPLAY_TYPE.PATH && pointInOrOnPolygon(contour.points, point.x, point.y))
+      return 0;
     best = Math.min(best, contour.distanceTo(point, reach));
     if (best < max / 4) return 0;
   }
