@@ -2,7 +2,7 @@ import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { ELEMENT_LINE_STYLE } from '../../defaults';
 import type { PointLike } from '../../geometry/point';
 import { roundNumber } from '../../geometry/transforms';
-import type { SceneNode, ScenePointerEvent } from '../../scene';
+import { ShapePath, type SceneNode, type ScenePointerEvent } from '../../scene';
 import type { ElementRecord, SvgDataOptions, SvgNode } from '../element';
 import { QGraphic, type ElementConfig } from '../graphic';
 
@@ -21,7 +21,12 @@ export class PolygonElement extends QGraphic {
   }
 
   override draw(): void {
-    if (this.points.length) this.clear().lineStyle(ELEMENT_LINE_STYLE).drawPolygon(this.points, this.isClosePath);
+    if (this.points.length) {
+      const shape = new ShapePath().polygon(this.points, this.isClosePath);
+      // As everybody fills it who gets it: exports and operations name no rule for polygons.
+      shape.fillRule = 'nonzero';
+      this.clear().lineStyle(ELEMENT_LINE_STYLE).drawShape(shape);
+    }
     super.draw();
   }
 

@@ -255,3 +255,8 @@ it('scales the corners of an imported rectangle also after it was stored', () =>
   rect.transformUpdate();
   expect([rect.originWidth, rect.radius, rect.scale.x]).toEqual([90, 12, 1]);
 });
+
+it('fills the middle of a star whose sides cross', () => {
+  const points = [0, 2, 4, 1, 3].flatMap(i => [Math.sin(i * 0.4 * Math.PI) * 50, -Math.cos(i * 0.4 * Math.PI) * 50]);
+  expect(new PolygonElement({ points, isClosePath: true, isFill: true }).containsPoint({ x: 0, y: 0 })).toBe(true);
+});
