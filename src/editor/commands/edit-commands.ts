@@ -5,6 +5,9 @@ import { defineCommands, type CommandSource } from './command';
 const editor = () => useEditorStore();
 const selected = () => editor().selected;
 
+/** While nodes are edited, they are what is selected. */
+const hasElements = () => selected().num > 0 && !editor().isEditingVector;
+
 const askedBy = (step: 'UNDO' | 'REDO', source: CommandSource) =>
   UndoOrRedoElementIds[
     source === 'hotkey' ? (`${step}_HOTKEY` as const) : source === 'menu' ? (`${step}_FILE_MENU` as const) : step
@@ -69,13 +72,13 @@ export const editCommands = defineCommands({
   lock: {
     labelKey: 'editor.context_menu.toggle_lock',
     hotkey: 'LockOrUnlock',
-    enabled: () => selected().num > 0,
+    enabled: () => hasElements(),
     run: () => editor().lock(),
   },
   toggleVisible: {
     labelKey: 'editor.context_menu.toggle_visible',
     hotkey: 'ShowOrHide',
-    enabled: () => selected().num > 0,
+    enabled: () => hasElements(),
     run: () => editor().toggleDisplayVisible(),
   },
 });
