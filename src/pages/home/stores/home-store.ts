@@ -1,3 +1,4 @@
+import { throttle } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { ref } from 'vue';
 import {
@@ -16,6 +17,7 @@ import { handOverFile } from '../hand-over-file';
 import { toRecentItems, type RecentItem } from '../recent/recent-item';
 
 const PROJECT_FILE = '.kvx';
+const DOUBLE_CLICK = 500;
 
 /** What the home page shows, and its ways into a project. The tab bar opens it. */
 export const useHomeStore = defineStore('homeStore', () => {
@@ -39,7 +41,12 @@ export const useHomeStore = defineStore('homeStore', () => {
 
   // ---- projects
 
-  const newProject = (options: { source: string }) => postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab, options);
+  /** A double click means one project. */
+  const newProject = throttle(
+    (options: { source: string }) => postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab, options),
+    DOUBLE_CLICK,
+    { trailing: false },
+  );
 
   async function openProject(
     file: string | File,
