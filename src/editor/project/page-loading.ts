@@ -13,7 +13,6 @@ import {
   postMessageToMain,
   useMessageStore,
 } from '@/pages/shared';
-import { ProjectManager } from './document/project-manager';
 import { useOperationStore } from './history/operation-store';
 import { neighbours } from './neighbours';
 import { updateProjectStatus } from './project-status';
@@ -22,6 +21,7 @@ import { useEditorStore } from './stores/editor-store';
 import { useLocaleStore } from './stores/locale-store';
 import { useProcessingParamStore } from './stores/processing-param-store';
 import { useProjectStore } from './stores/project-store';
+import { isProjectChanged } from './stores/project/document';
 
 /** What the tab bar knows of this tab. */
 export interface TabRecord {
@@ -93,8 +93,8 @@ export async function setupPageLoaded(): Promise<void> {
   editor.buildEnhanceImageQueue();
   editor.buildAiFilterQueue();
   await delay(UNCHANGED_DELAY);
-  // What came back after a crash is in no file yet.
-  updateProjectStatus(project.projectID, ProjectManager.isRestored);
+  // What came back after a crash is in no file yet, and a quick hand has drawn something by now.
+  updateProjectStatus(project.projectID, isProjectChanged());
   if (localStorage.getItem('debug_canvas_inspector')) QCanvasManager.setDebugMode();
   Object.defineProperty(globalThis, 'ext', { get: () => neighbours.device.ext, configurable: true });
   Object.assign(globalThis, {

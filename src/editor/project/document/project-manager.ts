@@ -1,5 +1,6 @@
 import { cloneDeep } from 'lodash-es';
 import type { CanvasRecord } from '@/io/stored-canvas';
+import { isGroupTag } from '@/canvas/manager/grouping';
 import { QCanvasManager } from '@/canvas/manager/registry';
 import { logger, version } from '@/pages/shared';
 import { neighbours, type CanvasParameters, type DeviceExtension, type ProcessingDataSource } from '../neighbours';
@@ -197,6 +198,19 @@ export class ProjectManager extends BaseProjectManager {
     const before = this.#unchanged ?? this.latestJson;
     if (!before) return document.canvas.length > 1 || Boolean(document.canvas[0]?.displays.length);
     return differs(before, document);
+  }
+
+  /**
+   * Whether an element has changed its group. The comparison of documents passes over that: the tags of elements
+   * without a group come and go.
+   */
+  static hasRegrouped(elements: readonly { id: string; groupTag: string }[]): boolean {
+    const records = this.#unchanged?.canvas.flatMap(({ displays }) => displays) ?? [];
+    const tags = new Map(records.map(({ id, groupTag }) => [id, groupTag]));
+    return elements.some(({ id, groupTag }) => {
+      const before = tags.get(id);
+      return tags.has(id) && before !== groupTag && (isGroupTag(before) || isGroupTag(groupTag));
+    });
   }
 
   static override reset(): void {

@@ -109,6 +109,9 @@ export const useImportStore = defineStore('importStore', () => {
       for (const item of items) {
         item.x = (item.x ?? 0) + offset;
         item.y = (item.y ?? 0) + offset;
+        // The contours of a compound path are placed by these.
+        if (item.offsetX !== undefined) item.offsetX += offset;
+        if (item.offsetY !== undefined) item.offsetY += offset;
       }
       sameDisplayOffset.value[key] = offset + OFFSET_INCTE;
     },

@@ -88,6 +88,19 @@ describe('saving and opening', () => {
     expect(readFile().canvas[0]).toMatchObject({ batchData });
   });
 
+  it('counts it as a change when one element leaves its group', async () => {
+    const editor = await openEditor();
+    draw(rectangle('a'), rectangle('b'), rectangle('c'));
+    editor.editorSelectAll();
+    editor.createGroup();
+    await useProjectStore().projectSave();
+    await open();
+    expect(isProjectChanged()).toBe(false);
+    useEditorStore().selectSpecDisplays(['a']);
+    useEditorStore().breakGroup();
+    expect(isProjectChanged()).toBe(true);
+  });
+
   it('tells a full disk from a saved project', async () => {
     await openEditor();
     draw(rectangle('a'));

@@ -90,7 +90,19 @@ export const clipboardActions = (state: EditorState) => {
     else canvas.removeElements(ids, true, true);
   }
 
+  /** Set until the clipboard has what was copied last; large pictures take a while. */
+  let copying: Promise<void> | undefined;
+  const noted =
+    <Options extends unknown[]>(copy: (...options: Options) => Promise<void>) =>
+    (...options: Options): Promise<void> => {
+      const running = copy(...options).finally(() => {
+        if (copying === running) copying = undefined;
+      });
+      return (copying = running);
+    };
+
   async function editorPaste(point?: PointLike | null): Promise<void> {
+    await copying;
     if (!isAllowed()) return;
     await QClipboard.pasteContent((kind, content, type) =>
       kind === COPY_CONTENT_TYPE.IMAGE
@@ -99,5 +111,10 @@ export const clipboardActions = (state: EditorState) => {
     );
   }
 
-  return { editorCopy, editorCut, editorPaste };
+  return {
+    editorCopy: noted(editorCopy),
+    editorCut: noted(editorCut),
+    editorPaste,
+    isCopying: (): boolean => copying !== undefined,
+  };
 };

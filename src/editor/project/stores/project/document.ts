@@ -1,3 +1,4 @@
+import { QCanvasManager } from '@/canvas/manager/registry';
 import { getProjectShot } from '../../canvas-pictures';
 import type { ProjectDocument } from '../../document/project-document';
 import { ProjectManager } from '../../document/project-manager';
@@ -28,8 +29,12 @@ export function isProjectOpen(): boolean {
 }
 
 /** Whether anything would be lost if the project were closed now. */
-export const isProjectChanged = (): boolean =>
-  isProjectOpen() && ProjectManager.hasChanged(...partsOf(visibleCanvases()));
+export function isProjectChanged(): boolean {
+  if (!isProjectOpen()) return false;
+  const canvases = visibleCanvases();
+  const elements = canvases.flatMap(({ id }) => QCanvasManager.getCanvas(id)?.getInteractiveElements() ?? []);
+  return ProjectManager.hasRegrouped(elements) || ProjectManager.hasChanged(...partsOf(canvases));
+}
 
 const LONGEST_SHOT = 15_000;
 
