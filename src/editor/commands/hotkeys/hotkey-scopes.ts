@@ -130,7 +130,11 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
     if (takesClipboard()) void useEditorStore().editorCut();
   });
   document.addEventListener('paste', event => {
-    if (takesClipboard() && event.clipboardData) void paste(event.clipboardData);
+    if (!takesClipboard() || !event.clipboardData) return;
+    const editor = useEditorStore();
+    // What the event brings is older than what was copied a moment ago.
+    if (editor.isCopying()) void editor.editorPaste();
+    else void paste(event.clipboardData);
   });
 
   return { setRootHotkeyScope, getRootHotkeyScope, updateActiveHotkeyScope, updateBindState, active: readActive };

@@ -74,6 +74,26 @@ describe('copy and paste', () => {
     expect(places()).toEqual([10]);
   });
 
+  it('puts the copy of a contour beside it, too', async () => {
+    const canvas = QCanvasManager.canvas!;
+    const dPath = 'M0 0H60V60H0ZM20 20H40V40H20Z';
+    canvas.importDisplayJSON([{ id: 'frame', type: 'PATH', dPath, x: 10, y: 10 }], { createNewID: false });
+    canvas.updateSubEditMode('COMPOUND_PATH_EDIT', { target: 'frame' });
+    const contours = () => canvas.getInteractiveElements({ scope: 'tempLayer' }).filter(({ id }) => id !== 'frame');
+    canvas.selected = [contours()[1]!];
+    await editor.editorCopy();
+    await editor.editorPaste();
+    await vi.waitFor(() => expect(contours()).toHaveLength(3));
+    expect(contours().map(contour => Math.round(canvas.getDisplaysBounds([contour]).x))).toEqual([10, 30, 34]);
+  });
+
+  it('pastes what was copied a moment ago, though the clipboard is still taking it', async () => {
+    draw('a');
+    void editor.editorCopy();
+    await paste();
+    expect(places()).toEqual([10, 14]);
+  });
+
   it('takes over what another view has copied', async () => {
     draw('a', 'b');
     await editor.editorCopy({ type: 'hotkey' });
