@@ -236,6 +236,7 @@ export class SelectionMixin {
       this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'matrix');
       return;
     }
+    if (!this.isEnableTransform()) return;
     this.transformer.translateSelected({ deltaX: delta.x, deltaY: delta.y });
     this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_COMMIT, { type: 'matrix' });
   }

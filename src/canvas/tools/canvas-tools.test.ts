@@ -65,6 +65,17 @@ describe('a canvas with its tools', () => {
     expect(canvas.operationStack.undoStack).toHaveLength(0);
   });
 
+  it('makes no step of a drag or a nudge that locked elements don’t follow', () => {
+    const { canvas, drag } = openCanvas();
+    const shape = { type: 'RECT', x: 50, y: 40, width: 100, height: 50, scale: { x: 1, y: 1 } };
+    const elements = canvas.addDisplayToContainerByJSON([{ ...shape, enableTransform: false }]);
+    canvas.selected = elements;
+    drag([100, 60], [120, 70], [130, 80]);
+    canvas.translateSelected({ x: 1, y: 0 });
+    expect(canvas.selected).toEqual(elements);
+    expect(canvas.operationStack.undoStack).toHaveLength(0);
+  });
+
   it('opens the nodes of a line, whose frame has no inside, with a double click', () => {
     const { canvas, send } = openCanvas({ vectorEditorConfig: { enable: true } } as object);
     canvas.addDisplayToContainerByJSON([{ type: 'PATH', dPath: 'M0 0L100 0', x: 50, y: 40 }]);

@@ -4,7 +4,7 @@ import type { SceneNode, ScenePointerEvent } from '../../scene';
 export const isRightButton = (event: ScenePointerEvent) => event.button === 2;
 export const isSinglePointer = (event: ScenePointerEvent) => event.fingers <= 1;
 
-/** A hand that only clicks trembles by a pixel or two; what goes further is a drag from the first move on. */
+/** A hand that only clicks trembles by a pixel or two; what once goes further is a drag. */
 export const isFarFrom = (press: PointLike, { x, y }: PointLike) => Math.hypot(x - press.x, y - press.y) > 3;
 
 /** Follows "pointermove" on one node at a time. */

@@ -110,8 +110,8 @@ export class TransformerHandle extends GraphicsNode {
 
   #onMove(event: ScenePointerEvent): void {
     if (!this.#pressed || this.#ignoring || !isSinglePointer(event)) return;
-    if (this.#dragging || isFarFrom(this.#pressedAt, event.global)) this.onHandleDelta?.(event.global, event);
-    this.#dragging = true;
+    this.#dragging ||= isFarFrom(this.#pressedAt, event.global);
+    if (this.#dragging) this.onHandleDelta?.(event.global, event);
     event.stopPropagation();
   }
 

@@ -88,6 +88,18 @@ describe('a drag of the frame', () => {
     expect(commits).toEqual([{ type: 'translate' }, { type: 'translate' }]);
   });
 
+  it('takes a click with a trembling hand for a click, on the frame and on its handles', () => {
+    const { add, transformer, drag } = scene(2);
+    const element = add(50, 40, 5, 5);
+    transformer.selected = [element];
+    let commits = 0;
+    transformer.on('transformcommit', () => commits++);
+    const { topLeft, center } = transformer.getGroupBounds();
+    for (const { x, y } of [topLeft, center]) drag({ x, y }, { x: x + 1, y }, { x: x + 1, y: y + 2 }, { x, y: y + 1 });
+    near(element.position, { x: 5, y: 5 });
+    expect([commits, element.scale.x]).toEqual([0, 1]);
+  });
+
   it('stops at the edge of the area that it may not leave, at any zoom', () => {
     const { add, transformer, drag } = scene(2);
     const element = add(20, 10, 5, 5);

@@ -582,11 +582,11 @@ export class Transformer extends SceneNode {
       const zone = this.wireframe.hitHandleType(this.groupBounds, this.projectionTransform, event.global);
       if (!this.#pressed) this.cursor = this.#cursorOf(zone);
       else {
-        if (this.#dragging || isFarFrom(this.heldPoint(this.#pointer), event.global)) {
+        this.#dragging ||= isFarFrom(this.heldPoint(this.#pointer), event.global);
+        if (this.#dragging) {
           this.#drag(zone, event.global);
           this.#pointer = this.holdPoint(event.global);
         } else this.cursor = this.#cursorOf(zone);
-        this.#dragging = true;
       }
     } catch (error) {
       // One failed step must not leave the frame stuck to the pointer.
