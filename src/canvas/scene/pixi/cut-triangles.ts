@@ -21,10 +21,15 @@ export function returnsToStart(points: Float64Array): boolean {
   return last > 2 && points[0] === points[last] && points[1] === points[last + 1];
 }
 
+/** PixiJS cuts round corners off, too, where a mitre would be too long. */
+export function miterLimitOf({ join, miterLimit }: Pick<LineForm, 'join' | 'miterLimit'>): number {
+  return join === 'round' ? Number.MAX_SAFE_INTEGER : miterLimit;
+}
+
 export function cutTriangles({ contours, fillRule, line }: TriangleRequest): Triangles {
   if (!line) return triangulate(contours, fillRule);
-  const { width, cap, join, miterLimit, dashArray, dashOffset } = line;
-  const style = { width, cap, join, miterLimit, alignment: 1 - line.alignment };
+  const { width, cap, join, dashArray, dashOffset } = line;
+  const style = { width, cap, join, miterLimit: miterLimitOf(line), alignment: 1 - line.alignment };
   const isDashed = validDashArray(dashArray).length > 0;
   const positions: number[] = [];
   const indices: number[] = [];

@@ -2,7 +2,7 @@ import { Color, Container, Graphics, Matrix as PixiMatrix, Mesh, MeshGeometry, T
 import { dashPolyline, validDashArray } from '../../geometry/dashes';
 import type { Triangles } from '../../geometry/triangulate';
 import type { FillStyle, GraphicsData, GraphicsNode, LineStyle } from '..';
-import { returnsToStart, type LineForm } from './cut-triangles';
+import { miterLimitOf, returnsToStart, type LineForm } from './cut-triangles';
 import { countPoints, isLarge, trianglesOf } from './large-shapes';
 import { textureOf } from './textures';
 
@@ -200,14 +200,14 @@ function drawLine({ shape, lineStyle }: GraphicsData, tolerance: number): Graphi
     }
     graphics.poly(Array.from(closed ? points.subarray(0, -2) : points), closed);
   }
-  const { native, width, cap, join, miterLimit, alignment, texture, matrix } = lineStyle;
+  const { native, width, cap, join, alignment, texture, matrix } = lineStyle;
   graphics.stroke({
     color: 0xffffff,
     width: native ? 1 : width,
     pixelLine: native,
     cap,
     join,
-    miterLimit,
+    miterLimit: miterLimitOf(lineStyle),
     alignment: 1 - alignment,
     ...(texture && {
       texture: textureOf(texture),
