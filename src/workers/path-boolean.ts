@@ -6,7 +6,7 @@ import {
   type LibraryPath,
   type PathKit,
 } from '@/canvas/geometry/path-kit';
-import { foldPathOperation } from '@/canvas/geometry/path-kit';
+import { foldPathOperation } from '@/canvas/geometry/path-union';
 import { PathStringWriter } from '@/canvas/geometry/path-text';
 
 /** A path as text or library commands, its matrix as nine numbers row by row, and its fill rule. */

@@ -19,10 +19,6 @@ interface Contour extends Boxed {
   commands: LibraryCommand[];
 }
 
-interface Piece extends BoxedPath {
-  contours: readonly Contour[];
-}
-
 const checked = (path: LibraryPath | null): LibraryPath => {
   if (!path) throw new Error('The path could not be combined');
   return path;
@@ -51,20 +47,25 @@ function separate<T extends Boxed>(items: readonly T[]): (readonly T[])[] {
     ['fLeft', 'fRight'],
     ['fTop', 'fBottom'],
   ] as const) {
-    const groups: T[][] = [];
+    const groupOf = new Map<T, number>();
+    let count = 0;
     let farthest = -Infinity;
     for (const item of [...items].sort((one, other) => one.box[start] - other.box[start])) {
-      if (item.box[start] <= farthest && groups.length) groups[groups.length - 1].push(item);
-      else groups.push([item]);
+      if (!count || item.box[start] > farthest) count++;
+      groupOf.set(item, count - 1);
       farthest = Math.max(farthest, item.box[end]);
     }
-    if (groups.length > 1) return groups.flatMap(separate);
+    if (count === 1) continue;
+    // Within a group the order stays: the library is quicker with shapes that lie about than with a row of them.
+    const groups = Array.from({ length: count }, (): T[] => []);
+    for (const item of items) groups[groupOf.get(item)!].push(item);
+    return groups.flatMap(separate);
   }
   return [items];
 }
 
 /** Coordinates of a command, without a conic's weight. */
-const pointsEnd = ([verb, ...values]: LibraryCommand) => (verb === CONIC_VERB ? 5 : values.length + 1);
+const pointsEnd = (command: LibraryCommand) => (command[0] === CONIC_VERB ? 5 : command.length);
 
 function contoursOf(path: LibraryPath): Contour[] {
   const contours: Contour[] = [];
@@ -87,34 +88,42 @@ function contoursOf(path: LibraryPath): Contour[] {
 }
 
 /** The parts of a path that lie apart, as an earlier union leaves them; the path itself when it is all one. */
-function splitApart({ path, box }: BoxedPath): Piece[] {
+function splitApart(whole: BoxedPath): BoxedPath[] {
   const { FromCmds, FillType } = getPathKit();
-  const islands = separate(contoursOf(path));
-  if (islands.length < 2) return [{ path, box, contours: islands[0] }];
-  const fillType = path.getFillTypeString() === 'evenodd' ? FillType.EVENODD : FillType.WINDING;
+  const islands = separate(contoursOf(whole.path));
+  if (islands.length < 2) return [whole];
+  const fillType = whole.path.getFillTypeString() === 'evenodd' ? FillType.EVENODD : FillType.WINDING;
   return islands.map(contours => {
-    const part = FromCmds(contours.flatMap(({ commands }) => commands));
-    part.setFillType(fillType);
-    return { path: part, box: part.getBounds(), contours };
+    const path = FromCmds(contours.flatMap(({ commands }) => commands));
+    path.setFillType(fillType);
+    return { path, box: path.getBounds() };
   });
 }
 
 /** Whether there is one outline that always turns the same way; curves count by their control points. */
-function turnsOneWay({ contours }: Piece): boolean {
-  if (contours.length > 1) return false;
-  const points: [number, number][] = [];
-  for (const command of contours[0]?.commands ?? [])
-    for (let i = 1; i < pointsEnd(command); i += 2) points.push([command[i], command[i + 1]]);
+function turnsOneWay({ path }: BoxedPath): boolean {
+  const commands = path.toCmds();
+  const [[, startX, startY] = [0, 0, 0]] = commands;
+  let [x0, y0, x1, y1] = [startX, startY, startX, startY];
   let direction = 0;
-  let [x0, y0] = points.at(-2) ?? [0, 0];
-  let [x1, y1] = points.at(-1) ?? [0, 0];
-  for (const [x2, y2] of points) {
-    const turn = Math.sign((x1 - x0) * (y2 - y1) - (y1 - y0) * (x2 - x1));
+  const turnTo = (x: number, y: number) => {
+    if (x === x1 && y === y1) return true;
+    const turn = Math.sign((x1 - x0) * (y - y1) - (y1 - y0) * (x - x1));
     if (turn && direction && turn !== direction) return false;
     direction ||= turn;
-    [x0, y0, x1, y1] = [x1, y1, x2, y2];
+    x0 = x1;
+    y0 = y1;
+    x1 = x;
+    y1 = y;
+    return true;
+  };
+  for (let i = 1; i < commands.length; i++) {
+    const command = commands[i];
+    if (command[0] === PATH_VERB.moveTo) return false;
+    const end = pointsEnd(command);
+    for (let k = 1; k < end; k += 2) if (!turnTo(command[k], command[k + 1])) return false;
   }
-  return true;
+  return turnTo(startX, startY) && (commands.length < 2 || turnTo(commands[1][1] ?? startX, commands[1][2] ?? startY));
 }
 
 function simplified(path: LibraryPath): LibraryPath {
@@ -124,24 +133,25 @@ function simplified(path: LibraryPath): LibraryPath {
   throw new Error('The path could not be simplified');
 }
 
-/** The library unites any number of convex paths at once, but others one after the other: halves are much quicker. */
-function unite(paths: readonly LibraryPath[], areConvex: boolean): LibraryPath {
+/** The quickest way for convex shapes, however many; others the library would add one after the other. */
+function uniteAtOnce(group: readonly BoxedPath[]): LibraryPath {
   const { PathOp, SkOpBuilder } = getPathKit();
-  if (paths.length === 1) return simplified(paths[0]);
-  if (areConvex) {
-    const builder = new SkOpBuilder();
-    try {
-      for (const path of paths) builder.add(path, PathOp.UNION);
-      return checked(builder.make());
-    } finally {
-      builder.delete();
-    }
+  const builder = new SkOpBuilder();
+  try {
+    for (const { path } of group) builder.add(path, PathOp.UNION);
+    return checked(builder.make());
+  } finally {
+    builder.delete();
   }
-  const result = unite(paths.slice(0, paths.length >> 1), false);
+}
+
+function uniteHalves(group: readonly BoxedPath[]): LibraryPath {
+  if (group.length === 1) return simplified(group[0].path);
+  const result = uniteHalves(group.slice(0, group.length >> 1));
   let rest: LibraryPath | undefined;
   try {
-    rest = unite(paths.slice(paths.length >> 1), false);
-    checked(result.op(rest, PathOp.UNION));
+    rest = uniteHalves(group.slice(group.length >> 1));
+    checked(result.op(rest, getPathKit().PathOp.UNION));
     return result;
   } catch (error) {
     result.delete();
@@ -152,21 +162,13 @@ function unite(paths: readonly LibraryPath[], areConvex: boolean): LibraryPath {
 }
 
 /** Only what touches is really united; the rest is put side by side. */
-function uniteAll(paths: readonly LibraryPath[]): LibraryPath {
-  const made: LibraryPath[] = [];
-  const union = getPathKit().NewPath();
+function uniteGroups(paths: readonly BoxedPath[], unite: (group: readonly BoxedPath[]) => LibraryPath): LibraryPath {
+  const { FillType, NewPath } = getPathKit();
+  const union = NewPath();
+  union.setFillType(FillType.EVENODD);
   try {
-    const pieces = dropCopies(paths).flatMap(whole => {
-      const parts = splitApart(whole);
-      if (parts.length > 1) made.push(...parts.map(({ path }) => path));
-      return parts;
-    });
-    union.setFillType(getPathKit().FillType.EVENODD);
-    for (const group of separate(pieces)) {
-      const part = unite(
-        group.map(({ path }) => path),
-        group.every(turnsOneWay),
-      );
+    for (const group of separate(paths)) {
+      const part = unite(group);
       union.addPath(part);
       part.delete();
     }
@@ -174,8 +176,17 @@ function uniteAll(paths: readonly LibraryPath[]): LibraryPath {
   } catch (error) {
     union.delete();
     throw error;
+  }
+}
+
+function uniteShapes(group: readonly BoxedPath[]): LibraryPath {
+  if (group.length === 1) return simplified(group[0].path);
+  if (group.every(turnsOneWay)) return uniteAtOnce(group);
+  const parts = group.flatMap(splitApart);
+  try {
+    return uniteGroups(parts, uniteHalves);
   } finally {
-    for (const path of made) path.delete();
+    for (const part of parts) if (!group.includes(part)) part.path.delete();
   }
 }
 
@@ -186,7 +197,7 @@ export async function foldPathOperation(
 ): Promise<LibraryPath> {
   const { PathOp, NewPath } = getPathKit();
   if (!paths.length) return NewPath();
-  if (op === PathOp.UNION && paths.length > 2) return uniteAll(paths);
+  if (op === PathOp.UNION && paths.length > 2) return uniteGroups(dropCopies(paths), uniteShapes);
   const result = paths[0].copy();
   try {
     for (const path of paths.slice(1)) checked(result.op(path, op));

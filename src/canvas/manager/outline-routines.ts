@@ -1,7 +1,6 @@
 import { SMALL_ELEMENT_SIZE, TRACE_BORDER } from '../defaults';
 import { PathData } from '../geometry/path-data';
 import {
-  foldPathOperation,
   getPathKit,
   PATH_FILL_RULE,
   windingCommands,
@@ -9,6 +8,7 @@ import {
   type LibraryStrokeOptions,
 } from '../geometry/path-kit';
 import { toLibraryPath, type PathInfo } from '../geometry/path-operations';
+import { foldPathOperation } from '../geometry/path-union';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../tools/contracts';
 import { WorkerManager } from './worker-manager';
