@@ -16,8 +16,8 @@ const HOVER_REACH = 10;
 const TOUCH_THRESHOLD = 15;
 /** A finger covers more than a point. */
 const FINGER_REACH = 14;
-/** Some pages report a move where a button went down. */
-const MOUSE_THRESHOLD = 0.5;
+/** A hand that only clicks trembles. */
+const MOUSE_THRESHOLD = 3;
 const MERGE_THRESHOLD = 5;
 /** A double click on an end comes before the pen takes over. */
 const PEN_DELAY = 100;
