@@ -138,3 +138,20 @@ it('keeps the drawing when Delete is pressed in a dialog', async () => {
   await press('Escape');
   expect(await count()).toBe(before);
 }, 30_000);
+
+it('moves through an open menu and leaves the drawing where it is', async () => {
+  await waitFor(() => project.evaluate(() => !document.querySelector('.n-modal')), 'the end of the dialog');
+  await press('r');
+  await drag(900, 300, 960, 340);
+  await showsCanvas({ selected: 1 });
+  const place = await field('y');
+  await project.evaluate(() => document.querySelector<HTMLElement>('#mainMenu')!.click());
+  const pending = () =>
+    project.evaluate(() => document.querySelector('.n-dropdown-option-body--pending')?.textContent?.trim());
+  for (const row of ['File', 'Edit']) {
+    await press('ArrowDown');
+    await waitFor(async () => (await pending()) === row, row);
+  }
+  await press('Escape');
+  expect(await field('y')).toBe(place);
+}, 30_000);

@@ -27,12 +27,14 @@ function deleteSelected(): void {
   else canvas()?.removeSelected();
 }
 
+const MENU = '.n-dropdown-menu:not(.popover-transition-leave-active)';
+const isMenuOpen = () => document.querySelector(MENU) !== null;
 let hadMenu = false;
 
 /** Acts on the release. A list or menu that was open has closed on the press, and that was all the key was for. */
 function leave(event: KeyboardEvent): void {
   if (event.type !== 'keyup') {
-    hadMenu = document.querySelector('.n-dropdown-menu') !== null;
+    hadMenu = isMenuOpen();
     return;
   }
   if (hadMenu || isActiveSelect(event.target as Element | null)) return;
@@ -50,7 +52,7 @@ const DIRECTIONS: Record<string, { x: number; y: number }> = {
 };
 
 function nudge(key: string, event: KeyboardEvent): void {
-  if (isSliderHandle(event.target)) return;
+  if (isSliderHandle(event.target) || isMenuOpen()) return;
   const step = event.shiftKey || event.ctrlKey || event.metaKey ? 1 : 0.1;
   const direction = key.split('+').at(-1)!;
   const { x, y } = DIRECTIONS[direction]!;
