@@ -143,7 +143,7 @@ export class DisplayLayerMixin {
   }
 
   /** What an array preview hides for the moment is not hidden for the document. */
-  recordOf(this: QCanvas, element: SceneElement, options?: { texture: boolean }): ElementRecord {
+  recordOf(this: QCanvas, element: SceneElement, options?: { texture: boolean; glyphs?: boolean }): ElementRecord {
     const record: ElementRecord = element.toJSON(this.viewport, options);
     const visible = this.sourceDisplaysVisibleState[element.id];
     return visible === undefined ? record : { ...record, visible };
@@ -161,7 +161,8 @@ export class DisplayLayerMixin {
   /** The element's record with its exact matrix, as history keeps it. */
   snapshotOf(this: QCanvas, element: SceneElement): ElementRecord {
     const matrixOf = ({ a, b, c, d, tx, ty }: MatrixLike) => ({ a, b, c, d, tx, ty });
-    const record = this.recordOf(element, { texture: true });
+    // Letters are drawn anew from the text: hundreds of steps with their outlines would fill the memory.
+    const record = this.recordOf(element, { texture: true, glyphs: false });
     record.matrixByViewport = matrixOf(getMatrixWithin(element, this.viewport));
     const { awaitedPicture } = element as { awaitedPicture?: string };
     if (awaitedPicture) {

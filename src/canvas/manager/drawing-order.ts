@@ -73,10 +73,13 @@ export class DrawingOrderMixin {
 
   changeSelectedLayer(this: QCanvas, type: string, needRecord = true): void {
     if (!Object.hasOwn(CHANGE_LAYER_TYPE, type) || !this.selected.length) return;
-    const arrange = new Arrangement(this.getInteractiveElements(), this.selected, this.selectedGroupTags);
+    const all = this.getInteractiveElements();
+    const before = all.map(({ zOrder }) => zOrder);
+    const arrange = new Arrangement(all, this.selected, this.selectedGroupTags);
     this.renumber(arrange.run(type as CHANGE_LAYER_TYPE));
     this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'zOrder');
-    if (needRecord) this.recordOperationLog(this.getInteractiveElements());
+    // Every record holds the order of all: those that kept their number needn't be written again.
+    if (needRecord) this.recordOperationLog(all.filter(({ zOrder }, i) => zOrder !== before[i]));
   }
 
   /** Moves elements next to another one, as the object list does it. */
@@ -89,7 +92,8 @@ export class DrawingOrderMixin {
     placeAbove: boolean | number = 0,
   ): void {
     const all = this.getInteractiveElements();
-    const moved = all.filter(({ id }) => ids.includes(id)).sort(ascending);
+    const wanted = new Set(ids);
+    const moved = all.filter(({ id }) => wanted.has(id)).sort(ascending);
     if (!moved.length) return;
     const countOf = (elements: readonly SceneElement[], tag: string) =>
       elements.filter(({ groupTag }) => groupTag === tag).length;
@@ -110,6 +114,7 @@ export class DrawingOrderMixin {
         })
         .map(({ id }) => id),
     );
+    const before = new Map(all.map(element => [element, element.zOrder]));
     const step = orderStep(moved.length);
     moved.forEach((element, index) => {
       element.zOrder = base + step * (index + 1);
@@ -121,7 +126,7 @@ export class DrawingOrderMixin {
     this.renumber(all.sort(ascending));
     // An element that has changed its group may have taken a selected one apart.
     this.selected = [...this.selected];
-    this.recordOperationLog(all);
+    this.recordOperationLog(all.filter(element => wanted.has(element.id) || element.zOrder !== before.get(element)));
     this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'zOrder');
   }
 }

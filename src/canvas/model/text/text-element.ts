@@ -143,14 +143,17 @@ export class TextElement extends QGraphic {
     return scale ? { ...record, style: { ...record.style, fontSize: REFERENCE_FONT_SIZE * scale } } : record;
   }
 
-  override toJSON(container?: SceneNode | null): ElementRecord {
+  /** Without `glyphs`, the record says what is written but not how each letter is drawn. */
+  override toJSON(container?: SceneNode | null, { glyphs = true }: { glyphs?: boolean } = {}): ElementRecord {
     return {
       ...super.toJSON(container),
       text: this.text,
       resolution: 1,
       style: { ...this.style },
-      fontData: deepCopy(this.fontData),
-      charJSONs: this.glyphNodes.map(node => node.toJSON(container)),
+      ...(glyphs && {
+        fontData: deepCopy(this.fontData),
+        charJSONs: this.glyphNodes.map(node => node.toJSON(container)),
+      }),
       fillRule: this.fillRule,
     };
   }
