@@ -44,7 +44,9 @@ describe('comparing documents', () => {
 describe('a document', () => {
   it('is the same text whether it is written at once or piece by piece', async () => {
     const tricky = { id: 'a', type: 'TEXT', text: '"displays":[] "canvas":[] „ß 🧵', base64: '"🧵'.repeat(400_000) };
-    const canvas = ['c', 'd'].map(id => ({ id, title: id, layerData: {}, groupData: {}, displays: [tricky, tricky] }));
+    const layerData = { '#000000': { name: '', order: 1, visible: true, displays: [] } };
+    const canvas = ['c', 'd'].map(id => ({ id, title: id, layerData, groupData: {}, displays: [tricky, tricky] }));
+    canvas.push({ ...canvas[0]!, extendInfo: { version: '1' } } as never);
     const device = { ...document().device, data: new Map([['c', { displays: new Map([['a', {}]]) }]]) };
     const given = document({ canvas, device });
     const parts: BlobPart[] = [];

@@ -5,7 +5,6 @@ import { stringifyObject } from '@/pages/shared';
 import type { ProjectDocument } from './project-document';
 
 const LONGEST_TURN = 30;
-const PLACE = '"displays":[]';
 /** Members that may be pictures of many megabytes. */
 const LARGE_MEMBERS = ['base64', 'originBase64', 'dPath'];
 
@@ -42,16 +41,13 @@ function* textOf(document: ProjectDocument, useStored: boolean): Generator<Piece
   yield `${head}"canvas":[`;
   for (const [index, { displays, ...record }] of canvas.entries()) {
     const { id, title, layerData, groupData, ...more } = record;
-    const [before, after] = splitOnce(
-      stringifyObject({ id, title, layerData, groupData, displays: [], ...more }),
-      PLACE,
-    );
-    yield `${index ? ',' : ''}${before}"displays":[`;
+    yield `${index ? ',' : ''}${stringifyObject({ id, title, layerData, groupData }).slice(0, -1)},"displays":[`;
     for (const [i, display] of displays.entries()) {
       if (i) yield ',';
       yield* piecesOf(display, useStored);
     }
-    yield `]${after}`;
+    const after = stringifyObject(more).slice(1);
+    yield `]${after === '}' ? '' : ','}${after}`;
   }
   yield `]${tail}`;
 }

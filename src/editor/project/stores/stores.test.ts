@@ -36,10 +36,9 @@ describe('the editor’s store', () => {
     [10, false, 9.75],
     [9.75, true, 10],
   ])('zooms from %d', (scaled, zoomIn, expected) => {
-    const setZoom = vi.spyOn(editor.canvas!, 'setZoom').mockImplementation(() => {});
-    editor.updateCurrentEditorState({ scaled });
+    editor.editorSetZoom(scaled);
     editor.editorIncreaseScaled(zoomIn);
-    expect(setZoom).toHaveBeenCalledWith(expected);
+    expect(editor.canvas!.viewport.scaled).toBe(expected);
   });
 
   it('follows the selection of the shown canvas only', () => {

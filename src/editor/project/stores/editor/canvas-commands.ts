@@ -38,9 +38,12 @@ export const canvasCommandActions = (state: EditorState) => {
     });
 
   function editorIncreaseScaled(zoomIn: boolean): void {
-    const { scaled } = state.currentState.value;
+    const one = canvas();
+    if (!one) return;
+    // The state follows a moment later: too late for quick clicks.
+    const { scaled } = one.viewport;
     const step = (zoomIn ? scaled >= 10 : scaled > 10) ? 2 : 0.25;
-    canvas()?.setZoom(scaled + (zoomIn ? step : -step));
+    one.setZoom(scaled + (zoomIn ? step : -step));
   }
 
   // ---- background

@@ -10,6 +10,7 @@ import { updateProcessParametersSoon } from '../../project-mirror';
 import { useCacheStore } from '../cache-store';
 import { useDisplayStore } from '../display-store';
 import { useEditorStore } from '../editor-store';
+import { useImportStore } from '../import-store';
 import type { CanvasEntry, EditorState } from './state';
 
 export const makeCanvasData = (number: number): CanvasEntry => ({
@@ -86,6 +87,7 @@ export const canvasListActions = (state: EditorState, canvasesChanged: { value: 
     QCanvasManager.id = id;
     QCanvasManager.canvas?.updateEditMode(state.opMode.value);
     useEditorStore().updateTree();
+    useImportStore().resetImportDisplayOffset();
     if (pause) await delay(1000);
     await useCanvasStorage().handleUpdateCanvasSelected(id, isRecord);
   }

@@ -314,6 +314,7 @@ export const openActions = (state: ProjectState) => {
     const isRecovery = type === FileType.CACHE;
     let hasRecords = false;
     projectLoading.value = true;
+    isProjectFileError.value = false;
     try {
       store.setProjectId(projectId);
       store.setFileType(type);
