@@ -161,6 +161,7 @@ export class ElementsMixin {
       return;
     }
     if (!this.selected.length) return;
+    this.transformer.endDrag();
     const actionTag = this.generatorRecordId();
     const ids = this.removeElements(this.transformer.selectedIDs, needRecord, needEmit, { actionTag });
     if (ids)

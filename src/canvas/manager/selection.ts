@@ -71,6 +71,8 @@ export class SelectionMixin {
       curSubEditMode.setSelected(elements);
       return;
     }
+    // What the pointer has moved so far stays a step of its own.
+    this.transformer.endDrag();
     const carried = new Set<unknown>(elements.map(({ groupTag }) => groupTag));
     this.selectedGroupTags = [...(groupTags ?? this.selectedGroupTags)].filter(
       (tag): tag is string => typeof tag === 'string' && isGroupTag(tag) && carried.has(tag),
@@ -82,6 +84,7 @@ export class SelectionMixin {
   }
 
   clearSelected(this: QCanvas): void {
+    this.transformer.endDrag();
     this.selectedGroupTags = [];
     this.transformer.setGroupSelection(this.selectedGroupTags, this.groupMap);
     this.transformer.clear();

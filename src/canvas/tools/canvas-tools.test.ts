@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { describe, expect, it, vi } from 'vitest';
+import type { QCanvas } from '../manager/q-canvas';
 import { openCanvas } from './testing/open-canvas';
 
 describe('a canvas with its tools', () => {
@@ -23,6 +24,37 @@ describe('a canvas with its tools', () => {
     expect(place()).toEqual([50, 40, 100, 50]);
     canvas.undo();
     expect(canvas.viewport.getInteractiveElements()).toEqual([]);
+  });
+
+  it.each<[string, (canvas: QCanvas) => void, number]>([
+    ['Escape', canvas => canvas.onEsc(), 1],
+    ['another tool', canvas => canvas.updateEditMode('RECT'), 1],
+    ['selecting all', canvas => canvas.selectAll(), 1],
+    ['deleting', canvas => canvas.removeSelected(), 2],
+  ])('ends a drag at %s, as a step of its own', (_name, interrupt, steps) => {
+    const { canvas, send, move } = openCanvas();
+    const shape = { type: 'RECT', y: 40, width: 50, height: 50, scale: { x: 1, y: 1 } };
+    canvas.importDisplayJSON(
+      [
+        { ...shape, id: 'a', x: 50 },
+        { ...shape, id: 'b', x: 200 },
+      ],
+      { needRecord: false, autoSelected: false },
+    );
+    canvas.updateInitLog();
+    const places = () => canvas.getMultiDisplayJSON(['a', 'b']).map(({ x }) => Math.round(x!));
+    move(60, 60);
+    send('pointerdown', 60, 60);
+    move(70, 60);
+    move(80, 60);
+    interrupt(canvas);
+    move(120, 60);
+    send('pointerup', 120, 60);
+    expect(canvas.operationStack.undoStack).toHaveLength(steps);
+    while (canvas.canUndo) canvas.undo();
+    expect(places()).toEqual([50, 200]);
+    canvas.redo();
+    expect(places()).toEqual([70, 200]);
   });
 
   it('keeps what is dragged under the pointer when the canvas gets another place on the page', () => {

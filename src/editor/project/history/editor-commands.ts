@@ -42,6 +42,8 @@ export class AddEditorCommand extends BaseLoading implements OperationRecord {
   }
 
   prepare(): Promise<void> {
+    // A drag that is going on becomes the last step, and this one waits for its turn.
+    this.#canvas?.transformer.endDrag();
     return this.showLoading();
   }
   abandon(): void {
