@@ -222,6 +222,23 @@ it('draws shots as the print view shows the elements, and thin lines where they 
   expect(kept[2]).toBeGreaterThan(60);
 });
 
+it('lays the fill of the print view over a picture once, in every kind of shot', async () => {
+  const colours = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
+    const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
+    canvas.updateDisplayConfig({ viewType: 'print' });
+    const fill = { visible: true, color: 0x0000ff, alpha: 0.5 };
+    const size = { originWidth: 40, originHeight: 20 };
+    canvas.importDisplayJSON([{ id: 'photo', type: 'BITMAP', base64: halfPicture('red'), ...size, fill }]);
+    const found: number[][] = [];
+    for (const mode of ['pixi', 'svg-canvas']) {
+      const shot = await canvas.getSpecifiedDisplaysShotById({ displayIds: ['photo'], scaleNum: 1, mode });
+      found.push([...shot!.canvas.getContext('2d')!.getImageData(10, 10, 1, 1).data]);
+    }
+    return found;
+  });
+  for (const [red, , blue] of colours) for (const part of [red, blue]) expect(Math.abs(part - 128)).toBeLessThan(3);
+});
+
 it('draws an element that is on no canvas at its own size, whatever the zoom', async () => {
   const size = await inPage(async ({ CanvasRenderer, openCanvas }) => {
     const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });

@@ -106,8 +106,8 @@ interface BitmapCopySource {
 
 function copyForPicture(canvas: QCanvas, element: SceneElement, attributes?: ElementRecord): SceneNode | undefined {
   const { viewType } = element;
-  // A picture's copy is finer than the picture, but has none of the lines that the print view draws around it.
-  if (element.type === DISPLAY_TYPE.BITMAP && !(element.isPrintView && element.isStrokeStyleVisible())) {
+  // A picture's copy is finer than the picture, but has nothing of the fill and line that the print view lays over it.
+  if (element.type === DISPLAY_TYPE.BITMAP && !element.canRenderStrokeDisplay()) {
     const copy = (element as BitmapCopySource).cloneWithoutCompress?.(canvas.viewport);
     if (copy) return copy;
   }

@@ -48,11 +48,18 @@ class BitmapShots {
     const scale = sizeMode === 'rendered' ? this.frame.viewScale * renderedScale * Math.abs(element.scale.x) : 1;
     const size = { width: width * scale, height: height * scale };
     const fitted = fitSize ? fitSizeWithLimits(size, fitSize) : size;
-    return renderOffscreen(element, (node, options) => this.canvas.app.extract(node, options), {
-      contentFrame,
-      scale: (fitted.width || 1) / (width || 1),
-      maxSize: this.canvas.contextInfo?.bitmapMaxSize,
-    }).canvas;
+    // Fill and line of the print view are nodes of their own in the document.
+    const { overlay } = element;
+    if (overlay) overlay.visible = false;
+    try {
+      return renderOffscreen(element, (node, options) => this.canvas.app.extract(node, options), {
+        contentFrame,
+        scale: (fitted.width || 1) / (width || 1),
+        maxSize: this.canvas.contextInfo?.bitmapMaxSize,
+      }).canvas;
+    } finally {
+      if (overlay) overlay.visible = true;
+    }
   }
 
   getUrl(element: UpdateCounted, image: SvgNode): string {
