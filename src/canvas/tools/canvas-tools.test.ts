@@ -97,6 +97,20 @@ describe('a canvas with its tools', () => {
     expect(canvas.operationStack.undoStack).toHaveLength(0);
   });
 
+  it('lets go where the mouse was last held when its release was lost', () => {
+    const { canvas, send, move } = openCanvas();
+    const shape = { type: 'RECT', x: 50, y: 40, width: 100, height: 50, scale: { x: 1, y: 1 } };
+    const [rectangle] = canvas.addDisplayToContainerByJSON([shape]);
+    const { x } = rectangle;
+    send('pointerdown', 100, 60);
+    move(120, 60);
+    move(130, 60);
+    send('pointermove', 250, 60, { buttons: 0 });
+    move(260, 60);
+    expect(rectangle.x - x).toBeCloseTo(30, 6);
+    expect(canvas.operationStack.undoStack).toHaveLength(1);
+  });
+
   it('makes no step of a drag or a nudge that locked elements don’t follow', () => {
     const { canvas, drag } = openCanvas();
     const shape = { type: 'RECT', x: 50, y: 40, width: 100, height: 50, scale: { x: 1, y: 1 } };

@@ -57,6 +57,8 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
       antialias: true,
       backgroundColor: options.backgroundColor ?? DEFAULT_RENDERER_BACKGROUND,
       preference: 'webgl',
+      // The scene finds out itself what a pointer hits.
+      eventFeatures: { move: false, globalMove: false, click: false, wheel: false },
     } as Parameters<WebGLRenderer['init']>[0]);
     return new CanvasRenderer(renderer, 1000 / (options.maxFPS ?? 60));
   }

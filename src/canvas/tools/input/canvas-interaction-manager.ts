@@ -93,11 +93,13 @@ export class CanvasInteractionManager extends SceneInteraction implements Canvas
   /** A command meets the canvas at rest: what the pointer holds is let go, and is a step of its own. */
   #onKeyDown = ({ key, repeat }: KeyboardEvent) => {
     if (repeat || MODIFIERS.includes(key)) return;
-    for (const { pointerId, pointerType, isPrimary, clientX, clientY } of [...this.#down.values()]) {
-      const init = { pointerId, pointerType, isPrimary, clientX, clientY, bubbles: true };
-      this.#view?.dispatchEvent(new PointerEvent('pointerup', init));
-    }
+    for (const event of [...this.#down.values()]) this.#letGo(event);
   };
+
+  #letGo({ pointerId, pointerType, isPrimary, clientX, clientY }: PointerEvent): void {
+    const init = { pointerId, pointerType, isPrimary, clientX, clientY, bubbles: true };
+    this.#view?.dispatchEvent(new PointerEvent('pointerup', init));
+  }
 
   /** A key may have chosen another tool while the pointer stands still. */
   #onKey = () => {
@@ -105,6 +107,9 @@ export class CanvasInteractionManager extends SceneInteraction implements Canvas
   };
 
   #onMove = (event: PointerEvent) => {
+    const held = this.#down.get(event.pointerId);
+    // The button was released where the page didn't hear of it.
+    if (held && event.pointerType === 'mouse' && !event.buttons) this.#letGo(held);
     this.#hover = this.#isOverView(event) ? event : null;
     if (!this.#isOverView(event) && !this.#down.has(event.pointerId)) return;
     if (this.#down.has(event.pointerId)) {

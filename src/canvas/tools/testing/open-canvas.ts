@@ -17,9 +17,12 @@ export function openCanvas(options: Partial<CanvasOptions> = {}) {
   document.body.append(canvas.view!);
   canvas.updateEditMode();
   canvas.start();
+  let buttons = 0;
   const send = (type: string, x: number, y: number, more: PointerEventInit = {}) => {
     const point = canvas.viewport.toGlobal({ x, y });
-    const init = { clientX: point.x, clientY: point.y, pointerId: 1, pointerType: 'mouse', bubbles: true, ...more };
+    if (type !== 'pointermove') buttons = Number(type === 'pointerdown');
+    const mouse = { pointerId: 1, pointerType: 'mouse', buttons };
+    const init = { clientX: point.x, clientY: point.y, bubbles: true, ...mouse, ...more };
     canvas.view!.dispatchEvent(new PointerEvent(type, { button: type === 'pointermove' ? -1 : 0, ...init }));
   };
   /** Moves reach the scene once a frame. */
