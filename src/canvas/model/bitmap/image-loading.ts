@@ -1,5 +1,7 @@
 import { isImageDataURL } from '../images';
 
+const LONGEST_LOAD = 60_000;
+
 /** Origins, besides the page's own, from which pictures may come: the user's cloud storage. The page fills it. */
 export const PICTURE_ORIGINS = new Set<string>();
 
@@ -28,12 +30,17 @@ export async function loadPicture(source: string | HTMLImageElement): Promise<HT
     if (!source.startsWith('data:')) image.crossOrigin = 'anonymous';
     image.src = source.trim();
   } else image = source;
-  if (!isLoaded(image))
-    await new Promise<void>((resolve, reject) => {
-      image.addEventListener('load', () => resolve(), { once: true });
-      image.addEventListener('error', () => reject(new Error('The picture could not be loaded')), { once: true });
-      if (image.complete && !image.naturalWidth && image.src) reject(new Error('The picture could not be loaded'));
-    });
+  if (isLoaded(image)) return image;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const loaded = new Promise<void>((resolve, reject) => {
+    const fail = () => reject(new Error('The picture could not be loaded'));
+    image.addEventListener('load', () => resolve(), { once: true });
+    image.addEventListener('error', fail, { once: true });
+    // Exports and covers wait for pictures: a silent server must not hold up saving for ever.
+    timer = setTimeout(fail, LONGEST_LOAD);
+    if (image.complete && !image.naturalWidth && image.src) fail();
+  });
+  await loaded.finally(() => clearTimeout(timer));
   return image;
 }
 
