@@ -30,7 +30,7 @@ import {
 } from './gradient';
 import { PolygonArea } from './polygon-area';
 import { getShapePoints } from './shape-points';
-import { HOVER_LINE, styleStrokeLine } from './stroke-line';
+import { HOVER_LINE, hasStrokeMask, styleStrokeLine } from './stroke-line';
 import { PathData } from '../geometry/path-data';
 
 export interface ElementConfig {
@@ -266,9 +266,17 @@ export class QGraphic extends ElementOf(GraphicsNode) {
     const extra = parentBounds
       ? new Matrix().rotate(this.owner?.rotation ?? 0).translate(toParentPosition?.x ?? 0, toParentPosition?.y ?? 0)
       : null;
+    const { stroke } = this.displayStyle ?? {};
+    // The stroke of a line lies on it, whatever side it was given.
+    const alignment = hasStrokeMask(this, stroke?.alignment) ? stroke?.alignment : 0.5;
     return paintOrLog(() => {
       const texture = this.getSharedStrokeTexture() ?? (this.strokeTexture ??= newGradientTexture());
-      return paintStrokeGradient(this.displayStyle, parentBounds ?? this.originStrokeLocalBounds, extra, texture);
+      return paintStrokeGradient(
+        { stroke: { ...stroke, alignment } },
+        parentBounds ?? this.originStrokeLocalBounds,
+        extra,
+        texture,
+      );
     });
   }
 

@@ -6,7 +6,7 @@ import { PathData } from '../geometry/path-data';
 import { matrixToArray, roundNumber } from '../geometry/transforms';
 import type { SceneNode } from '../scene';
 import { isGradientPaint } from './display-style';
-import type { CanvasElement } from './element';
+import type { CanvasElement, StrokeDisplay } from './element';
 import { getMatrixWithin } from './element-transform';
 import type { GradientStop, PaintRecord } from './record';
 import { getElementSvgWriter, type SvgDataOptions, type SvgNode } from './svg-hooks';
@@ -153,6 +153,11 @@ function fitStroke(d: string, attributes: SvgAttributes, options: SvgDataOptions
   return String(straightenOversizeStroke(d, width as number));
 }
 
+/** The path that draws the element's stroke; a pen's belongs to the line within it. */
+export function strokeDisplayOf(element: CanvasElement): StrokeDisplay | null {
+  return element.strokeDisplay ?? (element as { lineGraphics?: CanvasElement }).lineGraphics?.strokeDisplay ?? null;
+}
+
 /** The element as one path with fill and stroke, or as a group of a fill path and a stroke path. */
 export function exportAsSVGPath(element: CanvasElement, options: SvgDataOptions): SvgNode {
   // The mask of a stroke that lies outside would hide the fill, too.
@@ -170,7 +175,7 @@ export function exportAsSVGPath(element: CanvasElement, options: SvgDataOptions)
   let strokeTransform: SvgAttributes = {};
   let strokeGradientTransform: string | undefined;
   if (isStroked) {
-    const { strokeDisplay } = element;
+    const strokeDisplay = strokeDisplayOf(element);
     const path = strokeDisplay ? strokeDisplay.toPathData().clone() : outline.clone().transform(ownMatrix);
     if (strokeIsGradient) path.convertZeroSizePath();
     strokePath = path.toString();

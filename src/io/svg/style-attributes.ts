@@ -4,7 +4,12 @@ import { isGradientPaint, POINT_TO_MM } from '@/canvas/model/display-style';
 import type { CanvasElement } from '@/canvas/model/element';
 import { isLine } from '@/canvas/model/path-shape';
 import type { PaintRecord } from '@/canvas/model/record';
-import { getPaintValue, SVG_PRESENTATION_DEFAULTS, type SvgAttributes } from '@/canvas/model/svg-export';
+import {
+  getPaintValue,
+  strokeDisplayOf,
+  SVG_PRESENTATION_DEFAULTS,
+  type SvgAttributes,
+} from '@/canvas/model/svg-export';
 import type { SvgDataOptions, SvgNode } from '@/canvas/model/svg-hooks';
 import { writeGradient } from './gradients';
 
@@ -33,9 +38,13 @@ function getLaserStyle(element: CanvasElement, options: SvgDataOptions): SvgAttr
 function getPrintStyle(element: CanvasElement, options: SvgDataOptions): SvgAttributes {
   const { fill, stroke } = element.displayStyle ?? {};
   const definitions: SvgNode[] = options.defsChildren ?? [];
+  const boxes = {
+    fill: () => element.getLocalBounds(),
+    stroke: () => strokeDisplayOf(element)?.originStrokeLocalBounds ?? element.getLocalBounds(),
+  };
   const paint = (record: PaintRecord, role: 'fill' | 'stroke') =>
     getPaintValue(record, `obj-${element.id}-${role}`, definitions, ({ gradient }, id) =>
-      writeGradient(gradient!, id, element.getLocalBounds(), options[`${role}GradientTransform`]),
+      writeGradient(gradient!, id, boxes[role](), options[`${role}GradientTransform`]),
     );
 
   const isStroked = element.isStrokeStyleVisible();

@@ -4,7 +4,7 @@ import { GradientType, PaintType } from '@/canvas/enums';
 import type { QCanvas } from '@/canvas/manager/q-canvas';
 import { createDisplayByType, registerElementKind } from '@/canvas/model/kinds';
 import { PathElement } from '@/canvas/model/path-element';
-import { CircleElement, RectElement } from '@/canvas/model/shapes';
+import { CircleElement, PenElement, RectElement } from '@/canvas/model/shapes';
 import { addTransform, commandsToPathText, parseSvgTransform } from '@/canvas/model/svg-export';
 import type { SvgNode } from '@/canvas/model/svg-hooks';
 import { SceneNode } from '@/canvas/scene';
@@ -85,6 +85,22 @@ describe('elements', () => {
     const element = print({ dPath: 'M0 0L10 5', stroke: { alignment }, fill: { visible: false } });
     const { attrs } = element.exportAsSVGPath({ tryMergeFillAndStroke: true, defsChildren });
     expect([attrs['stroke-width'], attrs.mask, defsChildren.length]).toEqual([25.4 / 72, undefined, 0]);
+  });
+
+  it('keep the stroke of a closed pen in one piece, as it is drawn', () => {
+    const points = [0, 20, 10].map((x, i) => ({ x, y: i * 10 }));
+    const pen = new PenElement({
+      points,
+      isClosePath: true,
+      viewType: 'print',
+      stroke: { width: 9 },
+      scale: { x: 2, y: 1 },
+    });
+    pen.getStrokeBounds();
+    const { children } = pen.exportAsSVGPath({}) as { children?: SvgNode[] } & SvgNode;
+    const { d, transform } = (children?.at(-1) ?? pen.exportAsSVGPath({})).attrs as Record<string, string>;
+    expect(d).toMatch(/Z$/);
+    expect(parseSvgTransform(transform)).toMatchObject({ a: 1, d: 1 });
   });
 
   it('become one path, or two with a gradient', () => {

@@ -117,6 +117,8 @@ export class PenElement extends ContainerElement {
       else if (type === 'Q') shape.quadraticCurveTo(v[0], v[1], v[2], v[3]);
       else shape.bezierCurveTo(v[0], v[1], v[2], v[3], v[4], v[5]);
     if (pointer) shape.lineTo(pointer.x, pointer.y);
+    else if (this.isClosePath) shape.closePath();
+    this.lineGraphics.isClosePath = this.isClosePath;
     this.lineGraphics.clear().lineStyle(ELEMENT_LINE_STYLE).drawShape(shape);
   }
 
