@@ -2,6 +2,9 @@
 import '../testing/fake-host';
 import '../testing/database';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { watch } from 'vue';
+import { WorkerManager } from '@/canvas/manager/worker-manager';
+import { delay } from '@/pages/shared';
 import { host } from '../testing/fake-host';
 import { projectRevision } from '../project-status';
 import { openEditor, rectangle } from '../testing/open-editor';
@@ -93,6 +96,28 @@ describe('the editor’s store', () => {
     const copies = canvas.getInteractiveElements().filter(({ id }) => !['a', 'b'].includes(id));
     const { x, y, width, height } = canvas.getDisplaysBounds(copies);
     expect([x, y, width, height].map(Math.round)).toEqual([195, 75, 10, 50]);
+  });
+
+  it('joins elements once, however often it is asked, and shows how far it is', async () => {
+    const client = {
+      taskInfo: { percent: 40 },
+      init: () => {},
+      cancelTask: () => {},
+      runTask: async () => (await delay(600), { dPath: 'M10,10L50,10L50,20L10,20Z', fillRule: 'nonzero' }),
+    };
+    WorkerManager.provide({ bool: () => client as never });
+    editor.canvas!.importDisplayJSON([rectangle('a'), rectangle('b', { x: 30 })], { createNewID: false });
+    const percents = new Set<number>();
+    const stop = watch(
+      () => editor.progressDialogOptions.percent,
+      value => percents.add(value),
+      { flush: 'sync' },
+    );
+    await Promise.all([editor.boolOperation('union'), editor.boolOperation('union')]);
+    stop();
+    expect(editor.canvas!.getInteractiveElements().map(({ type }) => type)).toEqual(['PATH']);
+    expect(editor.progressDialogOptions.visible || editor.boolOpTipsModalOptions.visible).toBe(false);
+    expect(percents).toContain(40);
   });
 
   it('makes one picture for each change of an element', async () => {

@@ -14,7 +14,9 @@ import {
   logger,
   saveSVGFile,
   SkiaJoinType,
+  type BooleanRequest,
   type GRAPHICS_CURVES_QUALITY,
+  type skPathBoolHelper,
 } from '@/pages/shared';
 import { VERSION } from '../../document/project-manager';
 import { neighbours } from '../../neighbours';
@@ -23,7 +25,7 @@ import { useCloudSyncQueueStore } from '@/cloud/sync-queue-store';
 import { useDisplayStore } from '../display-store';
 import { useEditorStore } from '../editor-store';
 import type { EditorState, LowResolutionBitmap } from './state';
-import { boolTasks } from './task-scheduler';
+import { boolTasks, type CancellableTask } from './task-scheduler';
 
 const LOW_RESOLUTION = 150;
 const CAPS: Record<string, string> = {
@@ -101,6 +103,11 @@ export const elementActions = (state: EditorState) => {
 
   const usesClipper = () => (globalThis as { BOOL_OP_MODE?: string }).BOOL_OP_MODE === 'clipper';
 
+  let shownTask: CancellableTask | undefined;
+  const endProgress = (task: CancellableTask) => {
+    if (task === shownTask) useEditorStore().progressDialogVisible(false);
+  };
+
   /** The result's path and fill rule; nothing when the user has cancelled. */
   async function combine(
     type: string,
@@ -114,17 +121,17 @@ export const elementActions = (state: EditorState) => {
       }
     const { skiaData } = info;
     if (!skiaData) return { dPath: '' };
-    const client = WorkerManager.getBoolOpHelper() as ReturnType<typeof WorkerManager.getBoolOpHelper> & {
-      taskInfo?: { percent: number };
-    };
-    const run = client.bool(skiaData);
+    const client = WorkerManager.getBoolOpHelper() as unknown as skPathBoolHelper;
+    client.init(skiaData as BooleanRequest, () => {});
     const task = {
-      runTask: () => run.runTask(),
-      cancelTask: () => run.cancelTask(),
+      runTask: () => client.runTask(),
+      cancelTask: () => client.cancelTask(),
       get percent() {
-        return client.taskInfo?.percent ?? 0;
+        return client.taskInfo.percent;
       },
     };
+    // One at a time: both would take the same elements away.
+    boolTasks.cancelTask(Number(state.scheduleTask.value.taskID));
     const taskID = boolTasks.addTask(task);
     state.scheduleTask.value = { category: 'bool', taskID };
     const outcome = await boolTasks.runTask<{ dPath: string; fillRule: string }>(taskID);
@@ -141,13 +148,14 @@ export const elementActions = (state: EditorState) => {
     const start = performance.now();
     const selection = [...one.selected];
     boolTasks.behaviours = {
-      start: () => {
+      start: task => {
+        shownTask = task;
         editor.progressDialogPercent(0);
         editor.progressDialogVisible(true);
       },
       running: ({ percent = 0 }) => editor.progressDialogPercent(percent),
-      done: () => editor.progressDialogVisible(false),
-      cancel: () => editor.progressDialogVisible(false),
+      done: endProgress,
+      cancel: endProgress,
     };
     let result: Awaited<ReturnType<typeof combine>>;
     const info = one.getBoolEleInfo(type, selection, { mode: usesClipper() ? 'clipper' : 'skia' });
