@@ -81,6 +81,8 @@ export class CanvasInteractionManager extends SceneInteraction implements Canvas
   #down = new Map<number, PointerEvent>();
 
   #onDown = (event: PointerEvent) => {
+    const held = this.#down.get(event.pointerId);
+    if (held) this.#letGo(held);
     this.#flush();
     this.#down.set(event.pointerId, event);
     this.feedGestures(event, this.#positionOf(event));
