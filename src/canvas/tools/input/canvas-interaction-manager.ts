@@ -4,7 +4,7 @@ import type { CanvasInteractionManagerLike } from '../contracts';
 import { GestureManager } from './gesture-manager';
 
 /** They change what a drag does. */
-const MODIFIERS = ['Shift', 'Control', 'Alt', 'Meta'];
+const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta'];
 
 /**
  * Brings the page's pointer events to one canvas. Moves reach the scene once a frame, always the latest, and none is lost:
