@@ -149,7 +149,7 @@ describe('stored texts', () => {
     const adapted = adaptQText(old);
     expect(adapted).toMatchObject({ x: 0, y: 2, height: 8, style: { fontSize: mmToPT(4), fontSubfamily: 'Regular' } });
     // The scale is what the element takes its size from.
-    expect(adapted.scale).toEqual({ x: mmToPT(4) / 72, y: mmToPT(4) / 72 });
+    expect(adapted).toMatchObject({ scale: { x: mmToPT(4) / 72, y: mmToPT(4) / 72 } });
     expect(isTextNeededAdapt(adapted)).toBe(false);
     expect(old.style.lineSize).toBe(1);
   });
