@@ -77,7 +77,8 @@ export const clipboardActions = (state: EditorState) => {
     if (!canvas) return;
     if (isEditingText()) {
       const text = String(canvas.onCut() ?? '');
-      if (text) await QClipboard.copyContent(text, 'text/plain');
+      // What the clipboard refuses stays in the text.
+      if (text && !(await QClipboard.copyContent(text, 'text/plain'))) canvas.onPaste(text);
       return;
     }
     const record = await makeRecord('cut');

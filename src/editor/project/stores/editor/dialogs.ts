@@ -6,6 +6,7 @@ import { boolTasks } from './task-scheduler';
 import type { EditorState, ModalWithAnswer } from './state';
 
 const QUEUE_SIZE = 5;
+export const SUPERSEDED = 'canceled by a new call';
 
 const setterOf =
   <Value>(member: Ref<Value>) =>
@@ -19,7 +20,7 @@ export const dialogActions = (state: EditorState) => {
     (member: Ref<ModalWithAnswer>) =>
     (options: Partial<ModalWithAnswer>): void => {
       const { promiseHandler } = member.value;
-      if (promiseHandler && options.promiseHandler !== promiseHandler) promiseHandler.reject('canceled by a new call');
+      if (promiseHandler && options.promiseHandler !== promiseHandler) promiseHandler.reject(SUPERSEDED);
       member.value = { ...member.value, ...options };
     };
 

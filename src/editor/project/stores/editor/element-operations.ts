@@ -14,6 +14,7 @@ import {
   logger,
   saveSVGFile,
   SkiaJoinType,
+  useMessageStore,
   type BooleanRequest,
   type GRAPHICS_CURVES_QUALITY,
   type skPathBoolHelper,
@@ -24,10 +25,13 @@ import { updateProcessParametersSoon } from '../../project-mirror';
 import { useCloudSyncQueueStore } from '@/cloud/sync-queue-store';
 import { useDisplayStore } from '../display-store';
 import { useEditorStore } from '../editor-store';
+import { SUPERSEDED } from './dialogs';
 import type { EditorState, LowResolutionBitmap } from './state';
 import { boolTasks, type CancellableTask } from './task-scheduler';
 
 const LOW_RESOLUTION = 150;
+/** An export ends with these when its dialog is closed or another export takes its place. */
+const GIVEN_UP = ['CANCEL', SUPERSEDED];
 const CAPS: Record<string, string> = {
   [SkiaJoinType.Bevel]: 'square',
   [SkiaJoinType.Round]: 'round',
@@ -216,6 +220,10 @@ export const elementActions = (state: EditorState) => {
       report.result = false;
       report.type = error instanceof Error ? error.message || (error.stack ?? '') : String(error);
       state.exportSvgState.value = 'fail';
+      if (!GIVEN_UP.includes(report.type)) {
+        logger.error('=> exportSVG', error);
+        useMessageStore().pushMessage({ type: 'error', contentI18nKey: 'device.setting.export_fail' });
+      }
     }
     gtmExportSvg(report);
   }
