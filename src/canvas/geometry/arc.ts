@@ -114,8 +114,8 @@ export interface EllipseCurves {
   curves: number[][];
 }
 
-/** The curve for a quarter of a larger ellipse is more than a hundredth of a unit off; for an eighth it is a 64th of that. */
-const LARGEST_QUARTER = 36;
+/** The curve for a quarter of a larger ellipse is up to a hundredth of a unit off and more; for an eighth, a 64th of that. */
+const LARGEST_QUARTER = 30;
 
 /** Draws part of an ellipse as cubic curves, each a quarter or an eighth at most; angles in radians. */
 export function ellipseToCurves(

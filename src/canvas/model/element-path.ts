@@ -1,4 +1,5 @@
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import { Matrix } from '../geometry/matrix';
 import { PathData, type PathDataOptions } from '../geometry/path-data';
 import { GraphicsNode, Verb, VERB_SIZE, type SceneNode, type ShapePath } from '../scene';
 
@@ -20,10 +21,14 @@ const BUILDERS: Record<string, (path: PathData, element: any) => void> = {
     if (rx && ry) path.roundRect(x, y, width, height, [rx, ry]);
     else path.rect(x, y, width, height);
   },
-  [DISPLAY_TYPE.CIRCLE]: (path, circle: SvgShape) => {
+  [DISPLAY_TYPE.CIRCLE]: (path, circle: SvgShape & SceneNode) => {
     const { r, rx = r, ry = r } = circle.getSVGShapeAttrs();
-    const [x, y] = [rx * CIRCLE_SMOOTH_FACTOR, ry * CIRCLE_SMOOTH_FACTOR];
-    path.ellipse(x, y, x, y);
+    // As large as it is shown: the number of its curves, and so of its nodes, follows from that.
+    const [scaleX, scaleY] = [Math.abs(circle.scale.x) || 1, Math.abs(circle.scale.y) || 1];
+    const [x, y] = [rx * CIRCLE_SMOOTH_FACTOR * scaleX, ry * CIRCLE_SMOOTH_FACTOR * scaleY];
+    const shown = new PathData(path.options);
+    shown.ellipse(x, y, x, y);
+    shown.transform(new Matrix().scale(1 / scaleX, 1 / scaleY)).forEachCommand(command => path.addCommand(command));
   },
   [DISPLAY_TYPE.PEN]: (path, pen: SvgShape & SceneNode) => {
     path.addString(pen.getSVGShapeAttrs().d ?? '');

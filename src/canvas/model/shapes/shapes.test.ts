@@ -260,3 +260,12 @@ it('fills the middle of a star whose sides cross', () => {
   const points = [0, 2, 4, 1, 3].flatMap(i => [Math.sin(i * 0.4 * Math.PI) * 50, -Math.cos(i * 0.4 * Math.PI) * 50]);
   expect(new PolygonElement({ points, isClosePath: true, isFill: true }).containsPoint({ x: 0, y: 0 })).toBe(true);
 });
+
+it('gives a circle four nodes, and a large one as many as it needs to be round', () => {
+  const curves = (size: number) => {
+    const circle = new CircleElement({ width: size, height: size, scale: { x: 1, y: 1 } });
+    circle.smooth();
+    return circle.toPathString().match(/C/g)!.length;
+  };
+  expect([curves(20), curves(200)]).toEqual([4, 8]);
+});
