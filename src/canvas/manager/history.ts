@@ -79,7 +79,9 @@ export class OperationStackMixin {
     record.subMode = this.subEditMode ?? record.subMode;
     const elements = this.getInteractiveElements();
     this.refreshGroupOrder(elements);
-    this.zOrderImage = Object.fromEntries(elements.map(({ id, zOrder }) => [id, zOrder]));
+    // What a mode has been editing comes back to the others only after its record.
+    const recorded = [...(record.curAttributes ?? [])].map(([id, { zOrder = 0 }]) => [id, zOrder]);
+    this.zOrderImage = Object.fromEntries([...recorded, ...elements.map(({ id, zOrder }) => [id, zOrder])]);
     const selectedIDs: string[] = record.selectedIDs ?? this.transformer.selected.map(({ id }) => id);
     const selectedGroupTags: string[] = record.selectedGroupTags ?? [...this.selectedGroupTags];
     const final: OperationRecord = {

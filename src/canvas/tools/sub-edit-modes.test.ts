@@ -30,6 +30,21 @@ describe('editing a compound path', () => {
     return { ...page, target, contours, steps, edit };
   }
 
+  it('keeps its place in the drawing order when later steps are undone', () => {
+    const { canvas, edit } = open();
+    const order = () => canvas.exportCanvasJSON().map(({ id, zOrder }) => `${id}${zOrder}`);
+    canvas.updateSelectedByIds(['a']);
+    canvas.changeSelectedLayer('TOP');
+    edit();
+    canvas.onEsc();
+    const before = order();
+    canvas.updateSelectedByIds(['b']);
+    canvas.importDisplayJSON([{ id: 'c', type: 'RECT', width: 10, height: 10 }]);
+    expect(order()).toEqual(['a3', 'c2', 'b1']);
+    canvas.undo();
+    expect(order()).toEqual(before);
+  });
+
   it('takes it apart and leaves it as it was', () => {
     const { canvas, target, contours, edit } = open();
     const before = { d: target().dPath, zOrder: target().zOrder, place: target().localTransform.clone() };
