@@ -13,6 +13,7 @@ import type { ProjectDocument } from '../document/project-document';
 import { useOperationStore } from '../history/operation-store';
 import { openEditor, rectangle } from '../testing/open-editor';
 import { useEditorStore } from './editor-store';
+import { useFontStore } from './font-store';
 import { useProjectStore } from './project-store';
 import { isProjectChanged, reportProjectStatus } from './project/document';
 
@@ -215,6 +216,24 @@ describe('saving and opening', () => {
     await useCloudStorageActionStore().flush();
     await open('cache', 'alike');
     expect(pictures()).toEqual([['A'], ['B'], ['C']]);
+  });
+
+  it('puts outlines where the texts were whose fonts are missing', async () => {
+    const glyph = { type: 'PATH', dPath: 'M0 0L5 0L5 9Z', x: 10, y: 20, width: 5, height: 9, scale: { x: 1, y: 1 } };
+    const style = { fontFamily: 'Gone', fontSubfamily: 'Regular', fontSource: 'system' };
+    const text = (id: string, zOrder: number) =>
+      rectangle(id, { type: 'TEXT', text: 'ab', zOrder, style, fontData: {}, charJSONs: [glyph, glyph] });
+    const shape = (id: string, zOrder: number) => rectangle(id, { zOrder });
+    const displays = [shape('top', 5), text('t2', 4), shape('mid', 3), text('t1', 2), shape('low', 1)];
+    files.set(FILE, JSON.stringify({ canvas: [{ id: 'c', displays }], version: '2.5.0' }));
+    const opening = open();
+    const fonts = await vi.waitUntil(() => useFontStore().lossFontsPromises.length && useFontStore(), 5000);
+    fonts.updateLossFontsProcessMode('to-paths');
+    fonts.confirmLossFontsModal();
+    await opening;
+    const found = QCanvasManager.canvas!.exportCanvasProjectJSON().displays;
+    expect(found.map(({ id, sourceId }) => sourceId ?? id)).toEqual(['top', 't2', 't2', 'mid', 't1', 't1', 'low']);
+    expect(found[1]!.groupTag).toBe(found[2]!.groupTag);
   });
 
   it('gives a file another name only when that is free and a name', async () => {

@@ -1,5 +1,6 @@
 import { nextTick } from 'vue';
 import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
+import { ascending } from '@/canvas/manager/grouping';
 import { QCanvasManager } from '@/canvas/manager/registry';
 import { CacheProjectManager } from '@/cloud/cache-project-manager';
 import { useCloudStorageActionStore } from '@/cloud/change-recorder';
@@ -177,7 +178,7 @@ export const openActions = (state: ProjectState) => {
     return { convertTextToPathsResults };
   }
 
-  /** The outlines take the place of their text, in its group. */
+  /** The outlines take the place of their text, in its group and between what lies above and below it. */
   function placeOutlines(results: PathsOfText): void {
     for (const { canvasId, paths, text } of results) {
       const canvas = QCanvasManager.getCanvas(canvasId);
@@ -188,12 +189,18 @@ export const openActions = (state: ProjectState) => {
         else record.groupTag = running;
       }
       canvas.removeElements([text.id as string], false, false);
+      canvas.unreadableRecords = canvas.unreadableRecords.filter(({ id }) => id !== text.id);
       canvas.importDisplayJSON(paths as ElementRecord[], {
-        needRecord: false,
-        autoSelected: false,
+        ...{ needRecord: false, autoSelected: false, ignoreUpdateZOrder: true },
         createNewGroupTag: running === 'g-temp',
         groupTags: [running],
       });
+      if (!canvas.groupMap[running] && running !== 'g-temp') canvas.addGroupMapItem(running);
+    }
+    // Only now: until here the others have to stand where the file says.
+    for (const id of new Set(results.map(({ canvasId }) => canvasId))) {
+      const canvas = QCanvasManager.getCanvas(id);
+      canvas?.renumber(canvas.getInteractiveElements().sort(ascending));
     }
   }
 
