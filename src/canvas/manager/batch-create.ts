@@ -184,7 +184,8 @@ export class BatchCreateMixin {
   ): ElementRecord[] | ElementRecord[][] {
     if (!results?.length) return [];
     const lists = results.map(records => this.addDisplayToContainerByJSON(records, { createNewID: true }));
-    if (needRecord) this.recordOperationLog(lists.flat());
+    // Without a step of their own, they mustn't become part of the next one.
+    this.recordOperationLog(lists.flat(), { needRecord });
     const records = lists.map(elements => this.recordsOf(elements));
     return separate ? records : records.flat();
   }

@@ -112,7 +112,7 @@ export function createCanvasHost(drawing: Partial<CanvasHost>): CanvasHost {
     handleUpdateCanvasProcessParams: updateProcessParametersSoon,
     updateParameterData: () => neighbours.device.dataSource?.emit?.(DATA_SOURCE_EVENTS.UPDATE_PARAMETER_DATA),
     checkDisplayIsInArea: () => neighbours.device.checkDisplayIsInArea?.(),
-    syncVarListWithCanvas: () => neighbours.batchTemplate.syncVarListWithCanvas?.(),
+    syncVarListWithCanvas: () => neighbours.batchTemplate.syncVarListWithCanvas?.(true),
   };
   // Getters stay getters: the state is read when a canvas asks.
   return Object.defineProperties(host, Object.getOwnPropertyDescriptors(drawing));

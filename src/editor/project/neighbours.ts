@@ -113,7 +113,7 @@ export interface MaterialSide {
 export interface BatchTemplateSide {
   getSaveData?(request: { canvasId: string }): { varList?: unknown; importData?: unknown } | undefined;
   setImportBatchData?(canvases: CanvasRecord[]): unknown;
-  syncVarListWithCanvas?(): void;
+  syncVarListWithCanvas?(force: boolean): void;
   transformVarList?(list: unknown[]): Record<string, unknown>;
   importSmartDisplays?(request: { canvas: QCanvas; varList: unknown; customDisplays: unknown }): Promise<{
     newVarList: unknown;

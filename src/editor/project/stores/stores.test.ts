@@ -6,6 +6,7 @@ import { watch } from 'vue';
 import { WorkerManager } from '@/canvas/manager/worker-manager';
 import { delay } from '@/pages/shared';
 import { host } from '../testing/fake-host';
+import { useOperationStore } from '../history/operation-store';
 import { projectRevision } from '../project-status';
 import { openEditor, rectangle } from '../testing/open-editor';
 import { useDeviceErrorStore, useEditCapStore } from './device-stores';
@@ -96,6 +97,9 @@ describe('the editor’s store', () => {
     const copies = canvas.getInteractiveElements().filter(({ id }) => !['a', 'b'].includes(id));
     const { x, y, width, height } = canvas.getDisplaysBounds(copies);
     expect([x, y, width, height].map(Math.round)).toEqual([195, 75, 10, 50]);
+    await editor.updateDisplayAttr({ x: 20 }, {}, ['a']);
+    await useOperationStore().undo();
+    expect(copies.map(({ id }) => canvas.getElementById(id)?.id)).toEqual(copies.map(({ id }) => id));
   });
 
   it('joins elements once, however often it is asked, and shows how far it is', async () => {
