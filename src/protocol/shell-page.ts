@@ -47,8 +47,8 @@ export interface Question {
 
 /** What the host calls in the shell page. */
 export interface ShellPage {
-  /** The page's first message again, for a host that came too late to hear it. */
-  greeting(): ShellPageMessage;
+  /** Sends the page's first message again, for a host that came too late to hear it. */
+  greet(): void;
   setFrame(frame: FrameState): void;
   reloadFrame(id: string): void;
   removeFrame(id: string): void;

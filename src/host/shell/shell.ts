@@ -315,10 +315,9 @@ export class Shell extends EventEmitter<ShellEvents> {
     ]);
     this.attached();
     if (!page.url.startsWith(SHELL_ORIGIN)) await this.toPage('Page.navigate', { url: `${SHELL_ORIGIN}/` });
-    // The page loads meanwhile and may have told that it is ready before anyone could hear it.
-    const greeting = { expression: 'window.shell?.greeting()', returnByValue: true };
-    const { result } = await this.toPage('Runtime.evaluate', greeting);
-    if (result.value) this.hear(result.value as ShellPageMessage);
+    // The page loads meanwhile and may have told that it is ready before anyone could hear it. It tells it again, and
+    // doesn't answer: an answer could be taken in after the news of another size that came later.
+    await this.toPage('Runtime.evaluate', { expression: 'window.shell?.greet()' });
   }
 
   /** Pasting from a menu reads the clipboard. The window's page hands the right on to our own views only. */

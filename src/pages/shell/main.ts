@@ -33,10 +33,10 @@ const watchScale = () => {
   query.addEventListener('change', changed, { once: true });
 };
 
-const greeting = (): ShellPageMessage => ({ type: 'ready', size: size(), workArea: workArea() });
+const greet = () => tellHost({ type: 'ready', size: size(), workArea: workArea() });
 
 const shell: ShellPage = {
-  greeting,
+  greet,
   setFrame,
   reloadFrame,
   removeFrame,
@@ -59,7 +59,10 @@ const shell: ShellPage = {
 Object.assign(window, { shell });
 
 onFrameLoaded(id => tellHost({ type: 'loaded', id }));
-window.addEventListener('resize', () => tellHost({ type: 'resize', size: size() }));
+const tellSize = () => tellHost({ type: 'resize', size: size() });
+window.addEventListener('resize', tellSize);
+// The browser has no event for a change before its first frame, when window managers give the window its place.
+requestAnimationFrame(() => requestAnimationFrame(tellSize));
 // The browser's own key makes no element of the page full, only the window.
 matchMedia('(display-mode: fullscreen)').addEventListener('change', ({ matches }) =>
   tellHost({ type: 'fullscreen', on: matches }),
@@ -70,4 +73,4 @@ window.addEventListener('beforeunload', event => event.preventDefault());
 
 handOutDatabasePorts();
 watchScale();
-tellHost(greeting());
+greet();
