@@ -388,8 +388,8 @@ export class QCanvasManager {
     return WorkerManager.potraceWorker.convertToSvgPath(image, options);
   }
 
-  static genCenterTrace(image: unknown, options?: unknown, callback?: (progress: unknown) => void): Promise<any> {
-    return WorkerManager.centerTracingWorker.genCenterTrace(image, options, callback);
+  static genCenterTrace(images: unknown[], options?: unknown, callback?: (progress: unknown) => void): Promise<any> {
+    return WorkerManager.centerTracingWorker.genCenterTrace(images, options, callback);
   }
 
   // ---- looking inside

@@ -22,7 +22,7 @@ export interface TracingClient {
   convertToSvgPath(image: unknown, options?: unknown): Promise<any>;
 }
 export interface CenterTracingClient {
-  genCenterTrace(images: unknown, options?: unknown, progressCallback?: (progress: unknown) => void): Promise<any>;
+  genCenterTrace(images: unknown[], options?: unknown, progressCallback?: (progress: unknown) => void): Promise<any>;
 }
 export interface SkPathClient {
   readonly id: string;

@@ -57,7 +57,7 @@ export const useFontStore = defineStore('fontStore', () => {
     imageData: unknown,
     { params = { aberrationThreshold: 125 } }: { params?: Record<string, unknown> } = {},
   ): Promise<string> {
-    const result = await QCanvasManager.genCenterTrace(imageData, params);
+    const result = await QCanvasManager.genCenterTrace([imageData], params);
     return !result || result === 'cancel' ? '' : (result[0] ?? '');
   }
 
