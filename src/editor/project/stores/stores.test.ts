@@ -60,7 +60,7 @@ describe('the editor’s store', () => {
     canvas!.selectSpecDisplays(['a']);
     const [first] = editor.selected.data;
     canvas!.selectSpecDisplays(['b']);
-    expect(first!.stroke.width).toBe(1);
+    expect(first!.stroke?.width).toBe(1);
     expect(useDisplayStore().attrs).toMatchObject({ stroke, fill: { color: 5 } });
   });
 
