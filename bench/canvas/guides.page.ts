@@ -48,7 +48,9 @@ Object.assign(window, {
     renderer.renderNow();
     const opened = performance.now() - begin;
 
+    let buttons = 0;
     const send = (type: string, x: number, y: number) => {
+      if (type !== 'pointermove') buttons = type === 'pointerdown' ? 1 : 0;
       const point = canvas.viewport.toGlobal({ x, y });
       const { left, top } = canvas.view!.getBoundingClientRect();
       const init = {
@@ -56,6 +58,7 @@ Object.assign(window, {
         clientY: point.y + top,
         pointerId: 1,
         pointerType: 'mouse',
+        buttons,
         bubbles: true,
       };
       canvas.view!.dispatchEvent(new PointerEvent(type, { button: type === 'pointermove' ? -1 : 0, ...init }));
