@@ -114,7 +114,7 @@ export interface EllipseCurves {
   curves: number[][];
 }
 
-/** The curve for a quarter of a larger ellipse is up to a hundredth of a unit off and more; for an eighth, a 64th of that. */
+/** From this radius on, the curve for a quarter of an ellipse is a hundredth of a unit off; for an eighth, a 64th of that. */
 const LARGEST_QUARTER = 30;
 
 /** Draws part of an ellipse as cubic curves, each a quarter or an eighth at most; angles in radians. */

@@ -1,6 +1,6 @@
 import { Bounds } from './bounds';
 import type { CommandVisitor } from './command-list';
-import { cubicAt, cubicExtremes } from './curve-extremes';
+import { cubicAt, cubicExtremes } from './cubics';
 import type { MatrixLike } from './matrix';
 import { scanPathText } from './path-text';
 import { PathCommandWalker } from './path-walker';

@@ -56,7 +56,11 @@ describe('reading and writing path text', () => {
   });
 
   it('goes on smoothly from a curve, never from an arc', () => {
-    expect(parse('M0 0A5 5 0 0 1 10 0S20 5 20 0').toString()).toMatch(/ 10,0C10,0 20,5 20,0$/);
+    const smooth = / 10,0C10,0 20,5 20,0$/;
+    expect(parse('M0 0A5 5 0 0 1 10 0S20 5 20 0').toString()).toMatch(smooth);
+    const path = parse('M0 0A5 5 0 0 1 10 0');
+    expect(path.commands.at(-1)!.type).toBe('C');
+    expect(path.addCommand({ type: 'S', values: [20, 5, 20, 0] }).toString()).toMatch(smooth);
   });
 
   it('maps an arc without radius to a line', () => {

@@ -71,7 +71,7 @@ export class PathData {
     if (!this.records) {
       const records: PathCommand[] = [];
       this.forEachCommand(({ type, values }) => records.push({ type, values: values.slice() }));
-      this.clear();
+      this.list = new CommandList();
       this.records = records;
     }
     return this.records;

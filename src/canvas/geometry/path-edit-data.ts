@@ -1,5 +1,6 @@
 import { BezierCurveUtil } from './bezier';
 import { NODE_TOLERANCE } from './closed';
+import { cubicControl } from './cubics';
 import type { PathCommand } from './path-command';
 import { PathData } from './path-data';
 import { PathStringWriter, type PathWriterOptions } from './path-text';
@@ -149,8 +150,8 @@ function toCubic(command: PathCommand, i: number, commands: readonly PathCommand
   if (command.type !== 'Q') return command;
   const from = endPoint(commands[i - 1]);
   const [cpx, cpy, x, y] = command.values;
-  const near = (end: number, control: number) => end + ((control - end) * 2) / 3;
-  return { type: 'C', values: [near(from.x, cpx), near(from.y, cpy), near(x, cpx), near(y, cpy), x, y] };
+  const near = (end: PointLike) => [cubicControl(end.x, cpx), cubicControl(end.y, cpy)];
+  return { type: 'C', values: [...near(from), ...near({ x, y }), x, y] };
 }
 
 /** A path as the node editor sees it: contours of nodes with handles. */

@@ -150,7 +150,8 @@ export function toStrokeOptions(settings?: StrokeSettings | null): LibraryStroke
   return options;
 }
 
-function checked(path: LibraryPath | null, task: string): LibraryPath {
+/** The library answers null when it has given up. */
+export function checked(path: LibraryPath | null, task: string): LibraryPath {
   if (!path) throw new Error(`The path could not be ${task}`);
   return path;
 }

@@ -1,4 +1,12 @@
-import { CONIC_VERB, getPathKit, PATH_VERB, type LibraryCommand, type LibraryEnum, type LibraryPath } from './path-kit';
+import {
+  checked,
+  CONIC_VERB,
+  getPathKit,
+  PATH_VERB,
+  type LibraryCommand,
+  type LibraryEnum,
+  type LibraryPath,
+} from './path-kit';
 
 interface Box {
   fLeft: number;
@@ -18,11 +26,6 @@ interface BoxedPath extends Boxed {
 interface Contour extends Boxed {
   commands: LibraryCommand[];
 }
-
-const checked = (path: LibraryPath | null): LibraryPath => {
-  if (!path) throw new Error('The path could not be combined');
-  return path;
-};
 
 /** Drops copies that lie exactly on each other: they change no union, but take the library minutes. */
 function dropCopies(paths: readonly LibraryPath[]): BoxedPath[] {
@@ -139,7 +142,7 @@ function uniteAtOnce(group: readonly BoxedPath[]): LibraryPath {
   const builder = new SkOpBuilder();
   try {
     for (const { path } of group) builder.add(path, PathOp.UNION);
-    return checked(builder.make());
+    return checked(builder.make(), 'combined');
   } finally {
     builder.delete();
   }
@@ -151,7 +154,7 @@ function uniteHalves(group: readonly BoxedPath[]): LibraryPath {
   let rest: LibraryPath | undefined;
   try {
     rest = uniteHalves(group.slice(group.length >> 1));
-    checked(result.op(rest, getPathKit().PathOp.UNION));
+    checked(result.op(rest, getPathKit().PathOp.UNION), 'combined');
     return result;
   } catch (error) {
     result.delete();
@@ -200,7 +203,7 @@ export async function foldPathOperation(
   if (op === PathOp.UNION && paths.length > 2) return uniteGroups(dropCopies(paths), uniteShapes);
   const result = paths[0].copy();
   try {
-    for (const path of paths.slice(1)) checked(result.op(path, op));
+    for (const path of paths.slice(1)) checked(result.op(path, op), 'combined');
     return result;
   } catch (error) {
     result.delete();

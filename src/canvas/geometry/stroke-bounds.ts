@@ -1,6 +1,6 @@
 import { Bounds } from './bounds';
 import { CLOSED_STROKE_TOLERANCE } from './closed';
-import { cubicAt, cubicExtremes } from './curve-extremes';
+import { cubicAt, cubicControl, cubicExtremes } from './cubics';
 import type { MatrixLike } from './matrix';
 import type { PathConsumer } from './path-command';
 import type { PointLike } from './point';
@@ -41,10 +41,7 @@ export class StrokeBoundsCollector implements PathConsumer {
 
   quadraticCurveTo(cpx: number, cpy: number, x: number, y: number): void {
     const [from, control, to] = [this.current, this.map(cpx, cpy), this.map(x, y)];
-    const near = (end: PointLike) => ({
-      x: end.x + ((control.x - end.x) * 2) / 3,
-      y: end.y + ((control.y - end.y) * 2) / 3,
-    });
+    const near = (end: PointLike) => ({ x: cubicControl(end.x, control.x), y: cubicControl(end.y, control.y) });
     this.add(from, near(from), near(to), to);
   }
 

@@ -1,3 +1,4 @@
+import { cubicAt, cubicControl } from './cubics';
 import type { PathCommand } from './path-command';
 import { PATH_VERB, type LibraryCommand } from './path-verbs';
 import { nearestInRange } from './polylines';
@@ -29,8 +30,8 @@ function forEachSegment(commands: readonly LibraryCommand[], visit: (segment: nu
     if (verb === PATH_VERB.moveTo) [startX, startY] = [endX, endY];
     else if (verb === PATH_VERB.bezierCurveTo) visit([x, y, ...v]);
     else if (verb === PATH_VERB.quadraticCurveTo) {
-      const near = (end: number, control: number) => end + ((control - end) * 2) / 3;
-      visit([x, y, near(x, v[0]), near(y, v[1]), near(endX, v[0]), near(endY, v[1]), endX, endY]);
+      const near = (atX: number, atY: number) => [cubicControl(atX, v[0]), cubicControl(atY, v[1])];
+      visit([x, y, ...near(x, y), ...near(endX, endY), endX, endY]);
     } else visit([x, y, endX, endY]);
     [x, y] = [endX, endY];
   }
@@ -52,10 +53,7 @@ function toLines(commands: readonly LibraryCommand[]): number[][] {
     if (p.length === 4) return void lines.push(p);
     const line = [p[0], p[1]];
     for (let i = 1; i <= CURVE_PIECES; i++) {
-      const t = i / CURVE_PIECES;
-      const u = 1 - t;
-      for (const k of [0, 1])
-        line.push(u * u * u * p[k] + 3 * u * u * t * p[k + 2] + 3 * u * t * t * p[k + 4] + t * t * t * p[k + 6]);
+      for (const k of [0, 1]) line.push(cubicAt(i / CURVE_PIECES, p[k], p[k + 2], p[k + 4], p[k + 6]));
     }
     lines.push(line);
   });

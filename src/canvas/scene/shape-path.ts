@@ -1,6 +1,6 @@
 import { ellipseToCurves } from '../geometry/arc';
 import type { Bounds } from '../geometry/bounds';
-import { cubicExtremes } from '../geometry/curve-extremes';
+import { cubicExtremes } from '../geometry/cubics';
 import type { Matrix } from '../geometry/matrix';
 
 /** Path verbs, as the path-geometry library counts them. */

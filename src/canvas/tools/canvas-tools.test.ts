@@ -111,6 +111,26 @@ describe('a canvas with its tools', () => {
     expect(canvas.operationStack.undoStack).toHaveLength(1);
   });
 
+  it('keeps a line straight that was drawn with Shift, also when its release was lost', () => {
+    const { canvas, send } = openCanvas();
+    canvas.updateEditMode('LINE');
+    const shift = { shiftKey: true };
+    send('pointerdown', 100, 60, shift);
+    send('pointermove', 150, 65, { ...shift, buttons: 1 });
+    send('pointermove', 250, 90, { buttons: 0 });
+    const [line] = canvas.getInteractiveElements();
+    expect([line.type, line.width, line.getBounds().height < 1]).toEqual(['LINE', 50, true]);
+  });
+
+  it('begins no text when a key ends a press of the middle mouse button', () => {
+    const { canvas, send } = openCanvas();
+    canvas.updateEditMode('TEXT');
+    send('pointerdown', 100, 60, { button: 1, buttons: 4 });
+    send('pointermove', 120, 60, { buttons: 4 });
+    window.dispatchEvent(new KeyboardEvent('keydown', { key: 'z' }));
+    expect([canvas.editMode, canvas.subEditMode]).toEqual(['TEXT', undefined]);
+  });
+
   it('makes no step of a drag or a nudge that locked elements don’t follow', () => {
     const { canvas, drag } = openCanvas();
     const shape = { type: 'RECT', x: 50, y: 40, width: 100, height: 50, scale: { x: 1, y: 1 } };

@@ -3,6 +3,12 @@ import { SceneInteraction, ScenePointerEvent, type SourcePointerEvent } from '..
 import type { CanvasInteractionManagerLike } from '../contracts';
 import { GestureManager } from './gesture-manager';
 
+/** A pointer that is pressed: its button, and the last event that told where it is. */
+interface Held {
+  button: number;
+  event: PointerEvent;
+}
+
 /** They change what a drag does. */
 const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta'];
 
@@ -78,13 +84,13 @@ export class CanvasInteractionManager extends SceneInteraction implements Canvas
   }
 
   /** Pointers pressed on the canvas; others' moves and releases elsewhere on the page don't concern it. */
-  #down = new Map<number, PointerEvent>();
+  #down = new Map<number, Held>();
 
   #onDown = (event: PointerEvent) => {
     const held = this.#down.get(event.pointerId);
     if (held) this.#letGo(held);
     this.#flush();
-    this.#down.set(event.pointerId, event);
+    this.#down.set(event.pointerId, { button: event.button, event });
     this.feedGestures(event, this.#positionOf(event));
     this.pointerDown(event, this.#positionOf(event));
   };
@@ -95,12 +101,13 @@ export class CanvasInteractionManager extends SceneInteraction implements Canvas
   /** A command meets the canvas at rest: what the pointer holds is let go, and is a step of its own. */
   #onKeyDown = ({ key, repeat }: KeyboardEvent) => {
     if (repeat || MODIFIERS.includes(key)) return;
-    for (const event of [...this.#down.values()]) this.#letGo(event);
+    for (const held of [...this.#down.values()]) this.#letGo(held);
   };
 
-  #letGo({ pointerId, pointerType, isPrimary, clientX, clientY }: PointerEvent): void {
-    const init = { pointerId, pointerType, isPrimary, clientX, clientY, bubbles: true };
-    this.#view?.dispatchEvent(new PointerEvent('pointerup', init));
+  #letGo({ button, event }: Held): void {
+    const { pointerId, pointerType, isPrimary, clientX, clientY, shiftKey, ctrlKey, altKey, metaKey } = event;
+    const pointer = { pointerId, pointerType, isPrimary, clientX, clientY, button, bubbles: true };
+    this.#view?.dispatchEvent(new PointerEvent('pointerup', { ...pointer, shiftKey, ctrlKey, altKey, metaKey }));
   }
 
   /** A key may have chosen another tool while the pointer stands still. */
@@ -109,13 +116,14 @@ export class CanvasInteractionManager extends SceneInteraction implements Canvas
   };
 
   #onMove = (event: PointerEvent) => {
-    const held = this.#down.get(event.pointerId);
+    const pressed = this.#down.get(event.pointerId);
     // The button was released where the page didn't hear of it.
-    if (held && event.pointerType === 'mouse' && !event.buttons) this.#letGo(held);
+    if (pressed && event.pointerType === 'mouse' && !event.buttons) this.#letGo(pressed);
     this.#hover = this.#isOverView(event) ? event : null;
-    if (!this.#isOverView(event) && !this.#down.has(event.pointerId)) return;
-    if (this.#down.has(event.pointerId)) {
-      this.#down.set(event.pointerId, event);
+    const held = this.#down.get(event.pointerId);
+    if (!this.#hover && !held) return;
+    if (held) {
+      held.event = event;
       this.feedGestures(event, this.#positionOf(event));
     }
     if (this.lastEvent && this.lastEvent.pointerId !== event.pointerId) this.#flush();
