@@ -51,3 +51,6 @@ export type DatabaseAnswer = { id: string; results: unknown[] } | { id: string; 
 
 /** A page posts this to the shell page, with the port over which it wants to be served. */
 export const DATABASE_PORT = 'loomwork:database';
+
+/** The shell page answers with this when what waits at a port will never be served. */
+export const DATABASE_LOST = 'loomwork:database-lost';

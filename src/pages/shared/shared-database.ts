@@ -1,6 +1,7 @@
 import { PendingRequests } from '@/protocol/correlation';
 import { SHELL_ORIGIN } from '@/protocol/shell-page';
 import {
+  DATABASE_LOST,
   DATABASE_PORT,
   type DatabaseAnswer,
   type DatabaseKey,
@@ -15,7 +16,14 @@ export type * from '@/protocol/shell-database';
 const requests = new PendingRequests<unknown[]>();
 let port: MessagePort | undefined;
 
+const hearLoss = ({ data, origin }: MessageEvent) => {
+  if (data !== DATABASE_LOST || origin !== SHELL_ORIGIN) return;
+  port = undefined;
+  requests.rejectAll(new Error('The databases can’t be reached.'));
+};
+
 const connect = () => {
+  window.addEventListener('message', hearLoss);
   const channel = new MessageChannel();
   channel.port1.onmessage = ({ data }: MessageEvent<DatabaseAnswer>) => {
     if ('error' in data) requests.reject(data.id, data.error);
