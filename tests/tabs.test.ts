@@ -56,6 +56,16 @@ const press = async (text: string) =>
     `the button "${text}"`,
   );
 
+/** What the application's menu offers now. */
+const menu = async () => {
+  await send('MAIN_PROCESS:ShowAppContextMenu');
+  await app.page.waitForSelector('.menu');
+  const labels = await app.page.$$eval('.menu button', buttons => buttons.map(({ textContent }) => textContent));
+  await app.page.keyboard.press('Escape');
+  await waitFor(async () => !(await app.page.$('.menu')), 'the end of the menu');
+  return labels;
+};
+
 it(
   'opens projects in tabs of their own and switches between them',
   async () => {
@@ -65,8 +75,10 @@ it(
 
     await click('home');
     await waitFor(async () => !(await tabs())[0]!.isCurrent, 'the home page');
+    expect(await menu()).not.toContain('Undo');
     await click(first!.id);
     await waitFor(async () => (await tabs())[0]!.isCurrent, 'the project');
+    expect(await menu()).toContain('Undo');
   },
   PATIENCE,
 );

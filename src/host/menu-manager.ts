@@ -20,6 +20,7 @@ const separator: Entry = { id: '', label: '', separator: true };
 /** The application's menu. The tab bar draws its own; this one pops up where a page asks for it. */
 export class MenuManager {
   private entries: Entry[] = [];
+  private editing: Entry[] = [];
 
   updateMenu({ viewManager, texts, quit }: MenuContext): void {
     const { commonView, shell } = viewManager;
@@ -41,6 +42,8 @@ export class MenuManager {
       ...(TAB_BAR_DIALOGS.updates ? [update] : []),
       ...(TAB_BAR_DIALOGS.settings ? [setting] : []),
       { id: 'quit', label: texts.t('common.menu.quit') ?? 'Quit', act: quit },
+    ];
+    this.editing = [
       separator,
       edit('Undo', 'undo'),
       edit('Redo', 'redo'),
@@ -52,12 +55,11 @@ export class MenuManager {
     ];
   }
 
-  get items(): MenuItem[] {
-    return this.entries.map(({ id, label, separator }) => ({ id, label, separator }));
-  }
-
-  async popUp({ shell }: ViewManager, x: number, y: number): Promise<void> {
-    const chosen = await shell.showMenu(x, y, this.items);
-    await this.entries.find(({ id }) => id && id === chosen)?.act?.();
+  async popUp({ shell, currentId, homeView }: ViewManager, x: number, y: number): Promise<void> {
+    // The home page has nothing to edit.
+    const entries = currentId === homeView?.id ? this.entries : [...this.entries, ...this.editing];
+    const items = entries.map(({ id, label, separator }) => ({ id, label, separator }));
+    const chosen = await shell.showMenu(x, y, items);
+    await entries.find(({ id }) => id && id === chosen)?.act?.();
   }
 }
