@@ -4,6 +4,11 @@ let runner: WorkerRunner | undefined;
 let last: Promise<unknown> = Promise.resolve();
 let waiting = 0;
 
+const endRunner = () => {
+  void runner?.terminate();
+  runner = undefined;
+};
+
 /** Large drawings take seconds, so a thread of its own works through them one after the other. */
 export const optimizeSvg = (svg: string): Promise<{ data: string }> => {
   waiting++;
@@ -15,14 +20,11 @@ export const optimizeSvg = (svg: string): Promise<{ data: string }> => {
     })
     .catch(error => {
       // The drawing may have been too much for the thread; the next one gets another.
-      void runner?.terminate();
-      runner = undefined;
+      endRunner();
       throw error;
     })
     .finally(() => {
-      if (--waiting > 0) return;
-      void runner?.terminate();
-      runner = undefined;
+      if (--waiting === 0) endRunner();
     });
   last = result;
   return result;

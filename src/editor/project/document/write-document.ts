@@ -24,7 +24,7 @@ function join(parts: readonly Uint8Array[], size: number): Uint8Array<ArrayBuffe
 
 async function prepare(
   document: ProjectDocument,
-  { useStored = false, most = isInBrowser ? Infinity : MOST_IN_MEMORY } = {},
+  { useStored = false, most = MOST_IN_MEMORY } = {},
 ): Promise<DocumentContent> {
   const parts = encodeDocument(document, useStored);
   const first: Uint8Array<ArrayBuffer>[] = [];
@@ -54,7 +54,7 @@ async function prepare(
  * that, the project's own disk may still have some.
  */
 export async function prepareDocument(document: ProjectDocument): Promise<DocumentContent> {
-  const ways = [{ useStored: !isInBrowser }, {}];
+  const ways = isInBrowser ? [] : [{ useStored: true }, {}];
   for (const way of ways)
     try {
       return await prepare(document, way);

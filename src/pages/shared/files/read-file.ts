@@ -80,25 +80,11 @@ export function generatorBlobToString(blob: Blob): Promise<string> {
 export function dataUrlToFile(dataUrl: string, name: string): File {
   const comma = dataUrl.indexOf(',');
   const head = dataUrl.slice(0, comma);
-  const body = percentDecode(dataUrl.slice(comma + 1));
-  const bytes = head.endsWith(';base64')
-    ? Uint8Array.from(atob(new TextDecoder().decode(body)), character => character.charCodeAt(0))
-    : body;
-  return new File([bytes], name, { type: /^data:([^;,]*)/.exec(head)?.[1] ?? '' });
-}
-
-/** As addresses are read: a "%" without two digits behind it stands for itself. */
-function percentDecode(text: string): Uint8Array<ArrayBuffer> {
-  const given = new TextEncoder().encode(text);
-  const bytes = new Uint8Array(given.length);
-  let length = 0;
-  for (let i = 0; i < given.length; i++) {
-    const code = given[i] === 0x25 ? String.fromCharCode(given[i + 1] ?? 0, given[i + 2] ?? 0) : '';
-    const isEscape = /^[\da-f]{2}$/i.test(code);
-    bytes[length++] = isEscape ? Number.parseInt(code, 16) : given[i]!;
-    if (isEscape) i += 2;
-  }
-  return bytes.slice(0, length);
+  const body = dataUrl.slice(comma + 1);
+  // As in all addresses, a "%" without two digits behind it stands for itself.
+  const text = body.includes('%') ? decodeURIComponent(body.replaceAll(/%(?![\da-f]{2})/gi, '%25')) : body;
+  const content = head.endsWith(';base64') ? Uint8Array.from(atob(text), character => character.charCodeAt(0)) : text;
+  return new File([content], name, { type: /^data:([^;,]*)/.exec(head)?.[1] ?? '' });
 }
 
 export const byteToKB = (bytes: number): number => bytes / 1024;

@@ -17,13 +17,8 @@ export interface Subscription {
 
 /** What the user has subscribed to; the free plan when that can't be told. */
 export async function getUserSubscription(): Promise<Subscription> {
-  try {
-    const subscription = await ask<Subscription | null>('/my/subscription/entitlements');
-    if (subscription) return subscription;
-  } catch {
-    // Told below.
-  }
-  return { type: UserSubscriptionType.Free };
+  const subscription = await ask<Subscription | null>('/my/subscription/entitlements').catch(() => null);
+  return subscription ?? { type: UserSubscriptionType.Free };
 }
 
 export const getBanners = () => ask<any[]>('/banners', { params: { category: 'kvx_home' } });

@@ -1,4 +1,4 @@
-import { isEqual } from 'lodash-es';
+import { clamp, isEqual } from 'lodash-es';
 import { computed, ref, watch } from 'vue';
 import { roundTo, toDisplay, toStored } from './units';
 
@@ -55,18 +55,14 @@ export function useNumberEdit(props: NumberEditProps, report: CommitReport) {
       edit.value = shown.value;
       return;
     }
-    let result = roundTo(entered, props.fractionDigits);
-    if (result > max.value) result = max.value;
-    else if (result < min.value) result = min.value;
     // The limits that are shown are rounded, and may lie beyond the true ones.
-    const stored = Math.min(
-      Math.max(toStored(result, props), isBlank(props.min) ? -Infinity : Number(props.min)),
-      isBlank(props.max) ? Infinity : Number(props.max),
-    );
+    const lowest = isBlank(props.min) ? -Infinity : Number(props.min);
+    const highest = isBlank(props.max) ? Infinity : Number(props.max);
+    const stored = clamp(toStored(roundTo(entered, props.fractionDigits), props), lowest, highest);
     if (update) report.update(stored);
     if (change) report.change(stored);
     else report.preview(stored);
-    edit.value = result;
+    edit.value = toDisplay(stored, props);
   }
 
   return { edit, shown, isMulti, max, min, commit };

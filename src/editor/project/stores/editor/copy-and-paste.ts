@@ -103,7 +103,8 @@ export const clipboardActions = (state: EditorState) => {
     };
 
   async function editorPaste(point?: PointLike | null): Promise<void> {
-    await copying;
+    // When that fails, the clipboard still has what was copied before.
+    await copying?.catch(() => {});
     if (!isAllowed()) return;
     await QClipboard.pasteContent((kind, content, type) =>
       kind === COPY_CONTENT_TYPE.IMAGE
