@@ -112,9 +112,7 @@ export class CanvasEventsMixin {
   onTransformCommit(this: QCanvas, { displays, type }: { displays?: SceneElement[]; type?: string } = {}): void {
     const elements = displays ?? this.transformer.selected;
     let id: Promise<unknown> | undefined;
-    // A drag of locked elements moves nothing: it is no step.
-    const hasMoved = type !== 'translate' || !!displays || this.isEnableTransform();
-    if (this.transformer.enableEmit && hasMoved) {
+    if (this.transformer.enableEmit) {
       let settle: (logId: unknown) => void = () => {};
       id = new Promise(resolve => (settle = resolve));
       this.recordOperationLog(elements, { type, callback: settle });

@@ -651,7 +651,8 @@ export class Transformer extends SceneNode {
   #endMove(): void {
     this.#pressed = this.#dragging = false;
     this.#moveDelta = { x: 0, y: 0 };
-    if (this.#isTranslateChange) this.commitGroup();
+    // A drag of locked elements moves nothing: it is no step.
+    if (this.#isTranslateChange && this.filterTransformDisplays().length) this.commitGroup();
     this.#follower.stop();
   }
 
