@@ -41,3 +41,20 @@ it('answers a list that is none, and elements that are gone', async () => {
   await expect(canvas.updateDynamicDisplay({} as never)).rejects.toThrow('dynamicDisplays is not array');
   expect(await canvas.updateDynamicDisplay([{ id: 'gone', type: 'TEXT', sourceData: {} }])).toEqual([{ gone: [] }]);
 });
+
+it('undoes a replaced drawing whole', async () => {
+  const { canvas } = openCanvas();
+  const shape = { type: 'RECT', width: 20, height: 10, scale: { x: 1, y: 1 } };
+  canvas.importDisplayJSON([{ ...shape, id: 'old' }]);
+  canvas.updateInitLog();
+  const ids = () => canvas.getInteractiveElements().map(({ id }) => id);
+  canvas.loadResToViewport = async (_loader, _source, { displayJSON, ...options } = {}) =>
+    canvas.importDisplayJSON([{ ...shape, ...displayJSON, id: 'new' }], { ...options, createNewID: false });
+  const sourceData = { svg: '<svg/>', imgSize: { width: 20, height: 10 } };
+  await canvas.updateDynamicDisplay([{ id: 'old', type: 'VECTOR', sourceData, attr: {} }], { isNeedRecord: true });
+  expect(ids()).toEqual(['new']);
+  canvas.undo();
+  expect(ids()).toEqual(['old']);
+  canvas.redo();
+  expect(ids()).toEqual(['new']);
+});

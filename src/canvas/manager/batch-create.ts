@@ -228,7 +228,6 @@ export class BatchCreateMixin {
     { isNeedRefreshZOrder = true, isNeedRecord = false } = {},
   ): Promise<Record<string, string[]>[]> {
     if (!Array.isArray(entries)) throw new Error('dynamicDisplays is not array');
-    this.composing++;
     const lists = await Promise.all(
       (entries as DynamicEntry[]).map(async ({ id, ...entry }) => {
         const originAttr = entry.originAttr ?? this.getBatchDisplayAttr(id);
@@ -238,7 +237,7 @@ export class BatchCreateMixin {
         const options = { ...entry, originAttr, isSvgSameId: !!entry.originAttr };
         return { id, elements: await this.replaceDisplay(elements, options) };
       }),
-    ).finally(() => this.composing--);
+    );
     if (isNeedRefreshZOrder) this.refreshDisplayListZOrder();
     const changed = lists.flatMap(({ elements }) => elements);
     if (changed.length) this.recordOperationLog(changed, { needRecord: isNeedRecord });
@@ -264,6 +263,7 @@ export class BatchCreateMixin {
       const records = this.recordsOf(elements, { texture: true });
       if (former.length) this.removeElements(former);
       let loaded: ElementRecord[] | undefined;
+      this.composing++;
       try {
         loaded = await this.loadResToViewport?.(
           'svg',
@@ -271,6 +271,7 @@ export class BatchCreateMixin {
           { displayJSON: kept, needRecord: false, ignoreUpdateZOrder: true },
         );
       } finally {
+        this.composing--;
         if (!loaded?.length)
           this.addDisplayToContainerByJSON(records, { createNewGroupTag: false, ignoreUpdateZOrder: true });
       }

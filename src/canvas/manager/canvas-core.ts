@@ -92,7 +92,7 @@ export class CanvasCore extends EventEmitter {
   readonly onStageResize = new EventEmitter<{ onStageResize: [number, number] }>();
   /** Shared by everything that belongs to one action of the user. */
   recordId: string | null = null;
-  /** Operations at work that will report all of their changes together. */
+  /** Loads whose elements belong to a larger change: that one is recorded, not they. */
   composing = 0;
   /** Panels beside the canvas have changed their size by this; the next resize takes it into account. */
   pendingResizeOffset: { rw?: number; bh?: number } | null = null;
