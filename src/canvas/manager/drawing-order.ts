@@ -25,11 +25,13 @@ export class DrawingOrderMixin {
     }
   }
 
-  /** Numbers the elements 1, 2, … in the order of the list. */
-  renumber(this: QCanvas, list: readonly SceneElement[]): void {
+  /** Numbers the elements 1, 2, … in the order of the list. Answers those that had another number. */
+  renumber(this: QCanvas, list: readonly SceneElement[]): SceneElement[] {
+    const changed = list.filter(({ zOrder }, index) => zOrder !== index + 1);
     list.forEach((element, index) => (element.zOrder = index + 1));
     this.refreshGroupOrder([...list]);
     this.refreshDisplayListZOrder();
+    return changed;
   }
 
   topOfSelection(this: QCanvas): { order: number; groupTag: string | null } {
@@ -73,13 +75,11 @@ export class DrawingOrderMixin {
 
   changeSelectedLayer(this: QCanvas, type: string, needRecord = true): void {
     if (!Object.hasOwn(CHANGE_LAYER_TYPE, type) || !this.selected.length) return;
-    const all = this.getInteractiveElements();
-    const before = all.map(({ zOrder }) => zOrder);
-    const arrange = new Arrangement(all, this.selected, this.selectedGroupTags);
-    this.renumber(arrange.run(type as CHANGE_LAYER_TYPE));
+    const arrange = new Arrangement(this.getInteractiveElements(), this.selected, this.selectedGroupTags);
+    const changed = this.renumber(arrange.run(type as CHANGE_LAYER_TYPE));
     this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'zOrder');
     // Every record holds the order of all: those that kept their number needn't be written again.
-    if (needRecord) this.recordOperationLog(all.filter(({ zOrder }, i) => zOrder !== before[i]));
+    if (needRecord) this.recordOperationLog(changed);
   }
 
   /** Moves elements next to another one, as the object list does it. */
@@ -114,7 +114,6 @@ export class DrawingOrderMixin {
         })
         .map(({ id }) => id),
     );
-    const before = new Map(all.map(element => [element, element.zOrder]));
     const step = orderStep(moved.length);
     moved.forEach((element, index) => {
       element.zOrder = base + step * (index + 1);
@@ -123,10 +122,10 @@ export class DrawingOrderMixin {
     });
     this.clearGroupMap();
     this.refreshDisplaysAttr(moved);
-    this.renumber(all.sort(ascending));
+    const changed = this.renumber(all.sort(ascending));
     // An element that has changed its group may have taken a selected one apart.
     this.selected = [...this.selected];
-    this.recordOperationLog(all.filter(element => wanted.has(element.id) || element.zOrder !== before.get(element)));
+    this.recordOperationLog([...new Set([...moved, ...changed])]);
     this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'zOrder');
   }
 }
