@@ -66,22 +66,23 @@ export class RectElement extends QGraphic {
   // ---- transformed by the selection frame
 
   transformUpdate(): void {
-    const { width, height, scale } = this;
-    const isScaled = [scale.x, scale.y].some(factor => Math.abs(Math.abs(factor) - 1) > 1e-9);
     this.originWorldTransform = this.worldTransform.clone();
-    if (!isScaled && this.isFitRadius) {
-      this.scaleLine?.updateEndPoints(this.rotation);
-      return;
-    }
+    const isScaled = [this.scale.x, this.scale.y].some(factor => Math.abs(Math.abs(factor) - 1) > 1e-9);
+    if (isScaled || !this.isFitRadius) this.#takeScale();
+    this.scaleLine?.updateEndPoints(this.rotation);
+  }
+
+  /** Draws the rectangle in its new size, so that its corners stay round. */
+  #takeScale(): void {
+    const { width, height, scale } = this;
     this.originWidth = width;
     this.originHeight = height;
     if (!this.isFitRadius) {
-      this.radius *= Math.abs(this.scale.x);
+      this.radius *= Math.abs(scale.x);
       this.isFitRadius = true;
     }
-    this.scale.set(Math.sign(this.scale.x) || 1, Math.sign(this.scale.y) || 1);
+    scale.set(Math.sign(scale.x) || 1, Math.sign(scale.y) || 1);
     this.draw();
-    this.scaleLine?.updateEndPoints(this.rotation);
   }
 
   transformCommit(_kind?: string): void {
