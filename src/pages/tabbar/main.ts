@@ -52,6 +52,8 @@ commonViewManager.$ev.on('toggle', type => {
 const applyLanguage = async (language: string) => {
   const used = await localization.updateLocal(language);
   const i18nData = await localization.getMessagesByLocal(used);
+  // Another language may have been chosen while this one was loading.
+  if (language !== chosenLanguage.value) return;
   setClientLang(language);
   await postMessageToMain(MAIN_PROCESS_EVENT.UpdateLanguage, { langKey: language, i18nData });
   await postMessageToAllView({ action: 'LanguageChange', value: language });
@@ -77,7 +79,7 @@ const openWhatWasAskedFor = async () => {
 };
 
 app.use(await localization.setup()).use(kvxUI);
-useSettingsLocal(
+const chosenLanguage = useSettingsLocal(
   SETTING_CACHE_KEYS.SettingLangKey,
   language => void applyLanguage(language).catch((error: unknown) => logger.error('=> language', error)),
 );

@@ -13,7 +13,10 @@ export const useLocaleStore = defineStore('localeStore', () => {
     ...{ langKey, langOptions },
     async updateLangKey(lang: string): Promise<void> {
       setClientLang(lang);
-      if (lang !== langKey.value && (await localization.updateLocal(lang))) langKey.value = lang;
+      if (lang === langKey.value) return;
+      // At once: the user may go back to the last language while this one is loading.
+      langKey.value = lang;
+      await localization.updateLocal(lang);
     },
     async updateLanguageFile(): Promise<void> {
       try {

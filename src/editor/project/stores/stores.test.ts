@@ -4,6 +4,7 @@ import '../testing/database';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { watch } from 'vue';
 import { WorkerManager } from '@/canvas/manager/worker-manager';
+import { localization } from '@/pages/l10n';
 import { delay } from '@/pages/shared';
 import { host } from '../testing/fake-host';
 import { useOperationStore } from '../history/operation-store';
@@ -12,6 +13,7 @@ import { openEditor, rectangle } from '../testing/open-editor';
 import { useDeviceErrorStore, useEditCapStore } from './device-stores';
 import { useDisplayStore } from './display-store';
 import type { EditorStore } from './editor-store';
+import { useLocaleStore } from './locale-store';
 import { useCanvasStore, useLeftPanelStore } from './panel-stores';
 import { useProcessingParamStore } from './processing-param-store';
 
@@ -180,6 +182,15 @@ describe('smaller stores', () => {
     expect([getEnabledByMenuKey('flipX'), getEnabledByMenuKey('alignToLeft')]).toEqual([false, true]);
     editor.updateSubEditMode({ subEditModel: 'VECTOR_EDITOR', otherData: { mode: 'ADD' } });
     expect(getEnabledByMenuKey('alignToLeft')).toBe(false);
+  });
+
+  it('goes back to the last language while another one is loading', () => {
+    const load = vi.spyOn(localization, 'updateLocal').mockImplementation(async lang => lang);
+    const store = useLocaleStore();
+    const last = store.langKey;
+    for (const lang of ['de', last]) void store.updateLangKey(lang);
+    expect(load.mock.calls).toEqual([['de'], [last]]);
+    load.mockRestore();
   });
 
   it('takes newer parameter schemes from a document, and only those', async () => {
