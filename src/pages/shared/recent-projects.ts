@@ -38,8 +38,15 @@ export class RecentProjectsManager {
   /** The project's file has another name now. */
   async renameProject(path: string, renamed: { path: string; name: string }): Promise<void> {
     const database = await this.open();
-    const known = (await database.getAll<RecentProject>(STORE)).find(project => project.path === path);
-    if (known) await database.put(STORE, { ...known, ...renamed });
+    const projects = await database.getAll<RecentProject>(STORE);
+    const known = projects.find(project => project.path === path);
+    if (!known) return;
+    // An earlier file of that name is gone.
+    const replaced = projects.filter(project => project !== known && project.path === renamed.path);
+    await database.run([
+      ...replaced.map(({ id }) => ({ do: 'delete', store: STORE, key: id }) as const),
+      { do: 'put', store: STORE, record: { ...known, ...renamed } },
+    ]);
   }
 
   /** Notes that a project was opened or, when `modified`, saved. Beyond ten the oldest one goes. */

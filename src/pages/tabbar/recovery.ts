@@ -42,7 +42,9 @@ export async function restoreProjects(): Promise<boolean> {
   gtmProjectRecover({ type: isWanted ? 'confirm' : 'cancel', projectCounts: paths.length });
   if (isWanted) for (const path of paths) await reopen(path);
   // Only what the question was about: meanwhile other projects may have begun.
-  else for (const path of paths) await discard(basename(path));
+  else
+    for (const path of paths)
+      await discard(basename(path)).catch((error: unknown) => logger.error('=> recovery', path, error));
   return isWanted;
 }
 

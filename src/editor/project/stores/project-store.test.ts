@@ -7,7 +7,7 @@ import { WorkerManager } from '@/canvas/manager/worker-manager';
 import { useCanvasStorage } from '@/cloud/canvas-storage';
 import { useCloudStorageActionStore } from '@/cloud/change-recorder';
 import { useProjectStorage } from '@/cloud/project-storage';
-import { parseObject, stringifyObject } from '@/pages/shared';
+import { parseObject, RecentProjectsManager, stringifyObject } from '@/pages/shared';
 import { SharedDatabase } from '@/pages/shared/shared-database';
 import type { ProjectDocument } from '../document/project-document';
 import { useOperationStore } from '../history/operation-store';
@@ -243,7 +243,11 @@ describe('saving and opening', () => {
     files.set('/home/other.kvx', 'somebody else’s');
     await expect(useProjectStore().projectUpdateName('other')).rejects.toThrow();
     await expect(useProjectStore().projectUpdateName('../away')).rejects.toThrow();
+    const recent = RecentProjectsManager.getInstance();
+    await recent.upsertProjectWithLimit({ path: '/home/second.kvx', name: 'gone' });
     await useProjectStore().projectUpdateName('second');
+    const named = (await recent.getAllRecentProject()).filter(({ path }) => path === '/home/second.kvx');
+    expect(named).toMatchObject([{ name: 'second' }]);
     // The tab bar knows the file by its address.
     expect(messages.at(-1)).toMatchObject({ data: { name: 'second', url: '/home/second.kvx' } });
     expect([...files.keys()].filter(name => name.startsWith('/home'))).toEqual(['/home/other.kvx', '/home/second.kvx']);

@@ -1,5 +1,5 @@
 /**
- * A question is answered once: clicks are ignored while the handler of the first one is busy, and after it, unless it
+ * A button of a question counts once: further clicks are ignored while its handler is busy, and after it, unless it
  * answered false and the question stays.
  */
 export function oneAnswer<Args extends unknown[]>(handler?: (...args: Args) => unknown) {
