@@ -157,6 +157,22 @@ describe('undo and redo', () => {
     expect(ids().sort()).toEqual(['kept', 'opened']);
   });
 
+  it('keeps what came without a step above what it lies on, in every state', () => {
+    const upwards = () => [...canvas.getInteractiveElements()].sort((a, b) => a.zOrder - b.zOrder).map(({ id }) => id);
+    canvas.importDisplayJSON([shapeRecord('a'), shapeRecord('b')], { needRecord: false });
+    canvas.updateInitLog();
+    canvas.importDisplayJSON([shapeRecord('c')]);
+    canvas.removeElements(['a'], true);
+    canvas.importDisplayJSON([shapeRecord('new')], { needRecord: false });
+    const states = [upwards()];
+    while (canvas.canUndo) {
+      canvas.undo();
+      states.push(upwards());
+    }
+    while (canvas.canRedo) canvas.redo();
+    expect([...states, upwards()].map(String)).toEqual(['b,c,new', 'a,b,c,new', 'a,b,new', 'b,c,new']);
+  });
+
   it('brings an element back with what was changed without a step before it was deleted', () => {
     canvas.importDisplayJSON([shapeRecord('a')]);
     canvas.getElementById('a')!.name = 'New';

@@ -221,7 +221,25 @@ function mergeIntoHistory(canvas: QCanvas, change: OperationRecord): void {
       record.allIDs = new Set([...record.allIDs, ...curAttributes.keys()]);
       for (const id of gone) record.allIDs.delete(id);
     }
+    record.zOrderImage = placeInOrder(curAttributes, change.zOrderImage, record.zOrderImage);
     record.layerData = { ...cloneDeep(layers), ...record.layerData };
     record.groupData = { ...cloneDeep(groups), ...record.groupData };
   }
+}
+
+type Order = Record<string, number>;
+
+const upwards = (order: Order) => Object.keys(order).sort((one, next) => order[one] - order[next]);
+
+/** Another drawing order with elements that it doesn't know, each directly above the one that it lies on now. */
+function placeInOrder(added: ReadonlyMap<string, unknown>, now: Order = {}, other: Order = {}): Order {
+  if ([...added.keys()].every(id => id in other)) return other;
+  const bottom: string[] = [];
+  const above = new Map<string, string[]>();
+  let lying = bottom;
+  for (const id of upwards(now))
+    if (id in other) above.set(id, (lying = []));
+    else if (added.has(id)) lying.push(id);
+  const list = [...bottom, ...upwards(other).flatMap(id => [id, ...(above.get(id) ?? [])])];
+  return Object.fromEntries(list.map((id, index) => [id, index + 1]));
 }
