@@ -204,7 +204,7 @@ function search(node: SceneNode, global: PointLike): SceneNode | null {
     if (!node.hitArea.contains(x, y)) return null;
   }
   if (node.interactiveChildren && node.children.length) {
-    const children = node.childrenInDrawingOrder();
+    const children = node.childrenNear(global);
     for (let i = children.length - 1; i >= 0; i--) {
       const found = search(children[i], global);
       if (found) return found;

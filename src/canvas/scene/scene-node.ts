@@ -45,6 +45,8 @@ export class SceneNode extends EventEmitter {
   sortableChildren = false;
   /** A hint for drawing: what it holds moves together and often, as a viewport's layers do. */
   movesAsWhole = false;
+  /** A hint for drawing: it holds thousands of nodes that mustn't be gone through when something beside them changes. */
+  readonly drawnApart: boolean = false;
   destroyed = false;
 
   /** Receives pointer events. */
@@ -433,6 +435,11 @@ export class SceneNode extends EventEmitter {
   childrenInDrawingOrder(): SceneNode[] {
     if (!this.sortableChildren) return this.children;
     return this.children.slice().sort((one, other) => one.#zIndex - other.#zIndex);
+  }
+
+  /** The children that a point of the root's coordinates may hit, in drawing order. Who holds thousands may leave out others. */
+  childrenNear(_global: PointLike): readonly SceneNode[] {
+    return this.childrenInDrawingOrder();
   }
 
   // ---- drawing

@@ -25,7 +25,7 @@ class NodeDrawing {
     // Its layers are drawn apart too: a guide or a frame that changes with every step must not cost as much as the
     // thousands of elements beside it.
     const isLayer = node.parent?.movesAsWhole && !(node instanceof GraphicsNode || node instanceof SpriteNode);
-    if (node.movesAsWhole || isLayer) this.container.enableRenderGroup();
+    if (node.movesAsWhole || node.drawnApart || isLayer) this.container.enableRenderGroup();
   }
 
   get ownParts(): number {

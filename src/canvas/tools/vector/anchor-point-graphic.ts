@@ -9,11 +9,16 @@ import type { PathNodeEntry } from './path-node';
 
 const circles = new Map<number, ShapePath>();
 
-/** A path may have thousands of anchors: all share their outline. */
+const CORNERS = 16;
+
+/** A path may have thousands of anchors: all share their outline, which is as round as a few pixels can show. */
 function circle(radius: number): ShapePath {
-  const known = circles.get(radius) ?? new ShapePath().ellipse(0, 0, radius, radius);
-  circles.set(radius, known);
-  return known;
+  const known = circles.get(radius);
+  if (known) return known;
+  const angles = Array.from({ length: CORNERS }, (_, i) => (i / CORNERS) * Math.PI * 2);
+  const made = new ShapePath().polygon(angles.flatMap(angle => [Math.cos(angle) * radius, Math.sin(angle) * radius]));
+  circles.set(radius, made);
+  return made;
 }
 
 type PointKind = typeof DISPLAY_TYPE.ANCHOR_POINT | typeof DISPLAY_TYPE.CONTROL_POINT;
@@ -22,6 +27,7 @@ type PointKind = typeof DISPLAY_TYPE.ANCHOR_POINT | typeof DISPLAY_TYPE.CONTROL_
 export class AnchorPointGraphic extends QGraphic {
   effectData: { node: PathNodeEntry } | null = null;
   #isSelected: boolean | undefined;
+  #reach = 0;
 
   constructor(name: string, type: PointKind = DISPLAY_TYPE.ANCHOR_POINT) {
     super();
@@ -35,6 +41,12 @@ export class AnchorPointGraphic extends QGraphic {
 
   get isAnchor(): boolean {
     return this.type === DISPLAY_TYPE.ANCHOR_POINT;
+  }
+
+  /** Whether a point of the parent's coordinates lies in the square around all that can be hit. */
+  isNear({ x, y }: PointLike): boolean {
+    const reach = this.#reach * this.scale.x;
+    return Math.abs(x - this.x) <= reach && Math.abs(y - this.y) <= reach;
   }
 
   /** Keeps its size on the screen. */
@@ -56,7 +68,7 @@ export class AnchorPointGraphic extends QGraphic {
     const { radius = NODE_STYLE.radius, hitArea } = VECTOR_DRAW_PLUGIN_CONFIG.circleAnchorConf;
     this.beginFill(NODE_COLORS.Point).drawShape(circle(radius));
     if (hollow) this.beginFill(NODE_COLORS.Hollow).drawShape(circle(radius - 2));
-    const reach = hitArea || radius;
+    const reach = (this.#reach = hitArea || radius);
     this.hitArea = { contains: (x, y) => Math.hypot(x, y) <= reach };
   }
 
@@ -67,6 +79,7 @@ export class AnchorPointGraphic extends QGraphic {
     this.beginFill(NODE_COLORS.ControlPoint).drawRect(left, top, w, h);
     if (hollow) this.beginFill(NODE_COLORS.Hollow).drawRect(left + 1, top + 1, w - 2, h - 2);
     this.hitArea = new Rectangle(-hitAreaW / 2, -hitAreaH / 2, hitAreaW, hitAreaH);
+    this.#reach = Math.max(hitAreaW, hitAreaH) / 2;
   }
 
   override toJSON(container?: SceneNode | null, options?: Record<string, unknown>): ElementRecord {

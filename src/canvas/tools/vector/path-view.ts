@@ -16,9 +16,28 @@ interface HandleGraphics {
   line: GraphicsNode;
 }
 
+/** Thousands of anchors or segments. Only those near the pointer get a closer look. */
+class CrowdLayer extends SceneNode {
+  override readonly drawnApart = true;
+
+  constructor(zIndex: number) {
+    super();
+    this.zIndex = zIndex;
+  }
+
+  override childrenNear(global: PointLike): readonly SceneNode[] {
+    const { a, b } = this.worldTransform;
+    const zoom = Math.hypot(a, b) || 1;
+    const at = this.toLocal(global);
+    return (this.children as (AnchorPointGraphic | SegmentGraphic)[]).filter(child => child.isNear(at, zoom));
+  }
+}
+
 /** Shows a path that is being edited: segments, anchors, and the handles near the selected anchors. */
 export class PathView {
   readonly container = new SceneNode();
+  readonly #segments = new CrowdLayer(NODE_GRAPHIC_Z_INDEX.SEGMENT);
+  readonly #anchors = new CrowdLayer(NODE_GRAPHIC_Z_INDEX.ANCHOR);
   /** By the anchor's id. */
   readonly pointGraphicMap = new Map<string, AnchorPointGraphic>();
   /** By the ids of the later and the earlier anchor. */
@@ -39,6 +58,7 @@ export class PathView {
   ) {
     this.container.name = 'VectorPlugin';
     this.container.sortableChildren = true;
+    this.container.addChild(this.#segments, this.#anchors);
   }
 
   // ---- the path
@@ -73,7 +93,7 @@ export class PathView {
     const { id, position } = node.value;
     let anchor = this.pointGraphicMap.get(id);
     if (!anchor) {
-      anchor = this.container.addChild(new AnchorPointGraphic(id));
+      anchor = this.#anchors.addChild(new AnchorPointGraphic(id));
       this.pointGraphicMap.set(id, anchor);
       this.prepareAnchor(anchor);
     }
@@ -87,7 +107,7 @@ export class PathView {
     const key = `${node.value.id}_${prev.value.id}`;
     let line = this.lineGraphics.get(key);
     if (!line) {
-      line = this.container.addChild(new SegmentGraphic(key, this.lineColor));
+      line = this.#segments.addChild(new SegmentGraphic(key, this.lineColor));
       this.lineGraphics.set(key, line);
     }
     line.drawBezierLine({ start: prev, end: node });

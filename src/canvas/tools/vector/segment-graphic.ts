@@ -71,6 +71,19 @@ export class SegmentGraphic extends QGraphic {
     return path;
   }
 
+  /** Whether a pointer comes within reach of the box around the curve's points. */
+  isNear({ x, y }: PointLike, zoom: number): boolean {
+    if (!this.curve) return false;
+    const reach = REACH / zoom;
+    const { a, b, cp1 = a, cp2 = b } = this.curve;
+    return (
+      x >= Math.min(a.x, b.x, cp1.x, cp2.x) - reach &&
+      x <= Math.max(a.x, b.x, cp1.x, cp2.x) + reach &&
+      y >= Math.min(a.y, b.y, cp1.y, cp2.y) - reach &&
+      y <= Math.max(a.y, b.y, cp1.y, cp2.y) + reach
+    );
+  }
+
   /** The tolerance is in screen pixels, `scale` the zoom. */
   hitTest(point: PointLike, { touchTor = 4, scale = 1 }: { touchTor?: number; scale?: number } = {}): boolean {
     const nearest = this.nearestPoint(point);
