@@ -4,7 +4,7 @@ import { PaintType } from '../../enums';
 import { Bounds } from '../../geometry/bounds';
 import { Matrix } from '../../geometry/matrix';
 import type { PointLike } from '../../geometry/point';
-import type { Rectangle } from '../../geometry/rectangle';
+import { Rectangle } from '../../geometry/rectangle';
 import { Picture, type SceneNode } from '../../scene';
 import { deepCopy, mergeDeep } from '../deep-copy';
 import { clonePickDisplayStyle } from '../display-style';
@@ -215,7 +215,7 @@ export class TextElement extends QGraphic {
   updateGradientFill(): void {
     const { fill, stroke } = this.displayStyle ?? {};
     if (this.isFillStyleVisible() && fill?.paintType === PaintType.GRADIENT)
-      for (const node of this.glyphNodes) node.reDraw();
+      this.#restyle(this.glyphNodes, node => node.reDraw());
     if (this.isStrokeStyleVisible() && stroke?.paintType === PaintType.GRADIENT) this.shouldRedrawStroke = true;
   }
 
@@ -364,6 +364,25 @@ export class TextElement extends QGraphic {
     this.redrawStroke();
   }
 
+  // ---- one box for all nodes
+
+  #box: Rectangle | null = null;
+
+  override getLocalBounds(out?: Rectangle): Rectangle {
+    return this.#box ? (out ?? new Rectangle()).copyFrom(this.#box) : super.getLocalBounds(out);
+  }
+
+  /** Gradients and strokes of every node ask for the text's box, for which all nodes are measured. No style moves them. */
+  #restyle(nodes: readonly PathElement[], restyle: (node: PathElement) => void): void {
+    const outer = this.#box;
+    this.#box = this.getLocalBounds();
+    try {
+      for (const node of nodes) restyle(node);
+    } finally {
+      this.#box = outer;
+    }
+  }
+
   // ---- strokes of the print view: each node has its own
 
   override get strokeDisplay(): StrokeDisplay | null {
@@ -384,18 +403,18 @@ export class TextElement extends QGraphic {
     this._shouldRedrawStroke = value;
     // The base class sets it before there is a text.
     if (!value || !this.inited || !this.isPrintView) return;
-    for (const node of this.#strokedNodes) {
+    this.#restyle(this.#strokedNodes, node => {
       this.#placeStroke(node);
       node.shouldRedrawStroke = true;
-    }
+    });
   }
 
   override redrawStroke(): void {
-    for (const node of this.computedSVG) {
+    this.#restyle(this.computedSVG, node => {
       this.#placeStroke(node);
       node.redrawStroke();
       node.shouldRedrawStroke = false;
-    }
+    });
   }
 
   #placeStroke(node: PathElement): void {
@@ -477,11 +496,11 @@ export class TextElement extends QGraphic {
   }
 
   parseNodeJSON(record: ElementRecord): void {
-    for (const node of this.#strokedNodes) node.parseJSON(record);
+    this.#restyle(this.#strokedNodes, node => node.parseJSON(record));
   }
 
   override reDraw(): void {
-    for (const node of this.#strokedNodes) node.reDraw();
+    this.#restyle(this.#strokedNodes, node => node.reDraw());
   }
 
   override toggleFill(isFill = this.isFill): void {
@@ -492,7 +511,7 @@ export class TextElement extends QGraphic {
       node.layerColor = this.layerColor;
       Object.assign(node.config, this.config);
     }
-    for (const node of this.#strokedNodes) node.toggleFill(isFill);
+    this.#restyle(this.#strokedNodes, node => node.toggleFill(isFill));
   }
 
   override end(): void {
