@@ -126,9 +126,9 @@ export class ShapePath {
   /** The exact box around the outline, curves included. */
   addToBounds(bounds: Bounds, matrix?: Matrix): void {
     const { verbs, coordinates } = this;
-    const m = matrix ?? { a: 1, b: 0, c: 0, d: 1, tx: 0, ty: 0 };
-    const X = (i: number) => m.a * coordinates[i] + m.c * coordinates[i + 1] + m.tx;
-    const Y = (i: number) => m.b * coordinates[i] + m.d * coordinates[i + 1] + m.ty;
+    const { a, b, c, d, tx: left, ty: top } = matrix ?? { a: 1, b: 0, c: 0, d: 1, tx: 0, ty: 0 };
+    const X = (i: number) => a * coordinates[i] + c * coordinates[i + 1] + left;
+    const Y = (i: number) => b * coordinates[i] + d * coordinates[i + 1] + top;
     let x = 0;
     let y = 0;
     for (let v = 0, i = 0; v < verbs.length; v++) {
@@ -151,7 +151,10 @@ export class ShapePath {
               }
           }
         } else if (verb === Verb.Cubic) {
-          const [ax, ay, bx, by] = [X(i), Y(i), X(i + 2), Y(i + 2)];
+          const ax = X(i);
+          const ay = Y(i);
+          const bx = X(i + 2);
+          const by = Y(i + 2);
           if (
             Math.min(ax, bx) < bounds.minX ||
             Math.max(ax, bx) > bounds.maxX ||
@@ -243,19 +246,36 @@ function cubicPieces(c: number[], i: number, x: number, y: number, tolerance: nu
 
 /** Contours side by side in one list of numbers: one of its own for each would take longer than the curves. */
 class ContourList {
-  #values = new Float64Array(64);
+  #values: Float64Array;
   #starts: number[] = [];
   #start = 0;
   #end = 0;
 
+  constructor(expected: number) {
+    this.#values = new Float64Array(Math.max(64, expected));
+  }
+
   add(x: number, y: number): void {
-    if (this.#end === this.#values.length) {
-      const values = new Float64Array(this.#end * 2);
+    const end = this.#end;
+    const values = this.extend(1);
+    values[end] = x;
+    values[end + 1] = y;
+  }
+
+  get end(): number {
+    return this.#end;
+  }
+
+  /** Makes room for more points, which the caller writes at the old end. */
+  extend(points: number): Float64Array {
+    const end = this.#end + points * 2;
+    if (end > this.#values.length) {
+      const values = new Float64Array(Math.max(end, this.#values.length * 2));
       values.set(this.#values);
       this.#values = values;
     }
-    this.#values[this.#end++] = x;
-    this.#values[this.#end++] = y;
+    this.#end = end;
+    return this.#values;
   }
 
   /** Where the open contour began; nothing when none is open. */
@@ -286,7 +306,7 @@ class ContourList {
 }
 
 function flatten(verbs: number[], coordinates: number[], tolerance: number): Float64Array[] {
-  const points = new ContourList();
+  const points = new ContourList(coordinates.length);
   const c = coordinates;
   let x = 0;
   let y = 0;
@@ -298,19 +318,30 @@ function flatten(verbs: number[], coordinates: number[], tolerance: number): Flo
     } else if (verb === Verb.Line) points.add(c[i], c[i + 1]);
     else if (verb === Verb.Quad) {
       const n = quadraticPieces(c, i, x, y, tolerance);
+      let at = points.end;
+      const values = points.extend(n);
       for (let k = 1; k <= n; k++) {
         const t = k / n;
         const s = 1 - t;
-        const [p, q, r] = [s * s, 2 * s * t, t * t];
-        points.add(p * x + q * c[i] + r * c[i + 2], p * y + q * c[i + 1] + r * c[i + 3]);
+        const p = s * s;
+        const q = 2 * s * t;
+        const r = t * t;
+        values[at++] = p * x + q * c[i] + r * c[i + 2];
+        values[at++] = p * y + q * c[i + 1] + r * c[i + 3];
       }
     } else if (verb === Verb.Cubic) {
       const n = cubicPieces(c, i, x, y, tolerance);
+      let at = points.end;
+      const values = points.extend(n);
       for (let k = 1; k <= n; k++) {
         const t = k / n;
         const s = 1 - t;
-        const [p, q, r, w] = [s * s * s, 3 * s * s * t, 3 * s * t * t, t * t * t];
-        points.add(p * x + q * c[i] + r * c[i + 2] + w * c[i + 4], p * y + q * c[i + 1] + r * c[i + 3] + w * c[i + 5]);
+        const p = s * s * s;
+        const q = 3 * s * s * t;
+        const r = 3 * s * t * t;
+        const w = t * t * t;
+        values[at++] = p * x + q * c[i] + r * c[i + 2] + w * c[i + 4];
+        values[at++] = p * y + q * c[i + 1] + r * c[i + 3] + w * c[i + 5];
       }
     } else {
       const { first } = points;

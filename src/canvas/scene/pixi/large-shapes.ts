@@ -2,9 +2,12 @@ import type { Triangles } from '../../geometry/triangulate';
 import type { ShapePath } from '..';
 import { cutTriangles, type LineForm, type TriangleRequest } from './cut-triangles';
 
-export interface WorkerRequest {
+/** Contours that are handed over in one piece: thousands of single lists would take long to copy. */
+export interface WorkerRequest extends Omit<TriangleRequest, 'contours'> {
   id: number;
-  request: TriangleRequest;
+  points: Float64Array<ArrayBuffer>;
+  /** Where each contour ends among the points' numbers. */
+  ends: number[];
 }
 
 export interface WorkerAnswer {
@@ -65,10 +68,19 @@ export function trianglesOf(
 }
 
 async function cutApart(request: TriangleRequest, cut: Cut): Promise<void> {
+  // The frame that asks has enough to do with what it shows meanwhile.
+  await new Promise(resolve => setTimeout(resolve));
   worker ??= startWorker();
   const id = ++lastId;
   const answered = new Promise<WorkerAnswer>(resolve => answers.set(id, resolve));
-  worker.postMessage({ id, request } satisfies WorkerRequest);
+  const { contours, ...form } = request;
+  const points = new Float64Array(countPoints(contours) * 2);
+  let end = 0;
+  const ends = contours.map(contour => {
+    points.set(contour, end);
+    return (end += contour.length);
+  });
+  worker.postMessage({ id, ...form, points, ends } satisfies WorkerRequest, [points.buffer]);
   const { triangles, error } = await answered;
   if (error) console.error('A large shape could not be drawn:', error);
   cut.triangles = triangles ?? { positions: new Float32Array(), indices: new Uint32Array() };

@@ -6,9 +6,10 @@ const scope = globalThis as unknown as {
   postMessage(message: WorkerAnswer, transfer: Transferable[]): void;
 };
 
-scope.onmessage = ({ data: { id, request } }) => {
+scope.onmessage = ({ data: { id, points, ends, ...form } }) => {
   try {
-    const triangles = cutTriangles(request);
+    const contours = ends.map((end, i) => points.subarray(ends[i - 1] ?? 0, end));
+    const triangles = cutTriangles({ ...form, contours });
     scope.postMessage({ id, triangles }, [triangles.positions.buffer, triangles.indices.buffer]);
   } catch (error) {
     scope.postMessage({ id, error: String(error) }, []);
