@@ -73,7 +73,7 @@ export const useImportStore = defineStore('importStore', () => {
     const style = { ...DEFAULT_TEXT_STYLE, ...attrs?.style };
     const record: ElementRecord = { ...attrs, type, text: text.replace(/\r\n?/g, '\n'), style };
     await fontManager().preloadFontAndGlyphsForObjs([record]);
-    const { width = 0, height = 0 } = createDisplayByType(type, record)?.toJSON() ?? {};
+    const { width = 0, height = 0 } = createDisplayByType(type, record)?.toJSON(null, { glyphs: false }) ?? {};
     const x = offsetX ?? (canvas.viewport.worldWidth - width) / 2;
     const place = alignMode === 'center' ? { x: x - width / 2, y: offsetY - height / 2 } : { x, y: offsetY };
     canvas.finishCurMode();
