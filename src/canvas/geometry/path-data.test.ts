@@ -178,6 +178,12 @@ describe('stroke, offset and union', () => {
     expect(dot.offsetPath(-5).toString()).toBe('');
   });
 
+  it('loses no contour that the library drops at one size', () => {
+    const [x, y, r, offset] = [27.777697438270643, 57.23304276225765, 1.7202953809035455, 1.761066110414018];
+    const circle = parse(`M${x - r},${y}A${r},${r} 0 1 0 ${x + r},${y}A${r},${r} 0 1 0 ${x - r},${y}Z`);
+    expect(size(circle.offsetPath(offset, { join: 'round' }).toString()).width).toBeCloseTo(2 * (r + offset), 2);
+  });
+
   it('leaves holes open under the non-zero rule', () => {
     const ring = 'M0,0L30,0L30,30L0,30ZM10,10L10,20L20,20L20,10Z';
     const grown = parse(ring).offsetPath(2);

@@ -1,4 +1,5 @@
 import { Bounds } from './bounds';
+import { contoursOf, separate } from './islands';
 import { Matrix, type MatrixLike } from './matrix';
 import type { PathCommand } from './path-command';
 import { PATH_VERB, type LibraryCommand } from './path-verbs';
@@ -24,6 +25,13 @@ export interface LibraryStrokeOptions {
   miter_limit?: number;
 }
 
+export interface LibraryBox {
+  fLeft: number;
+  fTop: number;
+  fRight: number;
+  fBottom: number;
+}
+
 /** A path in the library's own memory, which only `delete` frees. */
 export interface LibraryPath {
   copy(): LibraryPath;
@@ -34,7 +42,9 @@ export interface LibraryPath {
   simplify(): LibraryPath | null;
   stroke(options?: LibraryStrokeOptions): LibraryPath | null;
   transform(...rowMajor: number[]): LibraryPath;
-  getBounds(): { fLeft: number; fTop: number; fRight: number; fBottom: number };
+  getBounds(): LibraryBox;
+  /** Without control points. */
+  computeTightBounds(): LibraryBox;
   getFillTypeString(): PathFillRule;
   setFillType(fillType: LibraryEnum): void;
   toCmds(): LibraryCommand[];
@@ -81,7 +91,7 @@ export function toRowMajor(m: MatrixLike): number[] {
 
 const VERB_OF_TYPE: Record<string, number> = { M: 0, L: 1, Q: 2, C: 4, Z: 5 };
 const TYPE_OF_VERB = ['M', 'L', 'Q', '', 'C', 'Z'];
-export const CONIC_VERB = 3;
+const CONIC_VERB = 3;
 
 export function toLibraryCommand({ type, values }: PathCommand): LibraryCommand | undefined {
   const verb = VERB_OF_TYPE[type];
@@ -182,6 +192,14 @@ function boxOf(commands: readonly LibraryCommand[]): Rectangle {
   return bounds.getRectangle();
 }
 
+/** In the library's enlarged units. */
+const BOX_TOLERANCE = 2;
+
+function isSameBox(one: LibraryBox, other: LibraryBox): boolean {
+  const sides = ['fLeft', 'fTop', 'fRight', 'fBottom'] as const;
+  return sides.every(side => Math.abs(one[side] - other[side]) <= BOX_TOLERANCE);
+}
+
 /** Beyond this the library's 32-bit numbers get too coarse for it. */
 const LARGEST_WORKING_EXTENT = 2 ** 16;
 const ATTEMPTS = 4;
@@ -217,13 +235,31 @@ function strokeEnlarged(
   }
 }
 
+/** Works on what lies apart by itself: for a long text, the library takes a fraction of the time. */
+function forEachIsland(
+  commands: readonly LibraryCommand[],
+  margin: number,
+  work: (island: LibraryCommand[]) => PathCommand[],
+): PathCommand[] {
+  const islands = separate(contoursOf(commands, margin));
+  return islands.flatMap(contours => work(contours.flatMap(contour => contour.commands)));
+}
+
+/** How far a stroke goes from its path: a square cap's corner beyond half the width, the tip of a mitre maybe much more. */
+function reachOf(halfWidth: number, { join, miter_limit: miterLimit = 4 }: LibraryStrokeOptions = {}): number {
+  const { ROUND, BEVEL } = getPathKit().StrokeJoin;
+  return halfWidth * (join === ROUND || join === BEVEL ? 1.5 : Math.max(1.5, miterLimit));
+}
+
 export function strokeCommands(commands: LibraryCommand[], settings: StrokeSettings): PathCommand[] {
   const options = toStrokeOptions(settings);
   const width = options.width || 1;
-  return strokeEnlarged(commands, width / 2, (path, scale) => {
-    checked(path.stroke({ ...options, width: width * scale }), 'stroked');
-    if (settings.simplifyIntersect) checked(path.simplify(), 'simplified');
-  });
+  return forEachIsland(commands, reachOf(width / 2, options), island =>
+    strokeEnlarged(island, width / 2, (path, scale) => {
+      checked(path.stroke({ ...options, width: width * scale }), 'stroked');
+      if (settings.simplifyIntersect) checked(path.simplify(), 'simplified');
+    }),
+  );
 }
 
 export interface PathOffsetOptions {
@@ -239,17 +275,21 @@ export function offsetCommands(
 ): PathCommand[] {
   const placed = matrix ? mapCommands(commands, matrix) : commands;
   if (!offset) return fromLibraryCommandList(placed);
-  const { width, height } = boxOf(placed);
-  if (-2 * offset >= Math.min(width, height)) return [];
   const { PathOp } = getPathKit();
-  return strokeEnlarged(placed, Math.abs(offset), (path, scale) => {
-    const stroke = path.copy();
-    try {
-      checked(stroke.stroke({ ...strokeOpts, width: 2 * Math.abs(offset) * scale }), 'stroked');
-      if (offset < 0) checked(path.simplify(), 'simplified');
-      checked(path.op(stroke, offset > 0 ? PathOp.UNION : PathOp.DIFFERENCE), 'offset');
-    } finally {
-      stroke.delete();
-    }
+  return forEachIsland(placed, reachOf(Math.abs(offset), strokeOpts), island => {
+    const { width, height } = boxOf(island);
+    if (-2 * offset >= Math.min(width, height)) return [];
+    return strokeEnlarged(island, Math.abs(offset), (path, scale) => {
+      const stroke = path.copy();
+      try {
+        checked(stroke.stroke({ ...strokeOpts, width: 2 * Math.abs(offset) * scale }), 'stroked');
+        if (offset < 0) checked(path.simplify(), 'simplified');
+        checked(path.op(stroke, offset > 0 ? PathOp.UNION : PathOp.DIFFERENCE), 'offset');
+        // Now and then the library loses a contour and says nothing.
+        if (offset > 0 && !isSameBox(path.computeTightBounds(), stroke.computeTightBounds())) checked(null, 'offset');
+      } finally {
+        stroke.delete();
+      }
+    });
   });
 }

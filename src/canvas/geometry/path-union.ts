@@ -1,30 +1,8 @@
-import {
-  checked,
-  CONIC_VERB,
-  getPathKit,
-  PATH_VERB,
-  type LibraryCommand,
-  type LibraryEnum,
-  type LibraryPath,
-} from './path-kit';
-
-interface Box {
-  fLeft: number;
-  fTop: number;
-  fRight: number;
-  fBottom: number;
-}
-
-interface Boxed {
-  box: Box;
-}
+import { contoursOf, separate, type Boxed } from './islands';
+import { checked, getPathKit, PATH_VERB, type LibraryEnum, type LibraryPath } from './path-kit';
 
 interface BoxedPath extends Boxed {
   path: LibraryPath;
-}
-
-interface Contour extends Boxed {
-  commands: LibraryCommand[];
 }
 
 /** Drops copies that lie exactly on each other: they change no union, but take the library minutes. */
@@ -43,57 +21,10 @@ function dropCopies(paths: readonly LibraryPath[]): BoxedPath[] {
   return kept;
 }
 
-/** Sorts things into groups whose boxes don't touch each other: a text falls apart into its letters. */
-function separate<T extends Boxed>(items: readonly T[]): (readonly T[])[] {
-  if (items.length < 2) return [items];
-  for (const [start, end] of [
-    ['fLeft', 'fRight'],
-    ['fTop', 'fBottom'],
-  ] as const) {
-    const groupOf = new Map<T, number>();
-    let count = 0;
-    let farthest = -Infinity;
-    for (const item of [...items].sort((one, other) => one.box[start] - other.box[start])) {
-      if (!count || item.box[start] > farthest) count++;
-      groupOf.set(item, count - 1);
-      farthest = Math.max(farthest, item.box[end]);
-    }
-    if (count === 1) continue;
-    // Within a group the order stays: the library is quicker with shapes that lie about than with a row of them.
-    const groups = Array.from({ length: count }, (): T[] => []);
-    for (const item of items) groups[groupOf.get(item)!].push(item);
-    return groups.flatMap(separate);
-  }
-  return [items];
-}
-
-/** Coordinates of a command, without a conic's weight. */
-const pointsEnd = (command: LibraryCommand) => (command[0] === CONIC_VERB ? 5 : command.length);
-
-function contoursOf(path: LibraryPath): Contour[] {
-  const contours: Contour[] = [];
-  for (const command of path.toCmds()) {
-    if (command[0] === PATH_VERB.moveTo || !contours.length)
-      contours.push({
-        commands: [],
-        box: { fLeft: Infinity, fTop: Infinity, fRight: -Infinity, fBottom: -Infinity },
-      });
-    const { commands, box } = contours[contours.length - 1];
-    commands.push(command);
-    for (let i = 1; i < pointsEnd(command); i += 2) {
-      box.fLeft = Math.min(box.fLeft, command[i]);
-      box.fRight = Math.max(box.fRight, command[i]);
-      box.fTop = Math.min(box.fTop, command[i + 1]);
-      box.fBottom = Math.max(box.fBottom, command[i + 1]);
-    }
-  }
-  return contours;
-}
-
 /** The parts of a path that lie apart, as an earlier union leaves them; the path itself when it is all one. */
 function splitApart(whole: BoxedPath): BoxedPath[] {
   const { FromCmds, FillType } = getPathKit();
-  const islands = separate(contoursOf(whole.path));
+  const islands = separate(contoursOf(whole.path.toCmds()));
   if (islands.length < 2) return [whole];
   const fillType = whole.path.getFillTypeString() === 'evenodd' ? FillType.EVENODD : FillType.WINDING;
   return islands.map(contours => {
@@ -123,8 +54,7 @@ function turnsOneWay({ path }: BoxedPath): boolean {
   for (let i = 1; i < commands.length; i++) {
     const command = commands[i];
     if (command[0] === PATH_VERB.moveTo) return false;
-    const end = pointsEnd(command);
-    for (let k = 1; k < end; k += 2) if (!turnTo(command[k], command[k + 1])) return false;
+    for (let k = 1; k + 1 < command.length; k += 2) if (!turnTo(command[k], command[k + 1])) return false;
   }
   return turnTo(startX, startY) && (commands.length < 2 || turnTo(commands[1][1] ?? startX, commands[1][2] ?? startY));
 }
