@@ -244,6 +244,9 @@ function cubicPieces(c: number[], i: number, x: number, y: number, tolerance: nu
   return pieces(difference, 0.75, tolerance);
 }
 
+/** Small shapes are flattened here and then copied out at their true size. */
+const workspace = new Float64Array(4096);
+
 /** Contours side by side in one list of numbers: one of its own for each would take longer than the curves. */
 class ContourList {
   #values: Float64Array;
@@ -252,7 +255,7 @@ class ContourList {
   #end = 0;
 
   constructor(expected: number) {
-    this.#values = new Float64Array(Math.max(64, expected));
+    this.#values = expected > workspace.length ? new Float64Array(expected) : workspace;
   }
 
   add(x: number, y: number): void {
@@ -299,7 +302,7 @@ class ContourList {
   }
 
   toArrays(): Float64Array[] {
-    const isTight = this.#end > this.#values.length / 2;
+    const isTight = this.#values !== workspace && this.#end > this.#values.length / 2;
     const values = isTight ? this.#values : this.#values.slice(0, this.#end);
     return this.#starts.map((start, i) => values.subarray(start, this.#starts[i + 1] ?? this.#end));
   }

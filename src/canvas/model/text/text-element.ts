@@ -175,6 +175,8 @@ export class TextElement extends QGraphic {
     this.removeChildren();
     const previous = this.#nodes;
     this.#nodes = new Map();
+    // They are taken from the end: a letter that stays keeps its node, and its place in the drawing.
+    for (const nodes of previous.values()) nodes.reverse();
     for (const character of this.lines.flatMap(splitCharacters)) {
       const glyph = glyphSet.glyphData[character];
       if (!glyph) {

@@ -7,8 +7,8 @@ import { textureOf } from './textures';
 const REST = 800;
 /** More nodes than this are moved in place: a render group each would cost more than it saves. */
 const MOST_LIFTED = 64;
-/** Fewer neighbours than this are drawn anew with every step: they cost no more than a render group. */
-const FEW_NEIGHBOURS = 100;
+/** Fewer nodes than this, beside the moved one or in it, are drawn anew with every step: a render group costs as much. */
+const FEW_NODES = 100;
 
 const pixiMatrix = new Matrix();
 const drawingOf = new WeakMap<object, NodeDrawing>();
@@ -216,7 +216,8 @@ export class SceneDrawing implements SceneObserver {
   #lift(drawing: NodeDrawing, now: number): void {
     drawing.movedAt = now;
     if (drawing.container.isRenderGroup || this.#lifted.size >= MOST_LIFTED) return;
-    if ((drawing.node.parent?.children.length ?? 0) < FEW_NEIGHBOURS) return;
+    const { children, parent } = drawing.node;
+    if (children.length < FEW_NODES && (parent?.children.length ?? 0) < FEW_NODES) return;
     drawing.container.enableRenderGroup();
     this.#lifted.add(drawing);
   }
