@@ -304,6 +304,8 @@ class ContourList {
   toArrays(): Float64Array[] {
     const isTight = this.#values !== workspace && this.#end > this.#values.length / 2;
     const values = isTight ? this.#values : this.#values.slice(0, this.#end);
+    // Most shapes are one contour, and need no list beside this one.
+    if (this.#starts.length === 1 && values.length === this.#end) return [values];
     return this.#starts.map((start, i) => values.subarray(start, this.#starts[i + 1] ?? this.#end));
   }
 }
