@@ -70,7 +70,9 @@ describe('one running application', () => {
     const { windowId } = await session.send('Browser.getWindowForTarget');
     await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'fullscreen' } });
     const bar = await app.view('common');
-    await (await bar.waitForSelector('[aria-label=Maximize]'))!.click();
+    const maximize = await bar.waitForSelector('[aria-label=Maximize]');
+    // A click by mouse could come before the window is drawn in its new size, and miss.
+    await maximize!.evaluate(button => (button as HTMLElement).click());
     const state = async () => (await session.send('Browser.getWindowBounds', { windowId })).bounds.windowState;
     await waitFor(async () => (await state()) === 'maximized', 'the maximized window');
     await waitFor(async () => !(await bar.$('.title-bar')), 'the end of the buttons');
