@@ -93,6 +93,19 @@ export class App {
     });
   }
 
+  /** One of the window's frames. The driver sometimes loses one that changes its process; a new connection knows it. */
+  async frame(isWanted: (frame: Frame) => boolean, what: string): Promise<Frame> {
+    let patience = Date.now() + 2000;
+    const find = async () => {
+      const frame = this.page.frames().find(isWanted);
+      if (frame || Date.now() < patience) return frame;
+      await this.connect();
+      patience = Date.now() + 2000;
+      return undefined;
+    };
+    return waitFor(find, what);
+  }
+
   /** The page of a view, by the view's name or id, as soon as its bridge is there. */
   async view(name: string): Promise<Frame> {
     const isWanted = (frame: Frame) => {
@@ -101,10 +114,8 @@ export class App {
     };
     const isReady = () => document.readyState !== 'loading' && 'HxApi' in window;
     const find = async () => {
-      const frame = this.page.frames().find(isWanted);
-      if (!frame) return undefined;
+      const frame = await this.frame(isWanted, 'its frame');
       const state = await Promise.race([frame.evaluate(isReady).catch(() => false), pause(1000)]);
-      // The driver sometimes loses a frame that changes its process; a new connection knows it.
       if (state === undefined) await this.connect();
       return state ? frame : undefined;
     };

@@ -107,6 +107,7 @@ describe('one running application', () => {
       await home.evaluate(url => void window.open(`${url}/oauth/one/auth`), address);
       const find = async (path: string) => (await app.browser.pages()).find(page => page.url() === address + path);
       const login = await waitFor(() => find('/login'), 'the page behind the first');
+      await waitFor(() => login.title().catch(() => ''), 'its title');
       expect(await login.evaluate(() => [document.title, 'HxApi' in window])).toEqual(['Account', false]);
       await login.evaluate(() => void window.open('/elsewhere'));
       await waitFor(() => opened().length, 'the other address outside');
@@ -149,7 +150,7 @@ describe('one running application', () => {
         pageUrl,
       );
       expect((await app.view(id)).url()).toContain('/pages/embed-page/');
-      const foreign = await waitFor(() => app.page.frames().find(frame => frame.url() === pageUrl), 'the foreign page');
+      const foreign = await app.frame(frame => frame.url() === pageUrl, 'the foreign page');
       const found = await waitFor(() => foreign.evaluate(() => (window as { found?: object }).found), 'its findings');
       expect(found).toEqual({ ours: 'refused', bridge: false });
       const keepsWindow = () => {
@@ -209,7 +210,13 @@ describe('start and end', () => {
     await agreement.click('input');
     await agreement.click('#confirm');
     await app.launched();
-    await (await app.view('home')).evaluate(() => localStorage.setItem('kept', 'yes'));
+    await (
+      await app.view('home')
+    ).evaluate(() => {
+      localStorage.setItem('kept', 'yes');
+      // Answered when the host has the entry.
+      return HxApi.postMessageToMain('MAIN_PROCESS:GetProjectViewId');
+    });
   });
 
   it('quits when asked, keeps the page storage, and leaves nothing running', async () => {
