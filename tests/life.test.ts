@@ -47,24 +47,6 @@ describe('one running application', () => {
     expect(opened).toBe('/tmp/some project.kvx');
   });
 
-  it('keeps the others alive when one page crashes, and shows the crash page in its place', async () => {
-    const project = await app.openProject();
-    const id = await project.evaluate(() => HxApi.postMessageToMain('MAIN_PROCESS:GetProjectViewId'));
-    const home = await app.view('home');
-    await app.crash(id);
-    await waitFor(() => app.projects().find(frame => frame.url().includes('/crash-page/')), 'the crash page');
-    expect(await home.evaluate(() => HxApi.getOsPlatform())).toBe(process.platform);
-  });
-
-  it('frees the window when the tab bar crashes with a dialog over it', async () => {
-    const bar = await app.view('common');
-    const height = () => app.page.evaluate(() => document.getElementById('common')!.offsetHeight);
-    await bar.evaluate(() => HxApi.postMessageToMain('MAIN_PROCESS:ToggleCommonView', { type: 'max' }));
-    await waitFor(async () => (await height()) > 40, 'the large tab bar');
-    await app.crash('common');
-    await waitFor(async () => (await height()) === 40, 'the small tab bar');
-  });
-
   it('shows the window’s own buttons on a full screen, and leaves it by them', async () => {
     const session = await app.page.createCDPSession();
     const { windowId } = await session.send('Browser.getWindowForTarget');
@@ -78,23 +60,6 @@ describe('one running application', () => {
     await waitFor(async () => !(await bar.$('.title-bar')), 'the end of the buttons');
   });
 
-  it('asks once when the tab bar hangs at the closing of the window, and brings it back', async () => {
-    const bar = await app.view('common');
-    bar
-      .evaluate(() => {
-        for (;;);
-      })
-      .catch(() => {});
-    await app.page.evaluate(() => document.body.click());
-    for (let tries = 0; tries < 2; tries++) await app.page.close({ runBeforeUnload: true });
-    const question = await app.page.waitForSelector('.question');
-    await new Promise(done => setTimeout(done, 500));
-    expect(await app.page.$$('.question')).toHaveLength(1);
-    await question!.$eval('button:last-child', button => (button as HTMLElement).click());
-    const again = await app.view('common');
-    expect(await again.evaluate(() => HxApi.getOsPlatform())).toBe(process.platform);
-  });
-
   it('lets a window for signing in lead on, and gives all others to the user’s own browser', async () => {
     const site = createServer(({ url = '' }, response) => {
       const next = url.startsWith('/oauth/') ? '<script>location.href = "/login"</script>' : '';
@@ -105,7 +70,11 @@ describe('one running application', () => {
       const address = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
       const home = await app.view('home');
       await home.evaluate(url => void window.open(`${url}/oauth/one/auth`), address);
-      const find = async (path: string) => (await app.browser.pages()).find(page => page.url() === address + path);
+      const find = async (path: string) =>
+        app.browser
+          .targets()
+          .find(target => target.type() === 'page' && target.url() === address + path)
+          ?.page();
       const login = await waitFor(() => find('/login'), 'the page behind the first');
       await waitFor(() => login.title().catch(() => ''), 'its title');
       expect(await login.evaluate(() => [document.title, 'HxApi' in window])).toEqual(['Account', false]);
@@ -181,6 +150,42 @@ describe('one running application', () => {
     const heard = await waitFor(() => bar.evaluate(() => (window as { heard?: string[] }).heard), 'the storage event');
     expect(heard).toEqual(['unit', 'inch']);
     expect(await bar.evaluate(() => localStorage.getItem('unit'))).toBe('inch');
+  });
+
+  // Pages break from here on; a test driver that was attached to them may hold up pages that open later.
+  it('keeps the others alive when one page crashes, and shows the crash page in its place', async () => {
+    const project = await app.openProject();
+    const id = await project.evaluate(() => HxApi.postMessageToMain('MAIN_PROCESS:GetProjectViewId'));
+    const home = await app.view('home');
+    await app.crash(id);
+    await waitFor(() => app.projects().find(frame => frame.url().includes('/crash-page/')), 'the crash page');
+    expect(await home.evaluate(() => HxApi.getOsPlatform())).toBe(process.platform);
+  });
+
+  it('frees the window when the tab bar crashes with a dialog over it', async () => {
+    const bar = await app.view('common');
+    const height = () => app.page.evaluate(() => document.getElementById('common')!.offsetHeight);
+    await bar.evaluate(() => HxApi.postMessageToMain('MAIN_PROCESS:ToggleCommonView', { type: 'max' }));
+    await waitFor(async () => (await height()) > 40, 'the large tab bar');
+    await app.crash('common');
+    await waitFor(async () => (await height()) === 40, 'the small tab bar');
+  });
+
+  it('asks once when the tab bar hangs at the closing of the window, and brings it back', async () => {
+    const bar = await app.view('common');
+    bar
+      .evaluate(() => {
+        for (;;);
+      })
+      .catch(() => {});
+    await app.page.evaluate(() => document.body.click());
+    for (let tries = 0; tries < 2; tries++) await app.page.close({ runBeforeUnload: true });
+    const question = await app.page.waitForSelector('.question');
+    await new Promise(done => setTimeout(done, 500));
+    expect(await app.page.$$('.question')).toHaveLength(1);
+    await question!.$eval('button:last-child', button => (button as HTMLElement).click());
+    const again = await app.view('common');
+    expect(await again.evaluate(() => HxApi.getOsPlatform())).toBe(process.platform);
   });
 });
 
