@@ -3,7 +3,7 @@ import { nextTick, ref } from 'vue';
 import { createDisplayByType } from '@/canvas/model/kinds';
 import type { ElementRecord } from '@/canvas/model/record';
 import { DEFAULT_TEXT, DEFAULT_TEXT_STYLE } from '@/canvas/model/text/text-style';
-import { DISPLAY_TYPE, generatorUrlToFile, logger } from '@/pages/shared';
+import { DISPLAY_TYPE, generatorUrlToFile, logger, useMessageStore } from '@/pages/shared';
 import { fontManager } from '../fonts';
 import { neighbours, type OpenImageOptions } from '../neighbours';
 import { DEFAULT_IMPORT_DISPLAY_Y } from '../editor-constants';
@@ -34,8 +34,10 @@ export const useImportStore = defineStore('importStore', () => {
   const materialDownloadStatus = ref('none');
 
   async function openImage(options: OpenImageOptions): Promise<void> {
-    if (neighbours.importing.openImage) await neighbours.importing.openImage(options);
-    else logger.warn('=> nothing places files on the canvas');
+    if (neighbours.importing.openImage) return void (await neighbours.importing.openImage(options));
+    logger.warn('=> nothing places files on the canvas');
+    const contentI18nKey = 'mobile.projects.not_support_import_file';
+    useMessageStore().pushMessage({ key: contentI18nKey, type: 'error', contentI18nKey });
   }
 
   async function importImage(request: { url: string; source?: string; traceInfo?: unknown }): Promise<void> {

@@ -5,7 +5,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { watch } from 'vue';
 import { WorkerManager } from '@/canvas/manager/worker-manager';
 import { localization } from '@/pages/l10n';
-import { delay } from '@/pages/shared';
+import { delay, useMessageStore } from '@/pages/shared';
 import { host } from '../testing/fake-host';
 import { useOperationStore } from '../history/operation-store';
 import { projectRevision } from '../project-status';
@@ -13,6 +13,7 @@ import { openEditor, rectangle } from '../testing/open-editor';
 import { useDeviceErrorStore, useEditCapStore } from './device-stores';
 import { useDisplayStore } from './display-store';
 import type { EditorStore } from './editor-store';
+import { useImportStore } from './import-store';
 import { useLocaleStore } from './locale-store';
 import { useCanvasStore, useLeftPanelStore } from './panel-stores';
 import { useProcessingParamStore } from './processing-param-store';
@@ -148,6 +149,12 @@ describe('the editor’s store', () => {
 });
 
 describe('smaller stores', () => {
+  it('says so when a picture can’t be placed, once for several', async () => {
+    const file = new File([], 'cat.png');
+    await Promise.all([useImportStore().openImage({ file }), useImportStore().openImage({ file })]);
+    expect(Object.values(useMessageStore().list)).toMatchObject([{ type: 'error' }]);
+  });
+
   it('opens and closes the left panel', () => {
     const panel = useLeftPanelStore();
     panel.updateCurrentPanel('shapeList');
