@@ -13,6 +13,14 @@ beforeEach(() => {
 
 const svg = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`;
 
+/** A picture of grey pixels, as an element of a job. */
+const picture = async (pixels: Buffer, width: number, element: Partial<JobElement>): Promise<Partial<JobElement>> => {
+  await sharp(pixels, { raw: { width, height: pixels.length / width, channels: 1 } })
+    .png()
+    .toFile(join(folder, 'a.png'));
+  return { type: 'Bitmap', filename: 'a.png', power: 100, ...element };
+};
+
 const run = async (elements: Partial<JobElement>[], manifest: Partial<JobManifest> = {}) => {
   const outputFile = join(folder, 'gcode.txt');
   const defaults = { layer_id: 0, type: 'Vector', filename: 'a.svg', power: 50, speed: 6000 };
@@ -146,20 +154,8 @@ const burnt = (moves: Move[]) =>
 describe('scan lines', () => {
   it('burns each pixel where it lies, to and fro, with run-ups', async () => {
     const pixels = Buffer.from([0, 0, 255, 127, 255, 255, 255, 255, 255, 0, 0, 0]);
-    await sharp(pixels, { raw: { width: 4, height: 3, channels: 1 } })
-      .png()
-      .toFile(join(folder, 'a.png'));
-    const picture = {
-      type: 'Bitmap',
-      filename: 'a.png',
-      x: 10,
-      y: 20,
-      cWidth: 4,
-      cHeight: 3,
-      dpi: [25.4],
-      overDist: 2,
-    };
-    const { lines } = await run([{ ...picture, power: 100 }]);
+    const place = { x: 10, y: 20, cWidth: 4, cHeight: 3 };
+    const { lines } = await run([await picture(pixels, 4, { ...place, dpi: [25.4], overDist: 2 })]);
     expect(lines.slice(3)).toEqual([
       'G0X8Y20.5S0',
       'G1X10F6000',
@@ -183,20 +179,8 @@ describe('scan lines', () => {
         const [column, row] = [at % width, Math.floor(at / width)];
         if (Math.min(column, row) >= width * 0.2 && Math.max(column, row) < width * 0.8) pixels[at] = 0;
       }
-      await sharp(pixels, { raw: { width, height: width, channels: 1 } })
-        .png()
-        .toFile(join(folder, 'a.png'));
-      const picture = {
-        type: 'Bitmap',
-        filename: 'a.png',
-        x: 0,
-        y: 0,
-        cWidth: 10,
-        cHeight: 10,
-        dpi: [254],
-        power: 100,
-      };
-      const moves = follow((await run([picture])).lines);
+      const place = { x: 0, y: 0, cWidth: 10, cHeight: 10 };
+      const moves = follow((await run([await picture(pixels, width, { ...place, dpi: [254] })])).lines);
       expect(burnt(moves) / 1000 / 10).toBeCloseTo(36, 0);
       const xs = moves.map(move => move.x);
       expect(Math.min(...xs)).toBeGreaterThan(1.89);

@@ -26,7 +26,7 @@ const preferences = {
 };
 
 /** Services that the browser would call at each start for itself, whatever its switches say. */
-const silenced = ['update.googleapis.com', 'clients2.google.com'];
+const silenced = ['update.googleapis.com', 'clients2.google.com'].map(name => `MAP ${name} ~NOTFOUND`);
 
 const prepareProfile = (profile: string) => {
   const folder = join(profile, 'Default');
@@ -51,7 +51,7 @@ export const launchBrowser = (options: BrowserOptions): RunningBrowser => {
     `--app=${SHELL_ORIGIN}/`,
     `--user-data-dir=${profile}`,
     // Fixed addresses on a free port: stored data stays with its origin.
-    `--host-resolver-rules=${[`MAP *.localhost:80 127.0.0.1:${port}`, ...silenced.map(name => `MAP ${name} ~NOTFOUND`)]}`,
+    `--host-resolver-rules=${[`MAP *.localhost:80 127.0.0.1:${port}`, ...silenced].join()}`,
     '--remote-debugging-pipe',
     `--window-size=${size.width},${size.height}`,
     // The browser asks its maker at each start who is signed in; it doesn't reach anybody here.
