@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Frame } from 'puppeteer-core';
@@ -97,6 +97,9 @@ it(
     await changeUnit('mm');
     await changeUnit('in');
 
+    // A change is on the disk a moment later.
+    const stored = join(folder, 'qarro-loomwork/Local Storage/storage.json');
+    await waitFor(() => JSON.parse(readFileSync(stored, 'utf8')).SETTING_UNIT === 'in', 'the written setting');
     const [browser] = await app.processes();
     app.host.kill('SIGKILL');
     process.kill(browser!, 'SIGKILL');
