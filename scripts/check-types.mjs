@@ -1,12 +1,17 @@
-// Checks each side of the application with only the types that it may use: `npm run check [core|host|pages|tests]`.
+// Checks each side of the application with only the types that it may use, and that its rooms keep their order:
+// `npm run check [core|host|pages|tests|order]`.
 import { spawn } from 'node:child_process';
 
-const sides = process.argv.length > 2 ? process.argv.slice(2) : ['core', 'host', 'pages', 'tests'];
+const sides = process.argv.length > 2 ? process.argv.slice(2) : ['core', 'host', 'pages', 'tests', 'order'];
+
+const commandOf = side => {
+  if (side === 'order') return ['depcruise', 'src', '--config', '.dependency-cruiser.mjs'];
+  return [side === 'core' || side === 'host' ? 'tsc' : 'vue-tsc', '--noEmit', '-p', `tsconfig.${side}.json`];
+};
 
 const check = side =>
   new Promise(resolve => {
-    const compiler = side === 'core' || side === 'host' ? 'tsc' : 'vue-tsc';
-    const child = spawn('npx', [compiler, '--noEmit', '-p', `tsconfig.${side}.json`], { stdio: 'inherit' });
+    const child = spawn('npx', commandOf(side), { stdio: 'inherit', shell: process.platform === 'win32' });
     child.on('exit', code => resolve(code === 0));
   });
 

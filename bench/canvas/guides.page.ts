@@ -1,8 +1,8 @@
 import '@/canvas/model/factory';
-import { loadPathKitOnPage } from '@/canvas/load-path-kit';
-import { GuideLinePlugin } from '@/canvas/manager/plugins/guide-line-plugin';
-import { QCanvas } from '@/canvas/manager/q-canvas';
-import { provideCanvasTools } from '@/canvas/manager/tool-set';
+import { loadPathKitOnPage } from '../../src/geometry/load-path-kit';
+import { GuideLinePlugin } from '../../src/canvas/plugins/guide-line-plugin';
+import { QCanvas } from '../../src/canvas/q-canvas/q-canvas';
+import { provideCanvasTools } from '../../src/canvas/tool-set';
 import { CanvasRenderer } from '@/canvas/scene/pixi';
 import { CANVAS_TOOLS } from '@/canvas/tools';
 

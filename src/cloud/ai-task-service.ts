@@ -1,5 +1,5 @@
-import { dataUrlToFile, getDomain, getLocalUToken, getServiceSettings } from '@/pages/shared';
-import { sendHttp, type HttpConfig } from '@/pages/shared/services/http';
+import { dataUrlToFile, getDomain, getLocalUToken, getServiceSettings } from '@/platform';
+import { sendHttp, type HttpConfig } from '@/platform/services/http';
 
 const TIMEOUT = 20_000;
 const TASK = '/ai/v3/mindloom/task';

@@ -1,4 +1,4 @@
-import { serveWorker } from '@/pages/shared/workers/worker-shell';
 import { fixTransparentPix, genCenterTrace } from './center-line';
+import { serveWorker } from './worker-shell';
 
 serveWorker({ fixTransparentPix, genCenterTrace });

@@ -1,4 +1,4 @@
-import { serveWorker } from '@/pages/shared/workers/worker-shell';
 import { area, boolCalculate, scaleOffsetPoints } from './polygon-clipping';
+import { serveWorker } from './worker-shell';
 
 serveWorker({ boolCalculate, scaleOffsetPoints, area });

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { ShapePath } from '@/canvas/scene';
-import { PathData } from '@/canvas/geometry/path-data';
+import { PathData } from '@/geometry/path-data';
 import { findPath, imageDataToBitmap } from './colour-trace';
 import { traceVisiblePixels } from './visible-outline';
 

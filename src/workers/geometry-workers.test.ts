@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest';
-import { getPathBounds } from '@/canvas/geometry/path-bounds';
-import { PathData } from '@/canvas/geometry/path-data';
+import { getPathBounds } from '@/geometry/path-bounds';
+import { PathData } from '@/geometry/path-data';
 import { loadPathKitForTests } from '../../tests/helpers/load-path-kit';
 import { genVectorCloseSvg, genVectorZeroOffsetPath, getRemoveSmallAreaSvg, getUniteResult } from './outline';
 import { combineChunk, combinePaths } from './path-boolean';
@@ -15,7 +15,6 @@ const boundsOf = (path: string) => {
   const { x, y, width, height } = getPathBounds(path, { isTight: true });
   return [x, y, width, height].map(value => Math.round(value * 100) / 100);
 };
-const contours = (path: string | null) => path!.match(/M/g)?.length ?? 0;
 const points = (path: string) =>
   [...new PathData().addString(path).commands].reduce((n, c) => n + c.values.length / 2, 0);
 

@@ -18,10 +18,5 @@ export const createSkPathBoolWorker = () =>
 export const createSkPathWorker = () => new Worker(new URL('./sk-path-worker.ts', import.meta.url), { type: 'module' });
 export const createSvgPathCombinedWorker = () =>
   new Worker(new URL('./svg-path-combined-worker.ts', import.meta.url), { type: 'module' });
-export const createPictureWorker = () =>
-  new Worker(new URL('./picture-worker.ts', import.meta.url), { type: 'module' });
-export const createMergeWorker = () => new Worker(new URL('./merge-worker.ts', import.meta.url), { type: 'module' });
-export const createCacheWorker = () => new Worker(new URL('./cache-worker.ts', import.meta.url), { type: 'module' });
-export const createFontWorker = () => new Worker(new URL('./font-worker.ts', import.meta.url), { type: 'module' });
 
 export { WorkerTasks } from './worker-tasks';

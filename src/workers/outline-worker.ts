@@ -1,4 +1,4 @@
-import { serveWorker } from '@/pages/shared/workers/worker-shell';
 import { genVectorCloseSvg, genVectorZeroOffsetPath, getRemoveSmallAreaSvg, getUniteResult } from './outline';
+import { serveWorker } from './worker-shell';
 
 serveWorker({ genVectorZeroOffsetPath, getRemoveSmallAreaSvg, genVectorCloseSvg, getUniteResult });

@@ -1,6 +1,6 @@
-import { PathData, tokenizePathString } from '@/canvas/geometry/path-data';
-import { offsetCommands, toStrokeOptions } from '@/canvas/geometry/path-kit';
-import { loadPathKitOnPage } from '@/canvas/load-path-kit';
+import { loadPathKitOnPage } from '@/geometry/load-path-kit';
+import { PathData, tokenizePathString } from '@/geometry/path-data';
+import { offsetCommands, toStrokeOptions } from '@/geometry/path-kit';
 import { combinePaths } from './path-boolean';
 import { area, type Point, writePaths } from './polygon-clipping';
 

@@ -1,13 +1,8 @@
-import { loadPathKitOnPage } from '@/canvas/load-path-kit';
-import { PathData } from '@/canvas/geometry/path-data';
-import {
-  fromLibraryCommandList,
-  type LibraryCommand,
-  type LibraryPath,
-  type PathKit,
-} from '@/canvas/geometry/path-kit';
-import { foldPathOperation } from '@/canvas/geometry/path-union';
-import { PathStringWriter } from '@/canvas/geometry/path-text';
+import { loadPathKitOnPage } from '@/geometry/load-path-kit';
+import { PathData } from '@/geometry/path-data';
+import { fromLibraryCommandList, type LibraryCommand, type LibraryPath, type PathKit } from '@/geometry/path-kit';
+import { PathStringWriter } from '@/geometry/path-text';
+import { foldPathOperation } from '@/geometry/path-union';
 
 /** A path as text or library commands, its matrix as nine numbers row by row, and its fill rule. */
 export type BoolPathInfo = [path: string | LibraryCommand[], matrix?: number[] | null, fillRule?: string];

@@ -1,5 +1,5 @@
-import { PathData } from '@/canvas/geometry/path-data';
 import RBush from 'rbush';
+import { PathData } from '@/geometry/path-data';
 
 interface Contour {
   index: number;

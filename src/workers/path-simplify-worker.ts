@@ -1,4 +1,4 @@
-import { serveWorker } from '@/pages/shared/workers/worker-shell';
 import { simplifyPath } from './simplify-path';
+import { serveWorker } from './worker-shell';
 
 serveWorker({ simplifyPath });

@@ -1,4 +1,4 @@
-import { serveWorker } from '@/pages/shared/workers/worker-shell';
 import { findPath, imageDataToBitmap } from './colour-trace';
+import { serveWorker } from './worker-shell';
 
 serveWorker({ imageDataToBitmap, findPath });

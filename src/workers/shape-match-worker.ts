@@ -1,4 +1,4 @@
-import { serveWorker } from '@/pages/shared/workers/worker-shell';
 import { getShapeMatchResult } from './shape-match';
+import { serveWorker } from './worker-shell';
 
 serveWorker({ getShapeMatchResult });

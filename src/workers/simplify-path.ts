@@ -1,7 +1,7 @@
 import { isEqual } from 'lodash-es';
-import type { PathCommand } from '@/canvas/geometry/path-command';
-import { PathData } from '@/canvas/geometry/path-data';
-import { distanceToSegment } from '@/canvas/geometry/bezier';
+import { distanceToSegment } from '@/geometry/bezier';
+import type { PathCommand } from '@/geometry/path-command';
+import { PathData } from '@/geometry/path-data';
 import { fitCubics } from './fit-cubics';
 
 const pointCount = (commands: PathCommand[]) => commands.reduce((sum, { values }) => sum + values.length / 2, 0);

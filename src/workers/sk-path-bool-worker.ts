@@ -1,4 +1,4 @@
-import { serveWorker } from '@/pages/shared/workers/worker-shell';
 import { type BoolRequest, combineChunk } from './path-boolean';
+import { serveWorker } from './worker-shell';
 
 serveWorker({ boolOp: (request: BoolRequest) => combineChunk(request) });

@@ -1,4 +1,4 @@
-import { serveWorker } from '@/pages/shared/workers/worker-shell';
 import { type BoolRequest, combinePaths } from './path-boolean';
+import { serveWorker } from './worker-shell';
 
 serveWorker({ boolOp: (request: BoolRequest) => combinePaths(request) });

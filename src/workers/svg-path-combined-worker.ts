@@ -1,4 +1,4 @@
-import { serveWorker } from '@/pages/shared/workers/worker-shell';
 import { combinedPath } from './path-groups';
+import { serveWorker } from './worker-shell';
 
 serveWorker({ combinedPath });

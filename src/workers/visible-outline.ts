@@ -1,6 +1,6 @@
-import { Matrix } from '@/canvas/geometry/matrix';
-import { PathData } from '@/canvas/geometry/path-data';
-import { unifyWinding } from '@/canvas/geometry/winding';
+import { Matrix } from '@/geometry/matrix';
+import { PathData } from '@/geometry/path-data';
+import { unifyWinding } from '@/geometry/winding';
 import { traceOutlines } from './colour-trace';
 
 /** The outline of all pixels that can be seen, as path data in pixels; specks of up to `turdSize` pixels are left out. */

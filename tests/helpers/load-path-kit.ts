@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
-import { loadPathKit, type PathKit } from '@/canvas/geometry/path-kit';
+import { loadPathKit, type PathKit } from '../../src/geometry/path-kit';
 
 const require = createRequire(import.meta.url);
 

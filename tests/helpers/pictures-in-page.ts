@@ -1,6 +1,6 @@
-import { loadPathKitOnPage } from '@/canvas/load-path-kit';
-import { traceCanvas } from '@/canvas/manager/outline-routines';
-import { WorkerManager } from '@/canvas/manager/worker-manager';
+import { loadPathKitOnPage } from '../../src/geometry/load-path-kit';
+import { traceCanvas } from '../../src/canvas/q-canvas/outline-routines';
+import { WorkerManager } from '../../src/canvas/q-canvas/worker-manager';
 import { BitmapElement } from '@/canvas/model/bitmap';
 import '@/canvas/model/factory';
 import { newGradientTexture, paintFillGradient } from '@/canvas/model/gradient';
@@ -9,7 +9,7 @@ import { gradientElementToRecord } from '@/canvas/model/svg-import';
 import { SceneNode } from '@/canvas/scene';
 import { CanvasRenderer } from '@/canvas/scene/pixi';
 import { openCanvas } from '@/canvas/tools/testing/open-canvas';
-import { PotraceHelper } from '@/pages/shared/workers/clients/tracing';
+import { PotraceHelper } from '../../src/workers/clients/tracing';
 import { createPotraceWorker, createSvgPathCombinedWorker } from '@/workers';
 
 /** A PNG: the left half in the colour, the right half empty. */

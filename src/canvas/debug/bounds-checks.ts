@@ -1,11 +1,11 @@
 import { isEqualWith } from 'lodash-es';
-import type { Bounds } from '../geometry/bounds';
-import { PathData } from '../geometry/path-data';
-import type { Rectangle, RectangleLike } from '../geometry/rectangle';
+import type { Bounds } from '@/geometry/bounds';
+import { PathData } from '@/geometry/path-data';
+import type { Rectangle, RectangleLike } from '@/geometry/rectangle';
 import { POINT_TO_MM } from '../model/display-style';
 import type { CanvasElement } from '../model/element';
-import { getMatrixWithin } from '../model/element-transform';
 import { calcObjsBounds } from '../model/element-set';
+import { getMatrixWithin } from '../model/element-transform';
 import { GraphicsNode, type SceneNode } from '../scene';
 import { previewGraphics } from './preview-graphics';
 

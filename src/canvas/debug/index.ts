@@ -1,4 +1,4 @@
-import { getGlobalAngleFromObjBoundAngle, getObjBoundAngleFromGlobalAngle } from '../geometry/numbers';
+import { getGlobalAngleFromObjBoundAngle, getObjBoundAngleFromGlobalAngle } from '@/geometry/numbers';
 import { calcObjsBounds, readStoredJSON } from '../model/element-set';
 import { createBoundsChecks, testPathDataStroke, type CheckedCanvas } from './bounds-checks';
 import { previewElement, previewGraphics } from './preview-graphics';

@@ -1,4 +1,4 @@
-import { getPathBounds } from '../geometry/path-bounds';
+import { getPathBounds } from '@/geometry/path-bounds';
 
 export interface PreviewOptions {
   fileName?: string;

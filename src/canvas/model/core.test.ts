@@ -1,6 +1,6 @@
 import EventEmitter from 'eventemitter3';
 import { describe, expect, it, vi } from 'vitest';
-import { Matrix } from '../geometry/matrix';
+import { Matrix } from '@/geometry/matrix';
 import {
   DIContainer,
   GlobalCanvasConfig,

@@ -1,6 +1,6 @@
+import { Matrix } from '@/geometry/matrix';
+import { PathData, type PathDataOptions } from '@/geometry/path-data';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import { Matrix } from '../geometry/matrix';
-import { PathData, type PathDataOptions } from '../geometry/path-data';
 import { GraphicsNode, Verb, VERB_SIZE, type SceneNode, type ShapePath } from '../scene';
 
 /** The circle element draws its shape this much larger and scales itself down. */

@@ -1,6 +1,6 @@
-import { Matrix, type MatrixLike } from '../geometry/matrix';
-import type { PointLike } from '../geometry/point';
-import { relativeMatrix } from '../geometry/transforms';
+import { Matrix, type MatrixLike } from '@/geometry/matrix';
+import type { PointLike } from '@/geometry/point';
+import { relativeMatrix } from '@/geometry/transforms';
 import type { SceneNode } from '../scene';
 import type { ElementRecord } from './record';
 

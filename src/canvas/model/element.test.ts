@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
+import { Matrix } from '@/geometry/matrix';
 import { DISPLAY_EVENT } from '../enums';
-import { Matrix } from '../geometry/matrix';
 import { SceneNode } from '../scene';
 import { ElementOf } from './element';
 import { QGraphic } from './graphic';

@@ -1,10 +1,10 @@
+import type { Bounds } from '@/geometry/bounds';
+import { Matrix, type MatrixLike } from '@/geometry/matrix';
+import type { PathData, PathDataOptions } from '@/geometry/path-data';
+import type { PointLike } from '@/geometry/point';
+import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
+import { matrixToArray } from '@/geometry/transforms';
 import { DISPLAY_EVENT, DISPLAY_VIEW_TYPE } from '../enums';
-import type { Bounds } from '../geometry/bounds';
-import { Matrix, type MatrixLike } from '../geometry/matrix';
-import type { PathData, PathDataOptions } from '../geometry/path-data';
-import type { PointLike } from '../geometry/point';
-import { Rectangle, type RectangleLike } from '../geometry/rectangle';
-import { matrixToArray } from '../geometry/transforms';
 import { SceneNode, type Picture } from '../scene';
 import { deepCopy } from './deep-copy';
 import {

@@ -1,8 +1,8 @@
-import { CurveSettings, graphicsCurveSettings } from '../geometry/curve-settings';
-import type { Matrix } from '../geometry/matrix';
-import type { PathData } from '../geometry/path-data';
-import { distanceToRect, nearestInRange } from '../geometry/polylines';
-import type { PointLike } from '../geometry/point';
+import { CurveSettings, graphicsCurveSettings } from '@/geometry/curve-settings';
+import type { Matrix } from '@/geometry/matrix';
+import type { PathData } from '@/geometry/path-data';
+import type { PointLike } from '@/geometry/point';
+import { distanceToRect, nearestInRange } from '@/geometry/polylines';
 import { GraphicsNode, type SceneNode, type ShapePath } from '../scene';
 import type { CanvasElement } from './element';
 import { getMatrixWithin } from './element-transform';

@@ -1,12 +1,12 @@
+import { Matrix, type MatrixLike } from '@/geometry/matrix';
+import type { PointLike } from '@/geometry/point';
+import type { RectangleLike } from '@/geometry/rectangle';
+import { getObjBoundAngleFromGlobalAngle } from '@/geometry/transforms';
 import { GradientType } from '../enums';
-import { Matrix, type MatrixLike } from '../geometry/matrix';
-import type { PointLike } from '../geometry/point';
-import type { RectangleLike } from '../geometry/rectangle';
-import { getObjBoundAngleFromGlobalAngle } from '../geometry/transforms';
 import { Picture } from '../scene';
 import { POINT_TO_MM } from './display-style';
-import type { DisplayStyle, GradientRecord, GradientStop } from './record';
 import { previewCanvasInConsole } from './preview';
+import type { DisplayStyle, GradientRecord, GradientStop } from './record';
 import { createSurface, isSurface } from './surface';
 
 export interface GradientTexture {

@@ -1,13 +1,14 @@
+import { Bounds } from '@/geometry/bounds';
+import { CurvePoints } from '@/geometry/flatten';
+import { Matrix } from '@/geometry/matrix';
+import { PathData } from '@/geometry/path-data';
+import type { PointLike } from '@/geometry/point';
+import { getGraphicRealPoints } from '@/geometry/real-points';
+import { Rectangle } from '@/geometry/rectangle';
+import { StrokeBoundsCollector } from '@/geometry/stroke-bounds';
 import { DISPLAY_LIFE_CYCLE, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { DEFAULT_DISPLAY_CONFIG, DEFAULT_DISPLAY_STYLE } from '../defaults';
 import { DISPLAY_VIEW_TYPE, type PaintType } from '../enums';
-import { Bounds } from '../geometry/bounds';
-import { CurvePoints } from '../geometry/flatten';
-import { Matrix } from '../geometry/matrix';
-import type { PointLike } from '../geometry/point';
-import { getGraphicRealPoints } from '../geometry/real-points';
-import { Rectangle } from '../geometry/rectangle';
-import { StrokeBoundsCollector } from '../geometry/stroke-bounds';
 import {
   Change,
   GraphicsNode,
@@ -31,7 +32,6 @@ import {
 import { PolygonArea } from './polygon-area';
 import { getShapePoints } from './shape-points';
 import { HOVER_LINE, hasStrokeMask, styleStrokeLine } from './stroke-line';
-import { PathData } from '../geometry/path-data';
 
 export interface ElementConfig {
   viewType?: DISPLAY_VIEW_TYPE;

@@ -1,9 +1,8 @@
-import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import { BezierCurveUtil, pointDistance } from '../geometry/bezier';
-import { CurvePoints } from '../geometry/flatten';
-import type { PathCommand } from '../geometry/path-command';
-import type { PathData } from '../geometry/path-data';
-import type { PointLike } from '../geometry/point';
+import { BezierCurveUtil, pointDistance } from '@/geometry/bezier';
+import { CurvePoints } from '@/geometry/flatten';
+import type { PathCommand } from '@/geometry/path-command';
+import type { PathData } from '@/geometry/path-data';
+import type { PointLike } from '@/geometry/point';
 import {
   distanceToPolylines,
   distanceToRect,
@@ -13,15 +12,16 @@ import {
   polylinePartsInRect,
   rectsOverlap,
   segmentTouchesRect,
-} from '../geometry/polylines';
-import { Rectangle } from '../geometry/rectangle';
-import { rectCorners } from '../geometry/transforms';
+} from '@/geometry/polylines';
+import { Rectangle } from '@/geometry/rectangle';
+import { rectCorners } from '@/geometry/transforms';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { GraphicsNode, type HitArea, type SceneNode } from '../scene';
 import type { CanvasElement } from './element';
 import { getFlatContours, getPathWithin } from './flat-outline';
 import { PolygonArea } from './polygon-area';
 
-export * from '../geometry/polylines';
+export * from '@/geometry/polylines';
 
 /** This many pixels away from it, a node or a segment counts as hit exactly. */
 const EXACT_PIXELS = 0.1;

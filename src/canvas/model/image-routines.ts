@@ -1,6 +1,6 @@
-import { Bounds } from '../geometry/bounds';
-import type { Matrix } from '../geometry/matrix';
-import type { Rectangle } from '../geometry/rectangle';
+import { Bounds } from '@/geometry/bounds';
+import type { Matrix } from '@/geometry/matrix';
+import type { Rectangle } from '@/geometry/rectangle';
 
 /** The box of all pixels that aren't fully transparent, by their top-left corners. */
 export function getOpaquePixelBounds(

@@ -1,8 +1,8 @@
+import type { PointLike } from '@/geometry/point';
+import { Rectangle } from '@/geometry/rectangle';
+import { transformRect } from '@/geometry/transforms';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { DISPLAY_VIEW_TYPE } from '../enums';
-import type { PointLike } from '../geometry/point';
-import { Rectangle } from '../geometry/rectangle';
-import { transformRect } from '../geometry/transforms';
 import type { SceneNode, SpriteNode } from '../scene';
 import { GlobalCanvasConfig } from './core';
 import type { CanvasElement, ElementRecord } from './element';

@@ -1,12 +1,12 @@
-import { Matrix, type MatrixLike } from '../geometry/matrix';
-import type { Point, PointLike } from '../geometry/point';
+import { Matrix, type MatrixLike } from '@/geometry/matrix';
+import type { Point, PointLike } from '@/geometry/point';
 import {
   addRectToBounds,
   boundsContainsPoint,
   boundsCorners,
   boundsToRect,
   type BoundsLike,
-} from '../geometry/transforms';
+} from '@/geometry/transforms';
 
 const empty = (): BoundsLike => ({ minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity });
 

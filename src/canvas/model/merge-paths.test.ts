@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { Matrix } from '../geometry/matrix';
+import { Matrix } from '@/geometry/matrix';
 import { SceneNode } from '../scene';
 import { DIContainer, SKIA_BOOL_WORKER } from './core';
 import { registerElementKind } from './kinds';

@@ -1,13 +1,13 @@
+import { Matrix, type MatrixLike } from '@/geometry/matrix';
+import { tokenizePathString } from '@/geometry/path-data';
+import { PATH_FILL_RULE, type LibraryCommand } from '@/geometry/path-kit';
+import { PathCommandRecorder } from '@/geometry/path-operations';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { BOOL_OP } from '../enums';
-import { Matrix, type MatrixLike } from '../geometry/matrix';
-import { tokenizePathString } from '../geometry/path-data';
-import { PATH_FILL_RULE, type LibraryCommand } from '../geometry/path-kit';
-import { PathCommandRecorder } from '../geometry/path-operations';
 import { DIContainer, SKIA_BOOL_WORKER } from './core';
 import { deepCopy, mergeDeep } from './deep-copy';
 import type { CanvasElement, ElementRecord } from './element';
-import { pickInheritableAttributes } from './factory';
+import { pickInheritableAttributes } from './inherited-attributes';
 import type { ElementConfig } from './graphic';
 import { createDisplayByType } from './kinds';
 import type { PathElement } from './path-element';

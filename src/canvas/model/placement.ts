@@ -1,6 +1,6 @@
-import { Matrix } from '../geometry/matrix';
-import { relativeMatrix } from '../geometry/transforms';
-import type { RectangleLike } from '../geometry/rectangle';
+import { Matrix } from '@/geometry/matrix';
+import type { RectangleLike } from '@/geometry/rectangle';
+import { relativeMatrix } from '@/geometry/transforms';
 import type { SceneNode } from '../scene';
 
 export * from './masks';

@@ -1,5 +1,5 @@
+import type { PointLike } from '@/geometry/point';
 import type { GradientType, PaintType } from '../enums';
-import type { PointLike } from '../geometry/point';
 
 export interface GradientStop {
   color: number;

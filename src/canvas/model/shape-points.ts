@@ -1,4 +1,4 @@
-import { CurvePoints } from '../geometry/flatten';
+import { CurvePoints } from '@/geometry/flatten';
 import { Verb, VERB_SIZE, type ShapePath } from '../scene';
 
 /** The points of a drawn shape, contour by contour; curves in as many pieces as the page's curve quality asks for. */

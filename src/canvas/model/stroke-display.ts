@@ -1,8 +1,8 @@
+import { PathData } from '@/geometry/path-data';
+import { fromLibraryCommandList } from '@/geometry/path-kit';
+import { toLibraryPath } from '@/geometry/path-operations';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { PaintType } from '../enums';
-import { PathData } from '../geometry/path-data';
-import { fromLibraryCommandList } from '../geometry/path-kit';
-import { toLibraryPath } from '../geometry/path-operations';
 import { GraphicsNode, ShapePath } from '../scene';
 import { deepCopy } from './deep-copy';
 import { POINT_TO_MM } from './display-style';

@@ -1,9 +1,9 @@
+import { Matrix, type MatrixLike } from '@/geometry/matrix';
+import { getPathBounds } from '@/geometry/path-bounds';
+import type { PathCommand } from '@/geometry/path-command';
+import { PathData } from '@/geometry/path-data';
+import { matrixToArray, roundNumber } from '@/geometry/transforms';
 import { PaintType } from '../enums';
-import { Matrix, type MatrixLike } from '../geometry/matrix';
-import { getPathBounds } from '../geometry/path-bounds';
-import type { PathCommand } from '../geometry/path-command';
-import { PathData } from '../geometry/path-data';
-import { matrixToArray, roundNumber } from '../geometry/transforms';
 import type { SceneNode } from '../scene';
 import { isGradientPaint } from './display-style';
 import type { CanvasElement, StrokeDisplay } from './element';

@@ -1,4 +1,4 @@
-import type { MatrixLike } from '../geometry/matrix';
+import type { MatrixLike } from '@/geometry/matrix';
 import type { SceneNode } from '../scene';
 import type { CanvasElement } from './element';
 

@@ -1,3 +1,5 @@
+import type { SceneNode } from './scene-node';
+
 /** What of a node a drawing of the scene has to bring up to date. */
 export const Change = {
   Transform: 1,
@@ -9,5 +11,5 @@ export const Change = {
 
 /** Hears of changes anywhere in a scene; the root node holds it. */
 export interface SceneObserver {
-  changed(node: import('./scene-node').SceneNode): void;
+  changed(node: SceneNode): void;
 }

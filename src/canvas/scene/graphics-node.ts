@@ -1,6 +1,6 @@
-import { Bounds } from '../geometry/bounds';
-import type { Matrix } from '../geometry/matrix';
-import type { PointLike } from '../geometry/point';
+import { Bounds } from '@/geometry/bounds';
+import type { Matrix } from '@/geometry/matrix';
+import type { PointLike } from '@/geometry/point';
 import { Change } from './change';
 import type { Picture } from './picture';
 import { SceneNode } from './scene-node';

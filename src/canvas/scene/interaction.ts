@@ -1,4 +1,4 @@
-import { Point, type PointLike } from '../geometry/point';
+import { Point, type PointLike } from '@/geometry/point';
 import type { SceneNode } from './scene-node';
 
 /** What the canvas needs of the page's pointer event; the event itself fits. */

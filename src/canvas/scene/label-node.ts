@@ -1,6 +1,6 @@
-import type { Bounds } from '../geometry/bounds';
-import type { Matrix } from '../geometry/matrix';
-import type { PointLike } from '../geometry/point';
+import type { Bounds } from '@/geometry/bounds';
+import type { Matrix } from '@/geometry/matrix';
+import type { PointLike } from '@/geometry/point';
 import { Change } from './change';
 import { SceneNode } from './scene-node';
 

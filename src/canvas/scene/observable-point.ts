@@ -1,4 +1,4 @@
-import type { PointLike } from '../geometry/point';
+import type { PointLike } from '@/geometry/point';
 
 /** A point that tells its owner when it changes. */
 export class ObservablePoint implements PointLike {

@@ -1,9 +1,9 @@
 import EventEmitter from 'eventemitter3';
 import { nanoid } from 'nanoid';
-import { Bounds } from '../geometry/bounds';
-import { Matrix, type MatrixLike } from '../geometry/matrix';
-import { Point, type PointLike } from '../geometry/point';
-import { Rectangle } from '../geometry/rectangle';
+import { Bounds } from '@/geometry/bounds';
+import { Matrix, type MatrixLike } from '@/geometry/matrix';
+import { Point, type PointLike } from '@/geometry/point';
+import { Rectangle } from '@/geometry/rectangle';
 import { Change, type SceneObserver } from './change';
 import { ObservablePoint } from './observable-point';
 

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { Matrix } from '../geometry/matrix';
+import { Matrix } from '@/geometry/matrix';
 import { GraphicsNode, SceneInteraction, SceneNode, type SourcePointerEvent } from '.';
 
 const pointer = (type: string): SourcePointerEvent => ({

@@ -1,7 +1,7 @@
-import { ellipseToCurves } from '../geometry/arc';
-import type { Bounds } from '../geometry/bounds';
-import { cubicExtremes } from '../geometry/cubics';
-import type { Matrix } from '../geometry/matrix';
+import { ellipseToCurves } from '@/geometry/arc';
+import type { Bounds } from '@/geometry/bounds';
+import { cubicExtremes } from '@/geometry/cubics';
+import type { Matrix } from '@/geometry/matrix';
 
 /** Path verbs, as the path-geometry library counts them. */
 export const Verb = { Move: 0, Line: 1, Quad: 2, Cubic: 4, Close: 5 } as const;

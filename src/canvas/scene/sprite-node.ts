@@ -1,6 +1,6 @@
-import type { Bounds } from '../geometry/bounds';
-import type { Matrix } from '../geometry/matrix';
-import { Point, type PointLike } from '../geometry/point';
+import type { Bounds } from '@/geometry/bounds';
+import type { Matrix } from '@/geometry/matrix';
+import { Point, type PointLike } from '@/geometry/point';
 import { Change } from './change';
 import type { Picture } from './picture';
 import { SceneNode } from './scene-node';

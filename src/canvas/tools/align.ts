@@ -1,8 +1,8 @@
+import { Matrix } from '@/geometry/matrix';
+import type { RectangleLike } from '@/geometry/rectangle';
+import { applyWorldMatrixToElements } from '@/geometry/transforms';
+import type { AlignControllerLike, CanvasViewportLike, SceneElement } from '../contracts';
 import { ALIGN_TYPE } from '../enums';
-import { Matrix } from '../geometry/matrix';
-import type { RectangleLike } from '../geometry/rectangle';
-import { applyWorldMatrixToElements } from '../geometry/transforms';
-import type { AlignControllerLike, CanvasViewportLike, SceneElement } from './contracts';
 import { calculateGroupOrientedBounds } from './transformer/measure';
 
 /** One element, or the members of one group, which move together. */

@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
+import type { CanvasViewportLike, ElementRecord, SceneElement } from '../contracts';
 import { GraphicsNode, SceneNode } from '../scene';
 import { AlignController } from './align';
 import { ArrayCreator } from './arrays';
-import type { CanvasViewportLike, ElementRecord, SceneElement } from './contracts';
 import { calculateGroupOrientedBounds } from './transformer';
 
 function boxes(...places: [x: number, y: number, width: number, height: number][]) {

@@ -1,10 +1,10 @@
 import { nanoid } from 'nanoid';
+import type { PointLike } from '@/geometry/point';
+import type { RectangleLike } from '@/geometry/rectangle';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import type { ArrayCreatorLike, ElementRecord, SceneElement } from '../contracts';
 import { BATCH_CREATE_TYPE } from '../enums';
-import type { PointLike } from '../geometry/point';
-import type { RectangleLike } from '../geometry/rectangle';
 import { TextGlyphs } from '../model/text/text-glyphs';
-import type { ArrayCreatorLike, ElementRecord, SceneElement } from './contracts';
 
 interface AxisLabels {
   /** 0 before the grid (above, or left), else after it. */

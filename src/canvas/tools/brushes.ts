@@ -1,6 +1,6 @@
-import type { PointLike } from '../geometry/point';
+import type { PointLike } from '@/geometry/point';
+import type { BitmapBrushToolsLike } from '../contracts';
 import { floodClear } from '../model/bitmap/kernels';
-import type { BitmapBrushToolsLike } from './contracts';
 
 export interface EraseStroke {
   /** Width of the stroke in pixels. */

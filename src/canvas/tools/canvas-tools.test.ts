@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { describe, expect, it, vi } from 'vitest';
-import type { QCanvas } from '../manager/q-canvas';
+import type { QCanvas } from '../q-canvas/q-canvas';
 import { openCanvas } from './testing/open-canvas';
 
 describe('a canvas with its tools', () => {

@@ -1,13 +1,8 @@
 import EventEmitter from 'eventemitter3';
 import { pick, throttle } from 'lodash-es';
 import { nanoid } from 'nanoid';
+import { Matrix } from '@/geometry/matrix';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import { DISPLAY_EVENT, OPERATION_TYPE, SUB_EDIT_MODE, TRANSFORMER_EVENT } from '../enums';
-import { Matrix } from '../geometry/matrix';
-import { clonePickDisplayStyle } from '../model/display-style';
-import { getMatrixWithin } from '../model/element-transform';
-import type { PathElement } from '../model/path-element';
-import { reparentKeepingTransform } from '../model/placement';
 import type {
   CanvasPlugin,
   CanvasViewportLike,
@@ -16,7 +11,12 @@ import type {
   PluginMessage,
   SceneElement,
   SelectionTransformerLike,
-} from './contracts';
+} from '../contracts';
+import { DISPLAY_EVENT, OPERATION_TYPE, SUB_EDIT_MODE, TRANSFORMER_EVENT } from '../enums';
+import { clonePickDisplayStyle } from '../model/display-style';
+import { getMatrixWithin } from '../model/element-transform';
+import type { PathElement } from '../model/path-element';
+import { reparentKeepingTransform } from '../model/placement';
 import { askMain, pendingRecordId, queryElement, tellMain } from './modes/canvas-requests';
 import { EditMode, type EditModeConstruction } from './modes/edit-mode';
 import { SUB_EDIT_MODE_TABLE } from './modes/mode-table';

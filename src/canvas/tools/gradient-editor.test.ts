@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import '../model/factory';
 import { createDisplayByType } from '../model/kinds';
 import { SceneInteraction, SceneNode, type SourcePointerEvent } from '../scene';
-import type { CanvasViewportLike, SceneElement } from './contracts';
+import type { CanvasViewportLike, SceneElement } from '../contracts';
 import { GradientEditor } from './gradient-editor';
 
 function open() {

@@ -1,12 +1,12 @@
 import { colord } from 'colord';
+import { Matrix } from '@/geometry/matrix';
+import type { PointLike } from '@/geometry/point';
+import type { Rectangle } from '@/geometry/rectangle';
+import type { CanvasViewportLike, GradientLineStop, SceneElement } from '../contracts';
 import { GRADIENT_TURN_STEP } from '../defaults';
 import { GRADIENT_ENDPOINT_TYPE, GradientType } from '../enums';
-import { Matrix } from '../geometry/matrix';
-import type { PointLike } from '../geometry/point';
-import type { Rectangle } from '../geometry/rectangle';
 import { QGraphic } from '../model/graphic';
 import type { ScenePointerEvent } from '../scene';
-import type { CanvasViewportLike, GradientLineStop, SceneElement } from './contracts';
 import { angleBetween, pairDistance, projectionParameter, rotateAbout, type Pair } from './shared';
 
 const STOP_RADIUS = 10;

@@ -2,7 +2,7 @@
 import { AlignController } from './align';
 import { ArrayCreator } from './arrays';
 import { BitmapBrushTools } from './brushes';
-import type { CanvasToolSet } from './contracts';
+import type { CanvasToolSet } from '../contracts';
 import { GradientEditor } from './gradient-editor';
 import { CanvasInteractionManager } from './input/canvas-interaction-manager';
 import './modes';

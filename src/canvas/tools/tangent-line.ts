@@ -1,7 +1,7 @@
 import { cloneDeep } from 'lodash-es';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import type { CanvasPlugin, ModeOptions, OperationRecord, SceneElement } from '../contracts';
 import { BUILD_IN_PLUGIN_EVENT, SUB_EDIT_MODE } from '../enums';
-import type { CanvasPlugin, ModeOptions, OperationRecord, SceneElement } from './contracts';
 import { EditMode } from './modes/edit-mode';
 import { SUB_EDIT_MODE_TABLE } from './modes/mode-table';
 import { TANGENT_LINE_EDIT_PLUGIN_NAME, TANGENT_LINE_PLUGIN_MODE } from './settings';

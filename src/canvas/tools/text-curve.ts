@@ -1,12 +1,12 @@
+import { Matrix } from '@/geometry/matrix';
+import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import { Matrix } from '../geometry/matrix';
-import type { PointLike } from '../geometry/point';
 import { DEFAULT_TEXT_STYLE } from '../defaults';
 
 import { mergeDeep } from '../model/deep-copy';
 import type { TextElement } from '../model/text/text-element';
 import { GraphicsNode, SceneNode, type ScenePointerEvent } from '../scene';
-import type { SceneElement, Sides, TextCurveHandleLike } from './contracts';
+import type { SceneElement, Sides, TextCurveHandleLike } from '../contracts';
 import { isSinglePointer } from './transformer/drag';
 import type { HandleStyle } from './transformer/handle-table';
 import type { SelectionTransformer } from './transformer/selection-transformer';

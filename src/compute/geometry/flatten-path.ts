@@ -1,5 +1,5 @@
 import svgPath from 'svgpath';
-import { arcEndpointToCenter } from '@/canvas/geometry/arc';
+import { arcEndpointToCenter } from '@/geometry/arc';
 
 /** Points as x0, y0, x1, y1, …; a closed contour doesn't repeat its first point. */
 export interface Contour {

@@ -1,9 +1,9 @@
 import { ALIGN_TYPE, CHANGE_LAYER_TYPE, FLIP_TYPE } from '@/canvas/enums';
-import { useEditCapStore, useEditorStore } from '@/editor/project';
-import type { TextKey } from '@/pages/l10n';
-import type { IconName } from '@/pages/ui-kit/icons';
+import type { HotkeyName } from '@/platform/hotkeys';
+import { useEditCapStore, useEditorStore } from '@/project';
+import type { TextKey } from '@/texts';
+import type { IconName } from '@/ui/icons';
 import { defineCommands, type Command } from './command';
-import type { HotkeyName } from './hotkeys/platform-hotkeys';
 
 /** How many things have to be selected. */
 export const actionSelectedLimitMap = { layer: 1, align: 1, distributed: 3, flip: 1 } as const;

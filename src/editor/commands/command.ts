@@ -1,6 +1,6 @@
-import type { TextKey } from '@/pages/l10n';
-import type { IconName } from '@/pages/ui-kit/icons';
-import type { HotkeyName } from './hotkeys/platform-hotkeys';
+import type { HotkeyName } from '@/platform/hotkeys';
+import type { TextKey } from '@/texts';
+import type { IconName } from '@/ui/icons';
 
 /** Where the user asked for a command. */
 export type CommandSource = 'menu' | 'hotkey' | 'button' | 'context';

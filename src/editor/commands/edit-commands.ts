@@ -1,5 +1,5 @@
-import { useEditorStore, useOperationStore } from '@/editor/project';
-import { gtmShortcut, UndoOrRedoElementIds } from '@/pages/shared';
+import { gtmShortcut, UndoOrRedoElementIds } from '@/platform';
+import { useEditorStore, useOperationStore } from '@/project';
 import { defineCommands, type CommandSource } from './command';
 
 const editor = () => useEditorStore();

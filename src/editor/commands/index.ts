@@ -2,10 +2,10 @@
  * The editor's commands: one table that menus, hotkeys, buttons and context menus share. `hotkeyPlugin` binds their
  * keys, `useMenus` makes the main menu of them.
  */
+import { HotkeyTexts } from '@/platform/hotkeys';
 import { arrangeCommands } from './arrange-commands';
 import type { CommandSource } from './command';
 import { editCommands } from './edit-commands';
-import { HotkeyTexts } from './hotkeys/platform-hotkeys';
 import { projectCommands } from './project-commands';
 import { toolCommands } from './tool-commands';
 import { viewCommands } from './view-commands';
@@ -39,4 +39,3 @@ export {
   type ArrangeGroup,
 } from './arrange-commands';
 export type { Command, CommandSource } from './command';
-export { Hotkeys, HotkeyTexts } from './hotkeys/platform-hotkeys';

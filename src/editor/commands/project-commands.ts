@@ -1,5 +1,5 @@
-import { neighbours, useEditorStore, useProjectStore } from '@/editor/project';
-import { COMMON_VIEW_EVENT, GTM_SOURCE, postMessageToMain } from '@/pages/shared';
+import { COMMON_VIEW_EVENT, GTM_SOURCE, postMessageToMain } from '@/platform';
+import { neighbours, useEditorStore, useProjectStore } from '@/project';
 import { defineCommands, type CommandSource } from './command';
 
 const sourceName = (source: CommandSource) =>

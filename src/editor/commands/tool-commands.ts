@@ -1,10 +1,10 @@
 import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
-import { useEditorStore } from '@/editor/project';
-import { gtmVectorDraw } from '@/pages/shared';
-import type { TextKey } from '@/pages/l10n';
-import type { IconName } from '@/pages/ui-kit/icons';
+import { gtmVectorDraw } from '@/platform';
+import type { HotkeyName } from '@/platform/hotkeys';
+import { useEditorStore } from '@/project';
+import type { TextKey } from '@/texts';
+import type { IconName } from '@/ui/icons';
 import { defineCommands, type Command } from './command';
-import type { HotkeyName } from './hotkeys/platform-hotkeys';
 
 /** Leaves what is being edited inside an element, and takes up the drawing tool. */
 export function startDrawing(mode: EDIT_MODE): void {

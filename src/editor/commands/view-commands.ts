@@ -1,4 +1,4 @@
-import { useEditorStore } from '@/editor/project';
+import { useEditorStore } from '@/project';
 import { defineCommands } from './command';
 
 const editor = () => useEditorStore();

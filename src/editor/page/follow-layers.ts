@@ -1,7 +1,7 @@
 import { debounce } from 'lodash-es';
 import { nextTick, onScopeDispose, watch } from 'vue';
-import { useEditorStore } from '@/editor/project';
-import { DEFAULT_LAYER_COLOR } from '@/pages/shared';
+import { DEFAULT_LAYER_COLOR } from '@/platform';
+import { useEditorStore } from '@/project';
 
 const PAUSE = 100;
 

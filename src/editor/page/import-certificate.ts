@@ -1,4 +1,3 @@
-import { useImportStore } from '@/editor/project';
 import {
   COMMON_VIEW_EVENT,
   getUserLearnCredential,
@@ -6,7 +5,8 @@ import {
   logger,
   postMessageToMain,
   useMessageStore,
-} from '@/pages/shared';
+} from '@/platform';
+import { useImportStore } from '@/project';
 
 interface Picture {
   buffer: ArrayBuffer;

@@ -1,5 +1,5 @@
 import { shallowReactive, type Component } from 'vue';
-import type { LeftPanel } from '@/editor/project';
+import type { LeftPanel } from '@/project';
 
 /** What other areas show inside the editor's page. What isn't there has no button either. */
 export interface EditorParts {

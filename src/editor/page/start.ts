@@ -1,15 +1,14 @@
 import { createPinia } from 'pinia';
 import { createApp } from 'vue';
-import { updateGlobalConfig } from '@/canvas';
-import { loadPathKitOnPage } from '@/canvas/load-path-kit';
-import { GuideLinePlugin } from '@/canvas/manager/plugins/guide-line-plugin';
-import { RulerPlugin } from '@/canvas/manager/plugins/ruler-plugin';
+import { updateGlobalConfig } from '@/canvas/model/core';
+import { GuideLinePlugin } from '@/canvas/plugins/guide-line-plugin';
+import { RulerPlugin } from '@/canvas/plugins/ruler-plugin';
 import { CanvasRenderer } from '@/canvas/scene/pixi';
 import { CANVAS_TOOLS, createRotatorHandle, createTextCurveHandle } from '@/canvas/tools';
 import { TEXT_EDIT_CONFIG } from '@/canvas/tools/settings';
-import { setUpProject, useProjectStore } from '@/editor/project';
+import { checkExtUpdate } from '@/devices/check-ext-update';
+import { loadPathKitOnPage } from '@/geometry/load-path-kit';
 import {
-  checkExtUpdate,
   EventManager,
   gtmContextInfo,
   initSentry,
@@ -18,15 +17,14 @@ import {
   postMessageToMain,
   SETTING_CACHE_KEYS,
   useSettingsLocal,
-} from '@/pages/shared';
-import { kvxUI, localization } from '@/pages/ui-kit';
+} from '@/platform';
+import { setUpProject, useProjectStore } from '@/project';
+import { kvxUI, localization } from '@/ui';
 import EditorPage from './editor-page.vue';
 import { projectMessageHandler } from './messages';
 import StartError from './start-error.vue';
 
 const CANVAS_GROUND = 0xf1f1f1;
-/** Leaves time for everything else that a page does while something is dragged. */
-const MAX_FPS = 30;
 const RULER_TEXT = 0x7f8084;
 /** Tools and machine at the sides, top and bottom bar. */
 const BARS = { width: 69 + 284, height: 48 + 32 };

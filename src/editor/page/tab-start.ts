@@ -1,5 +1,5 @@
-import { useEmbedPageStore, useImportStore, useProjectStore } from '@/editor/project';
-import { COMMON_VIEW_EVENT, generatorUrlToFile, postMessageToMain } from '@/pages/shared';
+import { COMMON_VIEW_EVENT, generatorUrlToFile, postMessageToMain } from '@/platform';
+import { useEmbedPageStore, useImportStore, useProjectStore } from '@/project';
 import { importCertificate } from './import-certificate';
 
 const starts: Record<string, (value: any, payload: Record<string, any>) => unknown> = {

@@ -1,5 +1,5 @@
 import { nextTick, watch } from 'vue';
-import { useEditorStore } from '@/editor/project';
+import { useEditorStore } from '@/project';
 
 interface Sizes {
   lw: number;

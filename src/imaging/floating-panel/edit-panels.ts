@@ -1,5 +1,5 @@
 import { shallowReactive, type Component } from 'vue';
-import type { EditDragglePanelType } from '@/editor/project';
+import type { EditDragglePanelType } from '@/project';
 
 type PanelKind = Exclude<EditDragglePanelType, ''>;
 

@@ -1,4 +1,4 @@
-import { getBridge } from '@/pages/shared/get-bridge';
+import { getBridge } from '@/platform/get-bridge';
 import { SHELL_CHANNELS } from '@/protocol/channels';
 import './agreement.css';
 import { english } from './texts/english';

@@ -1,7 +1,7 @@
 import { createApp, watch } from 'vue';
-import { kvxUI, localization } from '@/pages/ui-kit';
-import { useSettingsLocal } from '@/pages/shared/settings';
+import { useSettingsLocal } from '@/platform/settings';
 import { SETTING_CACHE_KEYS } from '@/protocol/settings';
+import { kvxUI, localization } from '@/ui';
 import App from './app.vue';
 
 const i18n = await localization.setup();

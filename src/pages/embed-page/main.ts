@@ -1,7 +1,7 @@
-import '@/pages/shared/console-redirect';
+import '@/platform/console-redirect';
 import { createApp, watch } from 'vue';
-import { useSettingsLocal } from '@/pages/shared/settings';
-import { kvxUI, localization } from '@/pages/ui-kit';
+import { useSettingsLocal } from '@/platform/settings';
+import { kvxUI, localization } from '@/ui';
 import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import App from './app.vue';
 

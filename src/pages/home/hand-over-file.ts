@@ -1,4 +1,4 @@
-import { appDataPath, fileHelper, makeFilePath } from '@/pages/shared';
+import { appDataPath, fileHelper, makeFilePath } from '@/platform';
 
 const KEPT_FOR = 60_000;
 

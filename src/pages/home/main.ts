@@ -1,4 +1,4 @@
-import '@/pages/shared/console-redirect';
+import '@/platform/console-redirect';
 import { createPinia } from 'pinia';
 import { createApp, watch } from 'vue';
 import {
@@ -11,8 +11,8 @@ import {
   setClientLang,
   trackClicks,
   useSettingsLocal,
-} from '@/pages/shared';
-import { kvxUI, localization } from '@/pages/ui-kit';
+} from '@/platform';
+import { kvxUI, localization } from '@/ui';
 import App from './app.vue';
 import { createMessageTable, getMessageName } from './message-table';
 import { useHomeStore } from './stores/home-store';

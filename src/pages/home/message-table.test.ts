@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { EventManager, registerMessageFrame } from '@/pages/shared/event-manager';
+import { EventManager, registerMessageFrame } from '@/platform/event-manager';
 import { createMessageTable, getMessageName } from './message-table';
 import { useEmbedPageStore } from './stores/embed-page-store';
 

@@ -10,7 +10,7 @@ import {
   postMessageToMain,
   type ActionHandler,
   type DesignCommand,
-} from '@/pages/shared';
+} from '@/platform';
 import { useEmbedPageStore } from './stores/embed-page-store';
 import { useHomeStore } from './stores/home-store';
 import { useUserStore } from './stores/user-store';

@@ -1,5 +1,5 @@
 import { createApp } from 'vue';
-import { kvxUI, localization } from '@/pages/ui-kit';
+import { kvxUI, localization } from '@/ui';
 import App from './app.vue';
 
 const i18n = await localization.setup();

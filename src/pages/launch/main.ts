@@ -1,4 +1,4 @@
-import { getBridge, pageGlobals } from '@/pages/shared/get-bridge';
+import { getBridge, pageGlobals } from '@/platform/get-bridge';
 import { SHELL_CHANNELS } from '@/protocol/channels';
 import './launch.css';
 import { weave } from './weaving';

@@ -1,5 +1,5 @@
-import '@/pages/shared/console-redirect';
-import { EventManager } from '@/pages/shared/event-manager';
+import '@/platform/console-redirect';
+import { EventManager } from '@/platform/event-manager';
 import { MESSAGE_VIEW_EVENT } from '@/protocol/view-events';
 
 /** Takes notices, so that nobody waits for an answer; nothing shows them yet. */

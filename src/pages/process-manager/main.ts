@@ -1,5 +1,5 @@
 import { createApp } from 'vue';
-import '@/pages/ui-kit/tokens.css';
+import '@/ui/tokens.css';
 import App from './app.vue';
 
 createApp(App).mount('#app');

@@ -1,9 +1,9 @@
-import '@/pages/shared/console-redirect';
+import '@/platform/console-redirect';
 import { provideEditorParts, startEditorPage } from '@/editor/page';
 import { FillStyle, LineStyle } from '@/editor/page/paint';
 import { FloatingPanel, provideEditPanels } from '@/imaging/floating-panel';
-import { trackClicks } from '@/pages/shared';
-import { startProjectLoading } from '@/pages/shared/project-loading';
+import { trackClicks } from '@/platform';
+import { startProjectLoading } from '@/platform/project-loading';
 
 const element = (id: string) => document.getElementById(id)!;
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest';
+import { openSharedDatabase } from '@/platform/shared-database';
 import { SHELL_ORIGIN } from '@/protocol/shell-page';
-import { openSharedDatabase } from '@/pages/shared/shared-database';
 import { handOutDatabasePorts } from './database-ports';
 
 const tell = (init: MessageEventInit) => window.dispatchEvent(new MessageEvent('message', init));

@@ -1,8 +1,7 @@
-import '@/pages/shared/console-redirect';
+import '@/platform/console-redirect';
 import { createPinia } from 'pinia';
 import { createApp } from 'vue';
 import {
-  checkExtUpdate,
   commonViewManager,
   EventManager,
   getOpenAppArgs,
@@ -17,8 +16,9 @@ import {
   startByUrlScheme,
   trackClicks,
   useSettingsLocal,
-} from '@/pages/shared';
-import { kvxUI, localization } from '@/pages/ui-kit';
+} from '@/platform';
+import { checkExtUpdate } from '@/devices/check-ext-update';
+import { kvxUI, localization } from '@/ui';
 import App from './app.vue';
 import { getGroupedFontList } from './fonts';
 import { createMessageTable } from './message-table';

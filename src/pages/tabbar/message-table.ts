@@ -11,7 +11,7 @@ import {
   postMessageToAllView,
   PROJECT_TAB_KEY,
   type ActionHandler,
-} from '@/pages/shared';
+} from '@/platform';
 import { getGroupedFontList } from './fonts';
 import { noteCrash, reloadProject } from './recovery';
 import { useCommonStore } from './stores/common-store';

@@ -1,4 +1,3 @@
-import { CacheProjectManager } from '@/cloud/cache-project-manager';
 import {
   basename,
   FileType,
@@ -8,8 +7,9 @@ import {
   gtmSoftwareStart,
   logger,
   PROJECT_TAB_KEY,
-} from '@/pages/shared';
-import { getBridge } from '@/pages/shared/get-bridge';
+} from '@/platform';
+import { getBridge } from '@/platform/get-bridge';
+import { CacheProjectManager } from '@/recovery/cache-project-manager';
 import { useGuideStore } from './stores/guide-store';
 import { useHeaderStore } from './stores/header-store';
 import { useModalStore } from './stores/modal-store';
@@ -51,7 +51,7 @@ export async function restoreProjects(): Promise<boolean> {
 async function discard(id: string): Promise<void> {
   await CacheProjectManager.clearCacheDir(id);
   // Only now: nobody needs it at an ordinary start.
-  const { useProjectStorage } = await import('@/cloud/project-storage');
+  const { useProjectStorage } = await import('@/recovery/project-storage');
   await useProjectStorage().handleDeleteProjectAllData(id);
 }
 

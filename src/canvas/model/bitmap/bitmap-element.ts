@@ -1,12 +1,12 @@
+import { Bounds } from '@/geometry/bounds';
+import { Matrix } from '@/geometry/matrix';
+import { PathData } from '@/geometry/path-data';
+import type { PointLike } from '@/geometry/point';
+import { Rectangle } from '@/geometry/rectangle';
+import { fitSizeTo } from '@/geometry/transforms';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { DEFAULT_DISPLAY_CONFIG, DEFAULT_DISPLAY_STYLE } from '../../defaults';
 import { DISPLAY_EVENT, type DISPLAY_VIEW_TYPE } from '../../enums';
-import { Bounds } from '../../geometry/bounds';
-import { Matrix } from '../../geometry/matrix';
-import { PathData } from '../../geometry/path-data';
-import type { PointLike } from '../../geometry/point';
-import { Rectangle } from '../../geometry/rectangle';
-import { fitSizeTo } from '../../geometry/transforms';
 import { Picture, SceneNode, SpriteNode } from '../../scene';
 import { ImageDataSource } from '../core';
 import { deepCopy } from '../deep-copy';

@@ -1,4 +1,4 @@
-import { createPictureWorker, WorkerTasks } from '@/workers';
+import { WorkerTasks } from '@/workers';
 import { getImageSize } from '../images';
 import { toBitmap } from './image-loading';
 import type { EffectStep } from './kernels';
@@ -9,7 +9,7 @@ export const SMALL_PICTURE = 400_000;
 /** Longest side of what is traced: finer than any stroke along the outline can show. */
 const LARGEST_TRACED = 2048;
 
-const worker = new WorkerTasks(createPictureWorker);
+const worker = new WorkerTasks(() => new Worker(new URL('./picture-worker.ts', import.meta.url), { type: 'module' }));
 
 type Source = HTMLImageElement | HTMLCanvasElement | ImageBitmap | ImageData;
 

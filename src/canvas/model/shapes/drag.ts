@@ -1,4 +1,4 @@
-import type { PointLike } from '../../geometry/point';
+import type { PointLike } from '@/geometry/point';
 import type { ScenePointerEvent } from '../../scene';
 
 export interface DraggedBox {

@@ -1,5 +1,5 @@
+import type { PointLike } from '@/geometry/point';
 import { ANCHOR_COLOR, ANCHOR_RADIUS } from '../../defaults';
-import type { PointLike } from '../../geometry/point';
 import type { GraphicsNode, SceneNode } from '../../scene';
 
 /** Handles of an anchor whose neighbours give no distance of their own. */

@@ -1,7 +1,7 @@
+import { Point, type PointLike } from '@/geometry/point';
+import type { Rectangle } from '@/geometry/rectangle';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { ELEMENT_LINE_STYLE } from '../../defaults';
-import { Point, type PointLike } from '../../geometry/point';
-import type { Rectangle } from '../../geometry/rectangle';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
 import type { ElementRecord, SvgDataOptions, SvgNode } from '../element';
 import { QGraphic, type ElementConfig } from '../graphic';

@@ -1,12 +1,12 @@
+import { mirrorPoint } from '@/geometry/bezier';
+import type { Bounds } from '@/geometry/bounds';
+import { Matrix } from '@/geometry/matrix';
+import type { PathCommand } from '@/geometry/path-command';
+import type { PointLike } from '@/geometry/point';
+import type { Rectangle } from '@/geometry/rectangle';
 import { DISPLAY_LIFE_CYCLE, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { ANCHOR_COLOR, DEFAULT_DISPLAY_STYLE, ELEMENT_LINE_STYLE } from '../../defaults';
 import { GESTURE_EVENT, type DISPLAY_VIEW_TYPE } from '../../enums';
-import { mirrorPoint } from '../../geometry/bezier';
-import type { Bounds } from '../../geometry/bounds';
-import { Matrix } from '../../geometry/matrix';
-import type { PathCommand } from '../../geometry/path-command';
-import type { PointLike } from '../../geometry/point';
-import type { Rectangle } from '../../geometry/rectangle';
 import { GraphicsNode, ShapePath, type SceneNode, type ScenePointerEvent } from '../../scene';
 import { deepCopy } from '../deep-copy';
 import type { ElementRecord, SvgDataOptions, SvgNode } from '../element';

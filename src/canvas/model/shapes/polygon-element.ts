@@ -1,7 +1,7 @@
+import type { PointLike } from '@/geometry/point';
+import { roundNumber } from '@/geometry/transforms';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { ELEMENT_LINE_STYLE } from '../../defaults';
-import type { PointLike } from '../../geometry/point';
-import { roundNumber } from '../../geometry/transforms';
 import { ShapePath, type SceneNode, type ScenePointerEvent } from '../../scene';
 import type { ElementRecord, SvgDataOptions, SvgNode } from '../element';
 import { QGraphic, type ElementConfig } from '../graphic';

@@ -1,8 +1,8 @@
+import { Matrix } from '@/geometry/matrix';
+import type { PathData } from '@/geometry/path-data';
+import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { ELEMENT_LINE_STYLE } from '../../defaults';
-import { Matrix } from '../../geometry/matrix';
-import type { PathData } from '../../geometry/path-data';
-import type { PointLike } from '../../geometry/point';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
 import type { ElementRecord, OutlineOptions, SvgDataOptions, SvgNode } from '../element';
 import { QGraphic, type ElementConfig } from '../graphic';

@@ -1,7 +1,8 @@
 import { describe, expect, it, vi } from 'vitest';
 import { SceneInteraction, SceneNode, type ScenePointerEvent, type SourcePointerEvent } from '../../scene';
 import type { CanvasElement, ElementRecord } from '../element';
-import { createDisplayByType, pickTypedInheritableAttributes } from '../factory';
+import { createDisplayByType } from '../factory';
+import { pickTypedInheritableAttributes } from '../inherited-attributes';
 import {
   CircleElement,
   defaultAsymmetricControlPoints,

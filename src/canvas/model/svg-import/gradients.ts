@@ -1,8 +1,8 @@
+import { transformArcValues } from '@/geometry/arc';
+import { Matrix } from '@/geometry/matrix';
+import type { RectangleLike } from '@/geometry/rectangle';
+import { getGlobalAngleFromObjBoundAngle } from '@/geometry/transforms';
 import { GradientType } from '../../enums';
-import { transformArcValues } from '../../geometry/arc';
-import { Matrix } from '../../geometry/matrix';
-import type { RectangleLike } from '../../geometry/rectangle';
-import { getGlobalAngleFromObjBoundAngle } from '../../geometry/transforms';
 import type { GradientRecord, GradientStop } from '../record';
 import { cssColorToNumber, stripCssUrl } from './colour-util';
 import { isAttributeExplicit, parseLengthOrPercent, transformListToMatrix } from './svg-attributes';

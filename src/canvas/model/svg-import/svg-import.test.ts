@@ -6,6 +6,7 @@ import { PathElement } from '../path-element';
 import { getSvgPoints } from '../shapes/svg-lengths';
 import type { TextElement } from '../text/text-element';
 import { TextGlyphs } from '../text/text-glyphs';
+import { parseSVGTextElement } from './svg-text';
 import { mmToPT } from '../text/text-metrics';
 import {
   applySvgLayerColor,
@@ -130,7 +131,7 @@ describe('texts of a drawing', () => {
     vi.spyOn(console, 'warn').mockImplementation(() => {});
     const parent = new SceneNode();
     const lossFonts = new Set<string>();
-    TextGlyphs.parseSVGTextElement(document.querySelector('text') as never, parent, { lossFonts });
+    parseSVGTextElement(document.querySelector('text') as never, parent, { lossFonts });
     return { texts: parent.children as unknown as TextElement[], lossFonts };
   };
 

@@ -1,5 +1,5 @@
-import { Matrix } from '../../geometry/matrix';
-import { Point, type PointLike } from '../../geometry/point';
+import { Matrix } from '@/geometry/matrix';
+import { Point, type PointLike } from '@/geometry/point';
 
 export interface ArcTransform {
   position: Point;

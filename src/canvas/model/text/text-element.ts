@@ -1,10 +1,10 @@
 import { has, isEqual } from 'lodash-es';
+import { Bounds } from '@/geometry/bounds';
+import { Matrix } from '@/geometry/matrix';
+import type { PointLike } from '@/geometry/point';
+import { Rectangle } from '@/geometry/rectangle';
 import { DISPLAY_LIFE_CYCLE, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { PaintType } from '../../enums';
-import { Bounds } from '../../geometry/bounds';
-import { Matrix } from '../../geometry/matrix';
-import type { PointLike } from '../../geometry/point';
-import { Rectangle } from '../../geometry/rectangle';
 import { Picture, type SceneNode } from '../../scene';
 import { deepCopy, mergeDeep } from '../deep-copy';
 import { clonePickDisplayStyle } from '../display-style';

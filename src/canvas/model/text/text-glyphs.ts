@@ -1,4 +1,3 @@
-import { isTextHasTSpan, parseSVGTextElement, resolveTextNodeLayoutAttrs } from '../svg-import/svg-text';
 import { BUILT_IN_GLYPHS } from './built-in-glyphs';
 import { splitTextToLines } from './characters';
 import type { GlyphSet } from './glyph-set';
@@ -99,9 +98,6 @@ export class TextGlyphs {
   static readonly calcCurveAnchorX = calcCurveAnchorX;
   static readonly calcCurveAnchorY = calcCurveAnchorY;
   static readonly calcTextCurvePath = calcTextCurvePath;
-  static readonly isTextHasTSpan = isTextHasTSpan;
-  static readonly parseSVGTextElement = parseSVGTextElement;
-  static readonly resolveTextNodeLayoutAttrs = resolveTextNodeLayoutAttrs;
 
   static converHeightToFontSize(height: number, scale: { x: number; y: number }) {
     return { scale: { x: scale.x / scale.y, y: 1 }, fontSize: height * scale.y };

@@ -1,6 +1,6 @@
-import { Bounds } from '../../geometry/bounds';
-import { Matrix } from '../../geometry/matrix';
-import type { PointLike } from '../../geometry/point';
+import { Bounds } from '@/geometry/bounds';
+import { Matrix } from '@/geometry/matrix';
+import type { PointLike } from '@/geometry/point';
 import { MatrixBounds } from '../core';
 import { splitCharacters, splitTextToLines } from './characters';
 import type { FontInfo, Glyph, GlyphSet } from './glyph-set';

@@ -1,6 +1,6 @@
-import { Matrix, type MatrixLike } from '../../geometry/matrix';
-import type { PointLike } from '../../geometry/point';
-import type { RectangleLike } from '../../geometry/rectangle';
+import { Matrix, type MatrixLike } from '@/geometry/matrix';
+import type { PointLike } from '@/geometry/point';
+import type { RectangleLike } from '@/geometry/rectangle';
 import { splitCharacters } from './characters';
 import type { GlyphSet } from './glyph-set';
 import { calcCurveRadiusByHandle, calcTextCurvePath } from './text-arc';

@@ -3,7 +3,7 @@ import { CanvasTextMetrics, Container, Matrix, Rectangle, TextStyle, Ticker, Web
 import EventEmitter from 'eventemitter3';
 import { LabelNode, type SceneNode } from '..';
 import { DEFAULT_RENDERER_BACKGROUND } from '../../defaults';
-import type { RectangleLike } from '../../geometry/rectangle';
+import type { RectangleLike } from '@/geometry/rectangle';
 import { SceneDrawing } from './scene-drawing';
 
 export interface CanvasRendererOptions {

@@ -1,6 +1,6 @@
 import { buildLine } from 'pixi.js';
-import { dashPolyline, validDashArray } from '../../geometry/dashes';
-import { triangulate, type Triangles } from '../../geometry/triangulate';
+import { dashPolyline, validDashArray } from '@/geometry/dashes';
+import { triangulate, type Triangles } from '@/geometry/triangulate';
 import type { LineStyle, ShapePath } from '..';
 
 /** What of a line's style decides about its form. */

@@ -1,4 +1,4 @@
-import type { Triangles } from '../../geometry/triangulate';
+import type { Triangles } from '@/geometry/triangulate';
 import type { ShapePath } from '..';
 import { cutTriangles, type LineForm, type TriangleRequest } from './cut-triangles';
 

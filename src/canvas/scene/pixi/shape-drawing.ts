@@ -1,6 +1,6 @@
 import { Color, Container, Graphics, Matrix as PixiMatrix, Mesh, MeshGeometry, Texture } from 'pixi.js';
-import { dashPolyline, validDashArray } from '../../geometry/dashes';
-import type { Triangles } from '../../geometry/triangulate';
+import { dashPolyline, validDashArray } from '@/geometry/dashes';
+import type { Triangles } from '@/geometry/triangulate';
 import type { FillStyle, GraphicsData, GraphicsNode, LineStyle } from '..';
 import { miterLimitOf, returnsToStart, type LineForm } from './cut-triangles';
 import { countPoints, isLarge, trianglesOf } from './large-shapes';

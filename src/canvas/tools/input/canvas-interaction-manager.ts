@@ -1,6 +1,6 @@
-import type { PointLike } from '../../geometry/point';
+import type { PointLike } from '@/geometry/point';
+import type { CanvasInteractionManagerLike } from '../../contracts';
 import { SceneInteraction, ScenePointerEvent, type SourcePointerEvent } from '../../scene';
-import type { CanvasInteractionManagerLike } from '../contracts';
 import { GestureManager } from './gesture-manager';
 
 /** A pointer that is pressed: its button, and the last event that told where it is. */

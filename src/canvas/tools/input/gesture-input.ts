@@ -1,4 +1,4 @@
-import type { PointLike } from '../../geometry/point';
+import type { PointLike } from '@/geometry/point';
 import type { SceneNode, ScenePointerEvent, SourcePointerEvent } from '../../scene';
 
 export const InputType = { START: 1, MOVE: 2, END: 4, CANCEL: 8 } as const;

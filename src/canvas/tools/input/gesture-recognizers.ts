@@ -1,4 +1,4 @@
-import type { PointLike } from '../../geometry/point';
+import type { PointLike } from '@/geometry/point';
 import { InputType, type GestureInput } from './gesture-input';
 
 export const GestureState = { POSSIBLE: 1, BEGAN: 2, CHANGED: 4, ENDED: 8, CANCELLED: 16, FAILED: 32 } as const;

@@ -1,6 +1,6 @@
 import type EventEmitter from 'eventemitter3';
+import type { PluginMessage } from '../../contracts';
 import { BUILD_IN_PLUGIN_EVENT } from '../../enums';
-import type { PluginMessage } from '../contracts';
 
 const { MESSAGE_TO_MAIN, MESSAGE_TO_PLUGIN } = BUILD_IN_PLUGIN_EVENT;
 

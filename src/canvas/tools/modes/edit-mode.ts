@@ -1,6 +1,6 @@
 import EventEmitter from 'eventemitter3';
+import type { EditModeLike, ModeConfig, ModeOptions, SceneElement } from '../../contracts';
 import { BUILD_IN_PLUGIN_EVENT } from '../../enums';
-import type { EditModeLike, ModeConfig, ModeOptions, SceneElement } from '../contracts';
 
 const { MESSAGE_TO_MANAGER } = BUILD_IN_PLUGIN_EVENT;
 

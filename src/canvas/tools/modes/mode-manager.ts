@@ -1,6 +1,6 @@
 import EventEmitter from 'eventemitter3';
+import type { EditModeLike, ModeConfig, ModeManagerLike, ModeOptions } from '../../contracts';
 import { BUILD_IN_PLUGIN_EVENT, MODE_EVENT } from '../../enums';
-import type { EditModeLike, ModeConfig, ModeManagerLike, ModeOptions } from '../contracts';
 import { defaultModeConfig } from './edit-mode';
 import { SUB_EDIT_MODE_TABLE } from './mode-table';
 

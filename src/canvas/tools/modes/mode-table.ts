@@ -1,4 +1,4 @@
-import type { ModeConfig } from '../contracts';
+import type { ModeConfig } from '../../contracts';
 import type { EditMode, EditModeConstruction } from './edit-mode';
 
 export interface SubEditModeRow {

@@ -1,5 +1,5 @@
-import type { PointLike } from '../../geometry/point';
-import { rotatePoint } from '../../geometry/transforms';
+import type { PointLike } from '@/geometry/point';
+import { rotatePoint } from '@/geometry/transforms';
 
 export type Pair = readonly [x: number, y: number];
 

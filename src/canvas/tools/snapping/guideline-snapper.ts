@@ -1,13 +1,13 @@
 import EventEmitter from 'eventemitter3';
+import { Matrix } from '@/geometry/matrix';
+import type { PointLike } from '@/geometry/point';
+import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
+import { applyWorldMatrixToElement } from '@/geometry/transforms';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import type { CanvasPlugin, CanvasViewportLike, GroupMap, SceneElement } from '../../contracts';
 import { GUIDE_SNAPPER_DEFAULTS } from '../../defaults';
 import { BUILD_IN_PLUGIN_EVENT, MODE_EVENT } from '../../enums';
-import { Matrix } from '../../geometry/matrix';
-import type { PointLike } from '../../geometry/point';
-import { Rectangle, type RectangleLike } from '../../geometry/rectangle';
-import { applyWorldMatrixToElement } from '../../geometry/transforms';
 import { GraphicsNode, LabelNode, SceneNode, type ScenePointerEvent } from '../../scene';
-import type { CanvasPlugin, CanvasViewportLike, GroupMap, SceneElement } from '../contracts';
 import { GuidelineKind, GuidelineTrigger, GuideLineDirection } from '../settings';
 import { calculateGroupOrientedBounds } from '../transformer/measure';
 import type { SelectionTransformer } from '../transformer/selection-transformer';

@@ -1,8 +1,8 @@
+import type { PointLike } from '@/geometry/point';
+import type { Rectangle } from '@/geometry/rectangle';
+import type { SceneElement } from '../../contracts';
 import { BUILD_IN_PLUGIN_EVENT, DISPLAY_SCOPE, VIEW_ACTION } from '../../enums';
-import type { Rectangle } from '../../geometry/rectangle';
-import type { PointLike } from '../../geometry/point';
 import type { ScenePointerEvent } from '../../scene';
-import type { SceneElement } from '../contracts';
 import { askMain, type PluginEmitter } from '../modes/canvas-requests';
 import { GuidelineKind, GuidelineTrigger } from '../settings';
 import type { SelectionTransformer } from '../transformer/selection-transformer';

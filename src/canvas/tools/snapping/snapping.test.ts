@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { describe, expect, it } from 'vitest';
-import { GuideLinePlugin } from '../../manager/plugins/guide-line-plugin';
+import { GuideLinePlugin } from '../../plugins/guide-line-plugin';
 import { GraphicsNode, LabelNode } from '../../scene';
 import { openCanvas } from '../testing/open-canvas';
 import { mergeCoincidences, segmentsOf } from './guide-lines';

@@ -1,7 +1,7 @@
 import '../../model/factory';
-import type { CanvasOptions } from '../../manager/options';
-import { QCanvas } from '../../manager/q-canvas';
-import { provideCanvasTools } from '../../manager/tool-set';
+import type { CanvasOptions } from '../../q-canvas/options';
+import { QCanvas } from '../../q-canvas/q-canvas';
+import { provideCanvasTools } from '../../tool-set';
 import { CANVAS_TOOLS } from '..';
 
 type Place = [x: number, y: number];

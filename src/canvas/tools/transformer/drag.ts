@@ -1,4 +1,4 @@
-import type { PointLike } from '../../geometry/point';
+import type { PointLike } from '@/geometry/point';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
 
 export const isRightButton = (event: ScenePointerEvent) => event.button === 2;

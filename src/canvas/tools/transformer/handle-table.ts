@@ -1,5 +1,5 @@
-import { Matrix } from '../../geometry/matrix';
-import type { PointLike } from '../../geometry/point';
+import { Matrix } from '@/geometry/matrix';
+import type { PointLike } from '@/geometry/point';
 import type { SceneNode } from '../../scene';
 
 /** The nine handles of the box. */

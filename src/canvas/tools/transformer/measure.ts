@@ -1,8 +1,8 @@
-import type { Matrix } from '../../geometry/matrix';
-import type { PointLike } from '../../geometry/point';
-import type { Rectangle } from '../../geometry/rectangle';
+import type { Matrix } from '@/geometry/matrix';
+import type { PointLike } from '@/geometry/point';
+import type { Rectangle } from '@/geometry/rectangle';
+import type { OrientedBoundsLike } from '../../contracts';
 import { GraphicsNode, type SceneNode } from '../../scene';
-import type { OrientedBoundsLike } from '../contracts';
 import { OrientedBounds } from './oriented-bounds';
 
 interface Measurable {

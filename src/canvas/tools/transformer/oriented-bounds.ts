@@ -1,6 +1,6 @@
-import type { PointLike } from '../../geometry/point';
-import { Rectangle } from '../../geometry/rectangle';
-import type { OrientedBoundsLike } from '../contracts';
+import type { PointLike } from '@/geometry/point';
+import { Rectangle } from '@/geometry/rectangle';
+import type { OrientedBoundsLike } from '../../contracts';
 
 /** A rectangle turned about its own centre. */
 export class OrientedBounds implements OrientedBoundsLike {

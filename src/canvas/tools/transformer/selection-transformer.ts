@@ -1,16 +1,16 @@
 import { nanoid } from 'nanoid';
-import { SELECTION_TRANSFORMER_DEFAULTS } from '../../defaults';
-import { Matrix, type MatrixLike } from '../../geometry/matrix';
-import type { PointLike } from '../../geometry/point';
-import { applyWorldMatrixToElements } from '../../geometry/transforms';
-import type { ScenePointerEvent } from '../../scene';
+import { Matrix, type MatrixLike } from '@/geometry/matrix';
+import type { PointLike } from '@/geometry/point';
+import { applyWorldMatrixToElements } from '@/geometry/transforms';
 import type {
   BoundsLike,
   CanvasViewportLike,
   ElementRecord,
   SceneElement,
   SelectionTransformerLike,
-} from '../contracts';
+} from '../../contracts';
+import { SELECTION_TRANSFORMER_DEFAULTS } from '../../defaults';
+import type { ScenePointerEvent } from '../../scene';
 import { isSinglePointer } from './drag';
 import type { BoxHandleName } from './handle-table';
 import { calculateGroupOrientedBounds, calculateScaleRatio } from './measure';

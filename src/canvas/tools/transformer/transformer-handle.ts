@@ -1,6 +1,6 @@
-import { Rectangle } from '../../geometry/rectangle';
+import type { PointLike } from '@/geometry/point';
+import { Rectangle } from '@/geometry/rectangle';
 import { GraphicsNode, type SceneNode, type ScenePointerEvent } from '../../scene';
-import type { PointLike } from '../../geometry/point';
 import { isFarFrom, isRightButton, isSinglePointer, MoveFollower } from './drag';
 import { DEFAULT_HANDLE_STYLE, type HandleStyle } from './handle-table';
 

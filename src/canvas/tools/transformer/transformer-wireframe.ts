@@ -1,5 +1,5 @@
-import type { Matrix } from '../../geometry/matrix';
-import type { PointLike } from '../../geometry/point';
+import type { Matrix } from '@/geometry/matrix';
+import type { PointLike } from '@/geometry/point';
 import { GraphicsNode, type SceneNode } from '../../scene';
 import { BOX_ROTATION_ZONE_SHAPES, distancePointToLine, HANDLE_CURSORS, ROTATION_ZONES } from './handle-table';
 import { OrientedBounds } from './oriented-bounds';

@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
-import { Matrix } from '../../geometry/matrix';
-import type { PointLike } from '../../geometry/point';
-import { GraphicsNode, SceneInteraction, SceneNode, type SourcePointerEvent } from '../../scene';
-import type { CanvasViewportLike, SceneElement } from '../contracts';
+import { Matrix } from '@/geometry/matrix';
+import type { PointLike } from '@/geometry/point';
 import { calculateGroupOrientedBounds, calculateOrientedBounds, resizeElementsToSize, SelectionTransformer } from '.';
+import type { CanvasViewportLike, SceneElement } from '../../contracts';
+import { GraphicsNode, SceneInteraction, SceneNode, type SourcePointerEvent } from '../../scene';
 import { FRAME_DEFAULTS, snapAngle } from './handle-table';
 
 function scene(scale = 2) {

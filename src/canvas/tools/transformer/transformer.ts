@@ -1,8 +1,8 @@
-import { Matrix, type MatrixLike } from '../../geometry/matrix';
-import { Point, type PointLike } from '../../geometry/point';
-import { applyWorldMatrixToElement } from '../../geometry/transforms';
+import { Matrix, type MatrixLike } from '@/geometry/matrix';
+import { Point, type PointLike } from '@/geometry/point';
+import { applyWorldMatrixToElement } from '@/geometry/transforms';
+import type { BoundsLike, GroupMap, SceneElement } from '../../contracts';
 import { SceneNode, type ScenePointerEvent, type SourcePointerEvent } from '../../scene';
-import type { BoundsLike, GroupMap, SceneElement } from '../contracts';
 import { isFarFrom, isRightButton, MoveFollower } from './drag';
 import {
   DEFAULT_HANDLE_STYLE,

@@ -1,6 +1,6 @@
+import type { PointLike } from '@/geometry/point';
+import { Rectangle } from '@/geometry/rectangle';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import type { PointLike } from '../../geometry/point';
-import { Rectangle } from '../../geometry/rectangle';
 import type { ElementRecord } from '../../model/element';
 import { QGraphic } from '../../model/graphic';
 import { type SceneNode, ShapePath } from '../../scene';

@@ -1,6 +1,6 @@
-import { BezierCurveUtil } from '../../geometry/bezier';
-import { cubicLength, quadraticLength } from '../../geometry/flatten';
-import type { PointLike } from '../../geometry/point';
+import { BezierCurveUtil } from '@/geometry/bezier';
+import { cubicLength, quadraticLength } from '@/geometry/flatten';
+import type { PointLike } from '@/geometry/point';
 
 /** The shape of one segment. */
 export abstract class Curve {

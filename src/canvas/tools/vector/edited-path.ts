@@ -1,6 +1,6 @@
-import { BezierCurveUtil } from '../../geometry/bezier';
-import { PathEditData, type PathNode } from '../../geometry/path-edit-data';
-import type { PointLike } from '../../geometry/point';
+import { BezierCurveUtil } from '@/geometry/bezier';
+import { PathEditData, type PathNode } from '@/geometry/path-edit-data';
+import type { PointLike } from '@/geometry/point';
 import {
   cloneNode,
   closesContour,

@@ -1,12 +1,12 @@
 import { customAlphabet } from 'nanoid';
-import { mirrorPoint } from '../../geometry/bezier';
+import { mirrorPoint } from '@/geometry/bezier';
 import {
   getControlPointType,
   PATH_CONTROL_POINT_TYPE,
   type PathControlPointType,
   type PathNode,
-} from '../../geometry/path-edit-data';
-import type { PointLike } from '../../geometry/point';
+} from '@/geometry/path-edit-data';
+import type { PointLike } from '@/geometry/point';
 import { defaultAsymmetricControlPoints, defaultControlPoints } from '../../model/shapes/handles';
 import type { PathListNode, PathNodeList } from './path-node-list';
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { PathData } from '../../geometry/path-data';
+import { PathData } from '@/geometry/path-data';
 import { SceneInteraction, SceneNode } from '../../scene';
 import { AnchorPointGraphic } from './anchor-point-graphic';
 import { EditedPath } from './edited-path';

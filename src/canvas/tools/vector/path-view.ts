@@ -1,6 +1,6 @@
+import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { VECTOR_NODE_NAME } from '../../enums';
-import type { PointLike } from '../../geometry/point';
 import { GraphicsNode, SceneNode } from '../../scene';
 import { CONTROL_LINE_STYLE, NODE_GRAPHIC_Z_INDEX, PATH_GRAPHIC_COLORS, VECTOR_DRAW_PLUGIN_CONFIG } from '../settings';
 import { AnchorPointGraphic } from './anchor-point-graphic';

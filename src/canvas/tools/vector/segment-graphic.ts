@@ -1,6 +1,6 @@
-import { BezierCurveUtil, distanceToSegment } from '../../geometry/bezier';
-import { PathData } from '../../geometry/path-data';
-import type { PointLike } from '../../geometry/point';
+import { BezierCurveUtil, distanceToSegment } from '@/geometry/bezier';
+import { PathData } from '@/geometry/path-data';
+import type { PointLike } from '@/geometry/point';
 import { QGraphic } from '../../model/graphic';
 import { NODE_GRAPHIC_Z_INDEX, PATH_GRAPHIC_COLORS } from '../settings';
 import { CubicBezierCurve, type Curve, LineCurve, QuadraticBezierCurve } from './curves';

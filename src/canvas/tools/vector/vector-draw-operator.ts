@@ -1,7 +1,7 @@
+import type { PointLike } from '@/geometry/point';
+import type { SceneElement } from '../../contracts';
 import { SUB_EDIT_MODE, VECTOR_CURSOR, VectorModel } from '../../enums';
-import type { PointLike } from '../../geometry/point';
 import type { ScenePointerEvent } from '../../scene';
-import type { SceneElement } from '../contracts';
 import { MERGE_DISTANCE } from './edited-path';
 import { createPathNode, moveHandle, OUTGOING, setHandles, type PathNodeEntry } from './path-node';
 import { VectorEditorBase, type GuideElements } from './vector-editor-base';

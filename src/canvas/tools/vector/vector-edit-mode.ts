@@ -1,6 +1,6 @@
+import type { PathControlPointType } from '@/geometry/path-edit-data';
+import type { SceneElement } from '../../contracts';
 import { EDIT_MODE, SUB_EDIT_MODE, VECTOR_TOOL, VectorModel } from '../../enums';
-import type { PathControlPointType } from '../../geometry/path-edit-data';
-import type { SceneElement } from '../contracts';
 import { EditMode } from '../modes/edit-mode';
 import { SUB_EDIT_MODE_TABLE } from '../modes/mode-table';
 import { AnchorPointGraphic } from './anchor-point-graphic';

@@ -1,11 +1,11 @@
+import { BezierCurveUtil } from '@/geometry/bezier';
+import type { PathControlPointType } from '@/geometry/path-edit-data';
+import type { PointLike } from '@/geometry/point';
+import type { SceneElement } from '../../contracts';
 import { OPERATION_TYPE, SUB_EDIT_MODE, VECTOR_CURSOR, VECTOR_TRACKING_EVENT, VectorModel } from '../../enums';
-import type { PathControlPointType } from '../../geometry/path-edit-data';
-import type { PointLike } from '../../geometry/point';
 import { SceneNode, type ScenePointerEvent } from '../../scene';
-import type { SceneElement } from '../contracts';
 import { pendingRecordId } from '../modes/canvas-requests';
 import { AnchorPointGraphic } from './anchor-point-graphic';
-import { BezierCurveUtil } from '../../geometry/bezier';
 import { logNode, removeHandle } from './path-node';
 import { SegmentGraphic } from './segment-graphic';
 import { VectorEditorBase, type GuideElements } from './vector-editor-base';

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { getPathDomBBox } from '../../geometry/path-bounds';
+import { getPathDomBBox } from '@/geometry/path-bounds';
 import { getMatrixWithin } from '../../model/element-transform';
 import { openCanvas } from '../testing/open-canvas';
 import type { VectorPlugin } from './vector-plugin';

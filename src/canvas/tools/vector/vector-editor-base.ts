@@ -1,4 +1,8 @@
 import EventEmitter from 'eventemitter3';
+import type { PathControlPointType } from '@/geometry/path-edit-data';
+import type { PointLike } from '@/geometry/point';
+import { Rectangle } from '@/geometry/rectangle';
+import type { SceneElement } from '../../contracts';
 import {
   BUILD_IN_PLUGIN_EVENT,
   MODE_ACTION,
@@ -8,12 +12,8 @@ import {
   type VECTOR_RECORD_TYPE,
   type VectorModel,
 } from '../../enums';
-import type { PathControlPointType } from '../../geometry/path-edit-data';
-import type { PointLike } from '../../geometry/point';
-import { Rectangle } from '../../geometry/rectangle';
 import type { ScenePointerEvent } from '../../scene';
 import { AlignController } from '../align';
-import type { SceneElement } from '../contracts';
 import { GUIDE_LINE_MESSAGE } from '../settings';
 import type { AnchorPointGraphic } from './anchor-point-graphic';
 import type { ContourSnapshot, EditedPath } from './edited-path';

@@ -1,6 +1,20 @@
 import EventEmitter from 'eventemitter3';
 import { pick } from 'lodash-es';
+import { getPathDomBBox } from '@/geometry/path-bounds';
+import { PathData } from '@/geometry/path-data';
+import type { PathEditData } from '@/geometry/path-edit-data';
+import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import type {
+  CanvasPlugin,
+  CanvasViewportLike,
+  ElementRecord,
+  ModeManagerLike,
+  ModeOptions,
+  OperationRecord,
+  PluginMessage,
+  SceneElement,
+} from '../../contracts';
 import {
   BUILD_IN_PLUGIN_EVENT,
   GESTURE_EVENT,
@@ -13,24 +27,10 @@ import {
   VectorModel,
   type VECTOR_RECORD_TYPE,
 } from '../../enums';
-import { getPathDomBBox } from '../../geometry/path-bounds';
-import { PathData } from '../../geometry/path-data';
-import type { PathEditData } from '../../geometry/path-edit-data';
-import type { PointLike } from '../../geometry/point';
 import { clonePickDisplayStyle } from '../../model/display-style';
 import { getMatrixWithin } from '../../model/element-transform';
-import { INHERITABLE_ATTRIBUTE_KEYS } from '../../model/factory';
+import { INHERITABLE_ATTRIBUTE_KEYS } from '../../model/inherited-attributes';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
-import type {
-  CanvasPlugin,
-  CanvasViewportLike,
-  ElementRecord,
-  ModeManagerLike,
-  ModeOptions,
-  OperationRecord,
-  PluginMessage,
-  SceneElement,
-} from '../contracts';
 import { askMain, pendingRecordId, queryElement, tellMain } from '../modes/canvas-requests';
 import { GUIDE_LINE_MESSAGE, GUIDE_LINE_MODEL, GuidelineTrigger } from '../settings';
 import { EditedPath, MERGE_DISTANCE, type ContourSnapshot } from './edited-path';

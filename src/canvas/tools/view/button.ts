@@ -1,6 +1,6 @@
+import { Rectangle } from '@/geometry/rectangle';
 import { BUTTON_ALPHA } from '../../defaults';
 import { BUTTON_HORIZONTAL_ALIGN, BUTTON_SHAPE, BUTTON_TYPE } from '../../enums';
-import { Rectangle } from '../../geometry/rectangle';
 import { GraphicsNode, LabelNode, Picture, SceneNode, SpriteNode, type ScenePointerEvent } from '../../scene';
 import { getThemeConfig, toIcon, type ButtonTextStyle } from '../shared/button-theme';
 

@@ -1,4 +1,4 @@
-import type { PointLike } from '../../geometry/point';
+import type { PointLike } from '@/geometry/point';
 import { SceneNode, type ScenePointerEvent } from '../../scene';
 
 export interface CameraOptions {

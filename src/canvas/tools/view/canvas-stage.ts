@@ -1,5 +1,5 @@
+import type { CanvasStageLike } from '../../contracts';
 import { Picture, SceneNode, TilingSpriteNode } from '../../scene';
-import type { CanvasStageLike } from '../contracts';
 
 interface Size {
   width: number;

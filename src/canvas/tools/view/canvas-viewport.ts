@@ -1,11 +1,6 @@
-import type { PointLike } from '../../geometry/point';
-import { Rectangle, type RectangleLike } from '../../geometry/rectangle';
+import type { PointLike } from '@/geometry/point';
+import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import { DEFAULT_VIEWPORT_CONFIG, DEFAULT_WORLD_PADDING } from '../../defaults';
-import { ViewportAlignOption } from '../../enums';
-import { getDisplaysInRect, hitTestDisplaysAtPoint } from '../../model/hit-test';
-import type { SceneNode } from '../../scene';
-import { SceneNode as Container } from '../../scene';
 import type {
   CanvasViewportLike,
   ElementRecord,
@@ -13,7 +8,12 @@ import type {
   SceneElement,
   Sides,
   ViewportOptions,
-} from '../contracts';
+} from '../../contracts';
+import { DEFAULT_VIEWPORT_CONFIG, DEFAULT_WORLD_PADDING } from '../../defaults';
+import { ViewportAlignOption } from '../../enums';
+import { getDisplaysInRect, hitTestDisplaysAtPoint } from '../../model/hit-test';
+import type { SceneNode } from '../../scene';
+import { SceneNode as Container } from '../../scene';
 import { calculateGroupOrientedBounds } from '../transformer/measure';
 import { Camera } from './camera';
 import { CapturePointMarker, type MarkerOptions } from './capture-point-marker';

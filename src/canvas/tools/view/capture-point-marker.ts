@@ -1,5 +1,5 @@
+import type { PointLike } from '@/geometry/point';
 import { ASSISTANT_EVENT } from '../../enums';
-import type { PointLike } from '../../geometry/point';
 import { GraphicsNode, Picture, SpriteNode, type SceneNode, type ScenePointerEvent } from '../../scene';
 import { isSinglePointer } from '../transformer/drag';
 

@@ -1,6 +1,6 @@
+import type { CentralAxisLike, CentralAxisOptions } from '../../contracts';
 import { CENTRAL_AXIS_HOVER_WIDTH, CENTRAL_AXIS_WIDTH } from '../../defaults';
 import { GraphicsNode, Picture, SpriteNode, type ScenePointerEvent } from '../../scene';
-import type { CentralAxisLike, CentralAxisOptions } from '../contracts';
 
 const COLOR = 0x28be44;
 

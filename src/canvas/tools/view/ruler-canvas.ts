@@ -1,10 +1,10 @@
+import { chooseGridStep } from '@/geometry/transforms';
+import type { BoundsLike } from '../../contracts';
 import { DEFAULT_RULER_CONFIG, EMPTY_BOUNDS } from '../../defaults';
 import { RULER_POSITION } from '../../enums';
-import { chooseGridStep } from '../../geometry/transforms';
 import { GraphicsNode, LabelNode, SceneNode, type ScenePointerEvent } from '../../scene';
-import type { BoundsLike } from '../contracts';
-import type { GuideCursors } from './ruler-guide-line';
 import { toMarkLabel } from '../shared/labels';
+import type { GuideCursors } from './ruler-guide-line';
 
 export const RULER_DRAG_START = 'RULER_DRAG_START';
 export const RulerAreaCursorState = { NORMAL: 'NORMAL', HOVER: 'HOVER', DELETE: 'DELETE' } as const;

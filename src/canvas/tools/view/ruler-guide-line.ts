@@ -1,7 +1,7 @@
-import type { PointLike } from '../../geometry/point';
-import { Rectangle } from '../../geometry/rectangle';
+import type { PointLike } from '@/geometry/point';
+import { Rectangle } from '@/geometry/rectangle';
+import type { CanvasViewportLike } from '../../contracts';
 import { GraphicsNode, LabelNode } from '../../scene';
-import type { CanvasViewportLike } from '../contracts';
 import { roundLabel } from '../shared/labels';
 
 /** Stored in projects. */

@@ -1,7 +1,7 @@
+import type { PointLike } from '@/geometry/point';
+import type { SelectionRectangleLike } from '../../contracts';
 import { DEFAULT_SELECTOR_CONFIG } from '../../defaults';
-import type { PointLike } from '../../geometry/point';
 import { GraphicsNode, type ScenePointerEvent } from '../../scene';
-import type { SelectionRectangleLike } from '../contracts';
 
 const AT_REST = 0.01;
 /** Screen pixels; a smaller rectangle was a click. */

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { describe, expect, it, vi } from 'vitest';
-import type { ViewportOptions } from '../contracts';
+import type { ViewportOptions } from '../../contracts';
 import { openCanvas } from '../testing/open-canvas';
 import { CanvasViewport } from './canvas-viewport';
 

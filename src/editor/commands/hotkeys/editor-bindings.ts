@@ -1,10 +1,10 @@
 import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
-import { QCanvasManager } from '@/canvas/manager/registry';
-import { neighbours, useEditorStore, useImportStore, useSettingStore } from '@/editor/project';
+import { Hotkeys } from '@/platform/hotkeys';
+import { neighbours, useEditorStore, useImportStore, useSettingStore } from '@/project';
+import { QCanvasManager } from '@/project/canvases/registry';
 import { commands, runCommand, type CommandId } from '..';
 import { SCOPE_TYPES } from './hotkey-scopes';
 import type { KeyBinding } from './key-bindings';
-import { Hotkeys } from './platform-hotkeys';
 import { createQuickHand } from './quick-hand';
 import { isActiveSelect, isSliderActionKey, isSliderHandle } from './select-lists';
 

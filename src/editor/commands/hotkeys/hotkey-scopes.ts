@@ -1,8 +1,8 @@
 import { debounce } from 'lodash-es';
 import { watch } from 'vue';
 import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
-import { KVX_EDITOR_TEXT_EDIT, renderClipboardFile, renderClipboardText, useEditorStore } from '@/editor/project';
-import { logger } from '@/pages/shared/logger';
+import { logger } from '@/platform/logger';
+import { KVX_EDITOR_TEXT_EDIT, renderClipboardFile, renderClipboardText, useEditorStore } from '@/project';
 
 export const SCOPE_TYPES = {
   EDITOR: 'editor',

@@ -1,4 +1,4 @@
-import { ModalObserver } from '@/pages/shared/modal-observer';
+import { ModalObserver } from '@/platform/modal-observer';
 import { createEditorBindings } from './editor-bindings';
 import { CLASS_TO_SCOPE, manageHotkeyScope, SCOPE_TYPES, TEXT_FIELDS } from './hotkey-scopes';
 import { KeyDispatcher, type KeyBinding } from './key-bindings';

@@ -1,6 +1,6 @@
 import { EDIT_MODE } from '@/canvas/enums';
-import { QCanvasManager } from '@/canvas/manager/registry';
-import { useEditorStore } from '@/editor/project';
+import { useEditorStore } from '@/project';
+import { QCanvasManager } from '@/project/canvases/registry';
 
 /** Moves the view while the space bar is held. */
 export function createQuickHand(): (key: string, event: KeyboardEvent) => void {

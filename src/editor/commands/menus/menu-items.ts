@@ -1,7 +1,7 @@
 import { h, type VNode } from 'vue';
-import { t, type TextKey } from '@/pages/l10n';
-import { v4 } from '@/pages/shared';
-import { SvgIcon } from '@/pages/ui-kit/icons';
+import { v4 } from '@/platform';
+import { t, type TextKey } from '@/texts';
+import { SvgIcon } from '@/ui/icons';
 import { commands, hotkeyTextOf, isCommandEnabled, runCommand, type CommandId } from '..';
 
 export interface MenuItem {

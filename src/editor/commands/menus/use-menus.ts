@@ -1,18 +1,18 @@
 import { computed, onScopeDispose, ref, watch } from 'vue';
-import { QCanvasManager } from '@/canvas/manager/registry';
-import { useEditorStore, useEmbedPageStore, useLeftPanelStore } from '@/editor/project';
-import { t } from '@/pages/l10n';
 import {
   COMMON_VIEW_EVENT,
   getServiceSettings,
   gtmButtonClickWithType,
   postMessageToAllView,
   postMessageToMain,
-} from '@/pages/shared';
+} from '@/platform';
+import { useEditorStore, useEmbedPageStore, useLeftPanelStore } from '@/project';
+import { QCanvasManager } from '@/project/canvases/registry';
 import { TAB_BAR_DIALOGS } from '@/protocol/tab-bar-dialogs';
+import { t } from '@/texts';
 import { isCommandEnabled, type CommandId } from '..';
-import { ARRANGE_MENU, EDIT_MENU, FILE_MENU, MENU_KEYS, OBJECT_MENU, VIEW_MENU } from './menu-keys';
 import { commandItem, getDividerOption, renderCheckIcon, subMenu, type MenuItem } from './menu-items';
+import { ARRANGE_MENU, EDIT_MENU, FILE_MENU, MENU_KEYS, OBJECT_MENU, VIEW_MENU } from './menu-keys';
 
 const fileMenus = (): MenuItem[] => [
   commandItem('newProject', FILE_MENU.FILE_NEW),

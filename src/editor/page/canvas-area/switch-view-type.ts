@@ -1,5 +1,5 @@
-import { QCanvasManager } from '@/canvas/manager/registry';
-import type { SceneElement } from '@/canvas/tools/contracts';
+import type { SceneElement } from '@/canvas/contracts';
+import { QCanvasManager } from '@/project/canvases/registry';
 
 export interface ViewTypeChange {
   viewType: string;

@@ -1,5 +1,5 @@
-import { translate } from '@/pages/l10n';
-import { getItemDefaultConfig } from '@/pages/shared';
+import { getItemDefaultConfig } from '@/platform';
+import { translate } from '@/texts';
 
 /** An element or a group in a list. */
 export interface ObjectRow {

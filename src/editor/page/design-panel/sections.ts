@@ -1,7 +1,7 @@
 import type { Component } from 'vue';
 import { isCommandEnabled } from '@/editor/commands';
-import { useEditorStore, type SelectionSummary } from '@/editor/project';
-import { DISPLAY_TYPE } from '@/pages/shared';
+import { DISPLAY_TYPE } from '@/platform';
+import { useEditorStore, type SelectionSummary } from '@/project';
 import AlignSection from './align-section.vue';
 import ObjectStyle from './object-style.vue';
 import QuickAction from './quick-action.vue';

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
-import '@/editor/project/testing/fake-host';
-import '@/editor/project/testing/database';
+import '@/project/testing/fake-host';
+import '@/project/testing/database';
 import { expect, it } from 'vitest';
-import { openEditor, rectangle } from '@/editor/project/testing/open-editor';
+import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { useToolInfoStore } from './tool-info-store';
 import { useMeasuring } from './use-measuring';
 

@@ -1,8 +1,8 @@
 import { ref } from 'vue';
 import { EDIT_MODE } from '@/canvas/enums';
-import { MeasurePlugin, type MeasuredPoints } from '@/canvas/manager/plugins/measure-plugin';
-import type { QCanvas } from '@/canvas/manager/q-canvas';
-import { useEditorStore } from '@/editor/project';
+import { MeasurePlugin, type MeasuredPoints } from '@/canvas/plugins/measure-plugin';
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import { useEditorStore } from '@/project';
 import { emptyMeasurement, useToolInfoStore } from './tool-info-store';
 
 /** The tool in hand while the user measures. */

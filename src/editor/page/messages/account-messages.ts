@@ -1,6 +1,6 @@
-import { useProjectStorage } from '@/cloud/project-storage';
-import { useEmbedPageStore, useProcessingParamStore, useUserStore } from '@/editor/project';
-import { COMMON_VIEW_EVENT, gtmLoginWithKey, HOME_VIEW_EVENT, logger } from '@/pages/shared';
+import { COMMON_VIEW_EVENT, gtmLoginWithKey, HOME_VIEW_EVENT, logger } from '@/platform';
+import { useEmbedPageStore, useProcessingParamStore, useUserStore } from '@/project';
+import { useProjectStorage } from '@/recovery/project-storage';
 import type { MessageTable } from '.';
 
 /** Signing in and out. */

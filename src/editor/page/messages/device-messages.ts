@@ -1,4 +1,4 @@
-import { ALL_PROJECT_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/pages/shared';
+import { ALL_PROJECT_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/platform';
 import type { MessageTable } from '.';
 
 const ignored = [

@@ -1,4 +1,4 @@
-import type { ActionHandler, MessageSender } from '@/pages/shared';
+import type { ActionHandler, MessageSender } from '@/platform';
 import { accountMessages } from './account-messages';
 import { devicePlaceholders } from './device-messages';
 import { projectMessages } from './project-messages';

@@ -1,5 +1,5 @@
-import { useProjectStore } from '@/editor/project';
-import { COMMON_VIEW_EVENT, postMessageToMain } from '@/pages/shared';
+import { COMMON_VIEW_EVENT, postMessageToMain } from '@/platform';
+import { useProjectStore } from '@/project';
 
 /** Broadcasts reach every project; each does what is meant for it. */
 export const isOwn = (id: unknown): boolean => id === useProjectStore().projectID;

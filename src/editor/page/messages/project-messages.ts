@@ -1,8 +1,8 @@
-import { useProjectStorage } from '@/cloud/project-storage';
-import { reportProjectStatus, useEditorStore, useProjectStore } from '@/editor/project';
-import { gtmTabContext, logger, PROJECT_VIEW_EVENT } from '@/pages/shared';
-import { isOwn } from './own-tab';
+import { gtmTabContext, logger, PROJECT_VIEW_EVENT } from '@/platform';
+import { reportProjectStatus, useEditorStore, useProjectStore } from '@/project';
+import { useProjectStorage } from '@/recovery/project-storage';
 import type { MessageTable } from '.';
+import { isOwn } from './own-tab';
 
 /** What the tab bar's question before closing was answered with. */
 const closing: Record<string, () => unknown> = {

@@ -1,5 +1,4 @@
-import { QCanvasManager } from '@/canvas/manager/registry';
-import { useEmbedPageStore, useImportStore, useLeftPanelStore } from '@/editor/project';
+import { useUsbDetect } from '@/devices/use-usb-detect';
 import {
   BROWSER_VIEW_EVENT,
   COMMON_VIEW_EVENT,
@@ -9,10 +8,11 @@ import {
   postMessageToMain,
   PROJECT_VIEW_EVENT,
   useMessageStore,
-  useUsbDetect,
-} from '@/pages/shared';
-import { isOwn } from './own-tab';
+} from '@/platform';
+import { useEmbedPageStore, useImportStore, useLeftPanelStore } from '@/project';
+import { QCanvasManager } from '@/project/canvases/registry';
 import type { MessageTable } from '.';
+import { isOwn } from './own-tab';
 
 /** The life of the view, and the web pages in it. */
 export const viewMessages: MessageTable = {

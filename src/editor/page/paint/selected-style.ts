@@ -1,7 +1,7 @@
 import { isEqual } from 'lodash-es';
 import { PaintType } from '@/canvas/enums';
 import type { ElementRecord } from '@/canvas/model/record';
-import { colorDataToHex, toColorHexStr, useObjectStyleStore } from '@/editor/project';
+import { colorDataToHex, toColorHexStr, useObjectStyleStore } from '@/project';
 
 const readStyle = ({ fill = {}, stroke = {} }: ElementRecord) => ({
   fillColor: fill.color ?? 0,

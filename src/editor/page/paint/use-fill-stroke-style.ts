@@ -1,14 +1,14 @@
 import { cloneDeep, merge, mergeWith } from 'lodash-es';
 import { computed, ref } from 'vue';
 import { GradientType, PaintType } from '@/canvas/enums';
+import { gtmGradientSwitch, gtmGradientTypeChange } from '@/platform';
 import {
   createDefaultGradientStops,
   resolveColorAttrs,
   toColorHexNum,
   toColorHexStr,
   useObjectStyleStore,
-} from '@/editor/project';
-import { gtmGradientSwitch, gtmGradientTypeChange } from '@/pages/shared';
+} from '@/project';
 import { isValidStop, nearestStop, reverseStops, stopAt, type GradientStop } from './gradient-stops';
 
 export type PaintKind = 'fill' | 'stroke';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { RecentProject } from '@/pages/shared';
+import type { RecentProject } from '@/platform';
 import { columnCount, timeAgo, toRecentItems } from './recent-item';
 
 it('puts the project first that was opened last', () => {

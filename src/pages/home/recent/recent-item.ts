@@ -1,4 +1,4 @@
-import type { RecentProject } from '@/pages/shared';
+import type { RecentProject } from '@/platform';
 
 /** A project file as its card shows it. */
 export interface RecentItem {

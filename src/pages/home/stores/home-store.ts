@@ -12,7 +12,7 @@ import {
   postMessageToMain,
   RecentProjectsManager,
   pathOfFile,
-} from '@/pages/shared';
+} from '@/platform';
 import { handOverFile } from '../hand-over-file';
 import { toRecentItems, type RecentItem } from '../recent/recent-item';
 

@@ -7,8 +7,8 @@ import {
   postMessageToMain,
   UserBadgeStatus,
   UserSubscriptionType,
-} from '@/pages/shared';
-import { getAccountClient } from '@/pages/shared/services/account-client';
+} from '@/platform';
+import { getAccountClient } from '@/platform/services/account-client';
 import { useEmbedPageStore } from './embed-page-store';
 
 const noBadges = (): Record<MachineType, UserBadgeStatus> => ({

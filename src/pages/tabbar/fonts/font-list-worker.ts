@@ -1,7 +1,7 @@
-import type { StoredFontRecords } from '@/io/fonts';
-import { readFontList } from '@/io/fonts/font-list-reader';
-import { serveWorker } from '@/pages/shared/workers/worker-shell';
+import type { StoredFontRecords } from '@/fonts';
+import { readFontList } from '@/fonts/font-list-reader';
 import { HOST_PATHS } from '@/protocol/shell';
+import { serveWorker } from '@/workers/worker-shell';
 
 export interface FontListRequest {
   appVersion: string;

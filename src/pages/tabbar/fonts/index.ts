@@ -1,7 +1,7 @@
-import { createFontRecordStore, type GroupedFontList, type StoredFontRecords } from '@/io/fonts';
-import { fs } from '@/pages/shared';
-import { getBridge } from '@/pages/shared/get-bridge';
-import { openSharedDatabase } from '@/pages/shared/shared-database';
+import { createFontRecordStore, type GroupedFontList, type StoredFontRecords } from '@/fonts';
+import { fs } from '@/platform';
+import { getBridge } from '@/platform/get-bridge';
+import { openSharedDatabase } from '@/platform/shared-database';
 import { WorkerTasks } from '@/workers/worker-tasks';
 import type { FontListRequest } from './font-list-worker';
 

@@ -10,7 +10,7 @@ import {
   postMessageToAllView,
   postMessageToMain,
   PROJECT_TAB_KEY,
-} from '@/pages/shared';
+} from '@/platform';
 import { readWebCommand, type WebCommand } from '../web-command';
 import { useHeaderStore } from './header-store';
 

@@ -17,7 +17,7 @@ import {
   PROJECT_TAB_KEY,
   PROJECT_VIEW_EVENT,
   useNetwork,
-} from '@/pages/shared';
+} from '@/platform';
 import { keptTabs } from '../tabs/kept-tabs';
 import { Quit } from '../tabs/quit';
 import { isSameProject } from '../tabs/same-project';

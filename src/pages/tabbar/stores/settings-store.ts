@@ -1,6 +1,5 @@
 import { defineStore } from 'pinia';
 import { computed, ref } from 'vue';
-import { localization } from '@/pages/l10n';
 import {
   DXF_PARSER_VERSION,
   getAccountClient,
@@ -12,8 +11,9 @@ import {
   setClientLang,
   useSettingsLocal,
   version as applicationVersion,
-} from '@/pages/shared';
-import { getBridge } from '@/pages/shared/get-bridge';
+} from '@/platform';
+import { getBridge } from '@/platform/get-bridge';
+import { localization } from '@/texts';
 
 getAccountClient().appVersion = applicationVersion ?? '';
 

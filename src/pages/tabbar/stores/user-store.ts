@@ -7,7 +7,7 @@ import {
   removeLocalUToken,
   useNetwork,
   UserSubscriptionType,
-} from '@/pages/shared';
+} from '@/platform';
 
 interface LoginRequest {
   platform?: string;

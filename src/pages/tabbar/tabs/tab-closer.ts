@@ -1,4 +1,4 @@
-import { createPromiseHandler, delay } from '@/pages/shared/async';
+import { createPromiseHandler, delay } from '@/platform/async';
 import { FileType, PROJECT_TAB_KEY, SaveProjectType } from '@/protocol/view-events';
 import type { TabRecord } from './tab-record';
 

@@ -1,5 +1,5 @@
-import { distanceToPolygonEdges } from '../../../geometry/bezier';
-import type { PointLike } from '../../../geometry/point';
+import { distanceToPolygonEdges } from '@/geometry/bezier';
+import type { PointLike } from '@/geometry/point';
 import type { TextElement } from '../../../model/text/text-element';
 import { TextGlyphs } from '../../../model/text/text-glyphs';
 import type { CharMetric, LineMetric, TextMetrics } from '../../../model/text/text-metrics';

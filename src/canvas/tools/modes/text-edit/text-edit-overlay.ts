@@ -1,5 +1,5 @@
-import type { PointLike } from '../../../geometry/point';
-import { Rectangle } from '../../../geometry/rectangle';
+import type { PointLike } from '@/geometry/point';
+import { Rectangle } from '@/geometry/rectangle';
 import type { TextElement } from '../../../model/text/text-element';
 import { GraphicsNode } from '../../../scene';
 import { TEXT_EDIT_CONFIG } from '../../settings';

@@ -1,19 +1,19 @@
 import EventEmitter from 'eventemitter3';
 import { pick } from 'lodash-es';
+import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import { GESTURE_EVENT, OPERATION_TYPE, SUB_EDIT_MODE, TRANSFORMER_EVENT } from '../../../enums';
-import type { PointLike } from '../../../geometry/point';
-import type { ElementRecord } from '../../../model/element';
-import type { TextElement } from '../../../model/text/text-element';
-import { TextGlyphs } from '../../../model/text/text-glyphs';
-import type { SceneNode, ScenePointerEvent } from '../../../scene';
 import type {
   CanvasPlugin,
   CanvasViewportLike,
   OperationRecord,
   PluginMessage,
   SelectionTransformerLike,
-} from '../../contracts';
+} from '../../../contracts';
+import { GESTURE_EVENT, OPERATION_TYPE, SUB_EDIT_MODE, TRANSFORMER_EVENT } from '../../../enums';
+import type { ElementRecord } from '../../../model/element';
+import type { TextElement } from '../../../model/text/text-element';
+import { TextGlyphs } from '../../../model/text/text-glyphs';
+import type { SceneNode, ScenePointerEvent } from '../../../scene';
 import { collapseQuad, TEXT_EDIT_CONFIG, TEXT_EDIT_MESSAGE, type Quad } from '../../settings';
 import { askMain, pendingRecordId, queryElement, tellMain } from '../canvas-requests';
 import { TextArea, type TextAreaState } from './text-area';

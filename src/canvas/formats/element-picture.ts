@@ -1,0 +1,116 @@
+import { Matrix } from '@/geometry/matrix';
+import type { RectangleLike } from '@/geometry/rectangle';
+import { fitSizeTo } from '@/geometry/transforms';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import type { SceneElement } from '../contracts';
+import { getMatrixWithin } from '../model/element-transform';
+import { untilReady } from '../model/element-utilities';
+import { QGraphic } from '../model/graphic';
+import { getMaxTextureSize } from '../model/images';
+import { createDisplayByType } from '../model/kinds';
+import type { ElementRecord } from '../model/record';
+import type { QCanvas } from '../q-canvas/q-canvas';
+import { SceneNode } from '../scene';
+
+/** Largest side of a picture where the page's device doesn't tell one. */
+const DEFAULT_MAX_SIDE = 4096;
+/** Photographs keep all their pixels up to this side: 500 dots an inch over 400 mm. */
+const LARGEST_PHOTO = 8192;
+const LONGEST_TURN = 30;
+
+export interface PictureOptions {
+  /** Millimetres of the work area. */
+  region: RectangleLike;
+  /** Pixels a millimetre; "original": as fine as the bitmap itself. */
+  resolution: number | 'original';
+  /** Laid over the records of vector elements. */
+  attributes?: ElementRecord;
+  flipX?: boolean;
+  flipY?: boolean;
+  /** Thin shapes get a line of one pixel, so that none of them is lost. */
+  ensureOnePxWidth?: boolean;
+  /** Lets the page work on while thousands of elements are copied; what changes meanwhile may or may not be seen. */
+  takesTurns?: boolean;
+}
+
+export function fitResolution(
+  { width, height }: { width: number; height: number },
+  wanted: number,
+  maxSide = DEFAULT_MAX_SIDE,
+): number {
+  const size = { width: width * wanted, height: height * wanted };
+  if (!(size.width > maxSide || size.height > maxSide)) return wanted;
+  const fitted = fitSizeTo(size, { width: maxSide, height: maxSide });
+  return Math.min(fitted.width / width, fitted.height / height);
+}
+
+/** Draws copies of elements, so that neither selection nor hover nor other elements get into the picture. */
+export async function pictureOf(
+  canvas: QCanvas,
+  elements: readonly SceneElement[],
+  { region, resolution, attributes, flipX, flipY, ensureOnePxWidth, takesTurns }: PictureOptions,
+): Promise<HTMLCanvasElement> {
+  const holder = new SceneNode();
+  let finest = 0;
+  await untilReady(elements);
+  let began = performance.now();
+  try {
+    for (const element of elements) {
+      if (takesTurns && performance.now() - began > LONGEST_TURN) {
+        await new Promise(resolve => setTimeout(resolve));
+        began = performance.now();
+      }
+      if (element.destroyed) continue;
+      const copy = copyForPicture(canvas, element, attributes);
+      if (!copy) continue;
+      holder.addChild(copy);
+      const from = element.getLocalBounds();
+      const to = copy.getLocalBounds();
+      // A bitmap's copy has the size of its pixels: it is laid over the element's own box.
+      const fit = new Matrix()
+        .translate(-to.x, -to.y)
+        .scale(from.width / (to.width || 1) || 1, from.height / (to.height || 1) || 1)
+        .translate(from.x, from.y);
+      const flip = new Matrix()
+        .translate(-from.center.x, -from.center.y)
+        .scale(flipX ? -1 : 1, flipY ? -1 : 1)
+        .translate(from.center.x, from.center.y);
+      const matrix = getMatrixWithin(element, canvas.viewport);
+      finest = Math.max(finest, to.width / (from.width * Math.hypot(matrix.a, matrix.b)) || 0);
+      copy.setFromMatrix(matrix.append(flip).append(fit));
+      await (copy as SceneNode & Partial<Pick<SceneElement, 'asyncRenderComputeTask'>>).asyncRenderComputeTask?.();
+      // A pen's line is a child of its own.
+      if (ensureOnePxWidth) for (const shape of [copy, ...copy.children]) if (shape instanceof QGraphic) outline(shape);
+    }
+    const { bitmapMaxSize } = canvas.contextInfo ?? {};
+    const isOriginal = resolution === 'original';
+    const wanted = isOriginal ? finest || 1 : resolution;
+    const maxSide = isOriginal ? (bitmapMaxSize ?? Math.min(LARGEST_PHOTO, getMaxTextureSize())) : bitmapMaxSize;
+    return canvas.app.extract(holder, { region, resolution: fitResolution(region, wanted, maxSide) });
+  } finally {
+    holder.destroy({ children: true });
+  }
+}
+
+/** The line that shows where the pointer is has one pixel at any size. */
+function outline(shape: QGraphic): void {
+  const { fill, stroke } = shape.displayStyle ?? {};
+  const ownColor = stroke?.visible ? stroke.color : fill?.color;
+  shape.config.hoverColor = shape.isPrintView ? (ownColor ?? 0) : shape.getRenderColor().lineColor;
+  shape.highlightBound();
+}
+
+interface BitmapCopySource {
+  cloneWithoutCompress?(container: SceneNode, options?: { withMask?: boolean }): SceneNode;
+}
+
+function copyForPicture(canvas: QCanvas, element: SceneElement, attributes?: ElementRecord): SceneNode | undefined {
+  const { viewType } = element;
+  // A picture's copy is finer than the picture, but has nothing of the fill and line that the print view lays over it.
+  if (element.type === DISPLAY_TYPE.BITMAP && !element.canRenderStrokeDisplay()) {
+    const copy = (element as BitmapCopySource).cloneWithoutCompress?.(canvas.viewport);
+    if (copy) return copy;
+  }
+  const record = { ...element.toJSON(canvas.viewport, { texture: true }), viewType, visible: true, ...attributes };
+  return createDisplayByType(element.type, record);
+}

@@ -1,0 +1,107 @@
+import { compareVersion } from '@/protocol/versions';
+import type { GroupMap } from '../contracts';
+import { defaultGroupEntry, isGroupTag } from '../grouping';
+import type { ElementRecord } from '../model/record';
+import { joinFilterLists, type CanvasRecord } from './stored-canvas';
+import {
+  getFontAttrs,
+  pickMigrationLayerColor,
+  replaceGreyLayerData,
+  replaceGreyLayerTag,
+  scaleTextSpacing,
+  ungroupSingleMemberTags,
+  UNKNOWN_VERSION,
+  type FontAttrs,
+  FontSource,
+} from './stored-record-routines';
+
+export interface LostFontText {
+  canvasIndex: number;
+  canvasId: string;
+  displayIndex: number;
+  text: ElementRecord;
+  fontAttrs: FontAttrs;
+}
+
+export interface MigrationResult {
+  hasBetaText: boolean;
+  supportTextToPath: boolean;
+  lossFonts: Set<string>;
+  lossFontTextInfos: LostFontText[];
+}
+
+export interface TextLayoutReader {
+  isTextNeededAdapt(record: ElementRecord): boolean;
+  adaptQText(record: ElementRecord): ElementRecord;
+  detectSupportTextToPath(record: ElementRecord): boolean;
+}
+
+/** This build wrote bitmaps whose sharpness counted from another zero. */
+const SHARPNESS_VERSION = '2.0.77-calderzenth';
+
+/** Brings the canvases of a file to what this version writes, in place, and says which fonts are missing. */
+export function checkAndPreprocessDisplays(
+  canvases: CanvasRecord[],
+  fontManager: { getFont(attrs: FontAttrs): unknown },
+  textLayout: TextLayoutReader,
+  types: { TEXT: string; BITMAP: string },
+  version: string,
+): MigrationResult {
+  const isOlder = (than: string) => version !== UNKNOWN_VERSION && compareVersion(version, than) === -1;
+  const result: MigrationResult = {
+    hasBetaText: false,
+    supportTextToPath: true,
+    lossFonts: new Set(),
+    lossFontTextInfos: [],
+  };
+
+  canvases.forEach((canvas, canvasIndex) => {
+    const displays = (canvas.displays ??= []);
+    if (isOlder('2.0.0')) ungroupSingleMemberTags(canvas);
+    replaceGreyLayerData(canvas);
+    const groupData: GroupMap = {};
+
+    displays.forEach((stored, displayIndex) => {
+      let record = stored;
+      pickMigrationLayerColor(record);
+      replaceGreyLayerTag(record);
+      if (record.type === types.TEXT) {
+        if (textLayout.isTextNeededAdapt(record)) {
+          Object.assign(record, textLayout.adaptQText(record));
+          result.hasBetaText = true;
+        }
+        if (result.supportTextToPath) result.supportTextToPath = textLayout.detectSupportTextToPath(record);
+        if (record.style) record.style.fontSource ||= FontSource.SYSTEM;
+        if (isOlder('1.3.0')) scaleTextSpacing(record);
+        const fontAttrs = getFontAttrs(record);
+        if (!fontManager.getFont(fontAttrs)) {
+          result.lossFonts.add(fontAttrs.fontFamily);
+          result.lossFontTextInfos.push({ canvasIndex, canvasId: canvas.id, displayIndex, text: record, fontAttrs });
+        }
+      } else if (record.type === types.BITMAP) {
+        record = displays[displayIndex] = joinFilterLists(record);
+        if (version === SHARPNESS_VERSION) record.sharpness = (record.sharpness ?? 0) + 50;
+      }
+
+      const { groupTag } = record;
+      if (isGroupTag(groupTag)) {
+        const { groupName, visible, enableTransform, zOrder } = canvas.groupData?.[groupTag] ?? {};
+        const entry = defaultGroupEntry(groupTag);
+        groupData[groupTag] = {
+          groupName: groupName ?? entry.groupName,
+          groupTag,
+          visible: visible ?? entry.visible,
+          enableTransform: enableTransform ?? entry.enableTransform,
+          zOrder,
+        };
+      }
+      record.visibleState ??= true;
+      record.enableTransform ??= true;
+      record.lockState ??= !record.enableTransform;
+    });
+
+    canvas.groupData = groupData;
+    for (const layer of Object.values(canvas.layerData ?? {})) layer.visible ??= true;
+  });
+  return result;
+}

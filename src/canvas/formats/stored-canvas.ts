@@ -1,0 +1,156 @@
+import { nanoid } from 'nanoid';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import type { GroupMap, SceneElement } from '../contracts';
+import { descending } from '../grouping';
+import { checkElementRecords } from '../model/check-record';
+import type { ElementRecord } from '../model/record';
+import type { LayerEntry } from '../q-canvas/config-manager';
+import type { AddByJSONOptions } from '../q-canvas/elements';
+import type { QCanvas } from '../q-canvas/q-canvas';
+import { warnOfRepeatedCall } from './call-interval';
+
+/** A canvas as project files, the crash-recovery cache and the cloud keep it. */
+export interface CanvasRecord {
+  id: string;
+  title: string;
+  /** By layer tag, which is the layer's colour. */
+  layerData: Record<string, LayerEntry>;
+  groupData: GroupMap;
+  /** Front-most first. */
+  displays: ElementRecord[];
+  extendInfo?: { version?: string; rulerPluginData?: unknown; gridOptions?: unknown; [key: string]: unknown };
+  [key: string]: unknown;
+}
+
+export interface ImportDisplayOptions extends AddByJSONOptions {
+  needRecord?: boolean;
+  autoSelected?: boolean;
+  returnType?: string;
+}
+
+/** Canvas event: (records) that were read but could not be turned into elements. They are kept and written back. */
+export const RECORDS_UNREADABLE = 'RECORDS_UNREADABLE';
+
+/** Canvas event: (`{id, formerId}` …) of elements whose id another one had, too; their settings need a copy. */
+export const IDS_RENEWED = 'IDS_RENEWED';
+
+/** Older versions know only the other filters: these two are stored beside them. */
+const LATER_FILTERS = ['halftone', 'colorSeparation'];
+
+export class CanvasJsonConverter {
+  static #instance: CanvasJsonConverter | undefined;
+  static getInstance(): CanvasJsonConverter {
+    return (this.#instance ??= new CanvasJsonConverter());
+  }
+
+  convertCanvasJSON(records: readonly ElementRecord[]): ElementRecord[] {
+    return records.map(record => (record.type === DISPLAY_TYPE.BITMAP ? this.adaptBitmapData(record) : record));
+  }
+
+  adaptBitmapData(record: ElementRecord): ElementRecord {
+    const filters: string[] = record.filterList ?? [];
+    return {
+      ...record,
+      filterList: filters.filter(filter => !LATER_FILTERS.includes(filter)),
+      filterList_V2: filters.filter(filter => LATER_FILTERS.includes(filter)),
+    };
+  }
+}
+
+/** One list of filters again. */
+export function joinFilterLists(record: ElementRecord): ElementRecord {
+  const { filterList = [], filterList_V2, ...rest } = record;
+  return { ...rest, filterList: [...filterList, ...(filterList_V2 ?? [])] };
+}
+
+export class StoredCanvasMixin {
+  exportCanvasJSON(this: QCanvas, options = { texture: true }): ElementRecord[] {
+    warnOfRepeatedCall('exportCanvasJSON', 1000);
+    return this.recordsOf(this.getInteractiveElements().sort(descending), options);
+  }
+
+  exportCanvasProjectJSON(this: QCanvas, options = { texture: true }): CanvasRecord {
+    warnOfRepeatedCall('exportCanvasProjectJSON', 1000);
+    const own = this.recordsOf(this.getInteractiveElements().sort(descending), options);
+    const displays = [...CanvasJsonConverter.getInstance().convertCanvasJSON(own), ...this.unreadableRecords];
+    const ruler = this.getPluginByName('ruler');
+    return {
+      id: this.id,
+      title: this.name,
+      layerData: this.layerMap,
+      groupData: this.groupMap,
+      displays: this.unreadableRecords.length
+        ? displays.sort((one, other) => (other?.zOrder ?? 0) - (one?.zOrder ?? 0))
+        : displays,
+      extendInfo: { version: this.version, ...(ruler && { rulerPluginData: ruler.exportPluginData?.() }) },
+    };
+  }
+
+  /** Adds what a stored canvas holds; the caller starts from an empty one. */
+  importCanvasProjectJSON(this: QCanvas, record: CanvasRecord, { needEmit = true, formHistory = false } = {}): void {
+    this.id = record.id;
+    this.name = record.title;
+    this.updateDisplayConfig({
+      originLayerData: structuredClone(record.layerData ?? {}),
+      groupData: structuredClone(record.groupData ?? {}),
+      updateCanvasDisplay: false,
+    });
+    const { records, unreadable, renewedIds } = checkElementRecords(record.displays);
+    for (const display of records) display.id ??= nanoid();
+    const ids = new Set<string>(
+      this.importDisplayJSON(records, {
+        createNewID: false,
+        createNewGroupTag: false,
+        needRecord: false,
+        autoSelected: false,
+        ignoreUpdateZOrder: true,
+        needEmit,
+        fromProjectInit: true,
+        formHistory,
+        returnType: 'id',
+      }),
+    );
+    const sources = (record.displays ?? []).filter(display => !unreadable.includes(display));
+    this.keepUnreadable([...(unreadable as ElementRecord[]), ...sources.filter((_, i) => !ids.has(records[i].id!))]);
+    if (renewedIds.length) this.emit(IDS_RENEWED, renewedIds);
+    const rulerData = record.extendInfo?.rulerPluginData;
+    if (rulerData) this.getPluginByName('ruler')?.importPluginData?.(rulerData);
+  }
+
+  /** What this version can't show belongs to the user all the same. */
+  keepUnreadable(this: QCanvas, records: readonly ElementRecord[]): void {
+    if (!records.length) return;
+    this.unreadableRecords = [...this.unreadableRecords, ...records];
+    this.emit(RECORDS_UNREADABLE, records);
+  }
+
+  importDisplayJSON(
+    this: QCanvas,
+    records: readonly ElementRecord[] | null | undefined,
+    options: ImportDisplayOptions = {},
+  ): any[] {
+    const { needRecord = true, autoSelected = true, returnType = 'json', ...addOptions } = options;
+    if (!Array.isArray(records) || !records.length) return [];
+    const groupsBefore = new Set(Object.keys(this.groupMap));
+    const added = this.addDisplayToContainerByJSON(records.map(readBitmapFilters), addOptions);
+    const elements = added.filter(element => element.isVaild?.() !== false);
+    for (const element of added) if (!elements.includes(element)) this.removeDisplay(element);
+    if (elements.length !== added.length) this.updateLayerMapByInteractiveElements();
+    if (autoSelected)
+      this.executeSelect(
+        elements,
+        Object.keys(this.groupMap).filter(tag => !groupsBefore.has(tag)),
+      );
+    this.recordOperationLog(elements, { needRecord });
+    return this.describeAdded(elements, returnType);
+  }
+
+  describeAdded(this: QCanvas, elements: SceneElement[], returnType: string): unknown[] {
+    if (returnType === 'json') return this.recordsOf(elements);
+    return returnType === 'id' ? elements.map(({ id }) => id) : [];
+  }
+}
+
+function readBitmapFilters(record: ElementRecord): ElementRecord {
+  return record.type === DISPLAY_TYPE.BITMAP && record.filterList_V2 ? joinFilterLists(record) : record;
+}

@@ -1,0 +1,92 @@
+import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
+import type { SceneElement } from '../../contracts';
+import { calcObjsBounds } from '../../model/element-set';
+import type { SvgDataOptions, SvgNode } from '../../model/svg-hooks';
+import type { ElementQuery } from '../../q-canvas/display-layer';
+import type { QCanvas } from '../../q-canvas/q-canvas';
+import type { SvgTemplate } from './document';
+import { createSvgFrame, type SvgFrame, type SvgFrameOptions } from './frame';
+import type { SvgContent } from './serialize';
+
+export interface BitmapExtraOptions {
+  enabled?: boolean;
+  /** "rendered": as fine as the output shows it; else one pixel a unit. */
+  sizeMode?: string;
+  renderedScale?: number;
+  sizeFit?: { minWidth?: number; minHeight?: number; maxWidth?: number; maxHeight?: number };
+  urlCache?: boolean;
+  urlCacheImgSize?: { width: number; height: number };
+}
+
+export interface SvgExportOptions {
+  objs?: ElementQuery;
+  query?: ElementQuery;
+  autoEndEditMode?: boolean;
+  excludeHidden?: boolean;
+  sortByZOrder?: boolean;
+  frame?: SvgFrameOptions & { box?: string | RectangleLike };
+  unit?: string;
+  svgProps?: Record<string, unknown>;
+  styleChildren?: SvgContent;
+  template?: SvgTemplate;
+  bitmapExtra?: BitmapExtraOptions;
+  outputType?: string;
+  getDataOptions?: SvgDataOptions;
+}
+
+export interface ElementData {
+  obj: SceneElement;
+  data: SvgNode;
+}
+
+export interface SvgSource {
+  frame: SvgFrame;
+  defs: SvgNode[];
+  /** Makes the elements' nodes one after the other; the definitions they need come with them. */
+  elements: Generator<ElementData>;
+}
+
+/** Chooses the elements of an export and the frame around them. */
+export function collectSvgSource(canvas: QCanvas, options: SvgExportOptions): SvgSource {
+  if (options.autoEndEditMode) canvas.finishCurMode();
+  const { viewport } = canvas;
+  let objects = [...canvas.getViewportDisplayObjects(options.query ?? options.objs)];
+  if (options.excludeHidden) objects = objects.filter(({ visible }) => visible);
+  if (options.sortByZOrder) objects.sort((one, other) => one.zOrder - other.zOrder);
+
+  const { box = 'content', ...frameOptions } = options.frame ?? {};
+  const content = new Rectangle();
+  if (typeof box === 'object') content.copyFrom(box);
+  else if (box === 'viewport')
+    content.copyFrom({ x: 0, y: 0, width: viewport.worldWidth, height: viewport.worldHeight });
+  else content.copyFrom(calcObjsBounds(objects, { withStroke: true, relativeObj: viewport }).getRectangle());
+  content.width = Math.max(1, content.width);
+  content.height = Math.max(1, content.height);
+
+  const defs: SvgNode[] = [];
+  const dataOptions: SvgDataOptions = {
+    relativeObj: viewport,
+    defsChildren: defs,
+    isPixelUnit: options.unit === 'px',
+    ...options.getDataOptions,
+  };
+  if (box !== 'content') {
+    objects = objects.filter(object => {
+      const bounds = calcObjsBounds([object], { withStroke: true, relativeObj: viewport });
+      return bounds.isEmpty() || content.intersects(bounds.getRectangle());
+    });
+  }
+  return { frame: createSvgFrame(content, frameOptions), defs, elements: createElementData(objects, dataOptions) };
+}
+
+function* createElementData(objects: readonly SceneElement[], options: SvgDataOptions): Generator<ElementData> {
+  for (const obj of objects) {
+    let data: SvgNode | undefined;
+    try {
+      data = obj.willExportAsSVGPath() ? obj.exportAsSVGPath(options) : obj.getSVGData(options);
+    } catch (error) {
+      console.warn('ignore error when iterate SVG', error);
+    }
+    if (data) yield { obj, data };
+  }
+}

@@ -1,8 +1,0 @@
-declare module 'pathkit-wasm' {
-  import type { PathKit } from '@/canvas/geometry/path-kit';
-
-  export default function init(options: {
-    locateFile?: (file: string) => string;
-    wasmBinary?: ArrayBufferView;
-  }): Promise<PathKit>;
-}

@@ -1,0 +1,375 @@
+import type { RectangleLike } from '@/geometry/rectangle';
+import { getAlignOffset, getFitSize, rotateAboutPointMatrix, transformRect, type Size } from '@/geometry/transforms';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import type { ElementRecord, SceneElement } from '../contracts';
+import { DISPLAY_CONTAINER, OPERATION_TYPE } from '../enums';
+import type { BitmapElement } from '../model/bitmap';
+import { loadPicture } from '../model/bitmap/image-loading';
+import { getMatrixWithin } from '../model/element-transform';
+import { INHERITABLE_ATTRIBUTE_KEYS } from '../model/inherited-attributes';
+import { getMaskObject } from '../model/masks';
+import { canvasTools } from '../tool-set';
+import { setMatrixWithin } from './element-placement';
+import type { QCanvas } from './q-canvas';
+import { moveUnit, rotateUnit, sizeUnit } from './unit-geometry';
+
+export interface FitOptions {
+  fitType?: string;
+  align?: string;
+}
+
+export interface ReplaceOptions {
+  /** What `getBatchDisplayAttr` answered for the element. */
+  originAttr: ElementRecord;
+  type: 'BITMAP' | 'TEXT' | 'VECTOR' | (string & {});
+  sourceData?: ElementRecord;
+  attr?: FitOptions;
+  /** A vector drawing takes over the id. */
+  isSvgSameId?: boolean;
+}
+
+export interface DynamicEntry extends Omit<ReplaceOptions, 'originAttr' | 'isSvgSameId'> {
+  id: string;
+  originAttr?: ElementRecord;
+}
+
+const KEPT = [...INHERITABLE_ATTRIBUTE_KEYS, 'fillRule', 'id', 'fill', 'stroke', 'refId'];
+
+const PICTURE_SETTINGS = [
+  'filterAttrsMap',
+  'filterList',
+  'sharpness',
+  'saturation',
+  'brightness',
+  'contrast',
+  'temperature',
+  'tone',
+  'grayValue',
+  'colorInverted',
+];
+
+const pick = (record: ElementRecord, keys: readonly string[]): ElementRecord =>
+  Object.fromEntries(keys.filter(key => record[key] !== undefined).map(key => [key, record[key]]));
+
+const idsOf = (elements: readonly SceneElement[]) => elements.map(({ id }) => id);
+
+/** State of the array that is being tried out. */
+class ArrayPreview {
+  editing = false;
+  sourceDisplays: SceneElement[] = [];
+  /** How visible each source was before the preview hid it. */
+  sourceDisplaysVisibleState: Record<string, boolean> = {};
+}
+
+const previews = new WeakMap<QCanvas, ArrayPreview>();
+const previewOf = (canvas: QCanvas) => {
+  if (!previews.has(canvas)) previews.set(canvas, new ArrayPreview());
+  return previews.get(canvas)!;
+};
+
+/** Operations that make many elements from a few: arrays, matched shapes, and new content in old places. */
+export class BatchCreateMixin {
+  get editing(): boolean {
+    return previewOf(this as unknown as QCanvas).editing;
+  }
+  get sourceDisplays(): SceneElement[] {
+    return previewOf(this as unknown as QCanvas).sourceDisplays;
+  }
+  get sourceDisplaysVisibleState(): Record<string, boolean> {
+    return previewOf(this as unknown as QCanvas).sourceDisplaysVisibleState;
+  }
+
+  // ---- arrays
+
+  /** Shows the array in place of the selection, which is hidden until the user has decided. */
+  batchCreateOnTemp(this: QCanvas, type: string, params: unknown): void {
+    const { batchCreate, selected } = this;
+    const preview = previewOf(this);
+    batchCreate.reset();
+    if (!preview.editing) {
+      preview.sourceDisplays = [...selected];
+      preview.sourceDisplaysVisibleState = Object.fromEntries(selected.map(({ id, visible }) => [id, visible]));
+      for (const element of selected) element.visible = false;
+      preview.editing = true;
+    }
+    const records = this.recordsOf(
+      preview.sourceDisplays.filter(({ destroyed }) => !destroyed),
+      { texture: true },
+    );
+    const bounds = this.getDisplaysBounds(preview.sourceDisplays);
+    for (const copy of batchCreate.create(type, records, bounds, params)) {
+      const elements = this.addDisplayToContainerByJSON(copy, {
+        createNewID: false,
+        createNewGroupTag: true,
+        container: DISPLAY_CONTAINER.TEMP_LAYER,
+      });
+      batchCreate.appendToTemp(elements);
+    }
+  }
+
+  finishBatchCreate(
+    this: QCanvas,
+    cancel = true,
+    groupTogether = false,
+  ): { res: ElementRecord[]; matrixResult: string[][]; descriptionResult: string[] } {
+    const { batchCreate } = this;
+    const preview = previewOf(this);
+    const { sourceDisplays, sourceDisplaysVisibleState } = preview;
+    const added = [...batchCreate.temp];
+    const accepts = !cancel && added.length > 0;
+    if (!accepts) for (const source of sourceDisplays) source.visible = sourceDisplaysVisibleState[source.id] ?? true;
+    const res = accepts ? this.acceptArray(added, sourceDisplays, groupTogether) : [];
+    previews.delete(this);
+    if (!accepts) for (const element of added) element.removeFromParent();
+    batchCreate.clearTemp(!accepts);
+    const { matrixResult, descriptionResult } = batchCreate;
+    const result = { res, matrixResult: [...matrixResult], descriptionResult: [...descriptionResult] };
+    batchCreate.reset();
+    return result;
+  }
+
+  acceptArray(
+    this: QCanvas,
+    added: SceneElement[],
+    sources: readonly SceneElement[],
+    groupTogether: boolean,
+  ): ElementRecord[] {
+    for (const element of added) this.addToDisplayLayer(element, { autoSelected: false, ignoreUpdateZOrder: true });
+    const tag = groupTogether ? this.createGroupByZOrder(added) : '';
+    this.refreshDisplayListZOrder();
+    // Every copy came with the number of its original; undo needs one for each.
+    this.renumber(this.getInteractiveElements());
+    const prevSelectedGroupTags = [...this.selectedGroupTags];
+    this.refreshDisplaysAttr(added);
+    const res = this.recordsOf(added);
+    this.executeSelect(added, [tag]);
+
+    const type = OPERATION_TYPE.BATCH_CREATE;
+    const actionTag = this.generatorRecordId();
+    const addIDs = idsOf(added);
+    const removeIDs = idsOf(sources);
+    this.sendOperationMessage(type, { addIDs, removeIDs }, 'before', actionTag);
+    if (removeIDs.length) this.removeElements(removeIDs);
+    this.sendOperationMessage(type, { addIDs, removeIDs }, 'after', actionTag);
+    this.recordOperationLogWithProps(
+      added,
+      {
+        prevSelectedIDs: removeIDs,
+        nextSelectedIDs: addIDs,
+        prevSelectedGroupTags,
+        nextSelectedGroupTags: [tag],
+      },
+      { type, actionTag, effectData: { removeIDs } },
+    );
+    return res;
+  }
+
+  // ---- shape matching
+
+  /** The photo of the work area and what to look for in it. */
+  getShapeMatchData(this: QCanvas): { displaysJSON: ElementRecord[]; options: ElementRecord } | Record<string, never> {
+    if (!this.selected.length) return {};
+    const photo = this.takeBackgroundPicture();
+    const { width: w, height: h } = photo;
+    const bitmap = photo.getContext('2d')!.getImageData(0, 0, w, h).data;
+    const { x, y } = this.viewport.toLocal(canvasTools().calculateGroupOrientedBounds(this.selected, 0).center);
+    return { displaysJSON: this.recordsOf(this.selected, { texture: true }), options: { x, y, bitmap, w, h } };
+  }
+
+  addShapeMatchResult(
+    this: QCanvas,
+    results: readonly ElementRecord[][] | null | undefined,
+    separate = false,
+    { needRecord = true } = {},
+  ): ElementRecord[] | ElementRecord[][] {
+    if (!results?.length) return [];
+    const lists = results.map(records => this.addDisplayToContainerByJSON(records, { createNewID: true }));
+    // Without a step of their own, they mustn't become part of the next one.
+    this.recordOperationLog(lists.flat(), { needRecord });
+    const records = lists.map(elements => this.recordsOf(elements));
+    return separate ? records : records.flat();
+  }
+
+  // ---- new content in old places
+
+  /** The element's record with the box that it has when it isn't turned. */
+  getBatchDisplayAttr(
+    this: QCanvas,
+    id: string,
+  ): (ElementRecord & { groupBounds: RectangleLike; orientBound: RectangleLike }) | null {
+    const element = this.getElementById(id);
+    if (!element) return null;
+    const { viewport } = this;
+    const record = element.toJSON(viewport);
+    const angle = record.angle ?? 0;
+    const { center, innerBounds } = canvasTools().calculateGroupOrientedBounds([element], (angle * Math.PI) / 180);
+    const { width, height } = innerBounds;
+    const upright = element.mask
+      ? // The whole picture counts, not only what its mask leaves to see.
+        transformRect(element.getLocalBounds(), rotateAboutPointMatrix(center, -angle).append(element.worldTransform))
+      : { x: center.x - width / 2, y: center.y - height / 2, width, height };
+    const from = viewport.toLocal(upright);
+    const to = viewport.toLocal({ x: upright.x + upright.width, y: upright.y + upright.height });
+    const middle = viewport.toLocal(center);
+    const groupBounds = {
+      x: from.x,
+      y: from.y,
+      width: to.x - from.x,
+      height: to.y - from.y,
+      center: { x: middle.x, y: middle.y },
+    };
+    const orientBound = element.getBounds();
+    return { ...record, groupBounds, orientBound };
+  }
+
+  async updateDynamicDisplay(
+    this: QCanvas,
+    entries: readonly DynamicEntry[],
+    { isNeedRefreshZOrder = true, isNeedRecord = false } = {},
+  ): Promise<Record<string, string[]>[]> {
+    if (!Array.isArray(entries)) throw new Error('dynamicDisplays is not array');
+    const lists = await Promise.all(
+      (entries as DynamicEntry[]).map(async ({ id, ...entry }) => {
+        const originAttr = entry.originAttr ?? this.getBatchDisplayAttr(id);
+        const found = this.getViewportDisplayObjects([id]);
+        if (!originAttr || !found.length) return { id, elements: [] };
+        const elements = entry.type === 'VECTOR' ? found : found.slice(0, 1);
+        const options = { ...entry, originAttr, isSvgSameId: !!entry.originAttr };
+        return { id, elements: await this.replaceDisplay(elements, options) };
+      }),
+    );
+    if (isNeedRefreshZOrder) this.refreshDisplayListZOrder();
+    const changed = lists.flatMap(({ elements }) => elements);
+    if (changed.length) this.recordOperationLog(changed, { needRecord: isNeedRecord });
+    return lists.map(({ id, elements }) => ({ [id]: idsOf(elements) }));
+  }
+
+  async replaceDisplay(
+    this: QCanvas,
+    elements: readonly SceneElement[],
+    { originAttr, type, sourceData, attr = {}, isSvgSameId = true }: ReplaceOptions,
+  ): Promise<SceneElement[]> {
+    if (!sourceData) return [];
+    const { groupBounds: box, angle = 0 } = originAttr;
+    const kept = pick(originAttr, KEPT);
+    let result: SceneElement[] = [];
+    if (type === 'BITMAP') result = await this.replacePicture([...elements], originAttr, kept, sourceData, attr);
+    else if (type === 'TEXT') result = this.replaceText([...elements], originAttr, sourceData, attr);
+    else if (type === 'VECTOR') {
+      if (!isSvgSameId) delete kept.id;
+      const { svg: source, imgSize } = sourceData;
+      const former = idsOf(elements);
+      // The new drawing may take over the id, so the old one has to go first.
+      const records = this.recordsOf(elements, { texture: true });
+      if (former.length) this.removeElements(former);
+      let loaded: ElementRecord[] | undefined;
+      this.composing++;
+      try {
+        loaded = await this.loadResToViewport?.(
+          'svg',
+          { source, ...imgSize },
+          { displayJSON: kept, needRecord: false, ignoreUpdateZOrder: true },
+        );
+      } finally {
+        this.composing--;
+        if (!loaded?.length)
+          this.addDisplayToContainerByJSON(records, { createNewGroupTag: false, ignoreUpdateZOrder: true });
+      }
+      if (!loaded?.length) return [];
+      result = this.getViewportDisplayObjects(loaded.map(({ id }) => id!));
+      moveUnit(this.viewport, result, { x: box.x, y: box.y });
+      this.adjustDisplay(result, { sourceSize: imgSize, targetSize: box, ...attr });
+      rotateUnit(result, angle, this.viewport.toGlobal(box.center));
+    }
+    if (originAttr.zOrder !== undefined) for (const element of result) element.zOrder = originAttr.zOrder;
+    this.transformer.updateGroupBounds();
+    return result;
+  }
+
+  /** The old picture stays until the new one has arrived. */
+  async replacePicture(
+    this: QCanvas,
+    elements: SceneElement[],
+    originAttr: ElementRecord,
+    kept: ElementRecord,
+    { base64, imgSize }: ElementRecord,
+    attr: FitOptions,
+  ): Promise<SceneElement[]> {
+    const { naturalWidth, naturalHeight } = await loadPicture(base64);
+    const sourceSize = imgSize ?? { width: naturalWidth, height: naturalHeight };
+    const { groupBounds: box, angle = 0 } = originAttr;
+    const mask = elements[0] && getMaskObject(elements[0]);
+    const maskRecord = mask?.toJSON(elements[0], { texture: true });
+    const maskPlace = mask && getMatrixWithin(mask, this.viewport);
+    this.removeElements(idsOf(elements));
+    // No step and no part of one: history must not see the picture before it is in its place.
+    const [added] = this.addDisplayToContainerByJSON(
+      [
+        {
+          ...kept,
+          ...pick(originAttr, PICTURE_SETTINGS),
+          type: DISPLAY_TYPE.BITMAP,
+          base64,
+          x: box.x,
+          y: box.y,
+          originWidth: sourceSize.width,
+          originHeight: sourceSize.height,
+        },
+      ],
+      { createNewGroupTag: false, ignoreUpdateZOrder: true },
+    );
+    const bitmap = added as (BitmapElement & SceneElement) | undefined;
+    if (!bitmap) return [];
+    await bitmap.ready;
+    this.adjustDisplay([bitmap], { sourceSize, targetSize: box, ...attr });
+    rotateUnit([bitmap], angle, this.viewport.toGlobal(box.center));
+    if (maskRecord && maskPlace) {
+      // The mask stays where it is, whatever the size of the new picture.
+      bitmap.importMaskJSON(maskRecord);
+      setMatrixWithin(getMaskObject(bitmap)!, this.viewport, maskPlace);
+      bitmap.updateMaskedCache();
+    }
+    this.emitTransformerCommit();
+    return [bitmap];
+  }
+
+  replaceText(
+    this: QCanvas,
+    elements: SceneElement[],
+    { groupBounds: box, angle = 0 }: ElementRecord,
+    { imgSize: _imgSize, ...attributes }: ElementRecord,
+    { fitType }: FitOptions,
+  ): SceneElement[] {
+    const growsAlone = fitType === 'autoWidth';
+    const center = this.viewport.toGlobal(box.center);
+    rotateUnit(elements, -angle, center);
+    this.updateDisplayObjectsAttributes(growsAlone ? { ...attributes, textsFixupAnchor: elements } : attributes, {
+      displayObjectsQuery: elements,
+      needRecordOperationLog: false,
+    });
+    if (!growsAlone) {
+      moveUnit(this.viewport, elements, { x: box.x, y: box.y });
+      const { width, height } = this.getDisplaysBounds(elements);
+      this.adjustDisplay(elements, { sourceSize: { width, height }, targetSize: box, fitType, align: 'center' });
+    }
+    rotateUnit(elements, angle, center);
+    return elements;
+  }
+
+  /** Fits elements, as one, into a box whose top-left corner is theirs. */
+  adjustDisplay(
+    this: QCanvas,
+    elements: SceneElement[],
+    { sourceSize, targetSize, fitType = 'fit', align = 'center' }: { sourceSize: Size; targetSize: Size } & FitOptions,
+  ): void {
+    const fitted = getFitSize({ sourceSize, targetSize, fitType });
+    sizeUnit(this.viewport, elements, { ...fitted, lockAspectRatio: false });
+    for (const element of elements) {
+      element.transformUpdate?.();
+      element.transformCommit?.('scale');
+    }
+    const { offsetX, offsetY } = getAlignOffset({ sourceSize: fitted, targetSize, align });
+    const { x, y } = this.getDisplaysBounds(elements);
+    moveUnit(this.viewport, elements, { x: x - offsetX, y: y - offsetY });
+  }
+}

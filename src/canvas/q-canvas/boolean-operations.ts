@@ -1,0 +1,335 @@
+import { nanoid } from 'nanoid';
+import { Matrix, type MatrixLike } from '@/geometry/matrix';
+import { PathData } from '@/geometry/path-data';
+import { toRowMajor } from '@/geometry/path-kit';
+import type { PointLike } from '@/geometry/point';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import type { ElementRecord, SceneElement } from '../contracts';
+import { BOOL_OP, OPERATION_TYPE } from '../enums';
+import { ascending, isGrouped } from '../grouping';
+import { clonePickDisplayStyle } from '../model/display-style';
+import { getMatrixWithin } from '../model/element-transform';
+import { pickInheritableAttributes, pickTypedInheritableAttributes } from '../model/inherited-attributes';
+import { createDisplayByType } from '../model/kinds';
+import { splitCharacters } from '../model/text/characters';
+import type { TextElement } from '../model/text/text-element';
+import type { SceneNode } from '../scene';
+import type { ElementQuery } from './display-layer';
+import type { QCanvas } from './q-canvas';
+
+/** Path text, matrix in row order (a, c, tx, b, d, ty, 0, 0, 1), fill rule: what the path workers take. */
+export type PathTriple = [path: string, matrix: number[], fillRule: string];
+
+export interface BooleanInput {
+  /** For the polygon clipper: points of each element in millimetres. */
+  pointsList: PointLike[][][];
+  selectedIds: string[];
+  isFill: boolean;
+  bottomIndex: number;
+  layerTag?: string;
+  layerColor?: string;
+  visible: boolean;
+  skiaData?: { op: string; pathInfos: PathTriple[] };
+  /** What the result takes over from the lowest element. */
+  inheritAttr: ElementRecord;
+}
+
+export interface BooleanResultOptions {
+  isFill?: boolean;
+  layerColor?: string;
+  layerTag?: string;
+  visible?: boolean;
+  fillRule?: string;
+  inheritAttr?: ElementRecord;
+  selectedIDs?: string[];
+}
+
+export interface ReplaceOptions {
+  autoSelected?: boolean;
+  willRecord?: boolean;
+  json?: ElementRecord;
+}
+
+/** Makes the parts that take the place of an element. */
+export type Splitter = (element: SceneElement, attributes: ElementRecord, frame?: SceneNode | null) => SceneElement[];
+
+const NOTHING_LEFT = 'M0,0';
+const FRACTION_DIGITS = 6;
+
+const fillRuleOf = (element: SceneElement) => (element as { fillRule?: string }).fillRule ?? 'nonzero';
+const idsOf = (elements: readonly SceneElement[]) => elements.map(({ id }) => id);
+
+/** Turning elements into paths and back. Each operation is one step for plug-ins and for undo. */
+export class BooleanOperationsMixin {
+  getPathInfos(
+    this: QCanvas,
+    {
+      query = 'selected',
+      relMatArr = 'viewport',
+    }: { query?: ElementQuery; relMatArr?: 'viewport' | readonly number[] | null } = {},
+  ): PathTriple[] {
+    const frame = Array.isArray(relMatArr) ? new Matrix(...(relMatArr as number[])).invert() : null;
+    const matrixOf = (element: SceneElement): MatrixLike => {
+      if (relMatArr === 'viewport') return getMatrixWithin(element, this.viewport);
+      return frame ? Matrix.product(frame, element.worldTransform) : element.localTransform;
+    };
+    return this.getViewportDisplayObjects(query).map(element => [
+      element.toPathString(),
+      toRowMajor(matrixOf(element)),
+      fillRuleOf(element),
+    ]);
+  }
+
+  /** Nothing when a bitmap is among the elements. */
+  getBoolEleInfo(
+    this: QCanvas,
+    op: string,
+    elements: readonly SceneElement[] = this.selected,
+    { mode = 'clipper' }: { mode?: 'clipper' | 'skia' | (string & {}) } = {},
+  ): BooleanInput | Record<string, never> {
+    if (!elements.length || elements.some(({ type }) => type === DISPLAY_TYPE.BITMAP)) return {};
+    const order = Math.min(...elements.map(({ zOrder }) => zOrder));
+    const last = elements.length - 1;
+    const bottomIndex = elements[last].zOrder === order ? last : elements.findIndex(({ zOrder }) => zOrder === order);
+    const bottom = elements[bottomIndex];
+    const { sourceId: _sourceId, ...inheritAttr } = pickInheritableAttributes(bottom);
+    const input: BooleanInput = {
+      pointsList: mode === 'skia' ? [] : elements.map(element => realPoints(element, this.viewport)),
+      selectedIds: idsOf(elements),
+      isFill: isResultFilled(op, elements),
+      bottomIndex,
+      layerTag: bottom.layerTag,
+      layerColor: bottom.layerColor,
+      visible: bottom.visible,
+      inheritAttr,
+    };
+    if (mode === 'skia')
+      input.skiaData = { op, pathInfos: this.getPathInfos({ query: [...elements].sort(ascending) }) };
+    return input;
+  }
+
+  drawBoolResult(this: QCanvas, op: string, pathString: string, options: BooleanResultOptions = {}): void {
+    const { selectedIDs = [], inheritAttr, ...given } = options;
+    const isFill = options.isFill ?? isResultFilled(op, this.getViewportDisplayObjects(selectedIDs));
+    const id = nanoid();
+    const type = OPERATION_TYPE.BOOL_OPERATION;
+    const actionTag = this.generatorRecordId();
+    const changed = { addIDs: [id], removeIDs: selectedIDs };
+    const before = { prevSelectedIDs: selectedIDs, prevSelectedGroupTags: [...this.selectedGroupTags] };
+    this.sendOperationMessage(type, changed, 'before', actionTag);
+    if (selectedIDs.length) this.removeElements(selectedIDs);
+    const recordOptions = { type, actionTag, effectData: { removeIDs: selectedIDs } };
+    if (!pathString || pathString === NOTHING_LEFT) {
+      this.recordOperationLogWithProps([], { ...before, nextSelectedIDs: [] }, recordOptions);
+      return;
+    }
+    const { fillColor, lineColor } = this.configManager.displayConfig;
+    const result = createDisplayByType<SceneElement>(DISPLAY_TYPE.PATH, {
+      id,
+      type: DISPLAY_TYPE.PATH,
+      dPath: pathString,
+      graphicX: 0,
+      graphicY: 0,
+      fillColor,
+      lineColor,
+      ...given,
+      isFill,
+      ...inheritAttr,
+    });
+    if (!result) return;
+    this.refreshDisplaysAttr([result]);
+    this.selectedGroupTags = before.prevSelectedGroupTags;
+    this.addToDisplayLayer(result, { ignoreUpdateZOrder: true });
+    this.sendOperationMessage(type, changed, 'after', actionTag);
+    const props = { ...before, nextSelectedIDs: this.transformer.selectedIDs };
+    this.recordOperationLogWithProps([result], props, recordOptions);
+  }
+
+  /** One path of all the elements, overlaps left open; a single text becomes one, too. */
+  makeCompoundPath(
+    this: QCanvas,
+    query: ElementQuery = 'selected',
+    { autoSelected = true, willRecord = true, json = {} }: ReplaceOptions = {},
+  ): SceneElement | null {
+    const sources = this.getViewportDisplayObjects(query)
+      .filter(({ type }) => type !== DISPLAY_TYPE.BITMAP)
+      .sort(ascending);
+    if (sources.length < 2 && sources[0]?.type !== DISPLAY_TYPE.TEXT) return null;
+    const { x, y } = this.getDisplaysBounds(sources);
+    const path = this.buildCompoundPath(sources, { fillRule: 'evenodd', ...json }, { x, y });
+    if (!path) return null;
+    const type = OPERATION_TYPE.MAKE_COMPOUND_PATH;
+    this.replaceElements(sources, [path], { type, autoSelected, willRecord });
+    return path;
+  }
+
+  /** A path of the elements, not yet on the canvas, whose own coordinates begin at `origin` (millimetres). */
+  buildCompoundPath(
+    this: QCanvas,
+    sources: readonly SceneElement[],
+    json: ElementRecord,
+    origin: PointLike = { x: 0, y: 0 },
+  ): SceneElement | null {
+    const dPath = sources
+      .map(source => {
+        const matrix = getMatrixWithin(source, this.viewport).translate(-origin.x, -origin.y);
+        return source.toPathData().clone().transform(matrix, { fractionPrecision: FRACTION_DIGITS }).toString();
+      })
+      .join('');
+    if (!dPath) return null;
+    const [lowest] = sources;
+    const highest = sources.at(-1)!;
+    const { layerColor, layerTag } = lowest;
+    const path = createDisplayByType<SceneElement>(DISPLAY_TYPE.PATH, {
+      ...json,
+      ...clonePickDisplayStyle(lowest.displayStyle),
+      type: DISPLAY_TYPE.PATH,
+      dPath,
+      x: origin.x,
+      y: origin.y,
+      layerColor,
+      layerTag,
+      groupTag: highest.groupTag,
+      zOrder: highest.zOrder,
+      sourceId: sources.length === 1 ? lowest.id : undefined,
+      isFill: sources.some(source => source.isFill),
+    });
+    return path?.isVaild() ? path : null;
+  }
+
+  /** Each element becomes a path of its own; the paths are selected. */
+  toPath(
+    this: QCanvas,
+    query: ElementQuery = 'selected',
+    { willRecord = true, type }: ReplaceOptions & { type?: string } = {},
+  ): SceneElement[] | null {
+    const sources = this.getViewportDisplayObjects(query)
+      .filter(element => !type || element.type === type)
+      .sort(ascending);
+    const pairs = sources.flatMap(source => {
+      const { groupTag: _groupTag, ...json } = pickInheritableAttributes(source);
+      if ('fillRule' in source) json.fillRule = source.fillRule;
+      const path = this.buildCompoundPath([source], json);
+      return path ? [{ source, path }] : [];
+    });
+    if (!pairs.length) return null;
+    const paths = pairs.map(({ path }) => path);
+    this.replaceElements(
+      pairs.map(({ source }) => source),
+      paths,
+      { type: OPERATION_TYPE.RELEASE_COMPOUND_PATH, autoSelected: true, willRecord },
+    );
+    return paths;
+  }
+
+  releaseObject(
+    this: QCanvas,
+    elements: readonly SceneElement[],
+    splitter: Splitter,
+    { autoSelected = true, willRecord = true, json }: ReplaceOptions = {},
+  ): SceneElement[] {
+    const parts = elements.flatMap(element => {
+      const { groupTag, ...attributes } = pickTypedInheritableAttributes(element);
+      if (isGrouped(element)) attributes.groupTag = groupTag;
+      return splitter(element, { ...attributes, sourceId: element.id, ...json }, this.viewport);
+    });
+    if (!parts.length) return [];
+    this.replaceElements(elements, parts, {
+      type: OPERATION_TYPE.RELEASE_COMPOUND_PATH,
+      autoSelected,
+      willRecord,
+    });
+    return parts;
+  }
+
+  /** Puts new elements in the place of others, as one step. */
+  replaceElements(
+    this: QCanvas,
+    sources: readonly SceneElement[],
+    added: SceneElement[],
+    { type, autoSelected, willRecord }: { type: string; autoSelected: boolean; willRecord: boolean },
+  ): void {
+    const prevSelectedIDs = this.transformer.selectedIDs;
+    const prevSelectedGroupTags = [...this.selectedGroupTags];
+    const removeIDs = idsOf(sources);
+    const addIDs = idsOf(added);
+    const actionTag = this.generatorRecordId();
+    this.sendOperationMessage(type, { addIDs, removeIDs }, 'before', actionTag);
+    this.removeElements(removeIDs);
+    for (const element of added) this.addToDisplayLayer(element, { autoSelected: false, ignoreUpdateZOrder: true });
+    this.refreshDisplayListZOrder();
+    // Parts of one element came with its number; undo needs one for each.
+    this.renumber(this.getInteractiveElements());
+    if (autoSelected) {
+      // What takes the place of a selected group is selected as one, too.
+      this.selectedGroupTags = prevSelectedGroupTags;
+      this.selected = added;
+    }
+    this.sendOperationMessage(type, { addIDs, removeIDs }, 'after', actionTag);
+    if (willRecord)
+      this.recordOperationLogWithProps(
+        added,
+        { prevSelectedIDs, nextSelectedIDs: addIDs, prevSelectedGroupTags },
+        { type, actionTag, effectData: { removeIDs } },
+      );
+  }
+}
+
+function realPoints(element: SceneElement, viewport: SceneNode): PointLike[][] {
+  return (element as { getRealPoints?(container: SceneNode): PointLike[][] }).getRealPoints?.(viewport) ?? [];
+}
+
+/** A difference looks like the shape that is cut; anything else is filled when one of its parts was. */
+function isResultFilled(op: string, elements: readonly SceneElement[]): boolean {
+  const sorted = [...elements].sort(ascending);
+  if (op === BOOL_OP.DIFFERENCE) return !!sorted[0]?.isFill;
+  if (op === BOOL_OP.REVERSE_DIFFERENCE) return !!sorted.at(-1)?.isFill;
+  return sorted.some(element => element.isFill);
+}
+
+/** Every contour of a path, or every part of a container, as an element of its own. */
+export const splitIntoSubPaths: Splitter = (element, attributes, frame) => {
+  const placement = frame ? getMatrixWithin(element, frame) : element.localTransform.clone();
+  if (element.type !== DISPLAY_TYPE.PATH) {
+    const parts = [...element.children] as SceneElement[];
+    for (const part of parts) {
+      const matrix = Matrix.product(placement, part.localTransform);
+      element.removeChild(part);
+      part.setFromMatrix(matrix);
+    }
+    return parts;
+  }
+  const text = new PathData({ unArc: false }).addString((element as { dPath?: string }).dPath ?? '').toString();
+  return text.split(/(?=M)/).flatMap(dPath => {
+    const part = createDisplayByType<SceneElement>(DISPLAY_TYPE.PATH, {
+      ...attributes,
+      type: DISPLAY_TYPE.PATH,
+      dPath,
+    });
+    if (!part?.isVaild()) return [];
+    part.setFromMatrix(Matrix.product(placement, part.localTransform));
+    return part;
+  });
+};
+
+/** Every character that shows something as a text of its own, exactly where it stands. */
+export const splitTextToCharacters: Splitter = (element, attributes, frame) => {
+  const text = element as TextElement;
+  const glyphs = text.fontData?.glyphData ?? {};
+  // Characters that the font lacks have no node.
+  const characters = text.lines.flatMap(splitCharacters).filter(character => glyphs[character]);
+  return characters.flatMap((character, index) => {
+    const node = text.glyphNodes[index];
+    if (!node || character === ' ') return [];
+    const part = createDisplayByType<TextElement>(DISPLAY_TYPE.TEXT, {
+      ...attributes,
+      type: DISPLAY_TYPE.TEXT,
+      text: character,
+    });
+    const [own] = part?.glyphNodes ?? [];
+    if (!part || !own) return [];
+    part.setFromMatrix(getMatrixWithin(node, frame).append(own.localTransform.clone().invert()));
+    part.transformCommit();
+    return part as SceneElement;
+  });
+};

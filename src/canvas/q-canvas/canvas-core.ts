@@ -1,0 +1,320 @@
+import EventEmitter from 'eventemitter3';
+import { nanoid } from 'nanoid';
+import type {
+  AlignControllerLike,
+  ArrayCreatorLike,
+  CanvasPlugin,
+  CanvasViewportLike,
+  CentralAxisLike,
+  ElementRecord,
+  GroupMap,
+  ModeManagerLike,
+  OperationRecord,
+  SceneElement,
+  SelectionRectangleLike,
+  SelectionTransformerLike,
+  TextCurveHandleLike,
+} from '../contracts';
+import { DEFAULT_VIEWPORT_CONFIG, NODE_NAME } from '../defaults';
+import { OPERATION_TYPE, VIEWPORT_EVENT } from '../enums';
+import { GlobalCanvasConfig } from '../model/core';
+import { GridPlugin } from '../plugins/grid-plugin';
+import { SceneNode } from '../scene';
+import { canvasTools } from '../tool-set';
+import { CanvasApp, type AppConfig } from './canvas-app';
+import { CanvasConfigManager, type LayerEntry } from './config-manager';
+import { OperationStack } from './operation-stack';
+import type { CanvasOptions } from './options';
+import type { QCanvas } from './q-canvas';
+
+/** Written into stored canvases. */
+export const CANVAS_VERSION = '2.0.0';
+
+/** The state of one canvas, and how it is put together. The operations on it are mix-ins of `QCanvas`. */
+export class CanvasCore extends EventEmitter {
+  plugins: CanvasPlugin[] = [];
+  /** Nodes that the plug-ins of a name have put on the canvas. */
+  pluginDisplayMap: Record<string, SceneNode[]> = {};
+  app!: CanvasApp;
+  viewport!: CanvasViewportLike;
+  transformer!: SelectionTransformerLike;
+  /** Previews and what edit modes work on. */
+  tempLayer!: SceneNode;
+  selector!: SelectionRectangleLike;
+  centralAxis: CentralAxisLike | undefined = undefined;
+  centralAxisCb: (() => void) | undefined = undefined;
+  /** The image tools that are open; they have a history of their own. */
+  imageProcess: any = undefined;
+  imageTracing: any = undefined;
+  _operationStack = new OperationStack<OperationRecord>();
+  /** What a drawing tool is drawing. */
+  curDisplayObject: SceneElement | undefined = undefined;
+  modeManager: ModeManagerLike;
+  configManager = new CanvasConfigManager();
+  globalManager = GlobalCanvasConfig;
+  batchCreate: ArrayCreatorLike;
+  alignController: AlignControllerLike;
+  isDragMode = false;
+  enableSelectElements = true;
+  canvasOptions!: CanvasOptions;
+  tempOutline: SceneElement[] | null = null;
+  /** A point picks the nearest element instead of the smallest one under it. */
+  _accuratePointSelect = false;
+  /** So many screen pixels beside an element still mean it. */
+  hitPadding = 0;
+  textCurve: TextCurveHandleLike | undefined = undefined;
+  scaleMode: string | undefined = undefined;
+  _id = nanoid();
+  _name = '';
+  _isMultiSelectMode = false;
+  multiSelectEnabled: boolean | undefined = undefined;
+  groupSelectEnabled: boolean | undefined = undefined;
+  hoverEnabled: boolean | undefined = undefined;
+  lockSelectEnabled: boolean | undefined = undefined;
+  // How the last selection was made; the next align command uses it up.
+  isMutilSelectWithShift = false;
+  isFrameSelectMode = false;
+  gridPlugin!: GridPlugin;
+  version = CANVAS_VERSION;
+  selectedGroupTags: string[] = [];
+  groupMap: GroupMap = {};
+  _layerMap: Record<string, LayerEntry> = {};
+  _layerNamesRecord: Record<string, string> = {};
+  zOrderImage: Record<string, number> = {};
+  /** Group tag or element id that joined the selection last. */
+  lastSelectedKey = '';
+  /** Records of the stored canvas that this version can't show; they are written back as they came. */
+  unreadableRecords: ElementRecord[] = [];
+  kvxGlobalConf = new Map<string, unknown>();
+  contextInfo: { bitmapMaxSize?: number } | undefined = undefined;
+  started = false;
+  /** Listeners: (width, height), after the stage took a new size. */
+  readonly onStageResize = new EventEmitter<{ onStageResize: [number, number] }>();
+  /** Shared by everything that belongs to one action of the user. */
+  recordId: string | null = null;
+  /** Loads whose elements belong to a larger change: that one is recorded, not they. */
+  composing = 0;
+  /** Panels beside the canvas have changed their size by this; the next resize takes it into account. */
+  pendingResizeOffset: { rw?: number; bh?: number } | null = null;
+  isResizing = false;
+
+  // Pointer state
+  currentPointerOverTargets: SceneElement[] = [];
+  currentPenetrableTargets: SceneElement[] = [];
+  recordPenetrationEle: SceneElement | null = null;
+  hitBlankWhenPointerDown = false;
+  pointerDownGlobalPos: { x: number; y: number } | null = null;
+  manualSelect = false;
+  /** The pointer of the press that the canvas works on. */
+  pressingPointer: number | null = null;
+  singlePointerPress = false;
+  multiKey = 'shiftKey';
+
+  constructor() {
+    super();
+    const { ModeManager, ArrayCreator, AlignController } = canvasTools();
+    this.modeManager = new ModeManager();
+    this.batchCreate = new ArrayCreator();
+    this.alignController = new AlignController();
+  }
+
+  get id() {
+    return this._id;
+  }
+  set id(id: string) {
+    this._id = id;
+    if (this.app) this.app.stage.name = stageName(id);
+  }
+  get name() {
+    return this._name;
+  }
+  set name(name: string) {
+    this._name = name;
+  }
+  get operationStack() {
+    return this._operationStack;
+  }
+  get layerMap() {
+    return this._layerMap;
+  }
+  set layerMap(map: Record<string, LayerEntry>) {
+    this._layerMap = map;
+  }
+  get layerNamesRecord() {
+    return this._layerNamesRecord;
+  }
+  get isMultiSelectMode() {
+    return this._isMultiSelectMode;
+  }
+  set isMultiSelectMode(on: boolean) {
+    this._isMultiSelectMode = on;
+  }
+  get viewportScaled() {
+    return this.viewport.scaled;
+  }
+  get editMode() {
+    return this.modeManager.curMode;
+  }
+  get subEditMode() {
+    return this.modeManager.curSubEditModeName;
+  }
+
+  // ---- construction
+
+  init(this: QCanvas, options: CanvasOptions): void {
+    this.initViews(options);
+    this.initCursor(options.cursorConfig);
+    this.configManager.imageProcessConfig = options.imageProcessConfig;
+    this.canvasOptions = options;
+    const { worldWidth, worldHeight, grid } = options.viewportConfig;
+    this.gridPlugin = new GridPlugin({
+      width: worldWidth || DEFAULT_VIEWPORT_CONFIG.worldWidth,
+      height: worldHeight || DEFAULT_VIEWPORT_CONFIG.worldHeight,
+      ...grid,
+    });
+    this.registerPlugin(this.gridPlugin);
+  }
+
+  initViews(this: QCanvas, options: CanvasOptions): void {
+    this.initApp(options.appConfig, options.renderer);
+    this.initViewport(options.viewportConfig);
+    const { SelectionTransformer, SelectionRectangle } = canvasTools();
+    this.transformer = new SelectionTransformer(this.viewport, {
+      stage: this.app.stage,
+      ...options.transformerConfig,
+    });
+    this.app.stage.addChild(this.transformer);
+    this.initTextCurve(options.textCurveConfig);
+    this.tempLayer = new SceneNode();
+    this.tempLayer.name = NODE_NAME.TEMP_LAYER;
+    this.tempLayer.sortableChildren = true;
+    this.viewport.addChild(this.tempLayer);
+    this.viewport.tempLayer = this.tempLayer;
+    this.selector = new SelectionRectangle(options.selectorConfig);
+    this.viewport.addChild(this.selector);
+    this._accuratePointSelect = options.hitAreaConfig?.enabled ?? false;
+    this.hitPadding = options.hitAreaConfig?.expansion?.padding ?? 0;
+    this.initEventForMask?.();
+  }
+
+  initApp(this: QCanvas, config: AppConfig = {}, renderer: CanvasOptions['renderer'] = null): void {
+    const { CanvasStage, CanvasInteractionManager } = canvasTools();
+    const stage = new CanvasStage();
+    stage.sortableChildren = true;
+    stage.interactive = true;
+    stage.name = stageName(this._id);
+    this.app = new CanvasApp(stage, new CanvasInteractionManager(), renderer, config);
+    this.app.on('resize', (width: number, height: number) => this.onAppResize(width, height));
+    if (config.backdrop) stage.updateBg(config.backdrop, this.app.screen);
+  }
+
+  onAppResize(this: QCanvas, width: number, height: number): void {
+    if (!this.viewport) return;
+    const offset = this.pendingResizeOffset;
+    this.pendingResizeOffset = null;
+    if (offset) this.handleCanvasResize(width, height, offset);
+    else
+      this.resizeViewport({
+        width,
+        height,
+        scaleMode: this.scaleMode,
+        viewportWorldPadding: this.viewport.worldPadding,
+      });
+    for (const plugin of this.plugins) plugin.resize?.(width, height);
+    this.centralAxis?.resize({ worldHeight: this.viewport.worldHeight, stageHeight: height });
+    this.app.stage.resize(width, height);
+    this.onStageResize.emit('onStageResize', width, height);
+  }
+
+  initViewport(this: QCanvas, config: CanvasOptions['viewportConfig']): void {
+    const { screen, interaction, view, stage } = this.app;
+    const { CanvasViewport } = canvasTools();
+    this.viewport = new CanvasViewport({
+      screenWidth: screen.width - (config.offsetX ?? 0),
+      screenHeight: screen.height - (config.offsetY ?? 0),
+      interaction,
+      disableOnContextMenu: true,
+      divWheel: config.wheelOnView ? view : null,
+      passiveWheel: false,
+      stopPropagation: true,
+      ...config,
+    });
+    this.viewport.pause = true;
+    this.viewport.toWheelMode();
+    stage.addChild(this.viewport);
+    const follow = () => {
+      if (!this.isResizing) this.transformer?.updateGroupBounds();
+    };
+    this.viewport.on(VIEWPORT_EVENT.ZOOMED, follow);
+    this.viewport.on(VIEWPORT_EVENT.MOVED, follow);
+  }
+
+  initTextCurve(this: QCanvas, config?: Record<string, unknown>): void {
+    if (!config) return;
+    const { TextCurveHandle } = canvasTools();
+    const handle = (this.textCurve = new TextCurveHandle(config));
+    handle.init(this.transformer, this.app.view);
+    handle.mount(this.app.stage);
+    let actionTag: string | undefined;
+    const tell = (phase: 'before' | 'after') => {
+      const ids = handle.group.map(({ id }) => id);
+      this.sendOperationMessage(OPERATION_TYPE.TEXT_CURVE, { addIDs: ids, removeIDs: ids }, phase, actionTag);
+    };
+    handle.on('textCurveUpdate', () => {
+      actionTag = this.generatorRecordId();
+      tell('before');
+    });
+    handle.on('textCurveEnd', () => {
+      actionTag ??= this.generatorRecordId();
+      tell('after');
+      actionTag = undefined;
+    });
+  }
+
+  initCursor(cursors: CanvasOptions['cursorConfig'] = []): void {
+    for (const { name, url, style = 'auto' } of cursors) this.app.cursorStyles[name] = `url(${url}) ${style}`;
+  }
+
+  /** Keeps the world where it is, seen from the right and bottom edges. */
+  handleCanvasResize(this: QCanvas, width: number, height: number, { rw = 0, bh = 0 } = {}): void {
+    const { viewport } = this;
+    const { worldWidth, worldHeight, x, y, screenWidth, screenHeight, scaled } = viewport;
+    const newWidth = width || screenWidth;
+    const newHeight = height || screenHeight;
+    // The frame around the selection follows once, at the end.
+    this.isResizing = true;
+    viewport.resize(newWidth, newHeight, worldWidth, worldHeight, this.scaleMode);
+    viewport.setZoom(scaled);
+    const right = screenWidth - worldWidth * scaled - x - rw;
+    const bottom = screenHeight - worldHeight * scaled - y - bh;
+    viewport.updatePosition(newWidth - worldWidth * scaled - right, newHeight - worldHeight * scaled - bottom);
+    this.isResizing = false;
+    // Fitting the world into the new size has told another zoom.
+    viewport.emit(VIEWPORT_EVENT.ZOOMED, { viewport });
+  }
+
+  // ---- life
+
+  start(): void {
+    this.started = true;
+    this.viewport.pause = false;
+    this.app.start();
+  }
+
+  stop(): void {
+    this.started = false;
+    this.viewport.pause = true;
+    this.app.stop();
+  }
+
+  destroy(this: QCanvas): void {
+    for (const plugin of [...this.plugins].reverse()) this.unRegisterPlugin(plugin);
+    this.started = false;
+    this.app.destroy();
+    this.removeAllListeners();
+  }
+}
+
+function stageName(id: string): string {
+  return `(${id.slice(0, 8)})`;
+}

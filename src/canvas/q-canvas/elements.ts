@@ -1,0 +1,268 @@
+import { nanoid } from 'nanoid';
+import type { MatrixLike } from '@/geometry/matrix';
+import type { ElementRecord, GradientLineStop, GroupMap, SceneElement } from '../contracts';
+import {
+  ALIGN_TYPE,
+  BUILD_IN_PLUGIN_EVENT,
+  CANVAS_EVENT,
+  DISPLAY_CONTAINER,
+  OPERATION_TYPE,
+  TRANSFORMER_EVENT,
+} from '../enums';
+import { ascending, byGroupTag, defaultGroupEntry, newGroupTag } from '../grouping';
+import { createDisplayByType } from '../model/kinds';
+import type { SceneNode } from '../scene';
+import { canvasTools } from '../tool-set';
+import type { DisplayConfig, LayerEntry } from './config-manager';
+import type { ElementQuery } from './display-layer';
+import { moveCornerTo, setMatrixWithin } from './element-placement';
+import type { QCanvas } from './q-canvas';
+
+export interface AddByJSONOptions {
+  /** Give every element a new id; its old one becomes `sourceId`. */
+  createNewID?: boolean;
+  /** Elements leave their groups, but for those of `groupTags`, which get new tags. */
+  createNewGroupTag?: boolean;
+  groupTags?: readonly string[];
+  container?: string;
+  ignoreUpdateZOrder?: boolean;
+  needEmit?: boolean;
+  fromProjectInit?: boolean;
+  formHistory?: boolean;
+}
+
+export interface RemoveOptions {
+  deepDestroy?: boolean;
+  actionTag?: string | null;
+  forceUploadCloud?: boolean;
+  [key: string]: unknown;
+}
+
+/** Making elements from records and taking them away again; what the canvas keeps about all of them. */
+export class ElementsMixin {
+  /** Builds elements that are on no canvas yet. What can't be built is left out. */
+  createDisplayByJSON(
+    this: QCanvas,
+    records: readonly ElementRecord[],
+    createNewID = false,
+    createNewGroupTag = true,
+    groupTags: readonly string[] = [],
+  ): SceneElement[] {
+    const { viewType, hoverColor } = this.configManager.displayConfig;
+    const elements = records.flatMap(record => {
+      const own = { ...record, viewType, hoverColor };
+      if (createNewID) Object.assign(own, { sourceId: record.id, id: nanoid() });
+      return this.buildElement(own) ?? [];
+    });
+    if (createNewGroupTag) this.regroupCopies(elements, groupTags, this.groupMap);
+    return elements;
+  }
+
+  /** One element from its record, at the place that the record names. */
+  buildElement(this: QCanvas, record: ElementRecord): SceneElement | null {
+    const { matrixByViewport, ...own } = record;
+    const element = createDisplayByType<SceneElement>(own.type ?? '', own);
+    if (!element) return null;
+    this.tempLayer.addChild(element);
+    if (matrixByViewport) setMatrixWithin(element, this.viewport, matrixByViewport, own.localSkew);
+    else moveCornerTo(element, this.viewport, { x: own.x ?? 0, y: own.y ?? 0 }, own.localSkew);
+    this.tempLayer.removeChild(element);
+    return element;
+  }
+
+  /** Copies never join the groups of their originals: kept groups get a tag and an entry of their own. */
+  regroupCopies(this: QCanvas, elements: SceneElement[], keptTags: readonly string[], entries: GroupMap): void {
+    const kept = elements.filter(({ groupTag }) => keptTags.includes(groupTag));
+    for (const element of elements) if (!kept.includes(element)) element.groupTag = '';
+    for (const [oldTag, members] of byGroupTag(kept)) {
+      const groupTag = newGroupTag();
+      for (const member of members) member.groupTag = groupTag;
+      this.groupMap[groupTag] = { ...(entries[oldTag] ?? defaultGroupEntry(groupTag)), groupTag };
+    }
+  }
+
+  addDisplayToContainerByJSON(
+    this: QCanvas,
+    records: readonly ElementRecord[],
+    options: AddByJSONOptions = {},
+  ): SceneElement[] {
+    const { createNewID, createNewGroupTag, groupTags, container = DISPLAY_CONTAINER.VIEWPORT } = options;
+    const elements = this.createDisplayByJSON(records, createNewID, createNewGroupTag, groupTags);
+    elements.sort(ascending);
+    if (container === DISPLAY_CONTAINER.TEMP_LAYER) {
+      this.beforeAddToDisplayLayer(elements);
+      for (const element of elements) this.tempLayer.addChild(element);
+      return elements;
+    }
+    for (const element of elements)
+      this.addToDisplayLayer(element, { autoSelected: false, ignoreUpdateZOrder: true, ignoreAfterHook: true });
+    if (!options.ignoreUpdateZOrder && elements.length) {
+      this.placeNewElements(elements);
+      this.renumber(this.getInteractiveElements().sort(ascending));
+    }
+    for (const element of elements) this.afterAddToDisplayLayer(element, options);
+    return elements;
+  }
+
+  removeElements(
+    this: QCanvas,
+    query: ElementQuery = 'selected',
+    needRecord = false,
+    needEmit = true,
+    options: RemoveOptions = {},
+  ): string[] | null {
+    const { deepDestroy: _deepDestroy, actionTag, ...extra } = options;
+    const elements = this.getViewportDisplayObjects(query);
+    if (!elements.length) {
+      console.warn('没有元素可以被销毁');
+      return null;
+    }
+    const ids = elements.map(({ id }) => id);
+    const records = this.recordsOf(elements);
+    const curAttributes = new Map(needRecord ? elements.map(element => [element.id, this.snapshotOf(element)]) : []);
+    const selectedGroupTags = [...this.selectedGroupTags];
+
+    for (const element of elements) this.removeDisplay(element);
+    const rest = this.getInteractiveElements();
+    const used = new Set(rest.map(({ layerTag }) => layerTag));
+    if (Object.keys(this.layerMap).some(tag => !used.has(tag)))
+      this.layerMap = Object.fromEntries(Object.entries(this.layerMap).filter(([tag]) => used.has(tag)));
+    if (this.transformer.selected.some(({ destroyed }) => destroyed)) {
+      this.transformer.selected = this.transformer.selected.filter(({ destroyed }) => !destroyed);
+      const tags = new Set(this.transformer.selected.map(({ groupTag }) => groupTag));
+      this.selectedGroupTags = this.selectedGroupTags.filter(tag => tags.has(tag));
+    }
+
+    if (needEmit) {
+      this.emit(CANVAS_EVENT.DISPLAYS_REMOVED, records, { canvasId: this.id, ...extra });
+      this.emit(BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_PLUGIN, {
+        eventName: CANVAS_EVENT.DISPLAYS_REMOVED,
+        data: { removeEles: records },
+      });
+    }
+    if (needRecord)
+      this.recordFinalOperationLog(
+        {
+          allIDs: new Set(rest.map(({ id }) => id)),
+          curIDs: new Set(ids),
+          curAttributes,
+          selectedIDs: ids,
+          selectedGroupTags,
+          type: OPERATION_TYPE.DELETE,
+        },
+        { needRecord: true, actionTag },
+      );
+    return ids;
+  }
+
+  removeSelected(this: QCanvas, { needEmit = true, needRecord = true } = {}): void {
+    if (this.modeManager.curSubEditMode) {
+      this.modeManager.removeSelected();
+      return;
+    }
+    if (!this.selected.length) return;
+    this.transformer.endDrag();
+    const actionTag = this.generatorRecordId();
+    const ids = this.removeElements(this.transformer.selectedIDs, needRecord, needEmit, { actionTag });
+    if (ids)
+      this.emit(BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_PLUGIN, {
+        eventName: CANVAS_EVENT.DISPLAYS_REMOVED,
+        data: { removeEles: ids.map(id => ({ id })), actionTag },
+      });
+  }
+
+  updateDisplaysMatrix(
+    this: QCanvas,
+    query: ElementQuery,
+    entries: readonly { displayId: string; matrix: MatrixLike }[],
+    { needRecord = false, autoSelected = false } = {},
+  ): void {
+    const displays = this.getViewportDisplayObjects(query);
+    for (const element of displays) {
+      const entry = entries.find(({ displayId }) => displayId === element.id);
+      if (entry) element.setFromMatrix(element.localTransform.clone().prepend(entry.matrix));
+    }
+    if (needRecord) this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_COMMIT, { type: 'matrix', displays });
+    if (autoSelected) this.updateSelectedByIds(displays);
+  }
+
+  // ---- configuration and layers
+
+  /** `enableFill` says whether filled shapes show their fill; `groupData` and `originLayerData` join the tables. */
+  updateDisplayConfig(
+    this: QCanvas,
+    config: DisplayConfig & { enableFill?: boolean; groupData?: GroupMap; updateCanvasDisplay?: boolean },
+  ): void {
+    const { enableFill, groupData, updateCanvasDisplay = true, ...own } = config;
+    Object.assign(this.groupMap, groupData);
+    Object.assign(this.layerMap, own.originLayerData);
+    this.configManager.displayConfig = enableFill === undefined ? own : { ...own, enableShowFill: enableFill };
+    if (!updateCanvasDisplay) return;
+    const { originLayerData: _layers, ...attributes } = own;
+    this.viewport.updateInteractivedDisplay(enableFill === undefined ? attributes : { ...attributes, enableFill });
+  }
+
+  /** Fill flag and colours of single elements. */
+  updateMultiDisplayConfig(this: QCanvas, list: readonly { id: string; config: ElementRecord }[]): void {
+    const elements = new Map(this.getInteractiveElements().map(element => [element.id, element]));
+    for (const { id, config } of list) elements.get(id)?.parseJSON(config);
+  }
+
+  /** Keeps the entries of layers in use; a new one is named by the user's name, else by `names`, else by its tag. */
+  updateLayerMapByInteractiveElements(this: QCanvas, names: Readonly<Record<string, string>> = {}): void {
+    const map: Record<string, LayerEntry> = {};
+    let order = Math.max(0, ...Object.values(this.layerMap).map(entry => entry.order));
+    for (const { layerTag } of this.getInteractiveElements())
+      if (layerTag && !Object.hasOwn(map, layerTag))
+        map[layerTag] = this.layerMap[layerTag] ?? {
+          name: this.layerNamesRecord[layerTag] ?? names[layerTag] ?? layerTag,
+          order: ++order,
+          visible: true,
+        };
+    this.layerMap = map;
+  }
+
+  getLayerMapData(this: QCanvas): Record<string, LayerEntry> {
+    return this.layerMap;
+  }
+
+  getLayerNamesRecordData(this: QCanvas): Record<string, string> {
+    return this.layerNamesRecord;
+  }
+
+  // ---- commands on the selection
+
+  align(this: QCanvas, type: string): void {
+    if (!Object.values<string>(ALIGN_TYPE).includes(type)) return;
+    const plugin = this.modeManager.curSubEditMode?.curPlugin;
+    if (plugin?.align) {
+      plugin.align(type);
+      return;
+    }
+    if (!this.selected.length) return;
+    const group = [...byGroupTag(this.selected).values()].map(members => (members.length > 1 ? members : members[0]));
+    this.alignController.execute({
+      type,
+      group,
+      groupBounds: this.transformer.getGroupBounds(true).innerBounds,
+      viewport: this.viewport,
+      withShiftKey: this.isMutilSelectWithShift,
+      isFrameSelectMode: this.isFrameSelectMode,
+    });
+    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'matrix');
+    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_COMMIT, { type: 'matrix' });
+    this.isMutilSelectWithShift = false;
+    this.isFrameSelectMode = false;
+  }
+
+  /** Starts the on-canvas gradient editor for the selection. */
+  initScaleLine(this: QCanvas, stops: GradientLineStop[], isStroke: boolean): SceneNode | null {
+    if (!this.selected.length) return null;
+    const editor = new (canvasTools().GradientEditor)(this.selected, stops, isStroke, this.viewport);
+    const attr = { paintType: 'gradient' };
+    const selectedJSON = this.recordsOf(this.selected);
+    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, attr, false, { selectedJSON });
+    this.emitTransformerCommit({ attr, selectedJSON });
+    return editor;
+  }
+}

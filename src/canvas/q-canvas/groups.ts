@@ -1,0 +1,65 @@
+import type { SceneElement } from '../contracts';
+import { TRANSFORMER_EVENT } from '../enums';
+import { ascending, defaultGroupEntry, isGroupTag, newGroupTag, orderStep } from '../grouping';
+import type { ElementQuery } from './display-layer';
+import type { QCanvas } from './q-canvas';
+
+/** Groups are no containers: their members share a tag and lie next to each other in the drawing order. */
+export class GroupsMixin {
+  /** Groups elements that an operation has just added. A single one only goes to its place. */
+  createGroupByZOrder(this: QCanvas, elements?: SceneElement[], baseOrder = this.curMaxZOrder()): string {
+    if (!elements?.length) return '';
+    let tag = '';
+    if (elements.length === 1) elements[0].zOrder = baseOrder + 1;
+    else tag = this.joinGroup(elements, baseOrder);
+    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'group');
+    return tag;
+  }
+
+  createGroup(this: QCanvas, query: ElementQuery = 'selected', needRecord = true, autoSelect = true): void {
+    const elements = this.getViewportDisplayObjects(query);
+    if (!elements.length) return;
+    const prevSelectedGroupTags = [...this.selectedGroupTags];
+    // Whole numbers: there is room between them then.
+    this.renumber(this.getInteractiveElements().sort(ascending));
+    const front = [...elements].sort(ascending).at(-1)!;
+    const group = isGroupTag(front.groupTag) ? this.groupMap[front.groupTag] : undefined;
+    const tag = this.joinGroup(elements, group?.zOrder ?? front.zOrder);
+    this.clearGroupMap();
+    this.refreshDisplayListZOrder();
+    this.refreshDisplaysAttr(elements);
+    if (autoSelect) this.executeSelect(elements, [tag]);
+    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'group');
+    if (needRecord) this.recordOperationLogWithProps(elements, { prevSelectedGroupTags, nextSelectedGroupTags: [tag] });
+  }
+
+  /** Gives the elements a tag in common and numbers them upwards from just above the base. */
+  joinGroup(this: QCanvas, elements: readonly SceneElement[], baseOrder: number): string {
+    const tag = newGroupTag();
+    const step = orderStep(elements.length);
+    const entry = (this.groupMap[tag] = defaultGroupEntry(tag));
+    [...elements].sort(ascending).forEach((element, index) => {
+      element.groupTag = tag;
+      entry.zOrder = element.zOrder = baseOrder + step * (index + 1);
+    });
+    return tag;
+  }
+
+  breakGroup(this: QCanvas, query: ElementQuery = 'selected', { needEmit = true, needRecord = true } = {}): void {
+    const elements = this.getViewportDisplayObjects(query);
+    if (!elements.length) return;
+    const prevSelectedGroupTags = [...this.selectedGroupTags];
+    const broken = new Set<string>();
+    for (const element of elements) {
+      if (this.selectedGroupTags.includes(element.groupTag)) broken.add(element.groupTag);
+      element.groupTag = '';
+    }
+    this.selectedGroupTags = this.selectedGroupTags.filter(tag => !broken.has(tag));
+    this.refreshDisplaysAttr(elements);
+    this.selected = elements;
+    if (needEmit) this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'group');
+    this.clearGroupMap();
+    if (needRecord)
+      this.recordOperationLogWithProps(elements, { prevSelectedGroupTags, nextSelectedGroupTags: [...broken] });
+  }
+}

@@ -1,0 +1,90 @@
+import { nanoid } from 'nanoid';
+import type { PointLike } from '@/geometry/point';
+import type { ElementRecord, GroupMap, SceneElement } from '../contracts';
+import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, OPERATION_TYPE } from '../enums';
+import { ascending } from '../grouping';
+import type { QCanvas } from './q-canvas';
+import { moveUnit } from './unit-geometry';
+
+export interface PasteOptions {
+  createNewGroupTag?: boolean;
+  needRecord?: boolean;
+  autoSelected?: boolean;
+  /** The groups that were selected when the records were copied, and their entries. */
+  groupTags?: readonly string[];
+  pasteGroupMap?: GroupMap;
+  ignoreUpdateZOrder?: boolean;
+  /** Point of the page at which the copies go; without one they lie on their originals. */
+  byScreenPosition?: PointLike | null;
+  /** What plug-ins added when the records were copied. */
+  effectData?: unknown;
+}
+
+export class PasteMixin {
+  importCopyPasteData(
+    this: QCanvas,
+    records: readonly ElementRecord[] | null | undefined,
+    options: PasteOptions = {},
+  ): ElementRecord[] {
+    if (!records?.length) return [];
+    const groupsBefore = new Set(Object.keys(this.groupMap));
+    const added = this.addDisplayToContainerByCopyPasteData(
+      records,
+      options.createNewGroupTag,
+      options.pasteGroupMap,
+      options.groupTags,
+      options.ignoreUpdateZOrder,
+    );
+    const elements = added.filter(element => element.isVaild?.() !== false);
+    for (const element of added) if (!elements.includes(element)) this.removeDisplay(element);
+    if (options.byScreenPosition && elements.length)
+      moveUnit(this.viewport, elements, this.clientPointToViewportPoint(options.byScreenPosition));
+
+    const actionTag = this.generatorRecordId();
+    this.emit(BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_PLUGIN, {
+      eventName: CANVAS_EVENT.DISPLAY_PARSE,
+      data: {
+        addEles: elements.map(({ id, sourceId }) => ({ id, sourceId })),
+        actionTag,
+        effectData: options.effectData,
+      },
+    });
+    if (options.autoSelected ?? true)
+      this.executeSelect(
+        elements,
+        Object.keys(this.groupMap).filter(tag => !groupsBefore.has(tag)),
+      );
+    this.recordOperationLog(elements, {
+      type: OPERATION_TYPE.DISPLAY_PARSE,
+      needRecord: options.needRecord,
+      actionTag,
+    });
+    return this.recordsOf(elements);
+  }
+
+  addDisplayToContainerByCopyPasteData(
+    this: QCanvas,
+    records: readonly ElementRecord[],
+    createNewGroupTag = true,
+    pasteGroupMap: GroupMap = {},
+    groupTags: readonly string[] = [],
+    ignoreUpdateZOrder = false,
+  ): SceneElement[] {
+    const elements = this.createDisplayByCopyPasteData(records);
+    if (createNewGroupTag) this.regroupCopies(elements, groupTags, pasteGroupMap);
+    const hooksLater = { autoSelected: false, ignoreUpdateZOrder: true, ignoreAfterHook: true };
+    for (const element of elements) this.addToDisplayLayer(element, hooksLater);
+    if (!ignoreUpdateZOrder) {
+      this.placeNewElements(elements);
+      this.refreshDisplaysAttr(elements);
+      // Whole numbers again: the next paste in the same place needs the room between them.
+      this.renumber(this.getInteractiveElements().sort(ascending));
+    }
+    for (const element of elements) this.afterAddToDisplayLayer(element);
+    return elements;
+  }
+
+  createDisplayByCopyPasteData(this: QCanvas, records: readonly ElementRecord[]): SceneElement[] {
+    return records.flatMap(record => this.buildElement({ ...record, sourceId: record.id, id: nanoid() }) ?? []);
+  }
+}

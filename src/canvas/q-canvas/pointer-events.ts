@@ -1,0 +1,401 @@
+import type { PointLike } from '@/geometry/point';
+import { DISPLAY_LIFE_CYCLE, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import type { CanvasPlugin, InteractiveElementOptions, SceneElement } from '../contracts';
+import {
+  ASSISTANT_EVENT,
+  CANVAS_EVENT,
+  DISPLAY_SCOPE,
+  EDIT_MODE,
+  EDIT_MODE_DISPLAY_TYPE,
+  GESTURE_EVENT,
+  OPERATION_TYPE,
+  SUB_EDIT_MODE,
+} from '../enums';
+import { descending, isGrouped } from '../grouping';
+import { distanceToDisplay, isBeside } from '../model/hit-test';
+import { createDisplayByType } from '../model/kinds';
+import type { ScenePointerEvent } from '../scene';
+import type { QCanvas } from './q-canvas';
+
+export const CLICK_BLANK_CONFIG = {
+  clearSelectedWhenClickBlank: true,
+  /** Screen pixels. */
+  clickBlankClearMaxMovement: 4,
+};
+
+/** A pointer event, or a place in the viewport's coordinates. */
+export type PointInput = ScenePointerEvent | { point: PointLike; rightClick?: boolean };
+
+type PluginHook = keyof CanvasPlugin & `on${string}`;
+
+const RIGHT_BUTTON = 2;
+
+/** Presses, moves and releases on the canvas: selecting, hovering and drawing. */
+export class PointerEventsMixin {
+  /** Calls a hook of every plug-in that has it. */
+  callPlugins(this: QCanvas, hook: PluginHook, ...args: unknown[]): void {
+    for (const plugin of [...this.plugins]) plugin[hook]?.(...args);
+  }
+
+  setupViewportEvent(this: QCanvas): void {
+    const { viewport } = this;
+    viewport.on('moved', () => {
+      this.callPlugins('onViewportMove', viewport);
+      this.emit(CANVAS_EVENT.MOVED);
+    });
+    viewport.on('moved-end', () => this.emit(CANVAS_EVENT.MOVED_END));
+    viewport.on('zoomed', () => {
+      const { scaled, minScale, maxScale } = viewport;
+      if (scaled < minScale || scaled > maxScale) return;
+      this.callPlugins('onViewportScale', viewport);
+      this.emit(CANVAS_EVENT.ZOOMED, scaled);
+    });
+    viewport.on('zoomed-end', () => {
+      this.callPlugins('onViewportScaleEnd', viewport);
+      this.emit(CANVAS_EVENT.ZOOMED_END);
+    });
+    viewport.on(ASSISTANT_EVENT.GET_POSITION, position => this.emit(ASSISTANT_EVENT.GET_POSITION, position));
+    viewport.on(GESTURE_EVENT.DOUBLE_CLICK, event => this.callPlugins('onViewportDoubleClick', event, viewport));
+
+    // `forwarded`: the event belongs to the selection frame, which passes it on.
+    viewport.on('pointerdown', (event: ScenePointerEvent, forwarded = false) => {
+      if (this.handlePress(event, forwarded)) this.callPlugins('onViewportPointerDown', event, viewport);
+    });
+    viewport.on('pointermove', (event: ScenePointerEvent, forwarded = false) => {
+      if (this.handleMove(event, forwarded)) this.callPlugins('onViewportPointerMove', event, viewport);
+    });
+    viewport.on('pointerup', (event: ScenePointerEvent, forwarded = false) => {
+      if (!this.handleRelease(event, forwarded)) return;
+      this.callPlugins('onViewportPointerUp', event, viewport);
+      if (!this.isDragMode && this.editMode === EDIT_MODE.TEXT && event.button === 0) this.startNewText(event);
+    });
+    viewport.on('pointerupoutside', (event: ScenePointerEvent, forwarded = false) => {
+      if (this.handleRelease(event, forwarded)) this.callPlugins('onViewportPointerupoutside', event, viewport);
+    });
+    viewport.on('pointercancel', (event: ScenePointerEvent, forwarded = false) => {
+      if (forwarded) return;
+      this.endPress(event, false);
+      this.callPlugins('onViewportPointerCancel', event, viewport);
+    });
+  }
+
+  // ---- press
+
+  /** False when the press is not the canvas's business; plug-ins don't hear of it then. */
+  handlePress(this: QCanvas, event: ScenePointerEvent, forwarded: boolean): boolean {
+    const selecting = this.editMode === EDIT_MODE.SELECT && this.selectsElements();
+    if (forwarded && selecting && event.button === RIGHT_BUTTON) this.getCurrentPenetrableTargets(event);
+    if (typeof document !== 'undefined') (document.activeElement as HTMLElement | null)?.blur?.();
+    this.pointerDownGlobalPos = event.global.clone();
+    this.hitBlankWhenPointerDown = false;
+    if (event.fingers > 1) {
+      this.endPressForPinch(event);
+      return false;
+    }
+    if (forwarded) {
+      // A press that has just changed the selection is over with that.
+      const element = event.button === 0 && !this.manualSelect ? this.getPenetrableElement(event) : undefined;
+      if (element && !this.selected.includes(element)) this.recordPenetrationEle = element;
+      return false;
+    }
+    this.singlePointerPress = true;
+    this.pressingPointer = event.pointerId;
+    if (!this.isDragMode) {
+      if (this.usesSelectionFrame()) this.handleSelectModePointerDown(event);
+      if (event.button === 0 && Object.hasOwn(EDIT_MODE_DISPLAY_TYPE, this.editMode ?? ''))
+        this.handleEditModePointerDown(event);
+    }
+    return true;
+  }
+
+  /** A second finger means the view: what the first one has begun must not go on, nor leave anything behind. */
+  endPressForPinch(this: QCanvas, event: ScenePointerEvent): void {
+    this.singlePointerPress = this.manualSelect = false;
+    this.pressingPointer = this.recordPenetrationEle = null;
+    this.selector.done();
+    this.transformer.endDrag();
+    if (Object.hasOwn(EDIT_MODE_DISPLAY_TYPE, this.editMode ?? '')) {
+      this.curDisplayObject?.destroy({ children: true });
+      this.curDisplayObject = undefined;
+    }
+    this.callPlugins('onViewportPointerCancel', event, this.viewport);
+  }
+
+  /** Presses reach through to elements: no sub-edit mode, or the one that edits a compound path. */
+  selectsElements(this: QCanvas): boolean {
+    return !this.subEditMode || this.subEditMode === SUB_EDIT_MODE.COMPOUND_PATH_EDIT;
+  }
+
+  /** Settings of the plug-in that does the work of the current sub-edit mode. */
+  curEditPluginConf(this: QCanvas): { enableHover: boolean; enableFrameSelection?: boolean } {
+    return { enableHover: true, ...this.modeManager.curSubEditMode?.curPlugin?.globalConf };
+  }
+
+  usesSelectionFrame(this: QCanvas): boolean {
+    return (
+      this.editMode === EDIT_MODE.SELECT ||
+      this.editMode === EDIT_MODE.BITMAP_MASK ||
+      !!this.curEditPluginConf().enableFrameSelection
+    );
+  }
+
+  handleSelectModePointerDown(this: QCanvas, event: ScenePointerEvent): void {
+    if (this.subEditMode === SUB_EDIT_MODE.TEXT_EDIT) return;
+    if (!this.subEditMode) this.removeInvalidSelected();
+    if (event.target && this.selectsElements()) this.hitBlankWhenPointerDown = !this.pierceSelect(event);
+    else {
+      const { target } = event;
+      const onNode = target?.type === DISPLAY_TYPE.ANCHOR_POINT || target?.type === DISPLAY_TYPE.CONTROL_POINT;
+      this.hitBlankWhenPointerDown =
+        target === this.viewport || (this.subEditMode === SUB_EDIT_MODE.VECTOR_EDITOR && !onNode);
+    }
+    if (!this.hitBlankWhenPointerDown) return;
+    if (!this.isMultiSelect(event) && event.pointerType === 'mouse') this.clearAllSelected();
+    if (event.button === 0) this.selector.start(event.getLocalPosition(this.viewport));
+  }
+
+  removeInvalidSelected(this: QCanvas): void {
+    const invalid = this.selected.filter(element => element.destroyed || element.isVaild?.() === false);
+    if (!invalid.length) return;
+    this.selected = this.selected.filter(element => !invalid.includes(element));
+    const present = invalid.filter(({ destroyed }) => !destroyed);
+    if (present.length) this.removeElements(present);
+  }
+
+  /** The selection of the frame, and that of the mode that works with the selection rectangle. */
+  clearAllSelected(this: QCanvas): void {
+    this.clearSelected();
+    if (this.subEditMode === SUB_EDIT_MODE.COMPOUND_PATH_EDIT || this.curEditPluginConf().enableFrameSelection)
+      this.modeManager.curSubEditMode?.setSelected([]);
+  }
+
+  /** Selects what lies under the pointer and passes the press on to the frame, so that a drag moves it at once. */
+  pierceSelect(this: QCanvas, event: ScenePointerEvent): SceneElement | undefined {
+    const element = this.getPenetrableElement(event);
+    if (!element) return undefined;
+    if (this.isMultiSelect(event)) this.multiSelect(element);
+    else if (this.groupSelectEnabled) this.selectSameGroup(element);
+    else this.executeSelect([element], []);
+    this.resetPointerOverTarget();
+    if (this.transformer.selected.length) {
+      this.manualSelect = true;
+      this.transformer.emit('pointerdown', event);
+    }
+    return element;
+  }
+
+  isMultiSelectKeyDown(this: QCanvas, event: ScenePointerEvent): boolean {
+    const source = event.originalEvent as unknown as Record<string, boolean>;
+    this.isMutilSelectWithShift = !!source[this.multiKey];
+    return !!this.multiSelectEnabled && this.isMutilSelectWithShift;
+  }
+
+  isMultiSelect(this: QCanvas, event: ScenePointerEvent): boolean {
+    const keyDown = this.isMultiSelectKeyDown(event);
+    return this.isMultiSelectMode || keyDown;
+  }
+
+  multiSelect(this: QCanvas, element: SceneElement): void {
+    this.isFrameSelectMode = false;
+    const list = this.invertSelect(element, [...this.selected]);
+    this.executeSelect(list, this.selectedGroupTags);
+  }
+
+  selectSameGroup(this: QCanvas, element: SceneElement): void {
+    const grouped = isGrouped(element);
+    this.lastSelectedKey = grouped ? element.groupTag : element.id;
+    this.executeSelect(this.getGroupElements(element), grouped ? [element.groupTag] : []);
+  }
+
+  // ---- drawing tools
+
+  handleEditModePointerDown(this: QCanvas, event: ScenePointerEvent): void {
+    if (!this.curDisplayObject) {
+      const type = EDIT_MODE_DISPLAY_TYPE[this.editMode as EDIT_MODE_DISPLAY_TYPE];
+      const { layerTag, layerColor, viewType } = this.configManager.displayConfig;
+      const element = createDisplayByType<SceneElement>(type);
+      if (!element) return;
+      element.parseJSON({ layerTag, layerColor, viewType });
+      this.clearSelected();
+      this.curDisplayObject = element;
+      element.once(DISPLAY_LIFE_CYCLE.DRAW_BEGIN, () => this.tempLayer.addChild(element));
+      element.on(DISPLAY_LIFE_CYCLE.DRAW_UPDATE, () => this.recordOperationLog([element]));
+      element.once(DISPLAY_LIFE_CYCLE.DRAW_DONE, () => this.handleDrawDisplayDone(element));
+    }
+    const element = this.curDisplayObject;
+    if (element.editing && event.target === this.viewport) {
+      this.selected = [element];
+      this.updateEditMode(EDIT_MODE.SELECT);
+      return;
+    }
+    element.start?.(event.getLocalPosition(this.viewport), event);
+  }
+
+  /** A finished drawing becomes an element of the canvas; one without any size is dropped. */
+  handleDrawDisplayDone(this: QCanvas, element: SceneElement): void {
+    element.removeAllListeners(DISPLAY_LIFE_CYCLE.DRAW_UPDATE);
+    this.curDisplayObject = undefined;
+    this.tempLayer.removeChild(element);
+    if (element.isVaild?.() === false) element.destroy();
+    else {
+      this.addToDisplayLayer(element);
+      this.recordOperationLog([element], { type: OPERATION_TYPE.ADD });
+    }
+    this.emit(CANVAS_EVENT.DRAW_DISPLAY_DONE);
+  }
+
+  startNewText(this: QCanvas, event: ScenePointerEvent): void {
+    const globalPoint = event.global.clone();
+    this.updateEditMode(EDIT_MODE.SELECT);
+    this.updateSubEditMode(SUB_EDIT_MODE.TEXT_EDIT, {
+      target: null,
+      globalPoint,
+      type: 'create',
+      willRecord: true,
+      selection: 'all',
+    });
+  }
+
+  // ---- move and release
+
+  handleMove(this: QCanvas, event: ScenePointerEvent, forwarded: boolean): boolean {
+    if (!event.isInView || forwarded || event.fingers > 1) return false;
+    if (this.subEditMode === SUB_EDIT_MODE.VECTOR_EDITOR && this.transformer.selected.length) this.selector.done();
+    if (this.isDragMode) return true;
+    if (this.pressingPointer === null || this.pressingPointer === event.pointerId)
+      this.activeTool()?.update?.(event.getLocalPosition(this.viewport), event);
+    this.updateHover(event);
+    return true;
+  }
+
+  activeTool(this: QCanvas): QCanvas['selector'] | SceneElement | undefined {
+    return this.usesSelectionFrame() ? this.selector : this.curDisplayObject;
+  }
+
+  updateHover(this: QCanvas, event: ScenePointerEvent): void {
+    const mode = this.editMode;
+    const hovers =
+      (mode === EDIT_MODE.SELECT || mode === EDIT_MODE.BITMAP_MASK) &&
+      this.selectsElements() &&
+      !this.selector.visible &&
+      !this.transformer.isPointDown;
+    const element = hovers && this.hoverEnabled ? this.getPenetrableElement(event) : undefined;
+    if (!element || this.selected.includes(element)) this.resetPointerOverTarget();
+    else if (event.pointerType === 'mouse' && !this.currentPointerOverTargets.includes(element))
+      this.showHover(this.getGroupElements(element));
+  }
+
+  handleRelease(this: QCanvas, event: ScenePointerEvent, forwarded: boolean): boolean {
+    if (forwarded) return false;
+    const from = this.pointerDownGlobalPos ?? event.global;
+    const movement = Math.hypot(event.global.x - from.x, event.global.y - from.y);
+    const hitBlank = this.hitBlankWhenPointerDown;
+    this.hitBlankWhenPointerDown = false;
+    const { clearSelectedWhenClickBlank, clickBlankClearMaxMovement } = CLICK_BLANK_CONFIG;
+    if (hitBlank && this.isMultiSelectMode && clearSelectedWhenClickBlank && movement <= clickBlankClearMaxMovement)
+      this.clearAllSelected();
+    if (event.pointerId !== this.pressingPointer) return false;
+    const tapped = hitBlank && event.pointerType !== 'mouse' && this.singlePointerPress;
+    if (tapped && !this.isMultiSelectMode) this.clearAllSelected();
+    this.endPress(event, true);
+    return true;
+  }
+
+  endPress(this: QCanvas, event: ScenePointerEvent, completes: boolean): void {
+    this.pressingPointer = null;
+    if (!this.isDragMode) {
+      if (completes) this.activeTool()?.end?.(event.getLocalPosition(this.viewport), event);
+      this.transformer.emit('pointerup', event);
+    }
+    this.selector.done();
+  }
+
+  // ---- hover
+
+  showHover(this: QCanvas, elements: SceneElement[]): void {
+    this.resetPointerOverTarget();
+    this.currentPointerOverTargets = elements;
+    for (const element of elements) element.highlightBound?.();
+    this.emit(CANVAS_EVENT.DISPLAYS_HOVER_CHANGED, this.mergeGroups(this.recordsOf(elements)));
+  }
+
+  resetPointerOverTarget(this: QCanvas): void {
+    if (!this.currentPointerOverTargets.length) return;
+    this.emit(CANVAS_EVENT.DISPLAYS_HOVER_CHANGED, []);
+    for (const element of this.currentPointerOverTargets) if (!element.destroyed) element.reset?.();
+    this.currentPointerOverTargets = [];
+  }
+
+  highlightDisplays(this: QCanvas, ids: string[]): void {
+    this.showHover(this.getViewportDisplayObjects(ids));
+  }
+
+  resetHighlightDisplays(this: QCanvas): void {
+    this.resetPointerOverTarget();
+  }
+
+  // ---- what lies under a point
+
+  /** The element that a click would pick. */
+  getPenetrableElement(this: QCanvas, input: PointInput): SceneElement | undefined {
+    const { point, rightClick } = this.readPointInput(input);
+    return this._accuratePointSelect
+      ? this.getMinDistElementByPoint(point, rightClick)
+      : this.getMinAreaElementByPoint(point, rightClick);
+  }
+
+  readPointInput(this: QCanvas, input: PointInput): { point: PointLike; rightClick: boolean } {
+    if ('point' in input) return { point: input.point, rightClick: !!input.rightClick };
+    return { point: input.getLocalPosition(this.viewport), rightClick: input.button === RIGHT_BUTTON };
+  }
+
+  /** A right click also reaches locked elements, so that its menu can unlock them. */
+  getMinAreaElementByPoint(this: QCanvas, point: PointLike, rightClick = false): SceneElement | undefined {
+    const { viewport } = this;
+    const targets = this.getSelectionActiveTargets({ excludeHidden: true, excludeLock: !rightClick });
+    const hits = viewport.getPointClickElements(point, targets);
+    if (this.hitPadding) {
+      const reach = this.hitPadding / viewport.scaled;
+      const hit = new Set(hits);
+      const global = viewport.toGlobal(point);
+      hits.push(...targets.filter(target => !hit.has(target) && isBeside(point, target, viewport, reach, global)));
+    }
+    const area = (element: SceneElement) => Math.abs(element.width * element.height);
+    return hits.sort((one, other) => area(one) - area(other) || other.zOrder - one.zOrder)[0];
+  }
+
+  getMinDistElementByPoint(this: QCanvas, point: PointLike, rightClick = false): SceneElement | undefined {
+    const { viewport } = this;
+    const reach = ACCURATE_REACH / viewport.scaled;
+    const targets = this.getSelectionActiveTargets({ excludeHidden: true, excludeLock: !rightClick });
+    const global = viewport.toGlobal(point);
+    let nearest: SceneElement | undefined;
+    let least = reach;
+    for (const element of targets.sort(descending)) {
+      const distance = distanceToDisplay(point, element, viewport, reach, global);
+      if (distance > least || (nearest && distance === least)) continue;
+      nearest = element;
+      least = distance;
+    }
+    return nearest;
+  }
+
+  getAccurateSelectionElementByPoint(
+    this: QCanvas,
+    point: PointLike,
+    options?: InteractiveElementOptions,
+  ): SceneElement[] {
+    return this.viewport.getPointClickElements(point, this.getSelectionActiveTargets(options));
+  }
+
+  /** Everything under the pointer, hidden and locked elements too. */
+  getCurrentPenetrableTargets(this: QCanvas, event: ScenePointerEvent): void {
+    const point = event.getLocalPosition(this.viewport);
+    const scope = this.modeManager.curSubEditMode?.selectScope ?? DISPLAY_SCOPE.DISPLAY_LAYER;
+    const targets = Array.isArray(scope) ? scope : this.viewport.getInteractiveElements({ scope });
+    this.currentPenetrableTargets = this.viewport.getPointClickElements(point, targets);
+  }
+}
+
+/** How near a click has to come to an element, in screen pixels. */
+const ACCURATE_REACH = 6;

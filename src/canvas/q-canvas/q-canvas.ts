@@ -1,0 +1,127 @@
+import '../model/factory';
+import type { ElementRecord } from '../contracts';
+import { CanvasExportMixin } from '../formats/canvas-export';
+import { CanvasShotsMixin } from '../formats/canvas-shots';
+import { StoredCanvasMixin } from '../formats/stored-canvas';
+import { CanvasSvgMixin } from '../formats/svg';
+import { applyMixins } from './apply-mixins';
+import { AttributesMixin } from './attributes';
+import { BatchCreateMixin } from './batch-create';
+import { BooleanOperationsMixin } from './boolean-operations';
+import { CanvasCore } from './canvas-core';
+import { CanvasEventsMixin } from './canvas-events';
+import { CentralAxisMixin } from './central-axis';
+import { CommandsMixin } from './commands';
+import { DisplayLayerMixin } from './display-layer';
+import { DrawingOrderMixin } from './drawing-order';
+import { ElementsMixin } from './elements';
+import { GroupLayerMixin } from './group-layer';
+import { GroupsMixin } from './groups';
+import { OperationStackMixin } from './history';
+import type { ImageTools } from './image-tools';
+import { CanvasMessageMixin } from './messages';
+import type { CanvasOptions } from './options';
+import { PasteMixin } from './paste';
+import { PluginManagerMixin } from './plugins';
+import { PointerEventsMixin } from './pointer-events';
+import { SelectionMixin } from './selection';
+import { SubPathPickingMixin } from './sub-path-picking';
+import { TextOutlinesMixin } from './text-outlines';
+import { ViewMixin } from './view';
+
+/**
+ * One drawing surface of a project. The state is in `CanvasCore`; each mix-in adds a family of operations to it, and
+ * they call each other through `this`.
+ */
+export class QCanvas extends CanvasCore {
+  constructor(options: CanvasOptions) {
+    super();
+    this.init(options);
+    this.setupEvents();
+  }
+
+  /** Place of the canvas in the page. */
+  get view(): HTMLElement | null {
+    return this.app.view;
+  }
+
+  /** What tool bars show. */
+  get currentState(): ElementRecord {
+    const { viewport } = this;
+    return {
+      hasBackground: !!viewport.backgroundSprite,
+      backgroundVisible: this.backgroundVisible(),
+      enableCombine: this.isSelectionClosed(),
+      scaled: viewport.scaled,
+      enableMoveBack: false,
+      enableMoveForward: false,
+      enableRedo: this.canRedo,
+      enableUndo: this.canUndo,
+      enableSelectElements: this.enableSelectElements,
+      viewportWidth: viewport.worldWidth,
+      viewportHeight: viewport.worldHeight,
+      viewportContentWidth: viewport.worldContentWidth,
+      viewportContentHeight: viewport.worldContentHeight,
+      viewportWorldPadding: viewport.worldPadding,
+      isMultiSelectMode: this.isMultiSelectMode,
+      ...this.getSelectedData(),
+    };
+  }
+}
+
+const MIXINS = [
+  OperationStackMixin,
+  PointerEventsMixin,
+  CanvasEventsMixin,
+  CentralAxisMixin,
+  BatchCreateMixin,
+  CanvasExportMixin,
+  CanvasShotsMixin,
+  CanvasSvgMixin,
+  StoredCanvasMixin,
+  PluginManagerMixin,
+  CanvasMessageMixin,
+  GroupLayerMixin,
+  DrawingOrderMixin,
+  PasteMixin,
+  DisplayLayerMixin,
+  ViewMixin,
+  SelectionMixin,
+  ElementsMixin,
+  GroupsMixin,
+  AttributesMixin,
+  BooleanOperationsMixin,
+  TextOutlinesMixin,
+  SubPathPickingMixin,
+  CommandsMixin,
+];
+
+export interface QCanvas
+  extends
+    OperationStackMixin,
+    PointerEventsMixin,
+    CanvasEventsMixin,
+    CentralAxisMixin,
+    BatchCreateMixin,
+    CanvasExportMixin,
+    CanvasShotsMixin,
+    CanvasSvgMixin,
+    StoredCanvasMixin,
+    PluginManagerMixin,
+    CanvasMessageMixin,
+    GroupLayerMixin,
+    DrawingOrderMixin,
+    PasteMixin,
+    DisplayLayerMixin,
+    ViewMixin,
+    SelectionMixin,
+    ElementsMixin,
+    GroupsMixin,
+    AttributesMixin,
+    BooleanOperationsMixin,
+    TextOutlinesMixin,
+    SubPathPickingMixin,
+    CommandsMixin,
+    ImageTools {}
+
+applyMixins(QCanvas, MIXINS);

@@ -1,0 +1,147 @@
+import { cloneDeep, omit } from 'lodash-es';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import type { ElementRecord, OperationRecord, SceneElement } from '../contracts';
+import { DISPLAY_CONTAINER, DISPLAY_EVENT, EDIT_MODE, SUB_EDIT_MODE, TRANSFORMER_EVENT } from '../enums';
+import type { DisplayStyle } from '../model/record';
+import type { SceneNode } from '../scene';
+import { elementsBeingEdited } from './display-layer';
+import type { QCanvas } from './q-canvas';
+
+export interface RedrawResult {
+  addEles: string[];
+  updateEles: string[];
+  removeEles: string[];
+}
+
+/** Brings the canvas to the state of the record that is on top now; `moved` is the one just undone or redone. */
+export function redrawFrom(
+  canvas: QCanvas,
+  changed: Set<string>,
+  isRedo: boolean,
+  moved: OperationRecord,
+): RedrawResult {
+  const { operationStack: stack, transformer } = canvas;
+  const present = new Map<string, SceneElement[]>();
+  for (const element of [...canvas.getInteractiveElements(), ...elementsBeingEdited(canvas)])
+    present.set(element.id, [...(present.get(element.id) ?? []), element]);
+  const texture = !!moved.effectData?.texture;
+  const target = stack.top;
+  if (!target) return clearCanvas(canvas, [...present.keys()]);
+
+  // Steps inside an element name no elements: those of the step below are still there.
+  const named = target.allIDs
+    ? target
+    : ([...stack.undoStack].reverse().find(step => step.allIDs) ?? stack.initOperation);
+  const missing = new Set(named?.allIDs ?? present.keys());
+  const surplus: string[] = [];
+  for (const id of present.keys()) if (!missing.delete(id)) surplus.push(id);
+  const removedRecords = surplus.flatMap(id => canvas.recordsOf(present.get(id)!, { texture }));
+  if (surplus.length) {
+    canvas.removeElements(surplus.flatMap(id => present.get(id)!));
+    canvas.updateEditMode(EDIT_MODE.SELECT);
+  }
+
+  for (const id of changed) {
+    const elements = present.get(id)?.filter(({ destroyed }) => !destroyed) ?? [];
+    if (elements.length > 1) console.warn('find redundant elements', id);
+    const attributes = elements.length === 1 ? findAttributes(canvas, id) : undefined;
+    if (attributes) restore(canvas, elements[0], attributes, isRedo);
+  }
+
+  canvas.layerMap = cloneDeep(target.layerData ?? {});
+  canvas.groupMap = cloneDeep(target.groupData ?? {});
+  const selectedTags = (isRedo ? moved.nextSelectedGroupTags : moved.prevSelectedGroupTags) ?? [];
+  const inTempLayer = moved.subMode === SUB_EDIT_MODE.COMPOUND_PATH_EDIT;
+  const created: SceneElement[] = [];
+  for (const id of missing) {
+    const attributes = findAttributes(canvas, id) ?? moved.curAttributes?.get(id);
+    if (!attributes) console.warn('can not find attributes for', id);
+    else
+      created.push(
+        ...canvas.addDisplayToContainerByJSON([attributes], {
+          createNewID: false,
+          createNewGroupTag: false,
+          ignoreUpdateZOrder: true,
+          formHistory: true,
+          container: inTempLayer ? DISPLAY_CONTAINER.TEMP_LAYER : DISPLAY_CONTAINER.VIEWPORT,
+        }),
+      );
+  }
+  dropInvalid(canvas, created);
+  applyOrder(canvas, target.zOrderImage ?? {});
+
+  const selectedIds = (isRedo ? moved.nextSelectedIDs : moved.prevSelectedIDs) ?? [];
+  canvas.executeSelect(canvas.getViewportDisplayObjects(selectedIds), selectedTags);
+  const touched = [...new Set([...created.map(({ id }) => id), ...changed])];
+  const selectedJSON = [...canvas.getMultiDisplayJSON(touched, { texture }), ...removedRecords];
+  transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, texture ? 'texture' : 'all', true, {
+    fromTransformer: false,
+    selectedJSON,
+  });
+  return {
+    addEles: created.map(({ id }) => id),
+    updateEles: [...changed].filter(id => !surplus.includes(id)),
+    removeEles: surplus,
+  };
+}
+
+function clearCanvas(canvas: QCanvas, ids: string[]): RedrawResult {
+  if (ids.length) canvas.removeElements(ids);
+  canvas.updateEditMode(EDIT_MODE.SELECT);
+  canvas.curDisplayObject = undefined;
+  canvas.layerMap = {};
+  canvas.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'all', true, { fromTransformer: false });
+  return { addEles: [], updateEles: [], removeEles: ids };
+}
+
+/**
+ * How an element was in the state that is on top now: its newest snapshot below. Whether it is filled belongs to its
+ * processing, which has a history of its own, so that flag stays as the undone step had it.
+ */
+function findAttributes({ operationStack: stack }: QCanvas, id: string): ElementRecord | undefined {
+  const own = stack.top?.curAttributes?.get(id);
+  if (own) return own;
+  for (const { curAttributes } of [...stack.undoStack].reverse()) {
+    const snapshot = curAttributes?.get(id);
+    if (!snapshot) continue;
+    const undone = stack.redoStack.at(-1);
+    const isFill = undone?.effectData && (undone.curAttributes?.get(id)?.isFill ?? undone.effectData[id]?.isFill);
+    return isFill === undefined ? snapshot : { ...snapshot, isFill };
+  }
+  return stack.initOperation?.curAttributes?.get(id);
+}
+
+function restore(canvas: QCanvas, element: SceneElement, attributes: ElementRecord, isRedo: boolean): void {
+  (element as { updateData?(record: ElementRecord, isRedo: boolean): void }).updateData?.(attributes, isRedo);
+  if (attributes.base64 && element.type === DISPLAY_TYPE.BITMAP)
+    element.once(DISPLAY_EVENT.TEXTURE_UPDATED, () => canvas.transformer.updateGroupBounds());
+  // A record leaves alone what it doesn't say: what came with the undone step has to go first.
+  Object.assign(element, { name: attributes.name, customData: {} });
+  forgetGradients(element);
+  canvas.applyRecordTo(element, attributes);
+  dropInvalid(canvas, [element]);
+}
+
+/** Paints are read into the present ones, where another gradient would leave its traces. */
+function forgetGradients(node: SceneNode & { displayStyle?: DisplayStyle }): void {
+  const { displayStyle } = node;
+  if (displayStyle) {
+    const { fill, stroke } = displayStyle;
+    node.displayStyle = {
+      ...(fill && { fill: omit(fill, 'gradient') }),
+      ...(stroke && { stroke: omit(stroke, 'gradient') }),
+    };
+  }
+  node.children.forEach(forgetGradients);
+}
+
+function dropInvalid(canvas: QCanvas, elements: SceneElement[]): void {
+  for (const element of elements) if (element.isVaild?.() === false) canvas.removeDisplay(element);
+}
+
+function applyOrder(canvas: QCanvas, orders: Record<string, number>): void {
+  canvas.zOrderImage = orders;
+  const elements = canvas.getInteractiveElements();
+  for (const element of elements) element.zOrder = orders[element.id] ?? element.zOrder;
+  canvas.refreshGroupOrder(elements);
+}

@@ -1,0 +1,301 @@
+import type { PointLike } from '@/geometry/point';
+import type { ElementRecord, InteractiveElementOptions, ModeOptions, SceneElement } from '../contracts';
+import { EDIT_MODE, HANDLE_MODE, SUB_EDIT_MODE, TRANSFORMER_EVENT, VectorModel } from '../enums';
+import { byGroupTag, descending, isGroupTag } from '../grouping';
+import { canvasTools } from '../tool-set';
+import type { ElementQuery } from './display-layer';
+import type { QCanvas } from './q-canvas';
+
+/** A selection frame narrower than this, in screen pixels, is a click: it takes the topmost element only. */
+const CLICK_FRAME_SIZE = 5;
+
+/** Cursor of each drawing tool; the others have the plain one. */
+const MODE_CURSOR: Record<string, string> = {
+  [EDIT_MODE.DRAG]: 'grab',
+  [EDIT_MODE.TEXT]: 'text-add',
+  [EDIT_MODE.RECT]: 'crosshair',
+  [EDIT_MODE.CIRCLE]: 'crosshair',
+  [EDIT_MODE.LINE]: 'crosshair',
+};
+
+/** What is selected, and which tool is at work. */
+export class SelectionMixin {
+  // ---- tool modes
+
+  finishCurMode(this: QCanvas, { resetEditMode = true } = {}): void {
+    this.curDisplayObject?.done?.();
+    if (this.imageProcess) this.closeImageProcess?.();
+    if (this.imageTracing) this.closeImageTracing?.();
+    if (this.editMode === EDIT_MODE.BITMAP_MASK && this.bitmapMaskEditing) {
+      this.endMaskEditMode?.(true, true);
+      this.updateEditMode(EDIT_MODE.SELECT);
+    }
+    if (this.modeManager.curSubEditMode) this.updateSubEditMode(null);
+    if (resetEditMode && this.editMode !== EDIT_MODE.SELECT) this.updateEditMode(EDIT_MODE.SELECT);
+    this.curDisplayObject = undefined;
+    this.viewport.updateCursor('default');
+  }
+
+  updateEditMode(this: QCanvas, mode: string = EDIT_MODE.SELECT): void {
+    if (mode === this.editMode) return;
+    if (this.modeManager.willFinishWhenEditModeChange(mode)) this.finishCurMode({ resetEditMode: false });
+    this.modeManager.curMode = mode;
+    if (mode === EDIT_MODE.DRAG) this.toDragMode();
+    else this.toWheelMode();
+    this.viewport.updateCursor(MODE_CURSOR[mode] ?? 'default');
+    if (mode !== EDIT_MODE.SELECT) this.clearSelected();
+    if (mode === EDIT_MODE.PEN)
+      this.updateSubEditMode(SUB_EDIT_MODE.VECTOR_EDITOR, { mode: VectorModel.ADD, willRecord: true });
+  }
+
+  /** Enters, updates or (without a name) leaves a sub-edit mode. */
+  updateSubEditMode(this: QCanvas, name?: string | null, options?: ModeOptions, previousOptions?: ModeOptions): void {
+    const { modeConfig } = this.modeManager.updateSubEditMode(name, options, previousOptions);
+    this.enableSelectElements = modeConfig.enableSelect;
+    this.viewport.displayLayer.interactiveChildren = modeConfig.enableDisplayLayerInteractive;
+  }
+
+  // ---- selecting
+
+  get selected(): SceneElement[] {
+    return (this as unknown as QCanvas).transformer.selected;
+  }
+  set selected(elements: SceneElement[]) {
+    (this as unknown as QCanvas).executeSelect(elements);
+  }
+
+  /** `groupTags`: which groups are selected as groups; without them, those that already were. */
+  executeSelect(this: QCanvas, elements: SceneElement[], groupTags?: readonly unknown[] | null): void {
+    const { curSubEditMode } = this.modeManager;
+    if (curSubEditMode) {
+      curSubEditMode.setSelected(elements);
+      return;
+    }
+    // What the pointer has moved so far stays a step of its own.
+    this.transformer.endDrag();
+    const carried = new Set<unknown>(elements.map(({ groupTag }) => groupTag));
+    this.selectedGroupTags = [...(groupTags ?? this.selectedGroupTags)].filter(
+      (tag): tag is string => typeof tag === 'string' && isGroupTag(tag) && carried.has(tag),
+    );
+    for (const plugin of this.plugins) plugin.setGroupSelection?.(this.selectedGroupTags, this.groupMap);
+    this.transformer.setGroupSelection(this.selectedGroupTags, this.groupMap);
+    this.transformer.selected = elements;
+    this.refreshLockStyle();
+  }
+
+  clearSelected(this: QCanvas): void {
+    this.transformer.endDrag();
+    this.selectedGroupTags = [];
+    this.transformer.setGroupSelection(this.selectedGroupTags, this.groupMap);
+    this.transformer.clear();
+  }
+
+  selectSpecDisplays(this: QCanvas, ids: string[]): void {
+    this.updateSelectedByIds(ids);
+  }
+
+  /** `groupTags` are selected as groups; without them, every group that is wholly among the elements. */
+  updateSelectedByIds(this: QCanvas, ids: ElementQuery = [], groupTags?: string[], withKey?: boolean): void {
+    const elements = ids ? this.getViewportDisplayObjects(ids) : [];
+    const last = elements.at(-1);
+    if (withKey !== undefined) this.isMutilSelectWithShift = withKey;
+    if (last) this.lastSelectedKey = isGroupTag(last.groupTag) ? last.groupTag : last.id;
+    this.executeSelect(elements, groupTags ?? this.wholeGroupsIn(elements));
+  }
+
+  wholeGroupsIn(this: QCanvas, elements: SceneElement[]): string[] {
+    const chosen = byGroupTag(elements.filter(({ groupTag }) => isGroupTag(groupTag)));
+    if (!chosen.size) return [];
+    const all = byGroupTag(this.getInteractiveElements());
+    return [...chosen].flatMap(([tag, members]) => (members.length === all.get(tag)?.length ? tag : []));
+  }
+
+  getSelectedData(this: QCanvas, { texture = false } = {}): ElementRecord {
+    const { selected, transformer } = this;
+    const selectedJSON = this.recordsOf(selected, { texture });
+    let { groupJSON } = transformer;
+    if (selected.length === 1) {
+      const { x: _x, y: _y, width: _width, height: _height, angle: _angle, ...own } = selectedJSON[0];
+      groupJSON = { ...groupJSON, ...own };
+    }
+    return {
+      canvasId: this.id,
+      selectedJSON,
+      isGroup: this.selectedGroupTags.length > 0,
+      groupNum: this.selectedGroupTags.length,
+      selectedLength: new Set(selected.map(({ groupTag }) => groupTag)).size,
+      groupJSON,
+      bitmapMask: this.getBitmapMaskState?.() ?? '',
+    };
+  }
+
+  /** Takes the element's group out of the list, or adds it. */
+  invertSelect(
+    this: QCanvas,
+    element: SceneElement,
+    list: SceneElement[],
+    targets = byGroupTag(this.getSelectionActiveTargets()),
+  ): SceneElement[] {
+    const { groupTag, id } = element;
+    const group = targets.get(groupTag) ?? [element];
+    const grouped = isGroupTag(groupTag);
+    if (list.includes(element)) {
+      const rest = list.filter(other => !group.includes(other));
+      list.splice(0, list.length, ...rest);
+      if (grouped) this.selectedGroupTags = this.selectedGroupTags.filter(tag => tag !== groupTag);
+      const front = list.sort(descending)[0];
+      if (front) this.lastSelectedKey = isGroupTag(front.groupTag) ? front.groupTag : front.id;
+      return list;
+    }
+    list.push(...group.filter(member => !list.includes(member)));
+    if (grouped && !this.selectedGroupTags.includes(groupTag)) {
+      this.selectedGroupTags = [...this.selectedGroupTags, groupTag];
+      this.lastSelectedKey = groupTag;
+    } else this.lastSelectedKey = id;
+    return list;
+  }
+
+  selectAreaElements(this: QCanvas, start: PointLike, end: PointLike, invert = false): void {
+    const targets = this.getSelectionActiveTargets();
+    const candidates = targets.filter(({ visible, enableTransform }) => visible && enableTransform);
+    let hits = this.viewport.getRegionalElements(start, end, candidates) ?? [];
+    if (!hits.length) {
+      if (!this.isMultiSelectMode && this.selected.length) this.clearSelected();
+      return;
+    }
+    const from = this.viewport.toGlobal(start);
+    const to = this.viewport.toGlobal(end);
+    const clickLike = Math.abs(to.x - from.x) < CLICK_FRAME_SIZE || Math.abs(to.y - from.y) < CLICK_FRAME_SIZE;
+    if (clickLike) hits = [...hits].sort(descending).slice(0, 1);
+
+    const groups = byGroupTag(targets);
+    const firstOfGroup = [...byGroupTag(hits).values()].map(([hit]) => hit);
+    if (invert) {
+      const list = [...this.selected];
+      for (const hit of firstOfGroup) this.invertSelect(hit, list, groups);
+      this.executeSelect(list, this.selectedGroupTags);
+      return;
+    }
+    const chosen = firstOfGroup.flatMap(hit => groups.get(hit.groupTag) ?? [hit]).sort(descending);
+    const [first] = hits;
+    this.lastSelectedKey = isGroupTag(first.groupTag) ? first.groupTag : first.id;
+    this.executeSelect(chosen, [...new Set(chosen.map(({ groupTag }) => groupTag))]);
+  }
+
+  selectAll(this: QCanvas, { includeLock = false, includeHidden = false } = {}): void {
+    const mode = this.modeManager.curSubEditMode;
+    if (mode) {
+      const drawing = this.subEditMode === SUB_EDIT_MODE.VECTOR_EDITOR && mode.curPlugin?.model === VectorModel.ADD;
+      if (!drawing && mode.selectAll) {
+        mode.selectAll();
+        return;
+      }
+      if (drawing) return;
+    }
+    const allowed = ({ visible, enableTransform }: { visible: boolean; enableTransform: boolean }) =>
+      (visible || includeHidden) && (enableTransform || includeLock);
+    const targets = byGroupTag(this.getSelectionActiveTargets());
+    const single: SceneElement[] = [];
+    const grouped: SceneElement[] = [];
+    const tags: string[] = [];
+    for (const [tag, members] of targets)
+      if (!isGroupTag(tag)) single.push(...members.filter(allowed));
+      else if (allowed(this.groupMap[tag] ?? { visible: true, enableTransform: true }) && members.some(allowed)) {
+        tags.push(tag);
+        grouped.push(...members);
+      }
+    this.executeSelect([...single, ...grouped], tags);
+  }
+
+  /** The elements that may be selected now. */
+  getSelectionActiveTargets(this: QCanvas, options?: InteractiveElementOptions): SceneElement[] {
+    if (this.editMode === EDIT_MODE.BITMAP_MASK && this.bitmapMaskEditing)
+      return this.bitmapMaskEditing.selectionTargets;
+    const filters = options && { ...options, excludeLock: options.excludeLock && !this.lockSelectEnabled };
+    const scope = this.modeManager.curSubEditMode?.selectScope;
+    if (Array.isArray(scope)) return scope;
+    return this.viewport.getInteractiveElements({ ...filters, ...(scope && { scope }) }) ?? [];
+  }
+
+  isSelectGroup(this: QCanvas, list = this.selected): boolean {
+    const [first] = list;
+    if (!first) return false;
+    const { groupTag } = first;
+    if (list.length === 1 ? !isGroupTag(groupTag) : list.some(element => element.groupTag !== groupTag)) return false;
+    return this.getGroupElements(first).every(member => list.includes(member));
+  }
+
+  get selectedGroupBoundCenter(): PointLike {
+    const { x, y } = (this as unknown as QCanvas).transformer.worldGroupBoundsCenter;
+    return { x, y };
+  }
+
+  // ---- changing the selection
+
+  translateSelected(this: QCanvas, delta: PointLike): void {
+    if (!this.selected.length) return;
+    if (this.subEditMode === SUB_EDIT_MODE.VECTOR_EDITOR) {
+      this.modeManager.curSubEditMode?.curPlugin?.translateSelected?.(delta);
+      this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'matrix');
+      return;
+    }
+    if (!this.isEnableTransform()) return;
+    this.transformer.translateSelected({ deltaX: delta.x, deltaY: delta.y });
+    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_COMMIT, { type: 'matrix' });
+  }
+
+  flipSelected(this: QCanvas, flip: { flipX?: boolean; flipY?: boolean }): void {
+    if (!this.selected.length) return;
+    this.transformer.flipSelected(flip);
+    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_COMMIT, { type: 'matrix' });
+  }
+
+  /** The frame takes its locked look when nothing in it may be transformed. */
+  refreshLockStyle(this: QCanvas): void {
+    const { transformer } = this;
+    transformer.changeMode(this.isEnableTransform() ? transformer.defaultHandleMode : HANDLE_MODE.lock);
+  }
+
+  /** The background picture between two points, cut to what is painted, or null. */
+  getSelectAreaViewport(this: QCanvas, { start, end }: { start: PointLike; end: PointLike }): HTMLCanvasElement | null {
+    const sameColumn = Math.round(start.x) === Math.round(end.x);
+    const sameRow = Math.round(start.y) === Math.round(end.y);
+    if (sameColumn && sameRow) return null;
+    const canvas = this.takeBackgroundPicture();
+    const ctx = canvas.getContext('2d')!;
+    const brush = new (canvasTools().BitmapBrushTools)();
+    brush.setOptions({ canvas, ctx });
+    const min = { x: Math.min(start.x, end.x), y: Math.min(start.y, end.y) };
+    const max = { x: Math.max(start.x, end.x), y: Math.max(start.y, end.y) };
+    brush.clip({
+      minLocalPoint: min,
+      rtLocalPoint: { x: max.x, y: min.y },
+      maxLocalPoint: max,
+      lbLocalPoint: { x: min.x, y: max.y },
+    });
+    return canvas.width && canvas.height ? cropToContent(canvas) : null;
+  }
+}
+
+function cropToContent(canvas: HTMLCanvasElement): HTMLCanvasElement | null {
+  const { width, height } = canvas;
+  const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height);
+  let left = width;
+  let top = height;
+  let right = -1;
+  let bottom = -1;
+  for (let y = 0; y < height; y++)
+    for (let x = 0; x < width; x++)
+      if (data[(y * width + x) * 4 + 3]) {
+        left = Math.min(left, x);
+        right = Math.max(right, x);
+        top = Math.min(top, y);
+        bottom = y;
+      }
+  if (right < 0) return null;
+  const cropped = document.createElement('canvas');
+  cropped.width = right - left + 1;
+  cropped.height = bottom - top + 1;
+  cropped.getContext('2d')!.drawImage(canvas, -left, -top);
+  return cropped;
+}

@@ -1,0 +1,19 @@
+import '../../model/factory';
+import type { ElementRecord } from '../../contracts';
+import type { CanvasOptions } from '../options';
+import { QCanvas } from '../q-canvas';
+import { provideCanvasTools } from '../../tool-set';
+import { toolDoubles } from './tool-doubles';
+
+/** A canvas without a renderer. */
+export function createTestCanvas(options: Partial<CanvasOptions> = {}): QCanvas {
+  provideCanvasTools(toolDoubles);
+  const canvas = new QCanvas({ viewportConfig: { worldWidth: 400, worldHeight: 300 }, ...options });
+  canvas.updateEditMode();
+  return canvas;
+}
+
+export function shapeRecord(id: string, more: ElementRecord = {}): ElementRecord {
+  const size = { width: 20, height: 10, scale: { x: 1, y: 1 } };
+  return { id, type: 'RECT', x: 0, y: 0, layerTag: '#00befe', layerColor: '#00befe', ...size, ...more };
+}

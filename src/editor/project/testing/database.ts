@@ -1,8 +1,0 @@
-import { run } from '@/pages/shell/databases';
-import { SharedDatabase, type DatabaseOperation, type DatabaseSchema } from '@/pages/shared/shared-database';
-
-/** Tests have no shell page: its part runs beside them. */
-SharedDatabase.prototype.run = function (this: SharedDatabase, operations: DatabaseOperation[]) {
-  const { schema } = this as unknown as { schema: DatabaseSchema };
-  return run({ id: '', name: this.name, schema, operations: structuredClone(operations) });
-};

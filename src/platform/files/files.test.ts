@@ -1,0 +1,82 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { posterizeValue } from '@/imaging/posterize';
+import { collision } from '@/project/layers';
+import { formatTime } from '../format-time';
+import { addParamsToUrl, getUrlParamByKey } from '../url';
+import { parseObject, stringifyObject } from './map-json';
+import { CancelOpenFile, openBrowserDialog } from './open-file-dialog';
+import { PrefixedStorage } from './prefixed-storage';
+import { dataUrlToFile, extname, readFileToJson } from './read-file';
+
+describe('openBrowserDialog', () => {
+  beforeEach(() => vi.useFakeTimers());
+  afterEach(() => vi.useRealTimers());
+  const input = () => document.getElementById('fileDialog') as HTMLInputElement;
+
+  it('gives the chosen file', async () => {
+    const choice = openBrowserDialog(['png', 'jpg']);
+    expect(input().accept).toBe('.png,.jpg');
+    const file = new File(['x'], 'a.png');
+    Object.defineProperty(input(), 'files', { value: [file] });
+    window.dispatchEvent(new Event('focus'));
+    input().dispatchEvent(new Event('change'));
+    await expect(choice).resolves.toBe(file);
+    expect(input()).toBeNull();
+  });
+
+  it('rejects a second after it was closed without a choice', async () => {
+    const choice = expect(openBrowserDialog(['png'])).rejects.toBeInstanceOf(CancelOpenFile);
+    window.dispatchEvent(new Event('focus'));
+    await vi.advanceTimersByTimeAsync(1000);
+    await choice;
+  });
+});
+
+it('keeps maps in JSON', async () => {
+  const value = { layers: new Map([['a', new Map([[1, { b: 2 }]])]]), list: [1] };
+  expect(parseObject(stringifyObject(value))).toEqual(value);
+  await expect(readFileToJson(new Blob([stringifyObject(value)]))).resolves.toEqual(value);
+});
+
+it('reads data addresses and extensions', async () => {
+  const file = dataUrlToFile('data:image/png;base64,/wAB', 'a.png');
+  expect([file.type, [...new Uint8Array(await file.arrayBuffer())]]).toEqual(['image/png', [255, 0, 1]]);
+  const svg = dataUrlToFile('data:image/svg+xml,<svg%20width="50%"><path d="M0,0 1,1"/></svg>', 'a.svg');
+  expect(await svg.text()).toBe('<svg width="50%"><path d="M0,0 1,1"/></svg>');
+  expect(['/a.b/c.tar.gz', '/a.b/c', '.profile'].map(extname)).toEqual(['.gz', '', '']);
+});
+
+it('stores values under upper-case names', () => {
+  const store = new PrefixedStorage('my_');
+  store.set('a', 1);
+  localStorage.setItem('MY_B', 'not json');
+  expect([localStorage.getItem('MY_A'), store.get('a'), store.get('b', 2), store.get('c')]).toEqual(['1', 1, 2, null]);
+});
+
+it.each([
+  ['https://x.example/?a=1&Name=J%C3%B6rg#/p', 'name', 'Jörg'],
+  ['https://x.example/#/p?id=7&b=2', 'ID', '7'],
+  ['https://x.example/?a.c=1', 'abc', null],
+  ['https://x.example/?a=%E0%A4%A', 'a', null],
+])('finds in %s the parameter %s', (url, key, value) => expect(getUrlParamByKey(url, key)).toBe(value));
+
+it('sets parameters of an address', () => {
+  expect(addParamsToUrl('/p?Lang=en', { lang: 'de', id: 0, none: '' })).toBe('/p?Lang=de&id=0');
+  expect(addParamsToUrl('/p', { a: '$&' })).toBe('/p?a=$&');
+});
+
+it.each([
+  [0, 25.5],
+  [51, 25.5],
+  [60, 76.5],
+  [255, 229.5],
+])('moves the colour value %d to %d', (value, band) => expect(posterizeValue(value)).toBe(band));
+
+it('lets a box touch the edge of its area', () => {
+  const area = { x: -Infinity, y: 10, width: 100, height: 100 };
+  expect(collision({ x: -0.009, y: 10, width: 100, height: 100 }, area)).toBe(true);
+  expect(collision({ x: 1, y: 10, width: 100, height: 100 }, area)).toBe(false);
+});
+
+it('formats durations', () => expect(formatTime(3725.9)).toBe('01:02:05'));

@@ -1,0 +1,6 @@
+export * from './map-json';
+export { CancelOpenFile, openFileDialog } from './open-file-dialog';
+export { pathOfFile } from './path-of-file';
+export { PrefixedStorage, Storage } from './prefixed-storage';
+export * from './read-file';
+export * from './save-file';

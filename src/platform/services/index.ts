@@ -1,0 +1,12 @@
+export { getAccountClient, setAccountClient, type AccountClient, type ServiceArea } from './account-client';
+export * from './application-config';
+export * from './community';
+export * from './environment';
+export { TransportError, type HttpConfig } from './http';
+export * from './image-tasks';
+export * from './materials-service';
+export * from './parameter-schemes';
+export * from './request';
+export { getServiceSettings, hasOnlineServices } from './service-settings';
+export * from './uploader';
+export * from './user-service';

@@ -1,0 +1,93 @@
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import { QCanvasManager } from './canvases/registry';
+
+const LARGE_SIDE = 500;
+
+/** The text as the address of an SVG picture. */
+export function toSvgUrl(text: string): string {
+  const bytes = new TextEncoder().encode(text);
+  let binary = '';
+  for (let start = 0; start < bytes.length; start += 0x8000)
+    binary += String.fromCharCode(...bytes.subarray(start, start + 0x8000));
+  return `data:image/svg+xml;base64,${btoa(binary)}`;
+}
+
+/** The whole work area as a small picture; an empty text when there is nothing to show. */
+export async function takeCanvasThumbnail(
+  canvasId: string,
+  query: unknown = 'all',
+  way: 'pixi' | 'svg' = 'pixi',
+): Promise<{ data: string }> {
+  const canvas = QCanvasManager.getCanvas(canvasId);
+  if (!canvas) return { data: '' };
+  if (way === 'svg') {
+    const picture = await canvas.exportCanvasThumbnail({ query: (query || []) as string[] });
+    return { data: picture?.data ? toSvgUrl(String(picture.data)) : '' };
+  }
+  const { worldWidth: width = 1, worldHeight: height = 1 } = canvas.viewport;
+  const scaleNum = Math.max(width, height) > LARGE_SIDE ? 0.5 : 2;
+  const shot = await canvas.getDisplayLayerShot({ scaleNum, onlyViewportArea: true });
+  return { data: shot?.canvas?.toDataURL('image/png') ?? '' };
+}
+
+/** A large drawing gives a larger picture than was asked for. */
+function fitPicture(picture: HTMLCanvasElement, width: number, height: number): HTMLCanvasElement {
+  const scale = Math.min(1, width / picture.width, height / picture.height);
+  if (scale === 1) return picture;
+  const size = { width: Math.round(picture.width * scale) || 1, height: Math.round(picture.height * scale) || 1 };
+  const small = Object.assign(document.createElement('canvas'), size);
+  const context = small.getContext('2d')!;
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(picture, 0, 0, small.width, small.height);
+  return small;
+}
+
+/** The project's cover, taken from the canvas that is shown; nothing without one. */
+export async function getProjectShot(width = 400, height = 400): Promise<string | null> {
+  const { canvas } = QCanvasManager;
+  const bounds = canvas?.getDisplayLayerBounds();
+  const scaleNum = bounds ? Math.min(width / bounds.width, height / bounds.height) : 1;
+  // Whole pixels a millimetre look best, but a large drawing has less than one.
+  const shot = await canvas?.getDisplayLayerShot(scaleNum < 1 ? { scaleNum } : { targetSize: { width, height } });
+  return shot?.canvas ? fitPicture(shot.canvas, width, height).toDataURL('image/png') : null;
+}
+
+// ---- pictures and canvases of the page
+
+export const useCanvas = (): QCanvas | undefined => QCanvasManager.canvas;
+export const useToolCanvas = (): QCanvas => QCanvasManager.toolCanvas;
+
+export function downloadURL(url: string, name = 'Untitled.png'): void {
+  Object.assign(document.createElement('a'), { href: url, download: name }).click();
+}
+
+export function canvasToBlob(canvas: HTMLCanvasElement): Promise<Blob> {
+  return new Promise((resolve, reject) =>
+    canvas.toBlob(blob => (blob ? resolve(blob) : reject(new Error('The picture can’t be encoded.'))), 'image/png'),
+  );
+}
+
+export function imgToCanvas(image: HTMLImageElement): HTMLCanvasElement {
+  const canvas = Object.assign(document.createElement('canvas'), { width: image.width, height: image.height });
+  canvas.getContext('2d')!.drawImage(image, 0, 0);
+  return canvas;
+}
+
+export async function bufferToCanvas(buffer?: BlobPart | null): Promise<HTMLCanvasElement | undefined> {
+  if (!buffer) {
+    console.error('buffer is required');
+    return undefined;
+  }
+  const url = URL.createObjectURL(new Blob([buffer]));
+  try {
+    const image = new Image();
+    image.src = url;
+    await image.decode();
+    return imgToCanvas(image);
+  } finally {
+    URL.revokeObjectURL(url);
+  }
+}
+
+export const isEqualNum = (one: number, other: number, tolerance = 0.000001): boolean =>
+  Math.abs(one - other) < tolerance;

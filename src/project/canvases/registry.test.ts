@@ -1,0 +1,141 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { CanvasRendererLike } from '@/canvas/contracts';
+import { CANVAS_EVENT, MODE_EVENT, SUB_EDIT_MODE } from '@/canvas/enums';
+import { shapeRecord } from '@/canvas/q-canvas/testing/test-canvas';
+import { toolDoubles } from '@/canvas/q-canvas/testing/tool-doubles';
+import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
+import { provideCanvasTools } from '@/canvas/tool-set';
+import { provideCanvasHost, type CanvasHost } from './canvas-host';
+import { GlobalCanvasEventHandlers } from './event-manager';
+import { QCanvasManager } from './registry';
+
+const renderer = { attach: vi.fn(), show: vi.fn(), release: vi.fn(), resize: vi.fn(), extract: vi.fn() };
+let host: ReturnType<typeof createHost>;
+
+const createHost = () =>
+  ({
+    renderer: renderer satisfies CanvasRendererLike,
+    subOpMode: undefined as string | undefined,
+    editorOnSelected: vi.fn(),
+    updateTree: vi.fn(),
+    handleNewDisplayAdd: vi.fn(),
+    recordDisplayAddAction: vi.fn(),
+    recordDisplayRemoveAction: vi.fn(),
+    recordDisplayUpdateAction: vi.fn(),
+    cacheRefreshOfDisplayUpdate: vi.fn(),
+    setThumbnailsDirty: vi.fn(),
+    recordHistory: vi.fn((_step: { canvasId: string }) => 'entry'),
+  }) satisfies CanvasHost;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  provideCanvasTools(toolDoubles);
+  host = createHost();
+  provideCanvasHost(host);
+});
+afterEach(() => {
+  QCanvasManager.destroyAll();
+  QCanvasManager.id = '';
+  vi.useRealTimers();
+});
+
+describe('the canvases of a project', () => {
+  it('are drawn one at a time by one renderer, which outlives them', () => {
+    const [front, back] = [QCanvasManager.add('front'), QCanvasManager.add('back')];
+    QCanvasManager.id = 'front';
+    expect([front.started, back.started]).toEqual([true, false]);
+    QCanvasManager.id = 'back';
+    expect([front.started, back.started]).toEqual([false, true]);
+    expect(renderer.show).toHaveBeenLastCalledWith(back.app.stage);
+    expect(front.viewport.pause).toBe(true);
+    QCanvasManager.delete('front');
+    expect(renderer.release).toHaveBeenCalledWith(front.app.stage);
+    expect(QCanvasManager.getAllCanvasIds()).toEqual(['back']);
+  });
+
+  it('are opened from the document and counted', () => {
+    const displays = [shapeRecord('a'), shapeRecord('b')];
+    QCanvasManager.deserialize([{ id: 'one', title: 'One', layerData: {}, groupData: {}, displays }]);
+    expect(QCanvasManager.getDisplaysInfo(['a'], 'one').commandInfo).toMatchObject({ M: 1 });
+    expect(QCanvasManager.getDisplaysInfo('all', 'gone')).toEqual({ totalPoints: 0, commandInfo: {} });
+  });
+
+  it('repeat their events for the whole page', () => {
+    const heard = vi.fn();
+    GlobalCanvasEventHandlers.getInstance().once(CANVAS_EVENT.ZOOMED, heard);
+    QCanvasManager.add('one').emit(CANVAS_EVENT.ZOOMED, 2);
+    expect(heard).toHaveBeenCalledWith(2);
+  });
+});
+
+describe('the editor', () => {
+  it('hears of every addition at once, and refreshes its tree twice for a burst', () => {
+    const canvas = QCanvasManager.add('one');
+    for (const id of ['a', 'b', 'c']) canvas.importDisplayJSON([shapeRecord(id)], { autoSelected: false });
+    expect(host.handleNewDisplayAdd).toHaveBeenCalledTimes(3);
+    expect(host.recordHistory.mock.calls[0][0]).toMatchObject({ canvasId: 'one', title: '' });
+    host.updateTree.mockClear();
+    vi.advanceTimersByTime(2000);
+    expect(host.updateTree).toHaveBeenCalledTimes(1);
+  });
+
+  it('misses no element of a burst of changes', () => {
+    const canvas = QCanvasManager.add('one');
+    canvas.importDisplayJSON([shapeRecord('a'), shapeRecord('b')]);
+    vi.advanceTimersByTime(2000);
+    host.recordDisplayUpdateAction.mockClear();
+    canvas.updateSelectedAttributes({ name: 'first' }, ['a']);
+    canvas.updateSelectedAttributes({ name: 'second' }, ['b']);
+    canvas.updateSelectedByIds(['a']);
+    canvas.translateSelected({ x: 5, y: 0 });
+    canvas.updateSelectedByIds(['b']);
+    vi.advanceTimersByTime(200);
+    expect(host.recordDisplayUpdateAction).toHaveBeenCalledOnce();
+    const { data } = host.recordDisplayUpdateAction.mock.calls[0][0];
+    expect(data.map(({ id, name }: { id: string; name: string }) => [id, name]).sort()).toEqual([
+      ['a', 'first'],
+      ['b', 'second'],
+    ]);
+    expect(data.find(({ id }: { id: string }) => id === 'a').x).toBeCloseTo(5);
+  });
+
+  it('keeps changes inside an edited element from the cloud, but for additions', () => {
+    const canvas = QCanvasManager.add('one');
+    host.subOpMode = SUB_EDIT_MODE.COMPOUND_PATH_EDIT;
+    canvas.importDisplayJSON([shapeRecord('a')]);
+    canvas.removeElements(['a']);
+    expect(host.recordDisplayAddAction).toHaveBeenCalledOnce();
+    expect(host.recordDisplayRemoveAction).not.toHaveBeenCalled();
+    canvas.importDisplayJSON([shapeRecord('b')]);
+    canvas.removeElements(['b'], false, true, { forceUploadCloud: true });
+    expect(host.recordDisplayRemoveAction).toHaveBeenCalledWith({ id: 'one', displayIds: ['b'] });
+  });
+
+  it('refreshes all thumbnails when a mode is left, not for lead-in lines', () => {
+    const canvas = QCanvasManager.add('one');
+    canvas.emit(MODE_EVENT.CHANGE, 'SELECT', SUB_EDIT_MODE.TANGENT_LINE_EDIT);
+    expect(host.setThumbnailsDirty).not.toHaveBeenCalled();
+    canvas.emit(MODE_EVENT.CHANGE, 'SELECT', SUB_EDIT_MODE.TEXT_EDIT);
+    expect(host.setThumbnailsDirty).toHaveBeenCalledWith([]);
+  });
+});
+
+describe('outlines', () => {
+  it('treat closed shapes without an area as lines, and let the polygon worker go', async () => {
+    const clipper = {
+      area: vi.fn(async ({ points }) => (points === 'flat' ? 0 : 4)),
+      scaleOffsetPoints: vi.fn(async () => 'grown'),
+      boolCalculate: vi.fn(),
+      destroy: vi.fn(),
+    };
+    const outline = { genOutline: vi.fn(async () => 'M0,0'), destroy: vi.fn() };
+    WorkerManager.provide({ clipper: () => clipper, outline: () => outline });
+    const vectorData = { openPathPointsList: ['open'], closePathPointsList: ['flat', 'square'] };
+    expect(await QCanvasManager.getOutlinePath({ vectorData }, 2)).toBe('M0,0');
+    expect(vectorData).toMatchObject({ openPathPointsList: ['open', 'flat'], closePathPointsList: ['square'] });
+    expect(clipper.destroy).toHaveBeenCalledOnce();
+    clipper.scaleOffsetPoints.mockClear();
+    await QCanvasManager.getOutlinePath({ vectorData }, 0);
+    expect(clipper.scaleOffsetPoints).not.toHaveBeenCalled();
+  });
+});

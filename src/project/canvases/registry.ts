@@ -1,0 +1,442 @@
+import { merge } from 'lodash-es';
+import type { ElementRecord } from '@/canvas/contracts';
+import { DEFAULT_OUTLINE_SCALE } from '@/canvas/defaults';
+import { CANVAS_EVENT, HANDLE_MODE, MODE_EVENT, RULER_POSITION, SUB_EDIT_MODE } from '@/canvas/enums';
+import { IDS_RENEWED, RECORDS_UNREADABLE, type CanvasRecord } from '@/canvas/formats/stored-canvas';
+import { deepCopy } from '@/canvas/model/deep-copy';
+import type { ElementQuery } from '@/canvas/q-canvas/display-layer';
+import type { OutlineInfo } from '@/canvas/q-canvas/image-tools';
+import type { CanvasOptions } from '@/canvas/q-canvas/options';
+import { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
+import { getGraphicsCurveSetting } from '@/geometry/curve-settings';
+import {
+  DEFAULT_CANVAS_CONFIG,
+  DEFAULT_LAYER_COLOR,
+  GRID_COLOR_CONFIG,
+  TRANSFORMER_LINE_COLOR,
+} from '@/protocol/canvas-defaults';
+import { canvasHost } from './canvas-host';
+import { CanvasEventManager } from './event-manager';
+
+export interface RulerPluginOptions {
+  positions?: string[];
+  pixelPerUnit?: number;
+  backgroundColor?: number;
+  scaleColor?: number;
+  scaleAlpha?: number;
+  borderColor?: number;
+  fontColor?: number;
+  markColor?: number;
+  markAlpha?: number;
+  cursorConfig?: Record<string, string>;
+  rulerGuideEnabled?: boolean;
+  [option: string]: unknown;
+}
+
+export interface CreateCanvasParams {
+  enableRule?: boolean;
+  enableGuideLine?: boolean;
+  canvasOptions?: Partial<CanvasOptions>;
+}
+
+export interface ClipboardData {
+  canvasId: string;
+  data: ElementRecord[];
+  [key: string]: unknown;
+}
+
+/** Thickness of a ruler, in pixels. */
+const RULER_SIZE = 20;
+const TOOL_CANVAS_MARGIN = 42;
+
+const CURSORS: CanvasOptions['cursorConfig'] = [
+  ['pen', 'pen', '2 2'],
+  ['cutter', 'cutter', '5 5'],
+  ['magicWand', 'magicWand', '6 6'],
+  ['vectorPointAdd', 'vectorPointAdd', '6 6'],
+  ['cutting', 'cutting', '6 6'],
+  ['eraser', 'eraser', '6 6'],
+  ['vectorMove', 'v-move', '6 6'],
+  ['draw', 'draw', '6 6'],
+  ['tangent-line-draw', 'tangent-line-draw', '12 12'],
+  ['drawClose', 'draw-close', '6 6'],
+  ['cursor-rotate-up', 'cursor-rotate-up', '6 6'],
+  ['text-add', 'text-add', '12 12'],
+  ['measure-tool', 'measure-tool', '12 12'],
+].map(([name, image, hotSpot]) => ({ name, url: `images/${image}.svg`, style: `${hotSpot},auto` }));
+
+const RULER_OPTIONS: RulerPluginOptions = {
+  positions: [RULER_POSITION.TOP, RULER_POSITION.LEFT],
+  pixelPerUnit: 1,
+  backgroundColor: 0xffffff,
+  scaleColor: 0xd5d7d7,
+  scaleAlpha: 1,
+  borderColor: 0xd5d7d7,
+  fontColor: 0xd5d7d7,
+  markColor: 0x00c800,
+  markAlpha: 0.1,
+  cursorConfig: {
+    vertical: 'url(images/ruler-ew-resize.svg) 12 12,auto',
+    horizontal: 'url(images/ruler-ns-resize.svg) 12 12,auto',
+    remove: 'url(images/ruler-remove.svg) 3 3,auto',
+    default: 'default',
+  },
+};
+
+const emptyClipboard = (): ClipboardData => ({ canvasId: '', data: [] });
+
+/** The canvases of the project that is open; one of them is current, and only that one is drawn. */
+export class QCanvasManager {
+  static readonly #canvases = new Map<string, QCanvas>();
+  static #id = '';
+  static #toolCanvas: QCanvas | undefined;
+  static clipboardData = emptyClipboard();
+
+  static get id() {
+    return this.#id;
+  }
+  /** Makes another canvas the current one. */
+  static set id(id: string) {
+    this.inactiveCanvas(this.#id);
+    this.#id = id;
+    this.activeCanvas(id);
+  }
+  static get canvas(): QCanvas | undefined {
+    return this.#canvases.get(this.#id);
+  }
+  static get canvasList(): Map<string, QCanvas> {
+    return this.#canvases;
+  }
+  static get size() {
+    return this.#canvases.size;
+  }
+  static getAllCanvasIds(): string[] {
+    return [...this.#canvases.keys()];
+  }
+  static getCanvas(id: string): QCanvas | undefined {
+    return this.#canvases.get(id);
+  }
+
+  // ---- coming and going
+
+  /** Without a canvas, makes one that the editor follows. */
+  static add(id: string, canvas?: QCanvas): QCanvas {
+    const added = canvas ?? this.createCanvas();
+    if (!canvas) this.initCanvasEvent(added);
+    if (added.id !== id) added.id = id;
+    this.#canvases.set(id, added);
+    return added;
+  }
+
+  static delete(id: string): void {
+    this.#canvases.get(id)?.destroy();
+    this.#canvases.delete(id);
+  }
+
+  static clear(): void {
+    this.#canvases.clear();
+  }
+
+  static destroyAll(): void {
+    for (const canvas of this.#canvases.values()) canvas.destroy();
+    this.clear();
+    this.clipboardData = emptyClipboard();
+  }
+
+  static initCanvas(record: CanvasRecord, options?: { needEmit?: boolean; formHistory?: boolean }): QCanvas {
+    const canvas = this.add(record.id);
+    canvas.importCanvasProjectJSON(record, options);
+    return canvas;
+  }
+
+  static deserialize(records: readonly CanvasRecord[]): void {
+    for (const record of records) this.initCanvas(record);
+  }
+
+  static activeCanvas(id: string): void {
+    this.#canvases.get(id)?.start();
+  }
+  static inactiveCanvas(id: string): void {
+    this.#canvases.get(id)?.stop();
+  }
+  static activeCurrentCanvas(): void {
+    this.canvas?.start();
+  }
+  static activeToolCanvas(): void {
+    this.toolCanvas.start();
+  }
+  static inactiveAllCanvas(): void {
+    for (const canvas of this.#canvases.values()) canvas.stop();
+    this.toolCanvas.stop();
+  }
+
+  /** A second canvas, for the image tools and mockups. */
+  static get toolCanvas(): QCanvas {
+    if (!this.#toolCanvas) {
+      const margin = TOOL_CANVAS_MARGIN;
+      const { toolRenderer, renderer } = canvasHost();
+      this.#toolCanvas = this.createCanvas({
+        enableRule: false,
+        enableGuideLine: false,
+        canvasOptions: {
+          renderer: toolRenderer ?? renderer,
+          viewportConfig: {
+            offsetX: margin,
+            offsetY: margin,
+            offsetBottom: margin,
+            offsetRight: margin,
+            fitOffsetRatio: 0,
+          },
+        },
+      });
+      this.#toolCanvas.name = 'toolCanvas';
+      CanvasEventManager.initToolCanvasEvents(this.#toolCanvas);
+      this.#toolCanvas.stop();
+    }
+    return this.#toolCanvas;
+  }
+
+  static updateInitHistoryLogAll(): void {
+    for (const canvas of this.#canvases.values()) canvas.updateInitLog();
+  }
+
+  // ---- construction
+
+  static createCanvas({ enableRule = true, enableGuideLine = true, canvasOptions }: CreateCanvasParams = {}): QCanvas {
+    const host = canvasHost();
+    const { renderer = host.renderer, ...given } = canvasOptions ?? {};
+    const { displayConfig, ...defaults } = deepCopy(DEFAULT_CANVAS_CONFIG);
+    const options: CanvasOptions = merge(defaults, this.#hostOptions(enableRule), given);
+    const canvas = new QCanvas({ ...options, renderer });
+    canvas.updateDisplayConfig({
+      layerTag: DEFAULT_LAYER_COLOR,
+      layerColor: DEFAULT_LAYER_COLOR,
+      originLayerData: {},
+      hoverColor: displayConfig.hoverColor,
+      updateCanvasDisplay: false,
+      ...(host.viewType && { viewType: host.viewType() }),
+    });
+    canvas.updateViewportConfig({ gridVisible: host.gridVisible?.() ?? true });
+    if (enableRule) this.addRule(canvas);
+    if (enableGuideLine) this.addGuideLine(canvas);
+    return canvas;
+  }
+
+  static #hostOptions(enableRule: boolean): CanvasOptions {
+    const host = canvasHost();
+    const track = (event: string) => (data?: unknown) =>
+      host.track?.(event, typeof data === 'string' ? { type: data } : (data as Record<string, unknown>));
+    const margin = enableRule ? RULER_SIZE : 0;
+    const lock = {
+      shape: 'component',
+      shapeAttrs: {},
+      hitAreaPadding: 2,
+      minSize: 0,
+      keepHandles: [],
+      rotatorDistance: 0,
+    };
+    return {
+      viewportConfig: {
+        offsetX: margin,
+        offsetY: margin,
+        offsetBottom: 0,
+        grid: { ...GRID_COLOR_CONFIG[host.gridColor?.() ?? 'normal'] },
+      },
+      transformerConfig: {
+        boundingBoxes: 'all',
+        defaultHandleMode: HANDLE_MODE.pixi,
+        handleModes: {
+          lock: { handleStyle: lock },
+          pixi: {
+            handleStyle: { outlineColor: TRANSFORMER_LINE_COLOR, radius: 8, shapeAttrs: this.transformAttrConfig },
+          },
+        },
+        wireframeStyle: { color: TRANSFORMER_LINE_COLOR, thickness: 1 },
+        showRotatorLine: false,
+      },
+      textCurveConfig: {
+        zIndex: 2,
+        // The bands that rulers and panels cover, and half the handle.
+        autoAdjustViewPadding: { top: 27, left: 27, right: 167, bottom: 32 },
+        styleOpts: {
+          outlineColor: TRANSFORMER_LINE_COLOR,
+          shape: 'component',
+          shapeAttrs: host.textCurveHandle?.() ?? {},
+        },
+        handlePathStyle: { color: TRANSFORMER_LINE_COLOR },
+        lifecycle: { onDragEnd: (text?: { id?: string }) => host.track?.('textCurve', { id: text?.id ?? '' }) },
+      },
+      cursorConfig: CURSORS,
+      imageProcessConfig: {
+        backdrop: 'images/alpha-bg.png',
+        cutter: {
+          groupConfig: { margin: 10, radius: 2 },
+          confirm: { icon: 'images/cutter_confirm.png', iconHover: 'images/cutter_confirm.png' },
+          cancel: { icon: 'images/cutter_cancel.png', iconHover: 'images/cutter_cancel.png' },
+        },
+      },
+      vectorEditorConfig: {
+        enable: true,
+        lifeCycleConfig: {
+          onStart: () => host.track?.('vectorEditor', { type: 'doubleClick' }),
+          onAnchorTypeChange: track('anchorTypeChange'),
+          onAnchorAdd: track('anchorAdd'),
+          onFusionNode: track('fusionNode'),
+          onExitVectorDraw: track('vectorExit'),
+          parseNode: track('parseNode'),
+        },
+      },
+      extConfig: {
+        getPlugin(name) {
+          const ext = canvasHost().extension;
+          return ext ? ext.canvasPlugin?.[name]?.update({ ext }) : null;
+        },
+      },
+      shortcutKeyConfig: { multiSelectKey: 'Shift' },
+      hitAreaConfig: { enabled: host.accurateHitArea?.() ?? false, expansion: { padding: 3 } },
+    };
+  }
+
+  /** The button that turns the selection; a new one each time, since a frame keeps its own. */
+  static get transformAttrConfig(): Record<string, unknown> {
+    return canvasHost().transformAttrConfig?.() ?? {};
+  }
+
+  static initCanvasEvent(canvas: QCanvas): void {
+    const host = canvasHost;
+    canvas.on(CANVAS_EVENT.DISPLAYS_HOVER_CHANGED, (records: ElementRecord[]) => host().updateHoverData?.(records));
+    canvas.on(CANVAS_EVENT.HISTORY_ADD, ({ callback, ...step }) => {
+      const id = host().recordHistory?.({ ...step, title: host().canvasName ?? '' });
+      if (id) callback?.(id);
+    });
+    canvas.on(MODE_EVENT.SUB_EDIT_MODE_CHANGED, ({ next }) => {
+      if (next?.subEditMode === SUB_EDIT_MODE.TANGENT_LINE_EDIT) host().openTangentLineTool?.(next.options?.mode);
+    });
+    canvas.on(RECORDS_UNREADABLE, records => host().tellUnreadableRecords?.(canvas.id, records));
+    canvas.on(IDS_RENEWED, renewed => host().copyElementSettings?.(canvas.id, renewed));
+    CanvasEventManager.initMainCanvasEvents(canvas);
+  }
+
+  static addRule(canvas: QCanvas, overrides: RulerPluginOptions = {}): void {
+    const { width, height } = DEFAULT_CANVAS_CONFIG.appConfig;
+    const ruler = canvasHost().makeRuler?.({ width, height }, { ...RULER_OPTIONS, ...overrides });
+    if (!ruler) return;
+    ruler.on?.('UPDATE_IS_ACTIVE_GUIDE', ({ isActive }) => canvasHost().updateRulerGuideActive?.(isActive));
+    ruler.on?.('RECORD_GUIDE_RULER', ({ type }) => {
+      if (type === 'ADD_GUIDE') canvasHost().track?.('createRulerGuide');
+    });
+    ruler.on?.('RULER_PLUGIN_DATA_CHANGE', data => {
+      canvasHost().recordGuideRuleUpdateAction?.(this.#id, { rulerPluginData: deepCopy(data) });
+      canvasHost().markProjectChanged?.();
+    });
+    canvas.registerPlugin(ruler);
+  }
+
+  static addGuideLine(canvas: QCanvas): void {
+    const guideLines = canvasHost().makeGuideLines?.();
+    if (guideLines) canvas.registerPlugin(guideLines);
+  }
+
+  // ---- outlines and tracing
+
+  static async getOutlinePath(info: OutlineInfo, offset: number, options?: Record<string, unknown>): Promise<string> {
+    if (offset) await this.#offsetOutlines(info, offset);
+    return WorkerManager.outlineWorker.genOutline(offset, options, info);
+  }
+
+  static async #offsetOutlines({ bitmapData, vectorData }: OutlineInfo, offset: number): Promise<void> {
+    const pointScale = DEFAULT_OUTLINE_SCALE;
+    const clipper = WorkerManager.clipperWorker;
+    try {
+      if (bitmapData) {
+        const { bitmapShot, pathPointsList } = bitmapData;
+        const offsetScale = bitmapShot.width / bitmapShot.canvas.width / pointScale;
+        bitmapData.extendPoints = await clipper.scaleOffsetPoints({
+          pointsList: pathPointsList,
+          options: { joinType: 'round', pointScale, offsetScale, offset },
+        });
+      }
+      if (!vectorData) return;
+      // A closed outline without an area is a line there and back.
+      const closed: unknown[] = [];
+      for (const points of vectorData.closePathPointsList)
+        if ((await clipper.area({ points })) === 0) vectorData.openPathPointsList.push(points);
+        else closed.push(points);
+      vectorData.closePathPointsList = closed;
+      if (vectorData.openPathPointsList.length)
+        vectorData.shapeExtendPoints = await clipper.scaleOffsetPoints({
+          pointsList: vectorData.openPathPointsList,
+          options: { endType: 'openRound', pointScale, offsetScale: 1 / pointScale, offset },
+        });
+    } finally {
+      WorkerManager.destroyClipperHelper();
+    }
+  }
+
+  /** The outline of some elements, or of all, without holes inside pictures. */
+  static async extractContours(ids?: string[]): Promise<string> {
+    const offset = 0.1;
+    const { canvas } = this;
+    const info = ids?.length
+      ? await canvas?.getSpecifiedOutlineEleInfo?.(offset, ids)
+      : await canvas?.getAllOutlineEleInfo?.(offset);
+    return info ? this.getOutlinePath(info, offset, { addBitmapInner: false }) : '';
+  }
+
+  static convertToSvgPath(image: unknown, options?: unknown): Promise<any> {
+    return WorkerManager.potraceWorker.convertToSvgPath(image, options);
+  }
+
+  static genCenterTrace(images: unknown[], options?: unknown, callback?: (progress: unknown) => void): Promise<any> {
+    return WorkerManager.centerTracingWorker.genCenterTrace(images, options, callback);
+  }
+
+  // ---- looking inside
+
+  static getDisplaysInfo(query?: ElementQuery, canvasId = this.#id) {
+    const commandInfo: Record<string, number> = {};
+    let totalPoints = 0;
+    for (const element of this.#canvases.get(canvasId)?.getViewportDisplayObjects(query) ?? []) {
+      totalPoints += (element as { countGraphicsPoints?(): number }).countGraphicsPoints?.() ?? 0;
+      element.toPathData().forEachCommand(({ type }) => (commandInfo[type] = (commandInfo[type] ?? 0) + 1));
+    }
+    return { totalPoints, commandInfo };
+  }
+
+  static #debugTimer: ReturnType<typeof setInterval> | undefined;
+
+  /** Shows figures of the canvas over the page. */
+  static setDebugMode(): void {
+    const id = 'debug_inspector';
+    let box = document.getElementById(id);
+    if (!box) {
+      box = document.createElement('div');
+      box.id = id;
+      Object.assign(box.style, { position: 'absolute', bottom: '70px', left: '100px', zIndex: '2' });
+      document.body.prepend(box);
+    }
+    const line = box.appendChild(document.createElement('div'));
+    line.style.whiteSpace = 'pre';
+    this.#debugTimer ??= setInterval(() => {
+      const selected = this.canvas?.selected ?? [];
+      const { memory } = performance as Performance & { memory?: { usedJSHeapSize: number } };
+      const figures = {
+        points: this.getDisplaysInfo('selected').totalPoints,
+        shapes: this.canvas?.getInteractiveElements().length ?? 0,
+        selected: selected.length,
+        memory: memory ? Math.round(memory.usedJSHeapSize / 2 ** 20) : 0,
+      };
+      const settings = {
+        curve: JSON.stringify(getGraphicsCurveSetting()),
+        toolCanvas: !!this.#toolCanvas?.started,
+        reduceMemory: localStorage.getItem('ReduceGraphicsGeometryMemory'),
+      };
+      const first = Object.entries(figures).map(([name, value]) => `${name}: ${value}; `);
+      const second = Object.entries(settings).map(([name, value]) => ` ${name}: ${value}`);
+      line.textContent = `${first.join('')}\n${second.join('')}`;
+    }, 500);
+  }
+
+  static editImage(): void {}
+}

@@ -1,0 +1,60 @@
+import type { GroupMap } from '@/canvas/contracts';
+import { checkElementRecords } from '@/canvas/model/check-record';
+import type { ElementRecord } from '@/canvas/model/record';
+import { parseObject } from '@/platform';
+
+/** What a copy or a cut puts on the clipboard. */
+export interface ContentRecord {
+  clipType: 'copy' | 'cut';
+  contentID: string;
+  canvasId: string;
+  data: ElementRecord[];
+  /** How a copy was triggered. */
+  type?: string;
+  groupTags: string[];
+  pasteGroupMap: GroupMap;
+  subOpMode: string | null;
+  effectData: unknown;
+  [key: string]: unknown;
+}
+
+const REMOTE = /^\s*(?:[a-z][a-z\d+.-]*:)?\/\//i;
+const PICTURE_MEMBERS = ['base64', 'currentUrl', 'url', 'src', 'originBase64'];
+
+/** Any page can write our paragraph: a pasted picture must bring its data and never makes us fetch an address. */
+function dropRemotePictures(record: ElementRecord): boolean {
+  for (const key of PICTURE_MEMBERS) {
+    const value = record[key];
+    if (typeof value !== 'string' || !REMOTE.test(value)) continue;
+    if (key === 'base64') return false;
+    delete record[key];
+  }
+  if (record.mask && !dropRemotePictures(record.mask)) record.mask = null;
+  return true;
+}
+
+/** Nothing for text that isn't a sound record of ours. */
+export function readContentRecord(text: string): ContentRecord | undefined {
+  let content: Partial<ContentRecord> | null;
+  try {
+    content = parseObject<Partial<ContentRecord> | null>(text);
+  } catch {
+    return undefined;
+  }
+  if (!content || typeof content !== 'object' || typeof content.canvasId !== 'string' || !content.canvasId)
+    return undefined;
+  if (!Array.isArray(content.data)) return undefined;
+  const data = checkElementRecords(content.data).records.filter(dropRemotePictures);
+  const { groupTags, pasteGroupMap, subOpMode, effectData, contentID } = content;
+  return {
+    ...content,
+    clipType: content.clipType === 'cut' ? 'cut' : 'copy',
+    contentID: typeof contentID === 'string' ? contentID : '',
+    canvasId: content.canvasId,
+    data,
+    groupTags: Array.isArray(groupTags) ? groupTags.filter(tag => typeof tag === 'string') : [],
+    pasteGroupMap: pasteGroupMap && typeof pasteGroupMap === 'object' ? pasteGroupMap : {},
+    subOpMode: typeof subOpMode === 'string' ? subOpMode : null,
+    effectData: effectData ?? null,
+  };
+}

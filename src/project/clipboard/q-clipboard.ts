@@ -1,0 +1,75 @@
+import { logger, stringifyObject } from '@/platform';
+
+export const COPY_CONTENT_TYPE = { TEXT: 'text', IMAGE: 'image' } as const;
+export type COPY_CONTENT_TYPE = (typeof COPY_CONTENT_TYPE)[keyof typeof COPY_CONTENT_TYPE];
+
+export const KVX_CONTENT_ID = 'fromKvx';
+export const KVX_CONTENT_DATA_SET = 'metadata';
+/** Stands in front of what was copied inside a text. */
+export const KVX_EDITOR_TEXT_EDIT = 'KVX-EDITOR-TEXT-EDIT';
+
+/** One paragraph that carries our own content. */
+export function generateKVXHtmlString(content: string): string {
+  const paragraph = document.createElement('p');
+  paragraph.id = KVX_CONTENT_ID;
+  paragraph.dataset[KVX_CONTENT_DATA_SET] = content;
+  return new XMLSerializer().serializeToString(paragraph);
+}
+
+type PasteCallback = (kind: COPY_CONTENT_TYPE, content: any, type: string) => unknown;
+
+const isDenied = async (name: string): Promise<boolean> => {
+  try {
+    return (await navigator.permissions.query({ name: name as PermissionName })).state === 'denied';
+  } catch {
+    // Not every browser knows the permission; the clipboard itself then says no.
+    return false;
+  }
+};
+
+/** The system clipboard. Own content travels as HTML. */
+export class QClipboard {
+  /** Whether the clipboard has taken it. */
+  static async copyContent(content: unknown, type = 'text/html', plainText?: string): Promise<boolean> {
+    try {
+      if (await isDenied('clipboard-write')) throw new Error('Not allowed to write clipboard.');
+      const text = typeof content === 'string' ? content : stringifyObject(content);
+      if (type === 'text/plain') await navigator.clipboard.writeText(text);
+      else {
+        const parts: Record<string, Blob> = { [type]: new Blob([generateKVXHtmlString(text)], { type }) };
+        if (plainText) parts['text/plain'] = new Blob([plainText], { type: 'text/plain' });
+        await navigator.clipboard.write([new ClipboardItem(parts)]);
+      }
+      return true;
+    } catch (error) {
+      logger.error('剪贴板复制失败:', error);
+      return false;
+    }
+  }
+
+  static async pasteContent(callback: PasteCallback): Promise<void> {
+    try {
+      if (await isDenied('clipboard-read')) throw new Error('Not allowed to read clipboard.');
+      for (const item of await navigator.clipboard.read())
+        for (const type of item.types)
+          try {
+            const blob = await item.getType(type);
+            if (type === 'text/plain' || type === 'text/html')
+              void callback(COPY_CONTENT_TYPE.TEXT, await blob.text(), type);
+            else if (type.startsWith('image/'))
+              void callback(COPY_CONTENT_TYPE.IMAGE, new File([blob], `clipboard.${type.slice(6)}`, { type }), type);
+            else logger.info('=> clipboard type skipped', type);
+          } catch (error) {
+            logger.error('=> clipboard', type, error);
+          }
+    } catch (error) {
+      logger.error('=> paste', error);
+    }
+  }
+
+  /** What the paragraph of ours carries; nothing in the HTML of other programs. */
+  static parseKVXContent(html: string): string {
+    const paragraph = new DOMParser().parseFromString(html, 'text/html').getElementById(KVX_CONTENT_ID);
+    return paragraph?.dataset[KVX_CONTENT_DATA_SET] ?? '';
+  }
+}

@@ -1,0 +1,85 @@
+import { cloneDeep } from 'lodash-es';
+import { SUB_EDIT_MODE } from '@/canvas/enums';
+import type { PointLike } from '@/geometry/point';
+import { DISPLAY_TYPE, gtmCopyPaste, logger } from '@/platform';
+import { QCanvasManager } from '../canvases/registry';
+import { fontManager } from '../fonts';
+import { useEditorStore } from '../stores/editor-store';
+import { useImportStore } from '../stores/import-store';
+import { readContentRecord, type ContentRecord } from './content-record';
+import { KVX_EDITOR_TEXT_EDIT, QClipboard } from './q-clipboard';
+
+/** A view's own last copy needn't go through the clipboard's text: 20 MB take a second there. */
+function readContent(text: string): ContentRecord | undefined {
+  const { clipboardData } = QCanvasManager;
+  const id = /"contentID":"([^"]+)"/.exec(text.slice(0, 200))?.[1];
+  return id && clipboardData.contentID === id ? (clipboardData as ContentRecord) : readContentRecord(text);
+}
+
+/** Pastes one item of the clipboard. Without a point, copies lie beside what they were copied from. */
+export async function renderClipboardText(text: string, point?: PointLike | null, type?: string): Promise<void> {
+  const editor = useEditorStore();
+  const { canvas } = editor;
+  if (type === 'text/plain') {
+    if (editor.isEditingText) canvas?.onPaste(text);
+    else await pastePlainText(text, point);
+    return;
+  }
+  if (type !== 'text/html') return;
+  const metadata = QClipboard.parseKVXContent(text);
+  // What was copied inside a text comes as plain text, too. Who takes this instead has removed the mark.
+  if (!metadata || metadata.startsWith(KVX_EDITOR_TEXT_EDIT)) return;
+  const content = readContent(metadata);
+  if (!content) return;
+  if (editor.isEditingText) {
+    const [only] = content.data;
+    if (content.data.length === 1 && only!.type === DISPLAY_TYPE.TEXT) canvas?.onPaste(only!.text);
+    return;
+  }
+  const isContour = content.subOpMode === SUB_EDIT_MODE.COMPOUND_PATH_EDIT;
+  if (isContour !== editor.isEditingCompoundPath) return;
+  await importContent(content, point);
+}
+
+async function pastePlainText(text: string, point?: PointLike | null): Promise<void> {
+  const importing = useImportStore();
+  if (point) {
+    const place = useEditorStore().canvas?.clientPointToViewportPoint(point);
+    await importing.addTextToCanvas({ text, offsetX: place?.x ?? 0, offsetY: place?.y ?? 0 });
+    return;
+  }
+  const { x, y } = importing.getImportDisplayOffset();
+  await importing.addTextToCanvas({ text, offsetX: x, offsetY: y, alignMode: 'center' });
+}
+
+async function importContent(content: ContentRecord, point?: PointLike | null): Promise<void> {
+  const { canvas, currentId, isEditingCompoundPath } = useEditorStore();
+  const records = cloneDeep(content.data);
+  if (!canvas || !records.length) return;
+  const { canvasId, contentID, clipType, groupTags, pasteGroupMap, effectData } = content;
+  if (!point) {
+    const startShifted = clipType === 'copy' && canvasId === currentId;
+    useImportStore().setSameDisplayOffset(currentId, contentID, records, startShifted);
+  }
+  if (isEditingCompoundPath) canvas.onPaste(records);
+  else {
+    const texts = records.filter(({ type }) => type === DISPLAY_TYPE.TEXT);
+    try {
+      if (texts.length) await fontManager().preloadFontAndGlyphsForObjs(texts);
+    } catch (error) {
+      logger.warn('=> paste: fonts', error);
+    }
+    // Their new elements take the processing parameters of these.
+    QCanvasManager.clipboardData = content;
+    canvas.importCopyPasteData(records, { groupTags, pasteGroupMap, byScreenPosition: point, effectData });
+  }
+  gtmCopyPaste({
+    object: records.length > 1 ? 'multipleObject' : records[0]!.type,
+    source: canvasId === currentId ? 'samePanel' : 'diffPanel',
+    mode: content.type ?? '',
+  });
+}
+
+export async function renderClipboardFile(file: File): Promise<void> {
+  await useImportStore().openImage({ file, source: 'clipboard' });
+}

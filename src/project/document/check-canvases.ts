@@ -1,0 +1,52 @@
+import { cloneDeep } from 'lodash-es';
+import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
+import { isPlainRecord } from '@/canvas/model/deep-copy';
+import type { ElementRecord } from '@/canvas/model/record';
+import { v4 } from '@/platform';
+import type { CanvasParameters } from '../neighbours';
+import type { ProjectDocument } from './project-document';
+
+const recordsOf = (table: unknown) =>
+  isPlainRecord(table)
+    ? Object.fromEntries(Object.entries(table).filter(([, entry]) => isPlainRecord(entry)))
+    : undefined;
+
+/** Elements whose id one of another canvas has get their own: the recovery folder holds one picture for each id. */
+function renewIds(displays: ElementRecord[], taken: ReadonlySet<unknown>, settings: unknown): ElementRecord[] {
+  return displays.map(record => {
+    if (!record.id || !taken.has(record.id)) return record;
+    const id = v4();
+    if (settings instanceof Map && settings.has(record.id)) settings.set(id, settings.get(record.id));
+    return { ...record, id };
+  });
+}
+
+/**
+ * A document from outside with canvases that the editor can hold. Each gets an id of its own: of two with the same one,
+ * the second would take the first one's place.
+ */
+export function checkCanvases(document: ProjectDocument): ProjectDocument {
+  if (!Array.isArray(document.canvas)) return document;
+  const parameters: unknown = document.device?.data;
+  const settings = parameters instanceof Map ? (parameters as Map<string, CanvasParameters>) : undefined;
+  const canvasIds = new Set<string>();
+  const elementIds = new Set<unknown>();
+  const canvas = (document.canvas as unknown[]).filter(isPlainRecord).map((given, index) => {
+    const known = String(given.id ?? '');
+    const id = known && !canvasIds.has(known) ? known : v4();
+    canvasIds.add(id);
+    if (id !== known && settings?.has(known)) settings.set(id, cloneDeep(settings.get(known)!));
+    const stored = Array.isArray(given.displays) ? given.displays.filter(isPlainRecord) : [];
+    const displays = renewIds(stored, elementIds, settings?.get(id)?.displays);
+    for (const display of displays) elementIds.add(display.id);
+    return {
+      ...given,
+      id,
+      title: String(given.title ?? `{panel}${index + 1}`),
+      layerData: recordsOf(given.layerData),
+      groupData: recordsOf(given.groupData),
+      displays,
+    } as CanvasRecord;
+  });
+  return { ...document, canvas };
+}

@@ -1,0 +1,96 @@
+import { stringifyObject } from '@/platform';
+import { CloudFileParser } from '@/recovery/cloud-file-parser';
+import { projectSource } from '@/recovery/project-source';
+import { isLongText, jsonPiecesOf, toBytes, type StoredPart } from '@/recovery/write-in-parts';
+import type { ProjectDocument } from './project-document';
+
+const LONGEST_TURN = 30;
+/** Members that may be pictures of many megabytes. */
+const LARGE_MEMBERS = ['base64', 'originBase64', 'dPath'];
+
+type Piece = string | StoredPart;
+
+const nextTurn = () => new Promise(resolve => setTimeout(resolve));
+
+/** The text of the value, in pieces that are made in no time. */
+function* piecesOf(value: Record<string, unknown>, useStored: boolean): Generator<Piece> {
+  const large = LARGE_MEMBERS.filter(key => isLongText(value[key]));
+  if (!large.length) {
+    yield stringifyObject(value);
+    return;
+  }
+  const rest = { ...value };
+  for (const key of large) delete rest[key];
+  yield '{';
+  for (const key of large) {
+    const isStored = useStored && key === 'base64';
+    const stored = isStored ? CloudFileParser.takeStoredPicture(value, projectSource().projectId) : undefined;
+    if (stored) yield stored;
+    else {
+      yield `"${key}":`;
+      yield* jsonPiecesOf(value[key] as string);
+    }
+    yield ',';
+  }
+  yield stringifyObject(rest).slice(1);
+}
+
+function* textOf(document: ProjectDocument, useStored: boolean): Generator<Piece> {
+  const { canvasId, canvas, ...rest } = document;
+  const [head, tail] = splitOnce(stringifyObject({ canvasId, canvas: [], ...rest }), '"canvas":[]');
+  yield `${head}"canvas":[`;
+  for (const [index, { displays, ...record }] of canvas.entries()) {
+    const { id, title, layerData, groupData, ...more } = record;
+    yield `${index ? ',' : ''}${stringifyObject({ id, title, layerData, groupData }).slice(0, -1)},"displays":[`;
+    for (const [i, display] of displays.entries()) {
+      if (i) yield ',';
+      yield* piecesOf(display, useStored);
+    }
+    const after = stringifyObject(more).slice(1);
+    yield `]${after === '}' ? '' : ','}${after}`;
+  }
+  yield `]${tail}`;
+}
+
+/** Quotes inside a text are escaped: only the member itself can be found. */
+function splitOnce(text: string, mark: string): [string, string] {
+  const start = text.indexOf(mark);
+  return [text.slice(0, start), text.slice(start + mark.length)];
+}
+
+/** Bytes between what the disk holds already. */
+function* partsOf(pieces: Iterable<Piece>): Generator<Uint8Array<ArrayBuffer> | StoredPart> {
+  let stored: StoredPart | undefined;
+  const iterator = pieces[Symbol.iterator]();
+  function* untilStored(): Generator<string> {
+    for (let next = iterator.next(); !next.done; next = iterator.next()) {
+      if (typeof next.value === 'string') yield next.value;
+      else {
+        stored = next.value;
+        return;
+      }
+    }
+  }
+  do {
+    stored = undefined;
+    yield* toBytes(untilStored());
+    if (stored) yield stored;
+  } while (stored);
+}
+
+/**
+ * The document's text as UTF-8, in small parts. The page gets its turn in between: pictures of hundreds of megabytes
+ * would hold it up otherwise. With `useStored`, pictures that the recovery folder has are taken from there.
+ */
+export async function* encodeDocument(
+  document: ProjectDocument,
+  useStored = false,
+): AsyncGenerator<Uint8Array<ArrayBuffer> | StoredPart> {
+  let began = performance.now();
+  for (const part of partsOf(textOf(document, useStored))) {
+    yield part;
+    if (performance.now() - began < LONGEST_TURN) continue;
+    await nextTurn();
+    began = performance.now();
+  }
+}

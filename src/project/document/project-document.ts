@@ -1,0 +1,40 @@
+import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
+import type { CanvasParameters } from '../neighbours';
+
+/** What the project needs of its machine, kept as it came while no machine is chosen. */
+export interface DeviceBlock {
+  id: string;
+  power: number;
+  data?: Map<string, CanvasParameters>;
+  materialList: unknown[];
+  materialTypeList: unknown[];
+  customProjectData?: unknown;
+  /** Of old documents, read in place of `data`. */
+  smbData?: Map<string, CanvasParameters>;
+  [key: string]: unknown;
+}
+
+export interface WriteEntry {
+  version?: string;
+  date: number;
+  ua?: string;
+}
+
+/** The content of a project file. */
+export interface ProjectDocument {
+  canvasId: string;
+  canvas: CanvasRecord[];
+  extId: string;
+  extName?: string;
+  device: DeviceBlock;
+  version: string;
+  created: number;
+  modify: number;
+  ua: string;
+  meta: WriteEntry[];
+  cover?: string;
+  minRequiredVersion: string;
+}
+
+export const KVX_DEFAULT_NAME = 'Untitled.kvx';
+export const MOST_CANVASES = 10;

@@ -1,0 +1,17 @@
+import { createFontEnvironment, FontService, type FontBridge, type GroupedFontList } from '@/fonts';
+import { COMMON_VIEW_EVENT, postMessageToMain } from '@/platform';
+import { getBridge } from '@/platform/get-bridge';
+
+let service: FontService | undefined;
+
+/** The view's fonts. The tab bar's page has read the files and hands out the list. */
+export function fontManager(): FontService {
+  if (service) return service;
+  const bridge = getBridge() as FontBridge | undefined;
+  const askForList = async () => {
+    const list = await postMessageToMain<GroupedFontList>(COMMON_VIEW_EVENT.GetFontList, undefined, 60_000);
+    if (!list) throw new Error('The tab bar has no list of fonts.');
+    return list;
+  };
+  return (service = new FontService(createFontEnvironment(bridge), bridge && askForList).install());
+}

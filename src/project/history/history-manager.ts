@@ -1,0 +1,276 @@
+import EventEmitter from 'eventemitter3';
+import type { ElementRecord } from '@/canvas/model/record';
+import {
+  ActionType,
+  ClearPartType,
+  HistoryEventEmitterType,
+  OperationEventType,
+  OperationSourceType,
+  delay,
+  v4,
+} from '@/platform';
+import { OperationStackShowType } from '@/recovery/database-names';
+import { QCanvasManager } from '../canvases/registry';
+
+export interface OperationCanvas {
+  id: string;
+  title?: string;
+  [key: string]: unknown;
+}
+
+/** One step of the user, which knows how to undo and redo itself. */
+export interface OperationRecord {
+  id?: string | null;
+  opeName: string;
+  sourceType: OperationSourceType;
+  actionType: ActionType;
+  eventType?: OperationEventType;
+  canvasInfo: OperationCanvas;
+  objectInfoList: ElementRecord[];
+  undo(): unknown;
+  redo(): unknown;
+  /** Awaited before the step: time for the page to show that it works. */
+  prepare?(): unknown;
+  /** The step was prepared and isn't made after all. */
+  abandon?(): void;
+  /** The canvas doesn't take the step now. */
+  isRefused?(): boolean;
+  /** Nothing is left that the step could change. */
+  isGone?(direction: 'undo' | 'redo'): boolean;
+  keyName?: string;
+  preValue?: any;
+  curValue?: any;
+}
+
+const REQUIRED = ['opeName', 'sourceType', 'actionType', 'canvasInfo', 'objectInfoList', 'undo', 'redo'] as const;
+
+/** What a processing type becomes on a machine that doesn't have it. */
+const OTHER_MACHINE_TYPES: Readonly<Record<string, string>> = {
+  BRUSH_PAINTING_BLOCK: 'FILL_VECTOR_ENGRAVING',
+  ACTIVE_PRESS_FILL: 'FILL_VECTOR_ENGRAVING',
+  INTAGLIO: 'FILL_VECTOR_ENGRAVING',
+  BRUSH_PAINTING_LINE: 'VECTOR_ENGRAVING',
+  ACTIVE_PRESS: 'VECTOR_ENGRAVING',
+};
+
+/** A step that never ends must not keep the others waiting. */
+const LONGEST_STEP = 10_000;
+
+const LOG = {
+  EXECUTE: ['入栈成功', '#2b3'],
+  UNDO: ['撤销成功', '#40f'],
+  REDO: ['重做成功', '#f04'],
+  DELETE: ['删除画布', '#f40'],
+  SWITCH: ['切换设备', '#567'],
+} as const;
+
+function log(kind: keyof typeof LOG, name = '清除部分操作记录'): void {
+  if (globalThis.localStorage?.getItem('OPERATION_STACK_SHOW') !== OperationStackShowType.OPEN) return;
+  const [text, background] = LOG[kind];
+  console.log(`%c${text}【${name}】`, `color: #fff; background: ${background}`);
+}
+
+/**
+ * The one list of steps of a project, over all canvases and panels. Steps are undone and redone strictly one after
+ * another: each begins when the one before it has ended.
+ */
+export class HistoryManager extends EventEmitter {
+  static undoStackMax = 500;
+  static debounceTime = 300;
+
+  operationStack: OperationRecord[] = [];
+  /** How many records, from the oldest, are applied. */
+  stackPointer = 0;
+  enableUndo = false;
+  enableRedo = false;
+  lastCmdObjCache: string | null = null;
+  keepFillRecordIds: string[] = [];
+  #queue: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    options: { undoStackMax?: number; debounceTime?: number } = {},
+    /** Deletes a canvas whose addition can't be redone any more. */
+    private readonly removeCanvas: (id: string) => void = () => {},
+  ) {
+    super();
+    HistoryManager.undoStackMax = options.undoStackMax ?? HistoryManager.undoStackMax;
+    HistoryManager.debounceTime = options.debounceTime ?? HistoryManager.debounceTime;
+  }
+
+  validate(record: OperationRecord | null | undefined): record is OperationRecord {
+    if (!record) {
+      console.warn('[validate]: 入栈数据不能为空');
+      return false;
+    }
+    const missing = REQUIRED.find(key => !record[key]);
+    if (missing) console.warn(`[validate]: 入栈数据 ${missing} 不能为空`);
+    return !missing;
+  }
+
+  /** Adds a step that has been made; gives its id. */
+  execute(record: OperationRecord): string | undefined {
+    if (!this.validate(record)) {
+      this.emit(HistoryEventEmitterType.EXEC_FAIL, record);
+      return undefined;
+    }
+    this.emit(HistoryEventEmitterType.BEFORE_EXEC, record);
+    this.#discardUndone();
+    record.id ??= v4();
+    this.operationStack.push(record);
+    this.stackPointer = this.operationStack.length;
+    this.updateEnableStatus();
+    this.emit(HistoryEventEmitterType.AFTER_EXEC, record);
+    log('EXECUTE', record.opeName);
+    return record.id;
+  }
+
+  #discardUndone(): void {
+    if (this.stackPointer >= this.operationStack.length) return;
+    const discarded = this.operationStack.splice(this.stackPointer);
+    this.lastCmdObjCache = null;
+    for (const id of new Set(discarded.map(({ canvasInfo }) => canvasInfo.id)))
+      QCanvasManager.getCanvas(id)?.clearRedoStack();
+    const added = discarded.filter(({ eventType }) => eventType === OperationEventType.ADD);
+    for (const id of new Set(added.map(({ canvasInfo }) => canvasInfo.id))) this.removeCanvas(id);
+  }
+
+  replace(id: string, record: OperationRecord): void {
+    const index = this.operationStack.findIndex(known => known.id === id);
+    if (index < 0) console.warn('[replace]: 未找到对应操作栈日志');
+    else this.operationStack[index] = record;
+  }
+
+  /** Gives the step that was undone, when it has been. */
+  undo(): Promise<OperationRecord | undefined> {
+    return this.#enqueue('undo');
+  }
+  redo(): Promise<OperationRecord | undefined> {
+    return this.#enqueue('redo');
+  }
+
+  #enqueue(direction: 'undo' | 'redo'): Promise<OperationRecord | undefined> {
+    const step = this.#queue.then(() => this.#step(direction));
+    this.#queue = step;
+    return step;
+  }
+
+  #next(direction: 'undo' | 'redo'): OperationRecord | undefined {
+    return this.operationStack[direction === 'undo' ? this.stackPointer - 1 : this.stackPointer];
+  }
+
+  async #step(direction: 'undo' | 'redo'): Promise<OperationRecord | undefined> {
+    const move = direction === 'undo' ? -1 : 1;
+    let record = this.#next(direction);
+    while (record?.isGone?.(direction)) {
+      this.stackPointer += move;
+      record = this.#next(direction);
+    }
+    this.updateEnableStatus();
+    if (!record) {
+      if (direction === 'undo') console.warn('[undo]: 无法撤销操作，当前撤销栈为空');
+      else console.warn('[redo]: 无法重做操作，当前重做栈为空');
+      return undefined;
+    }
+    if (record.isRefused?.()) return undefined;
+    await record.prepare?.();
+    // The user went on working meanwhile: what was to be undone isn't the last step any more.
+    if (this.#next(direction) !== record || record.isRefused?.()) {
+      record.abandon?.();
+      return undefined;
+    }
+    this.stackPointer += move;
+    this.updateEnableStatus();
+    try {
+      await Promise.race([record[direction](), delay(LONGEST_STEP)]);
+    } catch (error) {
+      console.warn(direction === 'undo' ? '[undo]: 撤销操作异常' : '[redo]: 重做操作异常', error);
+    }
+    this.emit(HistoryEventEmitterType[direction === 'undo' ? 'UNDO' : 'REDO'], record);
+    this.updateEnableStatus();
+    log(direction === 'undo' ? 'UNDO' : 'REDO', record.opeName);
+    return record;
+  }
+
+  updateEnableStatus(): void {
+    const enableUndo = this.stackPointer > 0;
+    const enableRedo = this.stackPointer < this.operationStack.length;
+    if (enableUndo === this.enableUndo && enableRedo === this.enableRedo) return;
+    this.enableUndo = enableUndo;
+    this.enableRedo = enableRedo;
+    this.emit(HistoryEventEmitterType.CHANGE_STATUS, { enableUndo, enableRedo });
+  }
+
+  // ---- clearing
+
+  clearCustomHistory(type: ClearPartType, canvasId?: string): void {
+    if (type === ClearPartType.DELETE_CANVAS) {
+      this.#keep(
+        ({ canvasInfo, actionType, sourceType }) =>
+          canvasInfo.id !== canvasId ||
+          (actionType !== ActionType.DATA_CHANGE && sourceType !== OperationSourceType.MATERIAL),
+      );
+      log('DELETE');
+    } else {
+      // What was undone can't be redone on another machine.
+      this.#discardUndone();
+      this.setKeepFillRecord();
+      this.#keep(
+        ({ sourceType, id }) =>
+          sourceType === OperationSourceType.CANVAS ||
+          sourceType === OperationSourceType.EDITOR ||
+          this.keepFillRecordIds.includes(id ?? ''),
+      );
+      this.keepFillRecordIds = [];
+      log('SWITCH');
+    }
+  }
+
+  #keep(isKept: (record: OperationRecord) => boolean): void {
+    const applied = this.operationStack.slice(0, this.stackPointer).filter(isKept).length;
+    this.operationStack = this.operationStack.filter(isKept);
+    this.stackPointer = applied;
+    this.updateEnableStatus();
+  }
+
+  setKeepFillRecord(): void {
+    for (const record of this.operationStack) {
+      if (record.sourceType !== OperationSourceType.PROCESS_DATA || record.keyName !== 'processingType') continue;
+      this.compatibleCldzProcessingTypeValue(record);
+      this.keepFillRecordIds.push(record.id!);
+    }
+  }
+
+  compatibleCldzProcessingTypeValue(
+    record: OperationRecord,
+    table: Readonly<Record<string, string>> = OTHER_MACHINE_TYPES,
+  ): void {
+    for (const key of ['preValue', 'curValue'] as const) {
+      const value: unknown = record[key];
+      if (typeof value === 'string' && Object.hasOwn(table, value)) record[key] = table[value];
+    }
+  }
+
+  resetAllStack(): void {
+    this.#keep(() => false);
+  }
+
+  resetProcessStack(): void {
+    this.#keep(({ sourceType }) => sourceType !== OperationSourceType.PROCESS_DATA);
+  }
+
+  /** False for a step that repeats the last tested one word for word. */
+  checkCacheData(record: OperationRecord): boolean {
+    try {
+      const text = JSON.stringify(record);
+      if (text === this.lastCmdObjCache && record.sourceType !== OperationSourceType.EDITOR) {
+        console.warn('[checkCacheData]: 重复数据操作，不入栈');
+        return false;
+      }
+      this.lastCmdObjCache = text;
+      return true;
+    } catch (error) {
+      console.warn('[checkCacheData]: 操作栈数据比较异常', error);
+      return false;
+    }
+  }
+}

@@ -1,0 +1,30 @@
+import { delay, useMessageStore } from '@/platform';
+
+const PAUSE = 50;
+let lastWork = -Infinity;
+
+/** A step that may take a moment: a notice is shown, and the page gets the time to draw it. */
+export class BaseLoading {
+  currentKey = String(Date.now());
+
+  openLoading(): void {
+    this.currentKey = String(Date.now());
+    useMessageStore().pushMessage({
+      key: this.currentKey,
+      type: 'loading',
+      contentI18nKey: 'device.status.loading',
+      options: { duration: 0 },
+    });
+  }
+
+  closeLoading(): void {
+    useMessageStore().destroyMessage({ key: this.currentKey, immediateClose: true });
+    lastWork = performance.now();
+  }
+
+  /** In a burst of steps the notice is there already: only the first one waits. */
+  protected async showLoading(): Promise<void> {
+    this.openLoading();
+    if (performance.now() - lastWork > PAUSE) await delay(PAUSE);
+  }
+}

@@ -1,0 +1,79 @@
+import { cloneDeep } from 'lodash-es';
+import type { ElementRecord } from '@/canvas/model/record';
+import {
+  ActionType,
+  ClearPartType,
+  DATA_SOURCE_EVENTS,
+  OperationEventType,
+  OperationSourceType,
+  TaskModuleType,
+} from '@/platform';
+import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
+import { QCanvasManager } from '../canvases/registry';
+import { neighbours, type CanvasParameters } from '../neighbours';
+import { useMaterialStorage } from '../project-mirror';
+import { useEditorStore } from '../stores/editor-store';
+import { operationName } from './command';
+import type { OperationCanvas, OperationRecord } from './history-manager';
+import { displayConfigsOf } from './mode-operation';
+import { useOperationStore } from './operation-store';
+
+const { MATERIAL, DEVICE_EXTEND } = OperationSourceType;
+
+export interface ChosenMaterial {
+  id: unknown;
+  status: unknown;
+}
+
+export class AddMaterialCommand implements OperationRecord {
+  id?: string;
+  readonly opeName = operationName(MATERIAL, OperationEventType.SWITCH);
+  readonly sourceType = MATERIAL;
+  readonly actionType = ActionType.MOTION_SWITCHING;
+  readonly objectInfoList: ElementRecord[] = [];
+
+  constructor(
+    readonly canvasInfo: OperationCanvas & { oldDataSource?: CanvasParameters },
+    readonly preValue: ChosenMaterial,
+    readonly curValue: ChosenMaterial,
+  ) {}
+
+  async undo(): Promise<void> {
+    const { id, oldDataSource } = this.canvasInfo;
+    const { dataSource } = neighbours.device;
+    await neighbours.materials.setMaterialData?.(this.preValue.id, this.preValue.status);
+    if (oldDataSource) {
+      dataSource?.setCanvasData?.(id, cloneDeep(oldDataSource));
+      QCanvasManager.getCanvas(id)?.updateMultiDisplayConfig(displayConfigsOf(oldDataSource));
+    }
+    dataSource?.emit?.(DATA_SOURCE_EVENTS.UPDATE_PARAMETER_DATA);
+    await useMaterialStorage().handleUpdateMaterialInfo();
+  }
+
+  async redo(): Promise<void> {
+    await neighbours.materials.setMaterialData?.(this.curValue.id, this.curValue.status);
+    await useMaterialStorage().handleUpdateMaterialInfo();
+  }
+}
+
+export const useMaterialOperation = () => ({
+  recordHistory(preValue: ChosenMaterial, curValue: ChosenMaterial): void {
+    const { currentId: id, canvasName: title = '' } = useEditorStore();
+    const oldDataSource = cloneDeep(neighbours.device.dataSource?.data?.[id]);
+    useOperationStore().push(new AddMaterialCommand({ id, title, oldDataSource }, preValue, curValue));
+  },
+});
+
+export const useDeviceOperation = () => ({
+  /** Steps that only the former machine could take back are forgotten. */
+  clearDeviceHistory(): void {
+    useOperationStore().clearCustomHistory(ClearPartType.SWITCH_DEVICE);
+    useCloudSyncQueueStore().add({
+      description: '切换设备',
+      actionType: TaskModuleType.PROJECT,
+      sourceType: DEVICE_EXTEND,
+      eventType: OperationEventType.SWITCH,
+      data: {},
+    });
+  },
+});

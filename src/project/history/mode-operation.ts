@@ -1,0 +1,133 @@
+import { cloneDeep, isPlainObject } from 'lodash-es';
+import { getCurrentInstance, onMounted, onUnmounted } from 'vue';
+import type { ElementRecord } from '@/canvas/model/record';
+import {
+  ActionType,
+  DATA_SOURCE_EVENTS,
+  delay,
+  HistoryEventEmitterType,
+  OperationEventType,
+  OperationSourceType,
+  ROTATE_MODE,
+} from '@/platform';
+import { QCanvasManager } from '../canvases/registry';
+import { neighbours, type CanvasParameters, type ProcessingDataSource } from '../neighbours';
+import { useEditorStore } from '../stores/editor-store';
+import { operationName } from './command';
+import type { OperationCanvas, OperationRecord } from './history-manager';
+import { pushUnlessRepeated, useOperationStore } from './operation-store';
+import type { ApplyValue } from './parameter-operation';
+
+const { MODE } = OperationSourceType;
+
+export interface ModeChange {
+  opeName: OperationEventType;
+  keyName: string;
+  preValue: any;
+  curValue: any;
+  canvasInfo: OperationCanvas & { oldDataSource?: CanvasParameters };
+  callback: ApplyValue;
+  effectValues?: Record<string, any>;
+}
+
+/** The element parameters of a canvas as its elements show them. */
+export const displayConfigsOf = (parameters: CanvasParameters): { id: string; config: ElementRecord }[] =>
+  [
+    ...(parameters.displays instanceof Map ? parameters.displays : new Map(Object.entries(parameters.displays ?? {}))),
+  ].map(([id, config]) => ({ id: id as string, config: config as ElementRecord }));
+
+/** A change of the values that hold for a whole canvas. */
+export class AddModeCommand implements OperationRecord {
+  id?: string;
+  readonly opeName: string;
+  readonly sourceType = MODE;
+  readonly actionType = ActionType.DATA_CHANGE;
+  readonly objectInfoList: ElementRecord[] = [];
+  readonly canvasInfo: ModeChange['canvasInfo'];
+  readonly keyName: string;
+  preValue: any;
+  curValue: any;
+
+  constructor(
+    private readonly change: ModeChange,
+    private readonly handleRefresh: () => void,
+  ) {
+    this.opeName = operationName(MODE, change.opeName);
+    this.canvasInfo = change.canvasInfo;
+    this.keyName = change.keyName;
+    this.preValue = change.preValue;
+    this.curValue = change.curValue;
+  }
+
+  async undo(): Promise<void> {
+    const { oldDataSource } = this.canvasInfo;
+    const { preValue } = this;
+    const rotaryAttachmentType = oldDataSource?.data?.rotaryAttachmentType ?? ROTATE_MODE.ROLLER;
+    const isWrapped = isPlainObject(preValue) && 'data' in preValue;
+    const value: unknown = isWrapped ? preValue.data : preValue;
+    await this.change.callback(this.keyName, value, { rotaryAttachmentType, ...preValue?.effectValues });
+    if (this.keyName === 'mode') await this.#restoreParameters();
+  }
+
+  redo(): unknown {
+    return this.change.callback(this.keyName, this.curValue, this.change.effectValues);
+  }
+
+  async #restoreParameters(): Promise<void> {
+    const { ext, dataSource } = neighbours.device;
+    const { id, oldDataSource } = this.canvasInfo;
+    ext?.delLocalPic?.();
+    useEditorStore().updateCanvasLocalBackdrop({});
+    if (!oldDataSource) return;
+    dataSource?.setCanvasData?.(id, cloneDeep(oldDataSource));
+    await delay(50);
+    dataSource?.resetProcessingData?.(cloneDeep(oldDataSource.displays));
+    QCanvasManager.getCanvas(id)?.updateMultiDisplayConfig(displayConfigsOf(oldDataSource));
+    dataSource?.emit?.(DATA_SOURCE_EVENTS.UPDATE_PARAMETER_DATA);
+    this.handleRefresh();
+  }
+}
+
+/** Values that follow the material on the machine and belong to no step. */
+const FILTER_DEVICE_KEYS = ['focalLen', 'focalLength', 'thickness', 'curve', 'cylCurve'];
+
+/** Records changes of the mode form; called before they are applied. Every undo refreshes the form. */
+export const useModeOperation = (refresh: () => void = () => {}) => {
+  if (getCurrentInstance()) {
+    onMounted(() => useOperationStore().subscribeEvent(HistoryEventEmitterType.UNDO, refresh));
+    onUnmounted(() => useOperationStore().unsubscribeEvent(HistoryEventEmitterType.UNDO, refresh));
+  }
+
+  function recordHistory(change: ModeChange): void {
+    const { opeName, keyName, curValue, effectValues } = change;
+    pushUnlessRepeated(new AddModeCommand(change, refresh), { opeName, keyName, curValue, effectValues });
+  }
+
+  async function formatRecordHistory(
+    dataSource: ProcessingDataSource,
+    formValues: Record<string, any>,
+    key: string,
+    curValue: unknown,
+    callback: ApplyValue,
+    effectValues?: Record<string, any>,
+  ): Promise<void> {
+    if (FILTER_DEVICE_KEYS.includes(key)) return;
+    const id = dataSource.canvasId ?? useEditorStore().currentId;
+    const oldDataSource = cloneDeep(dataSource.data?.[id]);
+    const stored = (oldDataSource?.data ?? {}) as Record<string, unknown>;
+    const isMode = key === 'mode';
+    const before: unknown = isMode
+      ? { value: cloneDeep(formValues.mode), processingTypeList: cloneDeep(neighbours.device.ext?.processingTypes) }
+      : cloneDeep(formValues[key] || (stored[key] ?? formValues[key]));
+    const effects = effectValues && Object.fromEntries(Object.keys(effectValues).map(name => [name, stored[name]]));
+    recordHistory({
+      opeName: isMode ? OperationEventType.SWITCH : OperationEventType.MODIFY,
+      keyName: key,
+      preValue: effects ? { data: before, effectValues: effects } : before,
+      ...{ curValue, callback, effectValues },
+      canvasInfo: { id, title: useEditorStore().canvasName ?? '', oldDataSource },
+    });
+  }
+
+  return { formatRecordHistory, recordHistory, FILTER_DEVICE_KEYS };
+};

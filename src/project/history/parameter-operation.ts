@@ -1,0 +1,158 @@
+import { cloneDeep, isPlainObject } from 'lodash-es';
+import { nextTick } from 'vue';
+import type { ElementRecord } from '@/canvas/model/record';
+import { ActionType, MATERIAL_PLAN_TYPE, OperationEventType, OperationSourceType, validate } from '@/platform';
+import { QCanvasManager } from '../canvases/registry';
+import { neighbours, type ProcessingDataSource } from '../neighbours';
+import { useEditorStore } from '../stores/editor-store';
+import { handleValidateMaterialType } from '../stores/processing-param-store';
+import { operationName } from './command';
+import type { OperationCanvas, OperationRecord } from './history-manager';
+import { pushUnlessRepeated } from './operation-store';
+
+export type ApplyValue = (key: string, value: any, effectValues?: Record<string, any>) => unknown;
+
+export interface ParameterChange {
+  selectedObjIds: string[];
+  keyName: string;
+  preValue: any;
+  curValue: any;
+  canvasInfo: OperationCanvas;
+  objectInfoList: ElementRecord[];
+  callback: ApplyValue;
+  effectValues?: Record<string, any>;
+}
+
+const { PROCESS_DATA } = OperationSourceType;
+/** Keys that mean the same whatever the material. */
+const PLAIN_KEYS = ['processingType', 'processIgnore', 'processHead'];
+
+/** A change of the processing parameters of elements. */
+export class AddParameterPanelCommand implements OperationRecord {
+  id?: string;
+  readonly opeName = operationName(PROCESS_DATA, OperationEventType.MODIFY);
+  readonly sourceType = PROCESS_DATA;
+  readonly actionType = ActionType.DATA_CHANGE;
+  readonly canvasInfo: OperationCanvas;
+  readonly objectInfoList: ElementRecord[];
+  readonly keyName: string;
+  preValue: any;
+  curValue: any;
+
+  constructor(private readonly change: ParameterChange) {
+    this.canvasInfo = change.canvasInfo;
+    this.objectInfoList = change.objectInfoList;
+    this.keyName = change.keyName;
+    this.preValue = change.preValue;
+    this.curValue = change.curValue;
+  }
+
+  undo(): unknown {
+    const { preValue } = this;
+    if (Array.isArray(preValue) && this.change.selectedObjIds.length > 1) return this.#restoreEach(preValue);
+    const { key, effectValues, ...rest } = isPlainObject(preValue) ? preValue : ({} as Record<string, any>);
+    // The value may be 0 or false.
+    return this.#apply(key || this.keyName, 'value' in rest ? rest.value : preValue, effectValues);
+  }
+
+  redo(): unknown {
+    return this.#apply(this.keyName, this.curValue, this.change.effectValues);
+  }
+
+  #restoreEach(entries: { displayId: string; key: string; value: unknown }[]): void {
+    const { dataSource } = neighbours.device;
+    const { canvas } = QCanvasManager;
+    canvas?.updateSelectedByIds(entries.map(({ displayId }) => displayId));
+    for (const { displayId, key, value } of entries)
+      if (key === 'processingType') dataSource?.setProcessingType?.(displayId, value);
+      else dataSource?.resetObjProcessingData?.(displayId, cloneDeep(value));
+    const data = Object.entries(dataSource?.getProcessingData?.() ?? {});
+    canvas?.updateMultiDisplayConfig(data.map(([id, config]) => ({ id, config: config ?? {} })));
+  }
+
+  async #apply(key: string, value: any, effectValues?: Record<string, any>): Promise<void> {
+    QCanvasManager.canvas?.updateSelectedByIds(this.change.selectedObjIds);
+    // The panel works on what it has selected.
+    await nextTick();
+    const applied = key === 'materialType' && validate(value?.type) ? handleValidateMaterialType(value) : value;
+    await this.change.callback(key, applied, effectValues);
+  }
+}
+
+function materialTypeOf(before: Record<string, any>, dataSource: ProcessingDataSource): string {
+  const { planType, materialType } = before;
+  const plans: string[] = [
+    ...Object.values(MATERIAL_PLAN_TYPE),
+    ...(dataSource.getDisplayCurrentPlanTypeList?.(dataSource.elements?.[0]) ?? []),
+  ];
+  const isOwnScheme = validate(materialType) || typeof materialType === 'number';
+  return plans.includes(planType) && !isOwnScheme ? planType : materialType;
+}
+
+function valueBefore(
+  formValues: Record<string, any>,
+  dataSource: ProcessingDataSource,
+  key: string,
+  effectValues?: Record<string, any>,
+): unknown {
+  const before = cloneDeep(formValues);
+  const current = dataSource.getProcessDataValues?.() ?? {};
+  const effects = Object.fromEntries(Object.keys(effectValues ?? {}).map(name => [name, current[name]]));
+  const own = effectValues ? { key, value: current[key], effectValues: effects } : current[key];
+  if (PLAIN_KEYS.includes(key)) return own;
+  if (current.materialType !== 'customize')
+    return {
+      key: 'materialType',
+      value: { type: materialTypeOf(before, dataSource), data: before },
+      effectValues: effects,
+    };
+  if (key === 'materialType') {
+    const { processHead: _head, processingType: _type, ...rest } = before;
+    return { key: 'customize', effectValues: rest };
+  }
+  return key === 'matrixParam' ? { power: current.power, speed: current.speed } : own;
+}
+
+function valuesBefore(dataSource: ProcessingDataSource, key: string): unknown {
+  const data = dataSource.getProcessingData?.() ?? {};
+  const ids = (dataSource.elements ?? []).map(({ id }) => id);
+  if (key !== 'processingType') return ids.map(displayId => ({ displayId, key, value: cloneDeep(data[displayId]) }));
+  const entries = ids.map(displayId => ({ displayId, key, value: data[displayId]?.processingType as unknown }));
+  const isSame = entries.length > 0 && entries.every(({ value }) => value === entries[0]!.value);
+  return isSame ? entries[0]!.value : entries;
+}
+
+/** Records changes of the parameter panel; called before they are applied. */
+export const useParameterPanelOperation = () => {
+  function recordHistory(change: ParameterChange): void {
+    const { selectedObjIds, keyName, curValue, canvasInfo, objectInfoList, effectValues } = change;
+    pushUnlessRepeated(new AddParameterPanelCommand(change), {
+      ...{ selectedObjIds, keyName, curValue, canvasInfo, objectInfoList, effectValues },
+    });
+  }
+
+  async function formatRecordHistory(
+    formValues: Record<string, any>,
+    dataSource: ProcessingDataSource,
+    key: string,
+    curValue: unknown,
+    callback: ApplyValue,
+    effectValues?: Record<string, any>,
+  ): Promise<void> {
+    if (neighbours.device.ext?.excludeParamOperation?.(key)) return;
+    const elements = dataSource.elements ?? [];
+    const isSingle = elements.length === 1;
+    if (isSingle && key === 'saveParam') return;
+    const editor = useEditorStore();
+    recordHistory({
+      selectedObjIds: elements.map(({ id }) => id),
+      keyName: key,
+      preValue: isSingle ? valueBefore(formValues, dataSource, key, effectValues) : valuesBefore(dataSource, key),
+      ...{ curValue, callback, effectValues },
+      canvasInfo: { id: dataSource.canvasId ?? editor.currentId, title: editor.canvasName ?? '' },
+      objectInfoList: cloneDeep(editor.selected.data),
+    });
+  }
+
+  return { formatRecordHistory, recordHistory, handleValidateMaterialType };
+};

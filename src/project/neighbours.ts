@@ -1,0 +1,192 @@
+import { shallowReactive } from 'vue';
+import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
+import type { ElementRecord } from '@/canvas/model/record';
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+
+/** Parameters of one canvas: the mode's own values and, by id, those of its elements. */
+export interface CanvasParameters {
+  mode?: string;
+  data?: Record<string, { material?: unknown; [key: string]: unknown }>;
+  displays?: Map<string, { data?: Record<string, { materialType?: unknown }>; [key: string]: unknown }>;
+  [key: string]: unknown;
+}
+
+/** The machine package of the tab. Its maker decides what it offers. */
+export interface DeviceExtension {
+  id: string;
+  connected?: boolean;
+  config?: {
+    defaultPower?: number;
+    processingArea?: { base?: { width: number; height: number } };
+    [key: string]: unknown;
+  };
+  deviceInfo?: { power?: number; snCode?: string; productID?: string; [key: string]: unknown };
+  processingTypes?: unknown;
+  historyManager?: { undo?(canvasId: string): unknown; redo?(canvasId: string): unknown };
+  apis?: {
+    listWifi?(): Promise<{ ssid: string; level: number }[]>;
+    configWifi?(request: { data: { username: string; passwd: string } }): Promise<unknown>;
+  };
+  centralAxis?: { updateCentralAxisStatus(visible: boolean): void };
+  getCustomProjectData?(): unknown;
+  setCustomProjectData?(data: unknown): void;
+  handleProjectOpened?(data: unknown): unknown;
+  getCurrentArea?(): { angle: number; offsetX: number; offsetY: number; bgMaskSize?: unknown };
+  getCurrentAreaWithBgImage?(): { offsetX: number; offsetY: number; width: number; height: number };
+  excludeParamOperation?(key: string): boolean;
+  delLocalPic?(): void;
+  isNonLaser?(): boolean;
+  minimizeProcess?(): void;
+  onElementsAdded?(records: ElementRecord[]): void;
+  onElementsRemoved?(records: ElementRecord[]): void;
+  onElementsSelected?(summary: ElementRecord): void;
+  onElementsMoveEnd?(summary: ElementRecord): void;
+}
+
+/** Processing parameters of all canvases and elements. */
+export interface ProcessingDataSource {
+  canvasId?: string;
+  currentDevice?: unknown;
+  /** A new map of new records at every reading. */
+  readonly projectData: Map<string, CanvasParameters>;
+  readonly data?: Record<string, CanvasParameters | undefined>;
+  /** Ids or records of the selected elements. */
+  readonly elements?: { id: string }[];
+  setProjectData?(data: unknown, canvases: CanvasRecord[], schemes: unknown[], ext: unknown, fromHistory?: true): void;
+  setCanvasData?(canvasId: string, data: unknown): void;
+  setDisplays?(request: { sourceCanvasId: string; targetCanvasId: string; displayJSONs: ElementRecord[] }): void;
+  removeCanvas?(canvasId: string): void;
+  getProcessingData?(): Record<string, ElementRecord>;
+  getProcessDataValues?(): Record<string, any>;
+  getDisplayCurrentPlanTypeList?(element: unknown): string[];
+  setProcessingType?(id: string, value: unknown): void;
+  resetObjProcessingData?(id: string, data: unknown): void;
+  resetProcessingData?(displays: unknown): void;
+  batchUpdateOfficialMaterial?(list: unknown[], stored: unknown[]): unknown;
+  batchUpdateCustomProcessData?(stored: unknown[]): unknown;
+  setParamTemplateCustomize?(value: unknown): void;
+  setMaterialTypeCustomize?(value: unknown): void;
+  emit?(event: string): void;
+}
+
+export interface UsedDevice {
+  extId?: string;
+  snCode?: string;
+  power?: number;
+  /** "yyyy_MM_dd_HH_mm_ss" */
+  updateTime?: string;
+  [key: string]: unknown;
+}
+
+/** The machine that the tab works with, and the packages that are installed. */
+export interface DeviceSide {
+  ext?: DeviceExtension | null;
+  dataSource?: ProcessingDataSource | null;
+  /** The garment printer is chosen, which has no layers and no laser. */
+  isTjDevice?: boolean;
+  extList?: { extId: string; name?: string; alias?: string[] }[];
+  /** By extension id, serial number and power, joined by colons. */
+  usedDevices?: Record<string, UsedDevice>;
+  /** Other machines than the current one, the last used first. */
+  switchDevice?: UsedDevice[];
+  updateUsedDevices?(): Promise<unknown>;
+  loadExt?(extId: string, device: UsedDevice): Promise<DeviceExtension | null | undefined>;
+  updateCurrentInstanceId?(
+    ext: DeviceExtension | null | undefined,
+    onConfirm?: () => void,
+    onCancel?: () => void,
+    ask?: boolean,
+  ): unknown;
+  /** Puts a package where the updater finds it; answers the extension's id. */
+  addExtFile?(file: File): Promise<string>;
+  checkDisplayIsInArea?(): void;
+}
+
+export interface MaterialSide {
+  localMaterial?: { id?: unknown; [key: string]: unknown }[];
+  materialList?: unknown[];
+  importProjectMaterial?(list: unknown[]): unknown;
+  setMaterialData?(id: unknown, status: unknown): unknown;
+}
+
+/** Designs whose texts and pictures come from a table. */
+export interface BatchTemplateSide {
+  getSaveData?(request: { canvasId: string }): { varList?: unknown; importData?: unknown } | undefined;
+  setImportBatchData?(canvases: CanvasRecord[]): unknown;
+  syncVarListWithCanvas?(force: boolean): void;
+  transformVarList?(list: unknown[]): Record<string, unknown>;
+  importSmartDisplays?(request: { canvas: QCanvas; varList: unknown; customDisplays: unknown }): Promise<{
+    newVarList: unknown;
+    newDisplaysIds: Record<string, string[]>;
+    addShapeResult: Record<string, ElementRecord[]>;
+  }>;
+  replaceSmartDisplays?(request: { canvas: QCanvas; newVarList: unknown }): Promise<Record<string, string[]>[]>;
+  importCurrentDisplays?(request: { canvas: QCanvas; varList: unknown; originDisplays: ElementRecord[] }): Promise<{
+    currentCanvasDisplaysIds: string[][];
+    newVarList: unknown;
+  }>;
+  replaceDisplays?(request: {
+    canvas: QCanvas;
+    newVarList: unknown;
+    currentCanvasDisplaysIds: string[][];
+  }): Promise<string[][]>;
+}
+
+export interface OpenImageOptions {
+  file: File | string;
+  offsetX?: number | string;
+  offsetY?: number | string;
+  parseColor?: boolean;
+  fitSize?: { width?: number; height?: number };
+  source?: string;
+  resourceOrigin?: string;
+  traceInfo?: unknown;
+  checkImageQuality?: boolean;
+}
+
+/** Placing files on the canvas. */
+export interface ImportSide {
+  openImage?(options: OpenImageOptions): Promise<unknown>;
+}
+
+/** Colours that a canvas uses, remembered while another canvas is shown. */
+export interface ColourSide {
+  tryCachePreCanvasColor?(): void;
+  activeCanvasColor?(canvasId: string): void;
+  removeCanvasColor?(canvasId: string): void;
+}
+
+export interface AiImageSide {
+  createEnhanceQueue?(concurrency: number): unknown;
+  createFilterQueue?(concurrency: number): unknown;
+  enableEnhance?(file: File): Promise<boolean>;
+}
+
+export interface Neighbours {
+  device: DeviceSide;
+  materials: MaterialSide;
+  batchTemplate: BatchTemplateSide;
+  importing: ImportSide;
+  colours: ColourSide;
+  aiImages: AiImageSide;
+  /** Which dialogs with hotkeys of their own are open. */
+  dialogs: { mockupVisible?: boolean; batchTemplateVisible?: boolean };
+}
+
+/**
+ * Areas that the project works with but doesn't own. Each hands itself in when the page loads; the members of a store
+ * may be given as getters. What nobody has handed in doesn't happen, and stored data of it is kept.
+ */
+export const neighbours: Neighbours = shallowReactive<Neighbours>({
+  device: {},
+  materials: {},
+  batchTemplate: {},
+  importing: {},
+  colours: {},
+  aiImages: {},
+  dialogs: {},
+});
+
+export function provideNeighbours(given: Partial<Neighbours>): void {
+  Object.assign(neighbours, given);
+}

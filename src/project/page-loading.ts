@@ -1,0 +1,103 @@
+import { watch } from 'vue';
+import {
+  COMMON_VIEW_EVENT,
+  delay,
+  FileType,
+  getGraphicsCurvesQualityStorage,
+  isInBrowser,
+  KVX_PROJECT_EXT,
+  logger,
+  postMessageToMain,
+  useMessageStore,
+} from '@/platform';
+import { CacheProjectManager } from '@/recovery/cache-project-manager';
+import { useProjectStorage } from '@/recovery/project-storage';
+import { QCanvasManager } from './canvases/registry';
+import { useOperationStore } from './history/operation-store';
+import { neighbours } from './neighbours';
+import { updateProjectStatus } from './project-status';
+import { useBitmapCloudStore } from './stores/bitmap-cloud-store';
+import { useEditorStore } from './stores/editor-store';
+import { useLocaleStore } from './stores/locale-store';
+import { useProcessingParamStore } from './stores/processing-param-store';
+import { useProjectStore } from './stores/project-store';
+import { isProjectChanged } from './stores/project/document';
+
+/** What the tab bar knows of this tab. */
+export interface TabRecord {
+  id: string;
+  name: string;
+  url?: string;
+  type?: FileType;
+  source?: string;
+  payload?: { cloudProjectId?: string; fileOssId?: string };
+}
+
+const UNCHANGED_DELAY = 300;
+const TAB_TIMEOUT = 90_000;
+
+/** The machine that was used last is there at once in a new project. */
+async function connectLastDevice(): Promise<void> {
+  const { switchDevice, loadExt, updateCurrentInstanceId } = neighbours.device;
+  const [last] = switchDevice ?? [];
+  if (!last?.extId || !useEditorStore().canvas) return;
+  await updateCurrentInstanceId?.(await loadExt?.(last.extId, last));
+}
+
+async function openTabProject(): Promise<void> {
+  const project = useProjectStore();
+  const { projectID: id } = project;
+  await neighbours.device.updateUsedDevices?.();
+  try {
+    // Right after the start the tab bar may be busy for a while.
+    const tab = await postMessageToMain<TabRecord>(COMMON_VIEW_EVENT.GetTabInfo, { id }, TAB_TIMEOUT);
+    if (!tab) return;
+    await useProjectStorage().handleCreateProject(tab);
+    if (tab.type !== FileType.CACHE) await CacheProjectManager.createProjectDir(id);
+    const { name, url = '', type = FileType.NEW, source, payload } = tab;
+    if (url || type === FileType.CLOUD) {
+      const openedFile = { name: `${name}${KVX_PROJECT_EXT}`, path: url, file: url, ...payload };
+      await project.projectRender({ openedFile, projectId: id, type, source });
+    } else {
+      await useEditorStore().initEditor({ source });
+      await connectLastDevice();
+    }
+    await postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id, status: 'loaded' });
+  } catch (error) {
+    logger.error('=> page loading', error);
+    await postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id, status: 'error' });
+  }
+}
+
+/** Opens the tab's project, or begins an empty one. The page knows its project's id by then. */
+export async function setupPageLoaded(): Promise<void> {
+  const editor = useEditorStore();
+  const project = useProjectStore();
+  const curves = getGraphicsCurvesQualityStorage();
+  editor.setGraphicsCurvesSetting(curves.value);
+  if (project.readCacheFail) {
+    useMessageStore().pushMessage({
+      type: 'error',
+      contentI18nKey: 'component.message.loading_cache_fail',
+      options: { keepAliveOnHover: true },
+    });
+    project.updateReadCacheStatus(false);
+  }
+  void useProcessingParamStore().getCommonParamSchemeList();
+  void useLocaleStore().updateLanguageFile();
+
+  if (isInBrowser) await editor.initEditor();
+  else await openTabProject();
+
+  watch(curves, quality => editor.setGraphicsCurvesSetting(quality));
+  editor.buildEnhanceImageQueue();
+  editor.buildAiFilterQueue();
+  await delay(UNCHANGED_DELAY);
+  // What came back after a crash is in no file yet, and a quick hand has drawn something by now.
+  updateProjectStatus(project.projectID, isProjectChanged());
+  if (localStorage.getItem('debug_canvas_inspector')) QCanvasManager.setDebugMode();
+  Object.defineProperty(globalThis, 'ext', { get: () => neighbours.device.ext, configurable: true });
+  Object.assign(globalThis, {
+    kvxStores: { editor, project, operation: useOperationStore(), bitmapCloud: useBitmapCloudStore() },
+  });
+}

@@ -1,0 +1,33 @@
+import { throttle } from 'lodash-es';
+import { COMMON_VIEW_EVENT, postMessageToMain } from '@/platform';
+
+let revision = 0;
+let savedAt = -Infinity;
+/** Canvases report changes a moment later: shortly after a save, a report may be about what the file has already. */
+const LATE_REPORTS = 500;
+
+/** Grows with every change: what was saved is known by the number that it had. */
+export const projectRevision = (): number => revision;
+
+const send = throttle((id: string, isChanged: boolean) => {
+  void postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id, isChanged });
+}, 1000);
+
+/** Tells the tab bar whether the project has unsaved changes, at most once a second. */
+export function updateProjectStatus(id: string, isChanged: boolean): void {
+  send(id, isChanged);
+}
+
+export function noteSaved(): void {
+  savedAt = performance.now();
+}
+
+export function markProjectChanged(id: string, isReallyChanged: () => boolean = () => true): void {
+  revision++;
+  if (performance.now() - savedAt > LATE_REPORTS || isReallyChanged()) updateProjectStatus(id, true);
+}
+
+/** Sends at once what still waits. */
+export function flushProjectStatus(): void {
+  send.flush();
+}

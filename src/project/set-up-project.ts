@@ -1,0 +1,111 @@
+import type { CanvasToolSet } from '@/canvas/contracts';
+import { COMPOUND_PATH_EDIT_PLUGIN_CONFIG, VECTOR_DRAW_PLUGIN_CONFIG } from '@/canvas/tools/settings';
+import { gtmCompoundPathEdit } from '@/platform';
+import { provideProjectSource } from '@/recovery/project-source';
+import * as workers from '@/workers';
+import { OutlineHelper } from '@/workers/clients/outline';
+import { skPathBoolHelper, SkPathHelper } from '@/workers/clients/path-boolean';
+import { ClipperHelper } from '@/workers/clients/shapes';
+import { CenterTracingHelper, PathSimplifyHelper, PotraceHelper } from '@/workers/clients/tracing';
+import { createCanvasHost } from './canvas-host';
+import type { CanvasHost } from './canvases/canvas-host';
+import { QCanvasManager } from './canvases/registry';
+import { setUpCanvasEngine } from './canvases/set-up-engine';
+import { QClipboard } from './clipboard/q-clipboard';
+import { ProjectManager, VERSION } from './document/project-manager';
+import { fontManager } from './fonts';
+import { neighbours } from './neighbours';
+import { useEditorStore } from './stores/editor-store';
+import { useProcessingParamStore } from './stores/processing-param-store';
+import { useProjectStore } from './stores/project-store';
+import { buildDocument, visibleCanvases } from './stores/project/document';
+import { useUserStore } from './stores/user-store';
+
+/** Lets the project's copy in the database read the project. */
+export function connectProjectSource(): void {
+  /** Without reading whole canvases: this happens once a second while the user works. */
+  const deviceParts = () => {
+    const { ext, dataSource } = neighbours.device;
+    const canvases = visibleCanvases().flatMap(({ id }) => {
+      const displays = QCanvasManager.getCanvas(id)?.getInteractiveElements();
+      return displays ? { id, displays } : [];
+    });
+    return [ext, dataSource, canvases, useProcessingParamStore().localParamSchemeList] as const;
+  };
+  provideProjectSource({
+    get projectId() {
+      return useProjectStore().projectID;
+    },
+    get fileType() {
+      return useProjectStore().fileType;
+    },
+    get isLoading() {
+      return useProjectStore().projectLoading;
+    },
+    get account() {
+      const { userInfo, uToken } = useUserStore();
+      return { uid: userInfo.uid ?? '', token: uToken };
+    },
+    get canvasList() {
+      return useEditorStore().canvasList;
+    },
+    get currentCanvasId() {
+      return useEditorStore().currentId;
+    },
+    appVersion: VERSION,
+    get meta() {
+      return ProjectManager.meta ?? [];
+    },
+    readCanvas(canvasId) {
+      const entry = useEditorStore().canvasList.find(({ id }) => id === canvasId);
+      return entry && buildDocument([entry]).canvas[0];
+    },
+    readProcessParams: canvasId => ProjectManager.getFormatProcessParams(...deviceParts()).get?.(canvasId),
+    readDevice() {
+      const { data: _data, smbData: _old, ...info } = ProjectManager.getDeviceData(...deviceParts());
+      const extension = ProjectManager.getExtension(neighbours.device.ext);
+      return extension.extId || info.id ? { ...info, ...extension } : undefined;
+    },
+    readBatchData(canvasId) {
+      const data = neighbours.batchTemplate.getSaveData?.({ canvasId });
+      return data && Object.keys(data).length ? data : undefined;
+    },
+    save: () => useProjectStore().projectSave(),
+  });
+}
+
+/**
+ * Puts the canvas engine together with the project's stores; called once, when the page's Pinia is there and before
+ * the first canvas. The page gives the tools and what draws.
+ */
+export function setUpProject({ tools, drawing = {} }: { tools: CanvasToolSet; drawing?: Partial<CanvasHost> }): void {
+  const booleans = () => new skPathBoolHelper(workers.createSkPathBoolWorker);
+  setUpCanvasEngine({
+    tools,
+    host: createCanvasHost(drawing),
+    workers: {
+      bool: booleans as never,
+      clipper: () => new ClipperHelper(workers.createClipperWorker),
+      outline: () => new OutlineHelper(workers.createOutlineWorker) as never,
+      potrace: () => new PotraceHelper(workers.createPotraceWorker, workers.createSvgPathCombinedWorker) as never,
+      skPath: () => new SkPathHelper(workers.createSkPathWorker) as never,
+      centerTracing: () => new CenterTracingHelper(workers.createCenterTracingWorker) as never,
+      simplifyPath: () => new PathSimplifyHelper(workers.createPathSimplifyWorker),
+    },
+    booleanService: class {
+      constructor() {
+        return booleans();
+      }
+    },
+  });
+  VECTOR_DRAW_PLUGIN_CONFIG.showAuxiliaryGraphic = true;
+  Object.assign(VECTOR_DRAW_PLUGIN_CONFIG.rectAnchorConf, { hitAreaW: 10, hitAreaH: 10 });
+  COMPOUND_PATH_EDIT_PLUGIN_CONFIG.lifecycle = {
+    onStartEdit: edit => {
+      if (!edit.isByHistory) gtmCompoundPathEdit(edit);
+    },
+  };
+  connectProjectSource();
+  // For developers, in the console.
+  Object.assign(globalThis, { QCanvasManager, ProjectManager, QClipboard, fontManager: fontManager() });
+}

@@ -1,0 +1,34 @@
+import { defineStore } from 'pinia';
+import { CacheProjectManager } from '@/recovery/cache-project-manager';
+import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { markProjectChanged } from '../project-status';
+import { useProjectStore } from './project-store';
+import { isProjectChanged } from './project/document';
+
+/** One call for each kind of change that makes the project an unsaved one. */
+export const useCacheStore = defineStore('cacheStore', () => {
+  const mark = (): void => {
+    const { projectID } = useProjectStore();
+    if (projectID) markProjectChanged(projectID, isProjectChanged);
+  };
+
+  return {
+    cacheRefreshOfRedoUndo: mark,
+    cacheRefreshOfDisplayAdd({ data }: { id?: string; data: readonly unknown[] }): void {
+      if (data.length) mark();
+    },
+    cacheRefreshOfDisplayRemove: (_change?: unknown): void => mark(),
+    cacheRefreshOfDisplayUpdate: (_change?: unknown): void => mark(),
+    cacheRefreshOfCanvasAdd: (_change?: unknown): void => mark(),
+    cacheRefreshOfCanvasRemove: (_change?: unknown): void => mark(),
+    cacheRefreshOfDeviceDataUpdate: (_change?: unknown): void => mark(),
+
+    /** Removes the recovery folder of this project or, when told so, those of all. */
+    async clearProjectCache(all = false): Promise<void> {
+      // A canvas that is still being written would make the folder anew.
+      await useCloudStorageActionStore().stop();
+      if (all) await CacheProjectManager.clearAll();
+      else await CacheProjectManager.clearCacheDir(useProjectStore().projectID);
+    },
+  };
+});

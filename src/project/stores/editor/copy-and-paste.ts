@@ -1,0 +1,122 @@
+import { BUILD_IN_PLUGIN_EVENT, EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
+import type { ElementRecord } from '@/canvas/model/record';
+import type { PointLike } from '@/geometry/point';
+import { delay, v4 } from '@/platform';
+import { QCanvasManager } from '../../canvases/registry';
+import type { ContentRecord } from '../../clipboard/content-record';
+import { COPY_CONTENT_TYPE, KVX_EDITOR_TEXT_EDIT, QClipboard } from '../../clipboard/q-clipboard';
+import { renderClipboardText } from '../../clipboard/render-clipboard';
+import { useImportStore } from '../import-store';
+import type { EditorState } from './state';
+
+const EFFECT_PLUGIN = 'TangentLineViewPlugin';
+const LONGEST_ANSWER = 500;
+
+/** Not while a mask or the nodes of a path are edited. */
+export const isAllowCopyAndPaste = ({ opMode, subOpMode }: { opMode: string; subOpMode?: string | null }): boolean =>
+  opMode !== EDIT_MODE.BITMAP_MASK && subOpMode !== SUB_EDIT_MODE.VECTOR_EDITOR;
+
+/** What canvas plug-ins have added to the elements, so that their copies get it, too. */
+export async function getEffectDataFromPlugins(ids: string[]): Promise<unknown> {
+  const { canvas } = QCanvasManager;
+  if (!canvas?.getPluginByName(EFFECT_PLUGIN)) return null;
+  const answer = new Promise(resolve =>
+    canvas.emit(BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_PLUGIN, {
+      eventName: 'GET_TANGENT_LINE_DATA',
+      data: { displayIds: ids, cb: resolve },
+    }),
+  );
+  // A machine's plug-in that never answers must not keep people from copying.
+  return Promise.race([answer, delay(LONGEST_ANSWER).then(() => null)]);
+}
+
+const idsOf = (records: readonly ElementRecord[]) => records.flatMap(({ id }) => id ?? []);
+
+export const clipboardActions = (state: EditorState) => {
+  const isAllowed = () => isAllowCopyAndPaste({ opMode: state.opMode.value, subOpMode: state.subOpMode.value });
+  const isEditingText = () => state.subOpMode.value === SUB_EDIT_MODE.TEXT_EDIT;
+
+  async function makeRecord(clipType: 'copy' | 'cut', type?: string): Promise<ContentRecord | undefined> {
+    const { canvas } = QCanvasManager;
+    const data = canvas?.exportSelectedJSON({ texture: true });
+    if (!canvas || !data) return undefined;
+    // Taken before anything is awaited: the selection may change meanwhile.
+    const groupTags = [...canvas.getSelectedGroupTags()];
+    const pasteGroupMap = canvas.getPasteGroupMap();
+    return {
+      clipType,
+      contentID: v4(),
+      canvasId: QCanvasManager.id,
+      data,
+      ...(type !== undefined && { type }),
+      groupTags,
+      pasteGroupMap,
+      subOpMode: state.subOpMode.value,
+      effectData: await getEffectDataFromPlugins(idsOf(data)),
+    };
+  }
+
+  async function editorCopy({ type }: { type?: 'hotkey' | 'menu' } = {}): Promise<void> {
+    if (!isAllowed()) return;
+    const text = isEditingText() ? String(QCanvasManager.canvas?.onCopy() ?? '') : undefined;
+    const record = await makeRecord('copy', type);
+    if (!record) return;
+    if (text === undefined) {
+      QCanvasManager.clipboardData = record;
+      await QClipboard.copyContent(record);
+    } else if (text) {
+      record.data[0] = { ...record.data[0], text };
+      QCanvasManager.clipboardData = record;
+      await QClipboard.copyContent(KVX_EDITOR_TEXT_EDIT + JSON.stringify(record), 'text/html', text);
+    }
+  }
+
+  async function editorCut(): Promise<void> {
+    if (!isAllowed()) return;
+    const { canvas } = QCanvasManager;
+    if (!canvas) return;
+    if (isEditingText()) {
+      const text = String(canvas.onCut() ?? '');
+      // What the clipboard refuses stays in the text.
+      if (text && !(await QClipboard.copyContent(text, 'text/plain'))) canvas.onPaste(text);
+      return;
+    }
+    const record = await makeRecord('cut');
+    if (!record) return;
+    // Nothing goes before the clipboard has it.
+    if (!(await QClipboard.copyContent(record))) return;
+    QCanvasManager.clipboardData = record;
+    const ids = idsOf(record.data);
+    if (state.subOpMode.value === SUB_EDIT_MODE.COMPOUND_PATH_EDIT) canvas.removeSelected();
+    else canvas.removeElements(ids, true, true);
+  }
+
+  /** Set until the clipboard has what was copied last; large pictures take a while. */
+  let copying: Promise<void> | undefined;
+  const noted =
+    <Options extends unknown[]>(copy: (...options: Options) => Promise<void>) =>
+    (...options: Options): Promise<void> => {
+      const running = copy(...options).finally(() => {
+        if (copying === running) copying = undefined;
+      });
+      return (copying = running);
+    };
+
+  async function editorPaste(point?: PointLike | null): Promise<void> {
+    // When that fails, the clipboard still has what was copied before.
+    await copying?.catch(() => {});
+    if (!isAllowed()) return;
+    await QClipboard.pasteContent((kind, content, type) =>
+      kind === COPY_CONTENT_TYPE.IMAGE
+        ? useImportStore().openImage({ file: content as File })
+        : renderClipboardText(content as string, point, type),
+    );
+  }
+
+  return {
+    editorCopy: noted(editorCopy),
+    editorCut: noted(editorCut),
+    editorPaste,
+    isCopying: (): boolean => copying !== undefined,
+  };
+};

@@ -1,0 +1,121 @@
+import { defineStore } from 'pinia';
+import { nextTick, ref } from 'vue';
+import { createDisplayByType } from '@/canvas/model/kinds';
+import type { ElementRecord } from '@/canvas/model/record';
+import { DEFAULT_TEXT, DEFAULT_TEXT_STYLE } from '@/canvas/model/text/text-style';
+import { DISPLAY_TYPE, generatorUrlToFile, logger, useMessageStore } from '@/platform';
+import { DEFAULT_IMPORT_DISPLAY_Y } from '../editor-constants';
+import { fontManager } from '../fonts';
+import { neighbours, type OpenImageOptions } from '../neighbours';
+import { useEditorStore } from './editor-store';
+
+const OFFSET_INCTE = 4;
+export const DEFAULT_IMPORT_DISPLAY_OFFSET = { x: OFFSET_INCTE, y: OFFSET_INCTE };
+
+interface TextPlacing {
+  text?: string;
+  attrs?: ElementRecord;
+  offsetX?: number;
+  offsetY?: number;
+  /** The place is the text's centre, not its top-left corner. */
+  alignMode?: 'center';
+}
+
+const nextFrame = () =>
+  new Promise<void>(resolve =>
+    typeof requestAnimationFrame === 'function' ? requestAnimationFrame(() => resolve()) : setTimeout(resolve, 16),
+  );
+
+/** Where imported things go. How files become elements is handed in. */
+export const useImportStore = defineStore('importStore', () => {
+  const materialLoading = ref(false);
+  const importDisplayOffset = ref({ x: 0, y: 0 });
+  const sameDisplayOffset = ref<Record<string, number>>({});
+  const materialDownloadStatus = ref('none');
+
+  async function openImage(options: OpenImageOptions): Promise<void> {
+    if (neighbours.importing.openImage) return void (await neighbours.importing.openImage(options));
+    logger.warn('=> nothing places files on the canvas');
+    const contentI18nKey = 'mobile.projects.not_support_import_file';
+    useMessageStore().pushMessage({ key: contentI18nKey, type: 'error', contentI18nKey });
+  }
+
+  async function importImage(request: { url: string; source?: string; traceInfo?: unknown }): Promise<void> {
+    const { url, source, traceInfo } = request;
+    const file = await generatorUrlToFile(url);
+    void openImage({ file, resourceOrigin: source, traceInfo, source });
+  }
+
+  function resetImportDisplayOffset(): void {
+    const viewport = useEditorStore().canvas?.viewport;
+    if (!viewport) {
+      importDisplayOffset.value = { x: 0, y: 0 };
+      return;
+    }
+    const { x, y } = viewport.toLocal({ x: viewport.screenWidth / 2, y: viewport.screenHeight / 2 });
+    importDisplayOffset.value = { x, y };
+  }
+
+  /** Each time a step further, as long as that is in view. */
+  function getImportDisplayOffset(): { x: number; y: number } {
+    const { x, y } = importDisplayOffset.value;
+    const next = { x: x + OFFSET_INCTE, y: y + OFFSET_INCTE };
+    const viewport = useEditorStore().canvas?.viewport;
+    const corner = viewport?.toLocal({ x: viewport.screenWidth, y: viewport.screenHeight });
+    if (corner && next.x < corner.x && next.y < corner.y) importDisplayOffset.value = next;
+    else resetImportDisplayOffset();
+    return { x, y };
+  }
+
+  async function addTextToCanvas(options: TextPlacing): Promise<void> {
+    const { text = DEFAULT_TEXT, attrs, offsetX, offsetY = DEFAULT_IMPORT_DISPLAY_Y, alignMode } = options;
+    const { canvas } = useEditorStore();
+    if (!canvas || !text.trim()) return;
+    const type = DISPLAY_TYPE.TEXT;
+    const style = { ...DEFAULT_TEXT_STYLE, ...attrs?.style };
+    const record: ElementRecord = { ...attrs, type, text: text.replace(/\r\n?/g, '\n'), style };
+    await fontManager().preloadFontAndGlyphsForObjs([record]);
+    const { width = 0, height = 0 } = createDisplayByType(type, record)?.toJSON(null, { glyphs: false }) ?? {};
+    const x = offsetX ?? (canvas.viewport.worldWidth - width) / 2;
+    const place = alignMode === 'center' ? { x: x - width / 2, y: offsetY - height / 2 } : { x, y: offsetY };
+    canvas.finishCurMode();
+    canvas.importDisplayJSON([{ ...record, ...place }]);
+  }
+
+  return {
+    ...{ materialLoading, importDisplayOffset, sameDisplayOffset, materialDownloadStatus },
+    ...{ openImage, importImage, importImageByUrl: importImage, resetImportDisplayOffset },
+
+    async toggleMaterialLoading(loading: boolean): Promise<void> {
+      materialLoading.value = loading;
+      await nextTick();
+      await nextFrame();
+      await nextFrame();
+    },
+    async updateMaterialDownloadStatus(status: string): Promise<void> {
+      materialDownloadStatus.value = status;
+      await nextFrame();
+      await nextFrame();
+    },
+
+    ...{ getImportDisplayOffset, addTextToCanvas },
+    getImportDisplayOffsetBySize({ width, height }: { width: number; height: number }): { x: number; y: number } {
+      const { x, y } = importDisplayOffset.value;
+      return { x: x - width / 2, y: y - height / 2 };
+    },
+
+    /** Copies of the same thing lie beside each other: each time a step further. */
+    setSameDisplayOffset(first: string, second: string, items: ElementRecord[], startShifted = false): void {
+      const key = `${first}-${second}`;
+      const offset = sameDisplayOffset.value[key] ?? (startShifted ? OFFSET_INCTE : 0);
+      for (const item of items) {
+        item.x = (item.x ?? 0) + offset;
+        item.y = (item.y ?? 0) + offset;
+        // The contours of a compound path are placed by these.
+        if (item.offsetX !== undefined) item.offsetX += offset;
+        if (item.offsetY !== undefined) item.offsetY += offset;
+      }
+      sameDisplayOffset.value[key] = offset + OFFSET_INCTE;
+    },
+  };
+});

@@ -1,0 +1,124 @@
+import { cloneDeep } from 'lodash-es';
+import { defineStore } from 'pinia';
+import { ref, shallowRef } from 'vue';
+import { COMMON_VIEW_EVENT, logger, postMessageToMain, useMessageStore } from '@/platform';
+import { neighbours } from '../neighbours';
+
+export interface ParamScheme {
+  id: string;
+  name?: string;
+  processingType?: string;
+  updateAt?: number;
+  /** Of a cloud scheme: the local one that it mirrors. */
+  associationId?: string;
+  data?: any;
+  [field: string]: unknown;
+}
+
+export const MAX_PARAMS_NUM = 100;
+const GARMENT_PRINTER = 'KM410';
+
+/** The user's own sets of processing parameters. The tab bar's page keeps them. */
+export const useProcessingParamStore = defineStore('processingParamStore', () => {
+  const paramSchemeList = shallowRef<ParamScheme[]>([]);
+  const localParamSchemeList = shallowRef<ParamScheme[]>([]);
+  const cloudParamSchemeList = shallowRef<ParamScheme[]>([]);
+
+  function updateParamSchemeList(lists: { localList?: ParamScheme[]; cloudList?: ParamScheme[] }): void {
+    const { localList = [], cloudList = [] } = lists;
+    localParamSchemeList.value = localList;
+    cloudParamSchemeList.value = cloudList;
+    const localIds = new Set(localList.map(({ id }) => id));
+    const others = cloudList.filter(({ associationId }) => !localIds.has(associationId ?? ''));
+    paramSchemeList.value = [...others, ...localList];
+  }
+
+  /** Whether the lists have come. */
+  async function getCommonParamSchemeList(): Promise<boolean> {
+    try {
+      const lists = await postMessageToMain<Parameters<typeof updateParamSchemeList>[0]>(
+        COMMON_VIEW_EVENT.UpdateParamSchemeList,
+      );
+      if (lists) updateParamSchemeList(lists);
+      return Boolean(lists);
+    } catch (error) {
+      logger.error('=> parameter schemes', error);
+      return false;
+    }
+  }
+
+  async function ask(event: string, data: unknown): Promise<any> {
+    try {
+      return await postMessageToMain(event, data);
+    } catch (error) {
+      logger.error('=> parameter schemes', event, error);
+      return false;
+    }
+  }
+  const saveLocalParamScheme = (schemes: ParamScheme[]): Promise<any> =>
+    ask(COMMON_VIEW_EVENT.SaveLocalParamScheme, cloneDeep(schemes));
+
+  /** A document's newer schemes take the place of the user's own of the same id, and the user is told which. */
+  async function importParamScheme(schemes: unknown): Promise<void> {
+    if (!Array.isArray(schemes) || !schemes.length) return;
+    // A project may open before the lists are there, and nothing of the user's may be lost to an older one.
+    if (!(await getCommonParamSchemeList())) return;
+    const byId = new Map(localParamSchemeList.value.map(scheme => [scheme.id, scheme]));
+    const taken = (schemes as (ParamScheme | null)[]).filter(scheme => {
+      if (!scheme?.id) return false;
+      const local = byId.get(scheme.id);
+      return !local?.updateAt || local.updateAt < (scheme.updateAt ?? 0);
+    }) as ParamScheme[];
+    if (!taken.length) return;
+    if ((await saveLocalParamScheme(taken)) === false) return;
+    const names = taken.filter(({ id }) => byId.has(id)).map(({ name, id }) => name ?? id);
+    if (names.length)
+      useMessageStore().pushMessage({
+        key: 'replacedParamSchemes',
+        type: 'warning',
+        contentI18nKey: 'editor.project.schemes_replaced',
+        contentI18nArgs: { names: names.join(', ') },
+        options: { duration: 8000, keepAliveOnHover: true },
+      });
+    await getCommonParamSchemeList();
+  }
+
+  return {
+    importVisible: ref(false),
+    modalVisible: ref(false),
+    isExpandPanel: ref(true),
+    localProcessingData: shallowRef<unknown[]>([]),
+    filterParamSchemeList: shallowRef<ParamScheme[]>([]),
+    ...{ paramSchemeList, localParamSchemeList, cloudParamSchemeList },
+    ...{ updateParamSchemeList, getCommonParamSchemeList, saveLocalParamScheme, importParamScheme },
+    deleteProcessingParam: (request: { id: string; isCloud?: boolean }): Promise<any> =>
+      ask(COMMON_VIEW_EVENT.DeleteParamScheme, request),
+    updateParamSchemeListSort(id: string): void {
+      const first = paramSchemeList.value.find(scheme => scheme.id === id);
+      if (first) paramSchemeList.value = [first, ...paramSchemeList.value.filter(scheme => scheme !== first)];
+    },
+    currentProcessingTypeIsLimit: (type: string): boolean =>
+      localParamSchemeList.value.filter(({ processingType }) => processingType === type).length >= MAX_PARAMS_NUM,
+    setMaterialTypeCustomizeByDevice(value: unknown): void {
+      const { dataSource, ext } = neighbours.device;
+      if (ext?.deviceInfo?.productID === GARMENT_PRINTER) dataSource?.setParamTemplateCustomize?.(value);
+      else dataSource?.setMaterialTypeCustomize?.(value);
+    },
+  };
+});
+
+export function getMaterialTypeData(id: string): { type?: string; data?: any } | null {
+  try {
+    const scheme = useProcessingParamStore().paramSchemeList.find(known => known.id === id);
+    return { type: scheme?.id, data: scheme?.data };
+  } catch (error) {
+    logger.error('=> getMaterialTypeData', error);
+    return null;
+  }
+}
+
+/** A scheme that was deleted meanwhile counts as own values. */
+export function handleValidateMaterialType({ type, data }: { type: string; data: any }): { type: string; data: any } {
+  const scheme = getMaterialTypeData(type);
+  return scheme?.type ? { type: scheme.type, data: scheme.data } : { type: 'customize', data };
+}

@@ -1,0 +1,336 @@
+// @vitest-environment happy-dom
+import { files, host, messages } from '../testing/fake-host';
+import '../testing/database';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { QCanvasManager } from '../canvases/registry';
+import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
+import { useCanvasStorage } from '@/recovery/canvas-storage';
+import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { useProjectStorage } from '@/recovery/project-storage';
+import { parseObject, RecentProjectsManager, stringifyObject } from '@/platform';
+import { SharedDatabase } from '@/platform/shared-database';
+import type { ProjectDocument } from '../document/project-document';
+import { useOperationStore } from '../history/operation-store';
+import { openEditor, rectangle } from '../testing/open-editor';
+import { useEditorStore } from './editor-store';
+import { useFontStore } from './font-store';
+import { useProjectStore } from './project-store';
+import { isProjectChanged, reportProjectStatus } from './project/document';
+
+const FILE = '/home/plan.kvx';
+const readFile = (name = FILE) => {
+  const content = files.get(name)!;
+  return parseObject<ProjectDocument>(typeof content === 'string' ? content : new TextDecoder().decode(content));
+};
+const open = async (type: 'local' | 'cache' = 'local', projectId = 'second') => {
+  await openEditor(projectId, false);
+  const openedFile = { name: 'plan.kvx', path: FILE, file: FILE };
+  await useProjectStore().projectRender({ type, projectId, openedFile });
+};
+const draw = (...records: ReturnType<typeof rectangle>[]) =>
+  QCanvasManager.canvas!.importDisplayJSON(records, { createNewID: false });
+const placesOf = () => QCanvasManager.canvas!.exportCanvasProjectJSON().displays.map(({ id, x, y }) => ({ id, x, y }));
+
+beforeEach(() => {
+  files.clear();
+  messages.length = 0;
+  host.beforeWrite = () => undefined;
+  host.answer = event => (event === 'saveDialog' ? FILE : undefined);
+});
+
+describe('saving and opening', () => {
+  it('gives back what was drawn, and then counts as unchanged', async () => {
+    await openEditor();
+    expect(isProjectChanged()).toBe(false);
+    draw(rectangle('a', { x: 30 }), rectangle('b', { y: 50 }));
+    expect(isProjectChanged()).toBe(true);
+    const places = placesOf();
+    expect(await useProjectStore().projectSave()).toBe(true);
+    expect(isProjectChanged()).toBe(false);
+    expect(useProjectStore().projectName).toBe('plan');
+
+    await open();
+    expect(placesOf()).toEqual(places);
+    expect(isProjectChanged()).toBe(false);
+    QCanvasManager.canvas!.getElementById('a')!.x += 0.001;
+    expect(isProjectChanged()).toBe(true);
+  });
+
+  it('keeps what it has no store for, also over a crash: machine, parameters, tables and unknown members', async () => {
+    await openEditor();
+    draw(rectangle('a'));
+    await useProjectStore().projectSave();
+    const stored = readFile();
+    const parameters = new Map([
+      [stored.canvas[0]!.id, { mode: 'LASER_PLANE', data: {}, displays: new Map([['a', { power: 7 }]]) }],
+    ]);
+    const device = { id: 'F1', power: 10, data: parameters, materialList: [{ id: 3 }], materialTypeList: [], lens: 2 };
+    const batchData = { varList: [1], importData: {} };
+    const canvas = [{ ...stored.canvas[0]!, batchData }];
+    const others = { extId: 'F1', extName: 'One', device, created: 5, later: { kept: true } };
+    files.set(FILE, stringifyObject({ ...stored, ...others, canvas }));
+
+    await open();
+    draw(rectangle('b'));
+    expect(await useProjectStore().projectSave()).toBe(true);
+    expect(readFile()).toMatchObject(others);
+    expect(readFile().canvas[0]).toMatchObject({ batchData });
+
+    await openEditor('lost', false);
+    await useProjectStorage().handleCreateProject({ id: 'lost', name: 'plan' });
+    await useProjectStore().projectRender({
+      ...{ type: 'local', projectId: 'lost', openedFile: { name: 'plan.kvx', path: FILE, file: FILE } },
+    });
+    await useCloudStorageActionStore().flush();
+    files.delete(FILE);
+    await open('cache', 'lost');
+    expect(await useProjectStore().projectSave(true)).toBe(true);
+    expect(readFile()).toMatchObject(others);
+    expect(readFile().canvas[0]).toMatchObject({ batchData });
+  });
+
+  it('counts it as a change when one element leaves its group', async () => {
+    const editor = await openEditor();
+    draw(rectangle('a'), rectangle('b'), rectangle('c'));
+    editor.editorSelectAll();
+    editor.createGroup();
+    await useProjectStore().projectSave();
+    await open();
+    expect(isProjectChanged()).toBe(false);
+    useEditorStore().selectSpecDisplays(['a']);
+    useEditorStore().breakGroup();
+    expect(isProjectChanged()).toBe(true);
+  });
+
+  it('tells a full disk from a saved project', async () => {
+    await openEditor();
+    draw(rectangle('a'));
+    host.beforeWrite = () => {
+      throw new Error('ENOSPC');
+    };
+    expect(await useProjectStore().projectSave()).toBe(false);
+    expect(isProjectChanged()).toBe(true);
+    host.beforeWrite = () => undefined;
+    host.answer = () => undefined;
+    expect(await useProjectStore().projectSave()).toBe(false);
+    expect(files.has(FILE)).toBe(false);
+  });
+
+  it('saves to another disk when only that of the application is full', async () => {
+    await openEditor();
+    await useProjectStore().projectSave();
+    draw(rectangle('p', { type: 'BITMAP', base64: `data:image/png;base64,${'QUJD'.repeat(200_000)}` }));
+    host.beforeWrite = path => {
+      if (path.startsWith('/data')) throw new Error('ENOSPC');
+    };
+    expect(await useProjectStore().projectSave()).toBe(true);
+    expect(readFile().canvas[0]!.displays).toHaveLength(1);
+  });
+
+  it('doesn’t count an edit as saved that was made while the file was written', async () => {
+    await openEditor();
+    draw(rectangle('a'));
+    host.beforeWrite = path => {
+      if (path === FILE) draw(rectangle('late'));
+    };
+    expect(await useProjectStore().projectSave()).toBe(true);
+    expect(readFile().canvas[0]!.displays).toHaveLength(1);
+    expect(isProjectChanged()).toBe(true);
+  });
+
+  it('takes large pictures from the recovery folder, unless they have changed there', async () => {
+    const editor = await openEditor('pictures', false);
+    await useProjectStorage().handleCreateProject({ id: 'pictures', name: 'plan' });
+    await editor.initEditor();
+    const base64 = `data:image/png;base64,${'QUJD'.repeat(400_000)}`;
+    draw(rectangle('a'), rectangle('p', { type: 'BITMAP', base64 }), rectangle('b', { x: 70 }));
+    const picture = () => readFile().canvas[0]!.displays.find(({ id }) => id === 'p')!.base64;
+    const places = placesOf();
+    expect(await useProjectStore().projectSave()).toBe(true);
+    expect(host.appended).toEqual(['temp_project/pictures/p.akvx']);
+    expect(picture()).toBe(base64);
+    expect(readFile().canvas[0]!.displays.map(({ id, x, y }) => ({ id, x, y }))).toEqual(places);
+
+    files.set('/data/temp_project/pictures/p.akvx', '{"base64":"cut off');
+    expect(await useProjectStore().projectSave()).toBe(true);
+    expect(picture()).toBe(base64);
+    expect([...files.keys()].filter(name => name.includes('/temp/'))).toEqual([]);
+  });
+
+  it('tells the tab bar of an edit made just before closing', async () => {
+    await openEditor();
+    await useProjectStore().projectSave();
+    draw(rectangle('last'));
+    await reportProjectStatus();
+    expect(messages.at(-1)).toMatchObject({ event: 'UpdateTabInfo', data: { isChanged: true } });
+  });
+
+  it('refuses what only another program can show, and says what is no project', async () => {
+    files.set(FILE, JSON.stringify({ canvas: [{ id: 'c', displays: [{ id: 's', type: 'STAR' }] }], version: '2.0.0' }));
+    await expect(open()).rejects.toThrow('open file error');
+    expect(useProjectStore()).toMatchObject({ showUnsupportedDisplayModal: true, isProjectFileError: false });
+    files.set(FILE, '{"canvas"');
+    await expect(open()).rejects.toThrow('open file error');
+    expect(useProjectStore().isProjectFileError).toBe(true);
+  });
+
+  it('writes nothing over a file that it can’t open or is still reading', async () => {
+    files.set(FILE, '{"canvas":[],"version":"2.5.0"}');
+    await expect(open()).rejects.toThrow('open file error');
+    expect(isProjectChanged()).toBe(false);
+    expect(await useProjectStore().projectSave()).toBe(false);
+    expect(useProjectStore().status).toBe('openError');
+
+    const content = JSON.stringify({ canvas: [{ id: 'c', displays: [rectangle('a')] }], version: '2.5.0' });
+    files.set(FILE, content);
+    await openEditor('reading', false);
+    const openedFile = { name: 'plan.kvx', path: FILE, file: FILE };
+    const opening = useProjectStore().projectRender({ type: 'local', projectId: 'reading', openedFile });
+    const isReading = () => useProjectStore().projectLoading;
+    for (; isReading(); await new Promise(done => setTimeout(done)))
+      expect(await useProjectStore().projectSave()).toBe(false);
+    await opening;
+    expect(files.get(FILE)).toBe(content);
+    expect(placesOf()).toHaveLength(1);
+  });
+
+  it('keeps canvases and elements apart that share an id, and passes over what is none', async () => {
+    const picture = (letter: string) => `data:image/png;base64,${letter.repeat(16_000)}`;
+    const canvas = (id: string | undefined, letter: string) => ({
+      ...{ id, layerData: { '#000000': null } },
+      displays: [null, rectangle('p', { type: 'BITMAP', base64: picture(letter) })],
+    });
+    const canvases = [canvas('c', 'A'), null, canvas('c', 'B'), canvas(undefined, 'C')];
+    files.set(FILE, JSON.stringify({ canvas: canvases, version: '2.5.0' }));
+    await openEditor('alike', false);
+    await useProjectStorage().handleCreateProject({ id: 'alike', name: 'plan' });
+    const openedFile = { name: 'plan.kvx', path: FILE, file: FILE };
+    await useProjectStore().projectRender({ type: 'local', projectId: 'alike', openedFile });
+    const pictures = () =>
+      [...QCanvasManager.canvasList.values()].map(({ id }) =>
+        QCanvasManager.getCanvas(id)!
+          .exportCanvasProjectJSON()
+          .displays.map(({ base64 }) => base64.at(-1)),
+      );
+    expect(pictures()).toEqual([['A'], ['B'], ['C']]);
+    await useCloudStorageActionStore().flush();
+    await open('cache', 'alike');
+    expect(pictures()).toEqual([['A'], ['B'], ['C']]);
+  });
+
+  it('puts outlines where the texts were whose fonts are missing', async () => {
+    const glyph = { type: 'PATH', dPath: 'M0 0L5 0L5 9Z', x: 10, y: 20, width: 5, height: 9, scale: { x: 1, y: 1 } };
+    const style = { fontFamily: 'Gone', fontSubfamily: 'Regular', fontSource: 'system' };
+    const text = (id: string, zOrder: number) =>
+      rectangle(id, { type: 'TEXT', text: 'ab', zOrder, style, fontData: {}, charJSONs: [glyph, glyph] });
+    const shape = (id: string, zOrder: number) => rectangle(id, { zOrder });
+    const displays = [shape('top', 5), text('t2', 4), shape('mid', 3), text('t1', 2), shape('low', 1)];
+    files.set(FILE, JSON.stringify({ canvas: [{ id: 'c', displays }], version: '2.5.0' }));
+    const opening = open();
+    const fonts = await vi.waitUntil(() => useFontStore().lossFontsPromises.length && useFontStore(), 5000);
+    fonts.updateLossFontsProcessMode('to-paths');
+    fonts.confirmLossFontsModal();
+    await opening;
+    const found = QCanvasManager.canvas!.exportCanvasProjectJSON().displays;
+    expect(found.map(({ id, sourceId }) => sourceId ?? id)).toEqual(['top', 't2', 't2', 'mid', 't1', 't1', 'low']);
+    expect(found[1]!.groupTag).toBe(found[2]!.groupTag);
+  });
+
+  it('gives a file another name only when that is free and a name', async () => {
+    await openEditor();
+    draw(rectangle('a'));
+    await useProjectStore().projectSave();
+    files.set('/home/other.kvx', 'somebody else’s');
+    await expect(useProjectStore().projectUpdateName('other')).rejects.toThrow();
+    await expect(useProjectStore().projectUpdateName('../away')).rejects.toThrow();
+    const recent = RecentProjectsManager.getInstance();
+    await recent.upsertProjectWithLimit({ path: '/home/second.kvx', name: 'gone' });
+    await useProjectStore().projectUpdateName('second');
+    const named = (await recent.getAllRecentProject()).filter(({ path }) => path === '/home/second.kvx');
+    expect(named).toMatchObject([{ name: 'second' }]);
+    // The tab bar knows the file by its address.
+    expect(messages.at(-1)).toMatchObject({ data: { name: 'second', url: '/home/second.kvx' } });
+    expect([...files.keys()].filter(name => name.startsWith('/home'))).toEqual(['/home/other.kvx', '/home/second.kvx']);
+  });
+});
+
+describe('after a crash', () => {
+  it('brings back the last edit, large paths included, and keeps the copy until it is saved', async () => {
+    const editor = await openEditor('crashed', false);
+    await useProjectStorage().handleCreateProject({ id: 'crashed', name: 'Plan' });
+    await editor.initEditor();
+    const path = `M0 0${Array.from({ length: 3000 }, (_, i) => `L${i % 100} ${i % 70}`).join('')}`;
+    draw(rectangle('a', { x: 44 }), { ...rectangle('p'), type: 'PATH', dPath: path });
+    const places = placesOf();
+    await useCloudStorageActionStore().flush();
+    expect([...files.keys()]).toContain('/data/temp_project/crashed/p.akvx');
+
+    await open('cache', 'crashed');
+    expect(placesOf()).toEqual(places);
+    expect(QCanvasManager.canvas!.getElementById('p')!.toJSON().dPath!.length).toBeGreaterThan(15_000);
+    expect(useProjectStore().projectName).toBe('Plan_recovered');
+    expect(isProjectChanged()).toBe(true);
+
+    expect(await useProjectStore().projectSave(true)).toBe(true);
+    expect(isProjectChanged()).toBe(false);
+    await useProjectStore().closeWinSaveConfirmNo();
+    expect([...files.keys()].filter(name => name.includes('temp_project'))).toEqual([]);
+    expect(messages.at(-1)).toMatchObject({ event: 'CloseTab', data: { id: 'crashed' } });
+  });
+
+  it('has a canvas again whose deletion was undone, though another one is shown', async () => {
+    const editor = await openEditor('undone');
+    const shown = editor.currentId;
+    const { id } = await editor.editorAddCanvas();
+    draw(rectangle('kept'));
+    editor.actionChangeCanvas(shown);
+    await editor.editorRemoveCanvas({ id });
+    expect(await useCanvasStorage().handleGetCanvasData([id])).toBeNull();
+    await useOperationStore().undo();
+    expect(editor.currentId).toBe(shown);
+    expect(await useCanvasStorage().handleGetCanvasData([id])).toMatchObject([{ id, displays: [{ id: 'kept' }] }]);
+  });
+
+  it('brings canvases back under their new titles, and a project whatever it was called', async () => {
+    const editor = await openEditor('named', false);
+    await useProjectStorage().handleCreateProject({ id: 'named', name: `${'n'.repeat(240)}_recovered` });
+    await editor.initEditor();
+    draw(rectangle('a'));
+    await useCloudStorageActionStore().flush();
+    await editor.editorRenameCanvas({ id: editor.currentId, name: 'Front' });
+    await open('cache', 'named');
+    expect(useEditorStore().canvasName).toBe('Front');
+    expect(useProjectStore().projectName).toMatch(/^n+_recovered$/);
+  });
+
+  it('has the last edit also when the worker that merges changes has failed', async () => {
+    const editor = await openEditor('unmerged', false);
+    await useProjectStorage().handleCreateProject({ id: 'unmerged', name: 'Plan' });
+    await editor.initEditor();
+    const fetchCloudSyncUpdateInfo = () => Promise.reject(new Error('broken'));
+    WorkerManager.provide({ actionSyncCloud: () => ({ appendTask: () => {}, fetchCloudSyncUpdateInfo }) });
+    draw(rectangle('last'));
+    const rows = () => useCanvasStorage().handleGetCanvasData([editor.currentId]);
+    await vi.waitFor(async () => expect(await rows()).toMatchObject([{ displays: [{ id: 'last' }] }]), 5000);
+  });
+
+  it('keeps the folder when the records can’t be read now', async () => {
+    const editor = await openEditor('unread', false);
+    await useProjectStorage().handleCreateProject({ id: 'unread', name: 'Plan' });
+    await editor.initEditor();
+    files.set('/data/temp_project/unread/p.akvx', '{}');
+    const getMany = vi.spyOn(SharedDatabase.prototype, 'getMany').mockRejectedValue(new Error('broken'));
+    await expect(open('cache', 'unread')).rejects.toThrow('broken');
+    getMany.mockRestore();
+    expect([...files.keys()]).toEqual(['/data/temp_project/unread/p.akvx']);
+    await open('cache', 'unread');
+    expect(useProjectStore().isProjectFileError).toBe(false);
+  });
+
+  it('says that there is nothing when no record is left', async () => {
+    files.set('/data/temp_project/gone/.folder', '');
+    await open('cache', 'gone');
+    expect(useProjectStore().isProjectFileError).toBe(true);
+    expect(files.size).toBe(0);
+  });
+});

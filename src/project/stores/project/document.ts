@@ -1,0 +1,56 @@
+import { COMMON_VIEW_EVENT, delay, logger, postMessageToMain } from '@/platform';
+import { getProjectShot } from '../../canvas-pictures';
+import { QCanvasManager } from '../../canvases/registry';
+import type { ProjectDocument } from '../../document/project-document';
+import { ProjectManager } from '../../document/project-manager';
+import { neighbours } from '../../neighbours';
+import { flushProjectStatus } from '../../project-status';
+import { useEditorStore } from '../editor-store';
+import type { CanvasEntry } from '../editor/state';
+import { useProcessingParamStore } from '../processing-param-store';
+import { useProjectStore } from '../project-store';
+
+export const visibleCanvases = (): CanvasEntry[] => useEditorStore().canvasList.filter(({ hidden }) => !hidden);
+
+const partsOf = (canvases: readonly CanvasEntry[]) => {
+  const { ext, dataSource } = neighbours.device;
+  const schemes = useProcessingParamStore().localParamSchemeList;
+  return [useEditorStore().currentId, canvases, ext, dataSource, schemes] as const;
+};
+
+/** The document of some canvases as they are now. */
+export const buildDocument = (canvases: readonly CanvasEntry[], cover?: string): ProjectDocument =>
+  ProjectManager.toJson(...partsOf(canvases), cover);
+
+/** False while a file is still being read, and for one that can't be opened: saving would write nothing over it. */
+export function isProjectOpen(): boolean {
+  const { projectLoading, isProjectFileError } = useProjectStore();
+  return !projectLoading && !isProjectFileError && visibleCanvases().length > 0;
+}
+
+/** Whether anything would be lost if the project were closed now. */
+export function isProjectChanged(): boolean {
+  if (!isProjectOpen()) return false;
+  const canvases = visibleCanvases();
+  const elements = canvases.flatMap(({ id }) => QCanvasManager.getCanvas(id)?.getInteractiveElements() ?? []);
+  return ProjectManager.hasRegrouped(elements) || ProjectManager.hasChanged(...partsOf(canvases));
+}
+
+const LONGEST_SHOT = 15_000;
+
+/** A project can be saved without its picture, and never waits for it for ever. */
+export async function takeCover(): Promise<string | undefined> {
+  try {
+    return (await Promise.race([getProjectShot(), delay(LONGEST_SHOT)])) ?? undefined;
+  } catch (error) {
+    logger.warn('=> project cover', error);
+    return undefined;
+  }
+}
+
+/** Settles when the tab bar knows whether there is something to save, edits of the last moment included. */
+export async function reportProjectStatus(): Promise<void> {
+  const { projectID: id } = useProjectStore();
+  flushProjectStatus();
+  await postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id, isChanged: isProjectChanged() });
+}

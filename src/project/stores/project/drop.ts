@@ -1,0 +1,179 @@
+import {
+  basename,
+  COMMON_VIEW_EVENT,
+  fileHelper,
+  FileType,
+  GTM_SOURCE,
+  isInBrowser,
+  logger,
+  makeFilePath,
+  openFileDialog,
+  OpenProjectsManager,
+  postMessageToMain,
+  useMessageStore,
+  v4,
+  type MessageType,
+  pathOfFile,
+} from '@/platform';
+import { appDataPath } from '@/platform/bridge';
+import { t } from '@/texts';
+import { neighbours } from '../../neighbours';
+import { useEditorStore } from '../editor-store';
+import { useImportStore } from '../import-store';
+import { useLocaleStore } from '../locale-store';
+import { useProjectStore } from '../project-store';
+import { fetchFile } from './fetch-file';
+import type { ProjectState } from './state';
+
+const IMAGE_EXTENSIONS = ['jpg', 'jpeg', 'gif', 'png', 'bmp', 'svg', 'dxf', 'webp', 'tif', 'tiff'];
+const LOWEST_HANDED_OVER = 60_000;
+
+interface DropRequest {
+  files: File[];
+  fromShapes?: boolean;
+  originSize?: boolean;
+  traceInfo?: unknown;
+  checkImageQuality?: boolean;
+}
+
+const tell = (type: MessageType, contentI18nKey: string, contentI18nArgs?: Record<string, string>) =>
+  useMessageStore().pushMessage({ key: v4(), type, contentI18nKey, contentI18nArgs });
+
+const tellNotOpened = (name: string) => tell('error', 'editor.project.file_not_opened', { name });
+
+/** Files that come into the project's window. */
+export const fileActions = (state: ProjectState) => {
+  let hasImageDialog = false;
+
+  /** Another tab can't read a file that only this page holds: it gets a copy. */
+  async function handOver(file: File): Promise<string> {
+    const name = `temp/opened_${v4()}.kvx`;
+    await fileHelper.exactWriteFile(name, await file.arrayBuffer());
+    setTimeout(() => void fileHelper.removeFile(name), LOWEST_HANDED_OVER);
+    return makeFilePath(`${appDataPath}/${name}`);
+  }
+
+  async function projectOpen(request: { file?: string | File; type?: FileType; source?: string } = {}): Promise<void> {
+    if (state.confirmComp.value.show) return;
+    useEditorStore().exitCanvasAllEditing();
+    let { type = FileType.LOCAL } = request;
+    const { source } = request;
+    try {
+      const opened = await OpenProjectsManager.getInstance().addLocalFile(request.file);
+      if (!opened) return;
+      if (isInBrowser) {
+        const { projectID: projectId, projectRender } = useProjectStore();
+        await projectRender({ source, type, openedFile: opened, projectId });
+        return;
+      }
+      let { path } = opened;
+      if (!path && opened.file instanceof File) {
+        const known = await pathOfFile(opened.file);
+        path = known ?? (await handOver(opened.file));
+        if (!known) type = FileType.LOCAL_URL;
+      }
+      const serializedUrl = JSON.stringify({ path, name: opened.name });
+      await postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab, { serializedUrl, source, type });
+    } catch (error) {
+      logger.error('=> project open', error);
+      const { file } = request;
+      if (file) tellNotOpened(typeof file === 'string' ? basename(file) : file.name);
+    }
+  }
+
+  async function projectOpenByUrl({ url, name }: { url: string; name: string }): Promise<void> {
+    await projectOpen({ file: await fetchFile(url, name), type: FileType.OSS, source: GTM_SOURCE.DB_CLICK });
+  }
+
+  async function chooseImage({ source }: { source?: string } = {}): Promise<void> {
+    useEditorStore().exitCanvasAllEditing();
+    if (hasImageDialog) return;
+    hasImageDialog = true;
+    try {
+      const file = await openFileDialog(IMAGE_EXTENSIONS).catch(() => undefined);
+      if (file) await useImportStore().openImage({ file, source });
+    } finally {
+      hasImageDialog = false;
+    }
+  }
+
+  // ---- drop
+
+  /** Packages run as parts of the program: nobody gets one by dropping a file by mistake. */
+  function askToInstall(name: string): Promise<boolean> {
+    return new Promise(resolve => {
+      const answer = (given: boolean) => () => {
+        useProjectStore().updateProjectSaveConfirm({ show: false });
+        resolve(given);
+      };
+      useProjectStore().updateProjectSaveConfirm({
+        show: true,
+        title: 'common.dialog.tips',
+        content: t('editor.project.install_package', { name }),
+        positiveText: 'common.msg.to_installed',
+        negativeText: 'common.msg.cancel',
+        confirm: { yes: answer(true), no: answer(false), cancel: answer(false) },
+      });
+    });
+  }
+
+  async function dropExtension(file: File): Promise<void> {
+    if (!(await askToInstall(file.name))) return;
+    try {
+      if (!neighbours.device.addExtFile) throw new Error('Nothing takes machine packages here.');
+      const extId = await neighbours.device.addExtFile(file);
+      const deviceName = neighbours.device.extList?.find(entry => entry.extId === extId)?.name ?? extId;
+      tell('success', 'device.common.ext_updated_tip', { deviceName });
+    } catch (error) {
+      logger.error('=> drop: package', error);
+      tell('error', 'device.setting.upload_ext_fail');
+    }
+  }
+
+  async function pathOf(file: File): Promise<string> {
+    const path = await pathOfFile(file);
+    if (path) return path;
+    const name = `${appDataPath}/temp/${v4()}/${file.name}`;
+    await fileHelper.write(name, await file.arrayBuffer());
+    return name;
+  }
+
+  async function dropFile(file: File, request: DropRequest): Promise<void> {
+    const { name } = file;
+    const { fromShapes = false, originSize, traceInfo = {}, checkImageQuality = true } = request;
+    if (name.endsWith('.ext')) return dropExtension(file);
+    if (name.endsWith('.kvx')) return projectOpen({ file, type: FileType.LOCAL, source: GTM_SOURCE.DRAG });
+    if (name.endsWith('.l10n')) {
+      if (!(await useLocaleStore().updateLanguageFileByDrag(await pathOf(file)))) throw new Error('No language pack.');
+      return tell('success', 'device.common.new_lang_tip');
+    }
+    if (name.startsWith('kvx_cpp_module') && name.endsWith('.node')) {
+      if (!(await askToInstall(name))) return undefined;
+      const { replaceKVQ } = (await import('@/platform/get-bridge')).getBridge() as never as {
+        replaceKVQ?(path: string): Promise<void>;
+      };
+      if (!replaceKVQ) throw new Error('The module can’t be replaced here.');
+      await replaceKVQ(await pathOf(file));
+      return tell('success', 'KVQ replaced successfully');
+    }
+    const place = fromShapes
+      ? { offsetX: 'center', offsetY: 30, parseColor: false, ...(!originSize && { fitSize: { width: 40 } }) }
+      : { offsetX: 0, offsetY: 0 };
+    const source = fromShapes ? GTM_SOURCE.SHAPE_LIB : GTM_SOURCE.DRAG;
+    await useImportStore().openImage({ file, ...place, source, traceInfo, checkImageQuality });
+    return undefined;
+  }
+
+  /** One after another; one that fails is named, and the others are still taken. */
+  async function dragDropFile(request: DropRequest): Promise<void> {
+    for (const file of request.files)
+      try {
+        await dropFile(file, request);
+      } catch (error) {
+        logger.error('=> drop', file.name, error);
+        tellNotOpened(file.name);
+      }
+  }
+
+  return { projectOpen, projectOpenByUrl, chooseImage, dragDropFile };
+};

@@ -1,0 +1,32 @@
+import { ref, shallowRef } from 'vue';
+import { FileType, PROJECT_STATUS } from '@/platform';
+import { KVX_DEFAULT_NAME } from '../../document/project-document';
+
+/** The question of the dialog `ConfirmSave`; its texts are keys. */
+export interface ConfirmComp {
+  show: boolean;
+  title?: string;
+  content?: string;
+  positiveText?: string;
+  negativeText?: string;
+  disabledCloseOnEsc?: boolean;
+  hiddenCloseIcon?: boolean;
+  confirm?: { yes?: () => void; no?: () => void; cancel?: () => void };
+}
+
+export const createProjectState = () => ({
+  requireUpdateVisible: ref(false),
+  showMaxCanvasModal: ref(false),
+  showUnsupportedDisplayModal: ref(false),
+  projectID: ref(''),
+  path: ref(KVX_DEFAULT_NAME),
+  isProjectFileError: ref(false),
+  status: ref<PROJECT_STATUS>(PROJECT_STATUS.DEFAULT),
+  confirmComp: shallowRef<ConfirmComp>({ show: false }),
+  readCacheFail: ref(false),
+  projectPower: ref(0),
+  projectLoading: ref(false),
+  fileType: ref<FileType>(FileType.NEW),
+});
+
+export type ProjectState = ReturnType<typeof createProjectState>;

@@ -1,0 +1,21 @@
+import { defineStore } from 'pinia';
+import { ref, shallowRef } from 'vue';
+import { getServiceSettings, getUnitData, SETTING_CACHE_KEYS, UNIT_TYPE, useSettingsLocal } from '@/platform';
+import { VERSION } from '../document/project-manager';
+
+/** What the settings pages show; the length unit follows the stored setting. */
+export const useSettingStore = defineStore('settingStore', () => {
+  const unit = shallowRef(getUnitData(UNIT_TYPE.MM));
+  useSettingsLocal(
+    SETTING_CACHE_KEYS.SettingUnit,
+    stored => (unit.value = getUnitData(stored) ?? getUnitData(UNIT_TYPE.MM)),
+  );
+  const { site = {} } = getServiceSettings();
+  return {
+    unit,
+    version: ref(VERSION),
+    privacyPolicyUrl: ref(site.privacyPolicy ?? ''),
+    userAgreementUrl: ref(site.userAgreement ?? ''),
+    downloadUrl: ref(''),
+  };
+});

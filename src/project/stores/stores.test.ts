@@ -1,0 +1,220 @@
+// @vitest-environment happy-dom
+import '../testing/fake-host';
+import '../testing/database';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { watch } from 'vue';
+import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
+import { localization } from '@/texts';
+import { delay, useMessageStore } from '@/platform';
+import { host } from '../testing/fake-host';
+import { useOperationStore } from '../history/operation-store';
+import { projectRevision } from '../project-status';
+import { openEditor, rectangle } from '../testing/open-editor';
+import { useDeviceErrorStore, useEditCapStore } from './device-stores';
+import { useDisplayStore } from './display-store';
+import type { EditorStore } from './editor-store';
+import { useImportStore } from './import-store';
+import { useLocaleStore } from './locale-store';
+import { useCanvasStore, useLeftPanelStore } from './panel-stores';
+import { useProcessingParamStore } from './processing-param-store';
+
+let editor: EditorStore;
+beforeEach(async () => {
+  host.answer = () => undefined;
+  editor = await openEditor();
+});
+
+describe('the editor’s store', () => {
+  it('names new canvases by how many are shown, and shows the nearest one when one goes', async () => {
+    const [first] = editor.canvasIds;
+    const second = await editor.editorAddCanvas();
+    const third = await editor.editorAddCanvas();
+    await editor.editorRemoveCanvas({ id: second.id });
+    expect(editor.currentId).toBe(third.id);
+    expect((await editor.editorAddCanvas()).title).toBe('{panel}3');
+    await editor.editorChangeCanvas(third.id);
+    await editor.editorRemoveCanvas({ id: third.id });
+    expect(editor.currentId).toBe(first);
+  });
+
+  it.each([
+    [10, true, 12],
+    [12, false, 10],
+    [10, false, 9.75],
+    [9.75, true, 10],
+  ])('zooms from %d', (scaled, zoomIn, expected) => {
+    editor.editorSetZoom(scaled);
+    editor.editorIncreaseScaled(zoomIn);
+    expect(editor.canvas!.viewport.scaled).toBe(expected);
+  });
+
+  it('follows the selection of the shown canvas only', () => {
+    const data = [{ ...rectangle('a'), type: 'PATH', isCompoundPath: true }];
+    editor.editorOnSelected({ canvasId: 'other', selectedJSON: data, selectedLength: 1 });
+    expect(editor.selected.num).toBe(0);
+    editor.editorOnSelected({ canvasId: editor.currentId, selectedJSON: data, groupJSON: data[0], selectedLength: 1 });
+    expect(editor.selected).toMatchObject({ num: 1, hasCompoundPath: true });
+  });
+
+  it('shows what is selected without touching the records that it was given', () => {
+    const stroke = { color: 0xff0000, width: 3 };
+    const { canvas } = editor;
+    canvas!.importDisplayJSON([rectangle('a'), rectangle('b', { stroke, fill: { color: 5 } })], { createNewID: false });
+    canvas!.selectSpecDisplays(['a']);
+    const [first] = editor.selected.data;
+    canvas!.selectSpecDisplays(['b']);
+    expect(first!.stroke?.width).toBe(1);
+    expect(useDisplayStore().attrs).toMatchObject({ stroke, fill: { color: 5 } });
+  });
+
+  it('counts every change of the list of canvases as unsaved', async () => {
+    const { id } = await editor.editorAddCanvas();
+    for (const change of [
+      () => editor.sortCanvas({ curIndex: 0, updateIndex: 1 }),
+      () => editor.mutationRemoveCanvas({ canvasId: id, isDelete: false }),
+      () => editor.actionRestoreCanvas(id),
+    ]) {
+      const before = projectRevision();
+      await change();
+      expect(projectRevision()).toBeGreaterThan(before);
+    }
+  });
+
+  it('puts copies where the camera saw a place, and takes back those that reach over the edge', async () => {
+    const canvas = editor.canvas!;
+    const getContext = () => ({ getImageData: () => ({ data: [] }) });
+    vi.spyOn(canvas, 'takeBackgroundPicture').mockReturnValue({ width: 400, height: 300, getContext } as never);
+    canvas.setZoom(2);
+    canvas.importDisplayJSON([rectangle('a'), rectangle('b', { x: 40, y: 10 })], { createNewID: false });
+    canvas.selectSpecDisplays(['a', 'b']);
+    const shapeMatchData = await editor.getShapeMatchData();
+    const { scaleW, scaleH } = shapeMatchData;
+    const points = [
+      [200, 100, 90],
+      [376, 100, 0],
+      [900, 100, 0],
+    ].map(([x, y, angle]) => ({ point_x: x! * scaleW, point_y: y! * scaleH, angle: angle! }));
+    const request = { resultPoints: { points }, shapeMatchData, overflowHandling: true };
+    const { removeIds } = await editor.smartFillToCanvas(request);
+    expect(removeIds).toHaveLength(2);
+    const copies = canvas.getInteractiveElements().filter(({ id }) => !['a', 'b'].includes(id));
+    const { x, y, width, height } = canvas.getDisplaysBounds(copies);
+    expect([x, y, width, height].map(Math.round)).toEqual([195, 75, 10, 50]);
+    await editor.updateDisplayAttr({ x: 20 }, {}, ['a']);
+    await useOperationStore().undo();
+    expect(copies.map(({ id }) => canvas.getElementById(id)?.id)).toEqual(copies.map(({ id }) => id));
+  });
+
+  it('joins elements once, however often it is asked, and shows how far it is', async () => {
+    const client = {
+      taskInfo: { percent: 40 },
+      init: () => {},
+      cancelTask: () => {},
+      runTask: async () => (await delay(600), { dPath: 'M10,10L50,10L50,20L10,20Z', fillRule: 'nonzero' }),
+    };
+    WorkerManager.provide({ bool: () => client as never });
+    editor.canvas!.importDisplayJSON([rectangle('a'), rectangle('b', { x: 30 })], { createNewID: false });
+    const percents = new Set<number>();
+    const stop = watch(
+      () => editor.progressDialogOptions.percent,
+      value => percents.add(value),
+      { flush: 'sync' },
+    );
+    await Promise.all([editor.boolOperation('union'), editor.boolOperation('union')]);
+    stop();
+    expect(editor.canvas!.getInteractiveElements().map(({ type }) => type)).toEqual(['PATH']);
+    expect(editor.progressDialogOptions.visible || editor.boolOpTipsModalOptions.visible).toBe(false);
+    expect(percents).toContain(40);
+  });
+
+  it('makes one picture for each change of an element', async () => {
+    const draw = vi.spyOn(editor.canvas!, 'exportObjThumbnail').mockResolvedValue({ data: '<svg/>' } as never);
+    void editor.getThumbnail('a');
+    expect(await editor.getThumbnail('a')).toMatch(/^data:image\/svg\+xml;base64,/);
+    editor.setThumbnailsDirty([]);
+    void editor.getThumbnail('a');
+    expect(draw).toHaveBeenCalledTimes(2);
+    draw.mockRejectedValue(new Error('lost'));
+    editor.setThumbnailsDirty(['a']);
+    expect(await editor.getThumbnail('a')).toBe('');
+    void editor.getThumbnail('a');
+    expect(draw).toHaveBeenCalledTimes(4);
+  });
+
+  it('answers whoever still waits for a question that is closed', async () => {
+    const answer = editor.updateFitSizeVisible(true);
+    editor.resetCurrentState();
+    expect(await answer).toBe(false);
+  });
+});
+
+describe('smaller stores', () => {
+  it('says so when a picture can’t be placed, once for several', async () => {
+    const file = new File([], 'cat.png');
+    await Promise.all([useImportStore().openImage({ file }), useImportStore().openImage({ file })]);
+    expect(Object.values(useMessageStore().list)).toMatchObject([{ type: 'error' }]);
+  });
+
+  it('opens and closes the left panel', () => {
+    const panel = useLeftPanelStore();
+    panel.updateCurrentPanel('shapeList');
+    panel.updateCurrentPanel('shapeList', true);
+    expect(panel.leftSidePanelVisible).toBe(true);
+    panel.updateCurrentPanel('shapeList');
+    expect(panel).toMatchObject({ activePanel: '', leftSidePanelVisible: false });
+  });
+
+  it('shows the hover on a group once all of it is under the pointer', () => {
+    const members = ['a', 'b'].map(id => ({ id, groupTag: 'g-1' }));
+    const store = useCanvasStore();
+    store.updateTreeData([{ id: 'g', groupTag: 'g-1', children: members }]);
+    const hovered = () => Object.keys(store.hoverData).filter(key => store.hoverData[key]!.isHover);
+    store.updateHoverData([{ id: 'g', groupTag: 'g-1', children: members }]);
+    expect(hovered()).toEqual(['g-1']);
+    store.updateHoverData([{ id: 'g', groupTag: 'g-1', children: members.slice(1) }]);
+    expect(hovered()).toEqual(['b']);
+  });
+
+  it('queues each error of the machine once, the newest first', () => {
+    const store = useDeviceErrorStore();
+    store.addErrorIgnoreList('C');
+    for (const code of ['A', 'B', 'A', 'C', '']) store.pushDeviceError({ code });
+    expect(store.errorModalList.map(({ code }) => code)).toEqual(['B', 'A']);
+  });
+
+  it('restricts the arrange menu only while something is edited', () => {
+    const { getEnabledByMenuKey } = useEditCapStore();
+    expect(getEnabledByMenuKey('flipX')).toBeNull();
+    editor.updateSubEditMode({ subEditModel: 'VECTOR_EDITOR' });
+    expect([getEnabledByMenuKey('flipX'), getEnabledByMenuKey('alignToLeft')]).toEqual([false, true]);
+    editor.updateSubEditMode({ subEditModel: 'VECTOR_EDITOR', otherData: { mode: 'ADD' } });
+    expect(getEnabledByMenuKey('alignToLeft')).toBe(false);
+  });
+
+  it('goes back to the last language while another one is loading', () => {
+    const load = vi.spyOn(localization, 'updateLocal').mockImplementation(async lang => lang);
+    const store = useLocaleStore();
+    const last = store.langKey;
+    for (const lang of ['de', last]) void store.updateLangKey(lang);
+    expect(load.mock.calls).toEqual([['de'], [last]]);
+    load.mockRestore();
+  });
+
+  it('takes newer parameter schemes from a document, and only those', async () => {
+    const saved: unknown[] = [];
+    const localList = [{ id: 'old', updateAt: 1 }, { id: 'new', updateAt: 9 }, { id: 'undated' }];
+    const cloudList = [{ id: 'x', associationId: 'old' }, { id: 'y' }];
+    const schemes = ['old', 'new', 'undated', 'other'].map(id => ({ id, updateAt: 5 }));
+    host.answer = (event, data) => (event === 'SaveLocalParamScheme' ? saved.push(...data) : undefined);
+    const store = useProcessingParamStore();
+    // Who doesn't know the user's own replaces none of them.
+    await store.importParamScheme(schemes);
+    expect(saved).toEqual([]);
+    const { answer } = host;
+    host.answer = (event, data) =>
+      event === 'UpdateParamSchemeList' ? { localList, cloudList } : (answer(event, data) as unknown);
+    await store.importParamScheme([null, ...schemes]);
+    expect(saved).toMatchObject([{ id: 'old' }, { id: 'undated' }, { id: 'other' }]);
+    expect(store.paramSchemeList.map(({ id }) => id)).toEqual(['y', 'old', 'new', 'undated']);
+  });
+});

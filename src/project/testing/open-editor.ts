@@ -1,0 +1,40 @@
+import { createPinia, getActivePinia, setActivePinia } from 'pinia';
+import type { ElementRecord } from '@/canvas/model/record';
+import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
+import { CANVAS_TOOLS } from '@/canvas/tools';
+import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { fetchCloudSyncUpdateInfo, type ChangeTask } from '@/recovery/merge-changes';
+import { tableIdMapManager } from '@/recovery/table-id-map';
+import { ProjectManager } from '../document/project-manager';
+import { provideNeighbours } from '../neighbours';
+import { setUpProject } from '../set-up-project';
+import { useEditorStore, type EditorStore } from '../stores/editor-store';
+import { useProjectStore } from '../stores/project-store';
+
+/** An editor with one empty canvas unless told, without renderer, workers and machine. */
+export async function openEditor(projectId = 'test-project', hasCanvas = true): Promise<EditorStore> {
+  // What an earlier test has left to write would take this one's changes along.
+  if (getActivePinia()) await useCloudStorageActionStore().stop();
+  setActivePinia(createPinia());
+  provideNeighbours({ device: {}, materials: {}, batchTemplate: {}, importing: {}, colours: {}, dialogs: {} });
+  ProjectManager.hasSaved = false;
+  tableIdMapManager.clearAllMap();
+  ProjectManager.reset();
+  setUpProject({ tools: CANVAS_TOOLS });
+  let tasks: ChangeTask[] = [];
+  WorkerManager.provide({
+    actionSyncCloud: () => ({
+      appendTask: (task: ChangeTask) => tasks.push(task),
+      fetchCloudSyncUpdateInfo: async () => fetchCloudSyncUpdateInfo(tasks.splice(0)),
+    }),
+  });
+  tasks = [];
+  useProjectStore().setProjectId(projectId);
+  if (hasCanvas) await useEditorStore().initEditor();
+  return useEditorStore();
+}
+
+export const rectangle = (id: string, more: ElementRecord = {}): ElementRecord => ({
+  ...{ id, type: 'RECT', x: 10, y: 10, width: 20, height: 10, scale: { x: 1, y: 1 } },
+  ...{ layerTag: '#00befe', layerColor: '#00befe', ...more },
+});

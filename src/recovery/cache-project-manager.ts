@@ -1,0 +1,210 @@
+import { appDataPath, fileHelper, fs, parseObject, stringifyObject } from '@/platform';
+import { projectCache } from './project-cache';
+import { DroppedTask, SerialQueue } from './serial-queue';
+import { jsonPiecesOf, toBytes, writeInParts } from './write-in-parts';
+
+const ROOT = 'temp_project';
+const PLAIN_NAME = /^[\w-]{1,120}$/;
+
+/** Ids come from opened documents: one that is no plain name is replaced by its hash. */
+export async function toFileName(id: string): Promise<string> {
+  if (PLAIN_NAME.test(id)) return id;
+  const hash = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(id));
+  return [...new Uint8Array(hash)].map(byte => byte.toString(16).padStart(2, '0')).join('');
+}
+
+const LONG_TEXT = 1 << 17;
+
+function* resourcePieces(content: string | Record<string, string>): Generator<string> {
+  if (typeof content === 'string') {
+    yield* jsonPiecesOf(content);
+    return;
+  }
+  let separator = '{';
+  for (const [key, text] of Object.entries(content)) {
+    yield `${separator}${JSON.stringify(key)}:`;
+    yield* jsonPiecesOf(text);
+    separator = ',';
+  }
+  yield '}';
+}
+
+const isSafeId = (projectId: string) => PLAIN_NAME.test(projectId);
+
+const partsOf = (name: string): [string, string] => {
+  const [folder = '', ...rest] = name.split('/');
+  return [folder, rest.join('/')];
+};
+
+/**
+ * The recovery folders: one for each open project, with the pictures and paths that are too large for its records.
+ * A folder that is left over at the next start belongs to a project that wasn't closed.
+ */
+export class CacheProjectManager {
+  static readonly batchTempPreTag = 'bt_';
+  static readonly metaFileName = 'meta.json';
+  static readonly staticResourceExt = '.akvx';
+  static readonly projectNameDefaultSuffix = '_recovered';
+  static readonly assertQueue = new SerialQueue();
+
+  static async createProjectDir(projectId: string): Promise<void> {
+    if (!fileHelper || !isSafeId(projectId)) return;
+    try {
+      await fs.ensureDir(this.getProjectCacheAbsPath(projectId));
+    } catch (error) {
+      console.warn('=> project cache: folder', error);
+    }
+  }
+
+  static stableResourcesName(name: string): string {
+    return name + this.staticResourceExt;
+  }
+
+  /** For work whose outcome no caller waits for: the log tells when it fails. */
+  static async #inTurn(task: () => unknown): Promise<void> {
+    try {
+      await this.assertQueue.push(task);
+    } catch (error) {
+      if (!(error instanceof DroppedTask)) console.error('=> recovery cache', error);
+    }
+  }
+
+  /** Gives the file's name at once; the file is written in its turn. */
+  static saveStaticResource(name: string, content: unknown, overwrite = true): string {
+    const fileName = this.stableResourcesName(name);
+    const [folder, file] = partsOf(fileName);
+    void this.#inTurn(async () => {
+      if (overwrite || !(await projectCache.exists(folder, file)))
+        await projectCache.write(folder, file, JSON.stringify(content));
+    });
+    return fileName;
+  }
+
+  /** Gives the file's name when it is safely written. Long texts go to the disk piece by piece. */
+  static async writeResource(
+    projectId: string,
+    id: string,
+    content: string | Record<string, string>,
+  ): Promise<string | undefined> {
+    if (!fileHelper || !isSafeId(projectId)) return undefined;
+    const file = this.stableResourcesName(await toFileName(id));
+    const write = async (): Promise<boolean> => {
+      const texts = typeof content === 'string' ? [content] : Object.values(content);
+      if (texts.every(text => typeof text !== 'string' || text.length < LONG_TEXT))
+        return projectCache.write(projectId, file, JSON.stringify(content));
+      const { file: part } = await writeInParts(toBytes(resourcePieces(content)));
+      try {
+        await fileHelper.copy(`${appDataPath}/${part}`, projectCache.fullPath(projectId, file));
+      } finally {
+        await fileHelper.removeFile(part);
+      }
+      return true;
+    };
+    try {
+      return (await this.assertQueue.push(write)) ? `${projectId}/${file}` : undefined;
+    } catch (error) {
+      console.warn('=> project cache: resource', id, error);
+      return undefined;
+    }
+  }
+
+  /**
+   * Adds the only member of a resource file to another file of the data folder, name and all. Its turn among the writes
+   * makes sure that nobody changes the resource meanwhile; one that has another length than the text isn't taken.
+   */
+  static appendMember(
+    to: string,
+    resource: string,
+    member: string,
+    length: number,
+    isCurrent: () => boolean,
+  ): Promise<number> {
+    const size = JSON.stringify({ [member]: '' }).length + length;
+    return this.assertQueue.push(async () => {
+      if (!isCurrent()) throw new Error(`"${resource}" has changed.`);
+      await fileHelper.appendFile(to, `${ROOT}/${resource}`, { size, margin: 1 });
+      return size - 2;
+    });
+  }
+
+  static async readStableResource<Content = any>(fileName: string): Promise<Content | undefined> {
+    try {
+      const text = await projectCache.readText(...partsOf(fileName));
+      return text === null ? undefined : (JSON.parse(text) as Content);
+    } catch {
+      return undefined;
+    }
+  }
+
+  static pushWriteTask(fileName: string, content: string | ArrayBuffer): void {
+    const [folder, file] = partsOf(fileName);
+    void this.#inTurn(() => projectCache.write(folder, file, content));
+  }
+  static writeAssetsQueue(fileName: string, content: string | ArrayBuffer): void {
+    this.pushWriteTask(fileName, content);
+  }
+
+  static writeMetaFile(folder: string, data: unknown): void {
+    this.pushWriteTask(`${folder}/${this.metaFileName}`, typeof data === 'string' ? data : stringifyObject(data));
+  }
+
+  static async fetchMetaFile<Data = any>(folder: string): Promise<Data | null> {
+    try {
+      const text = await projectCache.readText(folder, this.metaFileName);
+      return text ? parseObject<Data>(text) : null;
+    } catch {
+      return null;
+    }
+  }
+
+  /** The file whose name holds the key, unless it is a resource of ours. */
+  static async getOriginFile(projectId: string, key: string): Promise<{ file: File | null; absPath: string }> {
+    const nothing = { file: null, absPath: '' };
+    if (!fileHelper || !isSafeId(projectId) || !key || /[\\/]/.test(key)) return nothing;
+    const name = (await this.getCacheFiles(projectId)).find(entry => entry.includes(key));
+    if (!name) return nothing;
+    const absPath = projectCache.fullPath(projectId, name);
+    if (name.endsWith(this.staticResourceExt)) return { file: null, absPath };
+    try {
+      const type = name.split('.').pop() ?? '';
+      return { file: new File([await fileHelper.read2Buffer(absPath)], name, { type }), absPath };
+    } catch {
+      return nothing;
+    }
+  }
+
+  static async getCacheFiles(folder?: string): Promise<string[]> {
+    return (await projectCache.exists(folder ?? '')) ? projectCache.list(folder) : [];
+  }
+
+  static async fetchProjectCachePaths(): Promise<string[]> {
+    const folders = (await this.getCacheFiles()).filter(name => !name.includes('.'));
+    return folders.map(name => this.getProjectCacheAbsPath(name));
+  }
+
+  static async hasProjectCache(): Promise<boolean> {
+    return (await this.fetchProjectCachePaths()).length > 0;
+  }
+
+  static getProjectCacheAbsPath(projectId: string): string {
+    return fileHelper ? `${appDataPath}/${ROOT}/${projectId}` : '';
+  }
+
+  static clearQueue(): void {
+    this.assertQueue.clear();
+  }
+
+  /** Removes the folder of one project; without an id, nothing. */
+  static async clearCacheDir(projectId: string): Promise<void> {
+    if (!fileHelper || !isSafeId(projectId)) return;
+    this.clearQueue();
+    await this.#inTurn(() => fileHelper.removeProjectDirSync(ROOT, projectId));
+  }
+
+  /** Removes the folders of all projects: the user doesn't want them back. */
+  static async clearAll(): Promise<void> {
+    if (!fileHelper) return;
+    this.clearQueue();
+    await this.#inTurn(() => fileHelper.removeProjectDirSync(ROOT));
+  }
+}

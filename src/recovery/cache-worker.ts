@@ -1,0 +1,4 @@
+import { serveWorker } from '@/workers/worker-shell';
+import { fetchProjectCacheUpdateInfo } from './merge-cache';
+
+serveWorker({ fetchProjectCacheUpdateInfo });

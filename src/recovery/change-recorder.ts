@@ -1,0 +1,206 @@
+import { debounce } from 'lodash-es';
+import { defineStore } from 'pinia';
+import { computed, ref, shallowReactive } from 'vue';
+import type { ElementRecord } from '@/canvas/model/record';
+import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
+import { useAssetsStorage } from './assets-storage';
+import { useCanvasStorage } from './canvas-storage';
+import { logCloud, type Row } from './cloud-database';
+import { CloudFileParser, type AssetEntry } from './cloud-file-parser';
+import type { MergedChanges } from './merge-changes';
+import { ActionSyncCloudHelper } from './pending-tasks';
+import { projectSource } from './project-source';
+import { useDeviceStorage } from './project-storage';
+import { SerialQueue } from './serial-queue';
+import { useCloudSyncQueueStore } from './sync-queue-store';
+
+export const CloudSyncActionType = {
+  CANVAS_DISPLAY_CHANGED: 'CANVAS_DISPLAY_CHANGED',
+  CANVAS_CHANGED: 'CANVAS_CHANGED',
+  LAYER_CHANGED: 'LAYER_CHANGED',
+  GROUP_CHANGED: 'GROUP_CHANGED',
+  BATCH_TEMP_CHANGED: 'BATCH_TEMP_CHANGED',
+  GUIDE_RULE_CHANGED: 'GUIDE_RULE_CHANGED',
+  TANGENT_LINE_CHANGED: 'TANGENT_LINE_CHANGED',
+} as const;
+export type CloudSyncActionType = (typeof CloudSyncActionType)[keyof typeof CloudSyncActionType];
+
+interface ChangeOptions {
+  fromProjectInit?: boolean;
+  formHistory?: boolean;
+}
+
+const PASS_DELAY = 500;
+const WRITE_DELAY = 1000;
+const LONGEST_WAIT = 2000;
+
+const hasLargeResource = ({ base64, dPath }: ElementRecord) =>
+  CloudFileParser.isResourceOversize(base64) || CloudFileParser.isResourceOversize(dPath);
+
+WorkerManager.provide({
+  actionSyncCloud: () =>
+    new ActionSyncCloudHelper(() => new Worker(new URL('./merge-worker.ts', import.meta.url), { type: 'module' })),
+});
+
+/**
+ * Follows what happens on the canvases and keeps the project's copy up to date: bursts of changes are merged, and each
+ * changed canvas is written once. After a crash the copy is all that is left of unsaved work.
+ */
+export const useCloudStorageActionStore = defineStore('cloudStorageAction', () => {
+  const replaceToDefaultFont = ref(false);
+  const resUploadPendingQueue = shallowReactive(new Map<string, number>());
+  const extraChannelsMap = shallowReactive(new Map<string, string>());
+  const writes = new SerialQueue();
+
+  /** Canvases to write, with and without an item for the cloud. */
+  const changed = new Set<string>();
+  const opened = new Set<string>();
+  const removedResources = new Map<string, Set<string>>();
+  let pending: string[] = [];
+
+  // ---- recording
+
+  function record(eventName: CloudSyncActionType, data: unknown): void {
+    WorkerManager.actionSyncCloudWorker.appendTask({ eventName, data });
+    syncAction();
+  }
+
+  /** Only what tells the changes apart travels to the worker: rows are read from the canvases afterwards. */
+  function recordDisplays(canvasId: string, action: string, data: readonly ElementRecord[], options?: ChangeOptions) {
+    if (!data.length) return;
+    for (const { id } of data.filter(hasLargeResource))
+      if (id) resUploadPendingQueue.set(id, (resUploadPendingQueue.get(id) ?? 0) + 1);
+    const changes = data.map(element => ({
+      action,
+      data: { id: element.id, isLarge: hasLargeResource(element) },
+      options,
+    }));
+    record(CloudSyncActionType.CANVAS_DISPLAY_CHANGED, { canvasId, data: changes });
+  }
+
+  // ---- passes
+
+  async function runPass(): Promise<void> {
+    const merged: MergedChanges = await WorkerManager.actionSyncCloudWorker.fetchCloudSyncUpdateInfo();
+    for (const [canvasId, elements] of merged.get('CANVAS_DISPLAY_CHANGED') ?? [])
+      for (const [id, { action, data, options }] of elements) {
+        (options?.fromProjectInit && !options.formHistory ? opened : changed).add(canvasId);
+        if (data?.isLarge) pending.push(id);
+        if (action !== 'remove') continue;
+        const removed = removedResources.get(canvasId) ?? new Set();
+        removedResources.set(canvasId, removed.add(id));
+      }
+    for (const name of ['LAYER_CHANGED', 'GROUP_CHANGED', 'GUIDE_RULE_CHANGED'] as const)
+      for (const { id } of merged.get(name) ?? []) changed.add(id);
+    for (const [canvasId] of merged.get('BATCH_TEMP_CHANGED') ?? []) changed.add(canvasId);
+    if (merged.get('TANGENT_LINE_CHANGED')?.length) await useDeviceStorage().handleUpdateDevice();
+    updateDisplaysToDB();
+  }
+
+  const syncAction = debounce(
+    () =>
+      void runPass().catch((error: unknown) => {
+        logCloud('error', 'Failed to merge changes', error);
+        // Nobody knows now which canvases have changed.
+        for (const { id, hidden } of projectSource().canvasList) if (!hidden) changed.add(id);
+        updateDisplaysToDB();
+      }),
+    PASS_DELAY,
+    { maxWait: LONGEST_WAIT },
+  );
+
+  async function writeCanvases(): Promise<void> {
+    const recorded = [...changed].map(id => ({ id }));
+    const quiet = [...opened].filter(id => !changed.has(id)).map(id => ({ id }));
+    const removed = [...removedResources].map(([canvasId, ids]) => ({ canvasId, displays: [...ids] }));
+    const handled = pending;
+    for (const list of [changed, opened, removedResources]) list.clear();
+    pending = [];
+    try {
+      await useCanvasStorage().handleUpdateDisplays(recorded);
+      await useCanvasStorage().handleUpdateDisplays(quiet, false);
+      if (removed.length) await useAssetsStorage().handleDeleteCanvasAssets(removed);
+      for (const { displays } of removed) CloudFileParser.forgetResources(displays);
+    } finally {
+      // Also when writing failed: nothing is on its way any more.
+      for (const id of handled) {
+        const count = (resUploadPendingQueue.get(id) ?? 0) - 1;
+        if (count > 0) resUploadPendingQueue.set(id, count);
+        else resUploadPendingQueue.delete(id);
+      }
+    }
+  }
+
+  const updateDisplaysToDB = debounce(
+    () =>
+      void writes.push(writeCanvases).catch((error: unknown) => logCloud('error', 'Failed to write canvases', error)),
+    WRITE_DELAY,
+    { maxWait: LONGEST_WAIT },
+  );
+
+  /** Writes at once what still waits. */
+  async function flush(): Promise<void> {
+    syncAction.cancel();
+    await runPass();
+    updateDisplaysToDB.cancel();
+    await writes.push(writeCanvases);
+  }
+
+  /** The project is closed: settles when nothing of it will be written any more. */
+  async function stop(): Promise<void> {
+    syncAction.cancel();
+    updateDisplaysToDB.cancel();
+    await writes.push(async () => {});
+  }
+
+  return {
+    ...{ replaceToDefaultFont, resUploadPendingQueue, extraChannelsMap, flush, stop },
+    isCloudProject: computed(() => Boolean(useCloudSyncQueueStore().cloudProjectId)),
+
+    recordDisplayAddAction(added: { id: string; data: readonly ElementRecord[] } & ChangeOptions): void {
+      const { id, data, fromProjectInit = false, formHistory = false } = added;
+      recordDisplays(id, 'add', data, { fromProjectInit, formHistory });
+    },
+    recordDisplayUpdateAction({ id, data }: { id: string; data: readonly ElementRecord[] }): void {
+      recordDisplays(id, 'update', data);
+    },
+    recordDisplayRemoveAction({ id, displayIds }: { id: string; displayIds: readonly string[] }): void {
+      recordDisplays(
+        id,
+        'remove',
+        displayIds.map(displayId => ({ id: displayId }) as ElementRecord),
+      );
+    },
+    recordCanvasAddAction: ({ data }: { data: { id: string } }): void =>
+      record(CloudSyncActionType.CANVAS_CHANGED, { action: 'add', data: { id: data.id } }),
+    recordCanvasRemoveAction: ({ id }: { id: string }): void =>
+      record(CloudSyncActionType.CANVAS_CHANGED, { action: 'remove', data: { id } }),
+    recordLayerUpdateAction: ({ id }: { id: string }): void =>
+      record(CloudSyncActionType.LAYER_CHANGED, { action: 'update', data: { id } }),
+    recordGroupUpdateAction: ({ id }: { id: string }): void =>
+      record(CloudSyncActionType.GROUP_CHANGED, { action: 'update', data: { id } }),
+    recordTangentLineUpdateAction(id: string, data?: unknown): void {
+      if (id) record(CloudSyncActionType.TANGENT_LINE_CHANGED, { action: 'update', data: { id, data } });
+    },
+    recordGuideRuleUpdateAction(id: string, data?: unknown): void {
+      if (id) record(CloudSyncActionType.GUIDE_RULE_CHANGED, { action: 'update', data: { id, data } });
+    },
+    recordBatchUpdateAction: (id: string): void =>
+      record(CloudSyncActionType.BATCH_TEMP_CHANGED, { action: 'update', data: { id, batchData: {} } }),
+
+    async getCanvasAsset(canvasId: string): Promise<Row | undefined> {
+      return (await useAssetsStorage().handleGetAssetsData([canvasId]))?.[0];
+    },
+    getDisplayAssetInfo: (asset: Row | null | undefined, id: string): AssetEntry | null =>
+      asset?.displays?.find((entry: AssetEntry) => entry.id === id) ?? null,
+    replaceExtraChannels<Given extends ElementRecord | ElementRecord[]>(given: Given): Given {
+      for (const element of [given].flat() as ElementRecord[]) {
+        const known = extraChannelsMap.get(element.extraChannels?.id);
+        if (known) element.extraChannels = known;
+      }
+      return given;
+    },
+    /** False while a picture or path of a canvas is still being written. */
+    isAllCanvasResourceUpdReady: (): boolean => resUploadPendingQueue.size === 0,
+  };
+});

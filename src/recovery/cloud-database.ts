@@ -1,0 +1,75 @@
+import { logger } from '@/platform';
+import { SharedDatabase, type DatabaseKey } from '@/platform/shared-database';
+import { DB_NAME, DBTableFields } from './database-names';
+
+/** A higher one discards all copies. */
+export const DB_VERSION = 2;
+
+export const DB_TABLES = [
+  { storeName: DBTableFields.ProjectsTable, options: { keyPath: 'id' } },
+  { storeName: DBTableFields.CanvasTable, options: { keyPath: 'keyId' } },
+  { storeName: DBTableFields.ProcessParamsTable, options: { keyPath: 'keyId' } },
+  { storeName: DBTableFields.AssetsTable, options: { keyPath: 'keyId' } },
+  { storeName: DBTableFields.CacheProjectKeyTable, options: { keyPath: 'projectId' } },
+] as const;
+
+export type Row = Record<string, any>;
+
+const TAG = '=> cloud-storage';
+export const logCloud = (level: 'info' | 'warn' | 'error', message: string, data?: unknown, code = -1): void =>
+  logger[level](TAG, { code, message, data });
+
+export const keyPathOf = (table: DBTableFields): string =>
+  DB_TABLES.find(({ storeName }) => storeName === table)!.options.keyPath;
+
+/** The copies of all open projects, in the database that the views share. */
+export class CloudStorageDBManager {
+  readonly dbInstance: SharedDatabase;
+  isConnected = false;
+  readonly dbVersion = DB_VERSION;
+  /** Every operation waits for the opening. */
+  readonly #opening: Promise<unknown>;
+
+  constructor() {
+    const stores = Object.fromEntries(DB_TABLES.map(({ storeName, options }) => [storeName, options]));
+    this.dbInstance = new SharedDatabase(DB_NAME, { version: DB_VERSION, stores, discardOnUpgrade: true });
+    this.#opening = this.init();
+  }
+
+  async init(): Promise<void> {
+    try {
+      await this.dbInstance.run([]);
+      this.isConnected = true;
+      logCloud('info', `IndexedDB database operation class initialized, current database version: ${DB_VERSION}`);
+    } catch (error) {
+      const method = 'CloudStorageDBManager-init';
+      logCloud('error', 'Failed to initialize database and table structure information', { error, method });
+    }
+  }
+
+  async getData(table: DBTableFields, keys: DatabaseKey[]): Promise<(Row | undefined)[]> {
+    await this.#opening;
+    return keys.length ? this.dbInstance.getMany<Row>(table, keys) : [];
+  }
+
+  /** Rows that exist already stay as they are. */
+  async addData(table: DBTableFields, rows: Row[]): Promise<void> {
+    const keyPath = keyPathOf(table);
+    const stored = await this.getData(
+      table,
+      rows.map(row => row[keyPath] as DatabaseKey),
+    );
+    const missing = rows.filter((_row, i) => !stored[i]);
+    if (missing.length) await this.dbInstance.add(table, ...missing);
+  }
+
+  async updateData(table: DBTableFields, rows: Row[]): Promise<void> {
+    await this.#opening;
+    if (rows.length) await this.dbInstance.put(table, ...rows);
+  }
+
+  async deleteData(table: DBTableFields, keys: DatabaseKey[]): Promise<void> {
+    await this.#opening;
+    if (keys.length) await this.dbInstance.delete(table, ...keys);
+  }
+}

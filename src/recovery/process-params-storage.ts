@@ -1,0 +1,69 @@
+import { OperationEventType, OperationSourceType, TableIdMapType, TaskModuleType } from '@/platform';
+import type { Row } from './cloud-database';
+import { useCloudStorageStore } from './cloud-storage-store';
+import { useCacheProjectKeyStorage } from './project-key-storage';
+import { projectSource } from './project-source';
+import { useCloudSyncQueueStore } from './sync-queue-store';
+import { tableIdMapManager } from './table-id-map';
+
+const TYPE = TableIdMapType.PROCESS_PARAMS;
+
+/** Rows of the processing parameters, one for each canvas. */
+export const useProcessParamsStorage = () => {
+  const store = useCloudStorageStore();
+
+  const read = (canvasId: string): Row | undefined => {
+    const parameters = projectSource().readProcessParams(canvasId);
+    if (!parameters) return undefined;
+    const { mode = '', data = {}, displays } = parameters;
+    const pairs: unknown = displays instanceof Map ? [...(displays as Map<string, unknown>)] : (displays ?? []);
+    return { canvasId, mode, data, displays: pairs, extendInfo: {} };
+  };
+
+  const addItem = (description: string, eventType: OperationEventType, data: Row) =>
+    useCloudSyncQueueStore().add({
+      ...{ description, eventType, data, actionType: TaskModuleType.PROCESS_PARAMS },
+      sourceType: OperationSourceType.PROCESS_DATA,
+    });
+
+  async function handleUpdateCanvasProcessParams(
+    record = true,
+    description = '更新画布加工参数',
+    canvasId = projectSource().currentCanvasId,
+  ): Promise<void> {
+    const parameters = read(canvasId);
+    if (!parameters) return;
+    const known = tableIdMapManager.getItem(TYPE, canvasId);
+    const keyId = known ?? tableIdMapManager.setItem(TYPE, canvasId);
+    if (record)
+      addItem(known ? description : '新增画布加工参数', OperationEventType[known ? 'MODIFY' : 'ADD'], parameters);
+    await store.changeProcessParams(keyId, stored => ({
+      ...(stored ?? { keyId, createTime: Date.now() }),
+      ...parameters,
+      updateTime: stored ? Date.now() : null,
+    }));
+    if (!known) await useCacheProjectKeyStorage().handleFormatUpdateProjectKey(TYPE);
+  }
+
+  return {
+    handleUpdateCanvasProcessParams,
+    async handleInitProcessParams(canvasIds: readonly string[]): Promise<void> {
+      for (const id of canvasIds) await handleUpdateCanvasProcessParams(false, undefined, id);
+    },
+    async handleBatchUpdateProcessParams(canvasIds: readonly string[]): Promise<void> {
+      for (const id of canvasIds) await handleUpdateCanvasProcessParams(true, '更新画布加工参数', id);
+    },
+    async handleDeleteCanvasProcessParams(canvasIds: readonly string[]): Promise<void> {
+      const keys = tableIdMapManager.keysOf(TYPE, canvasIds);
+      if (!keys.length || (await store.deleteProcessParams(keys)).status === 'error') return;
+      for (const id of canvasIds) tableIdMapManager.deleteItem(TYPE, id);
+      await useCacheProjectKeyStorage().handleFormatUpdateProjectKey(TYPE);
+    },
+    async handleGetProcessParamsData(canvasIds: readonly string[]): Promise<Row[] | null> {
+      const keys = tableIdMapManager.keysOf(TYPE, canvasIds);
+      if (!keys.length) return null;
+      return ((await store.getProcessParams(keys)).data ?? []).filter(row => row !== undefined);
+    },
+    handleDeleteProcessParamsKeyId: (keys: string[]) => store.deleteProcessParamsNoQueue(keys),
+  };
+};

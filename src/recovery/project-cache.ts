@@ -1,0 +1,62 @@
+import { appDataPath, fileHelper } from '@/platform/bridge';
+
+/** Unsaved projects, one folder each, below the application data folder. */
+const ROOT = 'temp_project';
+
+const toPath = (projectId: string, name = ''): string => {
+  const parts = [projectId, ...name.split('/')].filter(part => part !== '');
+  if (parts.some(part => part === '..' || /[\\/]/.test(part))) throw new Error(`No cache path: ${projectId}/${name}`);
+  return [ROOT, ...parts].join('/');
+};
+
+const attempt = async <Value, Fallback>(
+  what: string,
+  run: () => Value | Promise<Value>,
+  fallback: Fallback,
+): Promise<Value | Fallback> => {
+  if (!fileHelper) return fallback;
+  try {
+    return await run();
+  } catch (error) {
+    console.error(`=> project cache: ${what}`, error);
+    return fallback;
+  }
+};
+
+export const projectCache = {
+  /** True when the file is safely written. */
+  write: (projectId: string, name: string, content: string | ArrayBuffer | ArrayBufferView): Promise<boolean> =>
+    attempt(
+      'write',
+      async () => {
+        await fileHelper.exactWriteFile(toPath(projectId, name), content);
+        return true;
+      },
+      false,
+    ),
+
+  /** The files of one project or, without an id, the folders of all. */
+  list: (projectId?: string): Promise<string[]> =>
+    attempt('list', () => fileHelper.getCacheFiles(projectId ? toPath(projectId) : ROOT), []),
+
+  exists: (projectId: string, name = ''): Promise<boolean> =>
+    attempt('exists', () => fileHelper.exists(projectCache.fullPath(projectId, name)), false),
+
+  readText: (projectId: string, name: string): Promise<string | null> =>
+    attempt('read', () => fileHelper.read2Str(projectCache.fullPath(projectId, name)), null),
+
+  fullPath: (projectId: string, name = ''): string => `${appDataPath}/${toPath(projectId, name)}`,
+
+  rename: (projectId: string, name: string, newName: string): Promise<string | null> =>
+    attempt('rename', () => fileHelper.rename(projectCache.fullPath(projectId, name), newName), null),
+
+  remove: (projectId: string): Promise<void | null> =>
+    attempt(
+      'remove',
+      () => {
+        // Without an id this would be the folder of all projects.
+        if (toPath(projectId) !== ROOT) fileHelper.removeProjectDirSync(ROOT, projectId);
+      },
+      null,
+    ),
+};

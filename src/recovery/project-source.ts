@@ -1,0 +1,47 @@
+import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
+import type { FileType } from '@/platform';
+
+/** The open project, as its copy in the database needs it. */
+export interface ProjectSource {
+  readonly projectId: string;
+  readonly fileType: FileType;
+  readonly isLoading: boolean;
+  readonly account: { uid: string; token: string };
+  /** In the editor's order, hidden ones included. */
+  readonly canvasList: readonly { id: string; title: string; hidden: boolean }[];
+  readonly currentCanvasId: string;
+  readonly appVersion: string;
+  readonly meta: readonly unknown[];
+  /** The canvas as a project file would hold it now. */
+  readCanvas(canvasId: string): CanvasRecord | undefined;
+  readProcessParams(canvasId: string): Record<string, any> | undefined;
+  /** The device block without its data by canvas. */
+  readDevice(): Record<string, any> | undefined;
+  readBatchData(canvasId: string): Record<string, any> | undefined;
+  /** Into a file on this computer. */
+  save(): Promise<unknown>;
+}
+
+const NOTHING: ProjectSource = {
+  projectId: '',
+  fileType: 'new',
+  isLoading: false,
+  account: { uid: '', token: '' },
+  canvasList: [],
+  currentCanvasId: '',
+  appVersion: '0.0.0.0',
+  meta: [],
+  readCanvas: () => undefined,
+  readProcessParams: () => undefined,
+  readDevice: () => undefined,
+  readBatchData: () => undefined,
+  save: async () => undefined,
+};
+
+let source = NOTHING;
+
+/** The project's stores hand themselves in when the page loads. */
+export function provideProjectSource(given: ProjectSource): void {
+  source = given;
+}
+export const projectSource = (): ProjectSource => source;
