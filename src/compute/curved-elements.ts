@@ -5,7 +5,7 @@ import { aroundCylinder, overSurface, SurfacePlotter, type Projection } from './
 import { TextOutput } from './gcode/text-output';
 import { orderContours } from './geometry/order-contours';
 import { readSvg } from './geometry/read-svg';
-import type { CylinderDescription, SurfaceDescription } from './job-manifest';
+import type { CylinderDescription, SurfaceDescription } from '@/protocol/job-manifest';
 import { engravePicture } from './raster/engrave-picture';
 
 /** Power in percent, speed in millimetres a minute, number of passes, highest position of the head. */

@@ -4,8 +4,7 @@ import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { moveSvg } from './geometry/move-svg';
-import { DEFAULT_DPI, type JobElement, type JobManifest } from './job-manifest';
-import type { JobResult } from './plane-job';
+import { DEFAULT_DPI, type JobElement, type JobManifest, type JobResult } from '@/protocol/job-manifest';
 
 export type ModuleCall = (name: string, record: object) => Promise<unknown>;
 

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { beforeEach, describe, expect, it } from 'vitest';
-import type { JobElement, JobManifest } from './job-manifest';
+import type { JobElement, JobManifest } from '@/protocol/job-manifest';
 import { generatePlaneJob } from './plane-job';
 
 let folder: string;

@@ -8,7 +8,7 @@ import { fillShapes } from './geometry/fill-shapes';
 import { orderContours } from './geometry/order-contours';
 import type { SvgShape } from './geometry/read-svg';
 import { readSvg } from './geometry/read-svg';
-import { DEFAULT_DPI, type JobElement, type JobManifest } from './job-manifest';
+import { DEFAULT_DPI, type JobElement, type JobManifest, type JobResult } from '@/protocol/job-manifest';
 import { engravePicture } from './raster/engrave-picture';
 
 export interface PlaneJobRequest {
@@ -17,12 +17,6 @@ export interface PlaneJobRequest {
   manifestName?: string;
   /** A second file with every pass drawn once, for the preview. */
   preview_path?: string;
-}
-
-export interface JobResult {
-  code: number;
-  gcode: string;
-  msg: string;
 }
 
 const isVector = ({ type }: JobElement) => type === 'Vector';

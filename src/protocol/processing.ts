@@ -136,6 +136,20 @@ export const SCAN_DIRECTION = {
 } as const;
 export type SCAN_DIRECTION = (typeof SCAN_DIRECTION)[keyof typeof SCAN_DIRECTION];
 
+/** Scan lines burn on every way of the head, or only from left to right. */
+export const BITMAP_SCAN_MODE = {
+  TO_AND_FRO: 'toAndFro',
+  ONE_WAY: 'oneWay',
+} as const;
+export type BITMAP_SCAN_MODE = (typeof BITMAP_SCAN_MODE)[keyof typeof BITMAP_SCAN_MODE];
+
+/** Round the rectangle of all that burns, or as tightly as a band would lie around it. */
+export const FRAMING_MODE = {
+  RECT: 'RECT',
+  OUTLINE: 'OUTLINE',
+} as const;
+export type FRAMING_MODE = (typeof FRAMING_MODE)[keyof typeof FRAMING_MODE];
+
 /** The measure entered for a rotary chuck. */
 export const CATCH_MODE_TYPE = {
   DIAMETER: 'diameter',

@@ -1,4 +1,4 @@
-import type { CylinderDescription, SurfaceDescription, SurfacePoint } from '../job-manifest';
+import type { CylinderDescription, SurfaceDescription, SurfacePoint } from '@/protocol/job-manifest';
 import type { GCodeWriter, Plotter } from './gcode-writer';
 
 /** Where the head has to stand for a place of the drawing. */
