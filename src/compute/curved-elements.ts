@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { drawContour } from './gcode/draw-contour';
+import { drawContour } from './gcode/draw-track';
 import { GCODE_HEADER, GCodeWriter, machinePower, type Plotter } from './gcode/gcode-writer';
 import { aroundCylinder, overSurface, SurfacePlotter, type Projection } from './gcode/surface-plotter';
 import { TextOutput } from './gcode/text-output';
@@ -68,9 +68,9 @@ const passes = (count: number) => Math.max(1, Math.round(count || 1));
 
 const writePath = async (element: PathElement, projection: Projection) => {
   const contours = readSvg(await readFile(element.svgFilename, 'utf8')).flatMap(shape => shape.contours);
-  return writeElement(element, projection, plotter => {
-    for (const contour of orderContours(contours)) {
-      drawContour(plotter, contour, machinePower(element.S), passes(element.N));
+  return writeElement(element, projection, async plotter => {
+    for (const contour of await orderContours(contours)) {
+      drawContour(plotter, contour, { power: machinePower(element.S), passes: passes(element.N) });
     }
   });
 };

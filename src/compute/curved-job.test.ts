@@ -58,7 +58,7 @@ describe('a job over a curved surface', () => {
       expect(z).toBeCloseTo(Math.min(3, 0.4 * Math.min(Number(x), 20 - Number(x))), 1);
     }
     expect(places.length).toBeLessThan(40);
-    expect(image).toContain('G1X2Z0.8F600S500');
+    expect(image).toContain('G1X2Z.8F600S500');
 
     expect((await generate('genCurveGcodeSync')).text).toBe(text);
     expect(readdirSync(folder).sort()).toEqual(['a.svg', 'b.png', 'gcode.txt', 'manifest.json', 'surface.json']);

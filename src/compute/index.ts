@@ -6,9 +6,10 @@ import { readFile } from 'node:fs/promises';
 import writeFileAtomic from 'write-file-atomic';
 import { writeCylinderImage, writeCylinderPath, writeSurfaceImage, writeSurfacePath } from './curved-elements';
 import { dilateSvg } from './geometry/dilate-svg';
-import { generatePlaneJob } from './plane-job';
+import { generateFraming, generatePlaneJob } from './plane-job';
 
 export {
+  generateFraming as genFramingSync,
   generatePlaneJob as genGCodeSync,
   writeCylinderImage as GenCylSurfaceImageGCodeSync,
   writeCylinderPath as GenCylSurfacePathGCodeSync,

@@ -1,10 +1,10 @@
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { JobElement, JobManifest } from '@/protocol/job-manifest';
-import { generatePlaneJob } from './plane-job';
+import { generateFraming, generatePlaneJob } from './plane-job';
 
 let folder: string;
 beforeEach(() => {
@@ -40,22 +40,25 @@ interface Move {
 /** Every move with all its words, as a machine understands it. */
 const follow = (lines: string[]): Move[] => {
   const state = { g: 0, x: NaN, y: NaN, s: 0 };
-  return lines
-    .filter(line => /^G.*[XY]/.test(line))
-    .map(line => {
-      for (const [, letter, value] of line.matchAll(/([A-Z])(-?[\d.]+)/g)) {
-        const key = letter!.toLowerCase() as keyof Move;
-        if (key in state) state[key] = Number(value);
-      }
-      return { ...state };
-    });
+  let isRelative = false;
+  return lines.flatMap(line => {
+    if (/^G9[01]$/.test(line)) isRelative = line === 'G91';
+    if (!/^G.*[XY]/.test(line)) return [];
+    for (const [, letter, value] of line.matchAll(/([A-Z])(-?[\d.]+)/g)) {
+      const key = letter!.toLowerCase() as keyof Move;
+      if (!(key in state)) continue;
+      const isStep = isRelative && (key === 'x' || key === 'y');
+      state[key] = Number(value) + (isStep ? state[key] : 0);
+    }
+    return [{ ...state }];
+  });
 };
 
 describe('outlines', () => {
   it('writes short lines with only what changes, and ends the job once', async () => {
     writeFileSync(join(folder, 'a.svg'), svg('<path d="M10 10H20V20.5Z"/>'));
     const { lines, result, outputFile } = await run([{}], { head: 'M3', tail: 'M5' });
-    expect(result).toEqual({ code: 0, gcode: outputFile, msg: 'success' });
+    expect(result).toMatchObject({ code: 0, gcode: outputFile, msg: 'success' });
     expect(lines).toEqual([
       '# gc={"id":-1,"rm":1,"size":{"w":400,"h":300},"keys":["x","y"]}',
       'M3',
@@ -138,6 +141,70 @@ describe('outlines', () => {
     expect(moves.length).toBeLessThan(400);
   });
 
+  const square = (x: number, y: number, size: number) => `M${x} ${y}h${size}v${size}h-${size}z`;
+  /** The four sides of a square, each a line of its own, in no order. */
+  const sides = (x: number, y: number, size: number, gap = 0) =>
+    `<path d="M${x} ${y}h${size}"/><path d="M${x + size} ${y + size}h-${size}"/>` +
+    `<path d="M${x} ${y + size}v${gap - size}"/><path d="M${x + size} ${y}v${size}"/>`;
+
+  it.each([
+    ['of another colour', `<path d="${square(0, 0, 100)}"/>`],
+    ['drawn as four lines', sides(0, 0, 100)],
+    ['whose lines hardly meet', sides(0, 0, 100, 0.08)],
+    ['whose lines cross', '<path d="M-1 0H101"/><path d="M0 -1V101"/><path d="M-1 100H101"/><path d="M100 -1V101"/>'],
+  ])('cuts holes before an outline %s', async (_, outline) => {
+    writeFileSync(join(folder, 'a.svg'), svg(outline));
+    // A washer in the sheet: hole, rim, sheet. The rim is drawn as lines as well.
+    writeFileSync(join(folder, 'b.svg'), svg(`${sides(40, 40, 20)}<path d="${square(45, 45, 10)}"/>`));
+    const { lines } = await run([{ blockConfig: { color: 'red' } }, { filename: 'b.svg', power: 20 }]);
+    const places = follow(lines).filter(({ g }) => g === 1);
+    const depths = places.map(({ x, y }) =>
+      x > 44 && x < 56 && y > 44 && y < 56 ? 0 : x > 39 && x < 61 && y > 39 && y < 61 ? 1 : 2,
+    );
+    expect(new Set(depths).size).toBe(3);
+    expect(depths).toEqual([...depths].sort());
+  });
+
+  it('keeps to the order of the drawing when told, but for what lies inside', async () => {
+    const places = [90, 10, 50].map(x => `<path d="${square(x, 0, 5)}"/>`).join('');
+    writeFileSync(join(folder, 'a.svg'), svg(`${places}<path d="${square(8, 0, 9)}"/><path d="${square(12, 2, 1)}"/>`));
+    const starts = async (greedyTsp?: boolean) => {
+      const moves = follow((await run([{}], { params: { greedyTsp } })).lines);
+      return moves.filter(({ g }) => g === 0).map(({ x }) => Math.floor(x / 10) * 10);
+    };
+    expect(await starts(false)).toEqual([90, 10, 10, 50, 10]);
+    expect(await starts()).toEqual([10, 10, 0, 50, 90]);
+  });
+
+  it('cuts a common edge once, whoever it belongs to', async () => {
+    writeFileSync(join(folder, 'a.svg'), svg(`<path d="${square(0, 0, 10)}"/><path d="${square(10, 2, 10)}"/>`));
+    const length = (moves: Move[]) =>
+      moves
+        .slice(1)
+        .reduce((sum, { g, x, y }, at) => sum + (g ? Math.hypot(x - moves[at]!.x, y - moves[at]!.y) : 0), 0);
+    const cut = async (common_edge: boolean) => length(follow((await run([{ common_edge }])).lines));
+    expect(await cut(false)).toBeCloseTo(80);
+    expect(await cut(true)).toBeCloseTo(72);
+  });
+
+  it.each([
+    [{ breakPointMode: 'count', breakPointCount: 4 }, 4],
+    [{ breakPointMode: 'distance', breakPointDistance: 10 }, 8],
+  ] as const)('holds a part in its sheet: %o', async (settings, count) => {
+    writeFileSync(join(folder, 'a.svg'), svg(`<path d="${square(0, 0, 20)}"/><path d="M30 0V50"/>`));
+    const holding = { enableBreakPoint: true, breakPointSize: 1, breakPointPower: 10, ...settings };
+    const { lines } = await run([{ ...holding, repeat: 2 }]);
+    const moves = follow(lines);
+    const held = moves.reduce(
+      (sum, { s, x, y }, at) => sum + (s === 100 ? Math.hypot(x - moves[at - 1]!.x, y - moves[at - 1]!.y) : 0),
+      0,
+    );
+    expect(held).toBeCloseTo(2 * count);
+    expect(lines.filter(line => line === '# breakPoint Start')).toHaveLength(2 * count);
+    // Viewers take the power for 0 until they are told another.
+    lines.forEach((line, at) => line === '# breakPoint End' && expect(lines[at + 1]).toMatch(/S\d+$|^#/));
+  });
+
   it('passes an open line to and fro', async () => {
     writeFileSync(join(folder, 'a.svg'), svg('<path d="M0 0L10 0L10 5"/>'));
     const moves = follow((await run([{ repeat: 3 }], { params: { offset: { x: 1, y: 2 } } })).lines);
@@ -200,7 +267,7 @@ describe('scan lines', () => {
     writeFileSync(join(folder, 'a.svg'), svg('<path d="M0 0H1V1H0ZM99 0H100V1H99Z"/>'));
     const { lines } = await run([{ type: 'Fill', dpi: [25.4], overDist: 1 }]);
     expect(lines.slice(3, -1)).toEqual([
-      'G0X-1Y0.5S0',
+      'G0X-1Y.5S0',
       'G1X0F6000',
       'G1X1S500',
       'G1X2S0',
@@ -209,6 +276,102 @@ describe('scan lines', () => {
       'G1X100S500',
       'G1X101S0',
     ]);
+  });
+});
+
+describe('how areas and pictures are scanned', () => {
+  const two = '<path d="M0 0H10V2H0ZM30 0H40V2H30Z"/>';
+  const ys = (moves: Move[]) => moves.filter(({ s }) => s > 0).map(({ y }) => y);
+
+  it.each([
+    ['default', [0.5, 0.5, 1.5, 1.5]],
+    ['group', [0.5, 0.5, 1.5, 1.5]],
+    ['separate', [0.5, 1.5, 0.5, 1.5]],
+    ['smart', [0.5, 1.5, 0.5, 1.5]],
+  ] as const)('joins areas: %s', async (fillPlanning, expected) => {
+    writeFileSync(join(folder, 'a.svg'), svg(two));
+    expect(ys(follow((await run([{ type: 'Fill', dpi: [25.4], fillPlanning }])).lines))).toEqual(expected);
+  });
+
+  it('begins below and burns one way when told', async () => {
+    writeFileSync(join(folder, 'a.svg'), svg(two));
+    const image = await picture(Buffer.from([0, 255, 0, 0]), 2, { x: 0, y: 0, cWidth: 2, cHeight: 2, dpi: [25.4] });
+    const params = { scanDirection: 'bottomToTop', bitmapScanMode: 'oneWay' } as const;
+    for (const element of [{ type: 'Fill', dpi: [25.4] }, image]) {
+      const moves = follow((await run([element], { params })).lines);
+      expect(ys(moves)).toEqual([...ys(moves)].sort().reverse());
+      moves.forEach(({ s, x }, at) => s > 0 && expect(x).toBeGreaterThan(moves[at - 1]!.x));
+    }
+  });
+
+  it('spreads greys over the range of powers, and leaves white alone', async () => {
+    const place = { x: 0, y: 0, cWidth: 4, cHeight: 1, dpi: [25.4] };
+    const image = await picture(Buffer.from([0, 128, 250, 255]), 4, { ...place, powerMinMaxRange: [20, 60] });
+    const powers = follow((await run([image])).lines).map(({ s }) => s);
+    expect(powers).toEqual([0, 600, 399, 208]);
+  });
+
+  it('joins greys that nobody can tell apart, and writes long lines in short steps that add up', async () => {
+    const width = 1000;
+    const pixels = Buffer.from(Array.from({ length: width }, (_, at) => (at % 100 < 50 ? 100 : 200) + (at % 5)));
+    const place = { x: 3, y: 0, cWidth: 50.8, cHeight: 0.0508, dpi: [500] };
+    const { lines } = await run([await picture(pixels, width, place)]);
+    const moves = follow(lines);
+    expect(moves).toHaveLength(21);
+    expect(lines).toContain('G91');
+    expect(moves.at(-1)!.x).toBeCloseTo(53.8, 2);
+    expect(moves.slice(1, 3).map(({ s }) => s)).toEqual([600, 208]);
+  });
+});
+
+describe('the work area', () => {
+  const area = { x: 0, y: 0, width: 100, height: 50 };
+  const params = { area, acceleration: 1000, travelSpeed: 12000 };
+
+  it('gives scan lines the run-up that their speed needs, as far as there is room', async () => {
+    writeFileSync(join(folder, 'a.svg'), svg('<path d="M2 0H60V1H2Z"/>'));
+    const ends = async (element: Partial<JobElement>) => {
+      const xs = follow((await run([{ type: 'Fill', dpi: [25.4], ...element }], { params })).lines).map(({ x }) => x);
+      return [Math.min(...xs), Math.max(...xs)];
+    };
+    expect(await ends({ speed: 6000 })).toEqual([0, 65]);
+    expect(await ends({ speed: 6000, overDist: 1 })).toEqual([1, 61]);
+    expect(await ends({ speed: 60000 })).toEqual([0, 100]);
+  });
+
+  it.each([
+    ['outsideArea', 'M90 10H101', 50],
+    ['nothingBurns', 'M90 10H95', 0],
+    ['nothingBurns', '', 50],
+  ])('refuses a job: %s', async (reason, d, power) => {
+    writeFileSync(join(folder, 'a.svg'), svg(`<path d="${d}"/>`));
+    const { result, outputFile } = await run([{ power }], { params });
+    expect(result).toMatchObject({ code: -1, gcode: '', reason });
+    expect(existsSync(outputFile)).toBe(false);
+  });
+
+  it('tells where a job burns, how long it takes, and leads the head around it', async () => {
+    writeFileSync(join(folder, 'a.svg'), svg('<path d="M10 10H60"/><path d="M60 10L35 40"/>'));
+    const framing = { mode: 'OUTLINE', power: 1, speed: 3000, filename: 'frame.txt' } as const;
+    const { result } = await run([{}], { params: { ...params, offset: { x: 1, y: 2 }, framing } });
+    expect(result.bounds).toEqual({ x: 11, y: 12, width: 50, height: 30 });
+    const way = [
+      [11, 12],
+      [61, 12],
+      [36, 42],
+    ];
+    expect(result.framing).toEqual(way);
+    // Standing at both ends of the travel and of the cut, and nearly so at the corner.
+    const [travel, cut] = [Math.hypot(11, 12) / 200, (50 + Math.hypot(25, 30)) / 100];
+    expect(result.duration).toBeGreaterThan(travel + cut + 0.2);
+    expect(result.duration).toBeLessThan(travel + cut + 0.45);
+    const frame = readFileSync(join(folder, 'frame.txt'), 'utf8').split('\n');
+    expect(follow(frame).map(({ x, y }) => [x, y])).toEqual([...way, way[0]]);
+    expect(follow(frame).map(({ s }) => s)).toEqual([0, 10, 10, 10]);
+
+    const outputFile = join(folder, 'alone.txt');
+    expect(await generateFraming({ inputDir: folder, outputFile })).toMatchObject({ code: 0, framing: way });
+    expect(readFileSync(outputFile, 'utf8').split('\n')).toEqual(frame);
   });
 });
 

@@ -1,3 +1,4 @@
+import type { JobMeasure } from '../measure/job-measure';
 import type { TextOutput } from './text-output';
 
 /** Draws with the machine's head: over a flat bed, over a curved surface or around a body. */
@@ -6,6 +7,10 @@ export interface Plotter {
   travel(x: number, y: number): void;
   /** In a straight line at working speed; power from 0 to 1000. */
   burn(x: number, y: number, power: number): void;
+  /** So many moves follow along one scan line: many are written shorter. */
+  expectMoves?(count: number): void;
+  /** What burns now holds the part in its sheet. */
+  hold?(isHolding: boolean): void;
   /** Where the drawing has got to, the machine's origin at first. */
   readonly position: { x: number; y: number };
 }
@@ -13,6 +18,8 @@ export interface Plotter {
 export const GCODE_HEADER = { id: -1, rm: 1, size: { w: 400, h: 300 }, keys: ['x', 'y'] };
 
 const [G, F, S, NEWLINE] = [71, 70, 83, 10];
+/** From so many moves on, relative ones save more than it costs to change over to them. */
+const MANY = 8;
 const thousandths = (value: number) => Math.round(value * 1000);
 
 /** One command a line, and only the words that change. */
@@ -22,13 +29,18 @@ export class GCodeWriter implements Plotter {
   private readonly known: number[];
   /** Where the head stood before someone else's G-code. */
   private before = { x: 0, y: 0 };
+  /** NaN before anything is told, Infinity when it has to be told again. */
   private power = NaN;
   private feed = NaN;
   private speed = 0;
+  /** Whether the machine takes numbers as steps, and whether it may. */
+  private isRelative = false;
+  private mayStep = false;
 
   constructor(
     private readonly output: TextOutput,
     axes = 'XY',
+    private readonly measure?: JobMeasure,
   ) {
     this.letters = [...axes].map(letter => letter.charCodeAt(0));
     this.known = this.letters.map(() => NaN);
@@ -48,12 +60,13 @@ export class GCodeWriter implements Plotter {
     this.output.text(`# ${name}=${JSON.stringify(record)}\n`);
   }
 
-  /** The beam never stays on where a drawing ends. */
+  /** The beam never stays on where a drawing ends, and whoever goes on finds absolute places. */
   switchOff(): void {
     if (this.power > 0) {
       this.output.text('G0S0\n');
       this.power = 0;
     }
+    if (this.isRelative) this.setRelative(false);
   }
 
   end(): void {
@@ -72,15 +85,30 @@ export class GCodeWriter implements Plotter {
     this.feed = NaN;
   }
 
+  expectMoves(count: number): void {
+    this.mayStep = count >= MANY;
+  }
+
+  /** Viewers show these stretches as gaps, and take their power for 0 until they read another. */
+  hold(isHolding: boolean): void {
+    this.output.text(`# breakPoint ${isHolding ? 'Start' : 'End'}\n`);
+    this.power = Infinity;
+  }
+
   travel(x: number, y: number, z?: number): void {
+    this.mayStep = false;
+    const { x: fromX, y: fromY } = this.position;
     if (!this.begin(0, x, y, z)) return;
+    this.measure?.travel(fromX, fromY, this.known[0]! / 1000, this.known[1]! / 1000);
     // Not every firmware switches the beam off by itself.
     if (this.power !== 0) this.setPower(0);
     this.output.byte(NEWLINE);
   }
 
   burn(x: number, y: number, power: number, z?: number): void {
+    const [fromX, fromY] = [this.known[0]! / 1000, this.known[1]! / 1000];
     if (!this.begin(1, x, y, z)) return;
+    this.measure?.burn(fromX, fromY, this.known[0]! / 1000, this.known[1]! / 1000, power, this.speed);
     if (this.feed !== this.speed) {
       this.output.byte(F);
       this.output.integer((this.feed = this.speed));
@@ -91,14 +119,15 @@ export class GCodeWriter implements Plotter {
 
   /** Begins a line with the axes that change; a move to where the head stands yields none. */
   private begin(command: number, x: number, y: number, z: number | undefined): boolean {
-    const nextX = thousandths(x);
+    const { known, mayStep } = this;
+    // Steps of hundredths are exact enough, since each begins where the head really is, and shorter.
+    const nextX = mayStep ? known[0]! + Math.round(x * 100 - known[0]! / 10) * 10 : thousandths(x);
     const nextY = thousandths(y);
-    const nextZ = z === undefined ? this.known[2] : thousandths(z);
-    const { known } = this;
+    const nextZ = z === undefined ? known[2] : thousandths(z);
     if (nextX === known[0] && nextY === known[1] && nextZ === known[2]) return false;
     this.output.makeRoom();
     // Someone may have moved the head by hand before, in relative steps.
-    if (Number.isNaN(known[0])) this.output.text('G90\n');
+    if (Number.isNaN(known[0]) || this.isRelative !== mayStep) this.setRelative(mayStep);
     this.output.byte(G);
     this.output.byte(48 + command);
     if (nextX !== known[0]) this.axis(0, nextX);
@@ -107,10 +136,15 @@ export class GCodeWriter implements Plotter {
     return true;
   }
 
+  private setRelative(isRelative: boolean): void {
+    this.output.text(isRelative ? 'G91\n' : 'G90\n');
+    this.isRelative = isRelative;
+  }
+
   private axis(index: number, value: number): void {
-    this.known[index] = value;
     this.output.byte(this.letters[index]!);
-    this.output.thousandths(value);
+    this.output.thousandths(this.isRelative ? value - this.known[index]! : value);
+    this.known[index] = value;
   }
 
   private setPower(power: number): void {

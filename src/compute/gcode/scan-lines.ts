@@ -9,16 +9,26 @@ export interface ScanLine {
   count: number;
 }
 
+export interface ScanWay {
+  /** Length of the run-ups, in millimetres. */
+  overscan: number;
+  /** Run-ups end here. */
+  left?: number;
+  right?: number;
+  /** Burns only from left to right. */
+  isOneWay?: boolean;
+}
+
 /** White stretches longer than this, and longer than the run-ups cost, are crossed at travelling speed. */
 const LONG_GAP = 20;
 
-/** Draws scan lines to and fro, each with a run-up, so that the head keeps its speed over the material. */
+/** Draws scan lines, each with a run-up, so that the head keeps its speed over the material. */
 export class ScanLinePlotter {
   private forward = true;
 
   constructor(
     private readonly plotter: Plotter,
-    private readonly overscan: number,
+    private readonly way: ScanWay,
   ) {}
 
   draw({ y, edges, powers, count }: ScanLine): void {
@@ -28,20 +38,24 @@ export class ScanLinePlotter {
     while (last >= first && powers[last] === 0) last--;
     if (first > last) return;
 
-    const { plotter, overscan, forward } = this;
+    const { plotter, forward } = this;
+    const { overscan, left = -Infinity, right = Infinity, isOneWay } = this.way;
     const step = forward ? 1 : -1;
     const enter = forward ? 0 : 1;
     const leave = 1 - enter;
     const longGap = Math.max(LONG_GAP, 4 * overscan);
     const [from, to] = forward ? [first, last] : [last, first];
+    /** A run-up away from an edge, as far as there is room; what lies outside itself isn't moved. */
+    const away = (edge: number, distance: number) =>
+      distance < 0 ? Math.max(Math.min(edge, left), edge + distance) : Math.min(Math.max(edge, right), edge + distance);
 
     const runUp = (edge: number) => {
-      plotter.travel(edge - step * overscan, y);
-      if (overscan > 0) plotter.burn(edge, y, 0);
+      plotter.travel(away(edge, -step * overscan), y);
+      plotter.expectMoves?.(last - first);
+      plotter.burn(edge, y, 0);
     };
-    const runOut = (edge: number) => {
-      if (overscan > 0) plotter.burn(edge + step * overscan, y, 0);
-    };
+    const runOut = (edge: number) => plotter.burn(away(edge, step * overscan), y, 0);
+
     runUp(edges[from + enter]!);
     for (let index = from; index !== to + step; index += step) {
       const end = edges[index + leave]!;
@@ -52,6 +66,6 @@ export class ScanLinePlotter {
       } else plotter.burn(end, y, power);
     }
     runOut(edges[to + leave]!);
-    this.forward = !forward;
+    this.forward = isOneWay ? true : !forward;
   }
 }

@@ -7,11 +7,12 @@ const ROOM = 256;
 /** Text that goes to a file in large pieces. Numbers are written without making strings: there are millions. */
 export class TextOutput {
   private readonly buffer = Buffer.allocUnsafe(SIZE);
-  private readonly file: number;
+  private readonly file?: number;
   private used = 0;
 
-  constructor(path: string, flags = 'w') {
-    this.file = openSync(path, flags);
+  /** Without a path nothing is kept. */
+  constructor(path?: string) {
+    if (path) this.file = openSync(path, 'w');
   }
 
   text(text: string): void {
@@ -36,7 +37,7 @@ export class TextOutput {
       value = -value;
     }
     const whole = Math.floor(value / 1000);
-    this.integer(whole);
+    if (whole > 0 || value === 0) this.integer(whole);
     const rest = value - whole * 1000;
     if (rest === 0) return;
     this.byte(46);
@@ -63,7 +64,7 @@ export class TextOutput {
     try {
       this.flush();
     } finally {
-      closeSync(this.file);
+      if (this.file !== undefined) closeSync(this.file);
     }
   }
 
@@ -73,6 +74,7 @@ export class TextOutput {
   }
 
   private put(bytes: Buffer): void {
+    if (this.file === undefined) return;
     for (let done = 0; done < bytes.length;) done += writeSync(this.file, bytes, done);
   }
 }

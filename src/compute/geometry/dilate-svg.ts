@@ -1,40 +1,9 @@
-/// <reference path="./clipper2-wasm.d.ts" />
+import { DECIMALS, loadClipper, offsetContour } from './clipper';
 import type { Contour } from './flatten-path';
 import { findContainers } from './nesting';
 import { readSvg } from './read-svg';
 import { replaceAttributes } from './scan-svg';
 import { changeShape, toOwnCoordinates } from './write-shape';
-
-const DECIMALS = 4;
-const ARC_TOLERANCE = 0.005;
-
-/** Loaded on first use: most jobs need no offsets. */
-const loadClipper = async () => {
-  const { default: loaded } = await import('clipper2-wasm/dist/umd/clipper2z.js');
-  const factory = 'default' in loaded ? (loaded.default as typeof loaded) : loaded;
-  return factory();
-};
-type Clipper = Awaited<ReturnType<typeof loadClipper>>;
-
-const offsetContour = (clipper: Clipper, { points }: Contour, distance: number): Contour[] => {
-  const path = clipper.MakePathD(points);
-  const paths = new clipper.PathsD();
-  paths.push_back(path);
-  // One direction for all, and no loops, or the offset would turn inside out.
-  const simple = clipper.UnionSelfD(paths, clipper.FillRule.NonZero, DECIMALS);
-  const { Round } = clipper.JoinType;
-  const moved = clipper.InflatePathsD(simple, distance, Round, clipper.EndType.Polygon, 2, DECIMALS, ARC_TOLERANCE);
-  const contours = Array.from({ length: moved.size() }, (_, index) => {
-    const result = moved.get(index);
-    const values = result.view();
-    const flat: number[] = [];
-    for (let at = 0; at < values.length; at += 3) flat.push(values[at]!, values[at + 1]!);
-    result.delete();
-    return { points: flat, closed: true };
-  });
-  [path, paths, simple, moved].forEach(object => object.delete());
-  return contours;
-};
 
 const writePath = (contours: Contour[]): string =>
   contours

@@ -11,9 +11,16 @@ interface Edge {
   shape: number;
 }
 
-/** Scan lines over the filled areas. Where areas overlap, the material is burned once. */
-export function* fillShapes(shapes: SvgShape[], linesPerMillimetre: number, power: number): Generator<ScanLine> {
+/** Scan lines over the filled areas, from the top or from below. Where areas overlap, the material is burned once. */
+export function* fillShapes(
+  shapes: SvgShape[],
+  linesPerMillimetre: number,
+  power: number,
+  isUpwards = false,
+): Generator<ScanLine> {
   const pitch = 1 / linesPerMillimetre;
+  // Upwards is downwards over the drawing's mirror image.
+  const side = isUpwards ? -1 : 1;
   const starts = new Map<number, Edge[]>();
   let [first, final] = [Infinity, -Infinity];
 
@@ -21,9 +28,9 @@ export function* fillShapes(shapes: SvgShape[], linesPerMillimetre: number, powe
     for (const { points } of contours) {
       for (let at = 0; at < points.length; at += 2) {
         const next = (at + 2) % points.length;
-        const isDown = points[at + 1]! < points[next + 1]!;
+        const isDown = side * points[at + 1]! < side * points[next + 1]!;
         const [top, bottom] = isDown ? [at, next] : [next, at];
-        const [x0, y0, x1, y1] = [points[top]!, points[top + 1]!, points[bottom]!, points[bottom + 1]!];
+        const [x0, y0, x1, y1] = [points[top]!, side * points[top + 1]!, points[bottom]!, side * points[bottom + 1]!];
         // A line belongs to the edge from its upper end, included, to its lower end, left out.
         const line = Math.ceil(y0 / pitch - 0.5);
         const last = Math.ceil(y1 / pitch - 0.5) - 1;
@@ -68,6 +75,6 @@ export function* fillShapes(shapes: SvgShape[], linesPerMillimetre: number, powe
     for (const edge of active) edge.x += edge.slope;
     if (edges.length < 2) continue;
     const count = edges.length - 1;
-    yield { y: (line + 0.5) * pitch, edges, powers: edges.map((_, index) => (index % 2 ? 0 : power)), count };
+    yield { y: side * (line + 0.5) * pitch, edges, powers: edges.map((_, index) => (index % 2 ? 0 : power)), count };
   }
 }

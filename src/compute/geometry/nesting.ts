@@ -1,7 +1,8 @@
 import RBush from 'rbush';
 import type { Contour } from './flatten-path';
 
-interface Box {
+/** A contour's bounds, with its place in the list. */
+export interface Box {
   minX: number;
   minY: number;
   maxX: number;
@@ -9,7 +10,7 @@ interface Box {
   index: number;
 }
 
-const boxOf = ({ points }: Contour, index: number): Box => {
+export const boxOf = ({ points }: Contour, index: number): Box => {
   const box = { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity, index };
   for (let at = 0; at < points.length; at += 2) {
     const [x, y] = [points[at]!, points[at + 1]!];

@@ -3,8 +3,8 @@ import sharp from 'sharp';
 export interface Picture {
   width: number;
   height: number;
-  /** One byte a pixel, 0 is black. */
-  rows(): AsyncGenerator<{ top: number; height: number; pixels: Uint8Array }>;
+  /** One byte a pixel, 0 is black. Strips come from the top, or from below. */
+  rows(isUpwards?: boolean): AsyncGenerator<{ top: number; height: number; pixels: Uint8Array }>;
 }
 
 /** So many pixels are held at once; larger pictures are read in strips. */
@@ -21,9 +21,11 @@ export const readPicture = async (file: string, columns: number, lines: number):
   // Enlarged pixels stay where they are, and no other way of reducing leaves a faint halo around what is dark.
   const kernel = columns >= source.width && lines >= source.height ? 'nearest' : 'linear';
 
-  const rows = async function* () {
+  const rows = async function* (isUpwards = false) {
     const stripHeight = Math.max(1, Math.floor(STRIP / width));
-    for (let top = 0; top < height; top += stripHeight) {
+    const strips = Math.ceil(height / stripHeight);
+    for (let strip = 0; strip < strips; strip++) {
+      const top = (isUpwards ? strips - 1 - strip : strip) * stripHeight;
       const part = Math.min(stripHeight, height - top);
       const image = sharp(file, options).flatten({ background: '#fff' }).greyscale();
       if (!fits) image.resize({ width, height, fit: 'fill', kernel });

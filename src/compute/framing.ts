@@ -1,0 +1,36 @@
+import type { FramingSettings, JobBounds, JobParams } from '@/protocol/job-manifest';
+import { FRAMING_MODE } from '@/protocol/processing';
+import { GCODE_HEADER, GCodeWriter, machinePower } from './gcode/gcode-writer';
+import { TextOutput } from './gcode/text-output';
+import type { BurntArea } from './measure/burnt-area';
+
+const DEFAULT_SPEED = 6000;
+
+export const framingWay = ({ mode }: FramingSettings = {}, area: BurntArea): [number, number][] => {
+  if (mode === FRAMING_MODE.OUTLINE) return area.hull;
+  const { x, y, width, height } = area.bounds as JobBounds;
+  return [
+    [x, y],
+    [x + width, y],
+    [x + width, y + height],
+    [x, y + height],
+  ];
+};
+
+/** Leads the head round the job. */
+export const writeFraming = (file: string, way: [number, number][], params: JobParams = {}): void => {
+  const { framing = {} } = params;
+  const output = new TextOutput(file);
+  try {
+    const writer = new GCodeWriter(output);
+    writer.settings('gc', { ...GCODE_HEADER, ...params.gc });
+    writer.setSpeed(framing.speed || params.travelSpeed || DEFAULT_SPEED);
+    writer.travel(...way[0]!);
+    for (let round = 0; round < Math.max(1, framing.repeat ?? 1); round++) {
+      for (const place of [...way.slice(1), way[0]!]) writer.burn(...place, machinePower(framing.power ?? 0));
+    }
+    writer.end();
+  } finally {
+    output.close();
+  }
+};

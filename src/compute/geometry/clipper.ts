@@ -1,0 +1,53 @@
+/// <reference path="./clipper2-wasm.d.ts" />
+import type { Contour } from './flatten-path';
+
+/** Offsets are computed to so many decimals of a millimetre. */
+export const DECIMALS = 4;
+const ARC_TOLERANCE = 0.005;
+
+/** Loaded on first use: most jobs need no offsets. */
+export const loadClipper = async () => {
+  const { default: loaded } = await import('clipper2-wasm/dist/umd/clipper2z.js');
+  const factory = 'default' in loaded ? (loaded.default as typeof loaded) : loaded;
+  return factory();
+};
+export type Clipper = Awaited<ReturnType<typeof loadClipper>>;
+
+const readPaths = (paths: ReturnType<Clipper['InflatePathsD']>): Contour[] =>
+  Array.from({ length: paths.size() }, (_, index) => {
+    const path = paths.get(index);
+    const values = path.view();
+    const points: number[] = [];
+    for (let at = 0; at < values.length; at += 3) points.push(values[at]!, values[at + 1]!);
+    path.delete();
+    return { points, closed: true };
+  });
+
+/** The outline of a closed contour, moved outwards or, by less than 0, inwards. */
+export const offsetContour = (clipper: Clipper, { points }: Contour, distance: number): Contour[] => {
+  const path = clipper.MakePathD(points);
+  const paths = new clipper.PathsD();
+  paths.push_back(path);
+  // One direction for all, and no loops, or the offset would turn inside out.
+  const simple = clipper.UnionSelfD(paths, clipper.FillRule.NonZero, DECIMALS);
+  const { Round } = clipper.JoinType;
+  const moved = clipper.InflatePathsD(simple, distance, Round, clipper.EndType.Polygon, 2, DECIMALS, ARC_TOLERANCE);
+  const contours = readPaths(moved);
+  [path, paths, simple, moved].forEach(object => object.delete());
+  return contours;
+};
+
+/** What lines cover when they are drawn with a pen: its outer borders, and the holes that they leave. */
+export const penOutlines = (clipper: Clipper, lines: Contour[], width: number): Contour[] => {
+  const paths = new clipper.PathsD();
+  for (const { points } of lines) {
+    const path = clipper.MakePathD(points);
+    paths.push_back(path);
+    path.delete();
+  }
+  const { Square } = clipper.EndType;
+  const drawn = clipper.InflatePathsD(paths, width / 2, clipper.JoinType.Square, Square, 2, DECIMALS, ARC_TOLERANCE);
+  const contours = readPaths(drawn);
+  [paths, drawn].forEach(object => object.delete());
+  return contours;
+};

@@ -1,0 +1,64 @@
+import { FILL_PLANNING } from '@/protocol/processing';
+import { findClusters } from './clusters';
+import { EntryGrid, type Entry } from './entry-grid';
+import type { Contour } from './flatten-path';
+import { boxOf, findContainers, type Box } from './nesting';
+import type { SvgShape } from './read-svg';
+
+interface Island {
+  shape: SvgShape;
+  contours: Contour[];
+  box: Box;
+}
+
+/** What of a shape can be filled by itself: a letter of a text, with its holes. */
+const islandsOf = (shape: SvgShape): Island[] => {
+  const closed = shape.contours.map(({ points }) => ({ points, closed: true }));
+  const containers = findContainers(closed);
+  const islands = new Map<number, Contour[]>();
+  closed.forEach((contour, index) => {
+    const outermost = containers[index]!.find(outer => containers[outer]!.length === 0) ?? index;
+    const island = islands.get(outermost);
+    if (island) island.push(contour);
+    else islands.set(outermost, [contour]);
+  });
+  return [...islands].map(([outermost, contours]) => ({ shape, contours, box: boxOf(closed[outermost]!, outermost) }));
+};
+
+/**
+ * Divides areas into those that are scanned together. `reach` is the longest gap that costs less to cross than to begin
+ * anew.
+ */
+export const joinFills = (
+  shapes: SvgShape[],
+  planning: FILL_PLANNING | undefined,
+  reach: number,
+  { x, y }: { x: number; y: number },
+): SvgShape[][] => {
+  if (planning !== FILL_PLANNING.SEPARATE && planning !== FILL_PLANNING.SMART) return [shapes];
+  const islands = shapes.flatMap(islandsOf);
+  if (islands.length === 0) return [];
+  const boxes = islands.map(({ box }, index) => ({ ...box, index }));
+  // Areas that overlap stay together in any case, or the material would be burned twice.
+  const clusters = findClusters(boxes, planning === FILL_PLANNING.SMART ? reach : 0);
+  const entries = clusters.map((cluster, item): Entry => {
+    const own = cluster.map(index => boxes[index]!);
+    return { item, x: Math.min(...own.map(box => box.minX)), y: Math.min(...own.map(box => box.minY)) };
+  });
+  const grid = new EntryGrid(entries);
+  for (const entry of entries) grid.add(entry);
+  const done = new Uint8Array(clusters.length);
+  return clusters.map(() => {
+    const entry = grid.nearest(x, y, done)!;
+    done[entry.item] = 1;
+    ({ x, y } = entry);
+    const parts = new Map<SvgShape, Contour[]>();
+    for (const index of clusters[entry.item]!) {
+      const { shape, contours } = islands[index]!;
+      const known = parts.get(shape);
+      if (known) known.push(...contours);
+      else parts.set(shape, [...contours]);
+    }
+    return [...parts].map(([shape, contours]) => ({ ...shape, contours }));
+  });
+};
