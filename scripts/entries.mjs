@@ -5,7 +5,10 @@ export const nodePrograms = {
   'host/file.worker': 'src/host/files/workers/file.worker.ts',
   'host/handle.worker': 'src/host/files/workers/handle.worker.ts',
   'host/layerByHSL.worker': 'src/host/files/workers/layerByHSL.worker.ts',
-  'host/discover': 'src/host/devices/discover.ts',
+  'host/discover': 'src/host/devices/processes/discover.ts',
+  'host/discovery': 'src/host/devices/processes/discovery.ts',
+  'host/socket': 'src/host/devices/processes/socket.ts',
+  'host/usb-detect': 'src/host/devices/processes/usb-detect.ts',
   'compute/kvq-worker': 'src/compute/worker.ts',
   'resources/@qarro/kvx_cpp_module/kvx_cpp_module': 'src/compute/index.ts',
 };

@@ -1,19 +1,15 @@
 import { CANCEL_DOWNLOAD } from '@/protocol/file-requests';
+import { isIP } from '@/protocol/device-address';
 import { DeviceChannel } from '@/protocol/device-channels';
 import type { DeviceService, RequestSettings, SerialApiEntry } from '../device-types';
 import { invoke, off, on, post, sendSync, type HostListener } from '../transport';
 import { net } from './net-service';
 import { openConnection, openConnections, serial } from './serial-service';
 
-const isAddress = (id: string): boolean => {
-  const parts = id.split('.');
-  return parts.length === 4 && parts.every(part => /^\d{1,3}$/.test(part) && Number(part) <= 255);
-};
-
 export const deviceService: DeviceService = {
-  getConnectInfo: id => (isAddress(id) ? net.getInfoByIp(id) : serial.getInfo(id)),
+  getConnectInfo: id => (isIP(id) ? net.getInfoByIp(id) : serial.getInfo(id)),
   getById: (id, entries, useSocket = true, newHeartBeat = false) =>
-    isAddress(id)
+    isIP(id)
       ? net.getById(id, entries as RequestSettings[], useSocket, newHeartBeat)
       : serial.getById(id, entries as SerialApiEntry[]),
   getUsingConnectById: openConnection,

@@ -1,53 +1,98 @@
+import { isIP } from '@/protocol/device-address';
 import { DeviceChannel } from '@/protocol/device-channels';
-import { fileHelper } from '../files';
-import type { RequestContext, RequestServer } from '../request-server';
-import { DiscoverProcess, type DiscoverRequest } from './discover-process';
+import type { AppManager } from '../app-manager';
+import type { RequestContext } from '../request-server';
+import { DiscoveryRequests } from './discovery-requests';
+import { MachineViews } from './machine-views';
+import { NetworkDeviceManager } from './network/network-device-manager';
+import type { SocketCommand } from './processes/socket';
+import { type PortApis, SerialDeviceManager } from './serial/serial-device-manager';
+import { startUsbDetection } from './usb-detection';
+import { migrateUsedDevices, readUsedDevices } from './used-devices';
 
-/** Nothing can be connected yet, so whoever wants to talk to a machine hears that it isn't there. */
-const notOpen = () => {
-  throw new Error('get data, port is not open.');
+interface ApiCall {
+  connectIdentity: string;
+  apiName: string;
+  /** Arguments, or one record. */
+  params?: unknown;
+}
+
+interface OpenRequest {
+  connectIdentity: string;
+  useSocket: boolean;
+  newHeartBeat: boolean;
+  clientId?: string;
+}
+
+const callPort = (serial: SerialDeviceManager) => (event: RequestContext, call: ApiCall) => {
+  const { connectIdentity, apiName, params } = call;
+  const record = typeof params === 'object' && !Array.isArray(params) ? { ...params } : {};
+  const apis = serial.getById(connectIdentity)?.apis;
+  if (!apis) {
+    if (apiName === 'updateFirmware') return serial.updateFirmware({ ...record, connectIdentity });
+    if (apiName === 'updateFirmwareByUsb') return serial.updateFirmwareByUsb({ connectIdentity });
+  }
+  const operation = apis && Object.hasOwn(apis, apiName) ? apis[apiName as keyof PortApis] : undefined;
+  if (typeof operation !== 'function') throw new Error(`=> apiName: ${apiName}`);
+  const run = operation as (...args: unknown[]) => unknown;
+  return Array.isArray(params) ? run(...params) : run({ ...record, event });
 };
 
-/** Machines for pages: so far none is found. Gives the function that ends a running search. */
-export const registerDevices = ({ ipc }: { ipc: RequestServer }): (() => void) => {
-  const searches = new Set<DiscoverProcess>();
-  const stop = () => searches.forEach(search => search.destroy());
+/** Machines for pages: found, connected and commanded by serial port and network. Gives the function that ends it. */
+export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'winManager'>): (() => unknown) => {
+  const { viewManager } = winManager;
+  const views = new MachineViews(viewManager);
+  const serial = new SerialDeviceManager(views);
+  const net = new NetworkDeviceManager(views);
+  const discovery = new DiscoveryRequests(serial);
+  migrateUsedDevices();
+  const stopUsbDetection = startUsbDetection(viewManager);
 
-  const discover = async (context: RequestContext, request: DiscoverRequest) => {
-    const search = new DiscoverProcess();
-    searches.add(search);
-    search.on('message', ({ eventKey, info }) => context.send(eventKey, info));
-    try {
-      return await search.discover(request);
-    } finally {
-      searches.delete(search);
-      search.destroy();
-    }
-  };
-
-  ipc.registerHandlers({ discover, [DeviceChannel.STOP_DISCOVERY]: stop });
+  ipc.registerHandlers({
+    discover: (context, request) => discovery.discover(context, request),
+    [DeviceChannel.STOP_DISCOVERY]: () => discovery.stop(),
+  });
   ipc.injectIPCHandler({
-    [DeviceChannel.PORT_LIST]: () => [],
-    [DeviceChannel.USB_LIST]: () => [],
-    [DeviceChannel.ETH_LIST]: () => [],
-    [DeviceChannel.NET_LIST]: (_, { reqId }: { reqId?: unknown } = {}) => reqId,
-    [DeviceChannel.GET_INFO_BY_PORT]: () => undefined,
-    [DeviceChannel.GET_INFO_BY_IP]: () => undefined,
-    [DeviceChannel.CLOSE_CONNECT]: () => undefined,
-    [DeviceChannel.GET_USED_DEVICES]: () => fileHelper.readJSON('usedDevice.json'),
+    [DeviceChannel.PORT_LIST]: (context, filter: boolean) => serial.list(context, filter),
+    [DeviceChannel.PORT_OPEN]: async (_, path: string) => {
+      const apis = await serial.open(path);
+      return { ...apis?.productData, connectIdentity: path };
+    },
+    [DeviceChannel.PORT_API_CALL]: callPort(serial),
+    [DeviceChannel.GET_INFO_BY_PORT]: (_, path: string) => serial.getInfoByPort(path),
+    [DeviceChannel.NET_LIST]: (context, request) => net.list(request, context),
+    [DeviceChannel.NET_OPEN]: (_, { connectIdentity, useSocket, newHeartBeat, clientId }: OpenRequest) => {
+      if (!isIP(connectIdentity)) throw new Error(`"${connectIdentity}" is no address.`);
+      return net.setup(connectIdentity, useSocket, newHeartBeat, clientId);
+    },
+    [DeviceChannel.GET_INFO_BY_IP]: (_, ip: unknown) => (isIP(ip) ? net.getInfoByIp(ip) : undefined),
+    [DeviceChannel.SOCKET_EXEC_CMD]: (_, { data }: { data: SocketCommand & { ip: string } }) => {
+      const { ip, cmd, args, options = {}, protocol } = data;
+      const session = net.getById(ip);
+      if (!session) throw new Error(`=> ip: ${ip}, cmd: ${cmd}, args: ${args}`);
+      return session.execCmd({ cmd, args, protocol, ...(options as object) });
+    },
+    [DeviceChannel.USB_LIST]: context => net.getUsbList(context),
+    [DeviceChannel.ETH_LIST]: () => net.getEthList(),
+    [DeviceChannel.CLOSE_CONNECT]: (_, id: string) => (isIP(id) ? net.closeById(id) : serial.closeById(id)),
+    [DeviceChannel.GET_USED_DEVICES]: readUsedDevices,
     // Extensions are updated by a service of their own; until it is there, nothing is to be updated.
     [DeviceChannel.CHECK_EXTENSION_CONFIG]: () => undefined,
     [DeviceChannel.CHECK_EXT_SHOULD_UPDATE]: () => undefined,
     [DeviceChannel.GET_BUILTIN_EXT_VERSION]: () => undefined,
-    [DeviceChannel.PORT_OPEN]: notOpen,
-    [DeviceChannel.NET_OPEN]: notOpen,
-    [DeviceChannel.PORT_API_CALL]: notOpen,
-    [DeviceChannel.SOCKET_EXEC_CMD]: notOpen,
   });
   ipc.injectSyncIPCHandler({
-    [DeviceChannel.GET_CONNECT_INFO]: () => [],
-    [DeviceChannel.CANCEL_UPLOAD_FILE]: () => true,
+    [DeviceChannel.GET_CONNECT_INFO]: () => [...serial.items, ...net.items],
+    [DeviceChannel.CANCEL_UPLOAD_FILE]: ({ viewId }) => {
+      serial.cancelUploads(viewId);
+      return true;
+    },
     [DeviceChannel.GET_EXT_SHOULD_DOWNLOAD]: () => undefined,
   });
-  return stop;
+  return async () => {
+    discovery.stop();
+    stopUsbDetection();
+    net.dispose();
+    await serial.dispose();
+  };
 };

@@ -7,18 +7,18 @@ import { PendingRequests } from '@/protocol/correlation';
 interface Reply {
   reqId?: string;
   data?: unknown;
-  error?: unknown;
+  error?: string;
 }
 
 /** The host's scripts lie together once they are built. */
-const scripts = process.env.LOOMWORK_HOST_SCRIPTS ?? dirname(fileURLToPath(import.meta.url));
+const scriptFolder = () => process.env.LOOMWORK_HOST_SCRIPTS ?? dirname(fileURLToPath(import.meta.url));
 
 /**
- * A child process of the host that answers requests; what it sends on its own arrives as "message" events.
- * When it ends, whatever waits for it is rejected.
+ * A child process of the host that answers requests; what it sends on its own arrives as "message" events. When it ends
+ * by itself, there is an "exit" event, and whatever waits for it is rejected.
  */
 export class ProcessBasic extends EventEmitter {
-  protected readonly child: ChildProcess;
+  protected readonly worker: ChildProcess;
   private readonly requests = new PendingRequests();
   private isEnded = false;
   private readonly destroyAtExit = () => this.destroy();
@@ -26,21 +26,26 @@ export class ProcessBasic extends EventEmitter {
   constructor(script: string) {
     super();
     try {
-      this.child = fork(join(scripts, `${script}.js`), [], { silent: true, execArgv: [] });
+      this.worker = fork(join(scriptFolder(), `${script}.js`), [], {
+        silent: true,
+        execArgv: [],
+        // Frames of machines go as bytes.
+        serialization: 'advanced',
+      });
     } catch (error) {
       console.error('=> Failed to fork worker', error);
       throw error;
     }
-    const { pid } = this.child;
-    this.child.stdout?.on('data', text => console.log(`=> ${script} [PID: ${pid}] ${text}`));
-    this.child.stderr?.on('data', text => console.error(`=> ${script} [PID: ${pid}] ${text}`));
-    this.child.on('message', (reply: Reply) => this.receive(reply));
-    this.child.on('error', error => {
-      console.error(`=> ${script} [PID: ${pid}] error:`, error);
+    const { pid } = this.worker;
+    this.worker.stdout?.on('data', text => console.debug(`=> worker stdout: ${script} [PID: ${pid}] ${text}`));
+    this.worker.stderr?.on('data', text => console.error(`=> worker error ${script} [PID: ${pid}] ${text}`));
+    this.worker.on('message', (reply: Reply) => this.receive(reply));
+    this.worker.on('error', error => {
+      console.error(`=> worker error ${script} [PID: ${pid}]`, error);
       this.end(error);
     });
-    this.child.on('exit', (code, signal) => {
-      console.log(`=> ${script} [PID: ${pid}] exited with code ${code} and signal ${signal}`);
+    this.worker.on('exit', (code, signal) => {
+      console.log(`=> worker exited ${script} [PID: ${pid}] with code ${code} and signal ${signal}`);
       this.end(new Error('The process has ended.'));
     });
     process.once('exit', this.destroyAtExit);
@@ -52,7 +57,7 @@ export class ProcessBasic extends EventEmitter {
       throw new Error('The process has ended.');
     }
     const { id, reply } = this.requests.add({ timeout, timeoutMessage: 'worker request timeout' });
-    this.child.send({ ...message, reqId: id }, error => error && this.requests.reject(id, error));
+    this.worker.send({ ...message, reqId: id }, error => error && this.requests.reject(id, error));
     return reply as Promise<Result>;
   }
 
@@ -64,10 +69,8 @@ export class ProcessBasic extends EventEmitter {
   private receive(reply: Reply): void {
     const { reqId, data, error } = reply;
     if (reqId === undefined) this.emit('message', reply);
-    else if (error) {
-      this.requests.reject(reqId, error);
-      this.destroy();
-    } else this.requests.resolve(reqId, data);
+    else if (error !== undefined) this.requests.reject(reqId, new Error(error));
+    else this.requests.resolve(reqId, data);
   }
 
   private end(reason: Error): void {
@@ -75,6 +78,7 @@ export class ProcessBasic extends EventEmitter {
     this.isEnded = true;
     process.off('exit', this.destroyAtExit);
     this.requests.rejectAll(reason);
-    this.child.kill();
+    this.worker.kill();
+    this.emit('exit', reason);
   }
 }

@@ -1,0 +1,95 @@
+/**
+ * What our machines understand, for the machine and for the device extensions alike. This file uses nothing else, so
+ * both can bundle it.
+ *
+ * A command is a line: its name, and after a blank what belongs to it. The answer is one line that begins with the same
+ * name; no name begins another. Over a serial port everything that is no command is G-code, and each of its lines is
+ * answered with "ok" as soon as it has been carried out.
+ */
+export const COMMAND = {
+  /** → "V40.51.006". */
+  version: 'M99',
+  /** → the name that its owner gave it. */
+  name: 'M100',
+  /** `"network" "password"` → "ok" or "error …". It takes a moment until `address` tells the new address. */
+  joinWifi: 'M2001',
+  /** → `[{"ssid": "Workshop", "level": -48}]`, the strongest first. */
+  networks: 'M2002',
+  /** → the level of its network, in dBm, or 0 without one. */
+  signal: 'M2003',
+  /** → `MachineFacts` as JSON. */
+  facts: 'M2004',
+  /** → its address in the Wi-Fi network, "0.0.0.0" without one. */
+  address: 'M2005',
+  /** `"name"` → "ok". */
+  rename: 'M2006',
+  /** → `MachineStatus` as JSON. The machine also sends this line by itself: at each change, and while it works. */
+  status: 'M2007',
+  /** → `StoredFile` of the job that was sent last, or "null". Whoever sent it compares. */
+  job: 'M2008',
+  /** `[task id]`: runs the job that was sent last → "ok" or "error …". */
+  start: 'M2010',
+  pause: 'M2011',
+  resume: 'M2012',
+  /** Ends a job or framing: the beam is off and the head stands when it answers. */
+  stop: 'M2013',
+  /** Runs the file `FRAME_FILE` again and again until `stop` → "ok" or "error …". */
+  frame: 'M2014',
+} as const;
+
+export const OK = 'ok';
+
+/** A file of this name is no job but the way around it. */
+export const FRAME_FILE = 'frame.gcode';
+
+export interface MachineFacts {
+  snCode: string;
+  /** In watts, 0 without a laser. */
+  power: number;
+  name: string;
+  version: string;
+}
+
+export interface MachineStatus {
+  /** One of the names in PROCESSING_EVENT. */
+  status: 'IDLE' | 'START_PROCESS' | 'PAUSE_PROCESS' | 'CANCEL_PROCESS' | 'FINISH_PROCESS' | 'FRAME_WORKING' | 'error';
+  /** Of the running job, 0 to 1. */
+  progress: number;
+  taskId: string;
+  /** Seconds that the job has been worked on, pauses left out. */
+  time: number;
+}
+
+export interface StoredFile {
+  name: string;
+  size: number;
+  md5: string;
+}
+
+/**
+ * What a network machine offers on port 8080; its commands go through the socket on port 8081.
+ * `upload` takes a file as the whole body or as a form: `?action=upload&name=job.gcode` → `{"code": 0, "data": StoredFile}`.
+ * `firmware` likewise; the machine then starts anew with what the file names.
+ */
+export const PATHS = {
+  system: '/system',
+  upload: '/cnc/data',
+  firmware: '/firmware',
+  facts: '/device/machineInfo',
+} as const;
+
+/** What a model can do, for the machine that does it and the extension that plans with it. */
+export interface MachineLimits {
+  /** In millimetres. */
+  area: { width: number; height: number };
+  /** In mm/s². */
+  acceleration: number;
+  /** With the beam off, in mm/s. */
+  travelSpeed: number;
+}
+
+export const MACHINE_LIMITS: Record<'Marlo' | 'KM610' | 'KM410', MachineLimits> = {
+  Marlo: { area: { width: 400, height: 300 }, acceleration: 3000, travelSpeed: 300 },
+  KM610: { area: { width: 610, height: 610 }, acceleration: 2000, travelSpeed: 250 },
+  KM410: { area: { width: 400, height: 500 }, acceleration: 1500, travelSpeed: 200 },
+};

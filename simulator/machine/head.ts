@@ -1,0 +1,89 @@
+import type { MachineLimits } from './commands';
+import { GcodePlanner, type PlannedMove } from './gcode-planner';
+import { MoveRecord } from './move-record';
+
+const sleep = (delay: number) => new Promise<void>(done => setTimeout(done, delay));
+
+/** Longer waits are taken in pieces, so that stop and pause act at once. */
+const PIECE = 10;
+
+/** Moves over the bed in real time, or faster, and remembers everything. */
+export class Head {
+  readonly record = new MoveRecord();
+  readonly planner: GcodePlanner;
+  x = 0;
+  y = 0;
+  /** Machine time since the start. */
+  seconds = 0;
+  private due = 0;
+  private isHeld = false;
+  /** Counts what was ended, so that whatever ran before notices. */
+  private run = 0;
+
+  constructor(
+    limits: MachineLimits,
+    /** How many times faster than a real machine; Infinity takes no time. */
+    public speed = 1,
+  ) {
+    this.planner = new GcodePlanner(limits);
+  }
+
+  pause(): void {
+    this.isHeld = true;
+  }
+
+  resume(): void {
+    this.isHeld = false;
+  }
+
+  /** Stands still where it is, with the beam off; whatever it does ends with false. */
+  stop(): void {
+    this.run++;
+    this.isHeld = false;
+    this.planner.reset();
+    this.planner.stand(this.x, this.y);
+  }
+
+  /** Carries moves out. False when it was stopped on the way. */
+  async follow(moves: Iterable<PlannedMove>): Promise<boolean> {
+    const { run } = this;
+    for (const move of moves) {
+      const now = performance.now();
+      const begin = (this.due = Math.max(this.due, now - PIECE));
+      const length = (move.seconds * 1000) / this.speed;
+      this.due += length;
+      let held = 0;
+      while (this.due > performance.now() + 2 || this.isHeld) {
+        const before = performance.now();
+        await sleep(Math.min(PIECE, Math.max(1, this.due - before)));
+        if (this.isHeld) {
+          const pause = performance.now() - before;
+          held += pause;
+          this.due += pause;
+        }
+        if (this.run === run) continue;
+        this.go(move, Math.min(1, Math.max(0, (performance.now() - begin - held) / length)));
+        return false;
+      }
+      this.go(move, 1);
+    }
+    return true;
+  }
+
+  /** The head stood, and perhaps the beam was on. */
+  rest(milliseconds: number, power: number): void {
+    const { x, y } = this;
+    const seconds = (milliseconds / 1000) * (Number.isFinite(this.speed) ? this.speed : 1);
+    this.record.add({ fromX: x, fromY: y, x, y, z: this.planner.z, power, start: this.seconds, seconds });
+    this.seconds += seconds;
+  }
+
+  private go({ x, y, z, power, seconds }: PlannedMove, part: number) {
+    const { x: fromX, y: fromY, seconds: start } = this;
+    if (part === 1) Object.assign(this, { x, y });
+    else Object.assign(this, { x: fromX + (x - fromX) * part, y: fromY + (y - fromY) * part });
+    this.record.add({ fromX, fromY, x: this.x, y: this.y, z, power, start, seconds: seconds * part });
+    this.seconds += seconds * part;
+    if (part < 1) this.planner.stand(this.x, this.y);
+  }
+}

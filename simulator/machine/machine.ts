@@ -1,0 +1,237 @@
+import { createReadStream, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setImmediate as turn } from 'node:timers/promises';
+import { COMMAND, FRAME_FILE, MACHINE_LIMITS, OK, type MachineFacts, type StoredFile } from './commands';
+import { type Faults, noFaults } from './faults';
+import { FileWriter, type KeptFile } from './file-writer';
+import type { PlannedMove } from './gcode-planner';
+import { Head } from './head';
+import { type MachineState, WorkState } from './work-state';
+
+export type ModelName = keyof typeof MACHINE_LIMITS;
+
+const MODELS: Record<ModelName, { number: string; power: number }> = {
+  Marlo: { number: '51', power: 10 },
+  KM610: { number: '70', power: 1200 },
+  KM410: { number: '100', power: 0 },
+};
+
+export interface MachineOptions extends Partial<MachineFacts> {
+  model?: ModelName;
+  /** How many times faster than a real machine; Infinity takes no time. */
+  speed?: number;
+}
+
+/** The two quoted values of a command, or fewer. */
+const quoted = (text: string) => [...text.matchAll(/"([^"]*)"/g)].map(match => match[1]!);
+
+const known = new Set<string>(Object.values(COMMAND));
+const isOurs = (name: string) => known.has(name);
+
+/** A machine without iron: it keeps what it is sent, does what it is told and remembers all of it. */
+export class SimulatedMachine {
+  readonly facts: MachineFacts;
+  readonly model: ModelName;
+  readonly head: Head;
+  readonly work: WorkState;
+  readonly faults: Faults = { ...noFaults };
+  /** Every command and line that is no G-code, oldest first. */
+  readonly commands: string[] = [];
+  /** Lines of G-code that came one by one. */
+  readonly streamed: string[] = [];
+  /** How often someone has connected over the network. */
+  openings = 0;
+  networks = [
+    { ssid: 'Workshop', level: -48 },
+    { ssid: 'Küche', level: -67 },
+  ];
+  /** The password that the networks take. */
+  password = 'sawdust42';
+  network?: string;
+  /** Where it would answer in the Wi-Fi network. */
+  wifiAddress = '127.0.0.2';
+  address = '0.0.0.0';
+  readonly folder = mkdtempSync(join(tmpdir(), 'loomwork-machine-'));
+  job?: KeptFile;
+  frame?: KeptFile;
+  private readonly hearers = new Set<(line: string) => void>();
+  private firmwares = 0;
+
+  constructor({ model = 'Marlo', speed = 1, ...facts }: MachineOptions = {}) {
+    const { number, power } = MODELS[model];
+    this.model = model;
+    this.facts = { snCode: `${model.toUpperCase()}0001`, power, name: model, version: `V40.${number}.006`, ...facts };
+    this.head = new Head(MACHINE_LIMITS[model], speed);
+    this.work = new WorkState(() => this.tell(`${COMMAND.status} ${JSON.stringify(this.work.status)}`));
+  }
+
+  /** Hears what the machine says by itself. Gives the function that ends it. */
+  hear(hearer: (line: string) => void): () => void {
+    this.hearers.add(hearer);
+    return () => this.hearers.delete(hearer);
+  }
+
+  /** What it answers, or nothing when the line is no command. */
+  answer(line: string): string | undefined {
+    const [name = '', ...rest] = line.trim().split(' ');
+    if (!isOurs(name)) return undefined;
+    this.commands.push(line.trim());
+    return `${name} ${this.reply(name, rest.join(' '))}`;
+  }
+
+  /** Keeps a file whole; what was there under its role goes. */
+  async store(name: string, content: AsyncIterable<Uint8Array>): Promise<StoredFile> {
+    const file = new FileWriter(this.folder, name);
+    for await (const chunk of content) file.write(chunk);
+    return this.keep(file);
+  }
+
+  keep(writer: FileWriter): StoredFile {
+    const file = writer.end();
+    const role = file.name === FRAME_FILE ? 'frame' : 'job';
+    if (this[role]) rmSync(this[role].path, { force: true });
+    this[role] = file;
+    const { name, size, md5 } = file;
+    return { name, size, md5 };
+  }
+
+  /** Takes the version that a firmware image names, if it is one. */
+  install(image: Uint8Array): boolean {
+    const version = /\d{2}\.\d{2,3}\.\d{3}/.exec(Buffer.from(image.subarray(2048, 2176)).toString('latin1'))?.[0];
+    if (version) Object.assign(this.facts, { version: `V${version}` });
+    this.firmwares++;
+    return version !== undefined;
+  }
+
+  get firmwareUpdates(): number {
+    return this.firmwares;
+  }
+
+  /** Carries out a line that came by itself. False when the machine was stopped meanwhile. */
+  async stream(lines: string[], onDone: (line: string) => void): Promise<boolean> {
+    const { planner } = this.head;
+    const moves: PlannedMove[] = [];
+    const first = this.streamed.length;
+    const before = planner.line;
+    for (const line of lines) {
+      this.streamed.push(line);
+      moves.push(...planner.read(line));
+    }
+    moves.push(...planner.flush());
+    let next = 0;
+    for (let at = 0; at < lines.length; at++) {
+      const start = next;
+      while (next < moves.length && moves[next]!.line <= before + at + 1) next++;
+      if (next > start && !(await this.head.follow(moves.slice(start, next)))) return false;
+      onDone(this.streamed[first + at]!);
+    }
+    return true;
+  }
+
+  /** Ends whatever it does and forgets its files. */
+  dispose(): void {
+    this.stop('IDLE');
+    this.work.dispose();
+    this.hearers.clear();
+    rmSync(this.folder, { recursive: true, force: true });
+  }
+
+  private tell(line: string): void {
+    for (const hearer of this.hearers) hearer(line);
+  }
+
+  private reply(name: string, argument: string): string {
+    const { facts, work } = this;
+    switch (name) {
+      case COMMAND.version:
+        return facts.version;
+      case COMMAND.name:
+        return facts.name;
+      case COMMAND.facts:
+        return JSON.stringify(facts);
+      case COMMAND.address:
+        return this.address;
+      case COMMAND.networks:
+        return JSON.stringify(this.networks);
+      case COMMAND.signal:
+        return String(this.networks.find(({ ssid }) => ssid === this.network)?.level ?? 0);
+      case COMMAND.joinWifi:
+        return this.join(quoted(argument));
+      case COMMAND.rename:
+        facts.name = quoted(argument)[0] ?? facts.name;
+        return OK;
+      case COMMAND.status:
+        return JSON.stringify(work.status);
+      case COMMAND.job: {
+        const { name: title, size, md5 } = this.job ?? {};
+        return this.job ? JSON.stringify({ name: title, size, md5 }) : 'null';
+      }
+      case COMMAND.start:
+        return this.start(this.job, 'START_PROCESS', argument);
+      case COMMAND.frame:
+        return this.start(this.frame, 'FRAME_WORKING', '');
+      case COMMAND.pause:
+        if (!work.isAt('START_PROCESS')) return 'error nothing runs';
+        this.head.pause();
+        work.set('PAUSE_PROCESS');
+        return OK;
+      case COMMAND.resume:
+        if (!work.isAt('PAUSE_PROCESS')) return 'error nothing waits';
+        this.head.resume();
+        work.set('START_PROCESS');
+        return OK;
+      default:
+        this.stop(work.isAt('START_PROCESS', 'PAUSE_PROCESS') ? 'CANCEL_PROCESS' : 'IDLE');
+        return OK;
+    }
+  }
+
+  private join([ssid, password]: string[]): string {
+    if (!this.networks.some(network => network.ssid === ssid) || password !== this.password) return 'error refused';
+    this.network = ssid;
+    setTimeout(() => (this.address = this.wifiAddress), 500).unref();
+    return OK;
+  }
+
+  private stop(state: MachineState): void {
+    this.head.stop();
+    this.work.end(state);
+  }
+
+  private start(file: KeptFile | undefined, state: MachineState, taskId: string): string {
+    if (!file) return 'error no file';
+    if (this.work.isAt('START_PROCESS', 'PAUSE_PROCESS')) return 'error busy';
+    this.stop('IDLE');
+    const run = this.work.begin(state, taskId);
+    void this.run(file, run, state === 'FRAME_WORKING');
+    return OK;
+  }
+
+  private async run({ path, lines }: KeptFile, run: number, isFrame: boolean): Promise<void> {
+    const { head, work } = this;
+    const begin = head.seconds;
+    const follow = async (moves: PlannedMove[]) => {
+      // A few at a time, so that its progress can be seen.
+      for (let at = 0; at < moves.length; at += 50) {
+        const part = moves.slice(at, at + 50);
+        if (!(await head.follow(part)) || !work.isRunning(run)) return false;
+        work.progress(isFrame ? 0 : part.at(-1)!.line / lines, head.seconds - begin);
+      }
+      await turn();
+      return work.isRunning(run);
+    };
+    do {
+      head.planner.reset();
+      let rest = '';
+      for await (const chunk of createReadStream(path, 'latin1') as AsyncIterable<string>) {
+        const texts = (rest + chunk).split('\n');
+        rest = texts.pop()!;
+        if (!(await follow(texts.flatMap(text => head.planner.read(text))))) return;
+      }
+      if (!(await follow([...head.planner.read(rest), ...head.planner.flush()]))) return;
+    } while (isFrame);
+    head.planner.reset();
+    work.end('FINISH_PROCESS');
+  }
+}

@@ -1,0 +1,61 @@
+import type { MachineStatus } from './commands';
+
+export type MachineState = MachineStatus['status'];
+
+/** How long a machine shows that a job has ended before it is free again. */
+const SHOWN = 1000;
+const REPORT = 500;
+
+/** What the machine is doing, and who hears of it. */
+export class WorkState {
+  status: MachineStatus = { status: 'IDLE', progress: 0, taskId: '', time: 0 };
+  private run = 0;
+  private told = 0;
+  private free: NodeJS.Timeout | undefined;
+
+  constructor(private readonly report: () => void) {}
+
+  isAt(...states: MachineState[]): boolean {
+    return states.includes(this.status.status);
+  }
+
+  /** Gives the number by which a run knows that it is still wanted. */
+  begin(status: MachineState, taskId: string): number {
+    this.status = { status, taskId, progress: 0, time: 0 };
+    clearTimeout(this.free);
+    this.tell();
+    return ++this.run;
+  }
+
+  isRunning(run: number): boolean {
+    return this.run === run;
+  }
+
+  set(status: MachineState): void {
+    if (this.status.status === status) return;
+    this.status = { ...this.status, status };
+    this.tell();
+  }
+
+  progress(progress: number, time: number): void {
+    Object.assign(this.status, { progress: Math.min(1, progress), time: Math.round(time * 10) / 10 });
+    if (performance.now() - this.told >= REPORT) this.tell();
+  }
+
+  end(status: MachineState): void {
+    this.run++;
+    if (status === 'FINISH_PROCESS') this.status.progress = 1;
+    this.set(status);
+    clearTimeout(this.free);
+    if (status !== 'IDLE') this.free = setTimeout(() => this.set('IDLE'), SHOWN).unref();
+  }
+
+  dispose(): void {
+    clearTimeout(this.free);
+  }
+
+  private tell(): void {
+    this.told = performance.now();
+    this.report();
+  }
+}

@@ -1,0 +1,69 @@
+import { findDiscoveredModel } from '@/protocol/device-models';
+import type { RequestContext } from '../request-server';
+import { readModels } from './model-list';
+import type { DiscoverRequest } from './processes/discover';
+import { ProcessBasic } from './processes/process-basic';
+import type { SerialDeviceManager } from './serial/serial-device-manager';
+
+interface Finding {
+  eventKey: string;
+  info: { name?: string; version?: unknown };
+}
+
+const KINDS = ['usb', 'localNet', 'eth'];
+/** A serial board needs a moment, a network machine answers within the last greeting. */
+const LIMIT = 60_000;
+
+class DiscoverProcessClient extends ProcessBasic {
+  constructor() {
+    super('discover');
+  }
+
+  async discover(request: DiscoverRequest): Promise<unknown[]> {
+    return (await this.request<unknown[] | undefined>(request, LIMIT)) ?? [];
+  }
+}
+
+/** Searches on behalf of pages, one at a time: a new one ends the one before. */
+export class DiscoveryRequests {
+  private running: DiscoverProcessClient | undefined;
+
+  constructor(private readonly serial: SerialDeviceManager) {}
+
+  async discover(context: RequestContext, { type, eventKey }: Pick<DiscoverRequest, 'type' | 'eventKey'>) {
+    this.stop();
+    if (!KINDS.includes(type)) return console.log('=> Discover type not found.', type);
+    const models = readModels();
+    const client = new DiscoverProcessClient();
+    this.running = client;
+    client.on('message', ({ eventKey: key, info }: Finding) => {
+      const model = key === eventKey && findDiscoveredModel(info?.version, models);
+      if (model) context.send(eventKey, { ...model, ...info, name: info.name || model.name });
+    });
+    context.onGone(() => client.destroy());
+    try {
+      // Ports in use can't be asked by another process.
+      if (type === 'usb') void this.tellHeldPorts(context, eventKey);
+      return await client.discover({ type, eventKey, models, held: this.serial.heldPaths });
+    } finally {
+      client.destroy();
+      if (this.running === client) this.running = undefined;
+    }
+  }
+
+  stop(): void {
+    this.running?.destroy();
+    this.running = undefined;
+  }
+
+  private async tellHeldPorts(context: RequestContext, eventKey: string): Promise<void> {
+    for (const { connectIdentity: id } of this.serial.items) {
+      const product = this.serial.getById(id)?.productData;
+      if (!product) continue;
+      // Its name may have changed; in the middle of a job it isn't asked.
+      const name = this.serial.isBusy(id) ? undefined : await this.serial.getData(id, 'M100').catch(() => undefined);
+      if (name) product.name = name as string;
+      context.send(eventKey, { ...product, id, type: 'serial' });
+    }
+  }
+}

@@ -1,0 +1,121 @@
+/** The bytes of every conversation with a machine: frames, sums, and how a command finds its answer. */
+
+export const FRAME = { head: 0xf0, tail: 0xf7 } as const;
+export const TRANSFER_FRAME = { head: 0xf3, tail: 0xf4 } as const;
+/** Number of a machine's main board. */
+export const MAIN_BOARD = 32;
+/** What firmware of ours carries. */
+export const MAKER = 'QARRO';
+
+export type Bytes = readonly number[] | Uint8Array;
+
+export const checkSumBytes = (bytes: Bytes): number => {
+  let sum = 0;
+  for (const byte of bytes) sum += byte;
+  return sum;
+};
+
+/** Highest first. */
+export const longToBytes = (value: number): number[] => [24, 16, 8, 0].map(shift => (value >> shift) & 0xff);
+
+/** Lowest first. */
+export const len2Bytes = (value: number): number[] => [value & 0xff, (value >> 8) & 0xff];
+
+/** The sum of a file, four bytes wide. Goes on over pieces whose lengths are multiples of four. */
+export const calcFileCheckSum = (bytes: Bytes, sum = [0, 0, 0, 0]): number[] => {
+  for (let at = 0; at < bytes.length; at++) sum[at & 3]! ^= bytes[at]!;
+  return sum;
+};
+
+// Numbers inside frames go in groups of seven bits, so that none of their bytes looks like the end of one.
+export const byteTo2Bytes = (byte: number): number[] => [(byte >> 7) & 1, byte & 0x7f];
+export const SHORTTo2Bytes = (value: number): number[] => [(value >> 7) & 0x7f, value & 0x7f];
+export const longTo5Bytes = (value: number): number[] => [
+  (value >> 28) & 0x0f,
+  ...[21, 14, 7, 0].map(shift => (value >> shift) & 0x7f),
+];
+/** Highest group first. */
+export const byte2ToShort = (groups: Bytes): number => {
+  let value = 0;
+  for (const group of groups) value = (value << 7) + group;
+  return value;
+};
+
+export const isMatchF0F7 = (bytes: Bytes, sum: number | undefined): boolean =>
+  bytes[0] === FRAME.head &&
+  bytes[bytes.length - 1] === FRAME.tail &&
+  (checkSumBytes(bytes.slice(1, -2)) & 0x7f) === sum;
+
+/** A whole F0/F7 frame around a payload. */
+export const frameOf = (payload: Bytes): Buffer =>
+  Buffer.from([FRAME.head, ...payload, checkSumBytes(payload) & 0x7f, FRAME.tail]);
+
+/** A whole F3/F4 frame around a payload of up to 64 KiB. */
+export const transferFrameOf = (payload: Uint8Array): Buffer => {
+  const length = len2Bytes(payload.length);
+  const frame = Buffer.allocUnsafe(payload.length + 6);
+  frame.set([TRANSFER_FRAME.head, (TRANSFER_FRAME.head + checkSumBytes(length)) & 0xff, ...length]);
+  frame.set(payload, 4);
+  frame.set([checkSumBytes(payload) & 0xff, TRANSFER_FRAME.tail], payload.length + 4);
+  return frame;
+};
+
+/** How an operation of a machine is sent: as a line, in a frame, or as the bytes of `prefix` alone. */
+export interface CommandProtocol {
+  type?: 'plain' | 'f0f7' | 'boot' | string;
+  prefix?: number[];
+}
+
+export type MachineMessage = string | Uint8Array;
+
+export interface MachineCommand {
+  sendCmd: string | Buffer;
+  /** Whether a message is the answer; `expected` stands for the beginning of a text. */
+  checkResponse(message: MachineMessage, expected?: string): boolean;
+  transformResponse(message: MachineMessage): unknown;
+}
+
+const textOf = (message: MachineMessage): string =>
+  typeof message === 'string' ? message : Buffer.from(message).toString();
+const beginsWith = (message: MachineMessage, head: Uint8Array): boolean =>
+  typeof message !== 'string' && head.every((byte, at) => message[at] === byte);
+
+const plainCommand = (cmd: string): MachineCommand => {
+  const [name = ''] = cmd.split(' ');
+  return {
+    sendCmd: cmd,
+    checkResponse: (message, expected = cmd) => typeof message === 'string' && message.startsWith(expected),
+    // A machine may repeat the whole command or only its name.
+    transformResponse: message => {
+      const text = textOf(message);
+      const known = [cmd, name].find(one => text.startsWith(one)) ?? '';
+      return text.slice(known.length).trim();
+    },
+  };
+};
+
+const framedCommand = (cmd: string, prefix: number[]): MachineCommand => {
+  const head = Buffer.from([FRAME.head, ...prefix, ...Buffer.from(cmd.split(' ')[0]!)]);
+  return {
+    sendCmd: frameOf([...prefix, ...Buffer.from(cmd), 0x0a]),
+    checkResponse: message => beginsWith(message, head),
+    transformResponse: message => textOf(message.slice(head.length, -3)).trim(),
+  };
+};
+
+const bootCommand = (prefix: number[]): MachineCommand => ({
+  sendCmd: Buffer.from(prefix),
+  checkResponse: message => beginsWith(message, Buffer.from(prefix.slice(0, 3))),
+  transformResponse: message => textOf(message.slice(4, -2)).trim(),
+});
+
+/** A "set" takes the first message that arrives for its answer. */
+export const makeCmd = (
+  cmd: string,
+  kind: 'get' | 'set',
+  { type, prefix = [] }: CommandProtocol = {},
+): MachineCommand => {
+  const command =
+    type === 'f0f7' ? framedCommand(cmd, prefix) : type === 'boot' ? bootCommand(prefix) : plainCommand(cmd);
+  return kind === 'get' ? command : { ...command, checkResponse: () => true, transformResponse: message => message };
+};

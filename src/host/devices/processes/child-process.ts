@@ -1,0 +1,41 @@
+interface Request {
+  type: string;
+  reqId?: string;
+}
+
+/** What it gives is the reply's data, what it throws the reply's error. */
+// Each handler states the request of its own type.
+// eslint-disable-next-line @typescript-eslint/no-explicit-any
+export type ChildHandler = (request: any) => unknown;
+
+/** The other end of `ProcessBasic`: answers the host's requests in a process of its own, and goes with the host. */
+export class ChildProcess {
+  constructor(handlers?: Record<string, ChildHandler>) {
+    // A machine's odd answer must not take the connection along.
+    process.on('uncaughtException', error => console.error('=> process error', error));
+    process.on('disconnect', () => process.exit());
+    if (handlers) this.setup(handlers);
+  }
+
+  setup(handlers: Record<string, ChildHandler>): void {
+    process.on('message', (request: Request) => void this.answer(handlers, request));
+  }
+
+  /** A message that nobody has asked for; it has no `reqId`. */
+  send(message: object): void {
+    if (process.connected) process.send?.(message);
+  }
+
+  private async answer(handlers: Record<string, ChildHandler>, request: Request): Promise<void> {
+    const { type, reqId } = request;
+    if (!Object.hasOwn(handlers, type)) return;
+    try {
+      const data = await handlers[type]!(request);
+      if (reqId !== undefined) this.send({ type, reqId, data });
+    } catch (error) {
+      console.error('=> process handler error', type, error);
+      const message = error instanceof Error ? error.message : String(error);
+      if (reqId !== undefined) this.send({ type, reqId, error: message });
+    }
+  }
+}

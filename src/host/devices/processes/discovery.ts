@@ -1,0 +1,40 @@
+/** The process that greets the machines of the network and hears their answers. */
+import { setTimeout as pause } from 'node:timers/promises';
+import { startReceivers } from '../network/answer-receivers';
+import { type GreetingAnswer, MulticastGreeter, onlyNew, readAnswer } from '../network/greeter';
+import { getLocalExternalIp } from '../network/interfaces';
+import { ChildProcess } from './child-process';
+
+const GREETINGS = 5;
+const LISTENING = 3000;
+
+let greeter: MulticastGreeter | undefined;
+let stopReceivers = () => {};
+
+const forward = onlyNew(data => child.send({ type: 'listReceiver', data }));
+const hear = (answer: GreetingAnswer | undefined, type: string) => forward(answer && { ...answer, type });
+
+const discoveryDispose = () => {
+  greeter?.close();
+  greeter = undefined;
+  stopReceivers();
+  stopReceivers = () => {};
+};
+
+const child = new ChildProcess({
+  discoveryIp: getLocalExternalIp,
+  discoveryDispose,
+  discoveryList: async ({ data = {} }: { data?: { execCount?: number; waitTime?: number } }) => {
+    if (!greeter) {
+      const [address] = await getLocalExternalIp();
+      if (!address) throw new Error('udp server is not defined.');
+      greeter = await MulticastGreeter.open(address, text => hear(readAnswer(text), 'UDP'));
+      stopReceivers = await startReceivers(address, hear);
+    }
+    for (let count = data.execCount ?? GREETINGS; count > 0; count--) {
+      greeter.greetPlainly();
+      greeter.greet();
+    }
+    await pause(data.waitTime ?? LISTENING);
+  },
+});

@@ -1,0 +1,84 @@
+import WebSocket from 'ws';
+
+const OPEN_LIMIT = 3000;
+const HEADER = 10;
+/** Of every close that we begin. */
+export const OWN_CLOSE = 3001;
+
+class SocketTimeoutError extends Error {
+  override readonly name = 'SocketTimeoutError';
+}
+
+/** A machine's socket that notices when the machine falls silent. */
+export class SocketService {
+  socket!: WebSocket;
+  private stopPingPong = () => {};
+
+  /** `prepare` gets the socket before anything can arrive. */
+  async open(url: string, prepare?: (socket: WebSocket) => void): Promise<WebSocket> {
+    const socket = new WebSocket(url, { maxPayload: 64 << 20 });
+    this.socket = socket;
+    prepare?.(socket);
+    await new Promise<void>((resolve, reject) => {
+      const timer = setTimeout(() => {
+        reject(new SocketTimeoutError('Socket connect timeout.'));
+        socket.terminate();
+      }, OPEN_LIMIT);
+      socket.once('open', () => {
+        clearTimeout(timer);
+        resolve();
+      });
+      socket.on('error', error => {
+        clearTimeout(timer);
+        reject(error);
+      });
+    });
+    return socket;
+  }
+
+  get isOpen(): boolean {
+    return this.socket?.readyState === WebSocket.OPEN;
+  }
+
+  /** False when there is nobody to hear it. */
+  send(data: string | Uint8Array): boolean {
+    if (this.isOpen) this.socket.send(data);
+    return this.isOpen;
+  }
+
+  /** Asks again and again whether the machine still answers, and closes the socket when it doesn't. */
+  setupPingPong({ timeout = 1500, interval = 1000 } = {}): () => void {
+    let timer: NodeJS.Timeout | undefined;
+    const ping = () => {
+      this.send('ping');
+      timer = setTimeout(() => this.close(OWN_CLOSE, 'Timeout not received pong active disconnect.'), timeout);
+    };
+    const onMessage = (data: WebSocket.RawData) => {
+      if (data.toString().slice(HEADER) !== 'pong') return;
+      clearTimeout(timer);
+      timer = setTimeout(ping, interval);
+    };
+    this.socket.on('message', onMessage);
+    ping();
+    this.stopPingPong = () => {
+      clearTimeout(timer);
+      this.socket.off('message', onMessage);
+    };
+    return this.stopPingPong;
+  }
+
+  /** The machine needn't agree: it may be gone. */
+  close(code: number, reason: string): void {
+    this.stopPingPong();
+    const { socket } = this;
+    if (!socket || socket.readyState === WebSocket.CLOSED) return;
+    if (this.isOpen) {
+      socket.close(code, reason);
+      this.closedWith = { code, reason };
+    }
+    socket.terminate();
+  }
+
+  /** What we closed it with; a socket that is torn down doesn't know. */
+  closedWith: { code: number; reason: string } | undefined;
+}

@@ -1,0 +1,55 @@
+import { listMachinePorts } from './port-list';
+import { MachinePort } from './machine-port';
+
+export interface SerialFinding {
+  version?: string;
+  name?: string;
+  id: string;
+  type: 'serial';
+  /** Milliseconds that it took to answer. */
+  time: number;
+}
+
+const LIMIT = 3000;
+const QUESTIONS = { version: 'M99', name: 'M100' } as const;
+
+/** Asks who is behind a port that nobody uses. Without a version it fails. */
+export const probeSerialPort = async (path: string): Promise<SerialFinding> => {
+  const start = performance.now();
+  const port = new MachinePort(path);
+  const found: { version?: string; name?: string } = {};
+  try {
+    await port.open();
+    const isComplete = (line: string | Uint8Array) => {
+      for (const [field, command] of Object.entries(QUESTIONS)) {
+        const rest = typeof line === 'string' && new RegExp(`${command}\\s*(.+)`).exec(line)?.[1]?.trim();
+        if (rest) found[field as keyof typeof QUESTIONS] = rest;
+      }
+      return found.version !== undefined && found.name !== undefined;
+    };
+    const answer = port.subject.first(isComplete, LIMIT, `get device info timeout.\ncmd: ${Object.values(QUESTIONS)}`);
+    port.write(`${Object.values(QUESTIONS).join('\n')}\n`);
+    await answer.catch(error => {
+      if (!found.version) throw error;
+    });
+  } finally {
+    await port.close();
+  }
+  return { ...found, id: path, type: 'serial', time: Math.round(performance.now() - start) };
+};
+
+/** All at once; ports that someone else uses are left alone. */
+export const discoverSerialPorts = async (
+  held: readonly string[],
+  onFound: (found: SerialFinding) => void,
+): Promise<SerialFinding[]> => {
+  const paths = (await listMachinePorts()).filter(path => !held.includes(path));
+  const findings = await Promise.allSettled(
+    paths.map(async path => {
+      const found = await probeSerialPort(path);
+      onFound(found);
+      return found;
+    }),
+  );
+  return findings.flatMap(one => (one.status === 'fulfilled' ? [one.value] : []));
+};

@@ -1,0 +1,34 @@
+import { fileHelper } from '../files/file-helper';
+
+const FILE = 'usedDevice.json';
+
+interface UsedDevice {
+  extId?: string;
+  type?: string;
+  connectIdentity?: string;
+  connectList?: { type: string; id: string }[];
+  shouldShowGuide?: unknown;
+}
+
+/** Machines that were connected in former versions, by instance id. */
+export const readUsedDevices = (): Record<string, UsedDevice> => fileHelper.readJSON(FILE);
+
+const isRecord = (value: unknown): value is UsedDevice => typeof value === 'object' && value !== null;
+
+/** Brings records of older versions into today's form; those that can't lead to a machine go. */
+export const migrateUsedDevices = (): void => {
+  const devices = readUsedDevices();
+  for (const [id, device] of Object.entries(devices)) {
+    if (!isRecord(device)) continue;
+    const { extId, type, connectIdentity, connectList = [] } = device;
+    const isReachable = Boolean(type && connectIdentity);
+    if (isReachable) {
+      const others = connectList.filter(way => way.type !== type);
+      device.connectList = [{ type: type!, id: connectIdentity! }, ...others];
+    }
+    if (!id.startsWith(`${extId}:`)) continue;
+    if (!isReachable) delete devices[id];
+    else if (typeof device.shouldShowGuide !== 'boolean') device.shouldShowGuide = false;
+  }
+  fileHelper.writeJSON(FILE, devices);
+};
