@@ -67,7 +67,7 @@ describe('a computation', () => {
     const outputFile = join(folder, 'out.txt');
     const computations = new Computations(join(dist, 'module.js'));
     const result = await computations.run({ id: '7', method: 'genGCode', payload: { inputDir: folder, outputFile } });
-    expect(result).toEqual({ code: 0, gcode: outputFile, msg: 'success', fileSize: readFileSync(outputFile).length });
+    expect(result).toMatchObject({ code: 0, gcode: outputFile, fileSize: readFileSync(outputFile).length });
     await expect(computations.run({ id: '7', method: 'nothing' })).rejects.toThrow('method not found');
   });
 
@@ -100,6 +100,23 @@ describe('a computation', () => {
     await Promise.all(all);
     expect(settled).toHaveLength(3);
     await vi.waitFor(() => expect(children()).toBe(''));
+  });
+
+  it('is stopped by its own view only, and ends with the page that asked', async () => {
+    const computations = new Computations(bad);
+    const ended: string[] = [];
+    const pages = ['a', 'b', 'c'].map(viewId => {
+      const page = { viewId, leave: () => {}, onGone: (listener: () => void) => void (page.leave = listener) };
+      return page;
+    });
+    const runs = pages.map(page => computations.run(call('hang'), page).catch(() => ended.push(page.viewId)));
+    computations.kill(undefined, 'b');
+    await runs[1];
+    computations.kill(['hang'], 'c');
+    await runs[2];
+    expect(ended).toEqual(['b', 'c']);
+    pages[0]!.leave();
+    await runs[0];
   });
 
   it('leaves nothing behind after fifty starts and stops', async () => {

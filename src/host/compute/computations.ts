@@ -1,3 +1,4 @@
+import type { RequestContext } from '../request-server';
 import { ComputationWorker, KILL_TIME, type ComputationRequest } from './computation-worker';
 
 /** Begins a trace of a computation. */
@@ -11,11 +12,19 @@ const attributesOf = (payload: object = {}) =>
     Object.entries(payload).filter(([, value]) => ['string', 'number', 'boolean'].includes(typeof value)),
   ) as Record<string, string | number | boolean>;
 
+/** The page that asks. Views may have several. */
+export type Asker = Pick<RequestContext, 'viewId' | 'onGone'>;
+
+interface Running {
+  key: string;
+  asker?: Asker;
+}
+
 /** Runs what pages want computed, each request in a child process that can be stopped at once. */
 export class Computations {
-  /** The latest worker of each key; stopping by key reaches only that one. */
-  private readonly latest = new Map<string, ComputationWorker>();
-  private readonly all = new Set<ComputationWorker>();
+  /** In the order in which they began. */
+  private readonly all = new Map<ComputationWorker, Running>();
+  private readonly askers = new WeakSet<Asker>();
   private readonly smartFills = new Map<string, ComputationWorker>();
 
   constructor(
@@ -23,12 +32,11 @@ export class Computations {
     private readonly startSpan: StartSpan = () => ({ end: () => {} }),
   ) {}
 
-  async run(request: ComputationRequest): Promise<unknown> {
+  async run(request: ComputationRequest, asker?: Asker): Promise<unknown> {
     const { id, method, payload } = request;
-    const key = payload?.action ?? id;
     const worker = new ComputationWorker('kvq-worker', this.moduleFile);
-    this.latest.set(key, worker);
-    this.all.add(worker);
+    this.all.set(worker, { key: payload?.action ?? id, asker });
+    if (asker) this.watch(asker);
     const span = this.trace(method, payload);
     try {
       console.log('=> KVQ_RPC START', request);
@@ -42,15 +50,24 @@ export class Computations {
       span.end();
       worker.destroy();
       this.all.delete(worker);
-      if (this.latest.get(key) === worker) this.latest.delete(key);
     }
   }
 
-  /** Stops the given computations, or all of them. */
-  kill(keys?: string[]): void {
+  /** Stops all computations of a view, or of each given key the latest. */
+  kill(keys?: string[], viewId?: string): void {
     console.log('=> kvq rpc kill', keys);
-    if (keys) [keys].flat().forEach(key => this.latest.get(key)?.destroy());
-    else this.all.forEach(worker => worker.destroy());
+    const own = [...this.all].filter(([, running]) => running.asker?.viewId === viewId);
+    const chosen = keys ? [keys].flat().map(key => own.findLast(([, running]) => running.key === key)) : own;
+    for (const entry of chosen) entry?.[0].destroy();
+  }
+
+  /** Nobody waits for what a page asked that is gone. */
+  private watch(asker: Asker): void {
+    if (this.askers.has(asker)) return;
+    this.askers.add(asker);
+    asker.onGone(() => {
+      for (const [worker, running] of this.all) if (running.asker === asker) worker.destroy();
+    });
   }
 
   /** Smart fill asks again and again about the same drawing, so its worker stays between requests. */
@@ -88,7 +105,7 @@ export class Computations {
   /** The mock-up's pictures; a failure answers nothing, and callers go on without them. */
   async mockup(payload: Record<string, unknown>): Promise<unknown> {
     const worker = new ComputationWorker('kvq-worker', this.moduleFile);
-    this.all.add(worker);
+    this.all.set(worker, { key: '' });
     try {
       return await worker.request({ id: '', method: 'execMockupImgProcessing', payload });
     } catch (error) {
@@ -101,7 +118,7 @@ export class Computations {
   }
 
   dispose(): void {
-    this.all.forEach(worker => worker.destroy());
+    for (const worker of this.all.keys()) worker.destroy();
     this.smartFills.forEach(worker => worker.destroy());
     this.smartFills.clear();
   }

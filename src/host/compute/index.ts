@@ -18,8 +18,8 @@ export const registerComputations = (app: Host): (() => void) => {
     return (await app.shell.ask({ title, text, answers: ['Replace', 'Cancel'] })) === 0;
   };
   app.ipc.injectIPCHandler({
-    KVQ_RPC: (_, request: ComputationRequest) => computations.run(request),
-    KVQ_RPC_KILL: (_, keys?: string[]) => computations.kill(keys),
+    KVQ_RPC: (context, request: ComputationRequest) => computations.run(request, context),
+    KVQ_RPC_KILL: ({ viewId }, keys?: string[]) => computations.kill(keys, viewId),
     KVX_RPC_MOCKUP: (_, { payload }: { payload: Record<string, unknown> }) => computations.mockup(payload),
     SMART_FILL: (_, request: ComputationRequest) => computations.smartFill(request),
     REPLACE_KVQ: (_, path: string) => replaceModule(path, confirm),
