@@ -2,7 +2,7 @@
  * The project of a tab: its document, its stores, its history, and its way to and from the disk.
  *
  * A page calls `setUpProject` once, then `setupPageLoaded`. Areas that the project works with hand themselves in with
- * `provideNeighbours`.
+ * `addFeature`.
  */
 export * from './canvas-pictures';
 export * from './clipboard/q-clipboard';
@@ -22,6 +22,8 @@ export { useDeviceOperation, useMaterialOperation } from './history/material-ope
 export { useModeOperation } from './history/mode-operation';
 export { useOperationStore } from './history/operation-store';
 export { useParameterPanelOperation } from './history/parameter-operation';
+export type { Command, CommandSource } from './command';
+export { addFeature, features, type Feature, type MessageTable } from './feature';
 export * from './neighbours';
 export { setupPageLoaded } from './page-loading';
 export { flushProjectStatus, updateProjectStatus } from './project-status';

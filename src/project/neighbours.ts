@@ -2,6 +2,8 @@ import { shallowReactive } from 'vue';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import type { DeviceExtension } from './device-extension';
+import type { JobSide } from './job-side';
 
 /** Parameters of one canvas: the mode's own values and, by id, those of its elements. */
 export interface CanvasParameters {
@@ -9,38 +11,6 @@ export interface CanvasParameters {
   data?: Record<string, { material?: unknown; [key: string]: unknown }>;
   displays?: Map<string, { data?: Record<string, { materialType?: unknown }>; [key: string]: unknown }>;
   [key: string]: unknown;
-}
-
-/** The machine package of the tab. Its maker decides what it offers. */
-export interface DeviceExtension {
-  id: string;
-  connected?: boolean;
-  config?: {
-    defaultPower?: number;
-    processingArea?: { base?: { width: number; height: number } };
-    [key: string]: unknown;
-  };
-  deviceInfo?: { power?: number; snCode?: string; productID?: string; [key: string]: unknown };
-  processingTypes?: unknown;
-  historyManager?: { undo?(canvasId: string): unknown; redo?(canvasId: string): unknown };
-  apis?: {
-    listWifi?(): Promise<{ ssid: string; level: number }[]>;
-    configWifi?(request: { data: { username: string; passwd: string } }): Promise<unknown>;
-  };
-  centralAxis?: { updateCentralAxisStatus(visible: boolean): void };
-  getCustomProjectData?(): unknown;
-  setCustomProjectData?(data: unknown): void;
-  handleProjectOpened?(data: unknown): unknown;
-  getCurrentArea?(): { angle: number; offsetX: number; offsetY: number; bgMaskSize?: unknown };
-  getCurrentAreaWithBgImage?(): { offsetX: number; offsetY: number; width: number; height: number };
-  excludeParamOperation?(key: string): boolean;
-  delLocalPic?(): void;
-  isNonLaser?(): boolean;
-  minimizeProcess?(): void;
-  onElementsAdded?(records: ElementRecord[]): void;
-  onElementsRemoved?(records: ElementRecord[]): void;
-  onElementsSelected?(summary: ElementRecord): void;
-  onElementsMoveEnd?(summary: ElementRecord): void;
 }
 
 /** Processing parameters of all canvases and elements. */
@@ -164,6 +134,8 @@ export interface AiImageSide {
 
 export interface Neighbours {
   device: DeviceSide;
+  /** Empty until the jobs' side is there: machines connect, their panel has no forms. */
+  job: Partial<JobSide>;
   materials: MaterialSide;
   batchTemplate: BatchTemplateSide;
   importing: ImportSide;
@@ -174,11 +146,12 @@ export interface Neighbours {
 }
 
 /**
- * Areas that the project works with but doesn't own. Each hands itself in when the page loads; the members of a store
+ * Areas that the project works with but doesn't own. Each hands itself in with its feature; the members of a store
  * may be given as getters. What nobody has handed in doesn't happen, and stored data of it is kept.
  */
 export const neighbours: Neighbours = shallowReactive<Neighbours>({
   device: {},
+  job: {},
   materials: {},
   batchTemplate: {},
   importing: {},
@@ -186,7 +159,3 @@ export const neighbours: Neighbours = shallowReactive<Neighbours>({
   aiImages: {},
   dialogs: {},
 });
-
-export function provideNeighbours(given: Partial<Neighbours>): void {
-  Object.assign(neighbours, given);
-}

@@ -3,7 +3,7 @@ import type { HotkeyName } from '@/platform/hotkeys';
 import { useEditCapStore, useEditorStore } from '@/project';
 import type { TextKey } from '@/texts';
 import type { IconName } from '@/ui/icons';
-import { defineCommands, type Command } from './command';
+import { defineCommands, type Command } from '@/project/command';
 
 /** How many things have to be selected. */
 export const actionSelectedLimitMap = { layer: 1, align: 1, distributed: 3, flip: 1 } as const;

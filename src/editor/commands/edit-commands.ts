@@ -1,6 +1,6 @@
 import { gtmShortcut, UndoOrRedoElementIds } from '@/platform';
 import { useEditorStore, useOperationStore } from '@/project';
-import { defineCommands, type CommandSource } from './command';
+import { defineCommands, type CommandSource } from '@/project/command';
 
 const editor = () => useEditorStore();
 const selected = () => editor().selected;

@@ -3,32 +3,43 @@
  * keys, `useMenus` makes the main menu of them.
  */
 import { HotkeyTexts } from '@/platform/hotkeys';
+import type { Command, CommandSource, FeatureCommandId } from '@/project/command';
+import { features } from '@/project/feature';
 import { arrangeCommands } from './arrange-commands';
-import type { CommandSource } from './command';
 import { editCommands } from './edit-commands';
 import { projectCommands } from './project-commands';
 import { toolCommands } from './tool-commands';
 import { viewCommands } from './view-commands';
 
-export const commands = {
+const ownCommands = {
   ...projectCommands,
   ...editCommands,
   ...toolCommands,
   ...arrangeCommands,
   ...viewCommands,
 };
-export type CommandId = keyof typeof commands;
+export type OwnCommandId = keyof typeof ownCommands;
+export type CommandId = OwnCommandId | FeatureCommandId;
 
-export const isCommandEnabled = (id: CommandId): boolean => commands[id].enabled?.() ?? true;
+/** The editor's own commands and those that features have brought; these may be missing. */
+export const commands = Object.assign(features.commands, ownCommands) as Record<OwnCommandId, Command> &
+  Record<FeatureCommandId, Command | undefined>;
+
+const commandOf = (id: CommandId): Command | undefined => commands[id];
+
+export function isCommandEnabled(id: CommandId): boolean {
+  const command = commandOf(id);
+  return command !== undefined && command.enabled?.() !== false;
+}
 
 /** Does nothing while the command isn't enabled. */
 export function runCommand(id: CommandId, source: CommandSource): unknown {
-  return isCommandEnabled(id) ? commands[id].run(source) : undefined;
+  return isCommandEnabled(id) ? commandOf(id)!.run(source) : undefined;
 }
 
 /** The keys of a command as people read them; an empty text without any. */
 export function hotkeyTextOf(id: CommandId): string {
-  const { hotkey } = commands[id];
+  const hotkey = commandOf(id)?.hotkey;
   return hotkey ? HotkeyTexts[hotkey] : '';
 }
 
@@ -38,4 +49,4 @@ export {
   type ArrangeCommandId,
   type ArrangeGroup,
 } from './arrange-commands';
-export type { Command, CommandSource } from './command';
+export type { Command, CommandSource } from '@/project/command';

@@ -1,6 +1,6 @@
 import { COMMON_VIEW_EVENT, GTM_SOURCE, postMessageToMain } from '@/platform';
 import { neighbours, useEditorStore, useProjectStore } from '@/project';
-import { defineCommands, type CommandSource } from './command';
+import { defineCommands, type CommandSource } from '@/project/command';
 
 const sourceName = (source: CommandSource) =>
   ({

@@ -4,7 +4,7 @@ import type { HotkeyName } from '@/platform/hotkeys';
 import { useEditorStore } from '@/project';
 import type { TextKey } from '@/texts';
 import type { IconName } from '@/ui/icons';
-import { defineCommands, type Command } from './command';
+import { defineCommands, type Command } from '@/project/command';
 
 /** Leaves what is being edited inside an element, and takes up the drawing tool. */
 export function startDrawing(mode: EDIT_MODE): void {

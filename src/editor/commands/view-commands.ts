@@ -1,5 +1,5 @@
 import { useEditorStore } from '@/project';
-import { defineCommands } from './command';
+import { defineCommands } from '@/project/command';
 
 const editor = () => useEditorStore();
 

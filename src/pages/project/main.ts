@@ -1,15 +1,15 @@
 import '@/platform/console-redirect';
-import { provideEditorParts, startEditorPage } from '@/editor/page';
-import { FillStyle, LineStyle } from '@/editor/page/paint';
-import { FloatingPanel, provideEditPanels } from '@/imaging/floating-panel';
+import { editor } from '@/editor/feature';
+import { startEditorPage } from '@/editor/page';
+import { imaging } from '@/imaging/feature';
 import { trackClicks } from '@/platform';
 import { startProjectLoading } from '@/platform/project-loading';
+import { addFeature } from '@/project/feature';
 
 const element = (id: string) => document.getElementById(id)!;
 
 startProjectLoading(element('loading'), element('loading-bar'));
 trackClicks();
 
-provideEditPanels({ FillStyle, LineStyle });
-provideEditorParts({ dialogs: [FloatingPanel] });
+for (const feature of [editor, imaging]) addFeature(feature);
 void startEditorPage(element('app'));

@@ -2,7 +2,8 @@
 import '../testing/fake-host';
 import { describe, expect, it } from 'vitest';
 import { parseObject } from '@/platform';
-import { provideNeighbours } from '../neighbours';
+import type { DeviceExtension } from '../device-extension';
+import { addFeature } from '../feature';
 import { BaseProjectManager } from './base-project-manager';
 import { differs } from './differs';
 import { encodeDocument } from './encode-document';
@@ -77,9 +78,9 @@ describe('a document', () => {
       ['c', { ...mode, displays }],
       ['deleted', { ...mode, displays: new Map(displays) }],
     ]);
-    provideNeighbours({ materials: { localMaterial: [{ id: 3 }, { id: 4 }] } });
+    addFeature({ services: { materials: { localMaterial: [{ id: 3 }, { id: 4 }] } } });
     const canvas = { id: 'c', title: '', layerData: {}, groupData: {}, displays: [{ id: 'a' }] };
-    const ext = { id: 'F1', deviceInfo: { power: 0 }, config: { defaultPower: 20 } };
+    const ext = { id: 'F1', deviceInfo: { power: 0 }, config: { defaultPower: 20 } } as DeviceExtension;
     const block = ProjectManager.getDeviceData(ext, { projectData: data }, [canvas], [{ id: 'own' }, { id: 'other' }]);
     expect([...block.data!.keys()]).toEqual(['c']);
     expect([...block.data!.get('c')!.displays!.keys()]).toEqual(['a']);

@@ -4,7 +4,7 @@ import type { CanvasParameters } from '../neighbours';
 /** What the project needs of its machine, kept as it came while no machine is chosen. */
 export interface DeviceBlock {
   id: string;
-  power: number;
+  power: number | number[];
   data?: Map<string, CanvasParameters>;
   materialList: unknown[];
   materialTypeList: unknown[];

@@ -70,7 +70,7 @@ export const useWifiConfigStore = defineStore('wifiConfigStore', () => {
     async getWifiList(): Promise<void> {
       loading.value = true;
       try {
-        const networks = (await neighbours.device.ext?.apis?.listWifi?.()) ?? [];
+        const networks: { ssid: string; level: number }[] = (await neighbours.device.ext?.apis?.listWifi?.()) ?? [];
         wifiList.value = networks.map(({ ssid, level }) => ({ label: ssid, value: ssid, level }));
         wifiName.value = wifiList.value[0]?.value ?? '';
       } catch (error) {

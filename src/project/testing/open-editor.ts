@@ -6,7 +6,7 @@ import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { fetchCloudSyncUpdateInfo, type ChangeTask } from '@/recovery/merge-changes';
 import { tableIdMapManager } from '@/recovery/table-id-map';
 import { ProjectManager } from '../document/project-manager';
-import { provideNeighbours } from '../neighbours';
+import { addFeature } from '../feature';
 import { setUpProject } from '../set-up-project';
 import { useEditorStore, type EditorStore } from '../stores/editor-store';
 import { useProjectStore } from '../stores/project-store';
@@ -16,7 +16,9 @@ export async function openEditor(projectId = 'test-project', hasCanvas = true): 
   // What an earlier test has left to write would take this one's changes along.
   if (getActivePinia()) await useCloudStorageActionStore().stop();
   setActivePinia(createPinia());
-  provideNeighbours({ device: {}, materials: {}, batchTemplate: {}, importing: {}, colours: {}, dialogs: {} });
+  addFeature({
+    services: { device: {}, job: {}, materials: {}, batchTemplate: {}, importing: {}, colours: {}, dialogs: {} },
+  });
   ProjectManager.hasSaved = false;
   tableIdMapManager.clearAllMap();
   ProjectManager.reset();

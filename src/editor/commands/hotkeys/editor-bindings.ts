@@ -2,7 +2,7 @@ import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
 import { Hotkeys } from '@/platform/hotkeys';
 import { neighbours, useEditorStore, useImportStore, useSettingStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
-import { commands, runCommand, type CommandId } from '..';
+import { commands, runCommand, type Command, type CommandId } from '..';
 import { SCOPE_TYPES } from './hotkey-scopes';
 import type { KeyBinding } from './key-bindings';
 import { createQuickHand } from './quick-hand';
@@ -15,11 +15,11 @@ const inEditor = (binding: Omit<KeyBinding, 'scope'>): KeyBinding => ({ scope: S
 /** The clipboard has events of its own, and Delete knows guides, too. */
 const BOUND_ELSEWHERE = new Set<CommandId>(['copy', 'cut', 'paste', 'delete']);
 
-const commandBindings = (Object.keys(commands) as CommandId[]).flatMap(id => {
-  const { hotkey } = commands[id];
-  if (!hotkey || BOUND_ELSEWHERE.has(id)) return [];
-  return inEditor({ keys: Hotkeys[hotkey], handle: () => void runCommand(id, 'hotkey') });
-});
+const commandBindings = (): KeyBinding[] =>
+  Object.entries<Command | undefined>(commands).flatMap(([id, command]) => {
+    if (!command?.hotkey || BOUND_ELSEWHERE.has(id as CommandId)) return [];
+    return inEditor({ keys: Hotkeys[command.hotkey], handle: () => void runCommand(id as CommandId, 'hotkey') });
+  });
 
 function deleteSelected(): void {
   if (editor().opMode === EDIT_MODE.BITMAP_MASK) return;
@@ -114,7 +114,7 @@ export const createEditorBindings = (): KeyBinding[] => {
   const quickHand = createQuickHand();
   const { TEXT_EDIT, MOCKUP, IMAGE_PROCESS } = SCOPE_TYPES;
   return [
-    ...commandBindings,
+    ...commandBindings(),
     inEditor({ keys: `${Hotkeys.Backspace},${Hotkeys.Delete}`, handle: deleteSelected }),
     inEditor({ keys: Hotkeys.Esc, keyup: true, handle: (_key, event) => leave(event) }),
     inEditor({ keys: Hotkeys.MoveObject, handle: nudge }),

@@ -2,7 +2,7 @@ import { h, type VNode } from 'vue';
 import { v4 } from '@/platform';
 import { t, type TextKey } from '@/texts';
 import { SvgIcon } from '@/ui/icons';
-import { commands, hotkeyTextOf, isCommandEnabled, runCommand, type CommandId } from '..';
+import { commands, hotkeyTextOf, isCommandEnabled, runCommand, type Command, type CommandId } from '..';
 
 export interface MenuItem {
   key: string | number;
@@ -25,15 +25,19 @@ export const getDividerOption = (): MenuItem => ({ key: `divider-${v4()}`, type:
 export const renderCheckIcon = (on: boolean) => (): VNode | null =>
   on ? h(SvgIcon, { name: 'common-checkmark', size: '16px', style: { marginRight: '4px' } }) : null;
 
-/** The row of a command. */
-export const commandItem = (id: CommandId, key: string, more: Partial<MenuItem> = {}): MenuItem => ({
-  ...{ key, id: key },
-  label: t(commands[id].labelKey),
-  suffix: hotkeyTextOf(id) || undefined,
-  disabled: !isCommandEnabled(id),
-  onSelected: () => runCommand(id, 'menu'),
-  ...more,
-});
+/** The row of a command. One that nobody has brought has none. */
+export function commandItem(id: CommandId, key: string, more: Partial<MenuItem> = {}): MenuItem {
+  const command: Command | undefined = commands[id];
+  return {
+    ...{ key, id: key },
+    show: command !== undefined && command.visible?.() !== false,
+    label: command && t(command.labelKey),
+    suffix: hotkeyTextOf(id) || undefined,
+    disabled: !isCommandEnabled(id),
+    onSelected: () => runCommand(id, 'menu'),
+    ...more,
+  };
+}
 
 export const subMenu = (key: string, labelKey: TextKey, children: MenuItem[]): MenuItem => ({
   ...{ key, id: key, children },

@@ -1,16 +1,14 @@
-import type { Component } from 'vue';
 import { isCommandEnabled } from '@/editor/commands';
 import { DISPLAY_TYPE } from '@/platform';
 import { useEditorStore, type SelectionSummary } from '@/project';
+import { features, type Section } from '@/project/feature';
 import AlignSection from './align-section.vue';
 import ObjectStyle from './object-style.vue';
 import QuickAction from './quick-action.vue';
 import TransformSection from './transform-section.vue';
 
-export interface DesignSection {
+export interface DesignSection extends Section {
   id: string;
-  component: Component;
-  attrs?: Record<string, unknown>;
   /** Shown for every selection when absent. */
   visible?(selected: SelectionSummary): boolean;
 }
@@ -36,7 +34,7 @@ const conditions: Record<string, DesignSection['visible']> = {
   quickAction: () => isCommandEnabled('group') || isCommandEnabled('ungroup'),
 };
 
-const components: Record<string, Omit<DesignSection, 'id' | 'visible'>> = {
+const ownSections: Record<string, Section> = {
   positionAndSize: { component: TransformSection },
   align: { component: AlignSection },
   style: { component: ObjectStyle },
@@ -47,13 +45,13 @@ const components: Record<string, Omit<DesignSection, 'id' | 'visible'>> = {
   },
 };
 
-/** Gives a place of the strip its content. */
-export function provideDesignSection(id: string, component: Component, attrs?: Record<string, unknown>): void {
-  components[id] = { component, attrs };
-}
+const sectionOf = (id: string): Section | undefined => features.sections[id] ?? ownSections[id];
 
 const inOrder = (ids: string[]) => (): DesignSection[] =>
-  ids.flatMap(id => (components[id] ? { id, ...components[id], visible: conditions[id] } : []));
+  ids.flatMap(id => {
+    const section = sectionOf(id);
+    return section ? { id, ...section, visible: conditions[id] } : [];
+  });
 
 export const getNormalModeSections = inOrder([
   ...['positionAndSize', 'align', 'bool', 'compoundPath', 'clipMask'],

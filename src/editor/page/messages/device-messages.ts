@@ -1,5 +1,5 @@
 import { ALL_PROJECT_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/platform';
-import type { MessageTable } from '.';
+import type { MessageTable } from '@/project/feature';
 
 const ignored = [
   PROJECT_VIEW_EVENT.ChangeTab,

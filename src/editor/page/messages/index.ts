@@ -1,28 +1,33 @@
-import type { ActionHandler, MessageSender } from '@/platform';
+import { logger, type ActionHandler } from '@/platform';
+import { features, type MessageTable, type ViewMessage } from '@/project/feature';
 import { accountMessages } from './account-messages';
 import { devicePlaceholders } from './device-messages';
 import { projectMessages } from './project-messages';
 import { viewMessages } from './view-messages';
 
-export interface ViewMessage {
-  /** Who may send it; only the application itself when absent. */
-  from?: readonly MessageSender[];
-  handle: ActionHandler;
-}
-export type MessageTable = Record<string, ViewMessage | ActionHandler>;
-
-const tables: MessageTable[] = [devicePlaceholders, accountMessages, viewMessages, projectMessages];
-
-/** Areas with messages of their own add them before the page starts; they take the place of earlier ones. */
-export function addProjectMessages(table: MessageTable): void {
-  tables.push(table);
-}
+const ownTables: MessageTable[] = [devicePlaceholders, accountMessages, viewMessages, projectMessages];
 
 function guard(entry: ViewMessage | ActionHandler): ActionHandler {
   const { from = ['view'], handle } = typeof entry === 'function' ? { handle: entry } : (entry as ViewMessage);
   return (data, event, sender) => (from.includes(sender) ? handle(data, event, sender) : undefined);
 }
 
+/** All run, also when one fails; the answer is the last one's. */
+const inTurn =
+  (handlers: ActionHandler[]): ActionHandler =>
+  async (...message) => {
+    const answers = await Promise.allSettled(handlers.map(async handle => handle(...message)));
+    const last = answers.at(-1)!;
+    if (last.status === 'rejected') throw last.reason;
+    for (const answer of answers) if (answer.status === 'rejected') logger.error('=> project message', answer.reason);
+    return last.value;
+  };
+
 /** What the project view does when the host, another view or an embedded page sends it a message. */
-export const projectMessageHandler = (): Record<string, ActionHandler> =>
-  Object.fromEntries(tables.flatMap(table => Object.entries(table)).map(([name, entry]) => [name, guard(entry)]));
+export function projectMessageHandler(): Record<string, ActionHandler> {
+  const handlers = new Map<string, ActionHandler[]>();
+  for (const table of [...ownTables, ...features.messages])
+    for (const [name, entry] of Object.entries(table))
+      handlers.set(name, [...(handlers.get(name) ?? []), guard(entry)]);
+  return Object.fromEntries([...handlers].map(([name, list]) => [name, list.length === 1 ? list[0]! : inTurn(list)]));
+}

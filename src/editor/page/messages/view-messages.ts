@@ -11,7 +11,7 @@ import {
 } from '@/platform';
 import { useEmbedPageStore, useImportStore, useLeftPanelStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
-import type { MessageTable } from '.';
+import type { MessageTable } from '@/project/feature';
 import { isOwn } from './own-tab';
 
 /** The life of the view, and the web pages in it. */

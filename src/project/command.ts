@@ -10,9 +10,14 @@ export interface Command {
   labelKey: TextKey;
   icon?: IconName;
   hotkey?: HotkeyName;
+  /** Always when absent. Menus leave out what isn't visible, and show greyed what isn't enabled. */
+  visible?(): boolean;
   /** Always when absent. */
   enabled?(): boolean;
   run(source: CommandSource): unknown;
 }
 
 export const defineCommands = <const Id extends string>(table: Record<Id, Command>): Record<Id, Command> => table;
+
+/** Commands of an area carry its name before theirs: "imaging.crop". */
+export type FeatureCommandId = `${string}.${string}`;
