@@ -42,7 +42,7 @@ export interface ProcessingDataSource {
 export interface UsedDevice {
   extId?: string;
   snCode?: string;
-  power?: number;
+  power?: number | number[];
   /** "yyyy_MM_dd_HH_mm_ss" */
   updateTime?: string;
   [key: string]: unknown;

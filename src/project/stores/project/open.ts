@@ -215,7 +215,7 @@ export const openActions = (state: ProjectState) => {
 
   async function projectParseExt(request: {
     extId: string;
-    power?: number;
+    power?: number | number[];
     device: DeviceBlock;
     canvas: CanvasRecord[];
     type: FileType;

@@ -24,7 +24,7 @@ export const createProjectState = () => ({
   status: ref<PROJECT_STATUS>(PROJECT_STATUS.DEFAULT),
   confirmComp: shallowRef<ConfirmComp>({ show: false }),
   readCacheFail: ref(false),
-  projectPower: ref(0),
+  projectPower: ref<number | number[]>(0),
   projectLoading: ref(false),
   fileType: ref<FileType>(FileType.NEW),
 });
