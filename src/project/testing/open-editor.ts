@@ -16,7 +16,7 @@ export async function openEditor(projectId = 'test-project', hasCanvas = true): 
   // What an earlier test has left to write would take this one's changes along.
   if (getActivePinia()) await useCloudStorageActionStore().stop();
   setActivePinia(createPinia());
-  provideNeighbours({ device: {}, materials: {}, batchTemplate: {}, importing: {}, colours: {}, dialogs: {} });
+  provideNeighbours({ device: {}, materials: {}, batchTemplate: {}, colours: {}, dialogs: {} });
   ProjectManager.hasSaved = false;
   tableIdMapManager.clearAllMap();
   ProjectManager.reset();
