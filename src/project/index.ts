@@ -39,6 +39,7 @@ export type * from './stores/editor/state';
 export { embedPagePanel, useEmbedPageStore, vivraPanel } from './stores/embed-page-store';
 export { LossFontProcessMode, useFontStore } from './stores/font-store';
 export { DEFAULT_IMPORT_DISPLAY_OFFSET, useImportStore } from './stores/import-store';
+export type { OpenImageOptions } from './stores/import/requests';
 export { useLocaleStore } from './stores/locale-store';
 export { useObjectStyleStore } from './stores/object-style-store';
 export * from './stores/panel-stores';

@@ -102,23 +102,6 @@ export interface BatchTemplateSide {
   }): Promise<string[][]>;
 }
 
-export interface OpenImageOptions {
-  file: File | string;
-  offsetX?: number | string;
-  offsetY?: number | string;
-  parseColor?: boolean;
-  fitSize?: { width?: number; height?: number };
-  source?: string;
-  resourceOrigin?: string;
-  traceInfo?: unknown;
-  checkImageQuality?: boolean;
-}
-
-/** Placing files on the canvas. */
-export interface ImportSide {
-  openImage?(options: OpenImageOptions): Promise<unknown>;
-}
-
 /** Colours that a canvas uses, remembered while another canvas is shown. */
 export interface ColourSide {
   tryCachePreCanvasColor?(): void;
@@ -138,7 +121,6 @@ export interface Neighbours {
   job: Partial<JobSide>;
   materials: MaterialSide;
   batchTemplate: BatchTemplateSide;
-  importing: ImportSide;
   colours: ColourSide;
   aiImages: AiImageSide;
   /** Which dialogs with hotkeys of their own are open. */
@@ -154,7 +136,6 @@ export const neighbours: Neighbours = shallowReactive<Neighbours>({
   job: {},
   materials: {},
   batchTemplate: {},
-  importing: {},
   colours: {},
   aiImages: {},
   dialogs: {},

@@ -265,7 +265,7 @@ export class BatchCreateMixin {
       let loaded: ElementRecord[] | undefined;
       this.composing++;
       try {
-        loaded = await this.loadResToViewport?.(
+        loaded = await this.loadResToViewport(
           'svg',
           { source, ...imgSize },
           { displayJSON: kept, needRecord: false, ignoreUpdateZOrder: true },

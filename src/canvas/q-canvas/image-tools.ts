@@ -8,7 +8,7 @@ import type { QCanvas } from './q-canvas';
  * Operations that lie above the canvas: loading files, masks and image tools, outlines. They are mixed into `QCanvas`
  * where they are built; the canvas itself calls a few of them, and does without where they are missing.
  */
-export interface ImageTools extends ResourceLoading, BitmapMasks, ImageProcessing, OutlineMaking {}
+export interface ImageTools extends ColourSeparation, BitmapMasks, ImageProcessing, OutlineMaking {}
 
 // ---- loading
 
@@ -16,7 +16,7 @@ export interface PlaceOptions {
   query?: ElementQuery;
   width?: number;
   height?: number;
-  fitSize?: { width: number; height: number };
+  fitSize?: { width?: number; height?: number };
   fitToViewPort?: boolean;
   fitViewportRatio?: number;
   offsetX?: number | string;
@@ -39,16 +39,7 @@ export type ResourceLoader = (resource: {
   [option: string]: unknown;
 }) => Promise<{ result: SceneNode | null; lossFonts?: unknown }>;
 
-interface ResourceLoading {
-  loadResToViewport?(loaderName: string, resource: unknown, options?: LoadOptions): Promise<ElementRecord[]>;
-  loadMultiResToViewport?(list: { sourceData: unknown; options?: LoadOptions }[]): Promise<SceneElement[][]>;
-  replaceDisplayWithNewRes?(change: {
-    originIds: string[];
-    resArr: { sourceData: unknown; options?: LoadOptions }[];
-  }): Promise<ElementRecord[][]>;
-  placeDisplay?(options: PlaceOptions): void;
-  importCanvasJSONAsTemplate?(template: { canvasData: ElementRecord; placeOption?: PlaceOptions }): unknown;
-  addTextToViewport?(place: PlaceOptions, text: ElementRecord): void;
+interface ColourSeparation {
   separateQSprite?(id: string, mode: string, layers: { colors: string[]; names: string[] }, options?: unknown): unknown;
 }
 

@@ -24,6 +24,7 @@ import type { CanvasOptions } from './options';
 import { PasteMixin } from './paste';
 import { PluginManagerMixin } from './plugins';
 import { PointerEventsMixin } from './pointer-events';
+import { ResourceLoadingMixin } from './resource-loading';
 import { SelectionMixin } from './selection';
 import { SubPathPickingMixin } from './sub-path-picking';
 import { TextOutlinesMixin } from './text-outlines';
@@ -84,6 +85,7 @@ const MIXINS = [
   GroupLayerMixin,
   DrawingOrderMixin,
   PasteMixin,
+  ResourceLoadingMixin,
   DisplayLayerMixin,
   ViewMixin,
   SelectionMixin,
@@ -112,6 +114,7 @@ export interface QCanvas
     GroupLayerMixin,
     DrawingOrderMixin,
     PasteMixin,
+    ResourceLoadingMixin,
     DisplayLayerMixin,
     ViewMixin,
     SelectionMixin,

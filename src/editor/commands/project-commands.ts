@@ -1,5 +1,5 @@
 import { COMMON_VIEW_EVENT, GTM_SOURCE, postMessageToMain } from '@/platform';
-import { neighbours, useEditorStore, useProjectStore } from '@/project';
+import { useEditorStore, useProjectStore } from '@/project';
 import { defineCommands, type CommandSource } from '@/project/command';
 
 const sourceName = (source: CommandSource) =>
@@ -31,7 +31,6 @@ export const projectCommands = defineCommands({
   importImage: {
     labelKey: 'common.menu.file_import_image',
     hotkey: 'ImportImage',
-    enabled: () => Boolean(neighbours.importing.openImage),
     run: source =>
       useProjectStore().chooseImage({ source: source === 'button' ? GTM_SOURCE.IMAGE_MODE : sourceName(source) }),
   },

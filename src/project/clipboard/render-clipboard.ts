@@ -80,6 +80,11 @@ async function importContent(content: ContentRecord, point?: PointLike | null): 
   });
 }
 
-export async function renderClipboardFile(file: File): Promise<void> {
-  await useImportStore().openImage({ file, source: 'clipboard' });
+/** Several files are one step. The editor names those that can't be read. */
+export async function renderClipboardFile(...files: File[]): Promise<void> {
+  if (!files.length) return;
+  const requests = files.map(file => ({ file, source: 'clipboard' }));
+  const importing = useImportStore();
+  const opened = requests.length > 1 ? importing.openImageList(requests) : importing.openImage(requests[0]!);
+  await opened.catch(() => {});
 }

@@ -3,11 +3,11 @@ import { nextTick, ref } from 'vue';
 import { createDisplayByType } from '@/canvas/model/kinds';
 import type { ElementRecord } from '@/canvas/model/record';
 import { DEFAULT_TEXT, DEFAULT_TEXT_STYLE } from '@/canvas/model/text/text-style';
-import { DISPLAY_TYPE, generatorUrlToFile, logger, useMessageStore } from '@/platform';
+import { DISPLAY_TYPE, generatorUrlToFile } from '@/platform';
 import { DEFAULT_IMPORT_DISPLAY_Y } from '../editor-constants';
 import { fontManager } from '../fonts';
-import { neighbours, type OpenImageOptions } from '../neighbours';
 import { useEditorStore } from './editor-store';
+import { fileOpening } from './import/open-files';
 
 const OFFSET_INCTE = 4;
 export const DEFAULT_IMPORT_DISPLAY_OFFSET = { x: OFFSET_INCTE, y: OFFSET_INCTE };
@@ -21,29 +21,26 @@ interface TextPlacing {
   alignMode?: 'center';
 }
 
+/** Hidden pages draw no frames: there, time alone has to do. */
 const nextFrame = () =>
-  new Promise<void>(resolve =>
-    typeof requestAnimationFrame === 'function' ? requestAnimationFrame(() => resolve()) : setTimeout(resolve, 16),
-  );
+  new Promise<void>(resolve => {
+    setTimeout(resolve, 50);
+    if (typeof requestAnimationFrame === 'function') requestAnimationFrame(() => resolve());
+  });
 
-/** Where imported things go. How files become elements is handed in. */
+/** Brings files, downloaded pictures and texts onto the current canvas. */
 export const useImportStore = defineStore('importStore', () => {
   const materialLoading = ref(false);
   const importDisplayOffset = ref({ x: 0, y: 0 });
   const sameDisplayOffset = ref<Record<string, number>>({});
   const materialDownloadStatus = ref('none');
-
-  async function openImage(options: OpenImageOptions): Promise<void> {
-    if (neighbours.importing.openImage) return void (await neighbours.importing.openImage(options));
-    logger.warn('=> nothing places files on the canvas');
-    const contentI18nKey = 'mobile.projects.not_support_import_file';
-    useMessageStore().pushMessage({ key: contentI18nKey, type: 'error', contentI18nKey });
-  }
+  /** Files that could not be read, until the editor has named them. */
+  const refusedFiles: string[] = [];
 
   async function importImage(request: { url: string; source?: string; traceInfo?: unknown }): Promise<void> {
     const { url, source, traceInfo } = request;
     const file = await generatorUrlToFile(url);
-    void openImage({ file, resourceOrigin: source, traceInfo, source });
+    openImage({ file, resourceOrigin: source, traceInfo, source }).catch(() => {});
   }
 
   function resetImportDisplayOffset(): void {
@@ -82,16 +79,25 @@ export const useImportStore = defineStore('importStore', () => {
     canvas.importDisplayJSON([{ ...record, ...place }]);
   }
 
+  async function toggleMaterialLoading(loading: boolean): Promise<void> {
+    materialLoading.value = loading;
+    await nextTick();
+    await nextFrame();
+    await nextFrame();
+  }
+
+  const { openImage, openImageList, solveImagesAndCheckSize } = fileOpening({
+    getImportDisplayOffset,
+    toggleMaterialLoading,
+    refuse: names => refusedFiles.push(...names),
+  });
+
   return {
     ...{ materialLoading, importDisplayOffset, sameDisplayOffset, materialDownloadStatus },
-    ...{ openImage, importImage, importImageByUrl: importImage, resetImportDisplayOffset },
+    ...{ openImage, openImageList, solveImagesAndCheckSize, toggleMaterialLoading },
+    ...{ importImage, importImageByUrl: importImage, resetImportDisplayOffset },
+    takeRefusedFiles: (): string[] => refusedFiles.splice(0),
 
-    async toggleMaterialLoading(loading: boolean): Promise<void> {
-      materialLoading.value = loading;
-      await nextTick();
-      await nextFrame();
-      await nextFrame();
-    },
     async updateMaterialDownloadStatus(status: string): Promise<void> {
       materialDownloadStatus.value = status;
       await nextFrame();

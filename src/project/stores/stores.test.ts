@@ -5,7 +5,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { watch } from 'vue';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { localization } from '@/texts';
-import { delay, useMessageStore } from '@/platform';
+import { delay } from '@/platform';
 import { host } from '../testing/fake-host';
 import { useOperationStore } from '../history/operation-store';
 import { projectRevision } from '../project-status';
@@ -14,6 +14,7 @@ import { useDeviceErrorStore, useEditCapStore } from './device-stores';
 import { useDisplayStore } from './display-store';
 import type { EditorStore } from './editor-store';
 import { useImportStore } from './import-store';
+import { useProjectStore } from './project-store';
 import { useLocaleStore } from './locale-store';
 import { useCanvasStore, useLeftPanelStore } from './panel-stores';
 import { useProcessingParamStore } from './processing-param-store';
@@ -149,10 +150,12 @@ describe('the editor’s store', () => {
 });
 
 describe('smaller stores', () => {
-  it('says so when a picture can’t be placed, once for several', async () => {
-    const file = new File([], 'cat.png');
-    await Promise.all([useImportStore().openImage({ file }), useImportStore().openImage({ file })]);
-    expect(Object.values(useMessageStore().list)).toMatchObject([{ type: 'error' }]);
+  it('names files that can’t be placed, and fails', async () => {
+    const importing = useImportStore();
+    await expect(importing.openImage({ file: new File([], 'notes.heic') })).rejects.toThrow('no supported file.');
+    expect(useProjectStore().status).toBe('openError');
+    expect([importing.takeRefusedFiles(), importing.takeRefusedFiles()]).toEqual([['notes.heic'], []]);
+    expect(importing.materialLoading).toBe(false);
   });
 
   it('opens and closes the left panel', () => {

@@ -17,7 +17,7 @@ export async function openEditor(projectId = 'test-project', hasCanvas = true): 
   if (getActivePinia()) await useCloudStorageActionStore().stop();
   setActivePinia(createPinia());
   addFeature({
-    services: { device: {}, job: {}, materials: {}, batchTemplate: {}, importing: {}, colours: {}, dialogs: {} },
+    services: { device: {}, job: {}, materials: {}, batchTemplate: {}, colours: {}, dialogs: {} },
   });
   ProjectManager.hasSaved = false;
   tableIdMapManager.clearAllMap();

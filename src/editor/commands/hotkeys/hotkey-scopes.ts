@@ -150,7 +150,7 @@ async function paste(data: DataTransfer): Promise<void> {
     return;
   }
   for (const { type, text } of contents)
-    if (type === 'Files') for (const file of files) await renderClipboardFile(file);
+    if (type === 'Files') await renderClipboardFile(...files);
     else if (type === 'text/plain' || type === 'text/html') await renderClipboardText(text, undefined, type);
     else console.log('暂不支持的格式', type);
 }

@@ -5,8 +5,7 @@ import { delay, v4 } from '@/platform';
 import { QCanvasManager } from '../../canvases/registry';
 import type { ContentRecord } from '../../clipboard/content-record';
 import { COPY_CONTENT_TYPE, KVX_EDITOR_TEXT_EDIT, QClipboard } from '../../clipboard/q-clipboard';
-import { renderClipboardText } from '../../clipboard/render-clipboard';
-import { useImportStore } from '../import-store';
+import { renderClipboardFile, renderClipboardText } from '../../clipboard/render-clipboard';
 import type { EditorState } from './state';
 
 const EFFECT_PLUGIN = 'TangentLineViewPlugin';
@@ -108,7 +107,7 @@ export const clipboardActions = (state: EditorState) => {
     if (!isAllowed()) return;
     await QClipboard.pasteContent((kind, content, type) =>
       kind === COPY_CONTENT_TYPE.IMAGE
-        ? useImportStore().openImage({ file: content as File })
+        ? renderClipboardFile(content as File)
         : renderClipboardText(content as string, point, type),
     );
   }

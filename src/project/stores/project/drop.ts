@@ -1,3 +1,4 @@
+import { partition } from 'lodash-es';
 import {
   basename,
   COMMON_VIEW_EVENT,
@@ -26,6 +27,8 @@ import { fetchFile } from './fetch-file';
 import type { ProjectState } from './state';
 
 const IMAGE_EXTENSIONS = ['jpg', 'jpeg', 'gif', 'png', 'bmp', 'svg', 'dxf', 'webp', 'tif', 'tiff'];
+/** What isn't placed on the canvas. */
+const OTHER_FILES = /\.(ext|kvx|l10n)$|^kvx_cpp_module.*\.node$/;
 const LOWEST_HANDED_OVER = 60_000;
 
 interface DropRequest {
@@ -91,7 +94,11 @@ export const fileActions = (state: ProjectState) => {
     hasImageDialog = true;
     try {
       const file = await openFileDialog(IMAGE_EXTENSIONS).catch(() => undefined);
-      if (file) await useImportStore().openImage({ file, source });
+      // What can't be read is named by the editor.
+      if (file)
+        await useImportStore()
+          .openImage({ file, source })
+          .catch(() => {});
     } finally {
       hasImageDialog = false;
     }
@@ -138,9 +145,8 @@ export const fileActions = (state: ProjectState) => {
     return name;
   }
 
-  async function dropFile(file: File, request: DropRequest): Promise<void> {
+  async function dropFile(file: File): Promise<void> {
     const { name } = file;
-    const { fromShapes = false, originSize, traceInfo = {}, checkImageQuality = true } = request;
     if (name.endsWith('.ext')) return dropExtension(file);
     if (name.endsWith('.kvx')) return projectOpen({ file, type: FileType.LOCAL, source: GTM_SOURCE.DRAG });
     if (name.endsWith('.l10n')) {
@@ -156,19 +162,29 @@ export const fileActions = (state: ProjectState) => {
       await replaceKVQ(await pathOf(file));
       return tell('success', 'KVQ replaced successfully');
     }
+    throw new Error('Nothing takes this file.');
+  }
+
+  /** Several are one step. The editor names those that can't be read. */
+  async function dropPictures(files: File[], request: DropRequest): Promise<void> {
+    const { fromShapes = false, originSize, traceInfo = {}, checkImageQuality = true } = request;
     const place = fromShapes
       ? { offsetX: 'center', offsetY: 30, parseColor: false, ...(!originSize && { fitSize: { width: 40 } }) }
       : { offsetX: 0, offsetY: 0 };
     const source = fromShapes ? GTM_SOURCE.SHAPE_LIB : GTM_SOURCE.DRAG;
-    await useImportStore().openImage({ file, ...place, source, traceInfo, checkImageQuality });
-    return undefined;
+    const requests = files.map(file => ({ file, ...place, source, traceInfo, checkImageQuality }));
+    const importing = useImportStore();
+    const opened = requests.length > 1 ? importing.openImageList(requests) : importing.openImage(requests[0]!);
+    await opened.catch(() => {});
   }
 
   /** One after another; one that fails is named, and the others are still taken. */
   async function dragDropFile(request: DropRequest): Promise<void> {
-    for (const file of request.files)
+    const [others, pictures] = partition(request.files, ({ name }) => OTHER_FILES.test(name));
+    if (pictures.length) await dropPictures(pictures, request);
+    for (const file of others)
       try {
-        await dropFile(file, request);
+        await dropFile(file);
       } catch (error) {
         logger.error('=> drop', file.name, error);
         tellNotOpened(file.name);

@@ -1,0 +1,36 @@
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import type { BitmapElement } from '../model/bitmap';
+import { getImageSize, imageToDataURL } from '../model/images';
+import { createDisplayByType } from '../model/kinds';
+import { registerResourceLoader } from './resource-loaders';
+
+/** A picture that has been read from a file. */
+export interface BitmapResource {
+  /** An image with a data address keeps that one as what is stored. */
+  source: HTMLImageElement | HTMLCanvasElement;
+  /** Millimetres; a pixel without a size is a 72nd of an inch. */
+  width?: number;
+  height?: number;
+  format?: string;
+  originId?: string;
+  originSource?: string;
+  extraChannels?: { id: string; value: { name: string; data: string }[] };
+}
+
+const PIXEL = 25.4 / 72;
+
+registerResourceLoader('bitmap', async resource => {
+  const { source, format = 'png', extraChannels, ...size } = resource as unknown as BitmapResource;
+  const pixels = getImageSize(source);
+  if (!pixels.width || !pixels.height) return { result: null };
+  const { width = pixels.width * PIXEL, height = pixels.height * PIXEL } = size;
+  const isStored = source instanceof HTMLImageElement && source.src.startsWith('data:');
+  const base64 = isStored ? source.src : imageToDataURL(source, { format });
+  const bitmap = createDisplayByType<BitmapElement>(DISPLAY_TYPE.BITMAP, {
+    ...{ base64, format, originWidth: pixels.width, originHeight: pixels.height },
+    ...(extraChannels && { extraChannels }),
+    scale: { x: width / pixels.width, y: height / pixels.height },
+  });
+  await bitmap?.ready;
+  return { result: bitmap?.getTextureImageSource() ? bitmap : null };
+});

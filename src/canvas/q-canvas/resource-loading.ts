@@ -1,0 +1,210 @@
+import { alignOffset, fitSizeTo, placeBoxAtPoint, type Size } from '@/geometry/sizes';
+import type { ElementRecord, SceneElement } from '../contracts';
+import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, TRANSFORMER_EVENT } from '../enums';
+import '../formats/load-bitmap';
+import { loadResource } from '../formats/resource-loaders';
+import { ascending } from '../grouping';
+import { getMatrixWithin } from '../model/element-transform';
+import { TextElement } from '../model/text/text-element';
+import type { SceneNode } from '../scene';
+import { interactiveParts } from './display-layer';
+import type { LoadOptions, PlaceOptions } from './image-tools';
+import type { QCanvas } from './q-canvas';
+import { moveUnit, sizeUnit } from './unit-geometry';
+
+/** What has been read from a file: the name of its loader, and what that one takes. */
+export interface EditorResource {
+  name: string;
+  data: any;
+}
+
+/** Brings what was read from files onto the canvas: pictures, drawings, templates. */
+export class ResourceLoadingMixin {
+  /** Elements come in their true size, unless the options name another one; several become a group. One step. */
+  async loadResToViewport(
+    this: QCanvas,
+    loaderName: string,
+    resource: unknown,
+    options: LoadOptions = {},
+  ): Promise<ElementRecord[]> {
+    this.finishCurMode();
+    const { result, lossFonts } = await loadResource(loaderName, resource);
+    const elements = takeParts(result!);
+    if (!elements.length) {
+      this.clearSelected();
+      return [];
+    }
+    await options.beforePlace?.({ lossFonts });
+    const tag = this.addLoaded(elements, resource, options);
+    this.executeSelect(elements, [tag]);
+    this.recordOperationLog(elements, { needRecord: options.needRecord ?? true });
+    return this.recordsOf(elements);
+  }
+
+  /** Each with options of its own. Nothing is selected and no step is made. */
+  async loadMultiResToViewport(
+    this: QCanvas,
+    list: { sourceData: unknown; options?: LoadOptions }[],
+  ): Promise<SceneElement[][]> {
+    this.finishCurMode();
+    const loaded: SceneElement[][] = [];
+    for (const { sourceData, options = {} } of list) {
+      const { name, data } = sourceData as EditorResource;
+      const { result, lossFonts } = await loadResource(name, data);
+      const elements = takeParts(result!);
+      await options.beforePlace?.({ lossFonts });
+      if (elements.length) this.addLoaded(elements, data, options);
+      loaded.push(elements);
+    }
+    return loaded;
+  }
+
+  /** Takes elements away and brings others, in one step. */
+  async replaceDisplayWithNewRes(
+    this: QCanvas,
+    { originIds, resArr }: { originIds: string[]; resArr: { sourceData: unknown; options?: LoadOptions }[] },
+  ): Promise<ElementRecord[][]> {
+    const loaded = await this.loadMultiResToViewport(resArr);
+    if (originIds.length) this.removeElements(originIds);
+    const elements = loaded.flat();
+    this.executeSelect(
+      elements,
+      elements.map(({ groupTag }) => groupTag),
+    );
+    this.recordOperationLog(elements);
+    return loaded.map(list => this.recordsOf(list));
+  }
+
+  /** Puts new elements in front of all others, sizes and places them, and tells of them. Answers their group's tag. */
+  addLoaded(this: QCanvas, elements: SceneElement[], resource: unknown, options: LoadOptions): string {
+    const { displayJSON, resourceOrigin } = options;
+    const top = this.curMaxZOrder();
+    // One id can belong to one element only.
+    const { id, ...shared } = displayJSON ?? {};
+    elements.forEach((element, index) => {
+      if (displayJSON) element.parseJSON(index || !id ? shared : { id, ...shared });
+      if (resourceOrigin) element.resourceOrigin = resourceOrigin;
+      element.zOrder = index;
+      this.addToDisplayLayer(element, { autoSelected: false, ignoreUpdateZOrder: true, ignoreAfterHook: true });
+    });
+    const tag = this.createGroupByZOrder(elements, top);
+    if (!options.ignoreUpdateZOrder) this.renumber(this.getInteractiveElements().sort(ascending));
+    const { width, height, scale } = (resource ?? {}) as Partial<Size> & { scale?: number };
+    // With a scale of its own, a drawing is as large as it has to be: its box, measured otherwise, could only spoil that.
+    const isSized = scale !== undefined || options.width !== undefined || options.height !== undefined;
+    const size = isSized ? {} : { width, height };
+    this.placeDisplay({ ...options, ...size, query: elements, needRecord: false });
+    this.announceLoaded(elements);
+    return tag;
+  }
+
+  /** All at once: a drawing has thousands. */
+  announceLoaded(this: QCanvas, elements: SceneElement[]): void {
+    this.emit(CANVAS_EVENT.NEW_DISPLAYS_ADDED, this.recordsOf(elements, { texture: true }), { canvasId: this.id });
+    this.emit(BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_PLUGIN, {
+      eventName: CANVAS_EVENT.NEW_DISPLAYS_ADDED,
+      data: elements.map(({ id }) => ({ id })),
+    });
+    this.emitThumbnailChanged(elements);
+  }
+
+  /** Sizes and moves elements as one. Sizes keep the proportions; places count from the usable part of the work area. */
+  placeDisplay(this: QCanvas, options: PlaceOptions = {}): void {
+    const { viewport } = this;
+    const elements = this.getViewportDisplayObjects(options.query ?? 'selected');
+    if (!elements.length) return;
+    const content = { width: viewport.worldContentWidth, height: viewport.worldContentHeight };
+    const before = this.getDisplaysBounds(elements);
+    const size = findSize(before, content, options);
+    if (Math.abs(size.width - before.width) > 1e-6 || Math.abs(size.height - before.height) > 1e-6) {
+      const longer = size.width >= size.height ? { width: size.width } : { height: size.height };
+      sizeUnit(viewport, elements, { ...longer, lockAspectRatio: true });
+      for (const element of elements) {
+        element.transformUpdate?.();
+        element.transformCommit?.('scale');
+      }
+    }
+    const { offsetX, offsetY, alignMode = 'leftTop' } = options;
+    if (offsetX !== undefined || offsetY !== undefined) {
+      const { x, y, width, height } = this.getDisplaysBounds(elements);
+      const { left, top } = viewport.worldPadding;
+      const point = {
+        x: findOffset(offsetX, content.width, width, x - left) + left,
+        y: findOffset(offsetY, content.height, height, y - top) + top,
+      };
+      // Words name a place for the box itself; only numbers can be where its centre or another corner goes.
+      const corner = placeBoxAtPoint({ width, height, alignMode, point });
+      moveUnit(viewport, elements, {
+        x: typeof offsetX === 'string' ? point.x : corner.x,
+        y: typeof offsetY === 'string' ? point.y : corner.y,
+      });
+    }
+    if (elements.some(element => this.selected.includes(element))) this.transformer.updateGroupBounds();
+    if (options.needRecord ?? true)
+      this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_COMMIT, { type: 'matrix', displays: elements });
+    this.transformer.emit(TRANSFORMER_EVENT.SELECT);
+  }
+
+  /** The first canvas of a template, as one group. One step. */
+  importCanvasJSONAsTemplate(
+    this: QCanvas,
+    { canvasData, placeOption = {} }: { canvasData: ElementRecord; placeOption?: PlaceOptions },
+  ): unknown {
+    let added: ElementRecord[];
+    this.composing++;
+    try {
+      added = this.importDisplayJSON(canvasData.displays, {
+        createNewID: true,
+        autoSelected: false,
+        needRecord: false,
+      });
+    } finally {
+      this.composing--;
+    }
+    const elements = this.getViewportDisplayObjects(added.map(({ id }) => id!));
+    if (!elements.length) return added;
+    if (elements.length > 1) this.createGroup(elements, false, false);
+    this.placeDisplay({ ...placeOption, query: elements, needRecord: false });
+    this.executeSelect(elements, [elements[0].groupTag]);
+    this.recordOperationLog(elements);
+    return this.recordsOf(elements);
+  }
+
+  addTextToViewport(this: QCanvas, place: PlaceOptions, text: ElementRecord): void {
+    this.finishCurMode();
+    const element = new TextElement(text) as unknown as SceneElement;
+    this.addToDisplayLayer(element, { ignoreAfterHook: true });
+    this.placeDisplay({ ...place, query: [element], needRecord: false });
+    this.afterAddToDisplayLayer(element);
+    this.recordOperationLog([element]);
+  }
+}
+
+/** The elements of a tree, free of it, each where it was. */
+function takeParts(root: SceneNode): SceneElement[] {
+  const parts = interactiveParts(root).filter(element => element.isVaild?.() !== false);
+  if (parts[0] === root) return parts;
+  const places = parts.map(part => getMatrixWithin(part));
+  parts.forEach((part, index) => {
+    part.removeFromParent();
+    part.setFromMatrix(places[index]);
+  });
+  root.destroy({ children: true });
+  return parts;
+}
+
+function findSize(current: Size, content: Size, options: PlaceOptions): Size {
+  const { fitSize, fitToViewPort = false, fitViewportRatio = 1 } = options;
+  let { width, height } = options;
+  if (fitSize)
+    ({ width, height } = fitSizeTo({ width: width ?? current.width, height: height ?? current.height }, fitSize));
+  const size = fitSizeTo(current, { width, height });
+  if (!fitToViewPort) return size;
+  const limit = { width: content.width * fitViewportRatio, height: content.height * fitViewportRatio };
+  return size.width > limit.width || size.height > limit.height ? fitSizeTo(size, limit) : size;
+}
+
+function findOffset(offset: number | string | undefined, outer: number, inner: number, present: number): number {
+  if (typeof offset === 'number') return offset;
+  return offset === undefined ? present : alignOffset(offset, outer, inner);
+}

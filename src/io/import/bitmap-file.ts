@@ -1,0 +1,113 @@
+import type { BitmapResource } from '@/canvas/formats/load-bitmap';
+import { blobToDataURL, bytesToBase64Url, loadImg } from '@/canvas/model/image-routines';
+import { createSurface } from '@/canvas/model/surface';
+import { appDataPath, extname, fileHelper, logger, pathOfFile, readFileToBuffer, v4 } from '@/platform';
+import { getBridge } from '@/platform/get-bridge';
+
+const DEFAULT_AREA = 16e6;
+/** Pixels. */
+export const globalLoaderConfig = { maxSideLength: 16384, maxArea: DEFAULT_AREA };
+const DENSITY = 72;
+/** The ink that a garment printer lays under the colours. */
+const SPOT_CHANNELS = ['W1'];
+
+/** A machine that prints finer lets larger pictures in; without an area, the usual limit holds again. */
+export function setGlobalLoaderConfig({ maxArea }: { maxArea?: number | null } = {}): void {
+  if (maxArea === undefined || maxArea === null) globalLoaderConfig.maxArea = DEFAULT_AREA;
+  else if (Number.isFinite(maxArea) && maxArea > 0) globalLoaderConfig.maxArea = maxArea;
+}
+
+/** The largest size within the limits. */
+export function limitSize({ width, height }: { width: number; height: number }) {
+  const { maxArea, maxSideLength } = globalLoaderConfig;
+  const scale = (factor: number) => {
+    width = Math.max(1, Math.floor(width * factor));
+    height = Math.max(1, Math.floor(height * factor));
+  };
+  if (width * height > maxArea) scale(Math.sqrt(maxArea / (width * height)));
+  if (Math.max(width, height) > maxSideLength) scale(maxSideLength / Math.max(width, height));
+  return { width, height };
+}
+
+const toMillimetres = (pixels: number, density: number) => (pixels / density) * 25.4;
+
+/** The host reads files, so what only the page holds becomes one for a moment. */
+async function withPath<T>(file: File | string, use: (path: string) => Promise<T>): Promise<T> {
+  const path = typeof file === 'string' ? file : await pathOfFile(file);
+  if (path) return use(path);
+  const { name } = file as File;
+  const temporary = `temp/import_${v4()}${extname(name)}`;
+  await fileHelper.exactWriteFile(temporary, await (file as File).arrayBuffer());
+  try {
+    return await use(`${appDataPath}/${temporary}`);
+  } finally {
+    void fileHelper.removeFile(temporary);
+  }
+}
+
+async function loadByHost(file: File | string): Promise<BitmapResource> {
+  const { image, meta, exifData, tiffChannels } = await withPath(file, path =>
+    getBridge()!.imageOptimize(path, { ...globalLoaderConfig, includeTiffChannels: SPOT_CHANNELS }),
+  );
+  const { density = DENSITY, format, oWidth, oHeight } = meta;
+  const source = await loadImg(await blobToDataURL(new Blob([image], { type: `image/${format}` })));
+  const { ImageID, Software } = (exifData.Image ?? {}) as { ImageID?: string; Software?: string };
+  return {
+    source,
+    width: toMillimetres(oWidth, density),
+    height: toMillimetres(oHeight, density),
+    originId: ImageID ?? '',
+    originSource: Software ?? '',
+    format,
+    ...(tiffChannels?.length && {
+      extraChannels: {
+        id: v4(),
+        value: await Promise.all(
+          tiffChannels.map(async ({ name, data }) => ({ name, data: await bytesToBase64Url(data) })),
+        ),
+      },
+    }),
+  };
+}
+
+const TYPES: Record<string, string> = { jpg: 'image/jpeg', ico: 'image/x-icon' };
+
+async function loadByPage(file: File | string): Promise<BitmapResource> {
+  const extension = extname(typeof file === 'string' ? file : file.name)
+    .slice(1)
+    .toLowerCase();
+  const blob = new Blob([await readFileToBuffer(file)], { type: TYPES[extension] ?? `image/${extension}` });
+  const address = await blobToDataURL(blob);
+  const image = await loadImg(address);
+  const { naturalWidth, naturalHeight } = image;
+  const size = limitSize({ width: naturalWidth, height: naturalHeight });
+  let source: HTMLImageElement | HTMLCanvasElement = image;
+  if (size.width !== naturalWidth || size.height !== naturalHeight) {
+    source = createSurface(size.width, size.height);
+    source.getContext('2d')!.drawImage(image, 0, 0, size.width, size.height);
+  }
+  return {
+    source,
+    width: toMillimetres(naturalWidth, DENSITY),
+    height: toMillimetres(naturalHeight, DENSITY),
+    originId: '',
+    originSource: '',
+    format: extension,
+  };
+}
+
+/** Nothing when the file holds no picture that can be read. */
+export async function loadBitmapFile(file: File | string, { byHost = true } = {}): Promise<BitmapResource | null> {
+  if (byHost && getBridge()?.imageOptimize)
+    try {
+      return await loadByHost(file);
+    } catch (error) {
+      logger.warn('=> import: the host can’t read the picture', error);
+    }
+  try {
+    return await loadByPage(file);
+  } catch (error) {
+    logger.error('=> import: picture', error);
+    return null;
+  }
+}

@@ -1,0 +1,7 @@
+import type { BitmapResource } from '@/canvas/formats/load-bitmap';
+
+/** What was read from one file, under the name of the canvas's loader that takes it. */
+export interface EditorResource {
+  name: string;
+  data: BitmapResource | null;
+}

@@ -1,0 +1,21 @@
+import { basename, extname } from '@/platform';
+import { loadBitmapFile } from './bitmap-file';
+import type { EditorResource } from './editor-resource';
+
+type Load = (file: File | string) => Promise<EditorResource>;
+
+const bitmap =
+  (byHost: boolean): Load =>
+  async file => ({ name: 'bitmap', data: await loadBitmapFile(file, { byHost }) });
+
+const LOADERS: Record<string, Load> = {
+  ...Object.fromEntries(['png', 'jpg', 'jpeg', 'tif', 'tiff'].map(extension => [extension, bitmap(true)])),
+  ...Object.fromEntries(['ico', 'webp', 'bmp', 'gif'].map(extension => [extension, bitmap(false)])),
+};
+
+/** Reads a file as its extension says. `data` is null for what can't be read. */
+export async function loadFileToEditorRes(file: File | string): Promise<EditorResource> {
+  const name = typeof file === 'string' ? basename(file) : file.name;
+  const extension = extname(name).slice(1).toLowerCase();
+  return Object.hasOwn(LOADERS, extension) ? LOADERS[extension]!(file) : { name, data: null };
+}

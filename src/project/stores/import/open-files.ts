@@ -1,0 +1,136 @@
+import type { ElementRecord } from '@/canvas/model/record';
+import type { EditorResource } from '@/io/import/editor-resource';
+import { loadFileToEditorRes } from '@/io/import/load-file';
+import { basename, getImageFitSize, gtmImportFile, logger, PROJECT_STATUS } from '@/platform';
+import { useEditorStore } from '../editor-store';
+import { useProjectStore } from '../project-store';
+import type { ImportRequest, OpenImageOptions } from './requests';
+
+interface Place {
+  getImportDisplayOffset(): { x: number; y: number };
+  toggleMaterialLoading(loading: boolean): Promise<void>;
+  /** Names the files that the editor's notice is about. */
+  refuse(names: string[]): void;
+}
+
+const UNKNOWN = 'unknown';
+const nameOf = (file: File | string) => (typeof file === 'string' ? basename(file) : file.name);
+const extensionOf = (name: string) => /\.(\w+)$/.exec(name)?.[1]?.toLowerCase() ?? '';
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+function currentCanvas() {
+  const { canvas } = useEditorStore();
+  if (!canvas) throw new Error('no canvas is open');
+  return canvas;
+}
+
+/** Files on their way to the current canvas. */
+export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, refuse }: Place) => {
+  const isLarger = ({ data }: EditorResource): boolean => {
+    const { worldContentWidth, worldContentHeight } = currentCanvas().viewport;
+    return (data?.width ?? 0) > worldContentWidth || (data?.height ?? 0) > worldContentHeight;
+  };
+
+  /** Asks only when something is larger than the work area and no choice is remembered. */
+  async function askToFit(resources: EditorResource[], given?: boolean): Promise<boolean> {
+    if (!resources.some(isLarger)) return false;
+    return given ?? getImageFitSize() ?? (await useEditorStore().updateFitSizeVisible(true));
+  }
+
+  /** The next place in the middle of the view, counted from the usable part of the work area. */
+  function nextPlace(): Pick<ImportRequest, 'offsetX' | 'offsetY' | 'alignMode'> {
+    const { left, top } = currentCanvas().viewport.worldPadding;
+    const { x, y } = getImportDisplayOffset();
+    return { offsetX: x - left, offsetY: y - top, alignMode: 'center' };
+  }
+
+  function report(request: OpenImageOptions, added: readonly ElementRecord[] | null, message = ''): void {
+    const { file, source = UNKNOWN, traceInfo } = request;
+    const name = nameOf(file);
+    gtmImportFile({
+      ...{ result: added ? 'success' : 'failed', message, name, extension: extensionOf(name), source, traceInfo },
+      ...(added && {
+        elementCount: added.length,
+        sizeInKB: file instanceof File ? Math.round(file.size / 1024) : undefined,
+        ids: added.map(({ id }) => id?.slice(0, 6)).join(','),
+      }),
+    });
+  }
+
+  function fail(requests: readonly OpenImageOptions[], message: string): void {
+    for (const request of requests) report(request, null, message);
+    refuse(requests.map(({ file }) => nameOf(file)));
+    useProjectStore().projectSaveStatus(PROJECT_STATUS.OPEN_ERROR);
+  }
+
+  const placing = (request: OpenImageOptions) => {
+    const { offsetX, offsetY, width, height, fitSize, resourceOrigin, isAlignToViewCenter = true } = request;
+    const place = isAlignToViewCenter ? nextPlace() : { offsetX, offsetY };
+    return { ...place, width, height, fitSize, resourceOrigin };
+  };
+
+  /** Gives the records of the elements that the file has become. */
+  async function openImage(request: OpenImageOptions): Promise<ElementRecord[]> {
+    const { file, parseColor, skipMaterialLoading = false } = request;
+    if (!skipMaterialLoading) await toggleMaterialLoading(true);
+    try {
+      const resource = request.fileToResMap?.get(file) ?? (await loadFileToEditorRes(file));
+      if (!resource.data) throw new Error(`no supported file. [${String(file)}]`);
+      const canvas = currentCanvas();
+      const fitToViewPort = await askToFit([resource], request.fitToViewPort);
+      const options = { ...placing(request), fitToViewPort };
+      const added = await canvas.loadResToViewport(resource.name, { ...resource.data, parseColor }, options);
+      report(request, added);
+      return added;
+    } catch (error) {
+      logger.error('=> import', nameOf(file), error);
+      fail([request], messageOf(error));
+      throw error;
+    } finally {
+      if (!skipMaterialLoading) await toggleMaterialLoading(false);
+    }
+  }
+
+  /** Reads all files, and asks once whether large ones shall be fitted into the work area. */
+  async function solveImagesAndCheckSize(
+    files: readonly (File | string)[],
+  ): Promise<{ resList: EditorResource[]; fitToViewPort: boolean }> {
+    const resList = await Promise.all(files.map(file => loadFileToEditorRes(file)));
+    return { resList, fitToViewPort: await askToFit(resList) };
+  }
+
+  /** Several files in one step. What can't be read is named, the others come. */
+  async function openImageList(
+    requests: readonly OpenImageOptions[],
+    { skipMaterialLoading = false } = {},
+  ): Promise<ElementRecord[][]> {
+    if (!skipMaterialLoading) await toggleMaterialLoading(true);
+    const names = requests.map(({ file }) => nameOf(file)).join(',');
+    try {
+      const { resList, fitToViewPort } = await solveImagesAndCheckSize(requests.map(({ file }) => file));
+      const readable = requests.flatMap((request, i) => (resList[i]!.data ? { request, resource: resList[i]! } : []));
+      const refused = requests.filter((_, i) => !resList[i]!.data);
+      if (!readable.length) throw new Error('nothing could be read');
+      if (refused.length) fail(refused, 'no supported file');
+      const place = nextPlace();
+      const records = await currentCanvas().replaceDisplayWithNewRes({
+        originIds: [],
+        resArr: readable.map(({ request, resource: { name, data } }) => ({
+          sourceData: { name, data: { ...data, parseColor: request.parseColor } },
+          options: { ...placing({ ...request, isAlignToViewCenter: false }), ...place, fitToViewPort },
+        })),
+      });
+      readable.forEach(({ request }, i) => report(request, records[i]!));
+      return records;
+    } catch (error) {
+      logger.error('=> import', names, error);
+      const message = `no supported files. [${names}]`;
+      fail(requests, messageOf(error));
+      throw new Error(message, { cause: error });
+    } finally {
+      if (!skipMaterialLoading) await toggleMaterialLoading(false);
+    }
+  }
+
+  return { openImage, openImageList, solveImagesAndCheckSize };
+};
