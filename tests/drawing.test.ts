@@ -59,3 +59,16 @@ it('takes pictures of fractions of a unit, and without the place of what they sh
 it('keeps the colour of what is half transparent', async () => {
   expect(await inPage(({ extractHalfTransparent }) => extractHalfTransparent())).toEqual([32, 17, 0, 16]);
 });
+
+it('shows a half-transparent line in one tone, also where it crosses itself', async () => {
+  const tones = await inPage(({ toneOfCrossing }) => toneOfCrossing());
+  expect(new Set(tones)).toEqual(new Set(['247,120,120']));
+});
+
+it('draws the letters of a large text round', async () => {
+  expect(await inPage(({ roughnessOfLetter }) => roughnessOfLetter())).toBeLessThan(1);
+});
+
+it('goes on drawing when one node fails', async () => {
+  expect(await inPage(({ drawBesideFailing }) => drawBesideFailing())).toEqual(['0,0,255', '0,0,255']);
+});

@@ -138,6 +138,85 @@ async function extractHalfTransparent() {
   return [...data].map(value => Math.round(value / 8));
 }
 
-const tools = { extractHalfTransparent, extractSquare, open, loseContext, countDifferences, changeHidden };
+/** The colours of a half-transparent line on its way, at its corners and where it crosses itself. */
+async function toneOfCrossing() {
+  const renderer = await CanvasRenderer.create({ ...SIZE, resolution: 1 });
+  const line = new GraphicsNode().lineStyle({ width: 20, color: 0xffffff });
+  line.moveTo(20, 20).lineTo(120, 120).lineTo(120, 20).lineTo(20, 120);
+  line.lineTintAlpha = 0.5;
+  line.lineTint = 0xff0000;
+  const stage = new SceneNode();
+  stage.addChild(line);
+  renderer.show(stage);
+  renderer.renderNow();
+  const copy = document.createElement('canvas').getContext('2d')!;
+  copy.drawImage(renderer.view, 0, 0);
+  const places = [
+    [40, 40],
+    [70, 70],
+    [120, 70],
+    [118, 110],
+    [40, 100],
+  ] as const;
+  const tones = places.map(([x, y]) => [...copy.getImageData(x, y, 1, 1).data].slice(0, 3).join());
+  renderer.destroy();
+  return tones;
+}
+
+/** How far the corners of a round letter, enlarged by the text that it stands in, cut into its true outline; in pixels. */
+async function roughnessOfLetter() {
+  const renderer = await CanvasRenderer.create({ ...SIZE, resolution: 1 });
+  const stage = new SceneNode();
+  const camera = stage.addChild(new SceneNode());
+  camera.movesAsWhole = true;
+  const text = camera.addChild(new SceneNode());
+  const letter = text.addChild(new GraphicsNode().beginFill(0).drawCircle(0, 0, 1));
+  renderer.show(stage);
+  renderer.renderNow();
+  text.scale.set(230);
+  camera.scale.set(10);
+  renderer.renderNow();
+  const { shape } = letter.graphicsData[0]!;
+  renderer.destroy();
+  const isFilledTo = (pixels: number) =>
+    Array.from({ length: 720 }, (_, i) => (i * Math.PI) / 360).every(angle =>
+      shape.contains(Math.cos(angle) * (1 - pixels / 2300), Math.sin(angle) * (1 - pixels / 2300)),
+    );
+  return [0.1, 0.3, 1, 3, 10, 100].find(isFilledTo);
+}
+
+/** The colours of two squares after a change, between which a node fails to be drawn. */
+async function drawBesideFailing() {
+  const renderer = await CanvasRenderer.create({ ...SIZE, resolution: 1 });
+  const stage = new SceneNode();
+  const square = (x: number) => stage.addChild(new GraphicsNode().beginFill(0xffffff).drawRect(x, 0, 50, 50));
+  const first = square(0);
+  const failing = square(100);
+  const last = square(200);
+  renderer.show(stage);
+  renderer.renderNow();
+  failing.prepareDrawing = () => {
+    throw new Error('This node fails.');
+  };
+  for (const node of [first, failing, last]) node.fillTint = 0x0000ff;
+  renderer.renderNow();
+  const copy = document.createElement('canvas').getContext('2d')!;
+  copy.drawImage(renderer.view, 0, 0);
+  const colours = [10, 210].map(x => [...copy.getImageData(x, 10, 1, 1).data].slice(0, 3).join());
+  renderer.destroy();
+  return colours;
+}
+
+const tools = {
+  drawBesideFailing,
+  roughnessOfLetter,
+  toneOfCrossing,
+  extractHalfTransparent,
+  extractSquare,
+  open,
+  loseContext,
+  countDifferences,
+  changeHidden,
+};
 export type DrawingTools = typeof tools;
 Object.assign(window, tools, { isReady: true });

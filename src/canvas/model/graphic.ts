@@ -332,14 +332,6 @@ export class QGraphic extends ElementOf(GraphicsNode) {
     return this.getOriginalPoints().length / 2;
   }
 
-  /** Coordinates of the shapes as they are drawn. */
-  countRenderGeometryPoints(): number {
-    let count = 0;
-    const tolerance = 0.01 / (Math.max(Math.abs(this.scale.x), Math.abs(this.scale.y)) || 1);
-    for (const shape of shapesOf(this)) count += shape.countPoints(tolerance) * 2;
-    return count;
-  }
-
   /** On a stroke display: the world box of the stroke itself, its corners and caps included. */
   calcStrokeRealBounds(): void {
     if (!this.isStrokeDisplay) return;

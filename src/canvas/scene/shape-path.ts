@@ -183,25 +183,6 @@ export class ShapePath {
     return this.#flat;
   }
 
-  /** How many points `flat` gives, without making them. */
-  countPoints(tolerance = 0.01): number {
-    const { verbs, coordinates: c } = this;
-    let count = 0;
-    let x = 0;
-    let y = 0;
-    for (let v = 0, i = 0; v < verbs.length; v++) {
-      const verb = verbs[v];
-      if (verb === Verb.Quad) count += quadraticPieces(c, i, x, y, tolerance);
-      else if (verb === Verb.Cubic) count += cubicPieces(c, i, x, y, tolerance);
-      else count++;
-      i += VERB_SIZE[verb];
-      if (verb === Verb.Close) continue;
-      x = c[i - 2];
-      y = c[i - 1];
-    }
-    return count;
-  }
-
   /** Whether the point lies inside by the fill rule. */
   contains(px: number, py: number): boolean {
     let crossings = 0;

@@ -9,8 +9,9 @@ import { textureOf } from './textures';
 interface Part {
   key: string;
   shape: object;
-  drawing: Graphics | Mesh;
+  drawing: Container;
   line: boolean;
+  isSheer: boolean;
   data: GraphicsData;
 }
 
@@ -62,7 +63,8 @@ export class ShapeDrawing {
       if (lineStyle.visible && (lineStyle.width > 0 || lineStyle.native)) {
         const { native, width, cap, join, miterLimit, alignment, dashArray, dashOffset } = lineStyle;
         const dashes = dashArray ? `${dashArray} from ${dashOffset}` : '';
-        add(data, true, (native ? 'native' : [width, cap, join, miterLimit, alignment].join()) + dashes);
+        const form = native ? 'native' : [width, cap, join, miterLimit, alignment].join();
+        add(data, true, `${form}${dashes}${this.#isSheer(data) ? ' sheer' : ''}`);
       }
     }
     for (const part of kept) if (!next.includes(part)) destroyPart(part.drawing);
@@ -76,7 +78,9 @@ export class ShapeDrawing {
 
   updateColours(): void {
     // What was transparent so far hasn't been built yet.
-    if (this.#unseen.some(({ data, line }) => this.#alphaOf(data, line) > 0)) return this.updateShapes(this.#scale);
+    const isNew = this.#unseen.some(({ data, line }) => this.#alphaOf(data, line) > 0);
+    const changesForm = this.#parts.some(({ data, line, isSheer }) => line && isSheer !== this.#isSheer(data));
+    if (isNew || changesForm) return this.updateShapes(this.#scale);
     const { node } = this;
     for (const { drawing, line, data } of this.#parts) {
       const style = line ? data.lineStyle : data.fillStyle;
@@ -94,6 +98,13 @@ export class ShapeDrawing {
       : fillStyle.alpha * (fillStyle.tintAlpha ?? node.fillTintAlpha);
   }
 
+  /** A line that one can see through, be it by its colours or by its picture, or not at all. */
+  #isSheer(data: GraphicsData): boolean {
+    const { native, texture } = data.lineStyle;
+    const alpha = this.#alphaOf(data, true);
+    return !native && alpha > 0 && (alpha < 1 || !!texture);
+  }
+
   get partCount(): number {
     return this.#parts.length;
   }
@@ -108,17 +119,20 @@ export class ShapeDrawing {
       found.data = data;
       return found;
     }
-    const part = (drawing: Graphics | Mesh, partKey = key): Part => ({
-      ...{ key: partKey, shape: data.shape, line, data, drawing },
+    const isSheer = line && this.#isSheer(data);
+    const part = (drawing: Container, partKey = key): Part => ({
+      ...{ key: partKey, shape: data.shape, line, isSheer, data, drawing },
     });
+    const partOfLine = (drawing: Graphics | Mesh) =>
+      part(isSheer ? seeThrough(drawing, area => drawTriangles(area, style)) : drawing);
     const isCut = !line || (!data.lineStyle.native && isLarge(data.shape, tolerance));
-    if (!isCut) return part(drawLine(data, tolerance));
+    if (!isCut) return partOfLine(drawLine(data, tolerance));
     const form = line ? lineFormOf(data.lineStyle) : undefined;
     const triangles = trianglesOf(data.shape, tolerance, form, this.onReady && this.#cutIsReady);
-    if (triangles) return part(drawTriangles(triangles, style));
+    if (triangles) return line ? partOfLine(drawTriangles(triangles)) : part(drawTriangles(triangles, style));
     // Until the new triangles are there the old ones stay, or a thin outline stands in for a line.
     const old = kept.findIndex(other => other.line === line);
-    if (old >= 0) return { ...kept.splice(old, 1)[0], data };
+    if (old >= 0) return { ...kept.splice(old, 1)[0], data, isSheer };
     return line ? part(drawNativeLines(data.shape.flat(tolerance)), 'stands in') : null;
   }
 
@@ -133,15 +147,31 @@ function lineFormOf({ width, cap, join, miterLimit, alignment, dashArray, dashOf
   return { width, cap, join, miterLimit, alignment, dashArray: dashArray && [...dashArray], dashOffset };
 }
 
-function destroyPart(drawing: Graphics | Mesh): void {
+function destroyPart(drawing: Container): void {
+  drawing.mask = null;
+  for (const inner of [...drawing.children]) destroyPart(inner);
   const geometry = drawing instanceof Mesh ? drawing.geometry : null;
   drawing.destroy();
   geometry?.destroy(true);
 }
 
+/**
+ * A line overlaps itself at its corners and crossings, where it would show twice if one can see through it. So what is
+ * drawn is an area around it, and the line cuts it out.
+ */
+function seeThrough(line: Graphics | Mesh, drawArea: (area: Triangles) => Container): Container {
+  const { minX, minY, maxX, maxY } = line.getLocalBounds();
+  const positions = new Float32Array([minX, minY, maxX, minY, maxX, maxY, minX, maxY]);
+  const area = drawArea({ positions, indices: new Uint32Array([0, 1, 2, 0, 2, 3]) });
+  area.mask = line;
+  const both = new Container();
+  both.addChild(line, area);
+  return both;
+}
+
 function drawTriangles(
   { positions, indices }: Triangles,
-  { texture: picture, matrix }: Pick<FillStyle, 'texture' | 'matrix'>,
+  { texture: picture, matrix }: Pick<FillStyle, 'texture' | 'matrix'> = {},
 ): Graphics | Mesh {
   // A line encloses nothing, and a mesh without triangles is an error.
   if (!indices.length) return new Graphics();
@@ -200,7 +230,7 @@ function drawLine({ shape, lineStyle }: GraphicsData, tolerance: number): Graphi
     }
     graphics.poly(Array.from(closed ? points.subarray(0, -2) : points), closed);
   }
-  const { native, width, cap, join, alignment, texture, matrix } = lineStyle;
+  const { native, width, cap, join, alignment } = lineStyle;
   graphics.stroke({
     color: 0xffffff,
     width: native ? 1 : width,
@@ -209,11 +239,6 @@ function drawLine({ shape, lineStyle }: GraphicsData, tolerance: number): Graphi
     join,
     miterLimit: miterLimitOf(lineStyle),
     alignment: 1 - alignment,
-    ...(texture && {
-      texture: textureOf(texture),
-      matrix: matrix ? new PixiMatrix(matrix.a, matrix.b, matrix.c, matrix.d, matrix.tx, matrix.ty) : undefined,
-      textureSpace: 'global' as const,
-    }),
   });
   return graphics;
 }
