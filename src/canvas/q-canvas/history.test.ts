@@ -51,6 +51,22 @@ describe('undo and redo', () => {
     return JSON.parse(JSON.stringify({ elements, layerMap, groupMap }, round));
   }
 
+  it.each([0.01, 1])('gives a circle stored at scale %d its size back, at any zoom', scale => {
+    const record = shapeRecord('round', { type: 'CIRCLE', width: 30, height: 20, scale: { x: scale, y: scale } });
+    canvas.importDisplayJSON([record]);
+    const [circle] = canvas.getInteractiveElements();
+    const sizes = () => [circle.width, circle.height].map(size => Number(size.toFixed(9)));
+    canvas.setZoom(10);
+    canvas.recordOperationLog([circle]);
+    circle.scale.set(scale * 3);
+    circle.transformUpdate!();
+    canvas.recordOperationLog([circle]);
+    canvas.undo();
+    expect(sizes()).toEqual([30, 20]);
+    canvas.redo();
+    expect(sizes()).toEqual([90, 60]);
+  });
+
   it('gives equal elements, groups and layers at every one of 200 random steps, back and forth', () => {
     let seed = 7;
     const random = (below: number) => {

@@ -73,12 +73,7 @@ export class CircleElement extends QGraphic {
 
   // ---- transformed by the selection frame
 
-  /** Draws the shape anew once it has fewer points than its outline has pixels. */
   transformUpdate(): void {
-    const { width, height } = this.getBounds();
-    const perPixel = this.countRenderGeometryPoints() / ((width + height) * 2);
-    if (!(perPixel > 0 && perPixel < 1)) return;
-    this.smooth();
     this.scaleLine?.updateEndPoints(this.rotation);
   }
 
@@ -104,7 +99,6 @@ export class CircleElement extends QGraphic {
       this.#drawFromCorner();
     }
     super.parseJSON(record);
-    if ('width' in record || 'height' in record) this.transformUpdate();
   }
 
   // ---- SVG

@@ -50,15 +50,6 @@ describe('CircleElement', () => {
     expect([circle.originWidth, circle.originHeight]).toEqual([10, 10]);
     expect(circle.toJSON()).toMatchObject({ width: 20, height: 10 });
   });
-
-  it('is drawn anew when its points no longer do for its size', () => {
-    const layer = new SceneNode();
-    const circle = layer.addChild(new CircleElement({ width: 20, height: 10, scale: { x: 2, y: 1 } }));
-    layer.scale.set(200);
-    circle.transformUpdate();
-    expect([circle.originWidth, circle.originHeight, circle.scale.x]).toEqual([2000, 1000, 0.01]);
-    expect(circle.width).toBeCloseTo(20);
-  });
 });
 
 describe('RectElement', () => {
