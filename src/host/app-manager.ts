@@ -2,7 +2,6 @@ import { spawn } from 'node:child_process';
 import { rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { SHELL_CHANNELS } from '@/protocol/channels';
-import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import packageJson from '../../package.json';
 import { moduleVersion } from './compute/module-file';
 import { kvxPcLocalPathExists } from './developer-configuration';
@@ -237,7 +236,7 @@ export class AppManager {
     if (this.isStarting || !this.winManager.hasMain) return this.exit();
     const { commonView } = this.winManager.viewManager;
     if (await commonView?.answers(ANSWER_LIMIT)) {
-      commonView?.send({ eventName: COMMON_VIEW_EVENT.StartToDeleteViews, data: null });
+      commonView?.tell('StartToDeleteViews', undefined);
       return;
     }
     if (this.isAsking || this.ending) return;

@@ -1,6 +1,5 @@
 import type { MenuItem } from '@/protocol/shell-page';
 import { TAB_BAR_DIALOGS } from '@/protocol/tab-bar-dialogs';
-import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import type { EditCommand } from './shell/shell';
 import type { TextManager } from './text-manager';
 import type { ViewManager } from './views/view-manager';
@@ -29,9 +28,8 @@ export class MenuManager {
       label,
       act: () => shell.edit(command),
     });
-    const checkForUpdates = () =>
-      commonView?.send({ eventName: COMMON_VIEW_EVENT.CheckSoftwareUpdate, data: { from: 'manualCheck' } });
-    const openSettings = () => commonView?.send({ eventName: COMMON_VIEW_EVENT.ToggleSetting, data: { status: true } });
+    const checkForUpdates = () => commonView?.tell('CheckSoftwareUpdate', { from: 'manualCheck' });
+    const openSettings = () => commonView?.tell('ToggleSetting', { status: true });
     const update = {
       id: 'update',
       label: texts.t('common.menu.check_for_update') ?? 'Check for Updates...',

@@ -9,6 +9,7 @@ const asError = (reason: unknown) => (reason instanceof Error ? reason : new Err
 /** The connection to one page of a view. Each request that comes over it is bound to that view. */
 export class PageLink implements RequestContext {
   onReply: (id: string, value: unknown) => void = () => {};
+  onFailure: (id: string, error: Error) => void = () => {};
 
   private readonly goneListeners = new Set<() => void>();
   private gone = false;
@@ -68,6 +69,9 @@ export class PageLink implements RequestContext {
         break;
       case 'reply':
         this.onReply(message[1], message[2]);
+        break;
+      case 'failure':
+        this.onFailure(message[1], message[2]);
         break;
       case 'storage':
         this.storageChanged?.(message[1]);

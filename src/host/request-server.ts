@@ -1,4 +1,5 @@
 import { IPC_SERVER, IPC_SERVER_SYNC } from '@/protocol/channels';
+import type { AnswerOf, DataOf, HostMessageName } from '@/protocol/view-messages';
 
 /** Which page asks. `send` answers that page alone, on a channel of its choice. */
 export interface RequestContext {
@@ -13,6 +14,13 @@ export interface RequestContext {
 // eslint-disable-next-line @typescript-eslint/no-explicit-any
 export type RequestHandler = (context: RequestContext, ...args: any[]) => unknown;
 export type HandlerTable = Record<string, RequestHandler>;
+/** Messages of views to the host itself. */
+export type MessageHandlers = {
+  [Name in HostMessageName]?: (
+    context: RequestContext,
+    data: DataOf<Name>,
+  ) => [AnswerOf<Name>] extends [void] ? unknown : AnswerOf<Name> | Promise<AnswerOf<Name>>;
+};
 
 interface HostRequest {
   type: string;

@@ -1,4 +1,3 @@
-import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import type { JsonStore } from './json-store';
 import { PAGES } from './page-table';
 import type { PageServer } from './page-server';
@@ -101,8 +100,7 @@ export class WindowManager {
 
   private async tellWhetherMaximized() {
     const { state } = await this.shell.getWindow();
-    const data = state === 'maximized';
-    this.viewManager.commonView?.send({ eventName: COMMON_VIEW_EVENT.NotifyIsMaximized, data });
+    this.viewManager.commonView?.tell('NotifyIsMaximized', state === 'maximized');
   }
 
   /** After a change of the display's scale the window may be larger than the display. */

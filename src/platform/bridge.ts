@@ -41,11 +41,6 @@ export const kvq = nativeModule as NativeModule;
 export const sliceImage = nativeModule?.sliceImage as NativeModule['sliceImage'];
 export const rpcClient = $rpcClient as RpcClient;
 
-/** Posts the message, unchanged, to the window of every view, this one included. */
-export function postMessageToAllView(message: object): Promise<void> | undefined {
-  return api?.postMessageToAllView(message as Parameters<HxApi['postMessageToAllView']>[0]);
-}
-
 /** The address under which this page can load a local file. */
 export function makeFilePath(file: string): string {
   return api ? api.localFileUrl(file) : `file://${file}`;

@@ -21,8 +21,8 @@ interface LoginMessage {
 
 /** The logged-in user; asks for the login when there is none. Rejects when the user closes it. */
 export async function checkLogin(): Promise<LoginRecord> {
-  const known = await postMessageToMain<LoginRecord>(COMMON_VIEW_EVENT.GetUserInfo);
-  return known?.ut ? known : askForLogin();
+  const known = await postMessageToMain(COMMON_VIEW_EVENT.GetUserInfo);
+  return known?.ut ? { ...known, ut: known.ut } : askForLogin();
 }
 
 function askForLogin(): Promise<LoginRecord> {

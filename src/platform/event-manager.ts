@@ -1,8 +1,23 @@
+import type { ViewMessageName } from '@/protocol/view-messages';
 import { logger } from './logger';
+import type { HandlerAnswer, MessageOf } from './view-messages';
 
 /** Who sent a message: this page or the host's relay, a frame of our own, or a registered foreign frame. */
 export type MessageSender = 'view' | 'frame' | 'registered';
 export type ActionHandler = (data: any, event: MessageEvent, sender: MessageSender) => unknown;
+
+export type MessageHandler<Name extends ViewMessageName> = (
+  message: MessageOf<Name>,
+  event: MessageEvent,
+  sender: MessageSender,
+) => HandlerAnswer<Name>;
+/** What a page does with the messages that it hears. */
+export type MessageHandlers = { [Name in ViewMessageName]?: MessageHandler<Name> };
+/** The same, with who may send a message; only the application itself when that is absent. */
+export type MessageTable = {
+  [Name in ViewMessageName]?: MessageHandler<Name> | { from?: readonly MessageSender[]; handle: MessageHandler<Name> };
+};
+
 type KeyRule = (data: any) => string;
 
 const defaultKey: KeyRule = data => data?.action || data?.name || data?.eventName || data?.type || '';
@@ -50,8 +65,8 @@ export class EventManager {
     this.handlers.set(name, handler);
   }
 
-  registerActionHandlers(table: Record<string, ActionHandler>): void {
-    for (const [name, handler] of Object.entries(table)) this.registerActionHandler(name, handler);
+  registerActionHandlers(table: MessageHandlers): void {
+    for (const [name, handler] of Object.entries(table)) this.registerActionHandler(name, handler as ActionHandler);
   }
 
   unregisterActionHandler(name: string): void {
@@ -84,8 +99,9 @@ export class EventManager {
       port?.postMessage(result);
     } catch (error) {
       logger.error('=> Error in wrapper', error, location.pathname);
-      port?.postMessage({ error: 'An error occurred' });
-      throw error;
+      if (!port) throw error;
+      // The bridge takes an error for a failure, which reaches the asker as one.
+      port.postMessage(error instanceof Error ? error : new Error(String(error)));
     }
   };
 }

@@ -18,7 +18,15 @@ export * from './common-view-manager';
 export * from './design-requests';
 export * from './dom';
 export * from './editor-enums';
-export { EventManager, registerMessageFrame, type ActionHandler, type MessageSender } from './event-manager';
+export {
+  EventManager,
+  registerMessageFrame,
+  type ActionHandler,
+  type MessageHandler,
+  type MessageHandlers,
+  type MessageSender,
+  type MessageTable,
+} from './event-manager';
 export * from './files';
 export * from './format-time';
 export * from './guide';
@@ -38,4 +46,4 @@ export * from './url';
 export { useNetwork } from './use-network';
 export * from './uuid';
 export * from './versions';
-export { postMessageToMain } from './view-messages';
+export { postAnyMessage, postMessageToAllView, postMessageToMain } from './view-messages';

@@ -19,7 +19,7 @@ describe('routeViewEvent', () => {
     ['ShowTabContextMenu', 'MAIN_PROCESS:ShowTabContextMenu'],
     ['QuitApp', 'MAIN_PROCESS:QuitApp'],
     ['learning-complete', 'HOME_VIEW:learning-complete'],
-    ['noFlame', 'COMMON_VIEW:noFlame'],
+    ['OpenEmbedPage', 'COMMON_VIEW:OpenEmbedPage'],
     ['toString', ':toString'],
   ])('sends %s to %s', (name, target) => expect(routeViewEvent(name)).toBe(target));
 });
@@ -27,10 +27,18 @@ describe('routeViewEvent', () => {
 describe('EventManager', () => {
   it('dispatches by the first name and answers on the port', async () => {
     const handler = vi.fn((data: { value: number }) => data.value + 1);
-    EventManager.getInstance().registerActionHandlers({ add: handler, other: () => 0 });
+    EventManager.getInstance().registerActionHandler('add', handler);
+    EventManager.getInstance().registerActionHandler('other', () => 0);
     const port = { postMessage: vi.fn() };
     say({ action: 'add', type: 'other', value: 1 }, { ports: [port as unknown as MessagePort] });
     await vi.waitFor(() => expect(port.postMessage).toHaveBeenCalledWith(2));
+  });
+
+  it('answers with an error when the handler fails, so that the asker learns of it', async () => {
+    EventManager.getInstance().registerActionHandlers({ GetCurrentTabId: () => Promise.reject(new Error('no tabs')) });
+    const port = { postMessage: vi.fn() };
+    say({ eventName: 'GetCurrentTabId' }, { ports: [port as unknown as MessagePort] });
+    await vi.waitFor(() => expect(port.postMessage).toHaveBeenCalledWith(new Error('no tabs')));
   });
 
   it('does not listen to strangers', () => {

@@ -1,46 +1,66 @@
-import {
-  ALL_PROJECT_VIEW_EVENT,
-  COMMON_VIEW_EVENT,
-  EMBED_PAGE_EVENT,
-  HOME_VIEW_EVENT,
-  MAIN_PROCESS_EVENT,
-  MESSAGE_VIEW_EVENT,
-  PROJECT_VIEW_EVENT,
-} from '@/protocol/view-events';
+import { ASKED_MESSAGES, TOLD_MESSAGES } from '@/protocol/view-messages';
+import type {
+  AnswerOf,
+  AskedData,
+  AskedMessageName,
+  DataOf,
+  OpenMessageName,
+  ViewMessageName,
+} from '@/protocol/view-messages';
 import { getBridge } from './get-bridge';
 import { logger } from './logger';
 
-/** In the order in which a name is looked up: the last table that holds it wins. */
-const TARGETS: [string, Record<string, string>][] = [
-  ['COMMON_VIEW', COMMON_VIEW_EVENT],
-  ['HOME_VIEW', HOME_VIEW_EVENT],
-  ['PROJECT_VIEW', PROJECT_VIEW_EVENT],
-  ['ALL_PROJECT_VIEW', ALL_PROJECT_VIEW_EVENT],
-  ['EMBED_PAGE', EMBED_PAGE_EVENT],
-  ['MAIN_PROCESS', MAIN_PROCESS_EVENT],
-  ['MESSAGE_VIEW', MESSAGE_VIEW_EVENT],
-];
+const receivers = new Map(
+  Object.entries(ASKED_MESSAGES).flatMap(([receiver, messages]) => Object.keys(messages).map(name => [name, receiver])),
+);
 
-/** "PREFIX:name", by which the bridge finds the receiver. */
+/** "RECEIVER:name", by which the bridge finds the receiver. */
 export function routeViewEvent(eventName: string): string {
-  const byName = TARGETS.findLast(([, names]) => Object.hasOwn(names, eventName));
-  // Four members are spelled differently from their value; the first table with such a value handles it.
-  const target = byName ?? TARGETS.find(([, names]) => Object.values(names).includes(eventName));
-  return `${target?.[0] ?? ''}:${eventName}`;
+  // Extensions also send what all views hear to a single project.
+  const isForAll = Object.hasOwn(TOLD_MESSAGES.EVERY_VIEW, eventName);
+  return `${receivers.get(eventName) ?? (isForAll ? 'PROJECT_VIEW' : '')}:${eventName}`;
 }
 
-/**
- * Sends an event to the view, or to the host, whose table of names holds it, and gives the answer.
- * Project views are found by `data.projectId`. A `timeout` of 0 waits without limit.
- */
-export function postMessageToMain<Result = any>(
-  eventName: string,
-  data?: unknown,
-  timeout = 10000,
-): Promise<Result | undefined> {
+/** The form that extensions get: neither name nor data are checked. */
+export function postAnyMessage<Result = any>(eventName: string, data?: unknown, timeout = 10000) {
   const target = routeViewEvent(eventName);
   const [eventPrefix] = target.split(':');
   logger.debug('=> post message to main', { eventPrefix, eventName, data }, globalThis.location?.pathname);
   const bridge = getBridge();
   return bridge ? bridge.postMessageToMain<Result>(target, data, timeout) : Promise.resolve(undefined);
 }
+
+type Arguments<Data> = undefined extends Data ? [data?: Data, timeout?: number] : [data: Data, timeout?: number];
+
+/**
+ * Asks the view, or the host, that `protocol/view-messages` names as the receiver, and gives its answer. Rejects when
+ * the receiver's handler fails, is gone or is silent; a `timeout` of 0 waits without limit. Nothing without a bridge or
+ * a receiver.
+ */
+export function postMessageToMain<Name extends AskedMessageName>(
+  eventName: Name,
+  ...[data, timeout]: Arguments<AskedData<Name>>
+): Promise<AnswerOf<Name> | undefined> {
+  return postAnyMessage<AnswerOf<Name>>(eventName, data, timeout);
+}
+
+/** A message to all views is known by its `action`, its `eventName` or its `type`. */
+type NamedBy<Name> = { action: Name } | { eventName: Name } | { type: Name };
+type Broadcast =
+  | { [Name in OpenMessageName]: NamedBy<Name> & DataOf<Name> }[OpenMessageName]
+  /** The answer to a request to sign in, under the key that the asker made up. */
+  | { eventName: `login-${string}`; data: unknown; status: string };
+
+/** Posts the message, unchanged, to the window of every view, this one included. */
+export function postMessageToAllView(message: Broadcast): Promise<void> | undefined {
+  return getBridge()?.postMessageToAllView(message as never);
+}
+
+/** How a message reaches the window of its receiver. */
+export type MessageOf<Name extends ViewMessageName> = Name extends OpenMessageName
+  ? DataOf<Name>
+  : { eventName: Name; data: DataOf<Name> };
+/** A handler whose answer nobody reads may return what it likes. */
+export type HandlerAnswer<Name extends ViewMessageName> = [AnswerOf<Name>] extends [void]
+  ? unknown
+  : AnswerOf<Name> | Promise<AnswerOf<Name>>;

@@ -1,5 +1,5 @@
 import { shallowReactive, type Component } from 'vue';
-import type { ActionHandler, MessageSender } from '@/platform/event-manager';
+import type { MessageTable } from '@/platform/event-manager';
 import type { Command, FeatureCommandId } from './command';
 import { neighbours, type Neighbours } from './neighbours';
 import type { EditDragglePanelType, ExtraApp, LeftPanel } from './stores/panel-stores';
@@ -29,13 +29,6 @@ export interface Section {
   component: Component;
   attrs?: Record<string, unknown>;
 }
-
-export interface ViewMessage {
-  /** Who may send it; only the application itself when absent. */
-  from?: readonly MessageSender[];
-  handle: ActionHandler;
-}
-export type MessageTable = Record<string, ViewMessage | ActionHandler>;
 
 type Panels<Kind extends string> = Partial<Record<Exclude<Kind, ''>, Component>>;
 

@@ -9,9 +9,9 @@ export function fontManager(): FontService {
   if (service) return service;
   const bridge = getBridge() as FontBridge | undefined;
   const askForList = async () => {
-    const list = await postMessageToMain<GroupedFontList>(COMMON_VIEW_EVENT.GetFontList, undefined, 60_000);
+    const list = await postMessageToMain(COMMON_VIEW_EVENT.GetFontList, undefined, 60_000);
     if (!list) throw new Error('The tab bar has no list of fonts.');
-    return list;
+    return list as GroupedFontList;
   };
   return (service = new FontService(createFontEnvironment(bridge), bridge && askForList).install());
 }

@@ -50,7 +50,7 @@ async function openTabProject(): Promise<void> {
   await neighbours.device.updateUsedDevices?.();
   try {
     // Right after the start the tab bar may be busy for a while.
-    const tab = await postMessageToMain<TabRecord>(COMMON_VIEW_EVENT.GetTabInfo, { id }, TAB_TIMEOUT);
+    const tab = await postMessageToMain(COMMON_VIEW_EVENT.GetTabInfo, { id }, TAB_TIMEOUT);
     if (!tab) return;
     await useProjectStorage().handleCreateProject(tab);
     if (tab.type !== FileType.CACHE) await CacheProjectManager.createProjectDir(id);

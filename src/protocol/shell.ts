@@ -39,6 +39,8 @@ export type PageMessage =
   | ['invoke', id: string, channel: string, args: unknown[]]
   | ['post', channel: string, args: unknown[]]
   | ['reply', id: string, value: unknown]
+  /** The page's handler has failed. */
+  | ['failure', id: string, error: Error]
   | ['storage', StorageChange];
 
 export type HostMessage =

@@ -38,7 +38,7 @@ const deliver = (channel: string, args: unknown[], replyId?: string) => {
     const { port1, port2 } = new MessageChannel();
     port1.onmessage = ({ data }) => {
       port1.close();
-      send(['reply', replyId, data]);
+      send([data instanceof Error ? 'failure' : 'reply', replyId, data]);
     };
     ports.push(port2);
   }

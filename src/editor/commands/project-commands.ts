@@ -12,7 +12,7 @@ const sourceName = (source: CommandSource) =>
 
 /** Shows the rename dialog with the name that the tab has now. */
 async function askForName(): Promise<void> {
-  const tab = await postMessageToMain<{ name?: string }>(COMMON_VIEW_EVENT.GetTabInfo, useProjectStore().projectID);
+  const tab = await postMessageToMain(COMMON_VIEW_EVENT.GetTabInfo, useProjectStore().projectID);
   const name = tab?.name ?? useProjectStore().projectName;
   useEditorStore().updateProjectRenameData({ visible: true, name });
 }

@@ -8,18 +8,12 @@ import {
 } from '@/platform';
 import { useImportStore } from '@/project';
 
-interface Picture {
-  buffer: ArrayBuffer;
-  fileName: string;
-  type: string;
-}
-
 /** The user's training certificate as a picture, which the tab bar makes of the document. */
 async function fetchCertificate(certType: string): Promise<File | undefined> {
   const document = await getUserLearnCredential({ certType });
   if (!document) return undefined;
   const request = { buffer: await document.arrayBuffer(), type: document.type };
-  const picture = await postMessageToMain<Picture | null>(COMMON_VIEW_EVENT.TransformPDF, request, 0);
+  const picture = await postMessageToMain(COMMON_VIEW_EVENT.TransformPDF, request, 0);
   if (!picture) throw new Error('The certificate could not be read.');
   return new File([picture.buffer], picture.fileName, { type: picture.type });
 }

@@ -47,7 +47,7 @@ function reportGraphics(renderer: CanvasRenderer): void {
 const prepareDrawing = () =>
   Promise.all([
     CanvasRenderer.create({ backgroundColor: CANVAS_GROUND, ...freeSpace() }),
-    postMessageToMain<string>(MAIN_PROCESS_EVENT.GetProjectViewId),
+    postMessageToMain(MAIN_PROCESS_EVENT.GetProjectViewId),
     loadPathKitOnPage(),
   ]);
 

@@ -13,7 +13,7 @@ const starts: Record<string, (value: any, payload: Record<string, any>) => unkno
 
 /** Does what the tab was opened for, once its project is there. */
 export async function startTab(): Promise<void> {
-  const tab = await postMessageToMain<{ payload?: Record<string, unknown> }>(COMMON_VIEW_EVENT.GetTabInfo, {
+  const tab = await postMessageToMain(COMMON_VIEW_EVENT.GetTabInfo, {
     id: useProjectStore().projectID,
   });
   const { payload = {} } = tab ?? {};

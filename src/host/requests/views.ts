@@ -1,11 +1,7 @@
-import type { Bounds } from '@/protocol/shell-page';
-import { COMMON_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import type { AppManager } from '../app-manager';
 import { ownPage, PAGES } from '../page-table';
-import type { HandlerTable } from '../request-server';
-import type { CreateViewOptions, ToggleMessageType, ToggleType } from '../views/view-manager';
-
-const idOf = (payload: unknown) => (typeof payload === 'string' ? payload : (payload as { id: string }).id);
+import type { HandlerTable, MessageHandlers } from '../request-server';
+import type { CreateViewOptions } from '../views/view-manager';
 
 export const viewHandlers = ({ winManager: { viewManager } }: AppManager): HandlerTable => ({
   createExternalView(_, options: CreateViewOptions & { name: string }) {
@@ -21,38 +17,36 @@ export const viewSyncHandlers = ({ winManager: { viewManager } }: AppManager): H
   toggleExternalViewVisible: (_, payload: { name: string }) => viewManager.toggleExternalViewVisible(payload),
 });
 
-export const viewRequests = ({ winManager: { viewManager }, i18nManager, shell }: AppManager): HandlerTable => ({
-  async ShowTabContextMenu(_, { id, name, x, y }: { id: string; name: string; x: number; y: number }) {
+export const viewRequests = ({ winManager: { viewManager }, i18nManager, shell }: AppManager): MessageHandlers => ({
+  async ShowTabContextMenu(_, { id, name, x, y }) {
     const chosen = await shell.showMenu(x, y, [
       { id: 'close', label: i18nManager.t('common.menu.close') ?? 'Close tab' },
       { id: 'rename', label: i18nManager.t('common.menu.rename') ?? 'Rename' },
     ]);
     const project = viewManager.getProjectViewById(id);
-    if (chosen === 'close') viewManager.commonView?.send({ eventName: COMMON_VIEW_EVENT.MenuCloseTab, data: id });
+    if (chosen === 'close') viewManager.commonView?.tell('MenuCloseTab', id);
     if (chosen !== 'rename' || !project) return;
     viewManager.changeCurrentView(id);
-    project.send({ eventName: PROJECT_VIEW_EVENT.UpdateProjectRenameData, data: { visible: true, name } });
+    project.tell('UpdateProjectRenameData', { visible: true, name });
   },
-  AddNewView: (_, { id, pageUrl }: { id?: string; pageUrl?: string } = {}) =>
+  AddNewView: (_, { id, pageUrl }) =>
     viewManager.createView(
       pageUrl ? { id, name: 'embed-page', url: ownPage(pageUrl) } : { id, name: 'project', url: PAGES.project },
     ),
-  DeleteView(_, { deleteId, targetId }: { deleteId: string; targetId?: string }) {
+  DeleteView(_, { deleteId, targetId }) {
     const result = viewManager.deleteView(deleteId, targetId);
-    viewManager.commonView?.send({ eventName: COMMON_VIEW_EVENT.DeleteTab, data: result });
+    viewManager.commonView?.tell('DeleteTab', result);
     return result;
   },
   GetProjectViewId({ viewId }) {
     console.log('GetProjectViewId', viewId);
     return viewId;
   },
-  ChangeView: (_, { id, needInitDeviceInfo }: { id: string; needInitDeviceInfo?: boolean }) =>
-    viewManager.changeCurrentView(id, needInitDeviceInfo),
-  ToggleCommonView: (_, { type }: { type: ToggleType }) => viewManager.toggleCommonView(type),
-  ToggleMessageView: (_, { type, size }: { type: ToggleMessageType; size?: Partial<Bounds> }) =>
-    viewManager.toggleMessageView(type, size),
-  ReloadProjectView: (_, payload: unknown) => viewManager.reloadTab(idOf(payload)),
-  ENABLE_CUSTOM_HMR(_, { enable }: { enable: boolean }) {
+  ChangeView: (_, { id, needInitDeviceInfo }) => viewManager.changeCurrentView(id, needInitDeviceInfo),
+  ToggleCommonView: (_, { type }) => viewManager.toggleCommonView(type),
+  ToggleMessageView: (_, { type, size }) => viewManager.toggleMessageView(type, size),
+  ReloadProjectView: (_, tab) => viewManager.reloadTab(typeof tab === 'string' ? tab : tab.id),
+  ENABLE_CUSTOM_HMR(_, { enable }) {
     viewManager.enableCustomHMR = enable;
   },
 });

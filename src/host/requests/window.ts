@@ -1,5 +1,5 @@
 import type { AppManager } from '../app-manager';
-import type { HandlerTable } from '../request-server';
+import type { HandlerTable, MessageHandlers } from '../request-server';
 
 export const windowSyncHandlers = ({ shell }: AppManager): HandlerTable => ({
   async getMainWinBounds() {
@@ -8,12 +8,11 @@ export const windowSyncHandlers = ({ shell }: AppManager): HandlerTable => ({
   },
 });
 
-export const windowRequests = (app: AppManager): HandlerTable => {
+export const windowRequests = (app: AppManager): MessageHandlers => {
   const { shell, menuManager } = app;
   const { viewManager } = app.winManager;
   return {
-    ShowAppContextMenu: (_, { x = 0, y = 0 }: { x?: number; y?: number } = {}) =>
-      void menuManager.popUp(viewManager, x, y),
+    ShowAppContextMenu: (_, { x = 0, y = 0 } = {}) => void menuManager.popUp(viewManager, x, y),
     async ViewResized() {
       if ((await shell.getWindow()).state === 'maximized') await shell.setWindowState('maximized');
       else await shell.setContentSize(viewManager.lastNormalSize);

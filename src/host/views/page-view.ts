@@ -2,7 +2,7 @@ import { createHash, randomUUID } from 'node:crypto';
 import { MESSAGE_FROM_MAIN, type ViewMessage } from '@/protocol/channels';
 import { PendingRequests } from '@/protocol/correlation';
 import type { Bounds } from '@/protocol/shell-page';
-import { BROWSER_VIEW_EVENT } from '@/protocol/view-events';
+import type { DataOf, ViewMessageName } from '@/protocol/view-messages';
 import type { PageLink } from '../page-link';
 import type { PageServer, ServedView } from '../page-server';
 import type { Shell } from '../shell/shell';
@@ -127,6 +127,11 @@ export class PageView {
     else this.whenConnected(link => link.send(MESSAGE_FROM_MAIN, message));
   }
 
+  /** The same for the host's own messages. */
+  tell<Name extends ViewMessageName>(eventName: Name, data: DataOf<Name>): void {
+    this.send({ eventName, data });
+  }
+
   /** Sends and waits for the page's answer; a time-out of 0 waits without limit. */
   async sendToWebContent(message: ViewMessage, timeout = 10_000): Promise<unknown> {
     if (!this.isAlive) throw this.missing();
@@ -165,11 +170,11 @@ export class PageView {
   active(): void {
     this.raise();
     this.host.shell.focusFrame(this.id);
-    this.send({ eventName: BROWSER_VIEW_EVENT.BrowserViewActive, data: null });
+    this.tell('BrowserViewActive', null);
   }
 
   inActive(): void {
-    this.send({ eventName: BROWSER_VIEW_EVENT.BrowserViewInActive, data: null });
+    this.tell('BrowserViewInActive', null);
   }
 
   toggleVisible(): void {
@@ -207,7 +212,7 @@ export class PageView {
 
   destroy(): void {
     if (this.destroyed) return;
-    if (!this.crashed) this.send({ eventName: BROWSER_VIEW_EVENT.BrowserViewDestroy, data: null });
+    if (!this.crashed) this.tell('BrowserViewDestroy', null);
     this.destroyed = true;
     this.replies.rejectAll(this.missing());
     // The page still hears that it goes.
@@ -247,6 +252,7 @@ export class PageView {
     this.crashed = false;
     this.link = link;
     link.onReply = (id, value) => void this.replies.resolve(id, value);
+    link.onFailure = (id, error) => void this.replies.reject(id, error);
     link.onGone(() => {
       if (this.link !== link) return;
       this.link = undefined;

@@ -1,7 +1,6 @@
 import type { ViewMessage } from '@/protocol/channels';
 import { SHELL_CHANNELS } from '@/protocol/channels';
 import type { Bounds } from '@/protocol/shell-page';
-import { BROWSER_VIEW_EVENT, COMMON_VIEW_EVENT, MAIN_PROCESS_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { PAGES } from '../page-table';
 import type { PageServer } from '../page-server';
 import type { GoneDetails, Shell } from '../shell/shell';
@@ -120,7 +119,7 @@ export class ViewManager implements ViewHost {
       const { id } = known;
       console.log('=> view exists, reload', id, this.enableCustomHMR);
       if (this.enableCustomHMR) {
-        known.send({ eventName: MAIN_PROCESS_EVENT.PREOJECT_RECOVER, data: { id } });
+        known.tell('PREOJECT_RECOVER', { id });
         clearTimeout(this.recovery);
         this.recovery = setTimeout(() => this.changeCurrentView(id), RECOVER_DELAY);
         return { id };
@@ -142,7 +141,7 @@ export class ViewManager implements ViewHost {
     if (!view) return console.log(`toggleExternalViewVisible: No view for name: ${name}`);
     view.toggleVisible();
     const data = { name, visible: view.isVisible };
-    this.messageToAllView({ eventName: COMMON_VIEW_EVENT.ToggleExternalViewVisible, data });
+    this.messageToAllView({ eventName: 'toggleExternalViewVisible', data });
   }
 
   redirectWebViewUrl({ name, url }: { name: string; url: string }): void {
@@ -157,8 +156,8 @@ export class ViewManager implements ViewHost {
     if (last && last !== view) last.inActive();
     this.currentId = id;
     view.active();
-    this.commonView?.send({ eventName: COMMON_VIEW_EVENT.ChangeTab, data: id });
-    this.setToAllProjectViewWebContent({ eventName: PROJECT_VIEW_EVENT.ChangeTab, data: { id, needInitDeviceInfo } });
+    for (const hearer of [this.commonView, ...this.projectsViews.values()])
+      hearer?.tell('ChangeTab', { id, needInitDeviceInfo });
     if (this.toggleType === 'max') this.commonView?.raise();
     if (this.toggleMessageType === 'max') this.messageView?.raise();
   }
@@ -255,7 +254,7 @@ export class ViewManager implements ViewHost {
     if (!view) return;
     view.gone();
     if (['project', 'embed-page'].includes(view.name)) {
-      this.commonView?.send({ eventName: BROWSER_VIEW_EVENT.BrowserViewGone, data: { id } });
+      this.commonView?.tell('BrowserViewGone', { id: view.id });
       view.loadURL(PAGES.crash);
     } else if (Date.now() - (this.reloadedAt.get(view.id) ?? 0) > RELOAD_PAUSE) {
       this.reloadedAt.set(view.id, Date.now());

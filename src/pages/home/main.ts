@@ -30,10 +30,10 @@ const mounted = createPromiseHandler();
 // The host holds messages back until this script has run, so the table comes before anything that waits.
 EventManager.getInstance(getMessageName).registerActionHandlers({
   ...createMessageTable(),
-  async [HOME_VIEW_EVENT.SetLeftMenuActive]({ key, data }) {
+  async [HOME_VIEW_EVENT.SetLeftMenuActive]({ data }) {
     // The tab bar asks with this whether there is something to see.
     await mounted.promise;
-    home.handleActiveMenu(key ?? data?.key);
+    home.handleActiveMenu(data.key);
   },
 });
 

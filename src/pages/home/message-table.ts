@@ -10,6 +10,7 @@ import {
   postMessageToMain,
   type ActionHandler,
   type DesignCommand,
+  type MessageHandlers,
 } from '@/platform';
 import { useEmbedPageStore } from './stores/embed-page-store';
 import { useHomeStore } from './stores/home-store';
@@ -19,7 +20,7 @@ const openTab = (request: object) => postMessageToMain(COMMON_VIEW_EVENT.Prepare
 const fromWeb = { source: GTM_SOURCE.START_BY_URL_SCHEME, type: FileType.OSS };
 
 async function openDesign(command: DesignCommand): Promise<void> {
-  const openTabs = (await postMessageToMain<number>(COMMON_VIEW_EVENT.GetProjectTabLength)) ?? 0;
+  const openTabs = (await postMessageToMain(COMMON_VIEW_EVENT.GetProjectTabLength)) ?? 0;
   for (const request of await getDesignRequests(command, openTabs)) await openTab(request);
 }
 
@@ -34,7 +35,7 @@ export const getMessageName = (message: any): string =>
   message?.action || message?.eventName || message?.type || message?.name || '';
 
 /** What the home page answers, by name. */
-export const createMessageTable = (): Record<string, ActionHandler> => {
+export const createMessageTable = (): MessageHandlers => {
   const home = useHomeStore();
   const user = useUserStore();
   const page = useEmbedPageStore();

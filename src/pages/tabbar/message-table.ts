@@ -9,8 +9,10 @@ import {
   HOME_TAB_KEY,
   logger,
   postMessageToAllView,
+  postMessageToMain,
   PROJECT_TAB_KEY,
-  type ActionHandler,
+  PROJECT_VIEW_EVENT,
+  type MessageHandlers,
 } from '@/platform';
 import { getGroupedFontList } from './fonts';
 import { noteCrash, reloadProject } from './recovery';
@@ -18,9 +20,6 @@ import { useCommonStore } from './stores/common-store';
 import { useHeaderStore } from './stores/header-store';
 import { useModalStore } from './stores/modal-store';
 import { useUserStore } from './stores/user-store';
-
-/** A message that came through the host carries its fields in `data`; one to all views is the fields itself. */
-type Handlers = Record<string, (message: any, event: MessageEvent) => unknown>;
 
 /** Starts the work and answers at once: the sender doesn't learn how it ends. */
 const inBackground = (work: Promise<unknown>) => {
@@ -30,7 +29,7 @@ const inBackground = (work: Promise<unknown>) => {
 const idOf = (data: unknown): string | undefined =>
   typeof data === 'string' ? data : (data as { id?: string } | null | undefined)?.id;
 
-const tabMessages = (): Handlers => {
+const tabMessages = (): MessageHandlers => {
   const tabs = useHeaderStore();
   return {
     [COMMON_VIEW_EVENT.PrepareAddNewTab]: ({ data }) => inBackground(tabs.PrepareAddNewTab(data ?? {})),
@@ -40,7 +39,7 @@ const tabMessages = (): Handlers => {
     [COMMON_VIEW_EVENT.MenuCloseTab]: ({ data }) => inBackground(tabs.PrepareDeleteTab(idOf(data) ?? '')),
     [COMMON_VIEW_EVENT.StartToDeleteViews]: () => inBackground(tabs.StartToDeleteViews()),
     [COMMON_VIEW_EVENT.DeleteTab]: ({ data }) => tabs.DeleteTab(data),
-    [COMMON_VIEW_EVENT.ChangeTab]: ({ data }) => tabs.ChangeTab(data),
+    [COMMON_VIEW_EVENT.ChangeTab]: ({ data }) => tabs.ChangeTab(data.id),
     [COMMON_VIEW_EVENT.GetTabInfo]: ({ data }) => tabs.GetTabInfo(idOf(data)),
     [COMMON_VIEW_EVENT.GetTabInfoByUrl]: ({ data }) => tabs.GetTabInfoByUrl(data),
     [COMMON_VIEW_EVENT.GetProjectTabLength]: () => tabs.currentProjectTabLength,
@@ -62,18 +61,17 @@ const tabMessages = (): Handlers => {
       tabs.unreadCount = count || 0;
     },
     activeHomeTab: () => tabs.ChangeView(HOME_TAB_KEY),
-    [COMMON_VIEW_EVENT.OpenEmbedPage]: async ({ data }) => {
-      const { url } = data;
+    [COMMON_VIEW_EVENT.OpenEmbedPage]: async ({ data: { url } }) => {
       const tab = tabs.currentTab;
       if (tab?.key === PROJECT_TAB_KEY)
-        return postMessageToAllView({ action: COMMON_VIEW_EVENT.OpenEmbedPage, payload: { url, tabId: tab.id } });
+        return postMessageToMain(PROJECT_VIEW_EVENT.openProjectEmbedPage, { projectId: tab.id, url });
       if (tab) await tabs.ChangeView(HOME_TAB_KEY);
       await postMessageToAllView({ action: 'openHomeEmbedPage', payload: { url } });
     },
   };
 };
 
-const otherMessages = (): Handlers => {
+const otherMessages = (): MessageHandlers => {
   const modals = useModalStore();
   const common = useCommonStore();
   const user = useUserStore();
@@ -152,7 +150,7 @@ const emptyAnswers: Record<string, unknown> = {
 };
 
 /** Everything that the tab bar answers, by name. */
-export const createMessageTable = (): Record<string, ActionHandler> => ({
+export const createMessageTable = (): MessageHandlers => ({
   ...Object.fromEntries(ownBroadcasts.map(name => [name, () => undefined])),
   ...Object.fromEntries(Object.entries(emptyAnswers).map(([name, answer]) => [name, () => answer])),
   ...tabMessages(),

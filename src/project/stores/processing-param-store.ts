@@ -36,9 +36,7 @@ export const useProcessingParamStore = defineStore('processingParamStore', () =>
   /** Whether the lists have come. */
   async function getCommonParamSchemeList(): Promise<boolean> {
     try {
-      const lists = await postMessageToMain<Parameters<typeof updateParamSchemeList>[0]>(
-        COMMON_VIEW_EVENT.UpdateParamSchemeList,
-      );
+      const lists = await postMessageToMain(COMMON_VIEW_EVENT.UpdateParamSchemeList);
       if (lists) updateParamSchemeList(lists);
       return Boolean(lists);
     } catch (error) {
@@ -47,7 +45,7 @@ export const useProcessingParamStore = defineStore('processingParamStore', () =>
     }
   }
 
-  async function ask(event: string, data: unknown): Promise<any> {
+  async function ask(event: 'SaveLocalParamScheme' | 'DeleteParamScheme', data: any): Promise<any> {
     try {
       return await postMessageToMain(event, data);
     } catch (error) {

@@ -9,6 +9,7 @@ import {
   reportDeviceInfo,
   UserSubscriptionType,
 } from '@/platform';
+import type { AskedData } from '@/protocol/view-messages';
 import { neighbours } from '../neighbours';
 import { useEmbedPageStore } from './embed-page-store';
 
@@ -36,7 +37,7 @@ export const useUserStore = defineStore('userStore', () => {
     ...{ uToken, userInfo, subscriptionType },
     hasToken: computed(() => uToken.value !== ''),
 
-    async login(data?: unknown): Promise<void> {
+    async login(data?: AskedData<'Login'>): Promise<void> {
       await postMessageToMain(COMMON_VIEW_EVENT.Login, data);
     },
     async logout(): Promise<void> {

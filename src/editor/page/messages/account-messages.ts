@@ -1,7 +1,7 @@
 import { COMMON_VIEW_EVENT, gtmLoginWithKey, HOME_VIEW_EVENT, logger } from '@/platform';
 import { useEmbedPageStore, useProcessingParamStore, useUserStore } from '@/project';
 import { useProjectStorage } from '@/recovery/project-storage';
-import type { MessageTable } from '@/project/feature';
+import type { MessageTable } from '@/platform/event-manager';
 
 /** Signing in and out. */
 export const accountMessages: MessageTable = {

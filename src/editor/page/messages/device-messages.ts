@@ -1,5 +1,5 @@
 import { ALL_PROJECT_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/platform';
-import type { MessageTable } from '@/project/feature';
+import type { MessageTable } from '@/platform/event-manager';
 
 const ignored = [
   PROJECT_VIEW_EVENT.ChangeTab,

@@ -1,5 +1,5 @@
-import { logger, type ActionHandler } from '@/platform';
-import { features, type MessageTable, type ViewMessage } from '@/project/feature';
+import { logger, type ActionHandler, type MessageHandlers, type MessageSender, type MessageTable } from '@/platform';
+import { features } from '@/project/feature';
 import { accountMessages } from './account-messages';
 import { devicePlaceholders } from './device-messages';
 import { projectMessages } from './project-messages';
@@ -7,8 +7,10 @@ import { viewMessages } from './view-messages';
 
 const ownTables: MessageTable[] = [devicePlaceholders, accountMessages, viewMessages, projectMessages];
 
-function guard(entry: ViewMessage | ActionHandler): ActionHandler {
-  const { from = ['view'], handle } = typeof entry === 'function' ? { handle: entry } : (entry as ViewMessage);
+type Entry = ActionHandler | { from?: readonly MessageSender[]; handle: ActionHandler };
+
+function guard(entry: Entry): ActionHandler {
+  const { from = ['view'], handle } = typeof entry === 'function' ? { from: undefined, handle: entry } : entry;
   return (data, event, sender) => (from.includes(sender) ? handle(data, event, sender) : undefined);
 }
 
@@ -24,10 +26,10 @@ const inTurn =
   };
 
 /** What the project view does when the host, another view or an embedded page sends it a message. */
-export function projectMessageHandler(): Record<string, ActionHandler> {
+export function projectMessageHandler(): MessageHandlers {
   const handlers = new Map<string, ActionHandler[]>();
   for (const table of [...ownTables, ...features.messages])
     for (const [name, entry] of Object.entries(table))
-      handlers.set(name, [...(handlers.get(name) ?? []), guard(entry)]);
+      handlers.set(name, [...(handlers.get(name) ?? []), guard(entry as Entry)]);
   return Object.fromEntries([...handlers].map(([name, list]) => [name, list.length === 1 ? list[0]! : inTurn(list)]));
 }

@@ -5,4 +5,4 @@ import { useProjectStore } from '@/project';
 export const isOwn = (id: unknown): boolean => id === useProjectStore().projectID;
 
 export const isActiveTab = async (): Promise<boolean> =>
-  (await postMessageToMain<boolean>(COMMON_VIEW_EVENT.IsActiveTab, { tabId: useProjectStore().projectID })) === true;
+  (await postMessageToMain(COMMON_VIEW_EVENT.IsActiveTab, { tabId: useProjectStore().projectID })) === true;

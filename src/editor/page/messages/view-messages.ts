@@ -11,7 +11,7 @@ import {
 } from '@/platform';
 import { useEmbedPageStore, useImportStore, useLeftPanelStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
-import type { MessageTable } from '@/project/feature';
+import type { MessageTable } from '@/platform/event-manager';
 import { isOwn } from './own-tab';
 
 /** The life of the view, and the web pages in it. */
@@ -37,9 +37,7 @@ export const viewMessages: MessageTable = {
   openVivra({ projectId }) {
     if (isOwn(projectId)) useEmbedPageStore().openVivraPage();
   },
-  [PROJECT_VIEW_EVENT.OpenEmbedPage]({ payload }) {
-    if (isOwn(payload?.tabId)) useEmbedPageStore().openEmbedPage(payload.url);
-  },
+  [PROJECT_VIEW_EVENT.openProjectEmbedPage]: ({ data }) => useEmbedPageStore().openEmbedPage(data.url),
   'route-change': {
     from: ['view', 'frame', 'registered'],
     handle: () => useEmbedPageStore().getEmbedPageHistory(),
@@ -50,7 +48,7 @@ export const viewMessages: MessageTable = {
   webCommandOpenProject: {
     from: ['view', 'frame', 'registered'],
     async handle(command) {
-      const openTabs = (await postMessageToMain<number>(COMMON_VIEW_EVENT.GetProjectTabLength)) ?? 0;
+      const openTabs = (await postMessageToMain(COMMON_VIEW_EVENT.GetProjectTabLength)) ?? 0;
       for (const request of await getDesignRequests(command, openTabs))
         await postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab, request);
     },

@@ -72,7 +72,7 @@ export const useHeaderStore = defineStore('headerStore', () => {
     const before = currentTabId.value;
     addNewTab(tab, place);
     try {
-      const answer = await postMessageToMain<{ id: string }>(MAIN_PROCESS_EVENT.AddNewView, { ...request, id: tab.id });
+      const answer = await postMessageToMain(MAIN_PROCESS_EVENT.AddNewView, { ...request, id: tab.id });
       if (answer?.id !== tab.id) throw new Error('The host has made no view.');
     } catch (error) {
       tabsData.value = tabsData.value.filter(({ id }) => id !== tab.id);

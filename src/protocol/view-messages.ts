@@ -1,0 +1,324 @@
+/**
+ * Every message between views, and between views and the host. A new one is one line: its name, what it carries and what
+ * it is answered with. The group that holds a name decides who receives it, and no name stands in two groups.
+ */
+
+import type { LogFilter } from './log-filter';
+import type { Bounds } from './shell-page';
+import type { TabRecord, TabRequest } from './tabs';
+import type { TaskRecord } from './tasks';
+
+/** Only for the compiler: at run time a message is its name. */
+export interface Message<Data, Answer> {
+  readonly types?: (data: Data) => Answer;
+}
+const message = <Data = undefined, Answer = void>(): Message<Data, Answer> => ({});
+
+/** What nobody has given a form yet: whoever builds the sender or the handler does it. */
+type Free = any;
+
+interface ById {
+  id?: string;
+}
+/** A job of a machine that a project steers. */
+interface JobMessage {
+  extInstanceId: string;
+  taskId?: string;
+}
+interface DeviceReport {
+  connectIdentity: string;
+  id?: string;
+  msg?: Free;
+  error?: unknown;
+}
+interface User {
+  ut?: string;
+  userInfo?: { uid?: string; [field: string]: Free };
+  subscriptionType?: number;
+  [field: string]: Free;
+}
+interface GuideNotice {
+  projectID: string;
+  fromDevice?: boolean;
+}
+
+// ---- asked with `postMessageToMain(name, data)`, and answered
+
+const toTabBar = {
+  // Tabs
+  PrepareAddNewTab: message<TabRequest | undefined>(),
+  PrepareAddEmbedTab: message<{ pageKey?: string; query?: string; title?: string }>(),
+  PrepareAddNewTabAndImportFile: message<{ token: string; certType?: string }>(),
+  PrepareDeleteTab: message<string | { id: string }, boolean>(),
+  MenuCloseTab: message<string | { id: string }>(),
+  CloseTab: message<string | ById | undefined>(),
+  DeleteTab: message<{ id: string }>(),
+  StartToDeleteViews: message(),
+  GetTabInfo: message<string | ById | undefined, TabRecord | undefined>(),
+  GetTabInfoByUrl: message<string, TabRecord | undefined>(),
+  GetCurrentTabId: message<undefined, string>(),
+  GetAllTabId: message<undefined, string[]>(),
+  GetProjectTabLength: message<undefined, number>(),
+  IsActiveTab: message<{ tabId: string }, boolean>(),
+  UpdateTabInfo: message<Partial<TabRecord> & { needSending?: boolean }>(),
+  ReloadProject: message<{ id: string }>(),
+  FullProjectView: message<{ full: boolean }>(),
+  OpenEmbedPage: message<{ url: string }>(),
+
+  // The window and the tab bar's own dialogs
+  FirstMinimize: message(),
+  NotifyIsMaximized: message<boolean>(),
+  ToggleSetting: message<{ status: boolean }>(),
+  ToggleCommonViewByScene: message<{ key: Free; visible: boolean }>(),
+  ToggleTaskList: message<Free>(),
+  ToggleConfirmModal: message<Free>(),
+  toogleTaskListView: message<boolean>(),
+  ToMessageCenter: message<Free>(),
+  ClearExtCache: message(),
+  UpdateLangOptions: message<Free>(),
+
+  // The user
+  Login: message<{ platform?: string; from?: string; loginKey?: string; data?: Free } | undefined>(),
+  Logout: message<{ origin: string }>(),
+  GetUserInfo: message<undefined, User>(),
+  SetLearning: message<{ machineType?: string }>(),
+  UpdateUserSubscription: message<Free>(),
+
+  // Jobs
+  GetProcessTaskInfo: message<Free, Free>(),
+  GetTaskDetail: message<string, TaskRecord | undefined>(),
+  GetLocalTasks: message<undefined, { processingTasks: TaskRecord[]; historyTasks: TaskRecord[] }>(),
+  GetHistoryTasks: message<undefined, TaskRecord[]>(),
+  AddDTTask: message<TaskRecord, Free>(),
+  UpdateDTTasks: message<TaskRecord[], Free>(),
+
+  // Materials and parameters
+  GetLocalMaterialDetail: message<{ materialId: string | number }, Free>(),
+  /** JSON text of the list. */
+  GetMaterialListByDeviceId: message<{ deviceId: string }, string>(),
+  SetMaterialToFirst: message<{ materialId: string | number }>(),
+  AddMaterialList: message<{ materialListJsonStr: string }>(),
+  AddHiddenMaterialIds: message<{ materialIds: (string | number)[] }>(),
+  UpdateUsingMaterialIds: message<Free>(),
+  GetUsingMaterialIds: message<undefined, Free>(),
+  UpdateUserCustomMaterial: message<undefined, Free>(),
+  GetAutoApplyRecognition: message<undefined, boolean>(),
+  SetAutoApplyRecognition: message<{ autoApplyRecognition: boolean }>(),
+  GetNetworkErrorAlreadyNotice: message<undefined, boolean>(),
+  NetworkErrorAlreadyNoticed: message(),
+  UpdateParamSchemeList: message<undefined, { localList: Free[]; cloudList: Free[] }>(),
+  SaveLocalParamScheme: message<Free, Free>(),
+  DeleteParamScheme: message<{ id: string; isCloud?: boolean }, Free>(),
+
+  // Packages and updates
+  ModelsShouldUpdate: message<{ projectId: string }, boolean>(),
+  CheckModelUpdate: message<undefined, Free>(),
+  CheckSoftwareUpdate: message<{ needCheckRemind?: boolean; from?: string; forceInstallerMode?: boolean }, Free>(),
+  AutoUpdaterStatus: message<{ type: number; [field: string]: Free }>(),
+  /** 0 and 1: try the connection again; 2: give it up. */
+  DownloadExt: message<undefined, number>(),
+
+  // What only the tab bar's page can do
+  GetFontList: message<undefined, Free>(),
+  TransformPDF: message<
+    { buffer: ArrayBuffer | Uint8Array; type?: string },
+    { buffer: ArrayBuffer; fileName: string; type: string } | null
+  >(),
+  AidoraMessage: message<{ data?: string }>(),
+};
+
+const toHome = {
+  SetLeftMenuActive: message<{ key?: string }>(),
+  UpdateUserBadge: message<Free>(),
+  'learning-complete': message<Free>(),
+};
+
+/** To the project that `data.projectId` names. */
+const toProject = {
+  UpdateProjectRenameData: message<{ visible: boolean; name: string }>(),
+  UpdateProjectRenameVisible: message<Free>(),
+  ExitCanvasEditing: message<object>(),
+  SaveConfirm: message<{ data: string }>(),
+  openProjectEmbedPage: message<{ url: string }>(),
+  OssFileTips: message<Free>(),
+  SYNC_BACKUP_TAB_STATUS: message<Free>(),
+  ModelsUpdated: message<object>(),
+
+  // Machines and jobs
+  ReconnectDevice: message<{ extInstanceId: string }, boolean>(),
+  CheckIsProcessingDevice: message<{ instanceId: string }, boolean>(),
+  isCurrentExtProcessing: message<{ instanceId: string }, boolean>(),
+  UpdateCurrentInstanceId: message<JobMessage>(),
+  CallProcessing: message<JobMessage>(),
+  StartProcess: message<JobMessage>(),
+  PauseProcess: message<JobMessage>(),
+  CancelProcess: message<JobMessage>(),
+  StopProcess: message<JobMessage>(),
+  SetTaskToHistory: message<JobMessage>(),
+  DeviceMessage: message<DeviceReport>(),
+  DeviceError: message<DeviceReport>(),
+  DeviceDisconnect: message<DeviceReport>(),
+};
+
+const toAllProjects = {
+  CallDTProcessing: message<JobMessage>(),
+  CancelDTTask: message<JobMessage>(),
+  PauseDTTask: message<JobMessage>(),
+  StartDTTask: message<JobMessage & { status?: string }>(),
+};
+
+/** To the embedded web page's tab that `data.projectId` names. */
+const toEmbedPage = {
+  openUrl: message<{ data?: string }>(),
+};
+
+const toMessageCentre = {
+  SendToMessageCenter: message<Free, Free>(),
+};
+
+const toHost = {
+  AddNewView: message<ById & { pageUrl?: string; [field: string]: Free }, { id: string }>(),
+  DeleteView: message<{ deleteId: string; targetId?: string }, { id: string }>(),
+  ChangeView: message<{ id: string; needInitDeviceInfo?: boolean }>(),
+  ReloadProjectView: message<string | { id: string }>(),
+  /** The id of the view that asks; for a project also the project's. */
+  GetProjectViewId: message<undefined, string>(),
+  ToggleCommonView: message<{ type: 'max' | 'min' }>(),
+  ToggleMessageView: message<{ type: 'max' | 'min' | 'size'; size?: Partial<Bounds> }>(),
+  ViewResized: message(),
+  MinimizeWindow: message(),
+  MaximizeWindow: message(),
+  CloseWindow: message(),
+  QuitApp: message(),
+  ShowTabContextMenu: message<{ id: string; name: string; x: number; y: number }>(),
+  ShowAppContextMenu: message<{ x?: number; y?: number } | undefined>(),
+  UpdateLanguage: message<{ langKey?: string; i18nData: unknown }>(),
+  CheckUpdate: message<Free, Free>(),
+  ENABLE_CUSTOM_HMR: message<{ enable: boolean }>(),
+  SET_LOG_FILTER_REGEX: message<LogFilter | null>(),
+};
+
+// ---- told, without an answer
+
+/** By the host to single views. */
+const fromHost = {
+  BrowserViewActive: message<null>(),
+  BrowserViewInActive: message<null>(),
+  BrowserViewDestroy: message<null>(),
+  BrowserViewExtInActive: message<null>(),
+  /** The page of the tab has crashed. */
+  BrowserViewGone: message<{ id: string }>(),
+  ChangeTab: message<{ id: string; needInitDeviceInfo?: boolean }>(),
+  PREOJECT_RECOVER: message<{ id: string }>(),
+};
+
+/** With `postMessageToAllView({ action: name, …fields })`; the sender hears them too. */
+const toEveryView = {
+  LoginResult: message<{ data: User }>(),
+  LogoutResult: message<object>(),
+  SyncUserSubscription: message<{ data: number }>(),
+  'close-passport-modal': message<{ reason?: string }>(),
+  'close-passport-login-modal': message<{ reason?: string }>(),
+  'network-error': message<{ data?: Free; status?: string }>(),
+  NetworkStatus: message<{ data?: Free }>(),
+  /** JSON text. */
+  MqttMessage: message<{ payload: string }>(),
+  LanguageChange: message<{ value: string }>(),
+
+  AddNewViewProject: message<object>(),
+  ProjectRename: message<{ data: Partial<TabRecord> }>(),
+  CloudProjectDelete: message<{ data: { cloudProjectId?: string; projectId?: string } }>(),
+  activeHomeTab: message<object>(),
+  openHomeEmbedPage: message<{ payload: { url: string } }>(),
+  openVivra: message<{ projectId: string }>(),
+  importImageOutSide: message<{ projectId: string; payload: Free }>(),
+  webCommandSelectMaterialOutSide: message<{ projectId: string; payload: Free }>(),
+
+  usbChange: message<{ data: { status: string } }>(),
+  UpdateUsedDevice: message<object>(),
+  OpenDeviceWifiConfigPanel: message<object>(),
+  OpenConnectDevice: message<{ projectID: string }>(),
+  noFlame: message<{ payload?: Free }>(),
+  treatedFlame: message<{ payload?: Free }>(),
+  UpdateLocalMaterial: message<object>(),
+  UpdateUsingMaterial: message<object>(),
+  NotifyUpdateParamSchemeList: message<{ value: { localList?: Free[]; cloudList?: Free[] } }>(),
+  NotifySetMaterialTypeCustomize: message<{ value: Free }>(),
+  showParamSchemeManageModal: message<object>(),
+  getCommonParamSchemeList: message<object>(),
+
+  openMessageCenter: message<object>(),
+  toggleMessageView: message<{ show: boolean }>(),
+  updateUnreadCount: message<{ count?: number }>(),
+  toggleExternalViewVisible: message<{ data: { name: string; visible: boolean } }>(),
+  viewSoftwareUpdateResult: message<Free>(),
+
+  // The newcomer's guide lies in the tab bar and asks every page for the places of its controls.
+  getElementPosition: message<{ payload: { element: string; [field: string]: Free } }>(),
+  updateElementPosition: message<{ result: Bounds | Free; origin: Free }>(),
+  projectMounted: message<object>(),
+  reshowGuide: message<{ from?: string; options?: Free; autoShowProjectGuide?: boolean; payload?: Free }>(),
+  completeGuide: message<{ payload?: Free }>(),
+  OpenDeviceGuide: message<GuideNotice>(),
+  SkipProjectGuide: message<GuideNotice>(),
+  CompleteProjectGuide: message<GuideNotice>(),
+  showLearningGuide: message<{ payload: Free }>(),
+};
+
+/** By web pages that a view shows. Their senders are known by then; what they carry is not to be trusted. */
+const fromWebPage = {
+  'qarro-login': message<Free>(),
+  'qarro-logout': message<Free>(),
+  'route-change': message<Free>(),
+  'certificate-processing': message<Free>(),
+  openCraftletFile: message<Free>(),
+  webCommandOpenProject: message<Free>(),
+  webCommandOpenImage: message<Free>(),
+  webCommandBatchOpenImage: message<Free>(),
+  webCommandSelectMaterial: message<Free>(),
+  getBatchFillSupport: message<Free, boolean>(),
+};
+
+/** By receiver, as the bridge knows them. */
+export const ASKED_MESSAGES = {
+  COMMON_VIEW: toTabBar,
+  HOME_VIEW: toHome,
+  PROJECT_VIEW: toProject,
+  ALL_PROJECT_VIEW: toAllProjects,
+  EMBED_PAGE: toEmbedPage,
+  MESSAGE_VIEW: toMessageCentre,
+  MAIN_PROCESS: toHost,
+};
+export const TOLD_MESSAGES = { HOST: fromHost, EVERY_VIEW: toEveryView, WEB_PAGE: fromWebPage };
+
+// ---- what the compiler makes of it
+
+type Groups = typeof ASKED_MESSAGES & typeof TOLD_MESSAGES;
+type Union<T> = T[keyof T];
+type Flat<Table> =
+  Union<{ [Group in keyof Table]: (all: Table[Group]) => void }> extends (all: infer All) => void ? All : never;
+
+export type ViewMessages = Flat<Groups>;
+export type ViewMessageName = keyof ViewMessages;
+export type AskedMessageName = keyof Flat<typeof ASKED_MESSAGES>;
+/** Their fields lie in the message itself; those of all others in its `data`. */
+export type OpenMessageName = keyof typeof toEveryView | keyof typeof fromWebPage;
+export type HostMessageName = keyof typeof toHost;
+
+export type AnswerOf<Name extends ViewMessageName> =
+  ViewMessages[Name] extends Message<any, infer Answer> ? Answer : never;
+/** What the receiver gets. */
+export type DataOf<Name extends ViewMessageName> = ViewMessages[Name] extends Message<infer Data, any> ? Data : never;
+/** What the asker says: to reach a project or an embedded page it names it. */
+export type AskedData<Name extends AskedMessageName> = Name extends keyof typeof toProject | keyof typeof toEmbedPage
+  ? DataOf<Name> & { projectId: string }
+  : DataOf<Name>;
+
+type Twice = Union<{
+  [Group in keyof Groups]: Extract<
+    keyof Groups[Group],
+    Union<{ [Other in Exclude<keyof Groups, Group>]: keyof Groups[Other] }>
+  >;
+}>;
+// Fails with the names that stand in two groups.
+null satisfies [Twice] extends [never] ? null : Twice;
