@@ -1,3 +1,4 @@
+import { languageTag } from '@/protocol/languages';
 import { get, isEqual } from 'lodash-es';
 import { toRaw } from 'vue';
 import { isSingleLineFont, NAMED_SINGLE_LINE_FONTS } from './single-line';
@@ -79,7 +80,7 @@ export function getFontFamilyOptGroups(
   translate: (key: string) => string,
 ): FontGroupOption[] {
   const entries = [list[FontSource.BUILD_IN], list[FontSource.SYSTEM]].filter(entry => entry !== undefined);
-  const collator = new Intl.Collator(language === 'zh-hant' ? 'zh-Hant' : language);
+  const collator = new Intl.Collator(languageTag(language));
   return [...iterateFontItemGroups(entries)]
     .map(({ key, fonts }): FontGroupOption => {
       const children = [...fonts].map(([fontFamily, family]) => ({

@@ -1,10 +1,11 @@
+import type { TextKey } from '@/texts/text-keys';
 import { defineStore } from 'pinia';
 import { markRaw, reactive, ref, type VNodeChild } from 'vue';
 
 export type MessageType = 'success' | 'error' | 'info' | 'warning' | 'loading';
 
 export interface MessageLink {
-  labelI18nKey: string;
+  labelI18nKey: TextKey;
   href?: string;
   onClick?: () => unknown;
   onClose?: () => void;
@@ -15,7 +16,7 @@ export interface MessageLink {
 export interface MessageEntry {
   key?: string;
   type?: MessageType;
-  contentI18nKey?: string;
+  contentI18nKey?: TextKey;
   contentI18nArgs?: Record<string, string>;
   options?: {
     /** In milliseconds; 0 keeps the message until it is destroyed. */
@@ -25,7 +26,7 @@ export interface MessageEntry {
     onAfterLeave?: () => void;
     [name: string]: unknown;
   };
-  render?: { textI18nKey: string; contentI18nArgs?: Record<string, string>; link: MessageLink };
+  render?: { textI18nKey: TextKey; contentI18nArgs?: Record<string, string>; link: MessageLink };
   contentNode?: VNodeChild | (() => VNodeChild);
 }
 

@@ -15,6 +15,7 @@ import { useAssetsStorage } from '@/recovery/assets-storage';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import type { CanvasAssets } from '@/recovery/cloud-file-parser';
 import { useProjectStorage } from '@/recovery/project-storage';
+import type { TextKey } from '@/texts/text-keys';
 import { useCacheStore } from './stores/cache-store';
 import { useProjectStore } from './stores/project-store';
 
@@ -24,7 +25,7 @@ export const handleUpdateProjectInfo = (record: { id?: string; [field: string]: 
   useProjectStorage().handleUpdateProject(record, sync);
 
 export function setToastMessage(
-  contentI18nKey: string,
+  contentI18nKey: TextKey,
   type: MessageType = 'info',
   duration = 3000,
   contentI18nArgs?: Record<string, string>,

@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia';
 import { computed, ref, shallowRef } from 'vue';
 import { SyncStatus, v4, type OperationEventType, type OperationSourceType, type TaskModuleType } from '@/platform';
+import type { TextKey } from '@/texts/text-keys';
 import { projectSource } from './project-source';
 
 export interface SyncItem {
@@ -16,7 +17,7 @@ export interface SyncError {
   code: number;
   message: string;
   type: 'warning' | 'error' | 'info';
-  renderInfo?: { textI18nKey: string; link: { labelI18nKey: string; onClick: () => void } };
+  renderInfo?: { textI18nKey: TextKey; link: { labelI18nKey: TextKey; onClick: () => void } };
 }
 
 const noError = (): SyncError => ({ code: -1, message: '', type: 'warning' });

@@ -4,8 +4,16 @@ import { logger } from '@/platform/logger';
 import { ResourceUpdater } from '@/platform/resource-updater';
 import { convertVersionToNumber, MockDataKeys } from '@/platform/versions';
 import { SETTING_CACHE_KEYS } from '@/protocol/settings';
-import { builtInLanguages, loadCatalogue } from './catalogues';
-import { DEFAULT_LANGUAGE, EXTENSION_KEYS, lookUp, REQUEST_ALIASES, SYSTEM_ALIASES } from './languages';
+import {
+  ALIASES,
+  DEFAULT_LANGUAGE,
+  EXTENSION_KEYS,
+  findLanguage,
+  LANGUAGES,
+  languageTag,
+  lookUp,
+} from '@/protocol/languages';
+import { loadCatalogue } from './catalogues';
 import { fillText, findText, mergeTexts, toTextTree, type TextTree } from './text-tree';
 
 export interface SupportedLanguage {
@@ -37,7 +45,7 @@ export class Localization {
   options = { mergeExtRes: false };
   readonly langFolderName = 'langs';
 
-  private aliases: Record<string, string> = { ...SYSTEM_ALIASES };
+  private aliases: Record<string, string> = { ...ALIASES };
   private languages: SupportedLanguage[] = [];
   private readonly loaded: Record<string, TextTree> = {};
   private extMessages: Record<string, unknown> = {};
@@ -61,7 +69,7 @@ export class Localization {
   /** The language of the page: the user's choice or the system's. */
   get local(): string {
     const code = localStorage.getItem(LANG_KEY) || navigator.language;
-    return this.findLanguage(code) || code || DEFAULT_LANGUAGE;
+    return this.findLanguage(code);
   }
 
   isSupportLangIncludesProp(lang: string): boolean {
@@ -69,7 +77,7 @@ export class Localization {
   }
 
   getLocal(code: string): string {
-    return lookUp(this.aliases, code) || code || DEFAULT_LANGUAGE;
+    return this.findLanguage(code);
   }
 
   getDefaultLocal(): string {
@@ -82,20 +90,21 @@ export class Localization {
   }
 
   setHtmlLang(lang = ''): void {
-    document.documentElement.setAttribute('lang', lang);
+    document.documentElement.setAttribute('lang', languageTag(lang));
     if (this.i18n) this.i18n.global.locale.value = lang;
   }
 
-  /** The texts of a language: base catalogue, then its pack or, without one, the built-in main catalogue. */
+  /** The texts of a language: the project's own, the base catalogue, then its pack or the built-in main catalogue. */
   async getLocalMessages(lang: string): Promise<TextTree> {
     const fileName = this.supportLangs.find(entry => entry.lang === lang)?.fileName;
     const pack = isPlainName(fileName) ? await this.readPackFile(`${this.langFolderName}/${fileName}`) : undefined;
-    const [base, main] = await Promise.all([
+    const [own, base, main] = await Promise.all([
+      loadCatalogue('own', lang),
       loadCatalogue('base', lang),
       // The built-in English texts stay beneath everything: an older pack may lack keys of this version.
       pack && lang !== DEFAULT_LANGUAGE ? undefined : loadCatalogue('main', lang),
     ]);
-    return mergeTexts(base, main, pack && toTextTree(pack));
+    return mergeTexts(own, base, main, pack && toTextTree(pack));
   }
 
   async getMessagesByLocal(lang: string): Promise<TextTree> {
@@ -124,8 +133,8 @@ export class Localization {
 
   /** Shows the page in another language; storing the choice is the caller's. */
   async updateLocal(lang: string): Promise<string> {
-    const language = lookUp(REQUEST_ALIASES, lang) ?? lang;
-    const extensionKey = lookUp(EXTENSION_KEYS, lang) ?? lang;
+    const language = this.findLanguage(lang);
+    const extensionKey = lookUp(EXTENSION_KEYS, language) ?? language;
     this.wanted = language;
     const texts = await this.getLocalMessages(language);
     const extension = toTextTree(this.extMessages[extensionKey]);
@@ -138,7 +147,7 @@ export class Localization {
   /** Lays a device extension's texts, by short language code, over those of the page. */
   updateExtLocalFile(texts: Record<string, unknown> = {}): void {
     for (const code of Object.keys(texts)) {
-      const language = lookUp(REQUEST_ALIASES, code) ?? code;
+      const language = this.findLanguage(code);
       const current = this.i18n?.global.getLocaleMessage(language) as TextTree | undefined;
       this.i18n?.global.setLocaleMessage(language, mergeTexts(current, toTextTree(texts[code])));
     }
@@ -199,14 +208,10 @@ export class Localization {
     this.setHtmlLang(current);
   }
 
-  /** The exact code first, then what stands before the hyphen: "fr-FR" is served by "fr". */
+  /** Of a code that nothing serves, the code itself: texts then show in English, numbers and dates as it asks. */
   private findLanguage(code: string): string {
-    const exact = lookUp(this.aliases, code) ?? code;
-    const isKnown = (lang: string) => builtInLanguages.has(lang) || this.isSupportLangIncludesProp(lang);
-    if (isKnown(exact) || !code.includes('-')) return exact;
-    const [language = ''] = code.split('-');
-    const general = lookUp(this.aliases, language) ?? language;
-    return isKnown(general) ? general : exact;
+    const isKnown = (lang: string) => Object.hasOwn(LANGUAGES, lang) || this.isSupportLangIncludesProp(lang);
+    return findLanguage(code, isKnown, this.aliases) || code || DEFAULT_LANGUAGE;
   }
 
   private async readPackFile(relativePath: string): Promise<Record<string, any> | undefined> {

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { SHELL_ORIGIN } from '@/protocol/shell-page';
 import { BrowserConnection } from './browser-connection';
+import { systemLanguages } from './system-languages';
 
 export interface BrowserOptions {
   executable: string;
@@ -47,6 +48,7 @@ export interface RunningBrowser {
 export const launchBrowser = (options: BrowserOptions): RunningBrowser => {
   const { executable, profile, crashDumps, port, headless, remoteDebuggingPort, size } = options;
   prepareProfile(profile);
+  const languages = systemLanguages();
   const args = [
     `--app=${SHELL_ORIGIN}/`,
     `--user-data-dir=${profile}`,
@@ -73,6 +75,7 @@ export const launchBrowser = (options: BrowserOptions): RunningBrowser => {
     '--password-store=basic',
     // Hides the warning bar about the resolver rule.
     '--test-type',
+    ...(languages.length ? [`--accept-lang=${languages.join()}`] : []),
     ...(headless ? headlessSwitches : []),
     ...(remoteDebuggingPort ? [`--remote-debugging-port=${remoteDebuggingPort}`] : []),
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),

@@ -16,7 +16,7 @@ export interface GuideManagerOptions {
 const createDefaults = (): GuideStep => ({
   delayHighLight: 300,
   guideHighLight: true,
-  nextTooltipsLabel: 'projectGuide.m2.click_continue',
+  nextTooltipsLabel: 'projectGuide.vesk.click_continue',
   intro: {
     icon: 'plugin-plugin_case_study',
     footer: {

@@ -1,68 +1,86 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { describe, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
+import { DEFAULT_LANGUAGE, LANGUAGES } from '@/protocol/languages';
 import { findText, mergeTexts, type TextTree } from '../text-tree';
-import base from './en-US/base.json';
-import main from './en-US/main.json';
+import gaps from './gaps.json';
 
-const catalogues = { base, main } as Record<string, TextTree>;
-const texts = mergeTexts(base, main);
-const sourceFolder = join(__dirname, '../..');
-
-/** Every key that pages and device extensions may ask for, and the form its text has where that isn't one plain line. */
-const readKeys = (kind: string) =>
-  readFileSync(join(__dirname, `${kind}-keys.txt`), 'utf8')
-    .trim()
-    .split('\n')
-    .map(line => line.split('\t') as [key: string, form?: string]);
-
-const listTexts = (tree: TextTree, prefix = ''): [string, string][] =>
+const listTexts = (tree: TextTree, prefix = ''): [key: string, text: string][] =>
   Object.entries(tree).flatMap(([name, item]) =>
     typeof item === 'string' ? [[prefix + name, item] as [string, string]] : listTexts(item, `${prefix}${name}.`),
   );
+const read = (language: string): Record<string, Map<string, string>> =>
+  Object.fromEntries(
+    readdirSync(join(__dirname, language))
+      .filter(file => file.endsWith('.json'))
+      .map(file => [
+        file.slice(0, -5),
+        new Map(listTexts(JSON.parse(readFileSync(join(__dirname, language, file), 'utf8')) as TextTree)),
+      ]),
+  );
+const english = read(DEFAULT_LANGUAGE);
 
-/** The placeholders in any order, then the number of lines if there are several. */
-const describeForm = (text: string) => {
-  const lines = text.split('\n').length;
-  return [...(text.match(/\{[\w-]+\}/g) ?? []).sort(), ...(lines > 1 ? [`${lines} lines`] : [])].join(' ');
+const placeholders = (text: string) => (text.match(/\{[\w-]+\}/g) ?? []).sort().join(' ');
+/** Texts that say the same with other values: whoever shows them passes both. */
+const OTHER_VALUES = new Set(['zh-CN mobile.device.calder_preview_check_tip', 'zh-hant ipad.connect.idle_notice']);
+
+/** A language without letters of its script is a language that was forgotten. */
+const SCRIPTS: Record<string, RegExp> = {
+  'zh-CN': /\p{Script=Han}/u,
+  'zh-hant': /\p{Script=Han}/u,
+  ja: /[\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Han}]/u,
+  ko: /\p{Script=Hangul}/u,
+  ru: /\p{Script=Cyrillic}/u,
+  uk: /\p{Script=Cyrillic}/u,
 };
-const sortForm = (form = '') => {
-  const lines = form.match(/\d+ lines$/)?.[0];
-  return [...(form.match(/\{[\w-]+\}/g) ?? []).sort(), ...(lines ? [lines] : [])].join(' ');
-};
 
-describe.each(['base', 'main'])('English %s catalogue', kind => {
-  it('holds every key, with its placeholders and lines', () => {
-    const wrong = readKeys(kind).filter(([key, form]) => {
-      const text = findText(catalogues[kind], key);
-      return typeof text !== 'string' || describeForm(text) !== sortForm(form);
-    });
-    expect(wrong).toEqual([]);
-  });
+const present = readdirSync(__dirname, { withFileTypes: true }).flatMap(entry =>
+  entry.isDirectory() ? entry.name : [],
+);
 
-  it('holds no empty text and no braces but placeholders', () => {
-    const wrong = listTexts(catalogues[kind]!).filter(
-      ([, text]) => !text.trim() || /[{}]/.test(text.replace(/\{[\w-]+\}/g, '')),
-    );
-    expect(wrong).toEqual([]);
-  });
+it.each(present)('%s says all that English says', language => {
+  expect(LANGUAGES).toHaveProperty(language);
+  const kinds = read(language);
+  const left = new Set((gaps as Record<string, string[]>)[language]);
+  const wrong: string[] = [];
+  for (const [kind, texts] of Object.entries(kinds)) {
+    for (const key of english[kind]!.keys())
+      if (!texts.has(key) && !left.has(key)) wrong.push(`${language} ${key}: missing`);
+    for (const [key, text] of texts) {
+      const original = english[kind]!.get(key);
+      if (!text.trim()) wrong.push(`${language} ${key}: empty`);
+      if (/[{}]/.test(text.replace(/\{[\w-]+\}/g, ''))) wrong.push(`${language} ${key}: braces`);
+      if (original && placeholders(original) !== placeholders(text) && !OTHER_VALUES.has(`${language} ${key}`))
+        wrong.push(`${language} ${key}: other placeholders than English`);
+    }
+  }
+  expect(wrong).toEqual([]);
+  const all = Object.values(kinds).flatMap(texts => [...texts.values()]);
+  const script = SCRIPTS[language] ?? /\p{Script=Latin}/u;
+  expect(all.filter(text => script.test(text)).length / all.length).toBeGreaterThan(0.9);
 });
 
-it('has a text for every key that the source names', () => {
+it('has a group for every key that the source puts together', () => {
+  const texts = mergeTexts(
+    ...['own', 'base', 'main'].map(
+      kind => JSON.parse(readFileSync(join(__dirname, DEFAULT_LANGUAGE, `${kind}.json`), 'utf8')) as TextTree,
+    ),
+  );
   const sections = Object.keys(texts).join('|');
+  const source = join(__dirname, '../..');
   const whole = new RegExp(`'((?:${sections})\\.[\\w.-]+)'`, 'g');
   const attribute = new RegExp(`\\s(?!v-)[a-z][\\w-]*="((?:${sections})\\.[\\w.-]+)"`, 'g');
   const built = new RegExp(`\`((?:${sections})(?:\\.[\\w-]+)*)\\.\\$\\{`, 'g');
-  const missing = readdirSync(sourceFolder, { recursive: true, encoding: 'utf8' })
+  const missing = readdirSync(source, { recursive: true, encoding: 'utf8' })
     // The canvas shows no texts; its names of functions look like keys.
     .filter(file => /(?<!\.test)\.(ts|vue)$/.test(file) && !file.startsWith('canvas'))
     .flatMap(file => {
-      const source = readFileSync(join(sourceFolder, file), 'utf8');
+      const code = readFileSync(join(source, file), 'utf8');
       const lacks = (kind: string) => (match: RegExpMatchArray) => typeof findText(texts, match[1]!) !== kind;
       return [
-        ...[...source.matchAll(whole)].filter(lacks('string')),
-        ...[...source.matchAll(attribute)].filter(lacks('string')),
-        ...[...source.matchAll(built)].filter(lacks('object')),
+        ...[...code.matchAll(whole)].filter(lacks('string')),
+        ...[...code.matchAll(attribute)].filter(lacks('string')),
+        ...[...code.matchAll(built)].filter(lacks('object')),
       ].map(([, key]) => `${file}: ${key}`);
     });
   expect(missing).toEqual([]);

@@ -1,4 +1,5 @@
 import type { RecentProject } from '@/platform';
+import { languageTag } from '@/protocol/languages';
 
 /** A project file as its card shows it. */
 export interface RecentItem {
@@ -35,7 +36,7 @@ const UNITS: [Intl.RelativeTimeFormatUnit, number][] = [
 /** "3 hours ago", in the page's language. */
 export function timeAgo(time: number, language: string, now = Date.now()): string {
   const seconds = Math.max(0, (now - time) / 1000);
-  const format = new Intl.RelativeTimeFormat(Intl.RelativeTimeFormat.supportedLocalesOf(language || 'en')[0] ?? 'en', {
+  const format = new Intl.RelativeTimeFormat(languageTag(language), {
     numeric: 'auto',
   });
   const [unit, length] = UNITS.find(([, size]) => seconds >= size) ?? ['second', Infinity];

@@ -18,6 +18,7 @@ import {
 } from '@/platform';
 import { appDataPath } from '@/platform/bridge';
 import { t } from '@/texts';
+import type { TextKey } from '@/texts/text-keys';
 import { neighbours } from '../../neighbours';
 import { useEditorStore } from '../editor-store';
 import { useImportStore } from '../import-store';
@@ -39,7 +40,7 @@ interface DropRequest {
   checkImageQuality?: boolean;
 }
 
-const tell = (type: MessageType, contentI18nKey: string, contentI18nArgs?: Record<string, string>) =>
+const tell = (type: MessageType, contentI18nKey: TextKey, contentI18nArgs?: Record<string, string>) =>
   useMessageStore().pushMessage({ key: v4(), type, contentI18nKey, contentI18nArgs });
 
 const tellNotOpened = (name: string) => tell('error', 'editor.project.file_not_opened', { name });
