@@ -161,7 +161,7 @@ export const fileActions = (state: ProjectState) => {
       };
       if (!replaceKVQ) throw new Error('The module can’t be replaced here.');
       await replaceKVQ(await pathOf(file));
-      return tell('success', 'KVQ replaced successfully');
+      return useMessageStore().pushMessage({ key: v4(), type: 'success', contentNode: 'KVQ replaced successfully' });
     }
     throw new Error('Nothing takes this file.');
   }
