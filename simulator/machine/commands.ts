@@ -27,7 +27,10 @@ export const COMMAND = {
   status: 'M2007',
   /** → `StoredFile` of the job that was sent last, or "null". Whoever sent it compares. */
   job: 'M2008',
-  /** `[task id]`: runs the job that was sent last → "ok" or "error …". */
+  /**
+   * `["task id"]`: runs the job that was sent last → "ok" or "error …". The machine's button does the same; the file's
+   * name without its ending is the task id then.
+   */
   start: 'M2010',
   pause: 'M2011',
   resume: 'M2012',

@@ -19,6 +19,8 @@ interface Step extends PlannedMove {
   dz: number;
   /** In mm/s. */
   speed: number;
+  /** The most that the corner before it allows. */
+  corner: number;
   entry: number;
 }
 
@@ -148,20 +150,32 @@ export class GcodePlanner {
     const speed = motion === 0 ? travelSpeed : Math.min(travelSpeed * 2, Math.max(this.feed, 1) / 60);
     const power = motion === 0 || this.beam === 'off' ? 0 : this.power;
     const direction = { dx: dx / length, dy: dy / length, dz: dz / length };
-    const step: Step = { x, y, z, power, speed, length, ...direction, line: this.line, seconds: 0, entry: 0 };
+    const step: Step = {
+      x,
+      y,
+      z,
+      power,
+      speed,
+      length,
+      ...direction,
+      line: this.line,
+      seconds: 0,
+      corner: 0,
+      entry: 0,
+    };
     const last = this.steps.at(-1);
-    if (last) step.entry = Math.min(last.speed, speed, cornerSpeed(last, step, acceleration));
+    if (last) step.corner = Math.min(last.speed, speed, cornerSpeed(last, step, acceleration));
     this.steps.push(step);
     Object.assign(this, { x, y, z });
   }
 
-  /** Gives the first steps their times. So far `entry` was what the corner allows; now it becomes what can be reached. */
+  /** Gives the first steps their times. The head must be able to stop at the last one. */
   private plan(count: number): PlannedMove[] {
     const { steps } = this;
     const { acceleration: a } = this.limits;
     for (let at = steps.length - 1, after = 0; at > 0; at--) {
       const step = steps[at]!;
-      after = step.entry = Math.min(step.entry, Math.sqrt(after * after + 2 * a * step.length));
+      after = step.entry = Math.min(step.corner, Math.sqrt(after * after + 2 * a * step.length));
     }
     for (let at = 0; at < count; at++) {
       const { entry, speed, length } = steps[at]!;

@@ -129,6 +129,16 @@ export class SimulatedMachine {
     return true;
   }
 
+  /** The one button on its front: starts the job that was sent last, holds it, and lets it go on. */
+  pressButton(): void {
+    const command = this.work.isAt('START_PROCESS')
+      ? COMMAND.pause
+      : this.work.isAt('PAUSE_PROCESS')
+        ? COMMAND.resume
+        : COMMAND.start;
+    this.reply(command, '');
+  }
+
   /** Ends whatever it does and forgets its files. */
   dispose(): void {
     this.stop('IDLE');
@@ -168,7 +178,7 @@ export class SimulatedMachine {
         return this.job ? JSON.stringify({ name: title, size, md5 }) : 'null';
       }
       case COMMAND.start:
-        return this.start(this.job, 'START_PROCESS', argument);
+        return this.start(this.job, 'START_PROCESS', quoted(argument)[0] ?? argument);
       case COMMAND.frame:
         return this.start(this.frame, 'FRAME_WORKING', '');
       case COMMAND.pause:
@@ -203,7 +213,8 @@ export class SimulatedMachine {
     if (!file) return 'error no file';
     if (this.work.isAt('START_PROCESS', 'PAUSE_PROCESS')) return 'error busy';
     this.stop('IDLE');
-    const run = this.work.begin(state, taskId);
+    // Without one the file's name stands for it.
+    const run = this.work.begin(state, taskId || file.name.replace(/\.\w+$/, ''));
     void this.run(file, run, state === 'FRAME_WORKING');
     return OK;
   }

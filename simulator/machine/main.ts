@@ -36,11 +36,12 @@ const home = values.address.replace(/\d+$/, '1');
 console.log(`${machine.facts.name} answers on ${network.address} and on ${serial.path}.
 Start Loomwork with
   LOOMWORK_DISCOVERY_ADDRESS=${home} LOOMWORK_SERIAL_PORTS=${serial.folder}
-Type unplug, plug, cut (the network), silent, slow, wrong, half, noise (bad checksums), lose (every 50th ok),
+Type button, unplug, plug, cut (the network), silent, slow, wrong, half, noise (bad checksums), lose (every 50th ok),
 well (no faults), moves, or a command such as M2010.`);
 
 const { faults } = machine;
 const deeds: Record<string, () => unknown> = {
+  button: () => machine.pressButton(),
   unplug: () => serial.unplug(),
   plug: () => serial.plug(),
   cut: () => network.cutOff(),

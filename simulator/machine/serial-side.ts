@@ -32,7 +32,7 @@ export class SerialSide {
   readonly path: string;
   private terminal: { name: string; process: ChildProcess } | undefined;
   private readonly reader: MessageReader;
-  private readonly boot: BootLoader;
+  readonly boot: BootLoader;
   private readonly files: FileReceiver;
   private waiting: string[] = [];
   private isWorking = false;
@@ -91,7 +91,8 @@ export class SerialSide {
     if (!terminal) return;
     const { process: child } = terminal;
     const ended = child.exitCode === null && child.signalCode === null ? once(child, 'exit') : undefined;
-    child.kill();
+    // Asked politely it takes two seconds.
+    child.kill('SIGKILL');
     await ended;
   }
 

@@ -1,3 +1,4 @@
+import { get } from 'node:http';
 import { type DeviceModel, findDiscoveredModel, parseProductByVersion } from '@/protocol/device-models';
 
 export interface DeviceInfo {
@@ -12,16 +13,21 @@ const LONGEST_ANSWER = 1 << 16;
 
 const QUESTIONS = ['version', 'version_v2', 'get_dev_name'];
 
-const readText = async ({ body }: Response): Promise<string> => {
-  const parts: Uint8Array[] = [];
-  let length = 0;
-  for await (const part of (body ?? []) as AsyncIterable<Uint8Array>) {
-    length += part.length;
-    if (length > LONGEST_ANSWER) throw new Error('The answer is too long.');
-    parts.push(part);
-  }
-  return Buffer.concat(parts).toString();
-};
+/** Over a connection of its own: one that was kept may lead to a machine that has been switched off since. */
+const readText = (url: string, signal: AbortSignal): Promise<string> =>
+  new Promise((resolve, reject) => {
+    const request = get(url, { agent: false, signal }, response => {
+      const parts: Buffer[] = [];
+      let length = 0;
+      response.on('data', (part: Buffer) => {
+        parts.push(part);
+        if ((length += part.length) > LONGEST_ANSWER) request.destroy(new Error('The answer is too long.'));
+      });
+      response.on('error', reject).on('end', () => resolve(Buffer.concat(parts).toString()));
+      if (response.statusCode !== 200) request.destroy(new Error(`It answers ${response.statusCode}.`));
+    });
+    request.on('error', reject);
+  });
 
 const parse = (text: string): unknown => {
   try {
@@ -34,9 +40,7 @@ const parse = (text: string): unknown => {
 const ask = async (ip: string, action: string, signal: AbortSignal): Promise<unknown> => {
   const url = `http://${ip}:${MACHINE_PORT}/system?action=${action}`;
   try {
-    const response = await fetch(url, { signal, redirect: 'error' });
-    const answer = await readText(response);
-    return response.ok ? parse(answer) : undefined;
+    return parse(await readText(url, signal));
   } catch (error) {
     if (!signal.aborted) console.debug('=> request error', url, error);
     return undefined;

@@ -1,3 +1,4 @@
+import { setMaxListeners } from 'node:events';
 import { isIP, USB_NET_DEVICE_IPS } from '@/protocol/device-address';
 import { ProcessBasic } from '../processes/process-basic';
 import { TaskQueue } from '../task-queue';
@@ -48,7 +49,10 @@ export class LanListing {
   private readonly asked = new Set<string>();
   private readonly client = new DiscoveryProcessClient();
 
-  constructor(private readonly options: ListingOptions) {}
+  constructor(private readonly options: ListingOptions) {
+    // All addresses are looked at together.
+    setMaxListeners(0, this.abort.signal);
+  }
 
   /** Resolves when everything has been looked at, or when the search was ended. */
   async run(): Promise<void> {

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import { access } from 'node:fs/promises';
 import type { SerialPort } from 'serialport';
 import type { MachineMessage } from '../framing';
 import { MessageStream } from '../message-stream';
@@ -6,6 +7,7 @@ import { MessageReader } from './message-reader';
 
 export const MACHINE_BAUD = 230_400;
 const OPEN_LIMIT = 2000;
+const LOSS_INTERVAL = 500;
 
 interface PortEvents {
   /** Once for each opening, whoever closed it. */
@@ -86,12 +88,27 @@ export class MachinePort extends EventEmitter<PortEvents> {
       console.error('=> serial port error', this.path, error);
       if (port.isOpen) this.emit('error', error);
     });
+    const stopWatching = this.watchForLoss(port);
     port.once('close', (reason?: Error | null) => {
+      stopWatching();
       this.reader.reset();
       if (this.port === port) this.port = undefined;
       this.emit('close', reason);
     });
     if (process.platform === 'darwin') await resetBoard(port);
+  }
+
+  /** An idle port isn't always told that its device has gone, but then its file has gone too. */
+  private watchForLoss(port: SerialPort): () => void {
+    if (process.platform === 'win32') return () => {};
+    const timer = setInterval(async () => {
+      const isThere = await access(this.path).then(
+        () => true,
+        () => false,
+      );
+      if (!isThere && port.isOpen) port.close(() => {});
+    }, LOSS_INTERVAL);
+    return () => clearInterval(timer);
   }
 }
 

@@ -1,0 +1,65 @@
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { COMMAND, SimulatedMachine } from '.';
+
+let machine: SimulatedMachine;
+afterEach(() => machine.dispose());
+
+const start = async (speed: number, gcode: string) => {
+  machine = new SimulatedMachine({ speed });
+  await machine.store(
+    'job.gcode',
+    (async function* () {
+      yield Buffer.from(gcode);
+    })(),
+  );
+  expect(machine.answer(`${COMMAND.start} "a"`)).toBe(`${COMMAND.start} ok`);
+};
+const finish = () => vi.waitFor(() => expect(machine.work.status.status).toBe('FINISH_PROCESS'), 5000);
+
+it('gives no command a name that begins another', () => {
+  machine = new SimulatedMachine();
+  const names = Object.values(COMMAND);
+  expect(names.filter(name => names.some(other => other !== name && other.startsWith(name)))).toEqual([]);
+});
+
+describe('a job', () => {
+  it('takes the time that speed and acceleration need', async () => {
+    // 60 mm at 100 mm/s with 3000 mm/s²: a thirtieth of a second for each ramp.
+    await start(Infinity, 'G1X60F6000S500\nG0S0\n');
+    await finish();
+    expect(machine.head.record.seconds).toBeCloseTo(0.6 + 1 / 30, 5);
+  });
+
+  it('keeps its speed over many short lines, and slows down at corners', async () => {
+    const line = Array.from({ length: 600 }, (_, at) => `G1X${(at + 1) / 10}F6000S500`).join('\n');
+    await start(Infinity, line);
+    await finish();
+    expect(machine.head.record.seconds).toBeCloseTo(0.6 + 1 / 30, 3);
+    const straight = machine.head.record.seconds;
+    await start(Infinity, line.replace('G1X30F', 'G1X30Y1F'));
+    await finish();
+    expect(machine.head.record.seconds).toBeGreaterThan(straight + 0.02);
+  });
+
+  it('remembers where the beam was on, also while the head stood', async () => {
+    await start(Infinity, 'M3\nG0X10Y10\nG1X20S300F6000\nG4P0.5\nG2X30Y20I0J10\nM5\nG1X0\n');
+    await finish();
+    const { record } = machine.head;
+    expect(record.standingBurns()).toEqual([expect.objectContaining({ x: 20, y: 10, power: 300, seconds: 0.5 })]);
+    expect(record.bounds()).toMatchObject({ left: 10, top: 10 });
+    expect(record.burnsAt(15, 10)).toHaveLength(1);
+    expect(record.burnsAt(15, 20)).toEqual([]);
+  });
+
+  it('stands still in a pause and after a stop, with the beam off', async () => {
+    await start(1, 'G1X400F6000S500\n');
+    const { head } = machine;
+    setTimeout(() => machine.answer(COMMAND.pause), 300);
+    setTimeout(() => machine.answer(COMMAND.stop), 800);
+    await vi.waitFor(() => expect(machine.work.status.status).toBe('CANCEL_PROCESS'), 3000);
+    await vi.waitFor(() => expect(head.record.length).toBe(1));
+    expect(head.x).toBeGreaterThan(10);
+    expect(head.x).toBeLessThan(70);
+    expect(head.planner.standingPower).toBe(0);
+  });
+});

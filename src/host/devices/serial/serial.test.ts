@@ -1,0 +1,207 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { COMMAND, SerialSide, SimulatedMachine } from '../../../../simulator/machine';
+import { noFaults } from '../../../../simulator/machine/faults';
+import { setDataFolder } from '../../files/data-paths';
+import { HeardViews } from '../testing/heard-views';
+import { SerialDeviceManager } from './serial-device-manager';
+
+const folder = mkdtempSync(join(tmpdir(), 'loomwork-serial-'));
+setDataFolder(folder);
+let machine: SimulatedMachine;
+let cable: SerialSide;
+let heard: HeardViews;
+let manager: SerialDeviceManager;
+
+const connect = async () => {
+  machine = new SimulatedMachine({ speed: Infinity, name: 'Küche' });
+  cable = await new SerialSide(machine).plug();
+  vi.stubEnv('LOOMWORK_SERIAL_PORTS', cable.folder);
+  heard = new HeardViews();
+  manager = new SerialDeviceManager(heard.views);
+};
+const disconnect = async () => {
+  await manager.dispose();
+  await cable.dispose();
+  machine.dispose();
+};
+
+beforeAll(() => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+});
+afterAll(() => {
+  rmSync(folder, { recursive: true, force: true });
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+});
+
+/** A board needs a second after its port was opened, so tests share what they leave connected. */
+const openPort = async () => manager.getById(cable.path)?.apis ?? (await manager.open(cable.path))!;
+const shareConnection = () => {
+  beforeAll(connect);
+  afterAll(disconnect);
+  beforeEach(async () => {
+    await openPort();
+    machine.commands.length = machine.streamed.length = heard.sent.length = 0;
+    machine.job = undefined;
+  });
+  afterEach(async () => {
+    Object.assign(machine.faults, noFaults);
+    await cable.plug();
+  });
+};
+const write = (name: string, content: string | Buffer) => writeFileSync(join(folder, name), content);
+const lines = (count: number) =>
+  Array.from({ length: count }, (_, at) => `G1X${at % 300}Y${at % 200}F60000\n`).join('');
+
+describe('connecting', () => {
+  beforeEach(connect);
+  afterEach(disconnect);
+
+  it('lists the machines behind the ports, and keeps theirs open', async () => {
+    const found = await manager.list(heard.context, true);
+    const facts = { connectIdentity: cable.path, type: 'SERIAL', extId: 'Marlo', name: 'Küche', version: 'V40.51.006' };
+    expect(found).toEqual([expect.objectContaining(facts)]);
+    expect(heard.sent).toEqual([{ channel: 'PORT_DISCOVERY_CALLBACK', data: found[0] }]);
+    expect(manager.items).toEqual([{ connectIdentity: cable.path }]);
+    expect(cable.isOpen).toBe(true);
+  });
+
+  it.each([
+    ['is unknown', () => Object.assign(machine.facts, { version: 'V40.99.006' })],
+    ['says nothing', () => (machine.faults.silent = true)],
+  ])('closes a port whose machine %s', async (_, change) => {
+    change();
+    expect(await manager.getInfoByPort(cable.path)).toBeUndefined();
+    expect([manager.items, cable.isOpen]).toEqual([[], false]);
+  });
+
+  it('opens a port once for all who ask at the same time', async () => {
+    const [one, other] = await Promise.all([openPort(), openPort()]);
+    expect(one).toBe(other);
+    expect(machine.commands.filter(command => command === COMMAND.version)).toHaveLength(1);
+  });
+
+  it('tells the projects when the cable is pulled, and connects again', async () => {
+    await openPort();
+    await cable.unplug();
+    await vi.waitFor(() => expect(heard.of('DeviceDisconnect')).toHaveLength(1));
+    expect(manager.items).toEqual([]);
+    await cable.plug();
+    expect((await openPort()).productData).toMatchObject({ extId: 'Marlo' });
+  });
+});
+
+describe('asking', () => {
+  shareConnection();
+
+  it('takes the answer to the command, in lines and in frames', async () => {
+    const { getData } = await openPort();
+    const protocol = { type: 'f0f7', prefix: [5] };
+    expect(JSON.parse((await getData(COMMAND.facts)) as string)).toMatchObject({ snCode: 'MARLO0001' });
+    expect(await getData(COMMAND.rename, ['"Bench"', '', 5])).toBe('ok');
+    expect(await getData(COMMAND.name, [], 1000, protocol)).toBe('Bench');
+    expect(machine.commands).toContain(`${COMMAND.rename} "Bench"`);
+  });
+
+  it('answers nothing after the time-out', async () => {
+    const { getData, setData } = await openPort();
+    machine.faults.silent = true;
+    expect([await getData(COMMAND.name, [], 50), await setData(COMMAND.name, [], 50)]).toEqual([undefined, undefined]);
+  });
+});
+
+describe('sending a file', () => {
+  shareConnection();
+
+  const content = Buffer.from(Array.from({ length: 40_000 }, (_, at) => at % 251));
+
+  it('brings all bytes over, whatever they are, and tells how far it is', async () => {
+    write('job.gcode', content);
+    await (await openPort()).uploadFile({ data: { gcode: 'job.gcode', name: 'a.gcode' }, event: heard.context });
+    expect(machine.job).toMatchObject({ name: 'a.gcode', size: 40_000 });
+    const progress = heard.sent.filter(({ channel }) => channel === 'UPDATE_GCODE_PROGRESS').map(({ data }) => data);
+    expect(progress).toEqual([0.4096, 0.8192, 1]);
+  });
+
+  it('fails when the machine cuts its answers off', async () => {
+    write('job.gcode', content);
+    const { uploadFile } = await openPort();
+    machine.faults.cutOff = true;
+    await expect(uploadFile({ data: { gcode: 'job.gcode' }, event: heard.context })).rejects.toThrow('timeout');
+    expect(machine.job).toBeUndefined();
+  });
+
+  it('ends when its page asks for it, and when the page goes', async () => {
+    write('large.gcode', Buffer.alloc(20_000_000, 10));
+    const { uploadFile } = await openPort();
+    for (const end of [() => manager.cancelUploads('p-1'), () => heard.leave()]) {
+      const upload = uploadFile({ data: { gcode: 'large.gcode' }, event: heard.context });
+      setTimeout(end, 200);
+      await expect(upload).rejects.toThrow('cancel upload');
+    }
+    expect(machine.job).toBeUndefined();
+  });
+
+  it('leaves no folder but its own', async () => {
+    const { uploadFile } = await openPort();
+    const upload = uploadFile({ data: { gcode: '../secret' }, event: heard.context });
+    await expect(upload).rejects.toThrow('leaves its folder');
+  });
+});
+
+describe('sending a job line by line', () => {
+  shareConnection();
+
+  it('sends head, job and tail in order, each line once', async () => {
+    write('job.txt', 'a\nb\r\nc');
+    const request = { type: 1, name: 'job.txt', headCode: 'h1\nh2', tailCode: 't', event: heard.context };
+    await (await openPort()).uploadFile(request);
+    expect(machine.streamed).toEqual(['h1', 'h2', 'a', 'b', 'c', 't']);
+    expect(heard.sent.at(-1)).toEqual({ channel: 'UPDATE_GCODE_PROGRESS', data: 1 });
+  });
+
+  it('never has more than 30 lines open, and asks nothing between them', async () => {
+    write('job.txt', lines(65));
+    machine.faults.delay = 400;
+    const { uploadFile } = await openPort();
+    const job = uploadFile({ type: 1, name: 'job.txt', event: heard.context });
+    await vi.waitFor(() => expect(machine.streamed).toHaveLength(30));
+    await manager.list(heard.context, true);
+    await job;
+    expect(machine.streamed).toHaveLength(65);
+    expect(machine.commands).toEqual([]);
+  });
+
+  it.each([
+    ['a stop', 'cancel upload', async () => manager.getById(cable.path)!.apis.stopReadGcodeFile()],
+    ['a pulled cable', 'disconnected', () => cable.unplug()],
+  ])('ends at once with %s, though the machine never answers', async (_, reason, end) => {
+    write('job.txt', lines(100));
+    const { uploadFile } = await openPort();
+    machine.faults.lostOk = 1;
+    const job = uploadFile({ type: 1, name: 'job.txt', tailCode: 'tail', event: heard.context });
+    setTimeout(end, 100);
+    await expect(job).rejects.toThrow(reason);
+    expect(machine.streamed).toHaveLength(30);
+  });
+
+  it('sends no old job for want of a name', async () => {
+    write('gcode.txt', lines(1));
+    await expect((await openPort()).uploadFile({ type: 1, event: heard.context })).rejects.toThrow('no name');
+  });
+
+  it('stops the machine while a job streams', async () => {
+    machine.head.speed = 1;
+    write('job.txt', 'G1X100F600\n'.repeat(100));
+    const { uploadFile, getData } = await openPort();
+    uploadFile({ type: 1, name: 'job.txt', event: heard.context }).catch(() => {});
+    await pause(300);
+    expect(await getData(COMMAND.stop)).toBe('ok');
+    expect(machine.head.x).toBeGreaterThan(0);
+    expect(machine.head.x).toBeLessThan(100);
+  });
+});

@@ -1,0 +1,25 @@
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { build } from 'esbuild';
+
+const root = resolve(import.meta.dirname, '../../../..');
+
+/** Builds the child processes for a test, below the packages that they use. Gives the function that removes them. */
+export const buildProcesses = async (...names: ('discover' | 'discovery' | 'socket' | 'usb-detect')[]) => {
+  const cache = join(root, 'node_modules/.cache');
+  mkdirSync(cache, { recursive: true });
+  const outdir = mkdtempSync(join(cache, 'devices-'));
+  await build({
+    absWorkingDir: root,
+    bundle: true,
+    alias: { '@': './src' },
+    entryPoints: Object.fromEntries(names.map(name => [name, `src/host/devices/processes/${name}.ts`])),
+    outdir,
+    platform: 'node',
+    format: 'esm',
+    external: ['serialport', 'usb', 'sharp'],
+    banner: { js: "import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);" },
+  });
+  process.env.LOOMWORK_HOST_SCRIPTS = outdir;
+  return () => rmSync(outdir, { recursive: true, force: true });
+};
