@@ -1,12 +1,20 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { get } from 'node:http';
 import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import puppeteer, { type Browser, type CDPSession, type Frame, type Page } from 'puppeteer-core';
+import { findBrowser } from '../src/host/shell/find-browser';
+import { AGREEMENT_VERSION } from '../src/protocol/agreement';
 
 const dist = resolve(process.env.LOOMWORK_DIST ?? 'dist');
+
+/** The application takes its way with a window, on any machine. */
+const unseenBrowser = () => ({
+  LOOMWORK_BROWSER: resolve('tests/helpers/unseen-browser.sh'),
+  LOOMWORK_UNSEEN_BROWSER: findBrowser(),
+});
 
 const freePort = () =>
   new Promise<number>(done => {
@@ -32,7 +40,17 @@ export interface StartOptions {
   /** A folder that stays; otherwise a fresh one that goes with the application. */
   dataFolder?: string;
   args?: string[];
+  /** Starts with `--headless`, as a computer without a display would; otherwise only the browser knows of that. */
+  headless?: boolean;
 }
+
+/** As if the user had accepted the agreement at an earlier start. */
+const acceptAgreement = (dataFolder: string) => {
+  const file = join(dataFolder, 'qarro-loomwork/config.json');
+  mkdirSync(dirname(file), { recursive: true });
+  const settings = existsSync(file) ? (JSON.parse(readFileSync(file, 'utf8')) as object) : {};
+  writeFileSync(file, JSON.stringify({ ...settings, no_prompt_again: true, current_version: AGREEMENT_VERSION }));
+};
 
 /** The running application, without a display. Its built form must be there: `npm run build`. */
 export class App {
@@ -54,10 +72,11 @@ export class App {
   /** The window's own page, which holds the frames of all views. */
   page!: Page;
 
-  static async start({ dataFolder, args = [] }: StartOptions = {}): Promise<App> {
+  static async start({ dataFolder, args = [], headless = false }: StartOptions = {}): Promise<App> {
     const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'loomwork-test-'));
     const port = await freePort();
-    const host = App.spawn(folder, ['--headless', `--remote-debugging-port=${port}`, ...args]);
+    if (!headless) acceptAgreement(folder);
+    const host = App.spawn(folder, [`--remote-debugging-port=${port}`, ...(headless ? ['--headless'] : []), ...args]);
     const app = new App(host, folder, dataFolder !== undefined, `http://127.0.0.1:${port}`);
     try {
       await app.connect();
@@ -89,7 +108,12 @@ export class App {
     return spawn(process.execPath, ['--enable-source-maps', main, `--user-data-dir=${dataFolder}`, ...args], {
       // Nothing may depend on where it is started.
       cwd: tmpdir(),
-      env: { ...process.env, LOOMWORK_ROOT: resolve('.'), LOOMWORK_DIST: dist },
+      env: {
+        ...process.env,
+        LOOMWORK_ROOT: resolve('.'),
+        LOOMWORK_DIST: dist,
+        ...(!args.includes('--headless') && unseenBrowser()),
+      },
     });
   }
 

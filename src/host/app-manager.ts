@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
+import { AGREEMENT_VERSION } from '@/protocol/agreement';
 import { SHELL_CHANNELS } from '@/protocol/channels';
 import packageJson from '../../package.json';
 import { moduleVersion } from './compute/module-file';
@@ -36,7 +37,6 @@ import { finishReporting, startChildSpan, startReporting } from './reporting';
 import { resourceUpdates } from './updates';
 import { WindowManager } from './window-manager';
 
-const AGREEMENT_VERSION = '1.1.0';
 const QUIT_LIMIT = 10_000;
 const ANSWER_LIMIT = 3000;
 /** The longest that the launch screen may cover the finished application. */

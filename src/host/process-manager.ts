@@ -50,7 +50,7 @@ export class ProcessManager {
     if (this.view) return viewManager.setTopView(VIEW);
     this.sorting = defaultSorting;
     const options = { id: VIEW, name: VIEW, url: PAGES.processManager, initialBounds: SIZE, background: '#ffffff' };
-    this.view = viewManager.createPageView({ ...options, isBV: false, onTop: true });
+    this.view = viewManager.createPageView({ ...options, isBV: false, layer: 'screen' });
     this.timer = setInterval(() => void this.sendRows(), INTERVAL);
     void this.sendRows();
   }

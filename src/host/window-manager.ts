@@ -67,7 +67,7 @@ export class WindowManager {
   }
 
   private createScreen(name: string, url: string) {
-    const screen = new PageView(this.viewManager, { id: name, name, url, background: '#f2f3f5', onTop: true });
+    const screen = new PageView(this.viewManager, { id: name, name, url, background: '#f2f3f5', layer: 'screen' });
     screen.setBounds('common_max');
     return screen;
   }

@@ -14,6 +14,8 @@ export interface FrameState {
   visible: boolean;
   /** Frames with a higher number lie above the others. */
   level: number;
+  /** Gets no keys, no focus and no clicks. */
+  inert: boolean;
   background: string;
 }
 

@@ -36,7 +36,7 @@ const prepareProfile = (profile: string) => {
   writeFileSync(join(folder, 'Preferences'), JSON.stringify(preferences));
 };
 
-const headlessSwitches = ['--headless=new', '--mute-audio', '--use-angle=swiftshader', '--enable-unsafe-swiftshader'];
+const headlessSwitches = ['--headless=new', '--mute-audio', '--use-angle=swiftshader'];
 
 export interface RunningBrowser {
   process: ChildProcess;
@@ -60,6 +60,8 @@ export const launchBrowser = (options: BrowserOptions): RunningBrowser => {
     '--gaia-url=https://accounts.invalid',
     '--no-proxy-server',
     '--disable-renderer-accessibility',
+    // Without a graphics processor, as in a virtual machine, the canvas is drawn in software.
+    '--enable-unsafe-swiftshader',
     '--disable-background-timer-throttling',
     '--disable-renderer-backgrounding',
     '--disable-backgrounding-occluded-windows',

@@ -44,7 +44,7 @@ export class FloatingView extends PageView {
   private readonly moveInParent: boolean;
 
   constructor(host: ViewHost, { initialBounds = {}, moveInParent = false, ...options }: FloatingViewOptions) {
-    super(host, options);
+    super(host, { layer: 'floating', ...options });
     this.initialBounds = initialBounds;
     this.moveInParent = moveInParent;
   }

@@ -1,12 +1,13 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { MESSAGE_FROM_MAIN, type ViewMessage } from '@/protocol/channels';
 import { PendingRequests } from '@/protocol/correlation';
-import type { Bounds } from '@/protocol/shell-page';
+import type { Bounds, FrameState } from '@/protocol/shell-page';
 import type { DataOf, ViewMessageName } from '@/protocol/view-messages';
 import type { PageLink } from '../page-link';
 import type { PageServer, ServedView } from '../page-server';
 import type { Shell } from '../shell/shell';
 import { getViewBounds, type Size } from './bounds';
+import type { Layer, Place, PlacedView } from './view-order';
 
 export interface PageViewOptions {
   id?: string;
@@ -15,19 +16,16 @@ export interface PageViewOptions {
   url: string;
   initialBounds?: Partial<Bounds>;
   background?: string;
-  /** Lies above all other views, whichever is raised. */
-  onTop?: boolean;
+  layer?: Layer;
   /** The page is loaded when this has settled; messages wait for it. */
   after?: Promise<unknown>;
 }
 
-const TOP_LEVEL = 1_000_000;
-
 export interface ViewHost {
   shell: Shell;
   server: PageServer;
-  /** The next level: a view on it lies above all others. */
-  nextLevel(): number;
+  /** Called by each view when it comes, goes or changes its place: the host then gives all of them theirs. */
+  arrange(view: PageView): void;
 }
 
 /** A view's own origin. The same view has the same one at every start. */
@@ -39,8 +37,11 @@ const hostName = (id: string, name: string) => {
 
 const none = { x: 0, y: 0, width: 0, height: 0 };
 
+let raises = 0;
+const nextRaise = () => ++raises;
+
 /** A page laid into the main window, in a frame and a process of its own. */
-export class PageView {
+export class PageView implements PlacedView {
   readonly id: string;
   readonly name: string;
   /** The view's own page, which `reload` brings back. */
@@ -51,8 +52,10 @@ export class PageView {
   /** The page has begun anew and knows nothing of what it had asked for. */
   onRestart: () => void = () => {};
   background: string;
+  layer: Layer;
+  raised = 0;
+  bounds: Bounds = none;
 
-  protected bounds: Bounds = none;
   protected readonly served: ServedView;
   private readonly replies = new PendingRequests();
   /** What waits until the page has reached the host. */
@@ -60,23 +63,22 @@ export class PageView {
   private link: PageLink | undefined;
   private hasConnected = false;
   private shownUrl: string;
-  private readonly isOnTop: boolean;
-  private level = 0;
+  private shownState = '';
   private isHeld: boolean;
   private crashed = false;
   private destroyed = false;
 
   constructor(
     protected readonly host: ViewHost,
-    { id = randomUUID(), name = 'common', url, background = 'transparent', onTop = false, after }: PageViewOptions,
+    { id = randomUUID(), name = 'common', url, background = 'transparent', layer = 'page', after }: PageViewOptions,
   ) {
     this.id = id;
     this.name = name;
     this.url = url;
     this.shownUrl = url;
     this.background = background;
-    this.isOnTop = onTop;
-    this.toTop();
+    this.layer = layer;
+    this.raised = nextRaise();
     this.isHeld = after !== undefined;
     void after?.finally(() => {
       this.isHeld = false;
@@ -162,14 +164,15 @@ export class PageView {
     if (this.isAlive) this.whenConnected(link => link.send(channel, ...args));
   }
 
-  raise(): void {
-    this.toTop();
+  /** To the front of its layer. */
+  raise(layer = this.layer): void {
+    this.layer = layer;
+    this.raised = nextRaise();
     this.update();
   }
 
   active(): void {
     this.raise();
-    this.host.shell.focusFrame(this.id);
     this.tell('BrowserViewActive', null);
   }
 
@@ -191,7 +194,7 @@ export class PageView {
   show(): void {
     if (this.isVisible) return;
     this.isVisible = true;
-    this.toTop();
+    this.raised = nextRaise();
     this.place(this.latestBounds);
     this.host.shell.focusFrame(this.id);
   }
@@ -214,6 +217,7 @@ export class PageView {
     if (this.destroyed) return;
     if (!this.crashed) this.tell('BrowserViewDestroy', null);
     this.destroyed = true;
+    this.host.arrange(this);
     this.replies.rejectAll(this.missing());
     // The page still hears that it goes.
     setImmediate(() => {
@@ -228,19 +232,24 @@ export class PageView {
   }
 
   protected update(): void {
-    if (this.destroyed || this.isHeld) return;
-    this.host.shell.setFrame({
+    if (!this.destroyed && !this.isHeld) this.host.arrange(this);
+  }
+
+  /** The host has decided where the view lies among the others. */
+  takePlace({ level, isCovered }: Place): void {
+    const state: FrameState = {
       id: this.id,
       url: new URL(this.shownUrl, `http://${this.served.host}`).href,
       bounds: this.bounds,
       visible: this.isVisible,
-      level: this.level,
+      level,
+      inert: isCovered,
       background: this.background,
-    });
-  }
-
-  private toTop() {
-    this.level = this.host.nextLevel() + (this.isOnTop ? TOP_LEVEL : 0);
+    };
+    const text = JSON.stringify(state);
+    if (text === this.shownState) return;
+    this.shownState = text;
+    this.host.shell.setFrame(state);
   }
 
   private whenConnected(action: (link: PageLink) => void) {

@@ -6,6 +6,7 @@ import type { PageServer } from '../page-server';
 import type { GoneDetails, Shell } from '../shell/shell';
 import { FloatingView, type FloatingViewOptions } from './floating-view';
 import { PageView, type PageViewOptions, type ViewHost } from './page-view';
+import { orderViews } from './view-order';
 
 export type ToggleType = 'min' | 'max';
 export type ToggleMessageType = 'min' | 'size' | 'max';
@@ -32,7 +33,8 @@ export class ViewManager implements ViewHost {
   currentId = '';
 
   private isFullScreen = false;
-  private level = 0;
+  /** All that lies in the window, the start's own screens too. */
+  private readonly placed = new Set<PageView>();
   private recovery: NodeJS.Timeout | undefined;
   private readonly reloadedAt = new Map<string, number>();
 
@@ -71,8 +73,10 @@ export class ViewManager implements ViewHost {
     return this.viewsNamed('embed-page');
   }
 
-  nextLevel(): number {
-    return ++this.level;
+  arrange(view: PageView): void {
+    if (view.isDestroyed) this.placed.delete(view);
+    else this.placed.add(view);
+    for (const [placed, place] of orderViews(this.placed)) placed.takePlace(place);
   }
 
   /** The tab bar has the processors for itself until it answers; the others follow at once, behind the launch screen. */
@@ -93,7 +97,7 @@ export class ViewManager implements ViewHost {
 
   createCommonView(): PageView {
     if (this.commonView) return this.commonView;
-    const view = this.createPageView({ id: 'common', name: 'common', url: PAGES.common });
+    const view = this.createPageView({ id: 'common', name: 'common', url: PAGES.common, layer: 'strip' });
     // Without its dialogs it would cover the window for nothing.
     view.onRestart = () => this.toggleType === 'max' && this.toggleCommonView('min');
     return view;
@@ -108,7 +112,7 @@ export class ViewManager implements ViewHost {
 
   createMessageView(after?: Promise<unknown>): PageView {
     if (this.messageView) return this.messageView;
-    const view = this.createPageView({ id: 'message', name: 'message', url: PAGES.message, after });
+    const view = this.createPageView({ id: 'message', name: 'message', url: PAGES.message, layer: 'messages', after });
     view.onRestart = () => this.toggleMessageType !== 'min' && this.toggleMessageView('min');
     return view;
   }
@@ -128,7 +132,7 @@ export class ViewManager implements ViewHost {
     }
     const view = known ?? this.createPageView(options);
     view.setBackground('#ffffff');
-    view.active();
+    this.activate(view);
     return { id: view.id };
   }
 
@@ -155,15 +159,26 @@ export class ViewManager implements ViewHost {
     const last = this.views.get(this.currentId);
     if (last && last !== view) last.inActive();
     this.currentId = id;
-    view.active();
+    this.activate(view);
     for (const hearer of [this.commonView, ...this.projectsViews.values()])
       hearer?.tell('ChangeTab', { id, needInitDeviceInfo });
-    if (this.toggleType === 'max') this.commonView?.raise();
-    if (this.toggleMessageType === 'max') this.messageView?.raise();
   }
 
   setTopView(id: string): void {
-    this.views.get(id)?.active();
+    const view = this.views.get(id);
+    if (view) this.activate(view);
+  }
+
+  private activate(view: PageView) {
+    view.active();
+    this.focus(view);
+  }
+
+  /** The keyboard goes to the page, unless something covers it. */
+  private focus(view = this.views.get(this.currentId)) {
+    const cover = this.toggleType === 'max' ? this.commonView : this.toggleMessageType === 'max' && this.messageView;
+    const front = view?.layer === 'page' && cover ? cover : view;
+    if (front) this.shell.focusFrame(front.id);
   }
 
   deleteView(id: string, nextId?: string): { id: string } {
@@ -177,20 +192,24 @@ export class ViewManager implements ViewHost {
   }
 
   toggleCommonView(type: ToggleType): void {
+    const isChange = type !== this.toggleType;
     this.toggleType = type;
-    this.commonView?.raise();
+    this.commonView?.raise(type === 'max' ? 'dialogs' : 'strip');
     this.commonView?.setBounds(type === 'max' ? 'common_max' : 'common');
+    if (isChange) this.focus();
   }
 
   toggleMessageView(type: ToggleMessageType, bounds?: Partial<Bounds>): void {
+    const isChange = [type, this.toggleMessageType].includes('max') && type !== this.toggleMessageType;
     this.toggleMessageType = type;
-    this.messageView?.raise();
     if (type === 'max') this.messageView?.setBounds('message_max');
     else if (type === 'min') this.messageView?.setBounds('message');
     else if (bounds) {
       this.messageViewSize = bounds;
       this.messageView?.setBounds('message_size', bounds);
     }
+    // A notice alone doesn't take the keyboard.
+    if (isChange) this.focus();
   }
 
   resizeViews(): void {

@@ -40,6 +40,7 @@ export const setFrame = (state: FrameState): void => {
   }
   const { element } = frame;
   element.style.cssText = frameStyle(state);
+  element.inert = state.inert;
   if (frame.url !== url) {
     frame.url = url;
     element.src = url;
