@@ -2,6 +2,7 @@ import { alignOffset, fitSizeTo, placeBoxAtPoint, type Size } from '@/geometry/s
 import type { ElementRecord, SceneElement } from '../contracts';
 import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, TRANSFORMER_EVENT } from '../enums';
 import '../formats/load-bitmap';
+import '../formats/svg-import/load-svg';
 import { loadResource } from '../formats/resource-loaders';
 import { ascending } from '../grouping';
 import { getMatrixWithin } from '../model/element-transform';

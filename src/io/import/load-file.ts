@@ -1,6 +1,7 @@
 import { basename, extname } from '@/platform';
 import { loadBitmapFile } from './bitmap-file';
 import type { EditorResource } from './editor-resource';
+import { svgLoader } from './svg-file';
 
 type Load = (file: File | string) => Promise<EditorResource>;
 
@@ -9,6 +10,7 @@ const bitmap =
   async file => ({ name: 'bitmap', data: await loadBitmapFile(file, { byHost }) });
 
 const LOADERS: Record<string, Load> = {
+  svg: async file => ({ name: 'svg', data: await svgLoader(file) }),
   ...Object.fromEntries(['png', 'jpg', 'jpeg', 'tif', 'tiff'].map(extension => [extension, bitmap(true)])),
   ...Object.fromEntries(['ico', 'webp', 'bmp', 'gif'].map(extension => [extension, bitmap(false)])),
 };
@@ -16,6 +18,10 @@ const LOADERS: Record<string, Load> = {
 /** Reads a file as its extension says. `data` is null for what can't be read. */
 export async function loadFileToEditorRes(file: File | string): Promise<EditorResource> {
   const name = typeof file === 'string' ? basename(file) : file.name;
-  const extension = extname(name).slice(1).toLowerCase();
+  // Pasted drawings are named after their type.
+  const extension = extname(name)
+    .slice(1)
+    .toLowerCase()
+    .replace(/\+xml$/, '');
   return Object.hasOwn(LOADERS, extension) ? LOADERS[extension]!(file) : { name, data: null };
 }

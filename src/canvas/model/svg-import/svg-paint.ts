@@ -5,10 +5,16 @@ import { paintColorToNumber } from './colour-util';
 import { gradientElementToRecord, queryGradient } from './gradients';
 import { POINTS_PER_MM, WIDEST_STROKE } from './svg-attributes';
 
-export interface SvgLoaderData {
+/** What is known of an element's surroundings in its drawing. */
+export interface SvgPaintContext {
   /** Millimetres of the canvas for each unit of the drawing. */
   scale?: number;
-  [option: string]: unknown;
+  /** How opaque the groups around the element are, together. */
+  opacity?: number;
+  /** How much larger than in its own units the element is drawn within the drawing. */
+  ownScale?: number;
+  /** The same of its parent. */
+  parentScale?: number;
 }
 
 interface PaintedElement {
@@ -45,36 +51,21 @@ const numberOr = <T>(text: string, otherwise: T) => {
   return Number.isFinite(value) ? value : otherwise;
 };
 
-/** How much larger than in its own units the element is drawn within the root. */
-function scaleWithin(element: SVGGraphicsElement, rootMatrix?: DOMMatrix | null): number {
-  const parent = element.parentElement as Partial<SVGGraphicsElement> | null;
-  const matrix = parent?.getScreenCTM?.();
-  if (!matrix) return 1;
-  const { a, d } = rootMatrix ? rootMatrix.inverse().multiply(matrix) : matrix;
-  return Math.max(a, d) || 1;
-}
-
 /** Gives an imported element the fill and stroke of its SVG element. */
 export function applySvgPaint(
   target: PaintedElement,
   style: CSSStyleDeclaration,
   element: SVGGraphicsElement,
-  ancestors: readonly Element[] = [],
-  { scale = 1 }: SvgLoaderData = {},
-  rootMatrix?: DOMMatrix | null,
+  { scale = 1, opacity: outer = 1, ownScale = 1, parentScale = 1 }: SvgPaintContext = {},
 ): void {
-  let opacity = 1;
-  for (const one of [...ancestors, element]) {
-    const own = numberOr(getComputedStyle(one).opacity, 1);
-    if (own < 1) opacity *= own;
-  }
-  const size = scaleWithin(element, rootMatrix);
+  const opacity = outer * Math.min(1, numberOr(style.opacity, 1));
   const ownWidth = element.getAttribute('data-stroke-width');
   const alignment = element.getAttribute('data-stroke-alignment');
   const isOurs = ownWidth !== null && alignment !== null;
+  // Ours is the width on the canvas, whatever the element's own transform.
   const width = isOurs
-    ? Number(ownWidth) * size
-    : Math.min(WIDEST_STROKE, numberOr(style.strokeWidth, NaN) * scale * POINTS_PER_MM * size);
+    ? Number(ownWidth) * parentScale
+    : Math.min(WIDEST_STROKE, numberOr(style.strokeWidth, NaN) * scale * POINTS_PER_MM * ownScale);
   // Pictures of other programs are shown bare: their paints mean something else there.
   const isShown = target.type !== DISPLAY_TYPE.BITMAP || element.getAttribute('kvx:image') === 'true';
   const fill: PaintRecord = {

@@ -6,7 +6,7 @@ import { TextGlyphs } from '../text/text-glyphs';
 import { mmToPT } from '../text/text-metrics';
 import { DEFAULT_TEXT_STYLE, type TextAlign, type TextStyle } from '../text/text-style';
 import { applySvgLayerColor } from './colour-util';
-import { applySvgPaint, type SvgLoaderData } from './svg-paint';
+import { applySvgPaint, type SvgPaintContext } from './svg-paint';
 import { transformListToMatrix } from './svg-attributes';
 
 export interface Position {
@@ -141,10 +141,10 @@ export function parseSVGTextElement<T extends SceneNode>(
   text: SVGTextContentElement,
   parent: T,
   options: SvgTextOptions = {},
-  ancestors: readonly Element[] = [],
-  loaderData?: SvgLoaderData,
-  rootMatrix?: DOMMatrix | null,
+  context?: SvgPaintContext,
 ): T {
+  const ownOpacity = Number.parseFloat((options.computedStyle ?? getComputedStyle(text)).opacity) || 1;
+  const spanContext = { ...context, opacity: (context?.opacity ?? 1) * ownOpacity };
   let pen: Position = { x: 0, y: 0 };
   let lastRun = '';
   /** Runs that follow each other: they are centred, or end at their place, as one. */
@@ -171,7 +171,7 @@ export function parseSVGTextElement<T extends SceneNode>(
     const { x, y } = resolveTextNodeLayoutAttrs(pen, index, path);
     const display = new TextElement({ text: run, style, x, y });
     applySvgLayerColor(display, computed, options.withColor);
-    applySvgPaint(display, computed, element, ancestors, loaderData, rootMatrix);
+    applySvgPaint(display, computed, element, element === text ? context : spanContext);
     const { isFill, layerColor, layerTag } = display;
     display.parseNodeJSON({ ...{ isFill, layerColor, layerTag }, ...clonePickDisplayStyle(display.displayStyle) });
     const { advWidth, fontScale } = TextGlyphs.measureTextDisplay(display);

@@ -1,0 +1,119 @@
+/**
+ * Drawings come from anywhere, and to be measured they have to be part of the page. So only listed elements and
+ * attributes get there, and nothing in them can name an address: no script runs and nobody is asked for anything.
+ */
+
+const list = (names: string) => new Set(names.split(/\s+/));
+
+const ELEMENTS = list(
+  `svg g a switch symbol defs use path rect circle ellipse line polyline polygon image text tspan textPath title desc
+   clipPath mask linearGradient radialGradient stop pattern marker style`,
+);
+
+/** Properties that can also stand in style sheets. */
+const PROPERTIES = list(
+  `fill fill-opacity fill-rule stroke stroke-width stroke-opacity stroke-linecap stroke-linejoin stroke-miterlimit
+   stroke-dasharray stroke-dashoffset opacity color display visibility clip-path clip-rule mask mask-type transform
+   transform-origin transform-box paint-order vector-effect overflow stop-color stop-opacity marker marker-start marker-mid
+   marker-end font font-family font-size font-style font-weight font-stretch font-variant letter-spacing word-spacing
+   text-anchor text-decoration dominant-baseline alignment-baseline baseline-shift writing-mode direction white-space
+   x y width height cx cy r rx ry d -inkscape-font-specification`,
+);
+
+const ATTRIBUTES = list(
+  `id class style lang xml:lang xml:space version viewBox preserveAspectRatio x1 y1 x2 y2 fx fy fr dx dy rotate points
+   pathLength textLength lengthAdjust startOffset offset gradientUnits gradientTransform spreadMethod clipPathUnits
+   maskUnits maskContentUnits patternUnits patternContentUnits patternTransform markerUnits markerWidth markerHeight refX
+   refY orient requiredFeatures requiredExtensions systemLanguage href xlink:href path-stroke`,
+);
+
+/** Notes of drawing programs, our own among them; the browser doesn't know them. */
+const NOTES = /^(data-|kvx:|inkscape:|sodipodi:)/;
+
+/** What a value needs to name an address. Escapes could hide that. */
+const SUSPICIOUS = /url|image|src|@|\\|import|expression/i;
+const LOCAL_URL = /url\(\s*(["']?)(#[^"')]*|data:image\/[^"')]*)\1\s*\)/gi;
+
+/** Nothing but references within the document. */
+function isLocal(value: string): boolean {
+  return !SUSPICIOUS.test(value) || !SUSPICIOUS.test(value.replace(LOCAL_URL, ''));
+}
+
+const isPictureData = (address: string) => /^data:image\//i.test(address.trim());
+
+function keepsReference(element: Element, address: string): boolean {
+  return address.trim().startsWith('#') || (element.localName === 'image' && isPictureData(address));
+}
+
+/** A style sheet without anything but rules for what a drawing is made of. */
+function cleanStyleSheet(text: string): string {
+  // The browser reads it, so that no escape and no comment can mean something else here and there. Imports are dropped.
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync(text);
+  return cleanRules(sheet.cssRules).join('\n');
+}
+
+function cleanRules(rules: CSSRuleList): string[] {
+  return [...rules].flatMap(rule => {
+    if (rule instanceof CSSMediaRule) return matchMedia(rule.conditionText).matches ? cleanRules(rule.cssRules) : [];
+    if (!(rule instanceof CSSStyleRule)) return [];
+    return `${rule.selectorText}{${cleanDeclarations(rule.style)}}`;
+  });
+}
+
+function cleanDeclarations(style: CSSStyleDeclaration): string {
+  return [...style]
+    .filter(name => PROPERTIES.has(name) && isLocal(style.getPropertyValue(name)))
+    .map(name => `${name}:${style.getPropertyValue(name)}${style.getPropertyPriority(name) && '!important'}`)
+    .join(';');
+}
+
+const scratch = () => document.implementation.createHTMLDocument('').createElement('i');
+
+function cleanStyle(text: string): string {
+  if (isLocal(text)) return text;
+  const element = scratch();
+  element.setAttribute('style', text);
+  return cleanDeclarations(element.style);
+}
+
+function cleanAttributes(element: Element): void {
+  for (const { name, value } of [...element.attributes]) {
+    if (name.startsWith('xmlns') || NOTES.test(name)) continue;
+    if (name === 'style') {
+      const cleaned = cleanStyle(value);
+      if (cleaned !== value) element.setAttribute(name, cleaned);
+    } else if (name === 'href' || name === 'xlink:href') {
+      if (!keepsReference(element, value)) element.removeAttribute(name);
+    } else if (!(PROPERTIES.has(name) || ATTRIBUTES.has(name)) || !isLocal(value)) element.removeAttribute(name);
+  }
+}
+
+const SVG = 'http://www.w3.org/2000/svg';
+
+/** Takes out, in place, all that a drawing doesn't need. The names of dropped elements are counted in `dropped`. */
+export function cleanSvg(root: Element, dropped: Map<string, number> = new Map()): void {
+  cleanAttributes(root);
+  for (const child of [...root.children]) {
+    if (child.namespaceURI !== SVG || !ELEMENTS.has(child.localName)) {
+      if (child.namespaceURI === SVG || child.localName === 'script')
+        dropped.set(child.localName, (dropped.get(child.localName) ?? 0) + 1);
+      child.remove();
+    } else if (child.localName === 'style') {
+      cleanAttributes(child);
+      child.textContent = cleanStyleSheet(child.textContent ?? '');
+    } else cleanSvg(child, dropped);
+  }
+}
+
+/** The drawing in a text, cleaned and outside the page; nothing when there is none. */
+export function parseSvg(text: string, dropped?: Map<string, number>): SVGSVGElement | null {
+  const parser = new DOMParser();
+  // Some programs leave blanks or a mark before the declaration, which XML forbids.
+  const parsed = parser.parseFromString(text.replace(/^[\s\uFEFF]+/, ''), 'image/svg+xml');
+  const isBroken = parsed.documentElement.localName !== 'svg' || parsed.querySelector('parsererror');
+  const root = isBroken ? parser.parseFromString(text, 'text/html').querySelector('svg') : parsed.documentElement;
+  if (!root || root.namespaceURI !== SVG) return null;
+  cleanSvg(root, dropped);
+  return root as unknown as SVGSVGElement;
+}

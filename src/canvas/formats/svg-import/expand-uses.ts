@@ -1,0 +1,71 @@
+import { getSvgLength } from '../../model/shapes/svg-lengths';
+
+const SVG = 'http://www.w3.org/2000/svg';
+
+/** A few lines can ask for millions of copies: what comes after so many elements is left out. */
+const MOST_COPIES = 100_000;
+
+const referenceOf = (element: Element) =>
+  (element.getAttribute('href') ?? element.getAttribute('xlink:href') ?? '').trim();
+
+/**
+ * Puts what each `use` refers to in its place, so that everything a drawing shows stands where it is seen, with the styles
+ * that it has there. References that lead back to themselves end. Answers how many were left out.
+ */
+export function expandUses(root: Element): number {
+  const targets = new Map<string, Element>();
+  for (const element of root.querySelectorAll('[id]')) if (!targets.has(element.id)) targets.set(element.id, element);
+  let copies = 0;
+  let skipped = 0;
+
+  const expand = (element: Element, open: readonly Element[]) => {
+    if (element.localName !== 'use') {
+      // Definitions are copied from where they stand; there they needn't be expanded.
+      if (element.localName !== 'defs' && element.localName !== 'symbol')
+        for (const child of [...element.children]) expand(child, open);
+      return;
+    }
+    const target = targets.get(referenceOf(element).slice(1));
+    const size = target ? target.getElementsByTagName('*').length + 1 : 0;
+    if (!target || open.includes(target) || target.contains(element) || copies + size > MOST_COPIES) {
+      skipped++;
+      element.remove();
+      return;
+    }
+    copies += size;
+    const { group, inner } = toGroup(element);
+    const copy = inner.appendChild(copyOf(target, element));
+    element.replaceWith(group);
+    expand(copy, [...open, target]);
+  };
+  expand(root, []);
+  return skipped;
+}
+
+/** A group with everything that the reference says of style and place, and the group inside it that takes the copy. */
+function toGroup(use: Element): { group: Element; inner: Element } {
+  const create = () => use.ownerDocument.createElementNS(SVG, 'g');
+  const group = create();
+  for (const { name, value } of use.attributes)
+    if (!/^(x|y|width|height|href|xlink:.*)$/.test(name)) group.setAttribute(name, value);
+  const [x, y] = ['x', 'y'].map(name => getSvgLength(use, name));
+  if (!x && !y) return { group, inner: group };
+  // A style sheet may set the group's own transform.
+  const inner = group.appendChild(create());
+  inner.setAttribute('transform', `translate(${x} ${y})`);
+  return { group, inner };
+}
+
+/** A symbol becomes a drawing inside the drawing, in the size that the reference gives it. */
+function copyOf(target: Element, use: Element): Element {
+  const isSymbol = target.localName === 'symbol';
+  if (!isSymbol && target.localName !== 'svg') return target.cloneNode(true) as Element;
+  const frame = use.ownerDocument.createElementNS(SVG, 'svg');
+  for (const { name, value } of target.attributes) frame.setAttribute(name, value);
+  for (const child of target.childNodes) frame.append(child.cloneNode(true));
+  for (const name of ['width', 'height']) {
+    const size = use.getAttribute(name) ?? (isSymbol ? (target.getAttribute(name) ?? '100%') : null);
+    if (size !== null) frame.setAttribute(name, size);
+  }
+  return frame;
+}

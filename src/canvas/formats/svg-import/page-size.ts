@@ -1,0 +1,54 @@
+const INCH = 25.4;
+/** Most programs that write pixels mean a 72nd of an inch. */
+const POINT = INCH / 72;
+const CSS_PIXEL = INCH / 96;
+
+const MILLIMETRES: Record<string, number> = { mm: 1, cm: 10, in: INCH, pt: POINT, pc: INCH / 6, q: 0.25 };
+
+export interface PageSize {
+  /** Millimetres in the unit that width and height are given in. */
+  unitScale: number;
+  /** Those units in one unit of the drawing. */
+  viewBoxScale: number;
+  /** Millimetres in one unit of the drawing. */
+  scale: number;
+}
+
+/** Inkscape has changed its mind with version 0.92. */
+function pixelSizeOf(root: Element): number {
+  const version = root.getAttribute('inkscape:version');
+  const [major = 0, minor = 0] = version?.match(/\d+/g)?.map(Number) ?? [];
+  return version && (major > 0 || minor >= 92) ? CSS_PIXEL : POINT;
+}
+
+interface Length {
+  value: number;
+  unit: string;
+}
+
+function readLength(text: string | null): Length | undefined {
+  const [, number, unit = ''] = /^\s*([-+.\de]+?)\s*([a-z%]*)\s*$/i.exec(text ?? '') ?? [];
+  const value = Number(number);
+  return value > 0 && unit !== '%' ? { value, unit: unit.toLowerCase() } : undefined;
+}
+
+/** How large a drawing is meant to be. `unitScale` says it for drawings that bring a size of their own. */
+export function readPageSize(root: SVGSVGElement, unitScale?: number): PageSize {
+  const pixel = pixelSizeOf(root);
+  const width = readLength(root.getAttribute('width'));
+  const height = readLength(root.getAttribute('height'));
+  const box = root.viewBox.baseVal;
+  const given = width ?? height;
+  const unit = unitScale ?? MILLIMETRES[given?.unit ?? ''] ?? pixel;
+  const toScale = (viewBoxScale: number) => ({ unitScale: unit, viewBoxScale, scale: unit * viewBoxScale });
+  if (!given) return toScale(1);
+  if (!box?.width || !box.height) {
+    // Without a view box, units are CSS pixels, however the page's size is written.
+    return toScale(unitScale === undefined && given.unit in MILLIMETRES ? CSS_PIXEL / unit : 1);
+  }
+  const ratios = [width && width.value / box.width, height && height.value / box.height].filter(
+    ratio => ratio,
+  ) as number[];
+  // The drawing is fitted into the page as a whole.
+  return toScale(width?.unit === height?.unit ? Math.min(...ratios) : ratios[0]);
+}

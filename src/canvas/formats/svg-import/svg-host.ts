@@ -1,0 +1,36 @@
+import { DEFAULT_TEXT_STYLE } from '../../model/text/text-style';
+import { expandUses } from './expand-uses';
+
+/**
+ * Shows a copy of a drawing to the browser, but to nobody else, while its styles, lengths and places are read. One unit of
+ * the drawing is one pixel there.
+ */
+export async function withSvgOnPage<T>(
+  source: SVGSVGElement,
+  read: (copy: SVGSVGElement, lostReferences: number) => T | Promise<T>,
+): Promise<T> {
+  const host = document.createElement('div');
+  host.id = 'load-svg-host';
+  // Hidden by its opacity alone: what the drawing itself hides has to be told from the rest.
+  host.style.cssText =
+    'position: fixed; left: 0; top: 0; width: 0; height: 0; overflow: hidden; opacity: 0; pointer-events: none; z-index: -1;';
+  const container = host.attachShadow({ mode: 'open' }).appendChild(document.createElement('div'));
+  container.id = `load-svg-container-${Date.now()}`;
+  container.style.cssText = `all: initial; display: block; visibility: visible; font-size: 16px; font-family: "${DEFAULT_TEXT_STYLE.fontFamily}";`;
+  const copy = container.appendChild(document.importNode(source, true));
+  const { width, height } = source.viewBox.baseVal ?? {};
+  if (width && height) {
+    copy.setAttribute('width', String(width));
+    copy.setAttribute('height', String(height));
+    copy.setAttribute('preserveAspectRatio', 'none');
+  }
+  copy.style.overflow = 'visible';
+  // Before the browser sees it, which would follow every reference.
+  const lostReferences = expandUses(copy);
+  document.body.append(host);
+  try {
+    return await read(copy, lostReferences);
+  } finally {
+    host.remove();
+  }
+}

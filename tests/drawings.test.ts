@@ -1,0 +1,142 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { DrawingTools } from './helpers/drawings-in-page';
+import { type ModulePage, openModulePage } from './helpers/module-page';
+
+let opened: ModulePage;
+beforeAll(async () => {
+  opened = await openModulePage('tests/helpers/drawings-in-page.ts');
+});
+afterAll(() => opened?.close());
+
+const inPage = <T, A>(run: (tools: DrawingTools, value: A) => T | Promise<T>, value?: A) =>
+  opened.page.evaluate(`(${run.toString()})(window, ${JSON.stringify(value)})`) as Promise<T>;
+
+const page = (content: string, attributes = '') =>
+  `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" width="200" height="150" ${attributes}>${content}</svg>`;
+
+it.each(
+  Object.entries({
+    shapes: page(`<rect x="10" y="10" width="40" height="30" fill="red"/><circle cx="90" cy="30" r="20" fill="#0a0"/>
+      <ellipse cx="150" cy="30" rx="30" ry="15" fill="blue" stroke="black" stroke-width="4"/>
+      <rect x="10" y="60" width="50" height="40" rx="10" ry="5"/><polygon points="80,60 120,60 100,100" fill="orange"/>
+      <polyline points="130,60 150,100 170,60" fill="none" stroke="purple" stroke-width="5"/>
+      <line x1="10" y1="120" x2="190" y2="130" stroke="teal" stroke-width="6" stroke-linecap="round"/>`),
+    transforms:
+      page(`<g transform="translate(100 75) rotate(45)"><rect x="-30" y="-20" width="60" height="40" fill="none"
+      stroke="red" stroke-width="6"/><g transform="scale(-1 2) skewX(10)"><path d="M0 0h20v10h-20z" fill="blue"/></g></g>
+      <path transform="scale(4)" d="M2 2h10" stroke="black" stroke-width="2"/>`),
+    'styles and classes':
+      page(`<style>.a{fill:#c0f;stroke:none} #b rect{fill:lime} @media print{rect{fill:black}}</style>
+      <rect class="a" width="60" height="60"/><g id="b"><rect x="70" width="60" height="60"/></g>
+      <g style="fill:navy;opacity:.5"><rect x="140" width="50" height="60" style="opacity:.5"/></g>
+      <g visibility="hidden"><rect y="70" width="80" height="70"/><rect visibility="visible" x="100" y="70" width="80" height="70" fill="brown"/></g>
+      <g display="none"><rect width="200" height="150"/></g>`),
+    references:
+      page(`<defs><g id="g"><rect width="20" height="20"/></g><symbol id="s" viewBox="0 0 10 10"><circle cx="5" cy="5" r="5"/></symbol></defs>
+      <use href="#g" x="10" y="10" fill="red"/><use xlink:href="#g" transform="translate(50 10) scale(2)" fill="green"/>
+      <a href="https://example.com"><use href="#s" x="100" y="10" width="60" height="60" fill="blue"/></a>
+      <svg x="10" y="80" width="100" height="50" viewBox="0 0 50 50"><rect width="50" height="50" fill="tan"/></svg>`),
+    clips:
+      page(`<defs><clipPath id="c"><circle cx="50" cy="50" r="40"/></clipPath><clipPath id="all"><rect width="200" height="150"/></clipPath>
+      <clipPath id="box" clipPathUnits="objectBoundingBox"><rect width=".5" height="1"/></clipPath></defs>
+      <g clip-path="url(#all)"><rect width="90" height="60" fill="red" clip-path="url(#c)"/>
+      <rect x="110" y="10" width="80" height="40" fill="blue" clip-path="url(#box)"/>
+      <g clip-path="url(#c)" transform="translate(80 60)"><path d="M0 0h100v100h-100z" fill="green"/></g></g>`),
+    gradients:
+      page(`<defs><linearGradient id="l"><stop stop-color="red"/><stop offset="1" stop-color="blue"/></linearGradient>
+      <radialGradient id="r" href="#l" cx=".3"/></defs><rect width="90" height="140" fill="url(#l)"/><circle cx="150" cy="70" r="45" fill="url(#r)"/>`),
+  }),
+)('draws %s as the browser does', async (_name, svg) => {
+  const { share, omitted } = await inPage(({ compareDrawing }, text) => compareDrawing(text, 200, 150), svg);
+  expect(share).toBeLessThan(0.01);
+  expect(omitted).toEqual({});
+});
+
+it('brings drawings in their true size, however their page gives it', async () => {
+  const widthOf = (svg: string) =>
+    inPage(async ({ openDrawing }, text) => (await openDrawing(text)).records[0]!.width!.toFixed(2), svg);
+  const draw = (attributes: string, width: number) =>
+    `<svg xmlns="http://www.w3.org/2000/svg" ${attributes}><rect width="${width}" height="10"/></svg>`;
+  const inkscape = 'xmlns:inkscape="http://www.inkscape.org/namespaces/inkscape" inkscape:version';
+  const found: Record<string, string> = {};
+  for (const [attributes, width] of [
+    ['width="10cm" height="10cm"', 377.952756],
+    ['width="144" height="20"', 72],
+    [`width="144" height="20" ${inkscape}="1.2 (abc)"`, 96],
+    [`width="144" height="20" ${inkscape}="0.91 r1"`, 72],
+    ['width="50mm" height="50mm" viewBox="0 0 100 100"', 100],
+    ['width="100mm" height="50mm" viewBox="0 0 100 100"', 100],
+    ['viewBox="0 0 100 100"', 72],
+    ['width="100%" height="100%" viewBox="0 0 100 100"', 72],
+  ] as const)
+    found[attributes] = await widthOf(draw(attributes, width));
+  expect(Object.values(found)).toEqual(['100.00', '25.40', '25.40', '25.40', '50.00', '50.00', '25.40', '25.40']);
+});
+
+it('lets no drawing run anything or ask for an address', async () => {
+  const asked: string[] = [];
+  const watch = (request: { url(): string }) => {
+    if (request.url().includes('evil')) asked.push(request.url());
+  };
+  opened.page.on('request', watch);
+  const evil = 'http://evil.example/x';
+  const svg =
+    page(`<script>window.hacked = 1</script><style>@import "${evil}.css"; rect { fill: url(${evil}#a); } @font-face { font-family: e; src: url(${evil}.ttf) }
+    circle { mask-image: u\\72l(${evil}.png); fill: re\\64 }</style>
+    <image href="${evil}.png" width="9" height="9"/><image xlink:href="file:///etc/passwd" width="9" height="9"/><use href="${evil}.svg#a"/>
+    <rect width="50" height="50" onload="window.hacked = 2" style="background:url(${evil}.png)" filter="url(${evil}#f)"/>
+    <foreignObject width="9" height="9"><img xmlns="http://www.w3.org/1999/xhtml" src="${evil}" onerror="window.hacked = 3"/></foreignObject>
+    <animate attributeName="href" values="javascript:window.hacked = 4"/><circle r="9" font-family="e"/><text font-family="e">x</text>`);
+  const seen = await inPage(async ({ openDrawing }, text) => {
+    const { records, omitted } = await openDrawing(text);
+    await new Promise(resolve => setTimeout(resolve, 300));
+    return { types: records.map(({ type }) => type), omitted, hacked: (window as { hacked?: unknown }).hacked };
+  }, svg);
+  expect(asked).toEqual([]);
+  expect(seen).toMatchObject({ types: ['RECT', 'CIRCLE'], omitted: { image: 2, foreignObject: 1 } });
+  expect(seen.hacked).toBeUndefined();
+  opened.page.off('request', watch);
+});
+
+it('ends references that lead to themselves or to millions of copies', async () => {
+  const levels = Array.from({ length: 9 }, (_, i) => `<g id="l${i + 1}">${`<use href="#l${i}"/>`.repeat(10)}</g>`);
+  const svg =
+    page(`<defs><rect id="l0" width="9" height="9"/>${levels.join('')}<g id="me"><rect width="5" height="5"/><use href="#me"/></g></defs>
+    <use href="#me"/><use href="#l9"/>`);
+  const { count, lost } = await inPage(({ expandUses, parseSvg }, text) => {
+    const root = parseSvg(text)!;
+    const lost = expandUses(root);
+    return { lost, count: root.querySelectorAll('rect').length };
+  }, svg);
+  expect(count).toBeGreaterThan(1000);
+  expect(count).toBeLessThan(100_000);
+  expect(lost).toBeGreaterThan(0);
+});
+
+it('cuts pictures with a mask and names lines that can’t be cut', async () => {
+  const svg = page(`<clipPath id="c"><circle cx="20" cy="20" r="15"/></clipPath><g clip-path="url(#c)">
+    <image width="40" height="40" href="data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=="/>
+    <line x1="0" y1="20" x2="40" y2="20" stroke="red"/></g>`);
+  const seen = await inPage(async ({ openDrawing }, text) => {
+    const { records, omitted } = await openDrawing(text);
+    return { masked: records.map(({ mask }) => mask?.type), omitted };
+  }, svg);
+  expect(seen).toEqual({ masked: ['PATH', null], omitted: { clip: 1 } });
+});
+
+it('writes what it has read as it was', async () => {
+  const svg =
+    page(`<g transform="rotate(20)"><rect x="30" width="50" height="30" rx="5" fill="#102030" stroke="#aa0000" stroke-width="3"/></g>
+    <path d="M100 20c10 20 40 20 40 60" fill="none" stroke="#00aa00" stroke-width="2"/><circle cx="60" cy="90" r="20" fill="#0000ff"/>`);
+  const [first, second] = await inPage(async ({ openDrawing }, text) => {
+    const write = async (drawing: string) => {
+      const { canvas } = await openDrawing(drawing);
+      return canvas.exportSVG({ frame: { box: 'viewport' } }).data;
+    };
+    const once = await write(text);
+    return [once, await write(once)];
+  }, svg);
+  const plain = (text: string) =>
+    text.replace(/obj-[\w-]+/g, 'id').replace(/-?\d+\.\d+/g, number => Number(number).toFixed(2));
+  expect(plain(second!)).toBe(plain(first!));
+});
