@@ -6,7 +6,10 @@ const sides = process.argv.length > 2 ? process.argv.slice(2) : ['core', 'host',
 
 const commandOf = side => {
   if (side === 'order') return ['depcruise', 'src', '--config', '.dependency-cruiser.mjs'];
-  return [side === 'core' || side === 'host' ? 'tsc' : 'vue-tsc', '--noEmit', '-p', `tsconfig.${side}.json`];
+  const compiler = side === 'core' || side === 'host' ? 'tsc' : 'vue-tsc';
+  // What hasn't changed since the last check is taken from there.
+  const memory = ['--incremental', '--tsBuildInfoFile', `node_modules/.cache/${side}.tsbuildinfo`];
+  return [compiler, '--noEmit', ...memory, '-p', `tsconfig.${side}.json`];
 };
 
 const check = side =>
