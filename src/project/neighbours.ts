@@ -100,6 +100,9 @@ export interface DeviceSide {
   toggleConnectModalVisible?(visible: boolean): void;
   processSettingEntranceVisible?: boolean;
   toggleProcessEntranceVisible?(visible: boolean): void;
+  /** Sets the job's clock to the machine's own. */
+  correctTime?(ext: DeviceExtension): Promise<unknown>;
+  checkExtShouldUpdate?(instanceId: string): Promise<unknown>;
   downloadExt?(options: { instanceId: string; callback?: () => void }): Promise<unknown>;
   /** Puts a package where the updater finds it; answers the extension's id. */
   addExtFile?(file: File): Promise<string>;

@@ -36,7 +36,6 @@ import { KVX_DEFAULT_NAME } from '@/project/document/project-document';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { translate } from '@/texts';
 import { useKvxDialog, useKvxModal } from '@/ui';
-import { useConnectorStore } from '../connector/connector-store';
 import { deviceGuide } from '../guide/guide-for-machines';
 import { useProjectGuideStore } from '../guide/project-guide-store';
 import { ExtIndexDBWrapper } from '../used-devices';
@@ -101,7 +100,7 @@ export class AppContext {
     return useProjectStore().projectID;
   }
   get instanceId() {
-    return useConnectorStore().currentInstanceId;
+    return neighbours.device.currentInstanceId ?? '';
   }
   get canvasId() {
     return useEditorStore().currentId;
@@ -128,7 +127,7 @@ export class AppContext {
     return useProjectGuideStore();
   }
   get connectorStore() {
-    return useConnectorStore();
+    return neighbours.device;
   }
   get projectStore() {
     return useProjectStore();
@@ -292,21 +291,20 @@ export class AppContext {
     record.timer?.reset();
     record.timer = null;
   }
-  correctTime(ext: DeviceExtension): Promise<void> {
-    return useConnectorStore().correctTime(ext);
+  async correctTime(ext: DeviceExtension): Promise<void> {
+    await neighbours.device.correctTime?.(ext);
   }
   updateBuildParams(_params: unknown): void {}
 
   // ---- the connection
 
   tryToConnectExt(from: string): void {
-    const connector = useConnectorStore();
-    if (connector.ext) void connector.tryToConnectExt(connector.ext, from);
+    const { ext, tryToConnectExt } = neighbours.device;
+    if (ext) void tryToConnectExt?.(ext, from);
   }
   async updateExt(instanceId: string): Promise<void> {
-    const connector = useConnectorStore();
-    await connector.checkExtShouldUpdate(instanceId);
-    await connector.downloadExt({ instanceId });
+    await neighbours.device.checkExtShouldUpdate?.(instanceId);
+    await neighbours.device.downloadExt?.({ instanceId });
   }
 
   // ---- guides
