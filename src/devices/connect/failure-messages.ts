@@ -1,10 +1,16 @@
 import { CONNECT_TYPE, useMessageStore } from '@/platform';
+import type { TextKey } from '@/texts';
 import { helpPage } from '../help-pages';
 
 const LINK_TIME = 5000;
 
 /** An error that leads on, if the deployment has such a page. */
-export function showErrorWithLink(textI18nKey: string, labelI18nKey: string, page: string, onClick?: () => void): void {
+export function showErrorWithLink(
+  textI18nKey: TextKey,
+  labelI18nKey: TextKey,
+  page: string,
+  onClick?: () => void,
+): void {
   const href = helpPage(page);
   const options = { duration: LINK_TIME, keepAliveOnHover: true };
   useMessageStore().pushMessage(

@@ -12,6 +12,7 @@ import {
 } from '@/platform';
 import type { DeviceExtension } from '@/project/device-extension';
 import { isIP } from '@/protocol/device-address';
+import type { TextKey } from '@/texts';
 import { useConnectorStore } from '../connector/connector-store';
 import { NOT_INSTALLED } from '../extension/ext-manager';
 import { showNetworkSetupHint } from '../guide/notices';
@@ -23,7 +24,8 @@ import { TABS, type ConnectTab } from './tabs';
 /** Answers of the tab bar, which fetches a missing package. */
 const CANCELLED = 2;
 
-const say = (type: 'info' | 'error', contentI18nKey: string) => useMessageStore().pushMessage({ type, contentI18nKey });
+const say = (type: 'info' | 'error', contentI18nKey: TextKey) =>
+  useMessageStore().pushMessage({ type, contentI18nKey });
 
 /** Whether the current machine works on a job; then nothing is switched. */
 export function isBusy(): boolean {
@@ -47,7 +49,7 @@ export function useConnecting(currentTab: () => ConnectTab) {
       return false;
     }
     gtmDialogShow({ name: 'pluginDownloading' });
-    const answer = await postMessageToMain<number>(COMMON_VIEW_EVENT.DownloadExt, undefined, 0);
+    const answer = await postMessageToMain(COMMON_VIEW_EVENT.DownloadExt, undefined, 0);
     return answer !== undefined && answer !== CANCELLED;
   }
 

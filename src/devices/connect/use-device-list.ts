@@ -88,7 +88,7 @@ export function useDeviceList() {
 
   /** Only what no open project works with. */
   async function forget(instanceId: string): Promise<void> {
-    const ids = (await postMessageToMain<string[]>(COMMON_VIEW_EVENT.GetAllTabId)) ?? [];
+    const ids = (await postMessageToMain(COMMON_VIEW_EVENT.GetAllTabId)) ?? [];
     const answers = await Promise.all(
       ids.map(projectId => postMessageToMain(PROJECT_VIEW_EVENT.CheckIsProcessingDevice, { projectId, instanceId })),
     );

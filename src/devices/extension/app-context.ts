@@ -34,7 +34,7 @@ import {
 import type { DeviceExtension, Values } from '@/project/device-extension';
 import { KVX_DEFAULT_NAME } from '@/project/document/project-document';
 import { useProjectStorage } from '@/recovery/project-storage';
-import { translate } from '@/texts';
+import { translate, type TextKey } from '@/texts';
 import { useKvxDialog, useKvxModal } from '@/ui';
 import { deviceGuide } from '../guide/guide-for-machines';
 import { useProjectGuideStore } from '../guide/project-guide-store';
@@ -162,7 +162,14 @@ export class AppContext {
     if (instanceId && instanceId !== this.instanceId) return undefined;
     if (gtmId) sensorsTrack('toast', { result: type === 'success' ? 'success' : 'fail', source: gtmId });
     const key = message.key || `device-${crypto.randomUUID()}`;
-    useMessageStore().pushMessage({ key, type, contentI18nKey, contentI18nArgs: args, options, render });
+    useMessageStore().pushMessage({
+      key,
+      type,
+      contentI18nKey: contentI18nKey as TextKey,
+      contentI18nArgs: args,
+      options,
+      render,
+    });
     return (isImmediate = true) => this.destroyMessage(key, isImmediate);
   }
 

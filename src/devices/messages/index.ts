@@ -3,12 +3,13 @@ import {
   BROWSER_VIEW_EVENT,
   logger,
   PROCESSING_STEP_NAMES,
+  type PROCESSING_EVENT,
   PROJECT_VIEW_EVENT,
   useMessageStore,
 } from '@/platform';
+import type { MessageTable } from '@/platform/event-manager';
 import { neighbours } from '@/project';
 import type { DeviceExtension } from '@/project/device-extension';
-import type { MessageTable } from '@/project/feature';
 import { isActiveTab, isOwn } from '@/project/own-tab';
 import { translate } from '@/texts';
 import { waysTo, type ConnectOrigin } from '../connector/connect-machine';
@@ -59,7 +60,7 @@ export const deviceMessages: MessageTable = {
   [PROJECT_VIEW_EVENT.UpdateUsedDevice]: () => useConnectorStore().updateUsedDevices(),
   [PROJECT_VIEW_EVENT.DeviceMessage]({ data: { connectIdentity, msg, id } }) {
     for (const ext of extsOn(connectIdentity)) {
-      ext.latestDeviceMessageId = id;
+      ext.latestDeviceMessageId = id ?? '';
       ext.deviceCmdParsing(msg);
     }
   },
@@ -93,9 +94,8 @@ export const deviceMessages: MessageTable = {
     const isBusy = data[instanceId]?.isInProcessing === true || ExtManager.ext(instanceId)?.connected === true;
     return instanceId === currentInstanceId || isBusy;
   },
-  [PROJECT_VIEW_EVENT.isCurrentExtProcessing]({ data: { projectId, instanceId } }) {
-    const isAsked = isOwn(projectId) && instanceId !== useConnectorStore().currentInstanceId;
-    return isAsked && current()?.isInProcessing === true;
+  [PROJECT_VIEW_EVENT.isCurrentExtProcessing]({ data: { instanceId } }) {
+    return instanceId !== useConnectorStore().currentInstanceId && current()?.isInProcessing === true;
   },
   async [PROJECT_VIEW_EVENT.OpenDeviceWifiConfigPanel]() {
     if (!(await isActiveTab())) return;
@@ -106,31 +106,31 @@ export const deviceMessages: MessageTable = {
   getBatchFillSupport: () => Boolean(current()?.batchFill),
 
   // ---- jobs
-  async [PROJECT_VIEW_EVENT.UpdateCurrentInstanceId]({ data: { extInstanceId, taskId } }) {
+  async [PROJECT_VIEW_EVENT.UpdateCurrentInstanceId]({ data: { extInstanceId, taskId = '' } }) {
     const { currentInstanceId, updateCurrentInstanceId } = useConnectorStore();
     const call = () => jobs()?.callProcessing(extInstanceId, taskId);
     if (extInstanceId === currentInstanceId) await call();
     else await updateCurrentInstanceId(extOf(extInstanceId), call);
   },
-  [PROJECT_VIEW_EVENT.CallProcessing]: ({ data: { extInstanceId, taskId } }) =>
+  [PROJECT_VIEW_EVENT.CallProcessing]: ({ data: { extInstanceId, taskId = '' } }) =>
     jobs()?.callProcessing(extInstanceId, taskId),
   [PROJECT_VIEW_EVENT.StartProcess]: ({ data }) => extOf(data.extInstanceId).continueProcess(),
   [PROJECT_VIEW_EVENT.PauseProcess]: ({ data }) => extOf(data.extInstanceId).pauseProcessing(),
   [PROJECT_VIEW_EVENT.CancelProcess]: ({ data }) => extOf(data.extInstanceId).cancelProcessing(),
   [PROJECT_VIEW_EVENT.StopProcess]: ({ data }) => jobs()?.resetTimer(data.extInstanceId),
-  [PROJECT_VIEW_EVENT.SetTaskToHistory]({ data: { projectId, extInstanceId } }) {
-    const ext = ExtManager.ext(extInstanceId);
-    if (ext && isOwn(projectId)) ext.hasUploadGcode = false;
+  [PROJECT_VIEW_EVENT.SetTaskToHistory]({ data }) {
+    const ext = ExtManager.ext(data.extInstanceId);
+    if (ext) ext.hasUploadGcode = false;
   },
 
   // ---- tasks of the garment printer
   [ALL_PROJECT_VIEW_EVENT.CallDTProcessing]: ({ data }) =>
-    printerOf(data.extInstanceId, true)?.callProcessing?.(data.taskId),
+    printerOf(data.extInstanceId, true)?.callProcessing?.(data.taskId ?? ''),
   [ALL_PROJECT_VIEW_EVENT.CancelDTTask]: ({ data }) =>
-    (printerOf(data.extInstanceId, true) ?? current())?.cancelTjProcessing?.(data.taskId),
-  [ALL_PROJECT_VIEW_EVENT.PauseDTTask]: ({ data }) => printerOf(data.extInstanceId)?.pauseProcessing(data.taskId),
+    (printerOf(data.extInstanceId, true) ?? current())?.cancelTjProcessing?.(data.taskId ?? ''),
+  [ALL_PROJECT_VIEW_EVENT.PauseDTTask]: ({ data }) => printerOf(data.extInstanceId)?.pauseProcessing(data.taskId ?? ''),
   [ALL_PROJECT_VIEW_EVENT.StartDTTask]: ({ data }) =>
-    printerOf(data.extInstanceId)?.startProcessing?.(data.taskId, data.status),
+    printerOf(data.extInstanceId)?.startProcessing?.(data.taskId ?? '', (data.status ?? '') as PROCESSING_EVENT),
 
   // ---- guides
   [PROJECT_VIEW_EVENT.SkipProjectGuide]({ projectID, fromDevice }) {

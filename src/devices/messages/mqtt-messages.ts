@@ -1,6 +1,6 @@
 import { ALL_VIEW_EVENT, logger } from '@/platform';
+import type { MessageTable } from '@/platform/event-manager';
 import { neighbours } from '@/project';
-import type { MessageTable } from '@/project/feature';
 
 /** Messages of the service that concern machines go to the current one's package. */
 export class MqttMessageManager {
