@@ -1,7 +1,7 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import vue from '@vitejs/plugin-vue';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 const pages = here('src/pages');
@@ -13,11 +13,40 @@ const entries = Object.fromEntries(
     .map(name => [name, `${pages}/${name}/index.html`]),
 );
 
+const vueFolder = here('node_modules/vue');
+const { version } = JSON.parse(readFileSync(`${vueFolder}/package.json`, 'utf8')) as { version: string };
+const vueFile = `assets/vue-${version}.js`;
+
+/**
+ * Packages of machine models load while a page runs, and share its reactivity and its components. So Vue is no part of
+ * the pages' own code: it lies at an address where both find it.
+ */
+const sharedVue: Plugin = {
+  name: 'shared-vue',
+  apply: 'build',
+  config: () => ({ build: { rollupOptions: { external: ['vue'] } } }),
+  transformIndexHtml: (_html, { path }) =>
+    // The window's own page does without.
+    path.startsWith('/shell/')
+      ? []
+      : [
+          {
+            ...{ tag: 'script', attrs: { type: 'importmap' }, injectTo: 'head-prepend' },
+            children: JSON.stringify({ imports: { vue: `/${vueFile}` } }),
+          },
+          { tag: 'link', attrs: { rel: 'modulepreload', href: `/${vueFile}` }, injectTo: 'head' },
+        ],
+  generateBundle() {
+    const source = readFileSync(`${vueFolder}/dist/vue.runtime.esm-browser.prod.js`, 'utf8');
+    this.emitFile({ type: 'asset', fileName: vueFile, source });
+  },
+};
+
 export default defineConfig({
   root: pages,
   base: '/',
   publicDir: here('src/pages/public'),
-  plugins: [vue()],
+  plugins: [vue(), sharedVue],
   resolve: { alias: { '@': here('src') } },
   worker: { format: 'es' },
   build: {

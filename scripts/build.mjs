@@ -13,6 +13,7 @@ import {
 } from 'node:fs';
 import { dirname, join, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { buildExtensions } from './build-extensions.mjs';
 import { bridge, nodePrograms } from './entries.mjs';
 
 export const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
@@ -37,6 +38,17 @@ const folders = readdirSync(join(root, 'src')).map(name => `src/${name}`);
 const parts = {
   node: { of: [...common, 'src/host', 'src/compute', 'src/protocol', 'src/bridge', 'simulator'], build: buildNode },
   pages: { of: ['package.json', 'vite.config.ts', ...folders], build: buildPages },
+  extensions: {
+    of: [
+      'package.json',
+      'scripts/build-extensions.mjs',
+      'extensions',
+      'src/devices/extension',
+      'src/protocol',
+      'simulator/machine',
+    ],
+    build: () => buildExtensions({ root, dist }),
+  },
 };
 
 /** A build outside the source tree finds its packages all the same. */

@@ -10,6 +10,7 @@ import { FRAME_PERMISSIONS, type FrameState, frameStyle, SHELL_ORIGIN } from '@/
 import { decode, encode } from '@/protocol/shell-codec';
 import { contentPolicy } from './content-policy';
 import { developerPageFolder, fetchDeveloperPage } from './developer-configuration';
+import { holds } from './files/data-paths';
 import { mediaType } from './media-types';
 import type { PageSocket } from './open-browser';
 import { pageFile } from './page-table';
@@ -201,6 +202,9 @@ export class PageServer {
       "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:",
     );
     response.setHeader('Cache-Control', 'no-cache');
+    // Only packages of machine models are code for our pages.
+    const isPackage = holds(await realpath(paths.userExtensions).catch(() => paths.userExtensions), real);
+    if (!isPackage && mediaType(real).startsWith('text/javascript')) response.setHeader('Content-Type', 'text/plain');
     return this.sendFile(real, request, response);
   }
 
@@ -218,7 +222,7 @@ export class PageServer {
     const tag = `"${createHash('sha1').update(`${info.size} ${info.mtimeMs}`).digest('hex')}"`;
     response.setHeader('ETag', tag);
     if (request.headers['if-none-match'] === tag) return void response.writeHead(304).end();
-    response.setHeader('Content-Type', mediaType(file));
+    if (!response.hasHeader('Content-Type')) response.setHeader('Content-Type', mediaType(file));
     // Asked again each time, but with its compiled code kept by the browser.
     if (!response.hasHeader('Cache-Control')) response.setHeader('Cache-Control', 'no-cache');
     response.setHeader('Accept-Ranges', 'bytes');

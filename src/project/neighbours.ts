@@ -2,7 +2,7 @@ import { shallowReactive } from 'vue';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
-import type { DeviceExtension } from './device-extension';
+import type { ConnectionWay, DeviceExtension, Values } from './device-extension';
 import type { JobSide } from './job-side';
 
 /** Parameters of one canvas: the mode's own values and, by id, those of its elements. */
@@ -36,6 +36,8 @@ export interface ProcessingDataSource {
   batchUpdateCustomProcessData?(stored: unknown[]): unknown;
   setParamTemplateCustomize?(value: unknown): void;
   setMaterialTypeCustomize?(value: unknown): void;
+  /** Mode and device values of a canvas, the current one unless told. */
+  getDeviceFormValues?(canvasId?: string): Values;
   emit?(event: string): void;
 }
 
@@ -48,25 +50,60 @@ export interface UsedDevice {
   [key: string]: unknown;
 }
 
-/** The machine that the tab works with, and the packages that are installed. */
+/**
+ * The machine that the tab works with, and the packages that are installed. Its store hands itself in, so all that it
+ * offers is here under its own name.
+ */
 export interface DeviceSide {
   ext?: DeviceExtension | null;
   dataSource?: ProcessingDataSource | null;
+  /** Of the current machine; empty while there is none. */
+  currentInstanceId?: string;
+  isEmptyDevice?: boolean;
+  /** What the current machine has reported last, with its `guideUrl` and `guideConfig`. */
+  currentData?: Values;
+  /** The same, or an empty record. */
+  deviceInfo?: Values;
+  extId?: string;
+  currentPower?: number | number[];
   /** The garment printer is chosen, which has no layers and no laser. */
   isTjDevice?: boolean;
-  extList?: { extId: string; name?: string; alias?: string[] }[];
-  /** By extension id, serial number and power, joined by colons. */
+  wifiConnect?: boolean;
+  /** Some machine of this view works on a job. */
+  hasProcessing?: boolean;
+  /** What the current package asks of its machine's version. */
+  versionMatchConfig?: { heartbeat?: boolean; wifiStrength?: boolean; wifiSetLimit?: boolean };
+  extList?: { extId: string; name?: string; alias?: string[]; machineType?: string }[];
+  /** By extension id and serial number, joined by a colon. */
   usedDevices?: Record<string, UsedDevice>;
   /** Other machines than the current one, the last used first. */
   switchDevice?: UsedDevice[];
+  getExtById?(instanceId: string): DeviceExtension | undefined;
+  getCurrentDataById?(instanceId: string): Values | undefined;
+  getNameById?(extId?: string): string | undefined;
+  getExtCoverById?(extId: string): string | undefined;
+
   updateUsedDevices?(): Promise<unknown>;
-  loadExt?(extId: string, device: UsedDevice): Promise<DeviceExtension | null | undefined>;
+  loadExt?(instanceId: string, device?: UsedDevice): Promise<DeviceExtension | null | undefined>;
   updateCurrentInstanceId?(
     ext: DeviceExtension | null | undefined,
-    onConfirm?: () => void,
-    onCancel?: () => void,
-    ask?: boolean,
-  ): unknown;
+    onDone?: () => unknown,
+    onCancel?: () => unknown,
+    rebuildData?: boolean,
+    closeDialogs?: boolean,
+  ): Promise<unknown>;
+  updateCurrentData?(report: Values): Promise<unknown>;
+  /** Connects with the first way that leads to the machine. */
+  connectExtByList?(ways: ConnectionWay[] | undefined, options: Values): Promise<DeviceExtension>;
+  tryToConnectExt?(ext: DeviceExtension, from: string): Promise<unknown>;
+  updateConnectVisible?(visible: boolean): void;
+  toggleConnectModalVisible?(visible: boolean): void;
+  processSettingEntranceVisible?: boolean;
+  toggleProcessEntranceVisible?(visible: boolean): void;
+  /** Sets the job's clock to the machine's own. */
+  correctTime?(ext: DeviceExtension): Promise<unknown>;
+  checkExtShouldUpdate?(instanceId: string): Promise<unknown>;
+  downloadExt?(options: { instanceId: string; callback?: () => void }): Promise<unknown>;
   /** Puts a package where the updater finds it; answers the extension's id. */
   addExtFile?(file: File): Promise<string>;
   checkDisplayIsInArea?(): void;
@@ -77,6 +114,16 @@ export interface MaterialSide {
   materialList?: unknown[];
   importProjectMaterial?(list: unknown[]): unknown;
   setMaterialData?(id: unknown, status: unknown): unknown;
+  updateLocalMaterial?(): unknown;
+  /** How parameters find their material again after the machine has changed. */
+  transformParams?: unknown;
+  cancelRecognitionMaterial?(): void;
+  showQrRecommendMaterialModal?(isShown: boolean): void;
+  identityMaterial?(data: unknown): unknown;
+  openSelectBgArea?(options: unknown): unknown;
+  setLaserSource?(source: string): void;
+  /** Gets the function that sets a value of the canvas. */
+  setDeviceFormValuesFn?(handler: (key: string, value: unknown) => void): void;
 }
 
 /** Designs whose texts and pictures come from a table. */

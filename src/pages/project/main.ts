@@ -1,4 +1,5 @@
 import '@/platform/console-redirect';
+import { devices } from '@/devices/feature';
 import { editor } from '@/editor/feature';
 import { startEditorPage } from '@/editor/page';
 import { imaging } from '@/imaging/feature';
@@ -11,5 +12,5 @@ const element = (id: string) => document.getElementById(id)!;
 startProjectLoading(element('loading'), element('loading-bar'));
 trackClicks();
 
-for (const feature of [editor, imaging]) addFeature(feature);
+for (const feature of [editor, imaging, devices]) addFeature(feature);
 void startEditorPage(element('app'));

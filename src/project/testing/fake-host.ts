@@ -50,6 +50,9 @@ const api = {
     messages.push({ event, data });
     return host.answer(event, data);
   },
+  async postMessageToAllView(data: { eventName?: string }) {
+    messages.push({ event: data.eventName ?? '', data });
+  },
   fs: { ensureDir: async (folder: string) => void files.set(`${folder}/.folder`, '') },
   fileHelper: {
     appDataDir: DATA,

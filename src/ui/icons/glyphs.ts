@@ -21,6 +21,7 @@ import joinMiterDrawing from './drawings/join-miter.svg?raw';
 import joinRoundDrawing from './drawings/join-round.svg?raw';
 import leadInInsideDrawing from './drawings/lead-in-inside.svg?raw';
 import leadInOutsideDrawing from './drawings/lead-in-outside.svg?raw';
+import machineOutlineDrawing from './drawings/machine-outline.svg?raw';
 import offsetDrawing from './drawings/offset.svg?raw';
 import perimeterDrawing from './drawings/perimeter.svg?raw';
 import pictureEmptyDrawing from './drawings/picture-empty.svg?raw';
@@ -186,6 +187,16 @@ import vectorSplineIcon from '@tabler/icons/outline/vector-spline.svg?raw';
 import versionsIcon from '@tabler/icons/outline/versions.svg?raw';
 import wandIcon from '@tabler/icons/outline/wand.svg?raw';
 import wifiIcon from '@tabler/icons/outline/wifi.svg?raw';
+import arrowBarToRightIcon from '@tabler/icons/outline/arrow-bar-to-right.svg?raw';
+import circleDashedIcon from '@tabler/icons/outline/circle-dashed.svg?raw';
+import circleDotIcon from '@tabler/icons/outline/circle-dot.svg?raw';
+import gridPatternIcon from '@tabler/icons/outline/grid-pattern.svg?raw';
+import layoutBottombarIcon from '@tabler/icons/outline/layout-bottombar.svg?raw';
+import networkIcon from '@tabler/icons/outline/network.svg?raw';
+import plugConnectedIcon from '@tabler/icons/outline/plug-connected.svg?raw';
+import powerIcon from '@tabler/icons/outline/power.svg?raw';
+import stairsIcon from '@tabler/icons/outline/stairs.svg?raw';
+import waveSineIcon from '@tabler/icons/outline/wave-sine.svg?raw';
 import xIcon from '@tabler/icons/outline/x.svg?raw';
 import zoomInIcon from '@tabler/icons/outline/zoom-in.svg?raw';
 import zoomOutIcon from '@tabler/icons/outline/zoom-out.svg?raw';
@@ -253,20 +264,31 @@ export const glyphs = {
   'device-goon': playerPlayIcon,
   'device-info': infoCircleIcon,
   'device-manual': bookIcon,
+  'device-machine-outline': machineOutlineDrawing,
   'device-mode-local': deviceDesktopIcon,
   'device-mode-net': cloudComputingIcon,
   'device-moveout': circleMinusIcon,
+  'device-network': networkIcon,
   'device-panel-collapse': layoutNavbarCollapseIcon,
   'device-panel-expand': layoutNavbarExpandIcon,
   'device-pause-task': playerPauseIcon,
+  'device-plug': plugConnectedIcon,
   'device-save': deviceFloppyIcon,
   'device-setting': settingsIcon,
+  'device-standby': powerIcon,
   'device-view-files': folderSearchIcon,
   'ext-device-case': bulbIcon,
   'ext-guide-book': book2Icon,
   'ext-manger': adjustmentsIcon,
   'ext-selected': checkIcon,
   'material-intelligent': sparklesIcon,
+  'mode-chuck': circleDotIcon,
+  'mode-conveyor': arrowBarToRightIcon,
+  'mode-curve': waveSineIcon,
+  'mode-cylinder': circleDashedIcon,
+  'mode-plane': layoutBottombarIcon,
+  'mode-relief': stairsIcon,
+  'mode-screen-print': gridPatternIcon,
   'plugin-brush': brushIcon,
   'plugin-gen-tan-line': routeIcon,
   'plugin-inner-line': leadInInsideDrawing,

@@ -2,7 +2,7 @@ import { gtmTabContext, logger, PROJECT_VIEW_EVENT } from '@/platform';
 import { reportProjectStatus, useEditorStore, useProjectStore } from '@/project';
 import { useProjectStorage } from '@/recovery/project-storage';
 import type { MessageTable } from '@/platform/event-manager';
-import { isOwn } from './own-tab';
+import { isOwn } from '@/project/own-tab';
 
 /** What the tab bar's question before closing was answered with. */
 const closing: Record<string, () => unknown> = {

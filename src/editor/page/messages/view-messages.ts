@@ -12,7 +12,7 @@ import {
 import { useEmbedPageStore, useImportStore, useLeftPanelStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
 import type { MessageTable } from '@/platform/event-manager';
-import { isOwn } from './own-tab';
+import { isOwn } from '@/project/own-tab';
 
 /** The life of the view, and the web pages in it. */
 export const viewMessages: MessageTable = {

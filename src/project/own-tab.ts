@@ -1,5 +1,5 @@
 import { COMMON_VIEW_EVENT, postMessageToMain } from '@/platform';
-import { useProjectStore } from '@/project';
+import { useProjectStore } from './stores/project-store';
 
 /** Broadcasts reach every project; each does what is meant for it. */
 export const isOwn = (id: unknown): boolean => id === useProjectStore().projectID;

@@ -1,0 +1,83 @@
+import type { DeviceApis, DeviceApiEntry, MachineHandle } from '@/bridge/device-types';
+import { COMMAND, OK, type MachineFacts, type StoredFile } from '../../simulator/machine/commands';
+
+export type CommandName = keyof typeof COMMAND;
+
+/** How long a machine may take to confirm; longer than any answer takes on its way. */
+const CONFIRMATION = 3000;
+
+const fromJson = (text?: string) => {
+  try {
+    return text ? (JSON.parse(text) as unknown) : undefined;
+  } catch {
+    return undefined;
+  }
+};
+
+/** What the bridge needs to know of each command. The same holds for every kind of connection. */
+export const commandEntries: DeviceApiEntry[] = [
+  ...Object.entries(COMMAND).map(([name, cmd]) => ({
+    ...{ name, cmd, type: 'get' as const },
+    options: { timeout: CONFIRMATION },
+  })),
+  {
+    // Under this name the application asks before it knows which package it needs.
+    ...{ name: 'snPower', cmd: COMMAND.facts, type: 'get' as const },
+    options: { timeout: CONFIRMATION, dataTransform: (text?: string) => fromJson(text) ?? {} },
+  },
+  {
+    ...{ name: 'getWifiSignalStrength', cmd: COMMAND.signal, type: 'get' as const },
+    options: { timeout: CONFIRMATION, dataTransform: (text?: string) => Number(text) || 0 },
+  },
+];
+
+/** Text between quotes, which the machine takes as it stands. */
+export const quote = (text: string) => {
+  if (/["\r\n]/.test(text)) throw new Error('Quotation marks can’t be sent.');
+  return `"${text}"`;
+};
+
+/** Speaks with a connected machine. Whatever it doesn't confirm has failed. */
+export class MachineConnection {
+  constructor(readonly handle: MachineHandle) {}
+
+  /** The machine's answer, without the command's name. */
+  async ask(name: CommandName, argument = ''): Promise<string> {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const late = new Promise<never>((_, fail) => {
+      timer = setTimeout(() => fail(new Error(`The machine doesn’t answer (${name}).`)), CONFIRMATION);
+    });
+    try {
+      const answer: unknown = await Promise.race([this.handle.apis[name]!(argument), late]);
+      if (typeof answer !== 'string') throw new Error(`The machine doesn’t answer (${name}).`);
+      return answer.trim();
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+
+  async command(name: CommandName, argument = ''): Promise<void> {
+    const answer = await this.ask(name, argument);
+    if (answer !== OK) throw new Error(`The machine refuses (${name}): ${answer}`);
+  }
+
+  async facts(): Promise<Partial<MachineFacts>> {
+    return (fromJson(await this.ask('facts')) as Partial<MachineFacts> | undefined) ?? {};
+  }
+
+  async storedJob(): Promise<StoredFile | null> {
+    return (fromJson(await this.ask('job')) as StoredFile | null | undefined) ?? null;
+  }
+
+  /** Operations that the application calls by name. */
+  get named(): DeviceApis {
+    return {
+      ...this.handle.apis,
+      listWifi: async () => fromJson(await this.ask('networks')) ?? [],
+      configWifi: ({ data }: { data: { username: string; passwd: string } }) =>
+        this.command('joinWifi', `${quote(data.username)} ${quote(data.passwd)}`),
+      ip: () => this.ask('address'),
+      setDeviceName: ({ data }: { data: { deviceName: string } }) => this.command('rename', quote(data.deviceName)),
+    };
+  }
+}

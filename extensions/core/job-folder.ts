@@ -1,0 +1,126 @@
+import type { CanvasDataItem } from '@/canvas/formats/canvas-export';
+import type { Contexts, ParsedJob, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
+import type { JobElement, JobManifest } from '@/protocol/job-manifest';
+
+export interface JobSource {
+  contexts: Contexts;
+  dataSource: Values;
+  types: ProcessingTypeDescriptor[];
+  /** Where drawings and manifest go, below the data folder, with a slash at its end. */
+  folder: string;
+  /** On curved material areas are scanned as pictures. */
+  isCurved?: boolean;
+}
+
+/** Why nothing can be done: the key of a text that the user understands. */
+export class JobRefused extends Error {
+  constructor(readonly key: string) {
+    super(key);
+  }
+}
+
+/** The values that count: those of the material, or the user's own. */
+export const activeValues = ({ data, processingType }: Values): Values => {
+  const { materialType, parameter = {} } = data?.[processingType] ?? {};
+  return (materialType === 'official' ? parameter.official : undefined) ?? parameter.customize ?? {};
+};
+
+const SECONDS = 60;
+const CENTIMETRES = 2.54;
+
+/** An element's settings in the words of the manifest. */
+export const elementSettings = (values: Values) => {
+  const { power = 0, speed = 0, repeat = 1, density, dpi, powerMinMaxRange, bitmapMode } = values;
+  const { bitmapScanMode, common_edge, enableBreakPoint, breakPointMode } = values;
+  const { breakPointCount, breakPointDistance, breakPointSize, breakPointPower } = values;
+  const lines = density ? density * CENTIMETRES : dpi;
+  return {
+    ...{ power, speed: speed * SECONDS, repeat },
+    ...(lines && { dpi: [lines, lines] }),
+    ...(bitmapMode === 'grayscale' && powerMinMaxRange && { powerMinMaxRange }),
+    ...(bitmapScanMode && { bitmapScanMode }),
+    ...(common_edge && { common_edge }),
+    ...(enableBreakPoint && {
+      ...{ enableBreakPoint, breakPointMode, breakPointCount },
+      ...{ breakPointDistance, breakPointSize, breakPointPower },
+    }),
+  } satisfies Partial<JobElement>;
+};
+
+const drawing = (path = '') => `<svg xmlns="http://www.w3.org/2000/svg"><path fill-rule="evenodd" d="${path}"/></svg>`;
+
+const PIXELS = 10;
+/** Black on white, with the size of what it shows. */
+const filledPicture = ({ path = '', x = 0, y = 0, width = 0, height = 0 }: CanvasDataItem) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" width="${width * PIXELS}" height="${height * PIXELS}" ` +
+  `viewBox="${x} ${y} ${width} ${height}"><path fill="#fff" d="M${x} ${y}h${width}v${height}h${-width}z"/>` +
+  `<path fill-rule="evenodd" d="${path}"/></svg>`;
+
+const boundsOf = (items: CanvasDataItem[]): ParsedJob['boundingRect'] => {
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const { x = 0, y = 0, width = 0, height = 0 } of items) {
+    [left, top] = [Math.min(left, x), Math.min(top, y)];
+    [right, bottom] = [Math.max(right, x + width), Math.max(bottom, y + height)];
+  }
+  return { left, top, width: right - left, height: bottom - top };
+};
+
+/** Puts what the current canvas has to work on into a job folder, with all its settings. */
+export async function writeJobFolder(
+  { contexts, dataSource, types, folder, isCurved }: JobSource,
+  manifest: Omit<JobManifest, 'elements'>,
+  isWalkBorder: boolean,
+): Promise<ParsedJob> {
+  const { fileHelper, fs, appDataPath, kvq } = contexts.deviceContext;
+  const { canvas, layerOrder = [] } = contexts.appContext.editorStore;
+  const root = `${appDataPath}/${folder}`;
+  await fs.ensureDir(root);
+  fs.emptyDirSync(root);
+
+  const records: Record<string, Values> = dataSource.getProcessingData();
+  let pictures = 0;
+  const items: CanvasDataItem[] = await canvas.getCanvasData({
+    ...{ path: true, vectorAsNoFill: true, clearSelected: false, pathOptions: { keepCurve: true } },
+    excludeIds: Object.keys(records).filter(id => records[id]!.processIgnore),
+    // One after the other: together they would fill the memory.
+    dataImageExport: async ({ imgData, ...size }: { imgData: Uint8ClampedArray; width: number; height: number }) => {
+      const filename = `picture-${++pictures}.png`;
+      await fileHelper.writeData(folder + filename, imgData, size);
+      return filename;
+    },
+  });
+
+  const processingModeData: Values = { ...dataSource.currentDeviceModeData };
+  const layers: string[] = processingModeData.isProcessByLayer ? layerOrder : [];
+  const elements: JobElement[] = [];
+  const worked: CanvasDataItem[] = [];
+  const processingParams: Values[] = [];
+  const kerfData: { id: string; kerfDistance: number }[] = [];
+  for (const item of items) {
+    const record = records[item.id!] ?? dataSource.setDefaultDisplayData?.(dataSource.canvasId, item);
+    const type = types.find(({ value }) => value === record?.processingType);
+    if (!type) continue;
+    const { id = '', x, y, width, height, layerTag } = item;
+    const values = activeValues(record);
+    const element = { ...elementSettings(values), layer_id: layers.indexOf(layerTag!), blockConfig: { displayId: id } };
+    const place = { x, y, cWidth: width, cHeight: height };
+    if (type.imageType === 'BITMAP')
+      elements.push({ ...element, ...place, type: 'Bitmap', filename: String(item.extraPath) });
+    else {
+      const filename = `${id}.svg`;
+      const isPicture = isCurved && type.isFill;
+      await fileHelper.exactWriteFile(folder + filename, isPicture ? filledPicture(item) : drawing(item.path));
+      elements.push({ ...element, ...(isPicture && place), type: type.isFill ? 'Fill' : 'Vector', filename });
+      if (values.enableKerf && values.kerfDistance) kerfData.push({ id, kerfDistance: values.kerfDistance });
+    }
+    worked.push(item);
+    processingParams.push({ processingType: type.value, ...values });
+  }
+  if (!elements.length) throw new JobRefused('ext.nothing_to_process');
+  if (kerfData.length && (await kvq.kerf({ kerfData, dstDir: folder })).code)
+    throw new Error('The width of the cut couldn’t be taken into account.');
+
+  const job = { ...manifest, elements, processingData: processingModeData };
+  await fileHelper.exactWriteFile(`${folder}manifest.json`, JSON.stringify(job));
+  return { processingModeData, processingParams, boundingRect: boundsOf(worked), isWalkBorder };
+}

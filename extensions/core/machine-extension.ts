@@ -1,0 +1,368 @@
+import type { DeviceApiEntry, DeviceApis, MachineHandle } from '@/bridge/device-types';
+import { BaseExtension } from '@/devices/extension/base-extension';
+import type {
+  BuildResult,
+  Contexts,
+  DeviceExtension,
+  DeviceInfo,
+  ExtensionConfig,
+  UploadOptions,
+  Values,
+} from '@/project/device-extension';
+import type { JobManifest, JobResult } from '@/protocol/job-manifest';
+import { ERROR_MESSAGE, PROCESSING_EVENT, PROCESSING_MODE, type CONNECT_TYPE } from '@/protocol/processing';
+import { COMMAND, FRAME_FILE, type MachineStatus } from '../../simulator/machine/commands';
+import { commandEntries, MachineConnection, quote } from './connection';
+import { JobRefused, writeJobFolder } from './job-folder';
+import { confirmJob, sendFile } from './sending';
+
+/** Below the folder of the view's temporary job. */
+const SOURCE_FOLDER = 'originalData/';
+const CURVED: Record<string, string> = {
+  [PROCESSING_MODE.CURVE_PROCESS]: 'genCurveGcodeSync',
+  [PROCESSING_MODE.LASER_CYLINDER]: 'genCylCurveGcodeSync',
+};
+const JOB_STATES: string[] = [
+  PROCESSING_EVENT.BEFORE_START,
+  PROCESSING_EVENT.START_PROCESS,
+  PROCESSING_EVENT.PAUSE_PROCESS,
+];
+const FRAMING: string[] = [PROCESSING_EVENT.FRAME_READY, PROCESSING_EVENT.FRAME_WORKING];
+
+/** A machine that understands our commands: connecting, building, sending and following jobs are the same for all. */
+export class MachineExtension extends BaseExtension {
+  override readonly version = EXTENSION_VERSION;
+  protected machine?: MachineConnection;
+  private result?: JobResult;
+  private isLost = false;
+
+  constructor(contexts: Contexts, config: ExtensionConfig) {
+    super(contexts, config);
+    this.reactiveData.walkBorder.enable = true;
+  }
+
+  // ---- connecting
+
+  override getProtocolConfig(): DeviceApiEntry[] {
+    return commandEntries;
+  }
+
+  override updateVersionMatchConfig() {
+    return { heartbeat: true, wifiStrength: true, wifiSetLimit: true };
+  }
+
+  override get apis(): DeviceApis {
+    return this.machine?.named ?? {};
+  }
+
+  override async init(connection: MachineHandle, type: CONNECT_TYPE): Promise<Partial<DeviceInfo>> {
+    await super.init(connection, type);
+    this.machine = new MachineConnection(connection);
+    const { snCode, power, name, version } = await this.machine.facts();
+    return { snCode, power, name, version };
+  }
+
+  override async onConnected(): Promise<void> {
+    this.isLost = false;
+    this.connected = true;
+    const { extId, snCode, productID, power, name, version, type, connectIdentity } = this.deviceInfo;
+    const connectList = this.getConnectList({ id: connectIdentity, type });
+    this.deviceInfo = { connectList };
+    const table = this.contexts.appContext.indexedDBWrapper;
+    const known = await table.get(this.usedInstanceId);
+    await this.updateUsedDevice({
+      ...{ extId, snCode, productID, power, name, version, type, connectIdentity, connectList },
+      ...{ machineType: this.machineType, shouldShowGuide: known?.shouldShowGuide ?? true },
+    });
+    // A job may run that another page has started, or this one before it was loaded again.
+    this.follow(JSON.parse(await this.machine!.ask('status')) as MachineStatus);
+  }
+
+  override async updateUsedDevice(fields: Values): Promise<void> {
+    const updateTime = Date.now();
+    await this.contexts.appContext.indexedDBWrapper.add({ instanceId: this.usedInstanceId, ...fields, updateTime });
+  }
+
+  override async initDeviceInfo(): Promise<void> {
+    if (!this.machine || !this.connected) return;
+    const { name, version } = await this.machine.facts();
+    const ip = await this.machine.ask('address').catch(() => '');
+    this.deviceInfo = { name, version, ip: ip.includes('0.0.0.0') ? '' : ip };
+  }
+
+  override async onPageActive(needInitDeviceInfo?: boolean): Promise<void> {
+    if (needInitDeviceInfo) await this.initDeviceInfo();
+  }
+
+  override onDisconnect(error?: unknown): void {
+    if (!this.connected) return;
+    this.isLost = true;
+    if (this.isInProcessing) void this.generateProcessingTask(PROCESSING_EVENT.DISCONNECT);
+    super.onDisconnect(error);
+    this.deviceInfo = { currentStatus: PROCESSING_EVENT.DISCONNECT };
+  }
+
+  /** What no machine can show or store. */
+  checkCharValidity(name: string | undefined, messageKey: string): void {
+    if (name && /["\r\n]/.test(name))
+      this.contexts.appContext.showMessage({
+        contentI18nKey: messageKey,
+        type: 'warning',
+        instanceId: this.instanceId,
+      });
+  }
+
+  // ---- following
+
+  override deviceCmdParsing(message: string | Uint8Array): void {
+    if (typeof message !== 'string' || !message.startsWith(`${COMMAND.status} {`)) return;
+    try {
+      this.follow(JSON.parse(message.slice(COMMAND.status.length)) as MachineStatus);
+    } catch {
+      // A line that was cut off on its way; the next one comes within a second.
+    }
+  }
+
+  private follow({ status, progress, taskId }: MachineStatus): void {
+    const isJob = JOB_STATES.includes(status);
+    this.reactiveData.isInProcessing = isJob;
+    if (isJob || status === PROCESSING_EVENT.FINISH_PROCESS) this.reactiveData.processing.processingPercent = progress;
+    const { currentStatus, taskId: known } = this.deviceInfo;
+    if (currentStatus === status && (!taskId || known === taskId)) return;
+    this.deviceInfo = { currentStatus: status as PROCESSING_EVENT, ...(taskId && { taskId }) };
+  }
+
+  // ---- building
+
+  protected get jobFolder(): string {
+    return this.taskManager.tempTask.gcodeRoot + SOURCE_FOLDER;
+  }
+
+  /** What the job says of the machine, beside its elements. */
+  protected manifest(): Omit<JobManifest, 'elements'> {
+    const { base } = this.config.processingArea;
+    const { acceleration, travelSpeed } = this.config;
+    const values: Values = this.dataSource?.currentModeData ?? {};
+    const { scanDirection, fillPath, greedyTsp, pathPlanning } = values;
+    const isCustom = pathPlanning === 'custom';
+    const { mode: framingMode, power, speed } = this.walkBorderData;
+    return {
+      params: {
+        ...{ area: { x: 0, y: 0, ...base }, acceleration, travelSpeed: travelSpeed * 60 },
+        ...(isCustom && { scanDirection, fillPlanning: fillPath, greedyTsp }),
+        framing: {
+          ...(framingMode && { mode: framingMode as never }),
+          ...(power && { power }),
+          ...(speed && { speed: speed * 60 }),
+        },
+        gc: { size: { w: base.width, h: base.height } },
+      },
+    };
+  }
+
+  override async parseData({ isWalkBorder }: { isWalkBorder: boolean }): Promise<void> {
+    const { mode } = this.dataSource.getDeviceFormValues();
+    const source = {
+      ...{ contexts: this.contexts, dataSource: this.dataSource, folder: this.jobFolder },
+      types: this.getProcessingTypes({ mode }),
+      isCurved: mode in CURVED,
+    };
+    try {
+      this.dataParser = await writeJobFolder(source, this.manifest(), isWalkBorder);
+    } catch (error) {
+      if (error instanceof JobRefused) this.warn(error.key);
+      throw error;
+    }
+  }
+
+  private async compute(outputFile: string, funcName?: string): Promise<JobResult> {
+    const { kvq } = this.contexts.deviceContext;
+    kvq.activeGcodeGenerate();
+    return (await kvq.genGCode({ inputDir: this.jobFolder, outputFile, ...(funcName && { funcName }) })) as JobResult;
+  }
+
+  override readonly gcodeBuilder: DeviceExtension['gcodeBuilder'] = {
+    processGcode: async (): Promise<BuildResult> => {
+      const { tempTask } = this.taskManager;
+      const result = await this.compute(tempTask.gcode, CURVED[this.dataParser?.processingModeData.mode]);
+      this.result = result;
+      if (result.code !== 0) {
+        const known = { outsideArea: 'v2_2.objects_outside_processing', nothingBurns: 'ext.nothing_to_process' };
+        if (result.reason) this.warn(known[result.reason]);
+        return { code: -1, msg: result.msg };
+      }
+      return { code: 0, outputFile: tempTask.gcodePath, fileSize: result.fileSize ?? 0, snapShotScale: 4 };
+    },
+    walkBorderGcode: async () => {
+      const { code, msg } = await this.compute(this.taskManager.tempTask.border, 'genFramingSync');
+      if (code !== 0) throw new Error(msg);
+    },
+  };
+
+  override async estimatedTime(): Promise<number> {
+    return Math.round(this.result?.duration ?? 0);
+  }
+
+  override async killGcodeWorker(): Promise<void> {
+    await this.contexts.deviceContext.kvq.killGcodeGenerate();
+  }
+
+  override async getProcessPreviewShot({ scale }: { scale: number }): Promise<void> {
+    const { canvas } = this.contexts.appContext.editorStore;
+    const shot = await canvas.getCanvasShot?.({ onlyViewportArea: true, scaleNum: scale });
+    const url = shot?.url ?? shot?.canvas?.toDataURL('image/png');
+    if (url) await this.contexts.deviceContext.fileHelper.writeData(this.taskManager.tempTask.preview, url);
+  }
+
+  override async exportGcode(path = ''): Promise<void> {
+    const { fileHelper } = this.contexts.deviceContext;
+    const name = this.contexts.appContext.projectName.replace(/\.[^.]*$/, '') || 'job';
+    const save = { defaultPath: `${name}.gc`, filters: [{ name: 'G-code', extensions: ['gc'] }] };
+    await fileHelper.saveLargeFile(path || this.taskManager.tempTask.gcodePath, `${name}.gc`, true, {
+      save,
+      saveAs: true,
+    });
+  }
+
+  // ---- sending
+
+  /** A job of its own folder, so that nothing changes it while the machine works. */
+  override async genTaskId(): Promise<string> {
+    const { fs } = this.contexts.deviceContext;
+    const { snCode } = this.deviceInfo;
+    const { tempTask } = this.taskManager;
+    const before = this.againProcess ? this.taskManager.getTask(snCode) : tempTask;
+    const copied = [
+      [before.gcodePath, 'gcodePath'],
+      [before.borderPath, 'borderPath'],
+      [before.previewPath, 'previewPath'],
+      [before.manifest, 'manifest'],
+    ] as const;
+    const { appContext } = this.contexts;
+    const task = appContext.utils.taskManager.createTask(this.id, snCode);
+    await fs.ensureDir(task.gcodeRootPath);
+    for (const [from, to] of copied) if (fs.isExists(from)) await fs.copyFile(from, task[to]);
+    return task.id as string;
+  }
+
+  private cancelSending?: () => void;
+
+  override async uploadGCode(
+    onStart: (write: () => Promise<void>) => Promise<void>,
+    onCheckFail: (reason: unknown) => void,
+    { onProgress, gcode, isFullPath }: UploadOptions,
+  ): Promise<void> {
+    const refusal = this.whyBusy();
+    if (refusal) {
+      this.warn(refusal);
+      onCheckFail(refusal);
+      return;
+    }
+    const { fs, appDataPath } = this.contexts.deviceContext;
+    let cancel!: () => void;
+    const cancelled = new Promise<never>((_, fail) => (cancel = () => fail(ERROR_MESSAGE.CANCEL)));
+    cancelled.catch(() => {});
+    const write = async () => {
+      const task = this.taskManager.getTask(this.deviceInfo.snCode);
+      if (gcode) await fs.copyFile(isFullPath ? gcode : `${appDataPath}/${gcode}`, task.gcodePath);
+      const onCancel = (stop: () => void) => {
+        this.cancelSending = () => {
+          stop();
+          cancel();
+        };
+      };
+      const sending = { path: task.gcode, name: `${task.id || 'job'}.gcode`, onProgress, onCancel };
+      const sent = sendFile(this.contexts, this.machine!, sending);
+      sent.catch(() => {});
+      await Promise.race([sent, cancelled]);
+      await Promise.race([confirmJob(this.contexts, this.machine!, task.gcode), cancelled]);
+    };
+    try {
+      await onStart(write);
+      this.cancelSending = undefined;
+      this.follow({ status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, taskId: this.currentTask, time: 0 });
+      await this.machine!.command('start', quote(this.currentTask));
+    } finally {
+      this.cancelSending = undefined;
+    }
+  }
+
+  private get currentTask(): string {
+    return this.taskManager.getTask(this.deviceInfo.snCode).id;
+  }
+
+  /** The text that tells why the machine can't take a job now. */
+  private whyBusy(): string | undefined {
+    if (!this.connected || !this.machine) return 'device.status.please_connect_device';
+    if (this.isInProcessing) return 'v2_5.wait_switching_device';
+    return FRAMING.includes(this.deviceInfo.currentStatus) ? 'device.process.in_walk_border_status' : undefined;
+  }
+
+  override async cancelUploadGCode(): Promise<void> {
+    this.cancelSending?.();
+  }
+
+  // ---- running
+
+  private async whileTrue(flag: string, run: () => Promise<void>): Promise<void> {
+    this.reactiveData[flag] = true;
+    try {
+      await run();
+    } finally {
+      this.reactiveData[flag] = false;
+    }
+  }
+
+  override pauseProcessing(): Promise<void> {
+    return this.whileTrue('pauseProcessingLoading', () => this.connection.command('pause'));
+  }
+  override continueProcess(): Promise<void> {
+    return this.whileTrue('pauseProcessingLoading', () => this.connection.command('resume'));
+  }
+  override cancelProcessing(): Promise<void> {
+    return this.whileTrue('cancelProcessingLoading', () => this.connection.command('stop'));
+  }
+
+  private get connection(): MachineConnection {
+    if (!this.machine || this.isLost) throw new Error('The machine is not connected.');
+    return this.machine;
+  }
+
+  override async startWalkBorder(gcode: string): Promise<void> {
+    const refusal = this.whyBusy();
+    if (refusal) {
+      this.warn(refusal);
+      throw Object.assign(new Error(refusal), { code: -1 });
+    }
+    const path = `${this.taskManager.tempTask.gcodeRoot}${FRAME_FILE}`;
+    await this.contexts.deviceContext.fileHelper.exactWriteFile(path, gcode);
+    await sendFile(this.contexts, this.connection, { path, name: FRAME_FILE });
+    await this.connection.command('frame');
+  }
+
+  override async stopWalkBorder(): Promise<void> {
+    await this.connection.command('stop');
+  }
+
+  override async generateProcessingTask(status: PROCESSING_EVENT): Promise<void> {
+    const { appContext, deviceContext } = this.contexts;
+    const { commonEventNames, postMessageToMain } = deviceContext;
+    const { snCode, name, taskId } = this.deviceInfo;
+    const task = this.taskManager.getTask(snCode);
+    const id = taskId || task.id;
+    if (!id) return;
+    const { projectId, projectName, projectStore, generateTotalTime } = appContext;
+    const isEnded = [PROCESSING_EVENT.FINISH_PROCESS, PROCESSING_EVENT.CANCEL_PROCESS].includes(status as never);
+    await postMessageToMain(commonEventNames.GetProcessTaskInfo, {
+      ...{ id, projectId, currentStatus: status, extInstanceId: this.instanceId, deviceName: name },
+      ...{ fileName: projectName, filePath: projectStore?.path ?? '', totalTime: generateTotalTime, manualSet: false },
+      ...{ imgUrl: task.previewPath, imgThumbUrl: task.previewPath, ...(isEnded && { finishTime: finishTime() }) },
+    });
+  }
+
+  protected warn(contentI18nKey: string): void {
+    this.contexts.appContext.showMessage({ contentI18nKey, type: 'warning', instanceId: this.instanceId });
+  }
+}
+
+const finishTime = () => new Date().toLocaleString(undefined, { dateStyle: 'short', timeStyle: 'short' });

@@ -1,0 +1,34 @@
+import { markRaw, shallowReactive } from 'vue';
+import type { Contexts, DeviceExtension, Scope, Values } from '@/project/device-extension';
+import { MachineExtension } from './machine-extension';
+import type { Model } from './model';
+import texts from './texts';
+import DeviceSetting from './ui/device-setting.vue';
+import ProcessingDataForm from './ui/processing-data-form.vue';
+import ProcessingModeForm from './ui/processing-mode-form.vue';
+import WalkBorderSettings from './ui/walk-border-settings.vue';
+
+/** The package of a model: what all our machines do, with its own abilities and limits. */
+export const extensionOf = (model: Model) =>
+  class extends MachineExtension {
+    /** For the forms. */
+    readonly model = model;
+    override readonly lang = texts;
+    override readonly deviceDataValues = model.deviceValues;
+    override readonly elementDataValues = model.elementValues;
+    override readonly processingModes = model.modes;
+    override readonly processingTypes = model.types;
+    override readonly hasRotaryAttachmentCatch = model.hasRotaryAttachmentCatch === true;
+    override readonly walkBorderData: DeviceExtension['walkBorderData'] = shallowReactive({ mode: 'RECT', power: 0 });
+    override readonly ui: DeviceExtension['ui'] = markRaw({
+      ...{ DeviceSetting, ProcessingDataForm, ProcessingModeForm, WalkBorderSettings },
+    });
+
+    constructor(contexts: Contexts) {
+      super(contexts, model.config);
+    }
+
+    override getSpeedScope(deviceValues: Values, elementValues: Values): Scope {
+      return model.speedScope?.(deviceValues, elementValues) ?? {};
+    }
+  };

@@ -1,0 +1,32 @@
+import type { ExtensionConfig, ProcessingTypeDescriptor, Scope, Values } from '@/project/device-extension';
+import type { PROCESSING_MODE } from '@/protocol/processing';
+
+/** Name of a field that the application knows, or one of our own. */
+export type Field = string | { name: string; [attribute: string]: unknown };
+
+export interface ModeOption {
+  value: PROCESSING_MODE;
+  label: string;
+  icon: string;
+  /** Name of the picture that shows the mode. */
+  image: string;
+  tooltips?: string;
+  [attribute: string]: unknown;
+}
+
+/** All that sets one machine model apart from another. */
+export interface Model {
+  config: ExtensionConfig & { acceleration: number; travelSpeed: number };
+  /** In the order in which they are offered. */
+  modes: ModeOption[];
+  types: ProcessingTypeDescriptor[];
+  /** By processing type: what an element starts with, and the form that shows it. */
+  elementValues: Record<string, Values>;
+  elementFields: Record<string, Field[]>;
+  /** By mode: what a canvas starts with, and the forms for it. */
+  deviceValues: Record<string, Values>;
+  deviceFields: Record<string, Field[]>;
+  deviceRules?: Record<string, unknown[]>;
+  hasRotaryAttachmentCatch?: boolean;
+  speedScope?(deviceValues: Values, elementValues: Values): Scope;
+}

@@ -1,0 +1,41 @@
+/** What these packages say that the application doesn't. */
+export default {
+  en: {
+    ext: {
+      nothing_to_process: 'There is nothing on the canvas that can be processed in this mode.',
+      mode: {
+        plane: 'Laser flatbed',
+        cylinder: 'Rotary attachment',
+        curve: 'Curved surface',
+        conveyor: 'Conveyor feeder',
+        relief: 'Embossment',
+        screen_print: 'CMYK engraving',
+        cut: 'Metal cutting',
+        print: 'Garment printing',
+      },
+      setting: {
+        serial_number: 'Serial number',
+        version: 'Firmware',
+        plug_in: 'Plug-in',
+        save: 'Save',
+        check: 'Check for updates',
+        update_plug_in: 'Update plug-in',
+        choose_file: 'Choose file',
+        updating: 'Updating the firmware. Leave the device switched on.',
+        restarted: 'The device has restarted with its new firmware.',
+        export_gcode: 'Export G-code',
+        network: 'Network',
+        not_in_network: 'Not in a network',
+        set_up: 'Set up',
+        wrong_characters: 'The name can’t hold quotation marks.',
+      },
+      framing: {
+        path: 'Path',
+        rectangle: 'Rectangle',
+        outline: 'Outline',
+        light: 'Light',
+        light_tip: 'With a little power the path can be seen on the material.',
+      },
+    },
+  },
+};

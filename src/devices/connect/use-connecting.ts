@@ -1,0 +1,130 @@
+import { ref } from 'vue';
+import {
+  COMMON_VIEW_EVENT,
+  CONNECT_TYPE,
+  deviceService,
+  gtmButtonClick,
+  gtmDialogShow,
+  logger,
+  postMessageToMain,
+  useMessageStore,
+  useNetwork,
+} from '@/platform';
+import type { DeviceExtension } from '@/project/device-extension';
+import { isIP } from '@/protocol/device-address';
+import type { TextKey } from '@/texts';
+import { useConnectorStore } from '../connector/connector-store';
+import { NOT_INSTALLED } from '../extension/ext-manager';
+import { showNetworkSetupHint } from '../guide/notices';
+import { showConnectFailure, showWeakSignal, WEAK_SIGNAL } from './failure-messages';
+import type { FoundMachine } from './found-machine';
+import { useLocalDeviceIpsStore } from './local-device-ips';
+import { TABS, type ConnectTab } from './tabs';
+
+/** Answers of the tab bar, which fetches a missing package. */
+const CANCELLED = 2;
+
+const say = (type: 'info' | 'error', contentI18nKey: TextKey) =>
+  useMessageStore().pushMessage({ type, contentI18nKey });
+
+/** Whether the current machine works on a job; then nothing is switched. */
+export function isBusy(): boolean {
+  const { ext } = useConnectorStore();
+  if (!ext?.isInProcessing || !ext.hasUploadGcode) return false;
+  say('info', 'v2_5.wait_switching_device');
+  return true;
+}
+
+/** What happens after a click on a machine or an address. */
+export function useConnecting(currentTab: () => ConnectTab) {
+  const connector = useConnectorStore();
+  const addresses = useLocalDeviceIpsStore();
+  const loadingIds = ref<string[]>([]);
+  const isConnectingAddress = ref(false);
+
+  /** The package of the model has to come first. Whether it is worth trying again. */
+  async function fetchPackage(): Promise<boolean> {
+    if (!useNetwork().isOnline.value) {
+      say('error', 'v2_4.please_connect_network');
+      return false;
+    }
+    gtmDialogShow({ name: 'pluginDownloading' });
+    const answer = await postMessageToMain(COMMON_VIEW_EVENT.DownloadExt, undefined, 0);
+    return answer !== undefined && answer !== CANCELLED;
+  }
+
+  async function makeCurrent(ext: DeviceExtension, isKnown: boolean): Promise<void> {
+    const tab = currentTab();
+    const hint = (isLater: boolean) => tab === TABS.USB && !isKnown && showNetworkSetupHint(ext, isLater);
+    await connector.updateCurrentInstanceId(
+      ext,
+      () => hint(false),
+      () => hint(true),
+    );
+    connector.updateConnectVisible(false);
+    connector.toggleConnectModalVisible(false);
+  }
+
+  async function connect(machine: FoundMachine): Promise<void> {
+    const { extId, connectIdentity, type } = machine;
+    if (!extId || loadingIds.value.includes(connectIdentity) || isBusy()) return;
+    const tab = currentTab();
+    const used = Object.values(connector.usedDevices);
+    loadingIds.value.push(connectIdentity);
+    let isToRepeat = false;
+    try {
+      const ext = await connector.connectExt({ ...machine, extId, from: 'connect' });
+      if (type === CONNECT_TYPE.WIFI) addresses.add({ ip: connectIdentity, ...machine });
+      const { snCode, signalStrength } = ext.deviceInfo;
+      await makeCurrent(
+        ext,
+        used.some(record => record.snCode === snCode),
+      );
+      const isChecked = ext.updateVersionMatchConfig()?.wifiStrength;
+      if (isChecked && type === CONNECT_TYPE.WIFI && signalStrength < WEAK_SIGNAL) showWeakSignal();
+    } catch (error) {
+      if ((error as { code?: unknown }).code === NOT_INSTALLED)
+        isToRepeat = await fetchPackage().catch(reason => {
+          logger.error('=> download ext', reason);
+          return false;
+        });
+      else {
+        logger.error('=> connect', connectIdentity, error);
+        const way = tab === TABS.USB ? CONNECT_TYPE.USB : type;
+        showConnectFailure(way, () => gtmButtonClick({ name: 'WIFIFailureAssist' }));
+      }
+    } finally {
+      loadingIds.value = loadingIds.value.filter(id => id !== connectIdentity);
+    }
+    if (isToRepeat) await connect(machine);
+  }
+
+  async function connectAddress(text: string): Promise<void> {
+    const ip = text.trim();
+    if (isConnectingAddress.value || isBusy()) return;
+    if (!ip) return say('info', 'device.connect.enter_ip_address');
+    if (!isIP(ip)) return say('info', 'device.connect.ip_input_error_massage');
+    isConnectingAddress.value = true;
+    try {
+      const info = await deviceService.net.getInfoByIp(ip);
+      if (!info?.extId) throw new Error(`No machine answers at ${ip}.`);
+      addresses.add(info);
+      const type = (info.type ?? CONNECT_TYPE.WIFI) as CONNECT_TYPE;
+      const ext = await connector.connectExt({
+        ...info,
+        connectIdentity: ip,
+        extId: info.extId,
+        type,
+        from: 'connect',
+      });
+      await makeCurrent(ext, true);
+    } catch (error) {
+      logger.error('=> connect by address', error);
+      say('error', 'device.connect.connect_failed');
+    } finally {
+      isConnectingAddress.value = false;
+    }
+  }
+
+  return { loadingIds, isConnectingAddress, connect, connectAddress };
+}

@@ -1,0 +1,105 @@
+import { computed, ref } from 'vue';
+import {
+  COMMON_VIEW_EVENT,
+  CONNECT_TYPE,
+  deviceService,
+  DTDeviceMode,
+  logger,
+  postMessageToMain,
+  PROJECT_VIEW_EVENT,
+  useMessageStore,
+} from '@/platform';
+import type { DeviceInfo } from '@/project/device-extension';
+import { waysTo } from '../connector/connect-machine';
+import type { SwitchEntry } from '../connector/connector-state';
+import { useConnectorStore } from '../connector/connector-store';
+import { usedKeyOf } from '../connector/instance-id';
+import { ExtIndexDBWrapper } from '../used-devices';
+import { showConnectFailure } from './failure-messages';
+import { isBusy } from './use-connecting';
+
+export type MachineState = 'notConnected' | 'connected' | 'processing';
+
+const KINDS: Record<string, 'device.connect.usb' | 'device.connect.wifi' | 'device.connect.eth'> = {
+  [CONNECT_TYPE.SERIAL]: 'device.connect.usb',
+  [CONNECT_TYPE.USB]: 'device.connect.usb',
+  [CONNECT_TYPE.WIFI]: 'device.connect.wifi',
+  [CONNECT_TYPE.ETH]: 'device.connect.eth',
+};
+
+/** What the list of used machines does with them. */
+export function useDeviceList() {
+  const connector = useConnectorStore();
+  const isConnecting = ref(false);
+  /** After a failure: whether to look for the machine in the connect dialog. */
+  const isAsking = ref(false);
+
+  function stateOf(instanceId: string): MachineState {
+    const { isInProcessing, isInTjProcessing } = connector.data[instanceId] ?? {};
+    if (isInProcessing || isInTjProcessing) return 'processing';
+    return connector.getExtById(instanceId)?.connected ? 'connected' : 'notConnected';
+  }
+  const kindOf = (instanceId: string) => KINDS[connector.data[instanceId]?.type ?? ''];
+
+  const canSleep = (instanceId: string): boolean => {
+    const ext = connector.getExtById(instanceId);
+    const isAwake = connector.getCurrentDataById(instanceId)?.status !== DTDeviceMode.P_SLEEP;
+    return ext?.connected === true && ext.deviceInfo.isTjDevice === true && isAwake;
+  };
+
+  async function switchTo(entry: SwitchEntry): Promise<void> {
+    if (isBusy()) return;
+    try {
+      const ext = await connector.loadExt(entry.instanceId, entry as unknown as Partial<DeviceInfo>);
+      await connector.updateCurrentInstanceId(ext);
+    } catch (error) {
+      logger.error('=> switch device', error);
+      useMessageStore().pushMessage({ type: 'error', contentI18nKey: 'device.connect.connect_failed' });
+    }
+  }
+
+  async function connectCurrent(): Promise<void> {
+    const { ext, currentData } = connector;
+    if (!ext || isConnecting.value) return;
+    isConnecting.value = true;
+    try {
+      const options = { ...currentData, extId: ext.id, instanceId: ext.instanceId, from: 'list' as const };
+      const back = await connector.connectExtByList(waysTo(ext.instanceId), options);
+      await connector.updateCurrentInstanceId(back);
+    } catch (error) {
+      logger.error('=> connect from list', error);
+      showConnectFailure(currentData?.type);
+      isAsking.value = true;
+    } finally {
+      isConnecting.value = false;
+    }
+  }
+
+  async function disconnect(instanceId: string): Promise<void> {
+    const ext = connector.getExtById(instanceId);
+    const record = connector.data[instanceId];
+    if (ext) ext.deviceInfo = { shouldTryConnect: false };
+    if (record) {
+      record.shouldTryConnect = false;
+      if (record.connectIdentity) await deviceService.closeConnect(record.connectIdentity);
+    }
+    if (instanceId === connector.currentInstanceId) ext?.onDisconnectDevice?.();
+  }
+
+  /** Only what no open project works with. */
+  async function forget(instanceId: string): Promise<void> {
+    const ids = (await postMessageToMain(COMMON_VIEW_EVENT.GetAllTabId)) ?? [];
+    const answers = await Promise.all(
+      ids.map(projectId => postMessageToMain(PROJECT_VIEW_EVENT.CheckIsProcessingDevice, { projectId, instanceId })),
+    );
+    if (answers.some(answer => answer === true))
+      useMessageStore().pushMessage({ type: 'warning', contentI18nKey: 'device.list.delete_device_tip' });
+    else await ExtIndexDBWrapper.getInstance().remove(usedKeyOf(instanceId));
+  }
+
+  return {
+    ...{ isConnecting, isAsking, stateOf, kindOf, canSleep, switchTo, connectCurrent, disconnect, forget },
+    sleep: (instanceId: string) => connector.getExtById(instanceId)?.toggoleSleepOrWake?.(DTDeviceMode.P_SLEEP),
+    currentState: computed(() => stateOf(connector.currentInstanceId)),
+  };
+}

@@ -1,0 +1,158 @@
+import type { MachineHandle, MachineInfo } from '@/bridge/device-types';
+import {
+  CONNECT_TYPE,
+  deviceService,
+  gtmConnectDevice,
+  gtmDeviceInfoVariableData,
+  HOME_VIEW_EVENT,
+  logger,
+  postMessageToMain,
+} from '@/platform';
+import { neighbours, updateProjectStatus, useDeviceErrorStore, useProjectStore, useUserStore } from '@/project';
+import type { ConnectionWay, DeviceExtension, DeviceInfo, Values } from '@/project/device-extension';
+import type { ConnectorState } from './connector-state';
+import { calcInstanceId, FakeSnCode } from './instance-id';
+import { loadExt } from './load-extension';
+
+/** Who asks: the connect dialog, the device list, or something that brings a machine back by itself. */
+export type ConnectOrigin = 'connect' | 'list' | 'disConnect' | 'actionAfterActive' | 'EventManager';
+
+export interface ConnectOptions extends Values {
+  /** Serial port path or IPv4 address. */
+  connectIdentity: string;
+  type: CONNECT_TYPE;
+  extId: string;
+  /** The machine that is expected there. */
+  instanceId?: string;
+  version?: string;
+  from: ConnectOrigin;
+}
+
+export async function getWifiLevel({ apis }: MachineHandle): Promise<number> {
+  try {
+    return (await apis.getWifiSignalStrength?.({ data: { name: 'wlan0' } })) ?? 0;
+  } catch (error) {
+    logger.warn('=> Wi-Fi level', error);
+    return 0;
+  }
+}
+
+const serialNumberIn = (instanceId = '') => instanceId.split(':')[1];
+
+export const connecting = ({ currentInstanceId, usedDevices, ext: currentExt }: ConnectorState) => {
+  /** A machine that doesn't tell its power has the one that it had before. */
+  function knownPower(extId: string, snCode: string): number | number[] | undefined {
+    return Object.values(usedDevices.value).find(record => record.extId === extId && record.snCode === snCode)?.power;
+  }
+
+  /** What the host finds there now, unless the user has just chosen it. */
+  async function checkMachine(options: ConnectOptions): Promise<ConnectOptions> {
+    if (options.from === 'connect') return options;
+    const found = (await deviceService.getConnectInfo(options.connectIdentity)) as MachineInfo | undefined;
+    if (!found)
+      throw new Error(
+        'The connection was not initiated by the device discovery panel, and the device model could not be retrieved.',
+      );
+    // Another machine may have got the old one's address.
+    if (found.extId !== options.extId) throw new Error(`There is a ${found.extId} now, no ${options.extId}.`);
+    return { ...options, version: options.version || found.version };
+  }
+
+  async function open(options: ConnectOptions): Promise<DeviceExtension> {
+    const { connectIdentity, type, extId, version, signalStrength: _, ...rest } = options;
+    const probe = await loadExt(options.instanceId ?? extId, { version });
+    const useSocket = !(version && probe.useSocket === false);
+    const { heartbeat } = probe.updateVersionMatchConfig() ?? {};
+    const channel = await deviceService.getById(connectIdentity, probe.getProtocolConfig(type), useSocket, heartbeat);
+    if (!channel) throw new Error('Connection channel opening failed');
+
+    const { apis } = channel;
+    const facts = ((await (apis.snPower ?? apis.deviceInfo)?.()) ?? {}) as Partial<DeviceInfo>;
+    const snCode = facts.snCode || FakeSnCode;
+    const expected = serialNumberIn(options.instanceId);
+    if (expected && options.from !== 'connect' && expected !== snCode)
+      throw new Error('Another machine answers there now.');
+    const power = facts.power ?? knownPower(extId, snCode) ?? 0;
+    const signalStrength = await getWifiLevel(channel);
+
+    const instanceId = calcInstanceId({ extId, snCode, power: probe.useEqualPowerInSwitch ? 0 : power });
+    const ext = await loadExt(instanceId, { snCode, power });
+    const told = (await ext.init(channel, type)) ?? {};
+    if (!told.snCode) gtmConnectDevice({ result: 'fail', extId, connectType: type, failReason: '未获取到设备SN码' });
+    ext.deviceInfo = {
+      ...{ snCode, signalStrength, ...rest, version, connectIdentity, type, ...withoutEmpty(told), extId: ext.id },
+      ...{ ip: type === CONNECT_TYPE.WIFI ? connectIdentity : '', instanceId: ext.instanceId },
+      ...{ shouldTryConnect: true, wifiConnect: type === CONNECT_TYPE.WIFI },
+    };
+    await ext.onConnected();
+    return ext;
+  }
+
+  function tellOthers(ext: DeviceExtension, { from, type }: ConnectOptions, addDeviceInfo: unknown): void {
+    const { snCode } = ext.deviceInfo;
+    gtmDeviceInfoVariableData(ext.deviceInfo as never, { extVersion: ext.version });
+    useDeviceErrorStore().errorIgnoreList = [];
+    if (from !== 'disConnect')
+      gtmConnectDevice({ result: 'success', extId: ext.id, connectType: type, identity_SN: snCode, addDeviceInfo });
+    useUserStore()
+      .reportUserConnectDeviceInfo()
+      .catch(error => logger.warn('=> report device', error));
+    Promise.resolve(postMessageToMain(HOME_VIEW_EVENT.UpdateUserBadge)).catch(() => {});
+  }
+
+  /** Connects one machine. It isn't current yet. */
+  async function connectExt(given: ConnectOptions): Promise<DeviceExtension> {
+    const begin = performance.now();
+    const { connectIdentity, from, extId, type } = given;
+    const wasOpen = Boolean(deviceService.getUsingConnectById(connectIdentity));
+    try {
+      const options = await checkMachine(given);
+      const ext = await open(options);
+      tellOthers(ext, options, { time: Math.round(performance.now() - begin) });
+      ext.connected = Boolean(deviceService.getUsingConnectById(connectIdentity));
+      if (!currentInstanceId.value) updateProjectStatus(useProjectStore().projectID, true);
+      return ext;
+    } catch (error) {
+      // What another view has opened stays open.
+      if (!wasOpen) await deviceService.closeConnect(connectIdentity).catch(() => {});
+      if (from === 'list' || from === 'connect') {
+        const failReason = error instanceof Error ? error.message : String(error);
+        gtmConnectDevice({ result: 'fail', extId, connectType: type, identity_SN: given.snCode, failReason });
+      }
+      if (from === 'connect')
+        currentExt.value?.checkCharValidity?.(currentExt.value.deviceInfo.name, 'v2_5.device_connection_nameerrorS1');
+      throw error;
+    }
+  }
+
+  /** The first of a machine's ways that leads to it. */
+  async function connectExtByList(
+    list: ConnectionWay[] | undefined,
+    options: Omit<ConnectOptions, 'connectIdentity' | 'type'>,
+  ): Promise<DeviceExtension> {
+    if (!Array.isArray(list) || !list.length) throw new Error('无有效连接方式');
+    for (const { id, type } of list) {
+      try {
+        return await connectExt({ ...options, connectIdentity: id, type } as ConnectOptions);
+      } catch (error) {
+        logger.warn('=> connect by list', id, error);
+      }
+    }
+    throw new Error('所有连接方式都失败');
+  }
+
+  return { connectExt, connectExtByList };
+};
+
+const withoutEmpty = (record: Values) =>
+  Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined && value !== ''));
+
+/** All ways to a machine that was used before. */
+export function waysTo(instanceId: string): ConnectionWay[] {
+  const key = instanceId.split(':').slice(0, 2).join(':');
+  const record = neighbours.device.usedDevices?.[key] as
+    { connectList?: ConnectionWay[]; type?: CONNECT_TYPE; connectIdentity?: string } | undefined;
+  const { connectList = [], type, connectIdentity } = record ?? {};
+  if (connectList.length) return connectList;
+  return type && connectIdentity ? [{ type, id: connectIdentity }] : [];
+}

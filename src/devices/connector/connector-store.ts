@@ -1,0 +1,116 @@
+import { defineStore } from 'pinia';
+import { watch } from 'vue';
+import {
+  COMMON_VIEW_EVENT,
+  getServiceSettings,
+  deviceService,
+  gtmUpdatePlugin,
+  logger,
+  postMessageToMain,
+  useMessageStore,
+} from '@/platform';
+import { neighbours } from '@/project';
+import type { DeviceExtension } from '@/project/device-extension';
+import { stopDiscovery } from '../discovery';
+import { ExtManager } from '../extension/ext-manager';
+import { ExtIndexDBWrapper } from '../used-devices';
+import { connecting, getWifiLevel } from './connect-machine';
+import { createConnectorState } from './connector-state';
+import { followingStatus } from './follow-status';
+import { loadExt } from './load-extension';
+import { makingCurrent } from './make-current';
+import { setLastDisplayData } from './rebuild-parameters';
+import { reconnecting } from './reconnect';
+
+/** The machines of a project's view: which one is current, what all have reported, and the way to each. */
+export const useConnectorStore = defineStore('connector', () => {
+  const state = createConnectorState();
+  const { currentInstanceId, data, usedDevices, connectVisible } = state;
+
+  async function downloadExt({ instanceId, callback }: { instanceId: string; callback?: () => void }): Promise<void> {
+    const ext = ExtManager.ext(instanceId);
+    const { pushMessage, destroyMessage } = useMessageStore();
+    const updateInfo = { version: ext?.version, latestVersion: ext?.data.latestVersion, contentId: ext?.contentId };
+    try {
+      await ExtManager.downloadExt({ instanceId });
+      const key = 'downloadExt';
+      const onClick = () => {
+        destroyMessage({ key, immediateClose: true });
+        const href = ext?.config.supportUrls.updateLog || getServiceSettings().extensionUpdateLog;
+        if (href) window.open(href, '_blank', 'noopener');
+      };
+      pushMessage({
+        ...{ key, type: 'success', options: { duration: 0, keepAliveOnHover: true, closable: true } },
+        render: {
+          textI18nKey: 'device.common.ext_updated_tip',
+          contentI18nArgs: { deviceName: ExtManager.getNameById(ext?.id) ?? ext?.id ?? '' },
+          link: { labelI18nKey: 'device.common.check_change_log', onClick },
+        },
+      });
+      gtmUpdatePlugin({ result: 'success', updateInfo });
+    } catch (error) {
+      logger.error('=> download ext', error);
+      pushMessage({ type: 'error', contentI18nKey: 'v2_4.download_failed' });
+      gtmUpdatePlugin({ result: 'fail', fail_reason: String(error), updateInfo });
+    } finally {
+      callback?.();
+    }
+  }
+  const checkExtShouldUpdate = (instanceId: string) => ExtManager.checkShouldUpdate(instanceId);
+
+  function actionAfterActive(ext: DeviceExtension, previous: string): void {
+    ext.onActive(previous === ext.instanceId ? undefined : ExtManager.ext(previous));
+    if (!ext.connected)
+      reconnects
+        .tryToConnectExt(ext, 'actionAfterActive')
+        .catch((error: unknown) => logger.warn('=> reconnect', error));
+  }
+
+  const connects = connecting(state);
+  const switches = makingCurrent(state, { checkExtShouldUpdate, downloadExt, actionAfterActive });
+  const reconnects = reconnecting(state, { ...connects, ...switches });
+  const statuses = followingStatus(state);
+
+  async function updateUsedDevices(): Promise<void> {
+    // What is installed decides which of them can be shown.
+    await ExtManager.init();
+    const records = await ExtIndexDBWrapper.getInstance().getAllData();
+    usedDevices.value = Object.fromEntries(records.map(record => [record.instanceId, record]));
+  }
+
+  // Without a machine the project has the window's whole width.
+  watch(
+    state.isEmptyDevice,
+    isEmpty => {
+      if (isEmpty)
+        Promise.resolve(postMessageToMain(COMMON_VIEW_EVENT.FullProjectView, { full: false })).catch(() => {});
+    },
+    { immediate: true },
+  );
+
+  return {
+    ...{ ...state, ...connects, ...switches, ...reconnects, ...statuses },
+    ...{ loadExt, downloadExt, checkExtShouldUpdate, actionAfterActive, setLastDisplayData, getWifiLevel },
+    updateUsedDevices,
+    usbList: deviceService?.usbList,
+    async wifiList(request: Parameters<typeof deviceService.net.list>[0]) {
+      await stopDiscovery();
+      return deviceService.net.list(request);
+    },
+    netList: () => deviceService.ethList(),
+    updateConnectVisible(visible: boolean): void {
+      connectVisible.value = visible;
+      void stopDiscovery();
+    },
+    toggleConnectModalVisible(visible: boolean): void {
+      state.connectDeviceModalVisible.value = visible;
+    },
+    toggleProcessEntranceVisible(visible: boolean): void {
+      state.processSettingEntranceVisible.value = visible;
+    },
+    printData(): void {
+      const jobs = neighbours.job.useProcessingStore?.().data;
+      logger.info('=> connector', currentInstanceId.value, ExtManager.getInstanceIds(), Object.keys(jobs ?? {}), data);
+    },
+  };
+});

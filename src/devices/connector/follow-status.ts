@@ -1,0 +1,140 @@
+import { mergeWith } from 'lodash-es';
+import { watch } from 'vue';
+import {
+  ga4ProcessingResult,
+  logger,
+  MAIN_PROCESS_EVENT,
+  PROCESSING_EVENT,
+  PROCESSING_MODE,
+  postMessageToMain,
+  trackProcessingResult,
+} from '@/platform';
+import { neighbours, useProjectStore } from '@/project';
+import type { DeviceExtension } from '@/project/device-extension';
+import type { ConnectorState, StatusRecord } from './connector-state';
+
+const { START_PROCESS, PAUSE_PROCESS, CANCEL_PROCESS, FINISH_PROCESS, IDLE } = PROCESSING_EVENT;
+const ENDED: string[] = [CANCEL_PROCESS, FINISH_PROCESS, IDLE];
+
+/** The machine's state in the application's words. */
+const translate = ({ config }: DeviceExtension, status?: PROCESSING_EVENT): PROCESSING_EVENT | undefined =>
+  (status && config.process.processingStateMap[status]) ?? status;
+
+/** Keeps what machines report, and lets the job's clock and screens follow. */
+export const followingStatus = (state: ConnectorState) => {
+  const { data, getExtById, currentInstanceId, ext: currentExt } = state;
+  const store = () => neighbours.job.useProcessingStore?.();
+  const watched = new WeakSet<DeviceExtension>();
+
+  function trackResult(ext: DeviceExtension, result: 'cancel' | 'finish'): void {
+    const record = store()?.data[ext.instanceId];
+    const mark = result === 'cancel' ? 'hasTrackCancelEvent' : 'hasTrackFinishEvent';
+    if (!record || record[mark]) return;
+    record[mark] = true;
+    const { taskId, snCode } = ext.deviceInfo;
+    const timeUse = store()?.getRealTimeUse(ext);
+    const report = { result, timeUse, estimatedTime: record.totalTime, taskId, snCode };
+    trackProcessingResult(result, ext.deviceInfo as never, report);
+    ga4ProcessingResult(report as never);
+  }
+
+  function toggleTimer(status: PROCESSING_EVENT | undefined, ext = currentExt.value): void {
+    const jobs = store();
+    if (!ext || !status || !jobs) return;
+    const { snCode, taskId } = ext.deviceInfo;
+    // Someone else's job has no clock here.
+    if (ext.supportTaskId && taskId !== ext.taskManager.getTask(snCode).id) return;
+    const record = jobs.data[ext.instanceId];
+    if (status === START_PROCESS) {
+      if (record) Object.assign(record, { hasTrackCancelEvent: false, hasTrackFinishEvent: false });
+      jobs.setStartTimer(ext);
+    } else if (status === PAUSE_PROCESS) jobs.pauseTimer(ext);
+    else if (status === CANCEL_PROCESS) {
+      jobs.pauseTimer(ext);
+      trackResult(ext, 'cancel');
+    } else if (status === FINISH_PROCESS) {
+      jobs.pauseTimer(ext);
+      jobs.handleFinish(ext);
+      trackResult(ext, 'finish');
+    }
+  }
+
+  async function callPreviewScreen(ext: DeviceExtension): Promise<void> {
+    await postMessageToMain(MAIN_PROCESS_EVENT.ChangeView, { id: useProjectStore().projectID });
+    const { taskId = '' } = store()?.data[ext.instanceId] ?? {};
+    await store()?.callProcessing(ext.instanceId, taskId);
+  }
+
+  async function showEndedJob(ext: DeviceExtension): Promise<void> {
+    if (ext.taskDetails?.processingData?.mode === PROCESSING_MODE.SCREEN_PRINT) {
+      ext.processing.enableDataSource = false;
+      if (ext.reactiveData.processing.visible) ext.postOriginGcode2GcodeViewer();
+      ext.updateLayerOrderData?.();
+      await callPreviewScreen(ext);
+    }
+    if ((ext.deviceInfo.taskList?.length ?? 0) > 1) await callPreviewScreen(ext);
+  }
+
+  /** A machine with a job of ours has changed its state. */
+  async function followJob(ext: DeviceExtension, reported: PROCESSING_EVENT | undefined): Promise<void> {
+    toggleTimer(reported, ext);
+    if (reported === IDLE || reported === FINISH_PROCESS)
+      await showEndedJob(ext).catch(error => logger.error('=> job screen', error));
+    const status = (reported && ext.handleProcessingTaskStatus?.(reported)) ?? reported;
+    if (!status) return;
+    const written = ext.generateProcessingTask(status).catch(error => logger.error('=> task list', error));
+    ext.pushProcessingStatusToMessageCenter(status);
+    await written;
+    if (ENDED.includes(status))
+      Object.assign(ext, { againProcess: false, hasUploadGcode: false, firstStartProcess: true });
+  }
+
+  /** A quick machine may have started before the last byte was confirmed: its clock begins then. */
+  function watchUpload(ext: DeviceExtension): void {
+    if (watched.has(ext)) return;
+    watched.add(ext);
+    watch(
+      () => ext.hasUploadGcode,
+      isSent => {
+        const record = data[ext.instanceId];
+        if (record) record.hasUploadGcode = isSent;
+        const status = translate(ext, record?.currentStatus);
+        if (isSent && status === START_PROCESS) void followJob(ext, status);
+      },
+      { flush: 'sync' },
+    );
+    watch(
+      () => ext.isInProcessing,
+      isInProcessing => data[ext.instanceId] && (data[ext.instanceId]!.isInProcessing = isInProcessing),
+      { flush: 'sync' },
+    );
+  }
+
+  async function updateCurrentData(report: StatusRecord): Promise<void> {
+    const instanceId = report.instanceId || currentInstanceId.value;
+    const ext = getExtById(instanceId);
+    if (!ext) {
+      logger.warn('=> status of an unknown machine', instanceId);
+      return;
+    }
+    watchUpload(ext);
+    const { isInProcessing, isInTjProcessing, hasUploadGcode } = ext;
+    const now: StatusRecord = { ...report, isInProcessing, isInTjProcessing, hasUploadGcode };
+    const before = data[instanceId]?.currentStatus;
+    if (data[instanceId])
+      mergeWith(data[instanceId], now, (_, value: unknown) => (Array.isArray(value) ? value : undefined));
+    else {
+      data[instanceId] = now;
+      store()?.addState(instanceId);
+    }
+    if (report.currentStatus !== before && hasUploadGcode) await followJob(ext, translate(ext, report.currentStatus));
+  }
+
+  async function correctTime(ext: DeviceExtension): Promise<void> {
+    const { time } = (await ext.correctionProcessingTime?.()) ?? { time: 0 };
+    const record = store()?.currentState;
+    if (time) record?.timer?.setStart(record.hasGenerateTotalTime, time);
+  }
+
+  return { updateCurrentData, toggleTimer, callPreviewScreen, correctTime };
+};

@@ -1,0 +1,135 @@
+import { delay, logger, SETTING_CACHE_KEYS, useMessageStore, useSettingsLocal } from '@/platform';
+import { neighbours, switchExtConfirm, useCacheStore, useEditorStore } from '@/project';
+import type { DeviceExtension } from '@/project/device-extension';
+import { QCanvasManager } from '@/project/canvases/registry';
+import { useProjectStorage } from '@/recovery/project-storage';
+import { ExtManager } from '../extension/ext-manager';
+import { useProjectGuideStore } from '../guide/project-guide-store';
+import type { ConnectorState } from './connector-state';
+import { isEqualPower } from './instance-id';
+import { setLastDisplayData } from './rebuild-parameters';
+
+const CACHE_DELAY = 300;
+
+interface Update {
+  checkExtShouldUpdate(instanceId: string): Promise<unknown>;
+  downloadExt(options: { instanceId: string }): Promise<void>;
+  actionAfterActive(ext: DeviceExtension, previous: string): void;
+}
+
+/** The parameters are those of the machine that is current, and only making one current binds them. */
+export function bindDataSource(ext: DeviceExtension): void {
+  const { DataSourceManage } = neighbours.job;
+  if (!DataSourceManage) return;
+  if (DataSourceManage.dataSource) DataSourceManage.update(ext);
+  else DataSourceManage.init(ext, QCanvasManager);
+}
+
+const log = (error: unknown) => logger.error('=> switch device', error);
+
+export const makingCurrent = (state: ConnectorState, update: Update) => {
+  const { currentInstanceId, data, connectVisible, connectDeviceModalVisible, versionMatchConfig } = state;
+
+  function compare(ext: DeviceExtension) {
+    const before = data[currentInstanceId.value];
+    const isOtherModel = Boolean(before?.extId) && before!.extId !== ext.id;
+    const isOtherPower =
+      Boolean(before?.extId) &&
+      !isOtherModel &&
+      !ext.useEqualPowerInSwitch &&
+      !isEqualPower(before!.power, ext.deviceInfo.power);
+    return { isOtherModel, isOtherPower };
+  }
+
+  async function bringUpToDate(ext: DeviceExtension): Promise<void> {
+    const answer = (await update.checkExtShouldUpdate(ext.instanceId)) as { shouldUpdate?: boolean } | undefined;
+    const isWanted = useSettingsLocal(SETTING_CACHE_KEYS.SettingUpdateDevice).value;
+    if (answer?.shouldUpdate && isWanted && !ext.hasUpdatePlugin)
+      await update.downloadExt({ instanceId: ext.instanceId });
+  }
+
+  async function apply(ext: DeviceExtension, rebuildData: boolean, closeDialogs: boolean): Promise<void> {
+    const previous = currentInstanceId.value;
+    const { isOtherModel, isOtherPower } = compare(ext);
+    const { materials, job } = neighbours;
+    const guide = useProjectGuideStore();
+    const editor = useEditorStore();
+
+    materials.cancelRecognitionMaterial?.();
+    materials.showQrRecommendMaterialModal?.(false);
+    if (!guide.isGuide && guide.currentStep?.to !== 'canvas') editor.canvas?.clearSelected();
+    if (Array.isArray(ext.deviceInfo.power)) materials.setLaserSource?.('blue');
+
+    const projectData = job.DataSourceManage?.dataSource?.projectData;
+    bindDataSource(ext);
+    switchExtConfirm.visible = false;
+    if (closeDialogs) {
+      connectVisible.value = false;
+      connectDeviceModalVisible.value = false;
+    }
+    editor.clearCanvasBackdrop();
+    editor.setHasCloseImg(false);
+    if (isOtherModel || !previous) bringUpToDate(ext).catch(log);
+    if (isOtherModel) {
+      useMessageStore().setKeepAlive({ content: null });
+      setTimeout(() => void useCacheStore().cacheRefreshOfDeviceDataUpdate({ immediatelyExec: true }), CACHE_DELAY);
+    }
+    if (previous !== ext.instanceId) state.getExtById(previous)?.onInactivate();
+    const store = job.useProcessingStore?.();
+    if (store?.data[previous]) store.data[previous].visible = false;
+
+    // Also watchers of a machine that stays have something to do.
+    currentInstanceId.value = '';
+    currentInstanceId.value = ext.instanceId;
+    data[ext.instanceId] ??= { ...ext.deviceInfo };
+    store?.addState(ext.instanceId);
+
+    const isFirst = !previous && rebuildData;
+    if (isFirst || (projectData && (isOtherModel || isOtherPower)))
+      await setLastDisplayData(projectData, materials.transformParams, materials.localMaterial);
+    store?.updateTaskId(ext.instanceId);
+    Promise.resolve(materials.updateLocalMaterial?.()).catch(log);
+    useProjectStorage().handleUpdateDevice().catch(log);
+    update.actionAfterActive(ext, previous);
+    versionMatchConfig.value = ext.updateVersionMatchConfig() ?? {};
+  }
+
+  /** Resolves when the machine is current, or when the user is asked first. */
+  async function updateCurrentInstanceId(
+    ext: DeviceExtension | null | undefined,
+    onDone: () => unknown = () => {},
+    onCancel: () => unknown = () => {},
+    rebuildData = true,
+    closeDialogs = true,
+  ): Promise<void> {
+    if (!ext) return;
+    ExtManager.outputExt();
+    const { isOtherModel, isOtherPower } = compare(ext);
+    const guide = useProjectGuideStore();
+    const isGuided = guide.isGuide && Boolean(ext.config.guideConfig);
+    const proceed = async () => {
+      await apply(ext, rebuildData, closeDialogs);
+      await onDone();
+    };
+    if (isOtherPower && isGuided) {
+      await proceed();
+      guide.reloadFor(ext);
+      return;
+    }
+    if (!isOtherModel && !isOtherPower) return proceed();
+    switchExtConfirm.type = isOtherModel ? 'extId' : 'power';
+    switchExtConfirm.handler = {
+      confirm: () => void proceed().catch(log),
+      cancel() {
+        switchExtConfirm.visible = false;
+        const current = state.ext.value;
+        if (current) bindDataSource(current);
+        void onCancel();
+      },
+    };
+    switchExtConfirm.visible = true;
+    await delay(0);
+  }
+
+  return { updateCurrentInstanceId };
+};

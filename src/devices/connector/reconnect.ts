@@ -1,0 +1,75 @@
+import { delay, logger } from '@/platform';
+import type { DeviceExtension } from '@/project/device-extension';
+import { showNetworkSetupHint } from '../guide/notices';
+import { waysTo, type ConnectOrigin, type connecting } from './connect-machine';
+import type { ConnectorState } from './connector-state';
+import type { makingCurrent } from './make-current';
+
+const TRIES = 11;
+const PAUSE = 6000;
+const PATIENCE = 60_000;
+
+type Actions = Pick<ReturnType<typeof connecting>, 'connectExtByList'> & ReturnType<typeof makingCurrent>;
+
+/** Brings the current machine back without a word, as soon as it can be reached again. */
+export const reconnecting = (state: ConnectorState, { connectExtByList, updateCurrentInstanceId }: Actions) => {
+  /** One search at a time. */
+  let running: AbortController | undefined;
+
+  async function tryToConnectExt(ext: DeviceExtension, from: string): Promise<void> {
+    running?.abort();
+    const own = (running = new AbortController());
+    const begin = performance.now();
+    const { id: extId, instanceId } = ext;
+    const ways = waysTo(instanceId);
+    const { usedDevices, currentInstanceId, connectVisible, connectDeviceModalVisible, data } = state;
+    const wasUsed = Object.values(usedDevices.value).some(({ snCode }) => snCode === ext.deviceInfo.snCode);
+
+    const isOver = () =>
+      own.signal.aborted ||
+      ext.connected ||
+      currentInstanceId.value !== instanceId ||
+      connectVisible.value ||
+      connectDeviceModalVisible.value ||
+      data[instanceId]?.shouldTryConnect === false ||
+      performance.now() - begin > PATIENCE;
+
+    const giveUp = () => {
+      ext.deviceInfo = { shouldTryConnect: false };
+      if (data[instanceId]) data[instanceId].shouldTryConnect = false;
+    };
+
+    try {
+      for (let attempt = 0; ways.length && attempt < TRIES && !isOver(); attempt++) {
+        if (attempt > 0) await pause(own.signal);
+        if (isOver()) return;
+        try {
+          const back = await connectExtByList(ways, { extId, from: from as ConnectOrigin, instanceId });
+          // The user may have chosen another one meanwhile.
+          if (currentInstanceId.value !== instanceId) return;
+          const hint = (isLater: boolean) => !wasUsed && showNetworkSetupHint(back, isLater);
+          await updateCurrentInstanceId(
+            back,
+            () => hint(false),
+            () => {
+              hint(true);
+              giveUp();
+            },
+            true,
+            false,
+          );
+          return;
+        } catch (error) {
+          logger.warn('=> reconnect', attempt, error);
+        }
+      }
+    } finally {
+      if (running === own) running = undefined;
+    }
+  }
+
+  return { tryToConnectExt, stopReconnecting: (): void => running?.abort() };
+};
+
+const pause = (signal: AbortSignal) =>
+  Promise.race([delay(PAUSE), new Promise(done => signal.addEventListener('abort', done, { once: true }))]);

@@ -1,0 +1,21 @@
+import { pathOfFile } from '@/platform/files/path-of-file';
+import type { DeviceSide } from '@/project';
+import { useConnectorStore } from './connector/connector-store';
+import { ExtManager } from './extension/ext-manager';
+import { useProjectGuideStore } from './guide/project-guide-store';
+
+const own: DeviceSide = {
+  get extList() {
+    return ExtManager.extList;
+  },
+  getNameById: extId => ExtManager.getNameById(extId),
+  getExtCoverById: extId => ExtManager.getExtCoverById(extId),
+  addExtFile: async file => ExtManager.addExtFile({ path: (await pathOfFile(file)) ?? '', name: file.name }),
+  checkDisplayIsInArea: () => void useProjectGuideStore().checkDisplayIsInArea(),
+};
+
+/** What other areas know of the machines: the connector store, and a few things of the installed packages. */
+export const device: DeviceSide = new Proxy(own, {
+  get: (target, name, receiver) =>
+    name in target ? Reflect.get(target, name, receiver) : Reflect.get(useConnectorStore(), name),
+});

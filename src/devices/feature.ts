@@ -1,0 +1,15 @@
+import { defineAsyncComponent } from 'vue';
+import type { Feature } from '@/project/feature';
+import { device } from './device-side';
+import { deviceMessages } from './messages';
+import { mqttMessages } from './messages/mqtt-messages';
+
+/** Machines: found, connected and switched, with the packages that serve them and their guides. */
+export const devices: Feature = {
+  services: { device },
+  editorParts: {
+    rightPanel: defineAsyncComponent(() => import('./panel/device-panel.vue')),
+    collapsedRightPanel: defineAsyncComponent(() => import('./panel/collapse-panel.vue')),
+  },
+  messages: { ...deviceMessages, ...mqttMessages },
+};

@@ -1,0 +1,66 @@
+import {
+  addParamsToUrl,
+  getServiceSettings,
+  MachineType,
+  MESSAGE_VIEW_EVENT,
+  postMessageToMain,
+  PROJECT_VIEW_EVENT,
+  safeVideoKeysMap,
+  v4,
+} from '@/platform';
+import { useLocaleStore, useProjectStore } from '@/project';
+import type { DeviceExtension } from '@/project/device-extension';
+import { translate } from '@/texts';
+import { useProjectGuideStore } from './project-guide-store';
+
+type Translate = (key: string) => string;
+
+/** A message that stays in the message centre. */
+export type Notice = Record<string, unknown>;
+
+const device = () => ({
+  ...{ uuid: v4(), category: 'device', isNotify: true, isModal: false, notifyStatus: 'not' },
+});
+
+export const sendNotice = (notice: Notice) => postMessageToMain(MESSAGE_VIEW_EVENT.SendToMessageCenter, notice);
+
+/** The machine that came by cable could work without one. */
+export const createGuideWifiNotify = ({ t, projectId }: { t: Translate; projectId: string }): Notice => ({
+  ...device(),
+  title: t('v2_4.wifi_connection_available'),
+  content: t('v2_4.configure_wi_fi'),
+  viewDetailText: t('v2_4.go_now'),
+  viewDetailEvent: { name: PROJECT_VIEW_EVENT.OpenDeviceWifiConfigPanel, payload: { projectId } },
+});
+
+export function createGuideSafetyNotify({ t, machineType }: { t: Translate; machineType?: string }): Notice {
+  const { videoType } = machineType === MachineType.PRINT ? safeVideoKeysMap.PRINT : safeVideoKeysMap.LASER;
+  const site = getServiceSettings().site?.studio?.replace(/\/+$/, '');
+  return {
+    ...{ ...device(), type: 'learning', isPin: false },
+    title: t('v2_6.preuse_training'),
+    content: t('v2_6.currently_connected_device'),
+    ...(site && {
+      link: addParamsToUrl(`${site}/profile/training`, { 'video-type': videoType, l: useLocaleStore().langKey }),
+    }),
+  };
+}
+
+/** Lets a notice wait until the guide is over, also when that runs in another tab. */
+export function configTaskAfterExtGuide(notice: Notice, snCode: string, key: string): void {
+  const guide = useProjectGuideStore();
+  guide.setStartGuideParams({ [key]: true, snCode });
+  guide.setAfterGuideTask(key, snCode, async () => {
+    guide.dropStartGuideParam(key);
+    await sendNotice(notice);
+  });
+}
+
+/** After the first connection of a machine. */
+export function showNetworkSetupHint(ext: DeviceExtension, afterGuide = false): void {
+  if (ext.disableGuideWifiNotify) return;
+  const hint = createGuideWifiNotify({ t: translate, projectId: useProjectStore().projectID });
+  if (afterGuide || ext.config.guideConfig)
+    configTaskAfterExtGuide(hint, ext.deviceInfo.snCode ?? '', 'shouldShowWifiConfigNotify');
+  else void sendNotice(hint);
+}

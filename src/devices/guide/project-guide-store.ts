@@ -1,0 +1,268 @@
+import { defineStore } from 'pinia';
+import { computed, markRaw, ref, shallowRef, watch, type WatchHandle } from 'vue';
+import {
+  COMMON_VIEW_EVENT,
+  delay,
+  FileType,
+  GTM_SOURCE,
+  gtmDialogOperation,
+  GUIDE_STEP_KEY,
+  GuideManager,
+  logger,
+  postMessageToMain,
+  useMessageStore,
+} from '@/platform';
+import { neighbours, useEditorStore } from '@/project';
+import type { DeviceExtension, Values } from '@/project/device-extension';
+import { translate } from '@/texts';
+import type { DeviceGuide, FinishEntry, GuideStep, GuideStyle, WelcomeEntry } from './guide-types';
+
+interface AfterGuideTask {
+  taskName: string;
+  snCode: string;
+  task: () => unknown;
+}
+
+/** Page storage: the models whose guide was offered, and a guide that waits for its tab. */
+const OFFERED = 'deviceGuide';
+export const WAITING_GUIDE = 'projectGuide';
+
+const JOB_STEPS: (string | undefined)[] = [
+  GUIDE_STEP_KEY.PROCESS_START,
+  GUIDE_STEP_KEY.PROCESS_WAIT,
+  GUIDE_STEP_KEY.PROCESS_WORKING,
+  GUIDE_STEP_KEY.PROCESS_FINISH,
+  GUIDE_STEP_KEY.PROCESS_DISCONNECT,
+];
+const TASK_DELAY = 200;
+
+function readOffered(): Record<string, boolean> {
+  try {
+    return JSON.parse(localStorage.getItem(OFFERED) ?? '{}') ?? {};
+  } catch {
+    return {};
+  }
+}
+
+/** Whether the user sees it: not hidden, nor below the job's screens or another dialog. */
+export function isElementVisible(element?: Element | null): boolean {
+  if (!element) return false;
+  const { display, visibility, opacity } = getComputedStyle(element);
+  const { left, top, width, height } = element.getBoundingClientRect();
+  if (display === 'none' || visibility === 'hidden' || opacity === '0' || !(width > 0 && height > 0)) return false;
+  const screens = document.getElementById('processing-container')?.parentElement;
+  if (screens && getComputedStyle(screens).display !== 'none') return false;
+  const above = document.elementFromPoint(left + width / 2, top + height / 2);
+  return Boolean(above && (element.contains(above) || above.classList.contains('n-modal-mask')));
+}
+
+/** The tutorial of the current machine: offered in one tab, it leads through an example project in another. */
+export const useProjectGuideStore = defineStore('projectGuide', () => {
+  const welcomeGuide = ref<{ fromDevice: boolean; visible: boolean; info: WelcomeEntry | null }>({
+    ...{ fromDevice: false, visible: false, info: null },
+  });
+  const finishGuide = ref<{ visible: boolean; info: FinishEntry | null }>({ visible: false, info: null });
+  const guideConfig = shallowRef<DeviceGuide | null>(null);
+  const guideManager = ref<GuideManager | null>(null);
+  const isGuide = ref(false);
+  const isSkip = ref(false);
+  const textFontFamily = ref('');
+  const isDisplayIsInArea = ref(false);
+  const blockGuide = ref(false);
+  const startGuideParams = shallowRef<Values | undefined>();
+  const afterGuideTasks = shallowRef<AfterGuideTask[]>([]);
+  let stopWatching: WatchHandle | undefined;
+
+  const currentStep = computed(() => (guideManager.value?.current ?? null) as GuideStep | null);
+  const currentIndex = computed(() => guideManager.value?.currentIndex ?? 0);
+  const guideName = () => (neighbours.device.ext?.config.guideConfig?.GUIDE_NAME as string | undefined) ?? '';
+
+  // ---- offering
+
+  function shouldShowGuide(): boolean {
+    const extId = neighbours.device.ext?.id;
+    return extId ? (readOffered()[extId] ?? true) : false;
+  }
+  function setShouldShowGuide(): void {
+    const extId = neighbours.device.ext?.id;
+    if (extId) localStorage.setItem(OFFERED, JSON.stringify({ ...readOffered(), [extId]: false }));
+  }
+
+  function prepareGuide(config: DeviceGuide, fromDevice = false): void {
+    if (blockGuide.value) return;
+    welcomeGuide.value = { fromDevice, visible: true, info: config.welcomeStep[0] ?? null };
+    guideConfig.value = config;
+  }
+
+  /** The guide begins in a tab of its own, which finds its mark in page storage. */
+  async function start(): Promise<void> {
+    const { kvxFile } = guideConfig.value ?? {};
+    welcomeGuide.value.visible = false;
+    afterGuideTasks.value = [];
+    const payload = { ...startGuideParams.value };
+    startGuideParams.value = undefined;
+    if (!kvxFile) {
+      logger.error('=> guide without an example project');
+      return;
+    }
+    localStorage.setItem(WAITING_GUIDE, 'true');
+    const name = kvxFile
+      .split('/')
+      .at(-1)!
+      .replace(/\.[^.]*$/, '');
+    await postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab, {
+      serializedUrl: JSON.stringify({ name, file: kvxFile, path: kvxFile }),
+      ...{ source: GTM_SOURCE.GUIDE_CASE, type: FileType.LOCAL_URL, addNewTab: true, payload },
+    });
+    gtmDialogOperation({ name: guideName(), type: 'start' });
+  }
+
+  // ---- running
+
+  function notify(given: unknown): void {
+    const { content, variableMsg, variable } = (typeof given === 'object' ? given : {}) as Values;
+    const translated = (texts: Values) =>
+      Object.fromEntries(Object.entries(texts).map(([name, key]) => [name, translate(String(key))]));
+    const values = variableMsg ? translated(variableMsg) : variable;
+    if (typeof given !== 'string' && !(content && values)) return;
+    useMessageStore().pushMessage({
+      ...{ type: 'warning', contentI18nKey: typeof given === 'string' ? given : content },
+      contentI18nArgs: values,
+    });
+  }
+
+  function init(config: DeviceGuide, ext: DeviceExtension): void {
+    stop();
+    guideConfig.value = config;
+    const { canvas } = useEditorStore();
+    const storeContext = useProjectGuideStore();
+    const manager = new GuideManager({ config, ext, canvas: canvas && markRaw(canvas), storeContext });
+    guideManager.value = manager;
+    manager.on('next', next);
+    manager.on('nextClickShow', () => guideManager.value?.nextClickShow());
+    manager.on('end', end);
+    manager.on('jumpStep', (key: string) => guideManager.value?.jumpStep(key));
+    manager.on('updateStep', (step: GuideStep, index: number) => guideManager.value?.updateStep(step, index));
+    manager.on('notify', notify);
+    stopWatching = watch(
+      () => neighbours.device.ext?.connected === true,
+      isConnected => !isConnected && manager.emit('disconnect'),
+    );
+    isGuide.value = true;
+  }
+
+  function stop(): void {
+    stopWatching?.();
+    stopWatching = undefined;
+    guideManager.value?.removeAllListeners();
+  }
+
+  const track = (type: 'next' | 'prev', page: unknown) =>
+    page !== undefined && gtmDialogOperation({ name: guideName(), type, page: String(page) });
+
+  function next(): void {
+    const page = currentStep.value?.gtmPage;
+    guideManager.value?.next();
+    track('next', page);
+  }
+  function prev(): void {
+    const page = currentStep.value?.gtmPage;
+    guideManager.value?.prev();
+    track('prev', page);
+  }
+
+  // ---- ending
+
+  function resetStatus(): void {
+    textFontFamily.value = '';
+    isDisplayIsInArea.value = false;
+  }
+
+  async function runAfterGuideTasks(): Promise<void> {
+    const snCode = neighbours.device.ext?.deviceInfo.snCode ?? '';
+    const due = afterGuideTasks.value.filter(task => task.snCode === snCode);
+    afterGuideTasks.value = afterGuideTasks.value.filter(task => !due.includes(task));
+    await Promise.all(
+      due.map(async ({ task, taskName }) => {
+        await delay(TASK_DELAY);
+        try {
+          await task();
+        } catch (error) {
+          logger.error('=> after guide', taskName, error);
+        }
+      }),
+    );
+  }
+
+  function end(type: string, info?: FinishEntry): void {
+    const [entry = null] = guideConfig.value?.finishStep ?? [];
+    if (guideConfig.value && isGuide.value && type === 'success')
+      finishGuide.value = { visible: true, info: info ?? entry };
+    isGuide.value = false;
+    stop();
+    resetStatus();
+    void runAfterGuideTasks();
+  }
+
+  function skipGuide(type?: string): void {
+    welcomeGuide.value.visible = false;
+    finishGuide.value.visible = false;
+    isGuide.value = false;
+    const isAtJob = JOB_STEPS.includes(currentStep.value?.key);
+    if (isElementVisible(document.getElementById('deviceConnect')) && !isAtJob) isSkip.value = true;
+    if (type) gtmDialogOperation({ name: guideName(), type });
+    void runAfterGuideTasks();
+  }
+
+  return {
+    ...{ welcomeGuide, finishGuide, guideConfig, guideManager, isGuide, isSkip, textFontFamily, isDisplayIsInArea },
+    ...{ blockGuide, startGuideParams, afterGuideTasks, currentStep, currentIndex },
+    stepLabel: computed(() => `(${guideManager.value?.currentStep ?? 0}/${guideManager.value?.stepCount ?? 0})`),
+    functionEntranceVisible: computed(() => guideConfig.value?.functionEntranceVisible),
+    guideStyle: computed<GuideStyle>(() => guideConfig.value?.guideStyle ?? {}),
+
+    ...{ shouldShowGuide, setShouldShowGuide, prepareGuide, start, init, next, prev, end, skipGuide, resetStatus },
+    ...{ runAfterGuideTasks, isElementVisible },
+    /** With the abilities of another machine the guide begins anew. */
+    reload: init,
+    reloadFor(ext: DeviceExtension): void {
+      if (ext.config.guideConfig) init(ext.config.guideConfig as DeviceGuide, ext);
+    },
+    jumpStep: (key: string): void => guideManager.value?.jumpStep(key),
+    nextClickShow: (): void => guideManager.value?.nextClickShow(),
+    updateStep: (step: GuideStep, index: number): void => guideManager.value?.updateStep(step, index),
+    async guideClick(direction: 'next' | 'prev'): Promise<void> {
+      await guideManager.value?.guideClick(direction);
+    },
+
+    async handleSkip(ms = 2000): Promise<void> {
+      await delay(ms);
+      isSkip.value = false;
+    },
+    setGuideState(running: boolean): void {
+      isGuide.value = running;
+    },
+    setBlockGuide(isBlocked: boolean): void {
+      blockGuide.value = isBlocked;
+    },
+    setTextFontFamily(family: string): void {
+      if (currentStep.value?.key === GUIDE_STEP_KEY.FONT_FAMILY_SELECT) textFontFamily.value = family;
+    },
+    async checkDisplayIsInArea(): Promise<void> {
+      if (currentStep.value?.key !== GUIDE_STEP_KEY.FONT_CALIBRATE_MOVE) return;
+      isDisplayIsInArea.value = Boolean(await neighbours.device.ext?.checkDisplayIsInArea?.());
+    },
+
+    setStartGuideParams(params: Values): void {
+      startGuideParams.value = { ...startGuideParams.value, ...params };
+    },
+    dropStartGuideParam(key: string): void {
+      const { [key]: _, ...rest } = startGuideParams.value ?? {};
+      startGuideParams.value = rest;
+    },
+    setAfterGuideTask(taskName: string, snCode: string, task: () => unknown): void {
+      if (!afterGuideTasks.value.some(one => one.taskName === taskName && one.snCode === snCode))
+        afterGuideTasks.value = [...afterGuideTasks.value, { taskName, snCode, task }];
+    },
+  };
+});

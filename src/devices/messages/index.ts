@@ -1,0 +1,158 @@
+import {
+  ALL_PROJECT_VIEW_EVENT,
+  BROWSER_VIEW_EVENT,
+  logger,
+  PROCESSING_STEP_NAMES,
+  type PROCESSING_EVENT,
+  PROJECT_VIEW_EVENT,
+  useMessageStore,
+} from '@/platform';
+import type { MessageTable } from '@/platform/event-manager';
+import { neighbours } from '@/project';
+import type { DeviceExtension } from '@/project/device-extension';
+import { isActiveTab, isOwn } from '@/project/own-tab';
+import { translate } from '@/texts';
+import { waysTo, type ConnectOrigin } from '../connector/connect-machine';
+import { useConnectorStore } from '../connector/connector-store';
+import { ExtManager } from '../extension/ext-manager';
+import { configTaskAfterExtGuide, createGuideSafetyNotify, sendNotice } from '../guide/notices';
+import { useProjectGuideStore } from '../guide/project-guide-store';
+
+const jobs = () => neighbours.job.useProcessingStore?.();
+const current = () => useConnectorStore().ext;
+
+function extOf(instanceId: string): DeviceExtension {
+  const ext = ExtManager.ext(instanceId);
+  if (!ext) throw new Error(`The machine "${instanceId}" is not known here.`);
+  return ext;
+}
+
+/** One machine may serve several packages for a moment, while it is being recognised. */
+const extsOn = (connectIdentity: string) =>
+  [...ExtManager.exts].filter(({ device }) => device?.connectIdentity === connectIdentity);
+
+/** The garment printer of a task, if it is one and, where asked, works in this view. */
+function printerOf(instanceId: string, mustBeActive = false): DeviceExtension | undefined {
+  const ext = ExtManager.ext(instanceId) ?? current();
+  return ext?.deviceInfo.isTjDevice && (!mustBeActive || ext.activeView) ? ext : undefined;
+}
+
+/** What machines and the host say to the project's view. */
+export const deviceMessages: MessageTable = {
+  // ---- the life of the view
+  [BROWSER_VIEW_EVENT.BrowserViewActive]: () => current()?.onViewActive(),
+  [BROWSER_VIEW_EVENT.BrowserViewExtInActive]({ data }) {
+    for (const ext of ExtManager.exts) ext.onViewInActive(data);
+  },
+  [BROWSER_VIEW_EVENT.BrowserViewDestroy]: () => current()?.dispose(),
+  async [PROJECT_VIEW_EVENT.ChangeTab]({ data }) {
+    if (isOwn(data?.id)) await current()?.onPageActive(data.needInitDeviceInfo);
+  },
+  [PROJECT_VIEW_EVENT.AddNewViewProject]() {
+    if (!current()?.reactiveData.processing.visible) return;
+    const { PROCESSING, UPLOAD } = PROCESSING_STEP_NAMES;
+    const store = jobs();
+    if ([PROCESSING, UPLOAD].includes(store?.currentState.stepName)) store?.minimizeProcessing();
+    else void store?.minimizePreview();
+  },
+
+  // ---- machines
+  [PROJECT_VIEW_EVENT.UpdateUsedDevice]: () => useConnectorStore().updateUsedDevices(),
+  [PROJECT_VIEW_EVENT.DeviceMessage]({ data: { connectIdentity, msg, id } }) {
+    for (const ext of extsOn(connectIdentity)) {
+      ext.latestDeviceMessageId = id ?? '';
+      ext.deviceCmdParsing(msg);
+    }
+  },
+  [PROJECT_VIEW_EVENT.DeviceError]({ data: { connectIdentity, error } }) {
+    if (extsOn(connectIdentity).length) logger.error('设备连接通道异常', error);
+  },
+  [PROJECT_VIEW_EVENT.DeviceDisconnect]({ data: { connectIdentity, error } }) {
+    const connector = useConnectorStore();
+    for (const ext of extsOn(connectIdentity).filter(({ connected }) => connected)) {
+      jobs()?.pauseTimer(ext);
+      ext.onDisconnect(error);
+      if (ext.instanceId === connector.currentInstanceId)
+        connector.tryToConnectExt(ext, 'disConnect').catch(reason => logger.warn('=> reconnect', reason));
+    }
+  },
+  async [PROJECT_VIEW_EVENT.ReconnectDevice]({ data: { extInstanceId } }) {
+    try {
+      const connector = useConnectorStore();
+      const { extId = extInstanceId.split(':')[0], ...record } = neighbours.device.usedDevices?.[extInstanceId] ?? {};
+      const from: ConnectOrigin = 'EventManager';
+      const options = { ...record, extId, instanceId: extInstanceId, from };
+      await connector.connectExtByList(waysTo(extInstanceId), options);
+      return true;
+    } catch (error) {
+      logger.warn('=> reconnect device', error);
+      return false;
+    }
+  },
+  [PROJECT_VIEW_EVENT.CheckIsProcessingDevice]({ data: { instanceId } }) {
+    const { currentInstanceId, data } = useConnectorStore();
+    const isBusy = data[instanceId]?.isInProcessing === true || ExtManager.ext(instanceId)?.connected === true;
+    return instanceId === currentInstanceId || isBusy;
+  },
+  [PROJECT_VIEW_EVENT.isCurrentExtProcessing]({ data: { instanceId } }) {
+    return instanceId !== useConnectorStore().currentInstanceId && current()?.isInProcessing === true;
+  },
+  async [PROJECT_VIEW_EVENT.OpenDeviceWifiConfigPanel]() {
+    if (!(await isActiveTab())) return;
+    const ext = current();
+    if (ext?.connected) ext.updateReactiveData('wifiConfigVisible', true);
+    else useMessageStore().pushMessage({ type: 'info', contentI18nKey: 'device.status.please_connect_device' });
+  },
+  getBatchFillSupport: () => Boolean(current()?.batchFill),
+
+  // ---- jobs
+  async [PROJECT_VIEW_EVENT.UpdateCurrentInstanceId]({ data: { extInstanceId, taskId = '' } }) {
+    const { currentInstanceId, updateCurrentInstanceId } = useConnectorStore();
+    const call = () => jobs()?.callProcessing(extInstanceId, taskId);
+    if (extInstanceId === currentInstanceId) await call();
+    else await updateCurrentInstanceId(extOf(extInstanceId), call);
+  },
+  [PROJECT_VIEW_EVENT.CallProcessing]: ({ data: { extInstanceId, taskId = '' } }) =>
+    jobs()?.callProcessing(extInstanceId, taskId),
+  [PROJECT_VIEW_EVENT.StartProcess]: ({ data }) => extOf(data.extInstanceId).continueProcess(),
+  [PROJECT_VIEW_EVENT.PauseProcess]: ({ data }) => extOf(data.extInstanceId).pauseProcessing(),
+  [PROJECT_VIEW_EVENT.CancelProcess]: ({ data }) => extOf(data.extInstanceId).cancelProcessing(),
+  [PROJECT_VIEW_EVENT.StopProcess]: ({ data }) => jobs()?.resetTimer(data.extInstanceId),
+  [PROJECT_VIEW_EVENT.SetTaskToHistory]({ data }) {
+    const ext = ExtManager.ext(data.extInstanceId);
+    if (ext) ext.hasUploadGcode = false;
+  },
+
+  // ---- tasks of the garment printer
+  [ALL_PROJECT_VIEW_EVENT.CallDTProcessing]: ({ data }) =>
+    printerOf(data.extInstanceId, true)?.callProcessing?.(data.taskId ?? ''),
+  [ALL_PROJECT_VIEW_EVENT.CancelDTTask]: ({ data }) =>
+    (printerOf(data.extInstanceId, true) ?? current())?.cancelTjProcessing?.(data.taskId ?? ''),
+  [ALL_PROJECT_VIEW_EVENT.PauseDTTask]: ({ data }) => printerOf(data.extInstanceId)?.pauseProcessing(data.taskId ?? ''),
+  [ALL_PROJECT_VIEW_EVENT.StartDTTask]: ({ data }) =>
+    printerOf(data.extInstanceId)?.startProcessing?.(data.taskId ?? '', (data.status ?? '') as PROCESSING_EVENT),
+
+  // ---- guides
+  [PROJECT_VIEW_EVENT.SkipProjectGuide]({ projectID, fromDevice }) {
+    if (isOwn(projectID) && fromDevice) return useProjectGuideStore().runAfterGuideTasks();
+  },
+  [PROJECT_VIEW_EVENT.CompleteProjectGuide]({ projectID, fromDevice }) {
+    const hasNoGuide = current()?.config.guideConfig === false;
+    if (isOwn(projectID) && fromDevice && hasNoGuide) return useProjectGuideStore().runAfterGuideTasks();
+  },
+  [PROJECT_VIEW_EVENT.OpenDeviceGuide]({ projectID }) {
+    const config = useConnectorStore().currentData?.guideConfig;
+    if (isOwn(projectID) && config) useProjectGuideStore().prepareGuide(config, true);
+  },
+  [PROJECT_VIEW_EVENT.OpenConnectDevice]({ projectID }) {
+    if (isOwn(projectID)) useConnectorStore().updateConnectVisible(true);
+  },
+  async [PROJECT_VIEW_EVENT.showLearningGuide]({ payload }) {
+    if (!(await isActiveTab())) return;
+    const { machineType, snCode, noDefinedGuide, storageTimeKey } = payload ?? {};
+    const notice = createGuideSafetyNotify({ t: translate, machineType });
+    if (storageTimeKey) localStorage.setItem(storageTimeKey, String(Date.now()));
+    if (noDefinedGuide) await sendNotice(notice);
+    else configTaskAfterExtGuide(notice, snCode, 'shouldShowSafeConfigNotify');
+  },
+};

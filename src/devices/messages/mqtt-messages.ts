@@ -1,0 +1,26 @@
+import { ALL_VIEW_EVENT, logger } from '@/platform';
+import type { MessageTable } from '@/platform/event-manager';
+import { neighbours } from '@/project';
+
+/** Messages of the service that concern machines go to the current one's package. */
+export class MqttMessageManager {
+  private static instance: MqttMessageManager | undefined;
+
+  static getInstance(): MqttMessageManager {
+    return (this.instance ??= new MqttMessageManager());
+  }
+
+  handleMessage({ payload }: { payload?: string }): void {
+    if (!payload) return;
+    try {
+      const record = JSON.parse(payload) as { module?: unknown } | null;
+      if (record && String(record.module ?? '').startsWith('ext')) neighbours.device.ext?.handleMqttMessage?.(record);
+    } catch (error) {
+      logger.warn('=> mqtt message', error);
+    }
+  }
+}
+
+export const mqttMessages: MessageTable = {
+  [ALL_VIEW_EVENT.MqttMessage]: message => MqttMessageManager.getInstance().handleMessage(message),
+};

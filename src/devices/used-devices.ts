@@ -1,0 +1,89 @@
+import { postMessageToAllView, PROJECT_VIEW_EVENT, v4 } from '@/platform';
+import { openSharedDatabase, type SharedDatabase } from '@/platform/shared-database';
+import type { ConnectionWay } from '@/project/device-extension';
+
+/** A machine that the user has connected before. Its package decides what else is kept of it. */
+export interface UsedDeviceRecord {
+  /** Extension id and serial number, joined by a colon. */
+  instanceId: string;
+  extId?: string;
+  snCode?: string;
+  power?: number | number[];
+  name?: string;
+  type?: string;
+  connectIdentity?: string;
+  connectList?: ConnectionWay[];
+  /** Milliseconds, or "yyyy_MM_dd_HH_mm_ss" from earlier versions. */
+  updateTime?: string | number;
+  machineType?: string;
+  productID?: string;
+  shouldShowGuide?: boolean;
+  [field: string]: unknown;
+}
+
+const STORE = 'used';
+
+/** The machines that all views and their packages know of. */
+export class ExtIndexDBWrapper {
+  private static instance: ExtIndexDBWrapper | undefined;
+  private database: Promise<SharedDatabase> | undefined;
+  /** The end of the chain of additions, each of which reads what the one before has written. */
+  private queue: Promise<unknown> = Promise.resolve();
+
+  static getInstance(): ExtIndexDBWrapper {
+    return (this.instance ??= new ExtIndexDBWrapper());
+  }
+
+  openDB(): Promise<SharedDatabase> {
+    this.database ??= openSharedDatabase('device', { version: 1, stores: { [STORE]: { keyPath: 'instanceId' } } });
+    this.database.catch(() => (this.database = undefined));
+    return this.database;
+  }
+
+  async getAllData(): Promise<UsedDeviceRecord[]> {
+    return (await this.openDB()).getAll(STORE);
+  }
+
+  async getCount(): Promise<number> {
+    return (await this.getAllData()).filter(({ instanceId }) => typeof instanceId === 'string' && instanceId).length;
+  }
+
+  async get(instanceId: string): Promise<UsedDeviceRecord | undefined> {
+    return (await this.openDB()).get(STORE, instanceId);
+  }
+
+  async update(record: UsedDeviceRecord): Promise<void> {
+    await (await this.openDB()).put(STORE, record);
+  }
+
+  async remove(instanceId: string): Promise<void> {
+    await (await this.openDB()).delete(STORE, instanceId);
+    this.tell();
+  }
+
+  /** Lays the record over the one that is there. */
+  add(record: UsedDeviceRecord): Promise<void> {
+    const added = this.queue.then(() => this.merge(record));
+    this.queue = added.catch(() => {});
+    return added;
+  }
+
+  closeDB(): void {
+    this.database = undefined;
+  }
+
+  private async merge(record: UsedDeviceRecord): Promise<void> {
+    const [extId = ''] = record.instanceId.split(':');
+    if (!extId) return;
+    const database = await this.openDB();
+    // Earlier versions kept machines without a serial number under their model.
+    if (extId !== record.instanceId && (await this.get(extId))) await database.delete(STORE, extId);
+    const known = await this.get(record.instanceId);
+    await database.put(STORE, known ? { ...known, ...record } : { id: v4(), createdAt: Date.now(), ...record });
+    this.tell();
+  }
+
+  private tell(): void {
+    void postMessageToAllView({ eventName: PROJECT_VIEW_EVENT.UpdateUsedDevice });
+  }
+}
