@@ -103,10 +103,10 @@ describe('outlines', () => {
     ]);
     const moves = lines.filter(line => /^(#|G0X|G1.*[FS])/.test(line)).slice(1);
     expect(moves).toEqual([
-      '# blockConfig={"isVector":false}',
+      '# blockConfig={"isVector":false,"scanPitch":1}',
       'G0X5Y5.5S0',
       'G1X6F6000S500',
-      '# blockConfig={"isVector":true,"color":"red"}',
+      '# blockConfig={"isVector":true,"color":"red","scanPitch":null}',
       'G0X50Y50S0',
       'G1X60S200',
       'G0X0Y0S0',

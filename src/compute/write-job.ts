@@ -55,7 +55,8 @@ export class JobWriter {
   /** Tells machine and viewers what belongs to the moves of an element. */
   private begin(element: JobElement): void {
     const { writer, block: last } = this;
-    this.block = { isVector: isVector(element), ...element.blockConfig };
+    const own = isVector(element) ? { isVector: true } : { isVector: false, scanPitch: scanPitch(element) };
+    this.block = { ...own, ...element.blockConfig };
     // Readers keep what they aren't told anew.
     const dropped = Object.keys(last).filter(key => !(key in this.block));
     const settings = { ...this.block, ...Object.fromEntries(dropped.map(key => [key, null])) };
@@ -153,3 +154,5 @@ export class JobWriter {
 }
 
 const linesPerMillimetre = ({ dpi = [] }: JobElement) => (dpi[0] || DEFAULT_DPI) / 25.4;
+/** Tells viewers how far scan lines are apart, in millimetres. */
+const scanPitch = (element: JobElement) => Number((1 / linesPerMillimetre(element)).toFixed(4));

@@ -38,6 +38,8 @@ import circleXFilled from '@tabler/icons/filled/circle-x.svg?raw';
 import folderFilled from '@tabler/icons/filled/folder.svg?raw';
 import homeFilled from '@tabler/icons/filled/home.svg?raw';
 import infoCircleFilled from '@tabler/icons/filled/info-circle.svg?raw';
+import playerPauseFilled from '@tabler/icons/filled/player-pause.svg?raw';
+import playerPlayFilled from '@tabler/icons/filled/player-play.svg?raw';
 import adjustmentsHorizontalIcon from '@tabler/icons/outline/adjustments-horizontal.svg?raw';
 import adjustmentsIcon from '@tabler/icons/outline/adjustments.svg?raw';
 import alertTriangleIcon from '@tabler/icons/outline/alert-triangle.svg?raw';
@@ -295,6 +297,8 @@ export const glyphs = {
   'plugin-outside-line': leadInOutsideDrawing,
   'plugin-plugin_case_study': bulbIcon,
   'plugin-tangent-del': trashIcon,
+  pause: playerPauseFilled,
+  play: playerPlayFilled,
   'process-preview-fit': zoomScanIcon,
   'process-preview-zoom-in': zoomInIcon,
   'process-preview-zoom-out': zoomOutIcon,

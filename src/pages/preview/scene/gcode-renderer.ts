@@ -1,0 +1,191 @@
+import { GCodeCamera, type Size } from './gcode-camera';
+import type { GCodePath } from './gcode-path';
+import { PathPicture, type Progress } from './path-picture';
+
+/** A picture on the work area, in millimetres. */
+export interface Placement {
+  image: ImageBitmap;
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** From where a picture was drawn. */
+interface Look {
+  left: number;
+  top: number;
+  scale: number;
+}
+
+/** Milliseconds of drawing before others get their turn. */
+const SLICE = 12;
+/** A picture that takes longer shows how it grows, so often. */
+const SHOWN_EVERY = 60;
+
+const pause = () => new Promise<void>(done => setTimeout(done));
+
+/**
+ * Shows paths and pictures on a canvas. Everything is drawn by the processor into the picture that is there already:
+ * no graphics context is needed, and a job of millions of moves holds nobody up.
+ */
+export class GCodeRenderer {
+  readonly camera: GCodeCamera;
+  private readonly context: OffscreenCanvasRenderingContext2D;
+  private readonly ground: [number, number, number];
+  private readonly picture = new PathPicture();
+  private placements: Placement[] = [];
+  /** Background and placements; nothing while there are no placements. */
+  private backdrop?: Uint8ClampedArray;
+  private goal: Progress = { task: 0, length: 0 };
+  private ratio = 1;
+  private showsTravel = true;
+  private isViewNew = true;
+  private isStale = false;
+  /** The canvas waits for the whole picture in place of showing how it grows. */
+  private isHolding = false;
+  private shown?: Look;
+  private kept?: Look & { picture: OffscreenCanvas };
+  private running?: Promise<void>;
+
+  constructor(
+    private readonly canvas: OffscreenCanvas,
+    { size, ratio, bgColor = 0xffffff }: { size: Size; ratio: number; bgColor?: number },
+  ) {
+    this.context = canvas.getContext('2d', { alpha: false })!;
+    this.ground = [bgColor >>> 16, (bgColor >>> 8) & 255, bgColor & 255];
+    this.camera = new GCodeCamera(size);
+    this.resize(size, ratio);
+  }
+
+  resize(size: Size, ratio = this.ratio): void {
+    this.camera.size = size;
+    this.ratio = ratio;
+    this.changeView();
+  }
+
+  /** After the camera has moved. */
+  changeView(): void {
+    this.isViewNew = true;
+    void this.render();
+  }
+
+  setContent(paths: GCodePath[], placements = this.placements): void {
+    if (placements !== this.placements) {
+      for (const { image } of this.placements) if (!placements.some(other => other.image === image)) image.close();
+      this.placements = placements;
+    }
+    this.kept = this.shown = undefined;
+    this.isHolding = false;
+    this.picture.setPaths(paths);
+    this.changeView();
+  }
+
+  setShowsTravel(isShown: boolean): void {
+    this.showsTravel = isShown;
+    this.picture.raster.touch();
+    void this.render();
+  }
+
+  setGoal(goal: Progress): void {
+    this.goal = goal;
+    void this.render();
+  }
+
+  /** Settles when the picture is whole. Who asks several times in one turn gets one picture. */
+  render(): Promise<void> {
+    this.isStale = true;
+    this.running ??= this.run().finally(() => (this.running = undefined));
+    return this.running;
+  }
+
+  private async run(): Promise<void> {
+    await undefined;
+    let lastShown = performance.now();
+    while (this.isStale) {
+      if (this.isViewNew) this.beginView();
+      if (this.picture.setGoal(this.goal) && this.shown) this.isHolding = true;
+      if (this.picture.draw(SLICE)) {
+        this.isStale = this.isHolding = false;
+        this.kept = undefined;
+        this.show();
+        return;
+      }
+      if (!this.isHolding && performance.now() - lastShown > SHOWN_EVERY) {
+        this.show();
+        lastShown = performance.now();
+      }
+      await pause();
+    }
+  }
+
+  private beginView(): void {
+    this.isViewNew = false;
+    const { canvas, camera, ratio } = this;
+    const width = Math.max(1, Math.round(camera.size.width * ratio));
+    const height = Math.max(1, Math.round(camera.size.height * ratio));
+    if (this.shown) this.standIn(this.shown, width, height);
+    else if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
+    const { left, top } = camera.origin;
+    const distance = camera.farthest;
+    this.picture.setView({
+      width,
+      height,
+      scale: camera.scale * ratio,
+      left: left * ratio,
+      top: top * ratio,
+      thin: ratio,
+      dotAlpha: Math.exp((-camera.height / distance) * Math.max(1, distance / 200)),
+    });
+    this.backdrop = this.placements.length > 0 ? this.drawBackdrop(width, height) : undefined;
+  }
+
+  private drawBackdrop(width: number, height: number): Uint8ClampedArray {
+    const { camera, ratio } = this;
+    const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
+    context.fillStyle = `rgb(${this.ground.join()})`;
+    context.fillRect(0, 0, width, height);
+    context.imageSmoothingEnabled = false;
+    const { left, top } = camera.origin;
+    context.setTransform(camera.scale * ratio, 0, 0, camera.scale * ratio, left * ratio, top * ratio);
+    for (const placement of this.placements) {
+      context.drawImage(placement.image, placement.x, placement.y, placement.width, placement.height);
+    }
+    return context.getImageData(0, 0, width, height).data;
+  }
+
+  /** Only what has changed. */
+  private show(): void {
+    const area = this.picture.raster.takeChanged();
+    if (area) {
+      const image = new ImageData(area.right - area.left, area.bottom - area.top);
+      this.picture.raster.show(image.data, area, this.backdrop ?? this.ground, this.showsTravel);
+      this.context.putImageData(image, area.left, area.top);
+    }
+    this.shown = { ...this.camera.origin, scale: this.camera.scale };
+  }
+
+  /** The last whole picture, moved and scaled, until the new one is ready. */
+  private standIn(shown: Look, width: number, height: number): void {
+    const { canvas, context, camera, ratio } = this;
+    if (!this.kept) {
+      const copy = new OffscreenCanvas(canvas.width, canvas.height);
+      copy.getContext('2d')!.drawImage(canvas, 0, 0);
+      this.kept = { ...shown, picture: copy };
+    }
+    if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
+    const { picture, left, top, scale } = this.kept;
+    const { origin } = camera;
+    const factor = camera.scale / scale;
+    context.fillStyle = `rgb(${this.ground.join()})`;
+    context.fillRect(0, 0, width, height);
+    context.drawImage(
+      picture,
+      (origin.left - left * factor) * ratio,
+      (origin.top - top * factor) * ratio,
+      picture.width * factor,
+      picture.height * factor,
+    );
+    this.isHolding = true;
+  }
+}
