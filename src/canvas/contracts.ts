@@ -126,6 +126,8 @@ export interface InteractiveElementOptions {
   scope?: string | SceneElement[];
   ids?: string[];
   excludeIds?: string[];
+  /** Only what may be hit at this point of the viewport, or close by. */
+  near?: PointLike;
   excludeOutSide?: boolean;
   outSideRange?: RectangleLike;
   outSideTolerance?: number;

@@ -2,6 +2,7 @@ import { Matrix, type MatrixLike } from '@/geometry/matrix';
 import { DEFAULT_COLOR_NAME, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { ElementRecord, SceneElement } from '../contracts';
 import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, DISPLAY_EVENT, SUB_EDIT_MODE } from '../enums';
+import { isGroupTag } from '../grouping';
 import { getMatrixWithin } from '../model/element-transform';
 import type { SceneNode } from '../scene';
 import { applyRecord } from './element-placement';
@@ -133,6 +134,7 @@ export class DisplayLayerMixin {
   /** All elements with the element's tag; an ungrouped one alone. */
   getGroupElements(this: QCanvas, element: SceneElement): SceneElement[] {
     const { groupTag } = element;
+    if (!isGroupTag(groupTag)) return [element];
     const members = this.getInteractiveElements().filter(other => other.groupTag === groupTag);
     // A contour that is being edited stands outside the layer.
     return members.length ? members : [element];

@@ -352,7 +352,7 @@ export class PointerEventsMixin {
   /** A right click also reaches locked elements, so that its menu can unlock them. */
   getMinAreaElementByPoint(this: QCanvas, point: PointLike, rightClick = false): SceneElement | undefined {
     const { viewport } = this;
-    const targets = this.getSelectionActiveTargets({ excludeHidden: true, excludeLock: !rightClick });
+    const targets = this.getSelectionActiveTargets({ near: point, excludeHidden: true, excludeLock: !rightClick });
     const hits = viewport.getPointClickElements(point, targets);
     if (this.hitPadding) {
       const reach = this.hitPadding / viewport.scaled;
@@ -367,7 +367,7 @@ export class PointerEventsMixin {
   getMinDistElementByPoint(this: QCanvas, point: PointLike, rightClick = false): SceneElement | undefined {
     const { viewport } = this;
     const reach = ACCURATE_REACH / viewport.scaled;
-    const targets = this.getSelectionActiveTargets({ excludeHidden: true, excludeLock: !rightClick });
+    const targets = this.getSelectionActiveTargets({ near: point, excludeHidden: true, excludeLock: !rightClick });
     const global = viewport.toGlobal(point);
     let nearest: SceneElement | undefined;
     let least = reach;
@@ -392,7 +392,7 @@ export class PointerEventsMixin {
   getCurrentPenetrableTargets(this: QCanvas, event: ScenePointerEvent): void {
     const point = event.getLocalPosition(this.viewport);
     const scope = this.modeManager.curSubEditMode?.selectScope ?? DISPLAY_SCOPE.DISPLAY_LAYER;
-    const targets = Array.isArray(scope) ? scope : this.viewport.getInteractiveElements({ scope });
+    const targets = Array.isArray(scope) ? scope : this.viewport.getInteractiveElements({ scope, near: point });
     this.currentPenetrableTargets = this.viewport.getPointClickElements(point, targets);
   }
 }

@@ -1,3 +1,4 @@
+export { CrowdNode } from './crowd-node';
 export { Change, type SceneObserver } from './change';
 export { GraphicsNode, type FillStyle, type GraphicsData, type LineStyle } from './graphics-node';
 export {

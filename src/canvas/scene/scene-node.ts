@@ -3,12 +3,14 @@ import { nanoid } from 'nanoid';
 import { Bounds } from '@/geometry/bounds';
 import { Matrix, type MatrixLike } from '@/geometry/matrix';
 import { Point, type PointLike } from '@/geometry/point';
-import { Rectangle } from '@/geometry/rectangle';
+import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
 import { Change, type SceneObserver } from './change';
 import { ObservablePoint } from './observable-point';
 
 export interface HitArea {
   contains(x: number, y: number): boolean;
+  /** A box that holds all of it; without one it may reach anywhere. */
+  readonly extent?: RectangleLike;
 }
 
 const TAU = Math.PI * 2;
@@ -52,7 +54,7 @@ export class SceneNode extends EventEmitter {
   /** Receives pointer events. */
   interactive = false;
   interactiveChildren = true;
-  hitArea: HitArea | null = null;
+  #hitArea: HitArea | null = null;
   cursor: string | undefined = undefined;
   /** Answers true for nodes that show a picture. */
   readonly isSprite: boolean = false;
@@ -78,6 +80,8 @@ export class SceneNode extends EventEmitter {
 
   /** On the root only: hears every change below it. */
   observer: SceneObserver | null = null;
+  /** Grows whenever the node, or anything in it, may have got another place, size or form. */
+  extentVersion = 0;
   /** What the drawing has not yet taken over; bits of `Change`. */
   pendingChanges: number = Change.All;
 
@@ -112,7 +116,17 @@ export class SceneNode extends EventEmitter {
   set visible(value: boolean) {
     if (value === this.#visible) return;
     this.#visible = value;
+    this.#extentChanged();
     this.invalidate(Change.Appearance);
+  }
+
+  get hitArea() {
+    return this.#hitArea;
+  }
+  set hitArea(value: HitArea | null) {
+    if (value === this.#hitArea) return;
+    this.#hitArea = value;
+    this.#extentChanged();
   }
 
   get alpha() {
@@ -138,7 +152,7 @@ export class SceneNode extends EventEmitter {
   set zIndex(value: number) {
     if (value === this.#zIndex) return;
     this.#zIndex = value;
-    this.invalidate(Change.Appearance);
+    if (this.parent?.sortableChildren) this.parent.invalidate(Change.Children);
   }
 
   /** Drawing order of an element within its layer; the same value as `zIndex`. */
@@ -446,10 +460,15 @@ export class SceneNode extends EventEmitter {
 
   /** Notes a change for whoever draws the scene. */
   invalidate(change: number): void {
+    if (change & ~Change.Appearance) this.#extentChanged();
     const first = this.pendingChanges === 0;
     this.pendingChanges |= change;
     if (!first) return;
     this.root.observer?.changed(this);
+  }
+
+  #extentChanged(): void {
+    for (let up: SceneNode | null = this; up; up = up.parent) up.extentVersion++;
   }
 
   /** Called before a node that has changed is drawn: the place to bring up to date what follows from the change. */
@@ -479,6 +498,6 @@ export class SceneNode extends EventEmitter {
     this.emit('destroyed');
     this.removeAllListeners();
     this.#mask = null;
-    this.hitArea = null;
+    this.#hitArea = null;
   }
 }

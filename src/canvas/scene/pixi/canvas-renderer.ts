@@ -67,7 +67,6 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
   #drawings = new Map<SceneNode, SceneDrawing>();
   #shown: SceneDrawing | null = null;
   #frame = 0;
-  #settling: ReturnType<typeof setTimeout> | undefined;
   #dirty = true;
   #lastFrame = 0;
   #observer: ResizeObserver | null = null;
@@ -189,9 +188,6 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
     this.emit('frame', now - this.#lastFrame);
     this.#lastFrame = now;
     if (this.#dirty) this.renderNow();
-    if (!this.#shown?.isSettling) return;
-    clearTimeout(this.#settling);
-    this.#settling = setTimeout(() => this.invalidate(), 1000);
   };
 
   renderNow(): void {
@@ -234,7 +230,6 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
 
   destroy(): void {
     cancelAnimationFrame(this.#frame);
-    clearTimeout(this.#settling);
     this.#observer?.disconnect();
     for (const stage of [...this.#drawings.keys()]) this.release(stage);
     this.removeAllListeners();

@@ -1,5 +1,6 @@
 import { Container, Matrix, Sprite, Text, TilingSprite } from 'pixi.js';
 import { Change, GraphicsNode, LabelNode, SpriteNode, TilingSpriteNode, type SceneNode } from '..';
+import { unbundled } from './bundles';
 import { ShapeDrawing } from './shape-drawing';
 import { textureOf } from './textures';
 
@@ -52,7 +53,7 @@ export class NodeView extends Container {
   }
 
   get inner(): NodeView[] {
-    return this.children.filter(child => child instanceof NodeView);
+    return unbundled(this).filter(child => child instanceof NodeView);
   }
 
   show(changes: number): void {
@@ -63,7 +64,6 @@ export class NodeView extends Container {
     if (!(changes & Change.Appearance)) return;
     this.visible = node.visible;
     this.alpha = node.alpha;
-    this.zIndex = node.parent?.overlay === node ? Number.MAX_SAFE_INTEGER : node.zIndex;
     this.#shapes?.updateColours();
     if (node instanceof SpriteNode && this.#content) this.#content.tint = node.tint;
   }

@@ -1,5 +1,5 @@
 import { Change, type SceneNode, type SceneObserver } from '..';
-import { isMoveOfFew, MovingApart } from './moving-apart';
+import { placeInBundles } from './bundles';
 import { NodeView, type ViewOptions } from './node-view';
 
 /**
@@ -13,7 +13,6 @@ export class SceneDrawing implements SceneObserver {
   readonly #loose = new Set<NodeView>();
   /** Their masks have no view yet: they may come later in the scene. */
   readonly #unmasked = new Set<NodeView>();
-  readonly #moving = new MovingApart();
   readonly #options: ViewOptions;
 
   constructor(
@@ -37,7 +36,7 @@ export class SceneDrawing implements SceneObserver {
   }
 
   /** Brings the likeness up to date. */
-  update(now = performance.now()): void {
+  update(): void {
     // Preparing one node may change others: they join the set while it is walked.
     for (const node of this.#changed) if (!node.destroyed) attempt(node, () => node.prepareDrawing());
     const nodes = [...this.#changed];
@@ -48,18 +47,11 @@ export class SceneDrawing implements SceneObserver {
       const changes = node.pendingChanges;
       if (!view || !changes) continue;
       node.pendingChanges = 0;
-      if (isMoveOfFew(nodes.length) && changes & (Change.Transform | Change.Content)) this.#moving.add(view, now);
       this.#show(view, changes);
     }
     for (const view of this.#loose) if (!view.parent) this.#remove(view);
     this.#loose.clear();
     this.#setMasks();
-    this.#moving.settle(now);
-  }
-
-  /** True while moved nodes are still drawn apart: `update` has to be called again later. */
-  get isSettling(): boolean {
-    return !this.#moving.isEmpty;
   }
 
   destroy(): void {
@@ -81,26 +73,20 @@ export class SceneDrawing implements SceneObserver {
     if (changes & Change.Appearance) this.#unmasked.add(view);
   }
 
-  /** Puts the views of the node's present children into its own, each in its place. */
+  /** Puts the views of the node's present children into its own, in the order in which they are drawn. */
   #arrange(node: SceneNode): void {
     const view = this.#views.get(node);
     if (!view) return;
-    const wanted = node.overlay ? [...node.children, node.overlay] : node.children;
+    const children = node.childrenInDrawingOrder();
+    const wanted = node.overlay ? [...children, node.overlay] : children;
     const inner = wanted.map(child => this.#views.get(child) ?? this.#create(child));
     const staying = new Set(inner);
     for (const former of view.inner)
       if (!staying.has(former)) {
-        view.removeChild(former);
+        former.removeFromParent();
         this.#loose.add(former);
       }
-    view.sortableChildren = node.sortableChildren;
-    const { ownParts } = view;
-    inner.forEach((child, index) => {
-      // Sorted by zIndex, it doesn't matter where it stands in the list.
-      if (child.parent === view && (node.sortableChildren || view.children[ownParts + index] === child)) return;
-      if (child.parent === view) view.setChildIndex(child, ownParts + index);
-      else view.addChildAt(child, Math.min(ownParts + index, view.children.length));
-    });
+    placeInBundles(view, view.ownParts, inner);
   }
 
   /** With all that is in it. What the scene has taken elsewhere is no longer there. */

@@ -13,7 +13,7 @@ import { DEFAULT_VIEWPORT_CONFIG, DEFAULT_WORLD_PADDING } from '../../defaults';
 import { ViewportAlignOption } from '../../enums';
 import { getDisplaysInRect, hitTestDisplaysAtPoint } from '../../model/hit-test';
 import type { SceneNode } from '../../scene';
-import { SceneNode as Container } from '../../scene';
+import { CrowdNode, SceneNode as Container } from '../../scene';
 import { calculateGroupOrientedBounds } from '../transformer/measure';
 import { Camera } from './camera';
 import { CapturePointMarker, type MarkerOptions } from './capture-point-marker';
@@ -37,7 +37,7 @@ export class CanvasViewport extends Camera implements CanvasViewportLike {
   isRezieAlign: boolean;
   tempLayer: SceneNode | null = null;
   readonly bgLayer: ViewportBackground;
-  readonly displayLayer = new Container();
+  readonly displayLayer = new CrowdNode();
   readonly layerContainer = new Container();
   readonly #marker = new CapturePointMarker(this);
   #worldPadding: Sides = { ...DEFAULT_WORLD_PADDING };
@@ -301,7 +301,7 @@ export class CanvasViewport extends Camera implements CanvasViewportLike {
   // ---- queries
 
   getInteractiveElements(options: InteractiveElementOptions = {}): SceneElement[] {
-    const { scope, ids, excludeIds } = options;
+    const { scope, ids, excludeIds, near } = options;
     if (Array.isArray(scope)) return scope;
     if (scope === 'tempLayer' && !this.tempLayer) return [];
     const container = this.getContainer(scope);
@@ -317,13 +317,14 @@ export class CanvasViewport extends Camera implements CanvasViewportLike {
       !(options.excludeOutSide && this.isOutSide(element, options.outSideRange, options.outSideTolerance)) &&
       !(options.excludeNoVisiblePainted && !element.hasVisiblePaintArea());
     const found: SceneElement[] = [];
-    const walk = (node: SceneNode) => {
-      for (const child of node.children as SceneElement[]) {
+    const walk = (nodes: readonly SceneNode[]) => {
+      for (const child of nodes as SceneElement[]) {
         if (passes(child)) found.push(child);
-        else if (child.type !== DISPLAY_TYPE.TEXT && child.type !== DISPLAY_TYPE.BITMAP) walk(child);
+        else if (child.type !== DISPLAY_TYPE.TEXT && child.type !== DISPLAY_TYPE.BITMAP) walk(child.children);
       }
     };
-    walk(container);
+    const isIndexed = near && container === this.displayLayer;
+    walk(isIndexed ? this.displayLayer.childrenAround(near, TOUCH_TOLERANCE / this.scaled) : container.children);
     return found;
   }
 
