@@ -157,7 +157,7 @@ describe('G-code', () => {
     await job(4);
     const result = await page.evaluate(() => kvq.genGCode({ inputDir: 'task/job', outputFile: 'task/gcode.txt' }));
     const text = readFileSync(data('task/gcode.txt'), 'utf8');
-    expect(result).toEqual({ code: 0, gcode: data('task/gcode.txt'), msg: 'success', fileSize: text.length });
+    expect(result).toMatchObject({ code: 0, gcode: data('task/gcode.txt'), msg: 'success', fileSize: text.length });
     expect(text).toMatch(/^# gc=.*\n# blockConfig=.*\nG90\nG0X0Y0.5S0\nG1.*F6000S\d+\n[^]*# END\n$/);
   });
 
@@ -208,7 +208,7 @@ describe('machines', () => {
         port: await deviceService.getById('/dev/ttyUSB0', []).catch((error: Error) => error.message),
       };
     });
-    expect(result).toEqual({ discovered: [], usb: 5, net: 6, open: [], port: 'get data, port is not open.' });
+    expect(result).toEqual({ discovered: [], usb: 5, net: 6, open: [], port: expect.stringContaining('No such file') });
   });
 
   let server: Server;

@@ -1,38 +1,7 @@
 import { isSignInAddress } from '@/protocol/sign-in-address';
+import { isBrowserKey } from './browser-keys';
 import { config } from './config';
 import { invoke, post } from './connection';
-
-const browserKeys = new Set([
-  'w',
-  'n',
-  't',
-  'r',
-  'p',
-  's',
-  'o',
-  'u',
-  'j',
-  'h',
-  'g',
-  'f',
-  'd',
-  'e',
-  'l',
-  '+',
-  '-',
-  '=',
-  '_',
-  '0',
-]);
-const plainKeys = new Set(['F1', 'F3', 'F5', 'F6', 'F7', 'F12', 'BrowserBack', 'BrowserForward', 'BrowserRefresh']);
-
-/** Keys that would close, reload, print, search or zoom the page. Text editing is not among them. */
-const isBrowserKey = (event: KeyboardEvent) => {
-  const command = event.ctrlKey || event.metaKey;
-  if (command && !event.altKey) return browserKeys.has(event.key.toLowerCase());
-  if (event.altKey) return event.key === 'ArrowLeft' || event.key === 'ArrowRight';
-  return plainKeys.has(event.key);
-};
 
 const guardKeys = () => {
   window.addEventListener(
@@ -49,6 +18,23 @@ const guardKeys = () => {
     if (event.ctrlKey || event.metaKey) event.preventDefault();
   };
   window.addEventListener('wheel', keepZoom, { capture: true, passive: false });
+};
+
+const isTextField = (target: EventTarget | null) =>
+  target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'));
+
+/** Only text fields keep what the browser offers there: its menu, and the middle button that pastes what is marked. */
+const guardButtons = () => {
+  window.addEventListener('contextmenu', event => {
+    if (!isTextField(event.target)) event.preventDefault();
+  });
+  window.addEventListener(
+    'mouseup',
+    event => {
+      if (event.button === 1 && !isTextField(event.target)) event.preventDefault();
+    },
+    { capture: true },
+  );
 };
 
 const CLICKS = 5;
@@ -107,6 +93,7 @@ const guardDrops = () => {
 /** Keeps the browser around the page out of the way. */
 export const guardPage = (): void => {
   guardKeys();
+  guardButtons();
   watchForDevTools();
   guardLinks();
   guardDrops();

@@ -9,6 +9,7 @@ import { TEXT_EDIT_CONFIG } from '@/canvas/tools/settings';
 import { checkExtUpdate } from '@/devices/check-ext-update';
 import { loadPathKitOnPage } from '@/geometry/load-path-kit';
 import {
+  COMMON_VIEW_EVENT,
   EventManager,
   gtmContextInfo,
   initSentry,
@@ -57,6 +58,12 @@ function freeSpace() {
   return width > 0 && height > 0 ? { width, height } : {};
 }
 
+/** The tab stops waiting, and can be closed. */
+async function tellFailure(): Promise<void> {
+  const id = await postMessageToMain(MAIN_PROCESS_EVENT.GetProjectViewId);
+  await postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id, status: 'error' });
+}
+
 /** Starts the project view in an element of the page. */
 export async function startEditorPage(place: HTMLElement): Promise<void> {
   const drawing = prepareDrawing();
@@ -89,6 +96,7 @@ export async function startEditorPage(place: HTMLElement): Promise<void> {
     reportGraphics(renderer);
   } catch (error) {
     logger.error('=> editor page', error);
+    void tellFailure();
     void window.hideProjectLoading?.();
     createApp(StartError).use(i18n).use(kvxUI).mount(place);
     return;

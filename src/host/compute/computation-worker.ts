@@ -28,7 +28,7 @@ process.once('exit', () => running.forEach(worker => worker.destroy()));
 export class ComputationWorker {
   private readonly child: ChildProcess;
   private readonly requests = new PendingRequests();
-  private isEnded = false;
+  private endReason: Error | undefined;
 
   constructor(key: string, moduleFile: string) {
     const script = scripts[key];
@@ -54,18 +54,18 @@ export class ComputationWorker {
     });
     this.child.on('exit', (code, signal) => {
       if (code === 0) console.log(`=> worker [PID: ${pid}] exited successfully.`);
-      else if (!this.isEnded) console.warn(`=> worker [PID: ${pid}] exited with code ${code} and signal ${signal}`);
+      else if (!this.endReason) console.warn(`=> worker [PID: ${pid}] exited with code ${code} and signal ${signal}`);
       this.end(new Error('worker error exit'));
     });
   }
 
   get isAlive(): boolean {
-    return !this.isEnded;
+    return !this.endReason;
   }
 
   /** Settles with the answer, the failure or, at the latest, when the time is over. */
   async request({ method, payload }: ComputationRequest, killTime = KILL_TIME): Promise<unknown> {
-    if (this.isEnded) throw new Error('worker error exit');
+    if (this.endReason) throw this.endReason;
     // Ids of our own: callers may reuse theirs while a request still runs.
     const { id, reply } = this.requests.add();
     this.child.send({ id, method, payload }, error => error && this.requests.reject(id, error));
@@ -89,8 +89,8 @@ export class ComputationWorker {
   }
 
   private end(reason: Error): void {
-    if (this.isEnded) return;
-    this.isEnded = true;
+    if (this.endReason) return;
+    this.endReason = reason;
     running.delete(this);
     this.requests.rejectAll(reason);
     this.child.kill('SIGKILL');

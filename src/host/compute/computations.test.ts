@@ -82,6 +82,16 @@ describe('a computation', () => {
     await expect(new Computations(bad).run(call(action))).rejects.toThrow(message);
   });
 
+  it('leaves no result of an earlier job when it is stopped', async () => {
+    const outputFile = join(dist, 'gcode.txt');
+    writeFileSync(outputFile, 'an earlier job');
+    const computations = new Computations(bad);
+    const stopped = computations.run({ id: '1', method: 'kvqHandle', payload: { action: 'hang', outputFile } });
+    computations.kill();
+    await expect(stopped).rejects.toThrow('The computation was stopped.');
+    expect(existsSync(outputFile)).toBe(false);
+  });
+
   it('that takes too long is stopped', async () => {
     await expect(new Computations(bad).run(call('spin', {}, 300))).rejects.toThrow('within allowed time');
     await vi.waitFor(() => expect(children()).toBe(''));

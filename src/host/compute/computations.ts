@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import type { RequestContext } from '../request-server';
 import { ComputationWorker, KILL_TIME, type ComputationRequest } from './computation-worker';
 
@@ -40,6 +41,8 @@ export class Computations {
     const span = this.trace(method, payload);
     try {
       console.log('=> KVQ_RPC START', request);
+      // If this one is stopped or fails, the last job's result must not pass for its own.
+      if (typeof payload?.outputFile === 'string') await rm(payload.outputFile, { force: true });
       const result = await worker.request(request, payload?.killTime || KILL_TIME);
       console.log('=> KVQ_RPC', result);
       return result;
