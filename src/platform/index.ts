@@ -42,6 +42,7 @@ export * from './services';
 export * from './settings';
 export { showMessageWithLink } from './show-message-with-link';
 export * from './tasks';
+export * from './transform-material-data';
 export * from './url';
 export { useNetwork } from './use-network';
 export * from './uuid';

@@ -51,6 +51,8 @@ export interface Feature {
   commands?: Record<FeatureCommandId, Command>;
   /** What the project's view answers to. If several areas handle a message, all run, and the last one's answer counts. */
   messages?: MessageTable;
+  /** What the forms of machines' packages name in their templates. */
+  components?: Record<string, Component>;
 }
 
 /** What all features together have brought. */
@@ -64,6 +66,7 @@ export const features = {
   /** The editor's own ones too. */
   commands: shallowReactive<Record<string, Command>>({}),
   messages: [] as MessageTable[],
+  components: {} as Record<string, Component>,
 };
 
 /** Lists and tables add to those that are there; of single parts the last one counts. */
@@ -85,6 +88,7 @@ export function addFeature({
   extraApps,
   commands,
   messages,
+  components,
 }: Feature): void {
   Object.assign(neighbours, services);
   addParts(editorParts ?? {});
@@ -92,5 +96,6 @@ export function addFeature({
   Object.assign(features.editPanels, editPanels);
   Object.assign(features.extraApps, extraApps);
   Object.assign(features.commands, commands);
+  Object.assign(features.components, components);
   if (messages) features.messages.push(messages);
 }

@@ -23,6 +23,7 @@ export { useModeOperation } from './history/mode-operation';
 export { useOperationStore } from './history/operation-store';
 export { useParameterPanelOperation } from './history/parameter-operation';
 export type { Command, CommandSource } from './command';
+export * from './device-values';
 export { addFeature, features, type Feature } from './feature';
 export * from './neighbours';
 export { setupPageLoaded } from './page-loading';

@@ -4,6 +4,7 @@ import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { ConnectionWay, DeviceExtension, Values } from './device-extension';
 import type { JobSide } from './job-side';
+import type { Material } from '@/platform';
 
 /** Parameters of one canvas: the mode's own values and, by id, those of its elements. */
 export interface CanvasParameters {
@@ -19,13 +20,16 @@ export interface ProcessingDataSource {
   currentDevice?: unknown;
   /** A new map of new records at every reading. */
   readonly projectData: Map<string, CanvasParameters>;
-  readonly data?: Record<string, CanvasParameters | undefined>;
+  /** The records that are worked with, by canvas. */
+  readonly data?: Record<string, any>;
   /** Ids or records of the selected elements. */
   readonly elements?: { id: string }[];
   setProjectData?(data: unknown, canvases: CanvasRecord[], schemes: unknown[], ext: unknown, fromHistory?: true): void;
   setCanvasData?(canvasId: string, data: unknown): void;
   setDisplays?(request: { sourceCanvasId: string; targetCanvasId: string; displayJSONs: ElementRecord[] }): void;
   removeCanvas?(canvasId: string): void;
+  getDefaultElementValues?(): Record<string, Record<string, any>>;
+  setDeviceFormValues?(key: string, value: any, emitFormData?: boolean): void;
   getProcessingData?(): Record<string, ElementRecord>;
   getProcessDataValues?(): Record<string, any>;
   getDisplayCurrentPlanTypeList?(element: unknown): string[];
@@ -98,6 +102,7 @@ export interface DeviceSide {
   tryToConnectExt?(ext: DeviceExtension, from: string): Promise<unknown>;
   updateConnectVisible?(visible: boolean): void;
   toggleConnectModalVisible?(visible: boolean): void;
+  /** Whether there is anything to set for a whole job. The panel says so, the Process button shows it. */
   processSettingEntranceVisible?: boolean;
   toggleProcessEntranceVisible?(visible: boolean): void;
   /** Sets the job's clock to the machine's own. */
@@ -110,15 +115,21 @@ export interface DeviceSide {
 }
 
 export interface MaterialSide {
-  localMaterial?: { id?: unknown; [key: string]: unknown }[];
-  materialList?: unknown[];
+  localMaterial?: Material[];
+  /** Those that the machine can process in the canvas's mode, in its own words; the first stands for none. */
+  materialList?: Material[];
+  /** For whom materials are converted. */
+  transformParams?: Record<string, any>;
+  /** The control of the processing mode is marked: a recognised material has changed it. */
+  isShowSwitchModeEffect?: boolean;
+  setSwitchModeEffect?(isShown: boolean): void;
+  updateMaterial?(id: unknown, onlyParameters?: boolean, warns?: boolean, isRecorded?: boolean): unknown;
+  sortLocalMaterial?(id: unknown): void;
+  cancelRecognitionMaterial?(): void;
+  showQrRecommendMaterialModal?(visible: boolean): void;
   importProjectMaterial?(list: unknown[]): unknown;
   setMaterialData?(id: unknown, status: unknown): unknown;
   updateLocalMaterial?(): unknown;
-  /** How parameters find their material again after the machine has changed. */
-  transformParams?: unknown;
-  cancelRecognitionMaterial?(): void;
-  showQrRecommendMaterialModal?(isShown: boolean): void;
   identityMaterial?(data: unknown): unknown;
   openSelectBgArea?(options: unknown): unknown;
   setLaserSource?(source: string): void;

@@ -20,6 +20,7 @@ import {
   useSettingsLocal,
 } from '@/platform';
 import { setUpProject, useProjectStore } from '@/project';
+import { features } from '@/project/feature';
 import { kvxUI, localization } from '@/ui';
 import EditorPage from './editor-page.vue';
 import { projectMessageHandler } from './messages';
@@ -75,6 +76,7 @@ export async function startEditorPage(place: HTMLElement): Promise<void> {
   // Extensions of machines reach the stores here.
   Object.assign(globalThis, { pinia });
   const app = createApp(EditorPage).use(pinia).use(i18n).use(kvxUI);
+  for (const [name, component] of Object.entries(features.components)) app.component(name, component);
   // Answered from now on, also while the page is still coming up or has failed to.
   EventManager.getInstance().registerActionHandlers(projectMessageHandler());
   try {

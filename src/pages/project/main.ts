@@ -3,8 +3,10 @@ import { devices } from '@/devices/feature';
 import { editor } from '@/editor/feature';
 import { startEditorPage } from '@/editor/page';
 import { imaging } from '@/imaging/feature';
+import { materials } from '@/library/materials/feature';
 import { trackClicks } from '@/platform';
 import { startProjectLoading } from '@/platform/project-loading';
+import { processing } from '@/processing/feature';
 import { addFeature } from '@/project/feature';
 
 const element = (id: string) => document.getElementById(id)!;
@@ -12,5 +14,5 @@ const element = (id: string) => document.getElementById(id)!;
 startProjectLoading(element('loading'), element('loading-bar'));
 trackClicks();
 
-for (const feature of [editor, imaging, devices]) addFeature(feature);
+for (const feature of [editor, imaging, devices, materials, processing]) addFeature(feature);
 void startEditorPage(element('app'));

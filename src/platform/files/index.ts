@@ -1,3 +1,4 @@
+export { ListFile } from './list-file';
 export * from './map-json';
 export { CancelOpenFile, openFileDialog } from './open-file-dialog';
 export { pathOfFile } from './path-of-file';

@@ -4,7 +4,6 @@ import type { ElementRecord } from '@/canvas/model/record';
 import {
   ActionType,
   DATA_SOURCE_EVENTS,
-  delay,
   HistoryEventEmitterType,
   OperationEventType,
   OperationSourceType,
@@ -30,11 +29,11 @@ export interface ModeChange {
   effectValues?: Record<string, any>;
 }
 
-/** The element parameters of a canvas as its elements show them. */
+/** What elements show of their parameters. */
 export const displayConfigsOf = (parameters: CanvasParameters): { id: string; config: ElementRecord }[] =>
   [
     ...(parameters.displays instanceof Map ? parameters.displays : new Map(Object.entries(parameters.displays ?? {}))),
-  ].map(([id, config]) => ({ id: id as string, config: config as ElementRecord }));
+  ].map(([id, element]) => ({ id: id as string, config: { isFill: Boolean((element as ElementRecord).isFill) } }));
 
 /** A change of the values that hold for a whole canvas. */
 export class AddModeCommand implements OperationRecord {
@@ -66,23 +65,25 @@ export class AddModeCommand implements OperationRecord {
     const isWrapped = isPlainObject(preValue) && 'data' in preValue;
     const value: unknown = isWrapped ? preValue.data : preValue;
     await this.change.callback(this.keyName, value, { rotaryAttachmentType, ...preValue?.effectValues });
-    if (this.keyName === 'mode') await this.#restoreParameters();
+    this.#restoreParameters();
   }
 
   redo(): unknown {
     return this.change.callback(this.keyName, this.curValue, this.change.effectValues);
   }
 
-  async #restoreParameters(): Promise<void> {
+  /** One value moves others, and the ranges of all elements: what was there before comes back whole. */
+  #restoreParameters(): void {
     const { ext, dataSource } = neighbours.device;
     const { id, oldDataSource } = this.canvasInfo;
-    ext?.delLocalPic?.();
-    useEditorStore().updateCanvasLocalBackdrop({});
+    if (this.keyName === 'mode') {
+      ext?.delLocalPic?.();
+      useEditorStore().updateCanvasLocalBackdrop({});
+    }
     if (!oldDataSource) return;
     dataSource?.setCanvasData?.(id, cloneDeep(oldDataSource));
-    await delay(50);
-    dataSource?.resetProcessingData?.(cloneDeep(oldDataSource.displays));
-    QCanvasManager.getCanvas(id)?.updateMultiDisplayConfig(displayConfigsOf(oldDataSource));
+    if (this.keyName === 'mode')
+      QCanvasManager.getCanvas(id)?.updateMultiDisplayConfig(displayConfigsOf(oldDataSource));
     dataSource?.emit?.(DATA_SOURCE_EVENTS.UPDATE_PARAMETER_DATA);
     this.handleRefresh();
   }

@@ -1,9 +1,18 @@
-import { cloneDeep, isPlainObject } from 'lodash-es';
+import { cloneDeep, isPlainObject, pick } from 'lodash-es';
 import { nextTick } from 'vue';
+import { deepCopy } from '@/canvas/model/deep-copy';
 import type { ElementRecord } from '@/canvas/model/record';
-import { ActionType, MATERIAL_PLAN_TYPE, OperationEventType, OperationSourceType, validate } from '@/platform';
+import {
+  ActionType,
+  DATA_SOURCE_EVENTS,
+  MATERIAL_PLAN_TYPE,
+  OperationEventType,
+  OperationSourceType,
+  validate,
+} from '@/platform';
 import { QCanvasManager } from '../canvases/registry';
 import { neighbours, type ProcessingDataSource } from '../neighbours';
+import { updateProcessParametersSoon } from '../project-mirror';
 import { useEditorStore } from '../stores/editor-store';
 import { handleValidateMaterialType } from '../stores/processing-param-store';
 import { operationName } from './command';
@@ -27,6 +36,19 @@ const { PROCESS_DATA } = OperationSourceType;
 /** Keys that mean the same whatever the material. */
 const PLAIN_KEYS = ['processingType', 'processIgnore', 'processHead'];
 
+const machineId = () => neighbours.device.ext?.id;
+
+/** The records of what is selected, and the machine that they fit. */
+function recordsOfSelection() {
+  const { dataSource } = neighbours.device;
+  const data = dataSource?.getProcessingData?.();
+  if (!data) return undefined;
+  const entries = (dataSource?.elements ?? []).flatMap(({ id }) =>
+    data[id] ? [{ displayId: id, key: '', value: deepCopy(data[id]) as unknown }] : [],
+  );
+  return { machine: machineId(), entries };
+}
+
 /** A change of the processing parameters of elements. */
 export class AddParameterPanelCommand implements OperationRecord {
   id?: string;
@@ -38,6 +60,8 @@ export class AddParameterPanelCommand implements OperationRecord {
   readonly keyName: string;
   preValue: any;
   curValue: any;
+  /** Whole records: what several values have done together can't be undone one by one. */
+  readonly #before = recordsOfSelection();
 
   constructor(private readonly change: ParameterChange) {
     this.canvasInfo = change.canvasInfo;
@@ -49,6 +73,7 @@ export class AddParameterPanelCommand implements OperationRecord {
 
   undo(): unknown {
     const { preValue } = this;
+    if (this.#before && this.#before.machine === machineId()) return this.#restoreEach(this.#before.entries);
     if (Array.isArray(preValue) && this.change.selectedObjIds.length > 1) return this.#restoreEach(preValue);
     const { key, effectValues, ...rest } = isPlainObject(preValue) ? preValue : ({} as Record<string, any>);
     // The value may be 0 or false.
@@ -66,8 +91,11 @@ export class AddParameterPanelCommand implements OperationRecord {
     for (const { displayId, key, value } of entries)
       if (key === 'processingType') dataSource?.setProcessingType?.(displayId, value);
       else dataSource?.resetObjProcessingData?.(displayId, cloneDeep(value));
-    const data = Object.entries(dataSource?.getProcessingData?.() ?? {});
-    canvas?.updateMultiDisplayConfig(data.map(([id, config]) => ({ id, config: config ?? {} })));
+    const data = dataSource?.getProcessingData?.() ?? {};
+    canvas?.updateMultiDisplayConfig(entries.map(({ displayId: id }) => ({ id, config: pick(data[id], 'isFill') })));
+    for (const event of Object.values(DATA_SOURCE_EVENTS))
+      if (event !== DATA_SOURCE_EVENTS.KNIFE_COMBINE_MATERIAL_TOAST) dataSource?.emit?.(event);
+    updateProcessParametersSoon();
   }
 
   async #apply(key: string, value: any, effectValues?: Record<string, any>): Promise<void> {
@@ -83,7 +111,7 @@ function materialTypeOf(before: Record<string, any>, dataSource: ProcessingDataS
   const { planType, materialType } = before;
   const plans: string[] = [
     ...Object.values(MATERIAL_PLAN_TYPE),
-    ...(dataSource.getDisplayCurrentPlanTypeList?.(dataSource.elements?.[0]) ?? []),
+    ...(dataSource.getDisplayCurrentPlanTypeList?.(dataSource.elements?.[0]?.id) ?? []),
   ];
   const isOwnScheme = validate(materialType) || typeof materialType === 'number';
   return plans.includes(planType) && !isOwnScheme ? planType : materialType;

@@ -138,6 +138,7 @@ import letterXIcon from '@tabler/icons/outline/letter-x.svg?raw';
 import letterYIcon from '@tabler/icons/outline/letter-y.svg?raw';
 import lineHeightIcon from '@tabler/icons/outline/line-height.svg?raw';
 import lineIcon from '@tabler/icons/outline/line.svg?raw';
+import listCheckIcon from '@tabler/icons/outline/list-check.svg?raw';
 import linkOffIcon from '@tabler/icons/outline/link-off.svg?raw';
 import linkIcon from '@tabler/icons/outline/link.svg?raw';
 import loader2Icon from '@tabler/icons/outline/loader-2.svg?raw';
@@ -279,6 +280,7 @@ export const glyphs = {
   'device-setting': settingsIcon,
   'device-standby': powerIcon,
   'device-view-files': folderSearchIcon,
+  'nav-tasks': listCheckIcon,
   'ext-device-case': bulbIcon,
   'ext-guide-book': book2Icon,
   'ext-manger': adjustmentsIcon,

@@ -1,0 +1,58 @@
+import {
+  fileHelper,
+  getDomain,
+  getJsonFromLocalStorage,
+  ListFile,
+  logger,
+  setMaterialWriter,
+  type Material,
+} from '@/platform';
+
+/** The user's own materials on this computer, for the selected environment of the services. */
+class MaterialUtil {
+  private readonly baseName = getDomain().LOCAL_MATERIALS;
+  private readonly file = new ListFile<Material>(`${this.baseName}.json`, this.baseName);
+
+  constructor() {
+    logger.info('=> MaterialUtil FILE_NAME', this.file.name);
+  }
+
+  async writeMaterialData(list: Material[]): Promise<void> {
+    if (!Array.isArray(list) || list.length === 0) {
+      logger.error('=> writeMaterialData fail', 'list is not array');
+      return;
+    }
+    try {
+      await this.file.write(list);
+    } catch (error) {
+      logger.error('=> writeMaterialData fail', error);
+    }
+  }
+
+  async readMaterialData(): Promise<Material[]> {
+    try {
+      const list = await this.file.read();
+      logger.info('=> readMaterialData success');
+      return list;
+    } catch (error) {
+      logger.error('=> readMaterialData fail', error);
+      return [];
+    }
+  }
+
+  async openMaterialFile(): Promise<void> {
+    await fileHelper.openFileDirectory(this.file.name);
+  }
+
+  getLocalHiddenMaterials(): (string | number)[] {
+    const hidden: unknown = getJsonFromLocalStorage(`${this.baseName}_hidden_ids`);
+    return Array.isArray(hidden) ? (hidden as (string | number)[]) : [];
+  }
+
+  setLocalHiddenMaterials(ids: (string | number)[]): void {
+    localStorage.setItem(`${this.baseName}_hidden_ids`, JSON.stringify(ids));
+  }
+}
+
+export const materialUtil = new MaterialUtil();
+setMaterialWriter(list => materialUtil.writeMaterialData(list));

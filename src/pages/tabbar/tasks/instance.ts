@@ -1,0 +1,3 @@
+import { ProcessingTaskManager } from './processing-task-manager';
+
+export const processingTasks = new ProcessingTaskManager();

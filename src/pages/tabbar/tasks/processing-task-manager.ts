@@ -1,0 +1,155 @@
+import { merge } from 'lodash-es';
+import { appDataPath, logger, PROCESSING_EVENT, taskManager, type TaskRecord } from '@/platform';
+import { TASK_HISTORY_LENGTH } from '@/protocol/processing';
+
+const { START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT;
+const LIST_CHANGING: unknown[] = [START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS];
+const HEATED = 2;
+const RUN_START = 'runStart';
+
+export interface TaskLists {
+  processingTasks: TaskRecord[];
+  historyTasks: TaskRecord[];
+}
+
+const isEnded = ({ currentStatus }: TaskRecord) => currentStatus === CANCEL_PROCESS || currentStatus === FINISH_PROCESS;
+/** A printed shirt still has to be heated. */
+const isPrintDone = ({ currentStatus, heatStatus }: TaskRecord) =>
+  currentStatus === CANCEL_PROCESS || (currentStatus === FINISH_PROCESS && heatStatus === HEATED);
+
+/** When the application began. This page may be loaded again while jobs are being prepared. */
+function runStart(): number {
+  const known = Number(sessionStorage.getItem(RUN_START));
+  if (known) return known;
+  const now = Date.now();
+  sessionStorage.setItem(RUN_START, String(now));
+  return now;
+}
+
+/** The jobs of all tabs: those that machines work on, and those that are over. They outlive the tab that began them. */
+export class ProcessingTaskManager {
+  private readonly processingTasks: TaskRecord[] = [];
+  private readonly historyTasks: TaskRecord[] = [];
+  private callback: (lists: TaskLists) => void = () => {};
+  private readonly startedAt = runStart();
+  /** Settles when the kept list is there. */
+  readonly ready = this.init();
+
+  private async init(): Promise<void> {
+    const list = await taskManager.readTaskList();
+    const known = new Set([...this.processingTasks, ...this.historyTasks].map(({ id }) => id));
+    for (const record of list) {
+      // What came while the list was being read is newer.
+      if (known.has(record.id)) continue;
+      if (!record.isTjTask) {
+        const goesOn = record.currentStatus === DISCONNECT && record.manualSet === false;
+        (goesOn ? this.processingTasks : this.historyTasks).push(record);
+      } else if (isPrintDone(record)) this.historyTasks.push(record);
+      else if (this.processingTasks.at(-1)?.isTjTask) this.processingTasks.unshift(record);
+      else this.processingTasks.push(record);
+    }
+    // An empty list may be one that couldn't be read: then nobody knows whose folders these are.
+    if (list.length > 0) this.cleanUp(new Set(list.map(({ id }) => id)));
+    this.tell();
+  }
+
+  /** Removes what earlier runs have left. */
+  private cleanUp(listed: ReadonlySet<string>): void {
+    const isOld = (name: string) => Number(/(\d{10,})$/.exec(name)?.[1] ?? 0) < this.startedAt;
+    try {
+      for (const name of taskManager.getLocalTaskDirs())
+        if (!listed.has(name) && isOld(name)) taskManager.removeTaskDir(`${appDataPath}/task/${name}`);
+      for (const name of taskManager.getGcodeFiles()) void taskManager.removeFile(name);
+    } catch (error) {
+      logger.error('Error deleting files:', error);
+    }
+  }
+
+  private tell(): void {
+    this.callback({ processingTasks: this.processingTasks, historyTasks: this.historyTasks });
+  }
+
+  private take(id: string): TaskRecord | undefined {
+    const index = this.processingTasks.findIndex(task => task.id === id);
+    return index < 0 ? undefined : this.processingTasks.splice(index, 1)[0];
+  }
+
+  private archive(task: TaskRecord): TaskRecord | undefined {
+    const dropped = this.historyTasks.length >= TASK_HISTORY_LENGTH ? this.historyTasks.pop() : undefined;
+    this.historyTasks.unshift(task);
+    return dropped;
+  }
+
+  readonly watch = (callback: (lists: TaskLists) => void): void => {
+    this.callback = callback;
+    this.tell();
+  };
+
+  readonly receiveProcessInfo = (update: TaskRecord): void => {
+    const task = this.processingTasks.find(({ id }) => id === update.id);
+    const { currentStatus } = update;
+    if (task && (!currentStatus || LIST_CHANGING.includes(currentStatus))) merge(task, update);
+    if (task && currentStatus && LIST_CHANGING.includes(currentStatus)) {
+      const isLost = task.currentStatus === DISCONNECT && task.cannotReconnect;
+      if (isEnded(task) || isLost) {
+        this.take(task.id);
+        this.archive(task);
+      }
+      if (task.currentStatus !== START_PROCESS) void taskManager.updateTask(task);
+    } else if (!task && currentStatus === START_PROCESS && !this.historyTasks.some(({ id }) => id === update.id)) {
+      this.processingTasks.unshift(update);
+      void taskManager.updateTask(update);
+    }
+    this.tell();
+  };
+
+  /** A job of the garment printer waits behind the others of its queue. */
+  readonly addTjTask = async (record: TaskRecord): Promise<void> => {
+    const list = await taskManager.readTaskList();
+    const last = this.processingTasks.findLastIndex(task => task.isTjTask && task.clientId === record.clientId);
+    this.processingTasks.splice(last + 1, 0, record);
+    taskManager.addTaskList([record, ...list]);
+    this.tell();
+  };
+
+  readonly updateTjTasks = async (records: TaskRecord[]): Promise<void> => {
+    if (records.length === 0) return;
+    let list = [...(await taskManager.readTaskList())];
+    for (const record of records) {
+      const index = list.findIndex(({ id }) => id === record.id);
+      if (index < 0) {
+        this.take(record.id);
+        continue;
+      }
+      const task = this.processingTasks.find(({ id }) => id === record.id);
+      if (task) {
+        merge(task, record);
+        if (isPrintDone(task)) {
+          this.take(task.id);
+          const dropped = this.archive(task);
+          if (dropped) list = list.filter(({ id }) => id !== dropped.id);
+        }
+      } else if (isEnded(record)) merge(this.historyTasks.find(({ id }) => id === record.id) ?? {}, record);
+      list = list.map(entry => (entry.id === record.id ? merge({ ...entry }, record) : entry));
+    }
+    taskManager.addTaskList(list);
+    this.tell();
+  };
+
+  readonly setCurrentTaskToHistory = async (id: string): Promise<void> => {
+    const task = this.take(id);
+    if (task) this.historyTasks.unshift(task);
+    this.tell();
+    const list = await taskManager.readTaskList();
+    if (list.some(record => record.id === id))
+      taskManager.addTaskList(list.map(record => (record.id === id ? { ...record, manualSet: true } : record)));
+  };
+
+  readonly getTaskDetail = (id: string): TaskRecord | undefined =>
+    [...this.processingTasks, ...this.historyTasks].find(task => task.id === id);
+  readonly GetLocalTasks = (): TaskLists => ({
+    processingTasks: this.processingTasks,
+    historyTasks: this.historyTasks,
+  });
+  readonly getHistoryTasks = (): TaskRecord[] => this.historyTasks;
+}

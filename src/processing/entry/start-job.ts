@@ -1,0 +1,52 @@
+import { ref } from 'vue';
+import { COMMON_VIEW_EVENT, gtmStartProcess, logger, postMessageToMain, useMessageStore } from '@/platform';
+import { neighbours, useEditorStore, useExtraAppStore, useProjectStore } from '@/project';
+import { getImportLayerCount } from '@/project/layers';
+import { reasonOf } from '../job/build-job';
+import { translate } from '@/texts';
+import { machine } from '../machine';
+
+function readLayerExpand(): boolean {
+  return localStorage.getItem('LAYER_EXPAND') !== 'false';
+}
+
+/** What the Process button does, in all its forms. */
+export function useStartJob() {
+  const isBusy = ref(false);
+
+  async function start(): Promise<void> {
+    const { ext } = machine;
+    if (!ext || isBusy.value) return;
+    isBusy.value = true;
+    useExtraAppStore().closePanel();
+    neighbours.materials.cancelRecognitionMaterial?.();
+    neighbours.materials.showQrRecommendMaterialModal?.(false);
+    let failure: { key?: string } | undefined;
+    try {
+      await ext.parseData({ isWalkBorder: false });
+      // Whoever has gone to another tab meanwhile doesn't want to be covered by this one's job.
+      const tabId = useProjectStore().projectID;
+      if ((await postMessageToMain(COMMON_VIEW_EVENT.IsActiveTab, { tabId })) !== false)
+        await ext.processing.setProcessingVisible({ visible: true, enableDataSource: true });
+    } catch (error) {
+      failure = (error ?? {}) as { key?: string };
+      logger.error('=> process', error);
+      useMessageStore().pushMessage({
+        type: 'error',
+        contentNode: reasonOf(error) || translate('device.job.not_built'),
+      });
+    } finally {
+      isBusy.value = false;
+      const elements = useEditorStore().treeDisplays;
+      gtmStartProcess({
+        ...{ result: failure ? 'fail' : 'success', type: 'info', text: failure?.key ?? '' },
+        ...ext.dataParser?.processingModeData,
+        idStr: elements.map(({ id = '' }) => id.slice(0, 6)).join(),
+        processingParams: ext.dataParser?.processingParams,
+        layerCount: getImportLayerCount(elements as never),
+        isExpand: readLayerExpand(),
+      });
+    }
+  }
+  return { isBusy, start };
+}

@@ -1,0 +1,41 @@
+import { ref, type Ref } from 'vue';
+import { delay, PROCESSING_EVENT, useMessageStore } from '@/platform';
+import { useExtraAppStore } from '@/project';
+import { useProcessingStore } from '../job/processing-store';
+import { machine } from '../machine';
+
+interface PrintOptions {
+  loading?: Ref<boolean>;
+  /** All that lie in the frame unless told. */
+  ids?: string[];
+  useAutoPosition?: boolean;
+  autoCloseLeftPanel?: boolean;
+}
+
+const ALLOW_RENDER = 100;
+
+/** The way of the garment printer: from the drawing to its screens. */
+export const usePrint = () => ({
+  async print(options: PrintOptions = {}): Promise<void> {
+    const { loading = ref(false), ids, useAutoPosition = false, autoCloseLeftPanel = true } = options;
+    const { ext } = machine;
+    if (!ext?.checkElementInFrame) return;
+    const store = useProcessingStore();
+    let source: unknown;
+    loading.value = true;
+    try {
+      await delay(ALLOW_RENDER);
+      source = await ext.checkElementInFrame({ ids, useAutoPosition });
+    } finally {
+      loading.value = false;
+    }
+    if (!source || (await ext.checkerStart?.()) === false) return;
+    if (autoCloseLeftPanel) useExtraAppStore().closePanel();
+    store.updateStepName(PROCESSING_EVENT.PRINT_PREVIEW);
+    ext.initTaskLoop?.();
+    await ext.processing.setProcessingVisible({ visible: true, enableDataSource: true });
+    if (await ext.getPrintSourceImage?.(source)) return;
+    useMessageStore().pushMessage({ type: 'error', contentI18nKey: 'device.job.no_preview' });
+    store.minimizeProcessing();
+  },
+});

@@ -1,0 +1,24 @@
+import { defineAsyncComponent } from 'vue';
+import type { Feature } from '@/project/feature';
+import { jobMessages } from './job/messages';
+import { useProcessingStore } from './job/processing-store';
+import { DataSourceManage } from './parameters/data-source-manage';
+import { useDataSource } from './parameters/use-data-source';
+
+const UploadGcodeNew = defineAsyncComponent(() => import('./job/upload-gcode-new.vue'));
+
+/** From the drawing to a finished piece: parameters, framing, preview and the job itself. */
+export const processing: Feature = {
+  services: { job: { DataSourceManage, useProcessingStore, useDataSource, UploadGcodeNew } },
+  editorParts: {
+    processButtons: defineAsyncComponent(() => import('./entry/process-buttons.vue')),
+    headerEnd: [defineAsyncComponent(() => import('./material/canvas-material.vue'))],
+    dialogs: [defineAsyncComponent(() => import('./job/processing.vue'))],
+  },
+  messages: jobMessages,
+  components: {
+    ElementContainer: defineAsyncComponent(() => import('./panel/element-container.vue')),
+    DeviceValuesContainer: defineAsyncComponent(() => import('./panel/device-values-container.vue')),
+    WalkBorderTrigger: defineAsyncComponent(() => import('./framing/walk-border-trigger.vue')),
+  },
+};

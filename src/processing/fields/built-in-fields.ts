@@ -1,0 +1,192 @@
+import {
+  BITMAP_SCAN_MODE,
+  bitmapModes,
+  BREAK_POINT_MODE,
+  FILL_PLANNING,
+  PATH_PLANNING,
+  PROCESS_PATH,
+  ROTATE_MODE,
+  SCAN_DIRECTION,
+} from '@/platform';
+import type { Values } from '@/project/device-extension';
+import type { FormItemRecord } from '@/ui';
+
+export interface FieldSpec extends FormItemRecord {
+  placeholder?: string;
+  /** Left out of the summary. */
+  hidden?: boolean;
+  class?: string;
+  multiState?: boolean;
+}
+
+const MM = '(mm)';
+const PERCENT = '(%)';
+
+const slider = (label: string, min: number, max: number, more: FieldSpec = {}): FieldSpec => ({
+  ...{ label, widget: 'slider', inline: true },
+  ...more,
+  widgetAttrs: { size: 'small', showNumber: true, showInput: true, min, max, step: 1, digits: 0, ...more.widgetAttrs },
+});
+const toggle = (label: string, more: FieldSpec = {}): FieldSpec => ({
+  ...{ label, widget: 'switch', inline: true, widgetAttrs: { size: 'small' } },
+  ...more,
+});
+const select = (label: string, options: { value: unknown; label: string }[], more: FieldSpec = {}): FieldSpec => ({
+  ...{ label, widget: 'select', inline: true, placeholder: '' },
+  ...more,
+  widgetAttrs: { size: 'small', options, ...more.widgetAttrs },
+});
+const length = (label: string, max: number, more: FieldSpec = {}): FieldSpec => ({
+  ...{ label, widget: 'unitInput', inline: true, unitExtra: true },
+  ...more,
+  widgetAttrs: { size: 'small', min: 0, max, step: 0.1, showButton: false, ...more.widgetAttrs },
+});
+
+const hasBreakPoints = ({ enableBreakPoint }: Values) => Boolean(enableBreakPoint);
+const isGrey = ({ bitmapMode }: Values) => bitmapMode === 'grayscale';
+const burnsDots = (values: Values) => isGrey(values) && values.bitmapEngraveMode === 'dot';
+const isOwnPlan = ({ pathPlanning }: Values) => pathPlanning === PATH_PLANNING.CUSTOM;
+
+/** Every parameter that form lists may name by its key alone: how it is called, entered and limited, and when it shows. */
+const fields = {
+  // ---- of a whole canvas
+  mode: { widget: 'mode' },
+  material: { label: 'device.material.title', widget: 'material' },
+  thickness: length('v2_1.thickness_mm', 200, { widgetAttrs: { allowEmpty: true } }),
+  thicknessGroup: { label: 'v2_1.thickness_mm', collapsable: true, defaultCollapseState: false, childs: [] },
+  focalLength: length('device.field.focal_length', 200, { widgetAttrs: { allowEmpty: true } }),
+  focalLengthGroup: { label: 'device.field.focal_length', collapsable: true, defaultCollapseState: false, childs: [] },
+  rotaryAttachmentType: select('device.field.rotary_attachment', [
+    { value: ROTATE_MODE.ROLLER, label: 'device.field.roller' },
+    { value: ROTATE_MODE.CATCH, label: 'device.field.chuck' },
+  ]),
+  perimeter: length('v2_1.perimeter', 2000, { widgetAttrs: { allowEmpty: true } }),
+  diameter: length('v2_1.diameter', 600, { widgetAttrs: { allowEmpty: true } }),
+  lightSourceMode: select('device.field.light_source', [
+    { value: 'auto', label: 'device.field.automatic' },
+    { value: 'blue', label: 'device.material.planType.blue' },
+    { value: 'red', label: 'device.material.planType.red' },
+  ]),
+  catchMode: { label: 'device.field.workpiece', widget: 'catchMode' },
+
+  // ---- of elements
+  processIgnore: toggle('device.modal.ignore'),
+  processingType: select('device.field.type', []),
+  materialType: { label: 'v2_1.settings', widget: 'materialType', inline: true, suffix: undefined },
+  power: slider('device.common.power', 1, 100, { unitExtra: PERCENT }),
+  cutPressure: slider('device.field.cut_pressure', 10, 500, { unitExtra: '(g)', widgetAttrs: { step: 10 } }),
+  speed: slider('device.common.speed', 1, 400, { unitExtra: '(mm/s)' }),
+  repeat: slider('device.common.pass', 1, 20),
+  density: slider('device.common.lines_per_cm', 10, 500, { widgetAttrs: { step: 10 } }),
+  bitmapMode: select('device.field.bitmap_mode', [...bitmapModes]),
+  bitmapScanMode: select('device.field.scan_mode', [
+    { value: BITMAP_SCAN_MODE.TO_AND_FRO, label: 'device.field.both_ways' },
+    { value: BITMAP_SCAN_MODE.ONE_WAY, label: 'device.field.one_way' },
+  ]),
+  enableBreakPoint: toggle('device.common.break_point_mode'),
+  breakPointSize: length('device.field.break_point_size', 10, {
+    visible: hasBreakPoints,
+    widgetAttrs: { min: 0.1, allowEmpty: false },
+  }),
+  breakPointMode: select(
+    'device.common.break_point_mode',
+    [
+      { value: BREAK_POINT_MODE.COUNT, label: 'device.common.break_point_by_count' },
+      { value: BREAK_POINT_MODE.DISTANCE, label: 'device.common.break_point_by_distance' },
+    ],
+    { visible: hasBreakPoints, inputWrapperStyle: { flexGrow: 1, minWidth: '45px', textAlign: 'right' } },
+  ),
+  breakPointCount: slider('device.common.break_point_count', 1, 50, {
+    visible: values => hasBreakPoints(values) && values.breakPointMode === BREAK_POINT_MODE.COUNT,
+  }),
+  breakPointDistance: slider('device.common.break_point_distance', 10, 1000, {
+    unitExtra: MM,
+    visible: values => hasBreakPoints(values) && values.breakPointMode === BREAK_POINT_MODE.DISTANCE,
+  }),
+  breakPointPower: {
+    ...{ label: 'device.common.break_point_power', widget: 'number', inline: true, unitExtra: PERCENT },
+    visible: hasBreakPoints,
+    widgetAttrs: { size: 'small', min: 0, max: 90, step: 1, digits: 0, allowEmpty: false, borderLess: true },
+    inputWrapperStyle: { width: '64px', textAlign: 'right' },
+  },
+  bitmapEngraveMode: select(
+    'device.field.engrave_mode',
+    [
+      { value: 'normal', label: 'device.field.lines' },
+      { value: 'dot', label: 'device.field.dots' },
+    ],
+    { visible: isGrey },
+  ),
+  dotDuration: slider('device.field.dot_duration', 1, 10000, { unitExtra: '(µs)', visible: burnsDots }),
+  dpi: slider('device.common.dpi', 1, 1270, {
+    labelTips: { title: 'device.common.dpi', contents: ['v2_4.when_dpi_surpasses'] },
+  }),
+  powerRange: {
+    ...{ name: 'powerMinMaxRange', label: 'device.common.power_range', widget: 'sliderRange', unitExtra: PERCENT },
+    visible: burnsDots,
+    widgetAttrs: { size: 'small', range: true, showNumber: true, showText: true, min: 1, max: 100, digits: 0 },
+    inputWrapperStyle: { flexWrap: 'wrap' },
+  },
+  processPath: select('device.field.process_path', [
+    { value: PROCESS_PATH.AUTO, label: 'device.field.automatic' },
+    { value: PROCESS_PATH.LAYER, label: 'mobile.device.process_path_by_layer' },
+  ]),
+  frequency: slider('device.common.frequency', 30, 60, {
+    unitExtra: '(kHz)',
+    visible: ({ processingLightSource }) => processingLightSource === 'red',
+    labelTips: { title: 'device.common.frequency', contents: ['v2_4.laser_pulses_emitted'] },
+    widgetAttrs: { showButton: false, borderLess: true },
+  }),
+  cuttingDrop: toggle('device.halde.cutting_drop', {
+    labelTips: {
+      title: 'device.halde.cutting_drop',
+      contents: ['v2_4.laser_s_cutting'],
+    },
+  }),
+  pathPlanning: select('device.field.path_planning', [
+    { value: PATH_PLANNING.AUTO, label: 'device.field.automatic' },
+    { value: PATH_PLANNING.CUSTOM, label: 'device.parameter_panel.user_defined' },
+  ]),
+  fillPath: select(
+    'device.field.fill_path',
+    [
+      { value: FILL_PLANNING.DEFAULT, label: 'device.field.automatic' },
+      { value: FILL_PLANNING.GROUP, label: 'device.field.fill_together' },
+      { value: FILL_PLANNING.SEPARATE, label: 'device.field.fill_apart' },
+      { value: FILL_PLANNING.SMART, label: 'device.field.fill_near' },
+    ],
+    { visible: isOwnPlan },
+  ),
+  isProcessByLayer: toggle('mobile.device.process_path_by_layer', { visible: isOwnPlan }),
+  segmentedProcessing: toggle('device.field.segmented', { visible: isOwnPlan }),
+  greedyTsp: toggle('device.field.short_ways', { visible: isOwnPlan }),
+  scanDirection: {
+    ...{ label: 'device.common.scan_direction', widget: 'select', placeholder: '', inline: true },
+    visible: isOwnPlan,
+    widgetAttrs: {
+      ...{ size: 'small', borderLess: false, defaultValue: SCAN_DIRECTION.TOP_TO_BOTTOM },
+      options: [
+        { value: SCAN_DIRECTION.TOP_TO_BOTTOM, label: 'device.common.top_to_bottom' },
+        { value: SCAN_DIRECTION.BOTTOM_TO_TOP, label: 'device.common.bottom_to_top' },
+      ],
+    },
+    inputWrapperStyle: { width: '180px' },
+  },
+  enableKerf: toggle('device.field.kerf'),
+  kerfDistance: length('device.field.kerf_distance', 2, {
+    visible: ({ enableKerf }) => Boolean(enableKerf),
+    widgetAttrs: { min: -2, step: 0.01 },
+  }),
+  common_edge: toggle('device.field.common_edge'),
+
+  // ---- what extensions fill
+  atypicalDropDropdown: { widget: 'atypicalDropDropdown' },
+  dropdownButton: { widget: 'dropdownButton' },
+  selectInput: { widget: 'selectInput' },
+} satisfies Record<string, FieldSpec>;
+
+export type FieldName = keyof typeof fields;
+
+export const builtInFields = Object.fromEntries(
+  Object.entries<FieldSpec>(fields).map(([name, spec]) => [name, { name, ...spec }]),
+) as Record<FieldName, FieldSpec>;

@@ -1,0 +1,78 @@
+import { gtmGenerateGCode, logger, startInactiveSpanSentry, trackEstimatedTime } from '@/platform';
+import { translate } from '@/texts';
+import type { BuildResult } from '@/project/device-extension';
+import { machine } from '../machine';
+import { DataSourceManage } from '../parameters/data-source-manage';
+import type { JobSteps } from './processing-store';
+
+/** Of the last built job, for the report of its upload. */
+export const lastBuild = { gcodeSize: 0 };
+
+/** An extension rejects with the key of a text, a computation answers a sentence. */
+export const reasonOf = (error: unknown): string => {
+  const { key, message, msg } = (error ?? {}) as { key?: string; message?: string; msg?: string };
+  return key ? translate(key) : (msg ?? message ?? (typeof error === 'string' ? error : ''));
+};
+
+/** Has the extension turn the project into a job: its G-code, a picture, and the way that framing takes. */
+export async function buildJob(
+  { recordOf, update }: JobSteps,
+  { isExportGcode = false }: { isExportGcode?: boolean } = {},
+): Promise<{ code: string | -1 } | undefined> {
+  const { ext } = machine;
+  if (!ext || !DataSourceManage.dataSource) return undefined;
+  const span = startInactiveSpanSentry({ name: 'calculateGcode', attributes: { isExportGcode } });
+  const began = performance.now();
+  update({ totalTime: -1, buildFailure: '' });
+  try {
+    const result = (await ext.gcodeBuilder.processGcode({ isExportGcode })) as
+      (BuildResult & { gcode?: string; fileSize?: number; msg?: string }) | undefined;
+    if (!result) throw new Error('The extension has built nothing.');
+    span.setAttributes?.(result as never);
+    lastBuild.gcodeSize = result.fileSize ?? -1;
+    const timeUse = (performance.now() - began) / 1000;
+    gtmGenerateGCode({ timeUse, gcodeSize: lastBuild.gcodeSize, taskId: recordOf()?.taskId });
+    if (result.code === -1) {
+      logger.error('=> calculateGcode', result.msg);
+      update({ buildFailure: result.msg || translate('device.job.not_built') });
+      return { code: -1 };
+    }
+    // From here on there is a job: what is only seen of it holds nobody up.
+    try {
+      await ext.getProcessPreviewShot({ scale: result.snapShotScale });
+    } catch (error) {
+      logger.error('=> process preview shot', error);
+    }
+    if (!isExportGcode)
+      try {
+        await ext.gcodeBuilder.walkBorderGcode();
+      } catch (error) {
+        logger.error('=> framing of the job', error);
+      }
+    const code = result.gcode || result.outputFile;
+    if (!isExportGcode) update({ isCalculatedGCode: true });
+    await ext.afterCalculateGcode({ code });
+    return { code };
+  } catch (error) {
+    logger.error('=> calculateGcode', error);
+    update({ buildFailure: reasonOf(error) || translate('device.job.not_built') });
+    throw error;
+  } finally {
+    span.end();
+  }
+}
+
+/** Asks for the duration of the job that was built. */
+export async function estimateJob(updateTotalTime: (seconds: number, isCalculating?: boolean) => void): Promise<void> {
+  const { ext } = machine;
+  if (!ext) return;
+  updateTotalTime(-1, true);
+  let seconds = -1;
+  try {
+    seconds = await ext.estimatedTime();
+  } catch (error) {
+    logger.error('=> estimated time', error);
+  }
+  updateTotalTime(seconds);
+  if (seconds >= 0) trackEstimatedTime(seconds);
+}

@@ -1,0 +1,23 @@
+import { fileHelper, logger } from '@/platform';
+import { machine, untilDisconnected } from '../machine';
+
+/** Starts or stops the way round the job. Stopping goes straight to the machine. */
+export async function frame({ running, inPreview = false }: { running: boolean; inPreview?: boolean }): Promise<void> {
+  const { ext } = machine;
+  if (!ext) return;
+  try {
+    if (running) {
+      await ext.stopWalkBorder();
+      return;
+    }
+    if (!ext.dataParser && !inPreview) return;
+    if (!ext.againProcess) await ext.gcodeBuilder.walkBorderGcode();
+    const { taskManager, deviceInfo } = ext;
+    const { border } = ext.againProcess ? taskManager.getTask(deviceInfo.snCode) : taskManager.tempTask;
+    const gcode = await fileHelper!.readGcode(border);
+    await untilDisconnected(ext, ext.startWalkBorder(gcode));
+  } catch (error) {
+    logger.error('Error in walkBorder=>', error);
+    throw error;
+  }
+}

@@ -1,0 +1,26 @@
+import { useEventListener } from '@vueuse/core';
+import { onMounted, ref } from 'vue';
+import { useMessageStore } from '@/platform';
+import { classifySender } from '@/platform/event-manager';
+import { useUserStore } from '@/project';
+import type { DeviceExtension } from '@/project/device-extension';
+
+/** Whether the user has learnt to handle the machine. A page that this one shows may tell that it has just happened. */
+export function useSafetyCourse(ext: () => DeviceExtension) {
+  const user = useUserStore();
+  const isComplete = ref(true);
+  onMounted(async () => (isComplete.value = await user.getLearningStatus(ext().machineType)));
+
+  useEventListener(window, 'message', (event: MessageEvent) => {
+    const { action, learningStatus } = event.data ?? {};
+    if (action !== 'IsLearningComplete' || typeof learningStatus !== 'boolean' || !classifySender(event)) return;
+    if (!learningStatus) {
+      ext().minimizeProcess();
+      return;
+    }
+    isComplete.value = true;
+    localStorage.setItem('learningStatus', 'true');
+    useMessageStore().pushMessage({ type: 'success', contentI18nKey: 'device.safety.login_learning_complete' });
+  });
+  return { isComplete, learn: () => void user.goHomeToLearning(ext().machineType) };
+}

@@ -1,0 +1,251 @@
+import { sumBy } from 'lodash-es';
+import { defineStore } from 'pinia';
+import { computed, reactive } from 'vue';
+import {
+  COMMON_VIEW_EVENT,
+  delay,
+  logger,
+  postMessageToMain,
+  PROCESSING_EVENT,
+  PROCESSING_STEP_NAMES,
+  taskManager,
+} from '@/platform';
+import { useEditorStore } from '@/project';
+import type { DeviceExtension } from '@/project/device-extension';
+import { machine, processStatusOf } from '../machine';
+import { DataSourceManage } from '../parameters/data-source-manage';
+import { buildJob } from './build-job';
+import { frame } from './framing';
+import { createJobRecord, type JobRecord } from './job-record';
+import { useTimer } from './job-timer';
+import { sendJob } from './send-job';
+
+const REPORT_INTERVAL = 1000;
+/** States of a machine that has a job of its own to show. */
+const SHOWABLE: unknown[] = [
+  ...[PROCESSING_EVENT.PAUSE_PROCESS, PROCESSING_EVENT.BEFORE_START, PROCESSING_EVENT.START_PROCESS],
+  ...[PROCESSING_EVENT.FINISH_PROCESS, PROCESSING_EVENT.IDLE],
+];
+
+/** The run of one job on each machine: its step, its task and its time. The extension does the work. */
+export const useProcessingStore = defineStore('processing', () => {
+  const data = reactive<Record<string, JobRecord>>({});
+  const recordOf = (ext?: DeviceExtension): JobRecord | undefined => data[ext?.instanceId ?? machine.instanceId];
+  const currentState = computed<Partial<JobRecord>>(() => recordOf() ?? {});
+
+  /** One of several tasks on the machine, or one of several layers: its time isn't the whole. */
+  const isCombinedProcessing = computed(
+    () => Boolean(machine.ext?.isScreenPrintLayerProcess) || (machine.info.taskList?.length ?? 0) > 1,
+  );
+
+  // ---- what the machine says about times
+
+  function getCountTime(ext = machine.ext): boolean {
+    if (!ext) return false;
+    const { countTime = false, countTimeModes = [] } = ext.config;
+    return (
+      recordOf(ext)?.isCountingDown ??
+      (countTimeModes.length > 0 ? countTimeModes.includes(ext.processingMode) : Boolean(countTime))
+    );
+  }
+  const isShowCountTime = computed(() => getCountTime());
+  const isShowEstimateTime = computed(() => {
+    const { showEstimateTime = true, countTimeModes = [] } = machine.ext?.config ?? {};
+    return countTimeModes.length > 0
+      ? countTimeModes.includes(machine.ext?.processingMode ?? '')
+      : Boolean(showEstimateTime);
+  });
+  const processStatus = (ext: DeviceExtension) => processStatusOf(ext, ext.deviceInfo.currentStatus);
+
+  // ---- records
+
+  function addState(instanceId: string): void {
+    data[instanceId] ??= createJobRecord();
+  }
+
+  /** Back to the beginning but for the named fields. The job screens close unless they are among them. */
+  function reset(kept: string[] = []): void {
+    logger.info('=> processing reset', kept);
+    const record = recordOf();
+    if (record) {
+      if (!kept.includes('timer')) record.timer?.stop();
+      const fresh = createJobRecord();
+      for (const key of kept) Object.assign(fresh, { [key]: record[key as keyof JobRecord] });
+      Object.assign(record, fresh);
+    }
+    if (!kept.includes('visible'))
+      void machine.ext?.processing.setProcessingVisible({ visible: false, enableDataSource: true });
+  }
+
+  function update(changes: Partial<JobRecord>, ext?: DeviceExtension): void {
+    Object.assign(recordOf(ext) ?? {}, changes);
+  }
+
+  function updateTaskId(instanceId: string, taskId?: string): void {
+    const ext = machine.find(instanceId);
+    const record = data[instanceId];
+    if (record && ext) record.taskId = taskId ?? taskManager.getTask(ext.deviceInfo.snCode).id;
+  }
+
+  // ---- the timer
+
+  function setStartTimer(ext = machine.ext): void {
+    const record = recordOf(ext);
+    if (!ext || !record) return;
+    const { instanceId } = ext;
+    if (!record.timer) {
+      let reportedAt = 0;
+      record.timer = useTimer(value => {
+        const current = data[instanceId];
+        if (!current || Date.now() - reportedAt < REPORT_INTERVAL) return;
+        reportedAt = Date.now();
+        current.timeUse = value;
+        const { taskId: id, hasGenerateTotalTime: totalTime } = current;
+        const report = { id, timeUse: value, totalTime, countTime: getCountTime(ext) };
+        postMessageToMain(COMMON_VIEW_EVENT.GetProcessTaskInfo, report).catch(logger.warn);
+      });
+    }
+    if (!getCountTime(ext)) {
+      record.isCountingDown = false;
+      record.timer!.start();
+      return;
+    }
+    const duration = record.hasGenerateTotalTime === -1 ? record.totalTime : record.hasGenerateTotalTime;
+    // The estimate starts the countdown when it comes.
+    if (duration <= 0) return;
+    Object.assign(record, { isCountingDown: true, hasCountTotalTime: true, hasGenerateTotalTime: duration });
+    record.timer!.startCountdown(duration);
+  }
+
+  function resetTimeUse(): void {
+    recordOf()?.timer?.stop();
+    update({ hasCountTotalTime: false, timer: null, timeUse: 0 });
+  }
+
+  function getRealTimeUse(ext: DeviceExtension): number {
+    const record = recordOf(ext);
+    const value = record?.timer?.value;
+    if (!value) return 0;
+    return getCountTime(ext) ? record.hasGenerateTotalTime - value / 1000 : value / 1000;
+  }
+
+  /** A job that ends while its screens are closed takes the last estimate as its duration. */
+  function handleFinish(ext?: DeviceExtension): void {
+    const record = recordOf(ext);
+    if (record && !record.stepName && !isCombinedProcessing.value) record.hasGenerateTotalTime = record.totalTime;
+  }
+
+  function updateTotalTime(seconds: number, isCalculating = false): void {
+    const record = recordOf();
+    const { ext } = machine;
+    if (!record || !ext) return;
+    record.calculatingTotalTime = isCalculating;
+    if (isCalculating) return;
+    record.totalTime = seconds;
+    const isWaiting = processStatus(ext) === PROCESSING_EVENT.BEFORE_START;
+    if (!ext.isInProcessing || isWaiting) {
+      record.hasGenerateTotalTime = seconds;
+      ext.changeTotalTime?.();
+    } else if (isShowCountTime.value && !record.hasCountTotalTime) {
+      ext.changeTotalTime?.();
+      setStartTimer();
+    }
+  }
+
+  // ---- the steps
+
+  const updateStepName = (stepName: string) => update({ stepName });
+
+  /** The job is on the machine: from here on its own reports count. */
+  function enterProcessing(ext = machine.ext): void {
+    const record = recordOf(ext);
+    if (!record || !ext) return;
+    record.timer?.stop();
+    Object.assign(record, { hasCountTotalTime: false, timer: null, timeUse: 0 });
+    record.stepName = PROCESSING_STEP_NAMES.PROCESSING;
+    if (processStatus(ext) === PROCESSING_EVENT.START_PROCESS) setStartTimer(ext);
+  }
+
+  /** Shows a job that the machine runs, whoever started it. */
+  async function callProcessing(instanceId: string, taskId: string): Promise<boolean> {
+    const { ext } = machine;
+    if (!ext || !data[instanceId]) return false;
+    if (!SHOWABLE.includes(processStatus(ext)) && !ext.isInProcessing) return false;
+    if (currentState.value.taskId !== taskId) {
+      reset(['timeUse']);
+      updateTaskId(instanceId);
+    }
+    updateStepName(PROCESSING_STEP_NAMES.PROCESSING);
+    // What has just been closed opens again.
+    await delay(0);
+    await ext.processing.setProcessingVisible({ visible: true, enableDataSource: false });
+    return true;
+  }
+
+  function repeatProcess(): void {
+    const record = recordOf();
+    const { ext } = machine;
+    if (!record || !ext) return;
+    const { totalTime } = record;
+    let duration = record.hasGenerateTotalTime;
+    if (isCombinedProcessing.value) {
+      const { processList = [] } = machine.info;
+      if (processList.length > 0) duration = sumBy(processList, 'totalTime');
+      const times = ((ext.reactiveData.processing.layer[1]?.order ?? []) as { time: number }[]).map(({ time }) => time);
+      if (times.length > 0 && times.every(Number.isFinite)) duration = sumBy(times);
+    }
+    reset(['taskId', 'visible', 'hasGenerateTotalTime']);
+    update({ totalTime: duration === -1 ? totalTime : duration, isCalculatedGCode: true });
+    ext.againProcess = true;
+    ext.resetLayerOrder();
+  }
+
+  async function minimizePreview(): Promise<void> {
+    const { ext } = machine;
+    if (ext) ext.againProcess = false;
+    reset([
+      ...['hasCountTotalTime', 'timer', 'timeUse', 'taskId', 'hasGenerateTotalTime'],
+      ...(ext?.isScreenPrintLayerProcess || (machine.info.taskList?.length ?? 0) <= 1 ? ['totalTime'] : []),
+      ...(ext?.isInProcessing ? ['isCountingDown'] : []),
+    ]);
+    logger.info('=> killGcodeWorker', await ext?.killGcodeWorker());
+  }
+
+  function minimizeProcessing(): void {
+    postMessageToMain(COMMON_VIEW_EVENT.FirstMinimize).catch(logger.warn);
+    reset([
+      ...['timeUse', 'timer', 'taskId', 'totalTime', 'hasCountTotalTime', 'hasGenerateTotalTime', 'isCountingDown'],
+    ]);
+  }
+
+  function getProcessingParameterSchemeCount(): number {
+    const { treeDisplays, currentId } = useEditorStore();
+    const ids = treeDisplays.flatMap(({ id }) => id ?? []);
+    return DataSourceManage.dataSource?.getProcessDataList(currentId, ids).length ?? 0;
+  }
+
+  const steps = { recordOf, update, updateStepName, enterProcessing };
+  return {
+    ...{ data, currentState, isCombinedProcessing, isShowCountTime, isShowEstimateTime },
+    currentTimeUse: computed(() => recordOf()?.timer?.value ?? null),
+    ...{ addState, reset, updateStepName, updateTaskId, processStatus, getCountTime, enterProcessing },
+    ...{ setStartTimer, resetTimeUse, getRealTimeUse, handleFinish, updateTotalTime },
+    ...{ callProcessing, repeatProcess, minimizePreview, minimizeProcessing, getProcessingParameterSchemeCount },
+    updateCalculatedGcodeStatus: (isCalculatedGCode: boolean) => update({ isCalculatedGCode }),
+    resetHasGenerateTotalTime: () => update({ hasGenerateTotalTime: -1 }),
+    resetTimer: (instanceId = machine.instanceId) => data[instanceId]?.timer?.reset(),
+    pauseTimer: (ext?: DeviceExtension) => recordOf(ext)?.timer?.pause(),
+    finishProcess: () => reset(),
+    calculateGcode: (options?: { isExportGcode?: boolean }) => buildJob(steps, options),
+    uploadGcode: (options?: { autoStart?: boolean }) => sendJob(steps, options),
+    walkBorder: frame,
+  };
+});
+
+/** What building and sending do with the record. */
+export interface JobSteps {
+  recordOf(ext?: DeviceExtension): JobRecord | undefined;
+  update(changes: Partial<JobRecord>, ext?: DeviceExtension): void;
+  updateStepName(stepName: string): void;
+  enterProcessing(ext?: DeviceExtension): void;
+}

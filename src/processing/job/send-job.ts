@@ -1,0 +1,121 @@
+import {
+  ERROR_MESSAGE,
+  ga4UploadGCode,
+  gtmProcessAreaAxis,
+  gtmUploadGCode,
+  logger,
+  PROCESSING_STEP_NAMES,
+  useMessageStore,
+  validate,
+} from '@/platform';
+import { useProjectStore } from '@/project';
+import type { DeviceExtension } from '@/project/device-extension';
+import { machine, untilDisconnected } from '../machine';
+import { DataSourceManage } from '../parameters/data-source-manage';
+import { lastBuild } from './build-job';
+import type { JobSteps } from './processing-store';
+
+const isCancel = (error: unknown) =>
+  error === ERROR_MESSAGE.CANCEL || (error as Error | undefined)?.message === ERROR_MESSAGE.CANCEL;
+
+/** How many elements use a saved scheme, and how many a material's own row. */
+function countSources() {
+  const elements = [...(DataSourceManage.dataSource?.currentDeviceData.displays.values() ?? [])];
+  const sources = elements
+    .filter(({ processIgnore }) => !processIgnore)
+    .map(({ data, processingType }) => data[processingType]?.materialType);
+  return {
+    parameterSchemeNum: sources.filter(source => typeof source === 'string' && validate(source)).length,
+    cloudParameterNum: sources.filter(source => typeof source === 'number').length,
+  };
+}
+
+function report(ext: DeviceExtension, taskId: string, error?: unknown): void {
+  const { processingModeData, processingParams, boundingRect } = ext.dataParser ?? {};
+  if (processingModeData && processingParams) {
+    const properties = {
+      ...processingModeData,
+      ...{ processingParams, taskId, gcodeSize: lastBuild.gcodeSize, ...countSources() },
+      status: error ? 'fail' : 'success',
+      message: error instanceof Error ? error.message : '',
+      batchProcessingNum: (ext.batchProcess?.batchProcessNum ?? 0) + 1,
+      batchNum: ext.batchTemplateStatus?.processing.length ?? 0,
+    };
+    gtmUploadGCode(properties);
+    ga4UploadGCode(properties);
+  }
+  if (!boundingRect) return;
+  const { left: x, top: y, width, height } = boundingRect;
+  gtmProcessAreaAxis({ x, y, width, height });
+}
+
+/** Sends the built job to the machine. However this ends, the screens are ready for what comes next. */
+export async function sendJob(steps: JobSteps, { autoStart }: { autoStart?: boolean } = {}): Promise<void> {
+  const { ext } = machine;
+  if (!ext) return;
+  const { update, enterProcessing, recordOf } = steps;
+  const setReactive = (name: string, value: unknown) => ext.updateReactiveData(`processing.${name}`, value);
+  let taskId = '';
+  let hasBegun = false;
+  // After a lost connection, the transfer may still come to an end that nobody waits for.
+  let isOver = false;
+  const insist = () => {
+    if (isOver) throw new Error('This upload has been given up.');
+  };
+
+  const onStart = async (write: () => Promise<void>): Promise<void> => {
+    insist();
+    hasBegun = true;
+    update({ stepName: PROCESSING_STEP_NAMES.UPLOAD }, ext);
+    setReactive('uploadPercentage', 0);
+    taskId = await ext.genTaskId();
+    insist();
+    // The machine's reports name it, perhaps before the last byte has left.
+    update({ taskId, isCountingDown: null }, ext);
+    await write();
+    insist();
+    const manifest = await ext.taskManager
+      .getTask(ext.deviceInfo.snCode)
+      .getManifestData<{ processingData?: unknown }>();
+    insist();
+    ext.hasUploadGcode = true;
+    ext.taskDeviceInfo = { processingData: manifest?.processingData ?? ext.currentModeData };
+    // The screens now follow the machine's job, not the project.
+    if (ext.reactiveData.processing.visible) ext.processing.enableDataSource = false;
+  };
+  const onCheckFail = (reason: unknown): void => {
+    logger.error('=> upload check', reason);
+    throw new Error('uploadGcode CheckFail');
+  };
+
+  setReactive('isUploadingGCode', true);
+  let failure: unknown;
+  try {
+    const onProgress = (fraction: number) => {
+      if (!isOver) setReactive('uploadPercentage', fraction * 100);
+    };
+    // A view and its tab have one id.
+    const options = { tabId: useProjectStore().projectID, onProgress, autoStart };
+    await untilDisconnected(ext, ext.uploadGCode(onStart, onCheckFail, options));
+  } catch (error) {
+    failure = error ?? new Error('upload');
+    if (hasBegun) {
+      ext.hasUploadGcode = false;
+      logger.error('=> upload', error);
+      if (!isCancel(error))
+        useMessageStore().pushMessage({ type: 'error', contentI18nKey: 'device.process.gcode_upload_fail' });
+    }
+    throw error;
+  } finally {
+    isOver = true;
+    setReactive('isUploadingGCode', false);
+    if (hasBegun) {
+      ext.afterWriteFile?.(true, Boolean(failure));
+      report(ext, taskId, failure);
+    }
+    // The machine may have begun while the file was still on its way.
+    const isWaiting = recordOf(ext)?.stepName === PROCESSING_STEP_NAMES.UPLOAD;
+    if (isWaiting && failure) update({ stepName: '' }, ext);
+    else if (isWaiting) enterProcessing(ext);
+  }
+}

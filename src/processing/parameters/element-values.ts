@@ -1,0 +1,258 @@
+import { isEqual } from 'lodash-es';
+import { deepCopy } from '@/canvas/model/deep-copy';
+import { BRUSH_PARAM_KEYS, MATERIAL_PLAN_TYPE, MaterialType } from '@/platform';
+import type { Values } from '@/project/device-extension';
+import { CanvasParameters } from './canvas-parameters';
+import { displayConfigOf } from './display-config';
+import { changeRange } from './power-range';
+import {
+  activeBlockOf,
+  blockNameOf,
+  pickKnown,
+  shownValuesOf,
+  type DisplayConfig,
+  type TypeParameters,
+} from './records';
+
+/** Changes after which the machine's ranges are looked at anew. */
+const RESHAPING = ['processHead', 'processingType', 'materialType', 'saveParam'];
+
+const emptyRecord = (): TypeParameters => ({ materialType: MaterialType.CUSTOMIZE, planType: '', parameter: {} });
+
+/** What the user changes in the panel, written to the selected elements. */
+export abstract class ElementValues extends CanvasParameters {
+  private readonly schemes = new Map<string, Values>();
+
+  /** The element's parameters in one way of processing; made when missing. */
+  protected typeRecordOf(id: string, type?: string): TypeParameters {
+    const element = this.getProcessingData()[id];
+    if (!element) return emptyRecord();
+    return (element.data[type ?? element.processingType] ??= emptyRecord());
+  }
+
+  // ---- one change for the whole selection
+
+  setProcessDataValues(key: string, value: any): void {
+    const displays = this.getProcessingData();
+    const deviceValues = this.getDeviceFormValues();
+    const configs: { id: string; config: DisplayConfig }[] = [];
+    for (const { id } of this.elements) {
+      const element = displays[id];
+      if (!element) continue;
+      const config = this.applyChange(id, key, value);
+      if (config) configs.push({ id, config });
+      if (!RESHAPING.includes(key)) continue;
+      this.normalizeProcessingParameters(deviceValues, element);
+      this.resetLaserConveyorFeederRepeat(deviceValues, element);
+    }
+    if (key === 'processingType') this.updateSelectedAttributes(value);
+    this.updateMultiDisplayConfig(configs);
+  }
+
+  private applyChange(id: string, key: string, value: any): DisplayConfig | undefined {
+    const handlers: Record<string, () => unknown> = {
+      processIgnore: () => (this.getProcessingData()[id]!.processIgnore = value),
+      laser: () => this.setLaser(this.canvasId, id, value),
+      press: () => this.setPress(this.canvasId, id, value),
+      processingType: () => this.setProcessingType(id, value),
+      materialType: () => this.setMaterialType(id, value),
+      saveParam: () => this.saveParam(id, value),
+      matrixParam: () => this.setMatrixParam(id, value),
+    };
+    if (key === 'processHead') return this.setProcessHead(id, value);
+    if (Object.hasOwn(handlers, key)) handlers[key]!();
+    else if (BRUSH_PARAM_KEYS.includes(key)) this.setOtherProcessParamValues(id, key, value);
+    else this.setProcessParamValues(id, key, value);
+    return undefined;
+  }
+
+  /** Whoever changes a single value has values of their own from then on. */
+  private detach(record: TypeParameters): Values {
+    if (record.materialType !== MaterialType.CUSTOMIZE) {
+      record.parameter.customize = deepCopy(activeBlockOf(record));
+      record.materialType = MaterialType.CUSTOMIZE;
+    }
+    return (record.parameter.customize ??= {});
+  }
+
+  setProcessParamValues(id: string, key: string, value: unknown, processingType?: string): void {
+    const block = this.detach(this.typeRecordOf(id, processingType));
+    block[key] = this.transformProcessParamValues(key, value, block[key]);
+    if (key === 'powerMinMaxRange') block.power = Math.max(...(block[key] as number[]));
+  }
+
+  transformProcessParamValues(key: string, value: unknown, before: unknown): unknown {
+    return key === 'powerMinMaxRange' ? changeRange(value, before) : value;
+  }
+
+  setOtherProcessParamValues(id: string, key: string, value: unknown): void {
+    const record = this.typeRecordOf(id);
+    (record.parameter[blockNameOf(record)] ??= {})[key] = value;
+  }
+
+  // ---- the way of processing
+
+  setProcessingType(id: string, processingType: string): void {
+    const element = this.getProcessingData()[id];
+    if (!element) return;
+    const before = activeBlockOf(element.data[element.processingType]);
+    element.processingType = processingType;
+    const { isFill } = this.findType(processingType) ?? {};
+    if (typeof isFill === 'boolean') element.isFill = isFill;
+    const block = activeBlockOf(this.typeRecordOf(id));
+    for (const key of BRUSH_PARAM_KEYS) if (key in before && key in block) block[key] = deepCopy(before[key]);
+  }
+
+  setProcessHead(id: string, head: string): DisplayConfig | undefined {
+    const element = this.getProcessingData()[id];
+    if (!element) return undefined;
+    element.processHead = head;
+    const { mode } = this.getDeviceFormValues();
+    const type = this.getProcessingTypes({ mode, imageType: this.getImageType(element.type) }).find(({ processHead }) =>
+      processHead?.includes(head),
+    );
+    if (!type) return undefined;
+    this.setProcessingType(id, type.value);
+    return displayConfigOf(type);
+  }
+
+  updateSelectedAttributes(processingType: string): void {
+    const { isFill = false, ...colours } = displayConfigOf(this.findType(processingType));
+    this.canvasManager?.canvas?.updateSelectedAttributes({ ...colours, isFill } as never, 'selected', {
+      needRecord: false,
+    });
+  }
+
+  // ---- where the values come from
+
+  /** The names that stand for a material's own recommendations. */
+  private planTypesOf(processingType: string): string[] {
+    const { mode } = this.getDeviceFormValues();
+    return [...Object.values(MATERIAL_PLAN_TYPE), ...(this.findType(processingType, mode)?.planType ?? [])];
+  }
+
+  setMaterialType(id: string, value: string | { type: string | number; data?: Values }): void {
+    const type = this.getProcessingData()[id]?.processingType;
+    if (!type) return;
+    const record = this.typeRecordOf(id);
+    if (typeof value !== 'object') {
+      record.materialType = value;
+      return;
+    }
+    const before = activeBlockOf(record);
+    const isPlan = this.planTypesOf(type).includes(String(value.type));
+    const isScheme = !isPlan && value.type !== MaterialType.CUSTOMIZE;
+    const defaults = this.getDefaultElementValues()[type] ?? {};
+    const block: Values = {};
+    for (const name of Object.keys(defaults))
+      block[name] = deepCopy(value.data?.[name] ?? (isScheme ? defaults[name] : before[name]));
+    record.materialType = isPlan ? MaterialType.OFFICIAL : value.type;
+    if (isPlan) {
+      record.planType = String(value.type);
+      record.parameter.official = deepCopy(block);
+    }
+    record.parameter.customize = block;
+    this.materialExtHook.afterDisplayPlanTypeChange?.({ displayId: id, newParameter: block, oldParameter: before });
+  }
+
+  saveParam(id: string, scheme: Values): void {
+    if (!scheme.processingType) return;
+    this.setMaterialType(id, { type: scheme.id, data: scheme.data });
+    this.customProcessData = scheme;
+  }
+
+  setMatrixParam(id: string, values: Values): void {
+    Object.assign(this.detach(this.typeRecordOf(id)), deepCopy(values));
+  }
+
+  abstract setLaser(canvasId: string, id: string, laser: unknown): void;
+  abstract setPress(canvasId: string, id: string, press: unknown): void;
+
+  // ---- saved schemes
+
+  set customProcessData(scheme: Values) {
+    this.schemes.set(scheme.id, scheme);
+  }
+  batchUpdateCustomProcessData(schemes: Values[]): void {
+    for (const scheme of schemes) this.schemes.set(scheme.id, scheme);
+  }
+  getCustomProcessData(id: string): Values {
+    const scheme = this.schemes.get(id);
+    return scheme ? pickKnown(scheme, this.getDefaultElementValues()[scheme.processingType]) : {};
+  }
+
+  // ---- a generated test array
+
+  updateParamTest({
+    testDisplays = [],
+    textDisplays,
+  }: {
+    testDisplays?: { id: string; value: Values }[];
+    textDisplays?: { ids: string[]; processingType: string; value: Values };
+  }): void {
+    const displays = this.getProcessingData();
+    let lightSource: unknown;
+    for (const { id, value } of testDisplays) {
+      if (!displays[id]) continue;
+      const block = this.detach(this.typeRecordOf(id));
+      lightSource = block.processingLightSource;
+      Object.assign(block, deepCopy(value));
+    }
+    for (const id of textDisplays?.ids ?? []) {
+      if (!displays[id]) continue;
+      const { parameter } = this.typeRecordOf(id, textDisplays!.processingType);
+      parameter.customize = { ...parameter.customize, ...deepCopy(textDisplays!.value) };
+      if (lightSource !== undefined) parameter.customize.processingLightSource = lightSource;
+    }
+  }
+
+  // ---- reading
+
+  /** The selection's values; null where they differ. */
+  getProcessDataValues(): Values {
+    const displays = this.getProcessingData();
+    return (
+      this.elements.reduce<Values | undefined>((merged, { id }) => {
+        const values = shownValuesOf(displays[id]);
+        return merged ? this.assignProcessDataValues(merged, values) : deepCopy(values);
+      }, undefined) ?? {}
+    );
+  }
+
+  assignProcessDataValues(values: Values, more: Values): Values {
+    for (const key of Object.keys(more))
+      if (!(key in values)) values[key] = deepCopy(more[key]);
+      else if (values[key] !== more[key] && !isEqual(values[key], more[key])) values[key] = null;
+    return values;
+  }
+
+  getSaveParamValues(): Values {
+    const {
+      processIgnore: _ignore,
+      processingType: _type,
+      materialType: _material,
+      planType: _plan,
+      ...values
+    } = this.getProcessDataValues();
+    return values;
+  }
+
+  getCurrentElementsProcessing(): string[] {
+    const displays = this.getProcessingData();
+    return [...new Set(this.elements.flatMap(({ id }) => displays[id]?.processingType || []))];
+  }
+
+  getSingleElementProcessingTypes() {
+    const [element, ...others] = this.elements;
+    if (!element || others.length > 0) return [];
+    return this.getProcessingTypes({
+      mode: this.getDeviceFormValues().mode,
+      imageType: this.getImageType(element.type),
+    });
+  }
+
+  getDisplayCurrentPlanTypeList(id: string): string[] {
+    const type = this.getProcessingData()[id]?.processingType;
+    return (type && this.findType(type, this.getDeviceFormValues().mode)?.planType) || [];
+  }
+}

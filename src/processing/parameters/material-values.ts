@@ -1,0 +1,254 @@
+import { isEqual } from 'lodash-es';
+import { deepCopy } from '@/canvas/model/deep-copy';
+import {
+  DATA_SOURCE_EVENTS,
+  MATERIAL_PLAN_TYPE,
+  MaterialType,
+  OFFICIAL_MATERIAL_CHANNEL,
+  PROCESSING_MODE,
+  PROCESSING_TYPE,
+  transformMaterialData,
+  USER_MATERIAL_CHANNEL,
+  type Material,
+  type MaterialParameters,
+} from '@/platform';
+import type { Values } from '@/project/device-extension';
+import { ElementValues } from './element-values';
+import { activeBlockOf, pickKnown, type ElementParameters, type TypeParameters } from './records';
+
+/** In the order in which a material for knives is asked for them. */
+const KNIVES: [type: string, head: string][] = [
+  [PROCESSING_TYPE.KNIFE_CUTTING, 'PASSIVE_KNIFE'],
+  [PROCESSING_TYPE.ACTIVE_KNIFE_CUT, 'ACTIVE_CUT'],
+  [PROCESSING_TYPE.ACTIVE_DISC_PRESS, 'ACTIVE_DISC'],
+];
+
+/** The values that an element shows stay, as the user's own. */
+function dropOfficial(record: TypeParameters): void {
+  if (record.materialType === MaterialType.OFFICIAL) {
+    record.parameter.customize = deepCopy(activeBlockOf(record));
+    record.materialType = MaterialType.CUSTOMIZE;
+  }
+  delete record.parameter.official;
+}
+
+/** What materials do to the parameters of a canvas and its elements. */
+export abstract class MaterialValues extends ElementValues {
+  set officialMaterial({ id, value }: { id: string; value?: Material }) {
+    if (value) this.officialMaterials.set(id, value);
+    else this.officialMaterials.delete(id);
+  }
+  getOfficialMaterial(canvasId = this.canvasId): Material | undefined {
+    return this.officialMaterials.get(canvasId);
+  }
+
+  /** The row that a material recommends for parameters as they are, in the fields of their type. */
+  private recommend(
+    material: Material | undefined,
+    type: string,
+    record: TypeParameters,
+    change: { mode?: string; planType?: string; values?: Values } = {},
+  ): { planType: string; row: Values; fields: Values } {
+    const { planType, data: row } = this.getRecommendParamValues({
+      processingType: type,
+      processingData: material?.processingData as Record<string, Values[]> | undefined,
+      planType: change.planType || record.planType || this.getDefaultPlanType(type),
+      filterPlanTypeData: { ...this.getCurrentProcessing(record, change.mode), ...change.values },
+    });
+    return { planType, row, fields: pickKnown(row, this.getDefaultElementValues()[type]) };
+  }
+
+  // ---- laser and press
+
+  /** The material's values for another tool; without any, the user's own go on with it. */
+  private changeTool(canvasId: string, type: string, record: TypeParameters, key: string, tool: unknown): void {
+    const { planType, fields } = this.recommend(this.officialMaterials.get(canvasId), type, record, {
+      mode: this.data[canvasId]?.mode,
+      planType: MATERIAL_PLAN_TYPE.OFFICIAL,
+      values: { [key]: tool },
+    });
+    if (Object.keys(fields).length > 0) {
+      record.materialType = MaterialType.OFFICIAL;
+      record.planType = planType;
+      record.parameter.official = fields;
+      return;
+    }
+    record.parameter.customize = { ...deepCopy(activeBlockOf(record)), [key]: tool };
+    record.materialType = MaterialType.CUSTOMIZE;
+  }
+
+  setLaser(canvasId: string, id: string, laser: unknown): void {
+    const canvas = this.data[canvasId];
+    for (const [type, record] of Object.entries(canvas?.displays[id]?.data ?? {})) {
+      if (activeBlockOf(record).laser === undefined) continue;
+      const isOwn = !canvas!.data.material || record.materialType !== MaterialType.OFFICIAL;
+      if (isOwn) (record.parameter.customize ??= {}).laser = laser;
+      else this.changeTool(canvasId, type, record, 'laser', laser);
+    }
+  }
+
+  batchUpdateLaser(laser: unknown): void {
+    for (const [canvasId, { displays }] of Object.entries(this.data))
+      for (const id of Object.keys(displays)) this.setLaser(canvasId, id, laser);
+    this.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA);
+  }
+
+  setPress(canvasId: string, id: string, press: unknown): void {
+    const element = this.data[canvasId]?.displays[id];
+    const record = element?.data[element.processingType];
+    if (record) this.changeTool(canvasId, element.processingType, record, 'press', press);
+  }
+
+  // ---- a square of a test card
+
+  setMatrixParamFromOutside({
+    processingType,
+    planType: askedPlan,
+    laser,
+    matrix = {},
+  }: {
+    processingType: string;
+    planType?: string;
+    laser?: string;
+    matrix?: Values;
+  }): void {
+    const { mode } = this.getDeviceFormValues();
+    for (const [id, element] of Object.entries(this.getProcessingData())) {
+      if (element.processingType !== processingType) continue;
+      const record = this.typeRecordOf(id);
+      const { planType, row } = this.recommend(this.getOfficialMaterial(), processingType, record, {
+        mode,
+        planType: askedPlan,
+      });
+      if (laser && row.laser && row.laser !== laser) continue;
+      const recommended = Object.fromEntries(Object.keys(matrix).map(key => [key, row[key] ?? 0]));
+      if (isEqual(matrix, recommended)) this.setMaterialType(id, { type: planType, data: row });
+      else this.setMatrixParam(id, matrix);
+    }
+    this.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA);
+  }
+
+  // ---- choosing a material
+
+  protected setMaterial(
+    given: Material & { justUpdateProcessingData?: boolean; isFirstGetMaterialListFromCommon?: boolean },
+  ): void {
+    const { justUpdateProcessingData: isRefresh, isFirstGetMaterialListFromCommon: isFirstList, ...material } = given;
+    const canvas = this.data[this.canvasId];
+    if (!canvas) return;
+    const deviceValues = this.deviceValuesOf(material);
+    const isChosen = Number(material.id) > 0;
+    this.officialMaterial = { id: this.canvasId, value: isChosen ? material : undefined };
+    if (!isRefresh) Object.assign(canvas.data, deviceValues);
+
+    for (const element of Object.values(canvas.displays))
+      for (const [type, record] of Object.entries(element.data)) {
+        const { planType, row, fields } = this.recommend(material, type, record, { mode: canvas.mode });
+        const defaults = deepCopy(this.getDefaultElementValues()[type] ?? {});
+        const shown = { ...defaults, ...deepCopy(activeBlockOf(record)) };
+        if (Object.keys(fields).length > 0 && material.id !== 0) {
+          this.takeRow(record, { material, isRefresh, type, planType, row, values: { ...shown, ...fields } });
+          continue;
+        }
+        if (!isFirstList || record.materialType === MaterialType.OFFICIAL) record.materialType = MaterialType.CUSTOMIZE;
+        record.parameter = { customize: shown };
+      }
+
+    if (canvas.mode === PROCESSING_MODE.KNIFE_COMBINE && material.id !== 0 && !isRefresh)
+      this.chooseKnife(material, canvas.displays);
+    const { mode, displays } = canvas;
+    this.materialExtHook.afterApplyMaterial?.({ mode, deviceValues: canvas.data, displays });
+  }
+
+  private deviceValuesOf(material: Material): Values {
+    const { kvxUsed = [], id, diameter, thickness, fanGear, purifierGear } = material as Values;
+    const values: Values = {
+      ...Object.fromEntries((kvxUsed as string[]).map(name => [name, material[name]])),
+      kvxUsed,
+      material: id,
+      diameter: diameter || null,
+      perimeter: diameter ? diameter * Math.PI : null,
+      thickness: thickness || null,
+      fanGear,
+      purifierGear,
+    };
+    return this.materialExtHook.beforeApplyMaterialDevicesValues?.(values) ?? values;
+  }
+
+  private takeRow(
+    record: TypeParameters,
+    change: { material: Material; isRefresh?: boolean; type: string; planType: string; row: Values; values: Values },
+  ): void {
+    const { material, isRefresh, type, planType, row, values } = change;
+    const isOfficial = material.channel === OFFICIAL_MATERIAL_CHANNEL;
+    if (!isRefresh) {
+      record.materialType = isOfficial ? MaterialType.OFFICIAL : (row.id ?? MaterialType.CUSTOMIZE);
+      record.planType = planType;
+    } else {
+      const known = this.findType(type)?.planType ?? [MATERIAL_PLAN_TYPE.OFFICIAL];
+      if (!known.includes(record.planType || MATERIAL_PLAN_TYPE.OFFICIAL)) record.planType = planType;
+      if (material.channel === USER_MATERIAL_CHANNEL) return;
+    }
+    record.parameter[isOfficial ? 'official' : 'customize'] = values;
+  }
+
+  private chooseKnife(material: Material, displays: Record<string, ElementParameters>): void {
+    const knife = KNIVES.find(([type]) => (material.processingData?.[type] as unknown[] | undefined)?.length);
+    if (!knife) return;
+    const [type, head] = knife;
+    let isChanged = false;
+    for (const element of Object.values(displays)) {
+      if (this.getImageType(element.type) === 'BITMAP' || element.processingType === type) continue;
+      Object.assign(element, { processingType: type, processHead: head });
+      isChanged = true;
+    }
+    if (isChanged) this.emit(DATA_SOURCE_EVENTS.KNIFE_COMBINE_MATERIAL_TOAST);
+  }
+
+  /** After a project was read: what its materials recommend today. */
+  batchUpdateOfficialMaterial(materials: Material[], stored: Material[] = [], parameters?: MaterialParameters): void {
+    for (const [id, { mode, data, displays }] of Object.entries(this.data)) {
+      if (!data.material) continue;
+      const isWanted = (candidate: Material) => candidate.id === data.material;
+      const material = materials.find(isWanted) ?? this.convertMaterial(stored.find(isWanted), mode, parameters);
+      if (material) this.officialMaterial = { id, value: material };
+      for (const element of Object.values(displays))
+        for (const [type, record] of Object.entries(element.data)) {
+          const { fields } = this.recommend(material, type, record, { mode });
+          if (Object.keys(fields).length > 0)
+            record.parameter.official = { ...deepCopy(this.getDefaultElementValues()[type] ?? {}), ...fields };
+          // A project whose material isn't known here keeps the values that it was saved with.
+          else if (material || !record.parameter.official) dropOfficial(record);
+        }
+    }
+  }
+
+  protected convertMaterial(material: Material | undefined, deviceMode: string, parameters?: MaterialParameters) {
+    if (!material || !parameters) return undefined;
+    const { materialProcessDataParse: afterExtTransform } = this.materialExtHook;
+    return transformMaterialData({ ...parameters, deviceMode, materialList: [material], afterExtTransform })[0];
+  }
+
+  // ---- what was deleted
+
+  removeProcessingParam(schemeId: string | number): void {
+    this.forget([schemeId]);
+  }
+
+  setMaterialTypeCustomize(schemeIds: (string | number)[]): void {
+    this.forget(schemeIds);
+    this.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA);
+  }
+
+  private forget(ids: (string | number)[]): void {
+    for (const { displays } of Object.values(this.data))
+      for (const record of Object.values(displays).flatMap(({ data }) => Object.values(data)))
+        if (ids.includes(record.materialType)) record.materialType = MaterialType.CUSTOMIZE;
+  }
+
+  setParamTemplateCustomize(templateIds: string[]): void {
+    for (const { data } of Object.values(this.data))
+      if (templateIds.includes(data.paramTemplate)) data.paramTemplate = MaterialType.CUSTOMIZE;
+    this.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA);
+  }
+}

@@ -1,0 +1,217 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
+import '@/project/testing/fake-host';
+import { createMachine, type ScriptedMachine } from '../testing/scripted-machine';
+import { DataSourceManage } from './data-source-manage';
+import type { ProcessingDataSource } from './processing-data-source';
+import type { ElementSummary } from './records';
+import { transformMaterialData } from '@/platform';
+
+const { VECTOR_CUTTING, VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, BITMAP_ENGRAVING } = PROCESSING_TYPE;
+
+const row = (type: string, values: object) => ({
+  ...{ deviceMode: { code: 'Marlo' }, processingMode: { code: 'LASER_PLANE' }, processingType: { code: type } },
+  ...{ laserPower: { code: '20' }, planType: { code: 'official' } },
+  ...values,
+});
+const plywood = {
+  ...{ id: 7, channel: '/qarro/', thickness: 3, diameter: 30, name: { en: 'Plywood' }, images: ['a.png'] },
+  ...{ kvxUsed: ['deviceDynamicFields'], deviceDynamicFields: { Marlo: { airPressure: 2 } } },
+  machineParas: [
+    row(VECTOR_CUTTING, { power: 90, speed: 8, repeat: 2 }),
+    row(VECTOR_CUTTING, { power: 70, speed: 4, planType: { code: 'blue' } }),
+    row(FILL_VECTOR_ENGRAVING, { power: 60, speed: 0, density: { name: '300' }, laserPower: { code: '40' } }),
+  ],
+};
+
+const rect = (id: string, isFill = false): ElementSummary => ({ id, type: 'RECT', isFill });
+let machine: ScriptedMachine;
+let source: ProcessingDataSource;
+const convert = () =>
+  transformMaterialData({
+    ...{ identifier: 'Marlo', power: [10, 20], deviceMode: 'LASER_PLANE', materialList: [plywood] },
+    defaultElementValues: machine.elementDataValues,
+  });
+const partOf = (id: string) => {
+  const element = source.getProcessingData()[id]!;
+  return element.data[element.processingType]!;
+};
+const select = (...elements: ElementSummary[]) => (source.elements = elements);
+
+beforeEach(() => {
+  machine = createMachine();
+  DataSourceManage.init(machine, new Map());
+  source = DataSourceManage.dataSource!;
+  source.canvasManager = undefined;
+  source.canvasId = 'one';
+});
+
+describe('device values', () => {
+  it.each([
+    ['diameter', 30, { diameter: 30, perimeter: 94.2 }],
+    ['perimeter', 100, { diameter: 31.8, perimeter: 100 }],
+    ['diameter', null, { diameter: null, perimeter: null }],
+  ])('keeps %s %s and its counterpart together', (key, value, expected) => {
+    source.setDeviceFormValues(key, value);
+    expect(source.currentModeData).toMatchObject(expected);
+  });
+
+  it('keeps the material in another mode, and finds another way for what that mode can’t do', () => {
+    select(rect('a'), { id: 'b', type: 'BITMAP' });
+    source.setProcessDataValues('speed', 90);
+    source.setProcessingType('a', VECTOR_CUTTING);
+    source.setDeviceFormValues('material', convert()[0]);
+    expect(source.currentModeData).toMatchObject({ material: 7, thickness: 3, airPressure: 2 });
+    source.setDeviceFormValues('mode', { value: PROCESSING_MODE.LASER_CYLINDER });
+    expect(source.getDeviceFormValues()).toMatchObject({ mode: 'LASER_CYLINDER', material: 7, diameter: 30 });
+    expect(source.currentModeData).not.toHaveProperty('airPressure');
+    expect(source.getProcessingData().a!.processingType).toBe(VECTOR_ENGRAVING);
+    expect(source.getProcessingData().b!.processingType).toBe(BITMAP_ENGRAVING);
+  });
+});
+
+describe('materials', () => {
+  it('reads the rows for this machine and power, and the fields that a material adds', () => {
+    const [material] = convert();
+    expect(Object.keys(material!.processingData!)).toEqual([VECTOR_CUTTING]);
+    expect(material).toMatchObject({ image: 'a.png', airPressure: 2, kvxUsed: ['airPressure'] });
+  });
+
+  it('recommends values, which any single change turns into the user’s own', () => {
+    select(rect('a'));
+    source.setProcessingType('a', VECTOR_CUTTING);
+    source.setDeviceFormValues('material', convert()[0]);
+    expect(source.getProcessDataValues()).toMatchObject({ materialType: 'official', power: 90, speed: 8, repeat: 2 });
+    source.setProcessDataValues('speed', 500);
+    expect(source.getProcessDataValues()).toMatchObject({ materialType: 'customize', power: 90, speed: 500 });
+    expect(partOf('a').parameter.official).toMatchObject({ speed: 8 });
+
+    const blue = convert()[0]!.processingData![VECTOR_CUTTING] as any[];
+    source.setProcessDataValues('materialType', { type: 'blue', data: blue[1] });
+    expect(partOf('a')).toMatchObject({ materialType: 'official', planType: 'blue' });
+    source.setDeviceFormValues('material', { id: 0 });
+    expect(source.getProcessDataValues()).toMatchObject({ materialType: 'customize', power: 70, speed: 4 });
+    expect(partOf('a').parameter).not.toHaveProperty('official');
+  });
+
+  it('restores the recommendation from its square of the test card, and takes any other as own values', () => {
+    select(rect('a'));
+    source.setProcessingType('a', VECTOR_CUTTING);
+    source.setDeviceFormValues('material', convert()[0]);
+    source.setMatrixParamFromOutside({ processingType: VECTOR_CUTTING, matrix: { power: 50, speed: 20 } });
+    expect(source.getProcessDataValues()).toMatchObject({ materialType: 'customize', power: 50, speed: 20, repeat: 2 });
+    source.setMatrixParamFromOutside({ processingType: VECTOR_CUTTING, matrix: { power: 90, speed: 8 } });
+    expect(source.getProcessDataValues()).toMatchObject({ materialType: 'official', power: 90, speed: 8 });
+  });
+});
+
+describe('elements', () => {
+  it.each([
+    [
+      [null, 80],
+      [20, 80],
+    ],
+    [
+      [null, 10],
+      [20, 60],
+    ],
+    [
+      [30, null],
+      [30, 60],
+    ],
+    [
+      [70, null],
+      [20, 60],
+    ],
+    [
+      [null, null],
+      [20, 60],
+    ],
+    [
+      [5, 10],
+      [5, 10],
+    ],
+  ])('changes a power range by %j', (change, expected) => {
+    expect(source.transformProcessParamValues('powerMinMaxRange', change, [60, 20])).toEqual(expected);
+  });
+
+  it('shows null where the selected differ, and groups what is processed alike', () => {
+    select(rect('a'), rect('b'), rect('c'), rect('d'));
+    select(rect('b'));
+    source.setProcessDataValues('speed', 90);
+    select(rect('c'));
+    source.setProcessDataValues('processIgnore', true);
+    select(rect('a'), rect('b'));
+    expect(source.getProcessDataValues()).toMatchObject({ speed: null, power: 20 });
+    expect(source.getProcessDataList('one', ['c', 'b', 'a', 'd']).map(({ displayIds }) => displayIds)).toEqual([
+      ['a', 'd'],
+      ['b'],
+      ['c'],
+    ]);
+  });
+
+  it('brings stored projects up to date', () => {
+    const customize = { power: 55, speed: 33 };
+    const element = {
+      ...{ isFill: false, type: 'RECT', processingType: 'GONE' },
+      data: { [VECTOR_ENGRAVING]: { materialType: '', parameter: { customize }, processIgnore: true } },
+    };
+    const empty = { isFill: true, type: 'RECT', data: {} };
+    const stored = new Map([
+      [
+        'one',
+        {
+          mode: 'LASER_PLANE',
+          data: { LASER_PLANE: { material: 99 } },
+          displays: new Map([
+            ['a', element],
+            ['b', empty],
+            ['gone', element],
+          ]),
+        },
+      ],
+    ]);
+    source.setProjectData(stored as never, [{ id: 'one', displays: [rect('a'), rect('b', true)] }], []);
+    source.batchUpdateOfficialMaterial([], []);
+    const { a, b, gone } = source.getProcessingData();
+    expect(gone).toBeUndefined();
+    expect(a).toMatchObject({ processingType: VECTOR_ENGRAVING, processIgnore: true });
+    expect(a!.data[VECTOR_ENGRAVING]!.parameter.customize).toEqual({ ...customize, repeat: 1 });
+    // Its material isn't known here: it must not burn without power and speed.
+    expect(b!.data[FILL_VECTOR_ENGRAVING]).toMatchObject({
+      materialType: 'customize',
+      parameter: { customize: { power: 30, speed: 200 } },
+    });
+  });
+
+  it('gives copies on a canvas without material the values that were shown', () => {
+    select(rect('a'));
+    source.setProcessingType('a', VECTOR_CUTTING);
+    source.setDeviceFormValues('material', convert()[0]);
+    source.setDisplays({
+      ...{ sourceCanvasId: 'one', targetCanvasId: 'two' },
+      displayJSONs: [{ ...rect('copy'), sourceId: 'a' }],
+    });
+    const copy = source.data.two!.displays.copy!.data[VECTOR_CUTTING];
+    expect(copy).toEqual({
+      ...{ materialType: 'customize', planType: 'official' },
+      parameter: { customize: { power: 90, speed: 8, repeat: 2 } },
+    });
+  });
+});
+
+it('keeps what another machine can do, and replaces the rest', () => {
+  select(rect('a'), rect('b', true));
+  source.setProcessingType('a', VECTOR_CUTTING);
+  source.setProcessDataValues('speed', 90);
+  const before = [...source.projectData].map(([id, { mode, data, displays }]) => ({
+    ...{ id, mode, data: data[mode]! },
+    displays: [...displays].map(([element, record]) => ({ ...record, id: element })),
+  }));
+  const other = createMachine('Halde');
+  Object.assign(other, { processingTypes: other.processingTypes.filter(({ value }) => value !== VECTOR_CUTTING) });
+  DataSourceManage.update(other);
+  source.resetData(before, { identifier: 'Halde', power: 10, defaultElementValues: other.elementDataValues }, {});
+  expect(source.getProcessingData().a).toMatchObject({ processingType: VECTOR_ENGRAVING });
+  expect(source.getProcessingData().b!.data[FILL_VECTOR_ENGRAVING]!.parameter.customize!.speed).toBe(90);
+});

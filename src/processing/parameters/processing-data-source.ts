@@ -1,0 +1,266 @@
+import { deepCopy } from '@/canvas/model/deep-copy';
+import {
+  DATA_SOURCE_EVENTS,
+  logger,
+  MaterialType,
+  OFFICIAL_MATERIAL_CHANNEL,
+  PROCESSING_TYPE,
+  type Material,
+  type MaterialParameters,
+} from '@/platform';
+import type { DeviceExtension, Values } from '@/project/device-extension';
+import { displayConfigOf } from './display-config';
+import { MaterialValues } from './material-values';
+import {
+  deepValuesIterator,
+  filterOmitFields,
+  groupByParameters,
+  parseProcessingOmitFields,
+  type ProcessDataGroup,
+} from './process-data-list';
+import {
+  activeBlockOf,
+  pickKnown,
+  type DisplayConfig,
+  type ElementParameters,
+  type ElementSummary,
+  type LiveCanvasParameters,
+  type StoredCanvasParameters,
+  type TypeParameters,
+} from './records';
+
+type Configs = { id: string; config: DisplayConfig }[];
+
+/** A canvas before the machine changed. */
+export interface PreviousCanvas {
+  id: string;
+  mode?: string;
+  data?: Values;
+  displays: (Partial<ElementParameters> & ElementSummary)[];
+}
+
+/**
+ * The processing parameters of a project: by canvas its mode and device values, by element how it is processed. What a
+ * machine offers comes from its extension's hooks.
+ */
+export class ProcessingDataSource extends MaterialValues {
+  // ---- a project is opened
+
+  setProjectData(
+    stored: Map<string, StoredCanvasParameters> | Record<string, StoredCanvasParameters>,
+    canvases: { id: string; displays: ElementSummary[] }[],
+    _schemes?: unknown[],
+    ext?: Pick<DeviceExtension, 'util'>,
+    merge = false,
+  ): void {
+    const entries = new Map(stored instanceof Map ? stored : Object.entries(stored ?? {}));
+    // A canvas that was never shown to a machine has no parameters yet, but its elements shall be processed, too.
+    if (!merge)
+      for (const { id } of canvases)
+        if (!entries.has(id)) entries.set(id, { mode: this.defaultDeviceMode, data: {}, displays: new Map() });
+    const read: Record<string, LiveCanvasParameters> = {};
+    const unknown: Record<string, ElementSummary[]> = {};
+    for (const [canvasId, canvas] of entries) {
+      const { mode } = canvas;
+      const values: Values = deepCopy(canvas.data?.[mode] ?? {});
+      ext?.util?.handlePathPlanning?.(values, mode);
+      const onCanvas = new Map(canvases.find(({ id }) => id === canvasId)?.displays.map(item => [item.id, item]));
+      const kept = canvas.displays instanceof Map ? [...canvas.displays] : Object.entries(canvas.displays ?? {});
+      const displays: Record<string, ElementParameters> = {};
+      for (const [id, record] of kept as [string, ElementParameters][]) {
+        const element = onCanvas.get(id);
+        if (element) displays[id] = this.completeRecord(deepCopy(record), element, mode, values.material);
+      }
+      read[canvasId] = { mode, data: { ...deepCopy(this.defaultDeviceValues[mode] ?? {}), ...values }, displays };
+      const shown = this.canvasManager?.getCanvas(canvasId);
+      if (!shown) continue;
+      unknown[canvasId] = (shown.exportCanvasJSON() as ElementSummary[])
+        .filter(({ id }) => !displays[id])
+        .map(({ id, type, isFill, sourceId }) => ({ id, type, isFill, sourceId }));
+      this.pushModeConfig(canvasId, mode);
+    }
+    this.data = merge ? { ...this.data, ...read } : read;
+    for (const [id, displayJSONs] of Object.entries(unknown))
+      this.setDisplays({ sourceCanvasId: id, targetCanvasId: id, displayJSONs });
+    logger.info('=> dataSource set ProjectData');
+  }
+
+  /** A stored record with all that has come since it was written. */
+  private completeRecord(
+    record: ElementParameters,
+    element: ElementSummary,
+    mode: string,
+    hasMaterial: unknown,
+  ): ElementParameters {
+    const imageType = this.getImageType(record.type ?? element.type);
+    const offered = this.getProcessingTypes({ mode, imageType });
+    const defaults = this.getDefaultElementValues();
+    const isEmpty = Object.keys(record.data ?? {}).length === 0;
+    record.type ??= element.type;
+    record.data ??= {};
+
+    let type = offered.find(({ value }) => value === record.processingType);
+    if (!type && offered.length > 0) {
+      type = (isEmpty && offered.find(({ isFill }) => Boolean(isFill) === Boolean(record.isFill))) || offered[0]!;
+      record.processingType = type.value;
+      record.isFill = type.isFill;
+    }
+    if (imageType === 'VECTOR') {
+      const isFill = Boolean(element.isFill);
+      const fitting = offered.filter(candidate => Boolean(candidate.isFill) === isFill);
+      if (fitting.length > 0 && !fitting.some(({ value }) => value === record.processingType))
+        record.processingType = fitting[0]!.value;
+      record.isFill = isFill;
+    }
+
+    const parts = Object.values(record.data) as (TypeParameters & { processIgnore?: boolean })[];
+    record.processIgnore ??= parts.some(({ processIgnore }) => processIgnore === true);
+    for (const part of parts) delete part.processIgnore;
+
+    for (const [name, part] of Object.entries(record.data)) {
+      part.materialType ||= MaterialType.CUSTOMIZE;
+      part.parameter ??= {};
+      for (const block of ['customize', 'official'] as const)
+        if (part.parameter[block])
+          part.parameter[block] = { ...deepCopy(defaults[name] ?? {}), ...part.parameter[block] };
+      part.parameter.customize ??= deepCopy(part.parameter.official ?? defaults[name] ?? {});
+    }
+    for (const { value: name } of this.getProcessingTypes({ imageType }))
+      if (defaults[name])
+        record.data[name] ??= {
+          materialType: isEmpty && hasMaterial ? MaterialType.OFFICIAL : MaterialType.CUSTOMIZE,
+          planType: this.getDefaultPlanType(name),
+          parameter: { customize: deepCopy(defaults[name]) },
+        };
+    return record;
+  }
+
+  // ---- the machine changes
+
+  resetData(canvases: PreviousCanvas[], parameters: MaterialParameters, materialsById: Record<string, Material>): void {
+    this.data = {};
+    const configs = new Map<string, Configs>();
+    for (const { id, mode, data: values, displays } of canvases) {
+      const isKept =
+        Boolean(mode && this.defaultDeviceValues[mode]) &&
+        (!this.processingModes || this.processingModes.some(({ value }) => value === mode));
+      const canvas = this.setDefaultCanvasData(id, isKept ? { mode, data: values } : undefined);
+      this.data[id] = canvas;
+      if (values?.material) {
+        const material = this.convertMaterial(materialsById[values.material], canvas.mode, parameters);
+        this.officialMaterial = { id, value: material };
+      }
+      const changed: Configs = [];
+      for (const element of displays) {
+        const record = this.setDefaultDisplayData(id, element);
+        canvas.displays[element.id] = record;
+        if (Boolean(record.isFill) === Boolean(element.isFill)) continue;
+        const type = this.findType(record.processingType, isKept ? mode : undefined);
+        changed.push({ id: element.id, config: displayConfigOf(type) });
+      }
+      configs.set(id, changed);
+    }
+    if (this.canvasId) this.setCanvas(this.canvasId);
+    for (const [id, list] of configs) this.updateMultiDisplayConfig(list, id);
+    this.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA);
+  }
+
+  // ---- elements are added
+
+  setDisplays({
+    sourceCanvasId,
+    targetCanvasId,
+    displayJSONs,
+  }: {
+    sourceCanvasId: string;
+    targetCanvasId: string;
+    displayJSONs: ElementSummary[];
+  }): void {
+    if (displayJSONs.length === 0) return;
+    this.setCanvas(targetCanvasId);
+    const target = this.data[targetCanvasId]!;
+    const deviceValues = this.getDeviceFormValues(targetCanvasId);
+    const types = new Map(this.getProcessingTypes({}).map(type => [type.value, type]));
+    const configs: Configs = [];
+    for (const element of displayJSONs) {
+      const { id, type, isFill, sourceId = '' } = element;
+      if (target.displays[id]) continue;
+      const source = this.data[sourceCanvasId]?.displays[sourceId] ?? target.displays[sourceId];
+      const record = source ? deepCopy(source) : this.setDefaultDisplayData(targetCanvasId, element);
+      if (source && sourceCanvasId !== targetCanvasId) this.moveRecord(record, element, sourceCanvasId, targetCanvasId);
+      else if (source) record.type = type;
+      const descriptor = types.get(record.processingType);
+      configs.push({ id, config: displayConfigOf(descriptor) });
+      this.normalizeProcessingParameters(deviceValues, record);
+      this.resetLaserConveyorFeederRepeat(deviceValues, record);
+      if (descriptor?.isFill && !isFill) record.isFill = true;
+      target.displays[id] = record;
+    }
+    this.updateMultiDisplayConfig(configs, targetCanvasId);
+    if (!target.data.material) return;
+    this.materialExtHook.afterApplyMaterial?.({
+      mode: target.mode,
+      deviceValues: target.data,
+      displays: target.displays,
+      createDisplayIds: displayJSONs.map(({ id }) => id),
+    });
+  }
+
+  /** Fits a copied record to the mode and the material of another canvas. */
+  private moveRecord(record: ElementParameters, element: ElementSummary, from: string, to: string): void {
+    const { mode } = this.data[to]!;
+    const imageType = this.getImageType(element.type);
+    const present = record.processingType || PROCESSING_TYPE.VECTOR_ENGRAVING;
+    if (!this.getProcessingTypes({ mode, imageType }).some(({ value }) => value === present)) {
+      record.processingType = this.getDefaultProcessingType(mode, imageType, element.isFill);
+      record.isFill = Boolean(element.isFill);
+    }
+    const [sourceMaterial, material] = [from, to].map(id => this.data[id]?.data.material ?? 0);
+    if (material === sourceMaterial) return;
+    const rows = this.getOfficialMaterial(to)?.processingData as Record<string, Values[]> | undefined;
+    const isOfficial = this.getOfficialMaterial(to)?.channel === OFFICIAL_MATERIAL_CHANNEL;
+    const defaults = this.getDefaultElementValues();
+    for (const [type, part] of Object.entries(record.data)) {
+      const row = material ? rows?.[type]?.[0] : undefined;
+      const block = row
+        ? { ...deepCopy(defaults[type] ?? {}), ...pickKnown(row, defaults[type]) }
+        : deepCopy(material ? (defaults[type] ?? {}) : activeBlockOf(part));
+      part.materialType = row ? (isOfficial ? MaterialType.OFFICIAL : row.id) || MaterialType.CUSTOMIZE : 'customize';
+      if (row) part.planType = row.planType;
+      part.parameter[part.materialType === MaterialType.OFFICIAL ? 'official' : 'customize'] = block;
+      if (part.materialType !== MaterialType.OFFICIAL) delete part.parameter.official;
+    }
+  }
+
+  // ---- asked by extensions
+
+  checkProcessingType(): void {
+    for (const [canvasId, { mode, displays }] of Object.entries(this.data)) {
+      const configs: Configs = [];
+      for (const [id, element] of Object.entries(displays)) {
+        const imageType = this.getImageType(element.type);
+        const offered = this.getProcessingTypes({ mode, imageType });
+        if (offered.some(({ value }) => value === element.processingType)) continue;
+        element.processingType = this.getDefaultProcessingType(mode, imageType, element.isFill);
+        const type = this.findType(element.processingType);
+        if (typeof type?.isFill === 'boolean') element.isFill = type.isFill;
+        configs.push({ id, config: displayConfigOf(type) });
+      }
+      this.updateMultiDisplayConfig(configs, canvasId);
+    }
+  }
+
+  // ---- the overview
+
+  getProcessDataList(canvasId: string, ids: readonly string[]): ProcessDataGroup[] {
+    logger.info('=> getProcessDataList');
+    return groupByParameters(this.data[canvasId]?.displays ?? {}, ids, {
+      types: this.getProcessingTypes({}),
+      defaults: this.getDefaultElementValues(),
+      deviceValues: this.getDeviceFormValues(canvasId),
+    });
+  }
+  readonly parseProcessingOmitFields = parseProcessingOmitFields;
+  readonly filterOmitFields = filterOmitFields;
+  readonly deepValuesIterator = deepValuesIterator;
+}

@@ -1,0 +1,145 @@
+import { cloneDeep } from 'lodash-es';
+import { computed, nextTick } from 'vue';
+import { gtmSetDisplayProcess, PROCESSING_MODE, useMessageStore } from '@/platform';
+import {
+  assignValues,
+  deviceValues,
+  elementValues,
+  neighbours,
+  useCacheStore,
+  useModeOperation,
+  useParameterPanelOperation,
+  type ProcessingDataSource as RecordedSource,
+} from '@/project';
+import type { Values } from '@/project/device-extension';
+import { updateProcessParametersSoon } from '@/project/project-mirror';
+import { DataSourceManage } from './data-source-manage';
+import type { ElementSummary } from './records';
+
+export const PROCESSING_MODE_TYPE = 'mode';
+
+const HEAD_MODES: unknown[] = [PROCESSING_MODE.KNIFE_COMBINE, PROCESSING_MODE.FREE_COMBINATION];
+
+const extension = () => neighbours.device.ext;
+
+/** Fills the forms' device values anew. */
+function readDeviceValues(): { prevData: Values; nextData: Values } {
+  const prevData = cloneDeep(deviceValues);
+  assignValues(deviceValues, DataSourceManage.dataSource?.getDeviceFormValues() ?? {});
+  return { prevData, nextData: cloneDeep(deviceValues) };
+}
+
+function readElementValues(): void {
+  assignValues(elementValues, DataSourceManage.dataSource?.getProcessDataValues() ?? {});
+}
+
+function updateFormData(): void {
+  if (!DataSourceManage.dataSource) return;
+  readDeviceValues();
+  readElementValues();
+}
+
+/** Another mode needs the material's values for it. One that has none for the mode is taken away. */
+async function reapplyMaterial(mode: string, before: Values): Promise<void> {
+  await nextTick();
+  const { material } = deviceValues;
+  if (deviceValues.mode !== mode || !material) return;
+  await neighbours.materials.updateMaterial?.(material, false, false, false);
+  readDeviceValues();
+  if (before.material && !deviceValues.material)
+    useMessageStore().pushMessage({ type: 'warning', contentI18nKey: 'v2_5.support_current_material' });
+}
+
+/** How forms read and change the processing parameters. Called while a component is set up. */
+export function useDataSource() {
+  const dataSource = computed(() => {
+    // Another machine may have brought another data source.
+    void extension();
+    return DataSourceManage.dataSource;
+  });
+  const modeHistory = useModeOperation(updateFormData);
+  const parameterHistory = useParameterPanelOperation();
+
+  function updateCanvasId(canvasId: string): void {
+    const source = DataSourceManage.dataSource;
+    if (!source) return;
+    const prevId = source.canvasId;
+    source.canvasId = canvasId;
+    extension()?.onCanvasIdUpdate?.({ ...readDeviceValues(), prevId, nextId: canvasId });
+  }
+
+  function updateSelectedElements(elements: ElementSummary[]): void {
+    const source = DataSourceManage.dataSource;
+    if (!source) return;
+    source.elements = elements;
+    readElementValues();
+  }
+
+  async function applyDeviceValue(key: string, value: any, effects?: Values, skipRecord = false): Promise<void> {
+    const source = DataSourceManage.dataSource;
+    if (!source) return;
+    const before = cloneDeep(deviceValues);
+    source.setDeviceFormValues(key, value);
+    for (const [name, effect] of Object.entries(effects ?? {})) source.setDeviceFormValues(name, effect);
+    extension()?.onDeviceValueChange?.(readDeviceValues());
+    if (!skipRecord) {
+      useCacheStore().cacheRefreshOfDeviceDataUpdate();
+      updateProcessParametersSoon();
+      readElementValues();
+    }
+    if (key === PROCESSING_MODE_TYPE) await reapplyMaterial(deviceValues.mode, before);
+  }
+
+  function deviceDataHandler(key: string, value: any, effects?: Values, skipRecord = false): void {
+    const source = DataSourceManage.dataSource;
+    if (!source) return;
+    if (key !== PROCESSING_MODE_TYPE) {
+      neighbours.materials.cancelRecognitionMaterial?.();
+      neighbours.materials.showQrRecommendMaterialModal?.(false);
+    }
+    const change = cloneDeep(value);
+    // Before anything changes: the step holds what was there.
+    if (!skipRecord)
+      void modeHistory.formatRecordHistory(
+        source as unknown as RecordedSource,
+        deviceValues,
+        key,
+        change,
+        (name, old, oldEffects) => applyDeviceValue(name, old, oldEffects, true),
+        effects,
+      );
+    void applyDeviceValue(key, change, effects, skipRecord);
+  }
+
+  function applyElementValue(key: string, value: any, effects?: Values): void {
+    const source = DataSourceManage.dataSource;
+    if (!source) return;
+    source.setProcessDataValues(key, cloneDeep(value));
+    for (const [name, effect] of Object.entries(effects ?? {})) source.setProcessDataValues(name, cloneDeep(effect));
+    readElementValues();
+    useCacheStore().cacheRefreshOfDeviceDataUpdate();
+    if (key === 'processHead' && HEAD_MODES.includes(deviceValues.mode)) extension()?.handleHeaderChange?.();
+    updateProcessParametersSoon();
+  }
+
+  function elementDataHandler(key: string, value: any, effects?: Values, skipRecord = false): void {
+    const source = DataSourceManage.dataSource;
+    if (!source) return;
+    if (!skipRecord)
+      void parameterHistory.formatRecordHistory(
+        elementValues,
+        source as unknown as RecordedSource,
+        key,
+        cloneDeep(value),
+        applyElementValue,
+        effects,
+      );
+    applyElementValue(key, value, effects);
+    gtmSetDisplayProcess({ name: key });
+  }
+
+  return {
+    ...{ deviceValues, elementValues, dataSource },
+    ...{ updateCanvasId, updateSelectedElements, updateFormData, deviceDataHandler, elementDataHandler },
+  };
+}

@@ -1,0 +1,82 @@
+import { NButton, NInput } from 'naive-ui';
+import { defineComponent, h, onMounted, ref, unref, type Ref } from 'vue';
+import { logger } from '@/platform';
+import { labelText, type ModalApi, type ModalRecord } from '@/ui';
+
+interface DialogOptions {
+  title: string;
+  positiveText: string;
+  negativeText: string;
+  positiveClick: () => unknown;
+  negativeClick?: () => unknown;
+  positiveButtonId?: string;
+  negativeButtonId?: string;
+  positiveButtonProps?: Record<string, unknown>;
+  negativeButtonProps?: Record<string, unknown>;
+  positiveButtonDisabled?: Ref<boolean>;
+  [option: string]: unknown;
+}
+interface ContentOptions {
+  updateValue: (text: string) => void;
+  [attribute: string]: unknown;
+}
+
+const DialogInputContent = defineComponent({
+  props: { options: { type: Object, required: true } },
+  setup(props) {
+    const input = ref<InstanceType<typeof NInput> | null>(null);
+    onMounted(() => input.value?.focus());
+    const { updateValue, ...attributes } = props.options as ContentOptions;
+    return () => h(NInput, { placeholder: '', ...attributes, ref: input, onUpdateValue: updateValue });
+  },
+});
+
+/** Asks for a line of text. Neither the mask nor Escape throws it away. */
+export function createDialogInput(request: {
+  dialog: Pick<ModalApi, 'create'>;
+  dialogOptions: DialogOptions;
+  contentOptions: ContentOptions;
+}): ModalRecord {
+  const { dialog, dialogOptions, contentOptions } = request;
+  logger.info('=> createDialogInput', contentOptions);
+  const {
+    title,
+    positiveText,
+    negativeText,
+    positiveClick,
+    negativeClick,
+    positiveButtonId,
+    negativeButtonId,
+    positiveButtonProps,
+    negativeButtonProps,
+    positiveButtonDisabled,
+    ...rest
+  } = dialogOptions;
+  const record: ModalRecord = dialog.create('card', {
+    ...{ width: 400, maskClosable: false, closeOnEsc: false, showIcon: false, trapFocus: true, ...rest },
+    title: labelText(title),
+    footerCustomize: true,
+    content: () => [
+      h(DialogInputContent, { options: contentOptions }),
+      h('div', { class: 'dialog-input__actions' }, [
+        h(
+          NButton,
+          {
+            ...{ id: negativeButtonId, ...negativeButtonProps },
+            onClick: () => (negativeClick ? negativeClick() : record.destroy()),
+          },
+          () => labelText(negativeText),
+        ),
+        h(
+          NButton,
+          {
+            ...{ id: positiveButtonId, type: 'primary', ...positiveButtonProps },
+            ...{ disabled: unref(positiveButtonDisabled), onClick: positiveClick },
+          },
+          () => labelText(positiveText),
+        ),
+      ]),
+    ],
+  });
+  return record;
+}
