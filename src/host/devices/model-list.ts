@@ -1,8 +1,13 @@
+import { existsSync } from 'node:fs';
 import { deviceModels, type DeviceModel } from '@/protocol/device-models';
+import { dataPath } from '../files/data-paths';
 import { fileHelper } from '../files/file-helper';
+
+const FILE = 'exts/ext.json';
 
 /** The models whose extensions are installed, or all known ones while there is no list. */
 export const readModels = (): readonly DeviceModel[] => {
-  const { list } = fileHelper.readJSON<{ list?: DeviceModel[] }>('exts/ext.json');
+  if (!existsSync(dataPath(FILE))) return deviceModels;
+  const { list } = fileHelper.readJSON<{ list?: DeviceModel[] }>(FILE);
   return Array.isArray(list) ? list : deviceModels;
 };

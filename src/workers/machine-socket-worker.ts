@@ -1,0 +1,12 @@
+import { MachineSocket, type MachineSocketCommand } from './machine-socket';
+import { serveWorker } from './worker-shell';
+
+const machine = new MachineSocket(message =>
+  (self as unknown as { postMessage(data: unknown): void }).postMessage(message),
+);
+
+serveWorker({
+  createSocket: (request: { url: string }) => machine.createSocket(request),
+  execCmd: (command: MachineSocketCommand) => machine.execCmd(command),
+  closeSocket: () => machine.closeSocket(),
+});
