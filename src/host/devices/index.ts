@@ -69,7 +69,9 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     [DeviceChannel.SOCKET_EXEC_CMD]: (_, { data }: { data: SocketCommand & { ip: string } }) => {
       const { ip, cmd, args, options = {}, protocol } = data;
       const session = net.getById(ip);
-      if (!session) throw new Error(`=> ip: ${ip}, cmd: ${cmd}, args: ${args}`);
+      // What stands in quotes may be a password.
+      const shown = String(args).replace(/"[^"]*"/g, '"***"');
+      if (!session) throw new Error(`=> ip: ${ip}, cmd: ${cmd}, args: ${shown}`);
       return session.execCmd({ cmd, args, protocol, ...(options as object) });
     },
     [DeviceChannel.USB_LIST]: context => net.getUsbList(context),

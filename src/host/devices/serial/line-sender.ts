@@ -1,6 +1,5 @@
 import { createReadStream } from 'node:fs';
 import { access } from 'node:fs/promises';
-import { createInterface } from 'node:readline';
 import { dataPath } from '../../files/data-paths';
 import { fileHelper } from '../../files/file-helper';
 import type { Progress, UploadRequest } from './file-transfer';
@@ -10,6 +9,31 @@ import type { MachinePort } from './machine-port';
 const MAX_LENGTH = 30;
 
 const linesOf = (text: string) => (text === '' ? [] : text.split('\n'));
+
+/** A file's lines, many at a time. */
+async function* linesOfFile(path: string): AsyncGenerator<string[]> {
+  let rest = '';
+  for await (const part of createReadStream(path, 'utf8') as AsyncIterable<string>) {
+    const lines = (rest + part).split(/\r?\n/);
+    rest = lines.pop()!;
+    yield lines;
+  }
+  if (rest) yield [rest];
+}
+
+async function* batchesOf(...sources: (string[][] | AsyncGenerator<string[]>)[]): AsyncGenerator<string[]> {
+  let batch: string[] = [];
+  for (const source of sources) {
+    for await (const lines of source) {
+      for (const line of lines) {
+        if (batch.push(line) < MAX_LENGTH) continue;
+        yield batch;
+        batch = [];
+      }
+    }
+  }
+  if (batch.length > 0) yield batch;
+}
 
 /**
  * Streams a job line by line to a machine that keeps no files. A machine answers "ok" when a line has been carried out,
@@ -43,14 +67,7 @@ export class GcodeLineSender {
       const total = head.length + (await fileHelper.countLinesInFile(path)) + tail.length;
       let done = 0;
       const onDone = () => onProgress?.(Math.min(1, ++done / total));
-      let batch: string[] = [];
-      for await (const line of this.lines(head, path, tail)) {
-        batch.push(line);
-        if (batch.length < MAX_LENGTH) continue;
-        await this.sendBatch(batch, onDone);
-        batch = [];
-      }
-      if (batch.length > 0) await this.sendBatch(batch, onDone);
+      for await (const batch of batchesOf([head], linesOfFile(path), [tail])) await this.sendBatch(batch, onDone);
     } finally {
       this.port.off('close', onClose);
       this.isSending = false;
@@ -60,17 +77,6 @@ export class GcodeLineSender {
   private endWith(reason: string): void {
     this.end ??= new Error(reason);
     this.onEnd();
-  }
-
-  private async *lines(head: string[], path: string, tail: string[]): AsyncGenerator<string> {
-    yield* head;
-    const input = createReadStream(path);
-    try {
-      yield* createInterface({ input, crlfDelay: Infinity });
-    } finally {
-      input.destroy();
-    }
-    yield* tail;
   }
 
   private async sendBatch(lines: string[], onDone: () => void): Promise<void> {
