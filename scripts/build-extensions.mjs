@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import vue from '@vitejs/plugin-vue';
+import { doneAnimation } from './draw-animation.mjs';
 
 const COVER_SIZE = 256;
 
@@ -65,6 +66,7 @@ export const buildExtensions = async ({ root, dist }) => {
       .resize(COVER_SIZE)
       .png()
       .toFile(join(outDir, 'assets/cover.png'));
+    writeFileSync(join(outDir, 'assets/done.svga'), doneAnimation());
     writeFileSync(
       join(outDir, 'package.json'),
       JSON.stringify({ name: extId, version, type: 'module', main: 'index.js' }),

@@ -9,6 +9,7 @@ export const devices: Feature = {
   services: { device },
   editorParts: {
     rightPanel: defineAsyncComponent(() => import('./panel/device-panel.vue')),
+    dialogs: [defineAsyncComponent(() => import('./guide/project-guide-layer.vue'))],
     collapsedRightPanel: defineAsyncComponent(() => import('./panel/collapse-panel.vue')),
   },
   messages: { ...deviceMessages, ...mqttMessages },

@@ -1,5 +1,6 @@
 import {
   addParamsToUrl,
+  COMMON_VIEW_EVENT,
   getServiceSettings,
   MachineType,
   MESSAGE_VIEW_EVENT,
@@ -9,7 +10,7 @@ import {
   v4,
 } from '@/platform';
 import { useLocaleStore, useProjectStore } from '@/project';
-import type { DeviceExtension } from '@/project/device-extension';
+import type { DeviceExtension, Values } from '@/project/device-extension';
 import { translate } from '@/texts';
 import { useProjectGuideStore } from './project-guide-store';
 
@@ -63,4 +64,17 @@ export function showNetworkSetupHint(ext: DeviceExtension, afterGuide = false): 
   if (afterGuide || ext.config.guideConfig)
     configTaskAfterExtGuide(hint, ext.deviceInfo.snCode ?? '', 'shouldShowWifiConfigNotify');
   else void sendNotice(hint);
+}
+
+/** Notices that the tab which has started this one's guide left to it. */
+export async function queueAnnouncedNotices(): Promise<void> {
+  const projectId = useProjectStore().projectID;
+  const tab = await postMessageToMain(COMMON_VIEW_EVENT.GetTabInfo, { id: projectId });
+  const { shouldShowWifiConfigNotify, shouldShowSafeConfigNotify, snCode = '' } = (tab?.payload ?? {}) as Values;
+  if (shouldShowWifiConfigNotify)
+    configTaskAfterExtGuide(createGuideWifiNotify({ t: translate, projectId }), snCode, 'shouldShowWifiConfigNotify');
+  if (shouldShowSafeConfigNotify) {
+    const notice = createGuideSafetyNotify({ t: translate, machineType: MachineType.LASER });
+    configTaskAfterExtGuide(notice, snCode, 'shouldShowSafeConfigNotify');
+  }
 }
