@@ -13,6 +13,7 @@ import type { JobManifest, JobResult } from '@/protocol/job-manifest';
 import { ERROR_MESSAGE, PROCESSING_EVENT, PROCESSING_MODE, type CONNECT_TYPE } from '@/protocol/processing';
 import { COMMAND, FRAME_FILE, type MachineStatus } from '../../simulator/machine/commands';
 import { commandEntries, MachineConnection, quote } from './connection';
+import { installFirmware } from './firmware';
 import { JobRefused, writeJobFolder } from './job-folder';
 import { confirmJob, sendFile } from './sending';
 
@@ -100,6 +101,13 @@ export class MachineExtension extends BaseExtension {
     if (this.isInProcessing) void this.generateProcessingTask(PROCESSING_EVENT.DISCONNECT);
     super.onDisconnect(error);
     this.deviceInfo = { currentStatus: PROCESSING_EVENT.DISCONNECT };
+  }
+
+  /** The machine starts anew with it; the connection comes back by itself. */
+  async updateFirmware(image: Uint8Array, onProgress: (fraction: number) => void): Promise<void> {
+    if (this.isInProcessing) throw new Error('The machine is at work.');
+    await installFirmware(this.contexts, this.connection, { image, modelId: this.id, onProgress });
+    if (!this.connected) this.contexts.appContext.tryToConnectExt('firmware');
   }
 
   /** What no machine can show or store. */

@@ -4,6 +4,7 @@ import { MachineExtension } from './machine-extension';
 import type { Model } from './model';
 import texts from './texts';
 import DeviceSetting from './ui/device-setting.vue';
+import FirmwareUpdate from './ui/firmware-update.vue';
 import ProcessingDataForm from './ui/processing-data-form.vue';
 import ProcessingModeForm from './ui/processing-mode-form.vue';
 import WalkBorderSettings from './ui/walk-border-settings.vue';
@@ -23,6 +24,8 @@ export const extensionOf = (model: Model) =>
     override readonly ui: DeviceExtension['ui'] = markRaw({
       ...{ DeviceSetting, ProcessingDataForm, ProcessingModeForm, WalkBorderSettings },
     });
+
+    readonly firmware = { ui: markRaw(FirmwareUpdate) };
 
     constructor(contexts: Contexts) {
       super(contexts, model.config);

@@ -15,6 +15,8 @@ export interface Sending {
   onCancel?(cancel: () => void): void;
 }
 
+export const machineAddress = (ip: string): string => `http://${ip}:${PORT}`;
+
 export const isNetworkMachine = (connectIdentity: string): boolean => /^\d+(\.\d+){3}$/.test(connectIdentity);
 
 /** Brings a file to the machine, whatever connects it. */
@@ -28,7 +30,7 @@ export async function sendFile(
     return;
   }
   const query = new URLSearchParams({ action: 'upload', name });
-  const url = `http://${handle.connectIdentity}:${PORT}${PATHS.upload}?${query}`;
+  const url = `${machineAddress(handle.connectIdentity)}${PATHS.upload}?${query}`;
   const answer = await deviceContext.uploadGcode({ url, path, onProgress, onCancel });
   const { code, msg } = answer?.data ?? {};
   if (code) throw new Error(msg ?? `The machine answers ${code}.`);

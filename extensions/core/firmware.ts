@@ -1,0 +1,53 @@
+import type { SerialMachine } from '@/bridge/device-types';
+import type { Contexts } from '@/project/device-extension';
+import { deviceModels } from '@/protocol/device-models';
+import { PATHS } from '../../simulator/machine/commands';
+import type { MachineConnection } from './connection';
+import { isNetworkMachine, machineAddress } from './sending';
+
+const MAKER = 'QARRO';
+const MAIN_BOARD = { type: 32, subType: 3 };
+/** Where an image names its maker and version. */
+const HEAD = { offset: 2048, length: 128, version: [9, 32] as const };
+const FOLDER = 'firmware';
+
+/** What the version in an image for this model looks like. */
+const versionPattern = (modelId: string) => {
+  const model = deviceModels.find(({ extId }) => extId === modelId);
+  return `\\d+\\.${model?.versionId ?? '\\d+'}\\.\\d+`;
+};
+
+/** The version that an image brings to this model; nothing when it is for another one, or no firmware at all. */
+export function firmwareVersion(image: Uint8Array, modelId: string): string | undefined {
+  const head = new TextDecoder('latin1').decode(image.subarray(HEAD.offset, HEAD.offset + HEAD.length));
+  if (!head.startsWith(MAKER)) return undefined;
+  return new RegExp(versionPattern(modelId)).exec(head.slice(...HEAD.version))?.[0];
+}
+
+/** Writes an image into the machine, which then starts anew. */
+export async function installFirmware(
+  { deviceContext, appContext }: Contexts,
+  { handle }: MachineConnection,
+  { image, modelId, onProgress }: { image: Uint8Array; modelId: string; onProgress(fraction: number): void },
+): Promise<void> {
+  const { fs, fileHelper, appDataPath, uploadGcode } = deviceContext;
+  const { connectIdentity } = handle;
+  const path = `${FOLDER}/${modelId}.bin`;
+  await fs.ensureDir(`${appDataPath}/${FOLDER}`);
+  await fileHelper.exactWriteFile(path, image);
+  try {
+    if (isNetworkMachine(connectIdentity)) {
+      const answer = await uploadGcode({ url: machineAddress(connectIdentity) + PATHS.firmware, path, onProgress });
+      const { code, message } = answer?.data ?? {};
+      if (code) throw new Error(message ?? `The machine answers ${code}.`);
+      return;
+    }
+    await (handle as SerialMachine).updateFirmware({
+      ...{ connectIdentity, tabId: appContext.projectId, useF0f7: true, isMainBoard: true, ...MAIN_BOARD },
+      ...{ versionMatch: versionPattern(modelId), firmwarePath: `${appDataPath}/${path}` },
+      onUploadProgress: ({ loaded, total }: { loaded: number; total: number }) => onProgress(loaded / total),
+    });
+  } finally {
+    await fileHelper.removeFile(path);
+  }
+}
