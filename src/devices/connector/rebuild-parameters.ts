@@ -9,7 +9,7 @@ interface Entry {
   id: string;
   mode?: string;
   data?: Values;
-  displays: Values;
+  displays: Values[];
 }
 
 const pick = ({ id, type, isFill, processIgnore = false, processingType, data }: Values) => ({
@@ -21,17 +21,16 @@ const fromCanvases = (): Entry[] =>
   [...QCanvasManager.canvasList].map(([id, canvas]) => {
     const records = canvas.exportCanvasJSON() as ElementRecord[];
     const { FILL_VECTOR_ENGRAVING, VECTOR_ENGRAVING } = PROCESSING_TYPE;
-    const displays = records.map(({ id: element, type, isFill }) => [
-      element,
+    const displays = records.map(({ id: element, type, isFill }) =>
       pick({ id: element, type, isFill, processingType: isFill ? FILL_VECTOR_ENGRAVING : VECTOR_ENGRAVING }),
-    ]);
-    return { id, displays: Object.fromEntries(displays) as Values };
+    );
+    return { id, displays };
   });
 
 const fromParameters = (projectData: Map<string, CanvasParameters>): Entry[] =>
   [...projectData].map(([id, { mode, data = {}, displays = new Map<string, Values>() }]) => ({
     ...{ id, mode, data: data[mode ?? ''] ?? {} },
-    displays: Object.fromEntries([...displays].map(([element, record]) => [element, pick({ ...record, id: element })])),
+    displays: [...displays].map(([element, record]) => pick({ ...record, id: element })),
   }));
 
 /** Fits the parameters of all canvases to the machine that is bound now. */
