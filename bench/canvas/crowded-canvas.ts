@@ -2,8 +2,6 @@ import '@/canvas/model/factory';
 import { GuideLinePlugin } from '@/canvas/plugins/guide-line-plugin';
 import { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { CanvasRenderer } from '@/canvas/scene/pixi';
-import { provideCanvasTools } from '@/canvas/tool-set';
-import { CANVAS_TOOLS } from '@/canvas/tools';
 import { loadPathKitOnPage } from '@/geometry/load-path-kit';
 
 export const COUNT = 5000;
@@ -13,7 +11,6 @@ export const pause = () => new Promise(resolve => setTimeout(resolve));
 /** A canvas of 5,000 elements with its real tools, and a mouse whose every step is drawn and timed. */
 export async function openCrowdedCanvas() {
   await loadPathKitOnPage();
-  provideCanvasTools(CANVAS_TOOLS);
   const renderer = await CanvasRenderer.create({ width: 1200, height: 800 });
   // Pixels would take longer than the script where there is no graphics card.
   renderer.gl.enable(renderer.gl.RASTERIZER_DISCARD);

@@ -1,4 +1,3 @@
-import type { CanvasToolSet } from '@/canvas/contracts';
 import { COMPOUND_PATH_EDIT_PLUGIN_CONFIG, VECTOR_DRAW_PLUGIN_CONFIG } from '@/canvas/tools/settings';
 import { gtmCompoundPathEdit } from '@/platform';
 import { provideProjectSource } from '@/recovery/project-source';
@@ -76,12 +75,11 @@ export function connectProjectSource(): void {
 
 /**
  * Puts the canvas engine together with the project's stores; called once, when the page's Pinia is there and before
- * the first canvas. The page gives the tools and what draws.
+ * the first canvas. The page gives what draws.
  */
-export function setUpProject({ tools, drawing = {} }: { tools: CanvasToolSet; drawing?: Partial<CanvasHost> }): void {
+export function setUpProject({ drawing = {} }: { drawing?: Partial<CanvasHost> } = {}): void {
   const booleans = () => new skPathBoolHelper(workers.createSkPathBoolWorker);
   setUpCanvasEngine({
-    tools,
     host: createCanvasHost(drawing),
     workers: {
       bool: booleans as never,

@@ -4,7 +4,7 @@ import type { PointLike } from '@/geometry/point';
 import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
 import { applyWorldMatrixToElement, rotateAboutPointMatrix } from '@/geometry/transforms';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import type { OrientedBoundsLike, SceneElement } from '../contracts';
+import type { SceneElement } from '../contracts';
 import { CANVAS_DATA_DEFAULTS } from '../defaults';
 import { getMatrixWithin } from '../model/element-transform';
 import { untilReady } from '../model/element-utilities';
@@ -12,10 +12,11 @@ import type { ElementRecord } from '../model/record';
 import type { ElementQuery } from '../q-canvas/display-layer';
 import type { QCanvas } from '../q-canvas/q-canvas';
 import type { SceneNode } from '../scene';
-import { canvasTools } from '../tool-set';
 import { warnOfRepeatedCall } from './call-interval';
 import { fitResolution, pictureOf } from './element-picture';
 import { getElementPathString, type PathStringOptions } from './offscreen';
+import type { OrientedBounds } from '../tools/transformer/oriented-bounds';
+import { calculateGroupOrientedBounds } from '../tools/transformer/measure';
 
 export interface CanvasDataOptions {
   vectorScaleNum?: number;
@@ -146,7 +147,7 @@ export class CanvasExportMixin {
   getDisplaysBounds(this: QCanvas, query: ElementQuery): Rectangle {
     const elements = this.getViewportDisplayObjects(query);
     if (!elements.length) return new Rectangle();
-    const { topLeft, bottomRight } = canvasTools().calculateGroupOrientedBounds(elements, 0);
+    const { topLeft, bottomRight } = calculateGroupOrientedBounds(elements, 0);
     const from = this.viewport.toLocal(topLeft);
     const to = this.viewport.toLocal(bottomRight);
     return new Rectangle(from.x, from.y, to.x - from.x, to.y - from.y);
@@ -167,11 +168,11 @@ export class CanvasExportMixin {
   }
 
   /** Corners on the screen, relative to the canvas's place in the page. */
-  getDisplayInnerBoundsByIds(this: QCanvas, ids: string[]): Record<string, { bounds: OrientedBoundsLike }> {
+  getDisplayInnerBoundsByIds(this: QCanvas, ids: string[]): Record<string, { bounds: OrientedBounds }> {
     return Object.fromEntries(
       this.getViewportDisplayObjects(ids).map(element => [
         element.id,
-        { bounds: canvasTools().calculateGroupOrientedBounds([element], element.rotation) },
+        { bounds: calculateGroupOrientedBounds([element], element.rotation) },
       ]),
     );
   }

@@ -1,9 +1,10 @@
 import { merge } from 'lodash-es';
 import { chooseGridStep } from '@/geometry/transforms';
-import type { CanvasPlugin, CanvasViewportLike } from '../contracts';
+import type { CanvasPlugin } from '../contracts';
 import { GRID_DEFAULTS } from '../defaults';
 import { GraphicsNode } from '../scene';
 import { BUILT_IN_PLUGIN_TYPE } from './plugin-type';
+import type { CanvasViewport } from '../tools/view/canvas-viewport';
 
 export interface GridOptions {
   width?: number;
@@ -90,7 +91,7 @@ export class GridPlugin implements CanvasPlugin {
   pixelPerUnit = 1;
   stageWidth = 0;
   stageHeight = 0;
-  viewport: CanvasViewportLike | undefined = undefined;
+  viewport: CanvasViewport | undefined = undefined;
 
   constructor(options: Partial<GridOptions>) {
     this.grid = new GridGraphic(options);
@@ -101,7 +102,7 @@ export class GridPlugin implements CanvasPlugin {
     return this.grid;
   }
 
-  init(viewport: CanvasViewportLike): void {
+  init(viewport: CanvasViewport): void {
     this.viewport = viewport;
     viewport.addChildAt(this.grid, 0);
     this.grid.sharpen = (place, axis) => {
@@ -116,7 +117,7 @@ export class GridPlugin implements CanvasPlugin {
     this.updateGridSize();
   }
 
-  onViewportScale(viewport: CanvasViewportLike): void {
+  onViewportScale(viewport: CanvasViewport): void {
     this.updateGridSize(viewport);
   }
 

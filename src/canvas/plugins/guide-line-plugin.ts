@@ -1,5 +1,5 @@
 import EventEmitter from 'eventemitter3';
-import type { CanvasPlugin, CanvasViewportLike, GroupMap, PluginMessage } from '../contracts';
+import type { CanvasPlugin, GroupMap, PluginMessage } from '../contracts';
 import { BUILD_IN_PLUGIN_EVENT } from '../enums';
 import type { ScenePointerEvent } from '../scene';
 import { GUIDE_LINE_MESSAGE, GUIDE_LINE_MODEL, GUIDE_SOURCE, GuidelineKind, GuidelineTrigger } from '../tools/settings';
@@ -13,6 +13,7 @@ import {
 } from '../tools/snapping';
 import type { SelectionTransformer } from '../tools/transformer';
 import { BUILT_IN_PLUGIN_TYPE } from './plugin-type';
+import type { CanvasViewport } from '../tools/view/canvas-viewport';
 
 const { MESSAGE_TO_MAIN, MESSAGE_TO_PLUGIN } = BUILD_IN_PLUGIN_EVENT;
 
@@ -43,7 +44,7 @@ export class GuideLinePlugin extends EventEmitter implements CanvasPlugin {
     this.guideLine = this.#relay(new NormalGuidelineSnapper({ ...options, plugin: this }));
   }
 
-  init(viewport: CanvasViewportLike): void {
+  init(viewport: CanvasViewport): void {
     this.guideLine.setContext(viewport);
     viewport.addChild(this.guideLine.container);
   }
@@ -91,7 +92,7 @@ export class GuideLinePlugin extends EventEmitter implements CanvasPlugin {
   onTransformerPointerUp(): void {
     this.guideLine.onPointerup();
   }
-  onViewportScale(viewport: CanvasViewportLike): void {
+  onViewportScale(viewport: CanvasViewport): void {
     this.guideLine.updateTextScale(viewport.scale.x);
   }
   onViewportPointerDown(event: ScenePointerEvent): void {

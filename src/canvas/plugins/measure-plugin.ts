@@ -1,11 +1,12 @@
 import EventEmitter from 'eventemitter3';
 import type { PointLike } from '@/geometry/point';
-import type { CanvasPlugin, CanvasViewportLike, SceneElement } from '../contracts';
+import type { CanvasPlugin, SceneElement } from '../contracts';
 import { BUILD_IN_PLUGIN_EVENT, OBJECT_ACTION, VIEW_ACTION } from '../enums';
 import { findNearestSegments } from '../model/hit-test';
 import type { ListMultiMap } from '../model/multi-map';
 import { GraphicsNode, type ScenePointerEvent } from '../scene';
 import { askMain } from '../tools/modes/canvas-requests';
+import type { CanvasViewport } from '../tools/view/canvas-viewport';
 
 export const MEASURE_LINE_STYLE = { width: 1, color: 0xff00f5, alignment: 0, native: true };
 /** A cursor that the page registers with the canvas. */
@@ -34,7 +35,7 @@ const HOVER_REACH = 5;
 export class MeasurePlugin extends EventEmitter implements CanvasPlugin {
   readonly name = 'MeasurePlugin';
   readonly type = 'KVX_CANVAS_TOOL_TYPE';
-  viewport: CanvasViewportLike | undefined = undefined;
+  viewport: CanvasViewport | undefined = undefined;
   startPosition: PointLike | null = null;
   endPosition: PointLike | null = null;
   /** The next click sets the end. */
@@ -49,7 +50,7 @@ export class MeasurePlugin extends EventEmitter implements CanvasPlugin {
     super();
   }
 
-  init(viewport: CanvasViewportLike): void {
+  init(viewport: CanvasViewport): void {
     this.active = true;
     this.viewport = viewport;
     this.emit(BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_MAIN, {

@@ -1,5 +1,5 @@
 import EventEmitter from 'eventemitter3';
-import type { CanvasViewportLike, ModeManagerLike } from '../contracts';
+import type { PointLike } from '@/geometry/point';
 import {
   BUILD_IN_PLUGIN_EVENT,
   MODE_ACTION,
@@ -10,6 +10,7 @@ import {
 } from '../enums';
 import { SceneNode, type ScenePointerEvent } from '../scene';
 import { GUIDE_LINE_MESSAGE, GUIDE_SOURCE } from '../tools/settings';
+import { isFarFrom } from '../tools/transformer/drag';
 import { AxisAdsorptionSnapper, type SnapItem, type SnapperOptions } from '../tools/snapping';
 import { RulerAreaCursorState } from '../tools/view/ruler-canvas';
 import {
@@ -19,6 +20,8 @@ import {
   RulerGuideLine,
   type RulerGuideConfig,
 } from '../tools/view/ruler-guide-line';
+import type { CanvasViewport } from '../tools/view/canvas-viewport';
+import type { ModeManager } from '../tools/modes/mode-manager';
 
 const { MESSAGE_TO_MAIN, MESSAGE_TO_PLUGIN } = BUILD_IN_PLUGIN_EVENT;
 
@@ -45,6 +48,8 @@ export type RulerGuideOptions = RulerGuideConfig & { adsorptionConfig?: Partial<
 const RULER_SIZE = 20;
 const SAME_OFFSET = 0.0001;
 
+const placeOnPage = ({ originalEvent: { clientX: x, clientY: y } }: ScenePointerEvent): PointLike => ({ x, y });
+
 const isSame = (a: unknown, b: unknown) =>
   typeof a === 'number' && typeof b === 'number' ? Math.abs(a - b) < SAME_OFFSET : a === b;
 
@@ -67,18 +72,19 @@ interface GuideDrag {
   isNew: boolean;
   /** The node that was pressed: it hears the pointer wherever it goes. */
   source: SceneNode;
+  pressedAt: PointLike;
   hasLeftRuler: boolean;
 }
 
 /** Owns the guides of one canvas: dragging, removing, undo steps and the stored form. */
 export class RulerGuideManager extends EventEmitter {
   options: RulerGuideOptions;
-  viewport: CanvasViewportLike | undefined = undefined;
+  viewport: CanvasViewport | undefined = undefined;
   readonly rulerGuideContainer = new SceneNode();
   guideArray: RulerGuideLine[] = [];
   #drag: GuideDrag | null = null;
   #adsorptionObjects: SnapItem[] = [];
-  #modeManager: ModeManagerLike | null = null;
+  #modeManager: ModeManager | null = null;
   readonly snapper = new AxisAdsorptionSnapper();
 
   constructor(options: Partial<RulerGuideOptions> = {}) {
@@ -88,7 +94,7 @@ export class RulerGuideManager extends EventEmitter {
     this.updateOptions({});
   }
 
-  setViewport(viewport: CanvasViewportLike): void {
+  setViewport(viewport: CanvasViewport): void {
     this.viewport = viewport;
     this.snapper.setContext(viewport);
     viewport.addChild(this.snapper.container);
@@ -105,7 +111,7 @@ export class RulerGuideManager extends EventEmitter {
   setAdsorptionObject({ selected = [], unSelected = [], extraElements = [] }: Record<string, SnapItem[] | undefined>) {
     this.#adsorptionObjects = [...selected, ...unSelected, ...extraElements];
   }
-  setCanvasMode(modeManager: ModeManagerLike): void {
+  setCanvasMode(modeManager: ModeManager): void {
     this.#modeManager = modeManager;
   }
 
@@ -170,7 +176,7 @@ export class RulerGuideManager extends EventEmitter {
     if (this.#modeManager?.curSubEditModeName === SUB_EDIT_MODE.VECTOR_EDITOR)
       this.#request(MODE_ACTION.BACK_TO_NORMAL_SELECT, { willRecord: true, saveChanged: true });
     const source = event.currentTarget ?? guide;
-    this.#drag = { guide, prevState, isNew, source, hasLeftRuler: false };
+    this.#drag = { guide, prevState, isNew, source, pressedAt: placeOnPage(event), hasLeftRuler: false };
     guide.onPointerDown();
     this.setAxisStatus(guide, GuideLineStatus.ACTIVE);
     event.stopPropagation();
@@ -214,14 +220,16 @@ export class RulerGuideManager extends EventEmitter {
   onGuideDragEnd(event: ScenePointerEvent): void {
     const drag = this.#drag;
     if (!drag) return;
-    const { guide, prevState, isNew, source } = drag;
+    const { guide, prevState, isNew, source, pressedAt } = drag;
     this.snapper.onPointerup();
     guide.onPointerUp();
     for (const name of ['pointerup', 'pointerupoutside', 'pointercancel']) source.off(name, this.onGuideDragEnd, this);
     source.off('pointermove', this.onGuideDragMove, this);
     this.#drag = null;
 
-    if (this.#isInRemoveArea(guide, event)) this.removeGuide(guide, { prevState, needRecord: !isNew });
+    // On the page: the canvas may get another place when a press takes the selection away.
+    const isMereClick = isNew && !isFarFrom(pressedAt, placeOnPage(event));
+    if (isMereClick || this.#isInRemoveArea(guide, event)) this.removeGuide(guide, { prevState, needRecord: !isNew });
     else if (guidesDiffer(prevState, this.getGuideState(), ['offset']))
       this.recordHistory({
         command: isNew ? 'ADD_GUIDE' : 'UPDATE_GUIDE',

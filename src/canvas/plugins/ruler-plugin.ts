@@ -1,5 +1,5 @@
 import EventEmitter from 'eventemitter3';
-import type { CanvasPlugin, CanvasViewportLike, PluginMessage, SelectionTransformerLike } from '../contracts';
+import type { CanvasPlugin, PluginMessage } from '../contracts';
 import { DEFAULT_RULER_CONFIG } from '../defaults';
 import { BUILD_IN_PLUGIN_EVENT, MODE_ACTION, MODE_EVENT, RULER_POSITION } from '../enums';
 import type { SceneNode, ScenePointerEvent } from '../scene';
@@ -13,6 +13,8 @@ import {
 import { GuideOrientation } from '../tools/view/ruler-guide-line';
 import { BUILT_IN_PLUGIN_TYPE } from './plugin-type';
 import { RULER_PLUGIN_ACTION, RulerGuideManager, type RulerGuideOptions } from './ruler-guide-manager';
+import type { CanvasViewport } from '../tools/view/canvas-viewport';
+import type { SelectionTransformer } from '../tools/transformer/selection-transformer';
 
 const { MESSAGE_TO_MAIN, MESSAGE_TO_PLUGIN, MESSAGE_TO_MANAGER } = BUILD_IN_PLUGIN_EVENT;
 
@@ -28,8 +30,8 @@ export class RulerPlugin extends EventEmitter implements CanvasPlugin {
   options: PluginOptions;
   readonly ruler: RulerCanvas;
   readonly guideManager: RulerGuideManager;
-  viewport: CanvasViewportLike | undefined = undefined;
-  transformer: SelectionTransformerLike | undefined = undefined;
+  viewport: CanvasViewport | undefined = undefined;
+  transformer: SelectionTransformer | undefined = undefined;
 
   constructor(size: { width: number; height: number }, options: Partial<PluginOptions> = {}) {
     super();
@@ -69,7 +71,7 @@ export class RulerPlugin extends EventEmitter implements CanvasPlugin {
     return this.ruler;
   }
 
-  init(viewport: CanvasViewportLike, transformer: SelectionTransformerLike): void {
+  init(viewport: CanvasViewport, transformer: SelectionTransformer): void {
     this.viewport = viewport;
     this.transformer = transformer;
     this.guideManager.setViewport(viewport);
@@ -92,7 +94,7 @@ export class RulerPlugin extends EventEmitter implements CanvasPlugin {
 
   // ---- the canvas has changed
 
-  #follow({ scaled, x, y }: CanvasViewportLike): void {
+  #follow({ scaled, x, y }: CanvasViewport): void {
     this.ruler.zoom(scaled, x, y);
     this.guideManager.updateAllGuidePos();
   }
@@ -106,20 +108,20 @@ export class RulerPlugin extends EventEmitter implements CanvasPlugin {
     this.ruler.resize(width, height);
     this.guideManager.redrawAllAxes();
   }
-  onViewportMove(viewport: CanvasViewportLike): void {
+  onViewportMove(viewport: CanvasViewport): void {
     this.#follow(viewport);
   }
-  onViewportScale(viewport: CanvasViewportLike): void {
+  onViewportScale(viewport: CanvasViewport): void {
     this.#follow(viewport);
   }
   onViewportPointerDown(): void {
     this.guideManager.onViewportPointerDown();
   }
-  onTransformerSelect(transformer: SelectionTransformerLike): void {
+  onTransformerSelect(transformer: SelectionTransformer): void {
     this.#highlight(transformer);
     if (transformer.selected.length) this.guideManager.clearGuideActive();
   }
-  onTransformerChange(transformer: SelectionTransformerLike): void {
+  onTransformerChange(transformer: SelectionTransformer): void {
     this.#highlight(transformer);
   }
 

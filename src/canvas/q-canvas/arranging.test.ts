@@ -12,7 +12,7 @@ const order = () =>
     .join('');
 
 function draw(ids: string): void {
-  canvas = createTestCanvas();
+  canvas = createTestCanvas({ transformerConfig: { handleModes: { lock: {} } } });
   canvas.importDisplayJSON([...ids].map((id, index) => shapeRecord(id, { x: index * 30 })));
   canvas.clearSelected();
 }
@@ -107,7 +107,7 @@ describe('groups', () => {
     const a = canvas.getElementById('a')!;
     canvas.editGroupById(tag, { visible: false, enableTransform: false });
     expect([a.visible, a.visibleState, a.enableTransform, a.lockState]).toEqual([false, true, false, false]);
-    expect(canvas.transformer).toMatchObject({ mode: 'lock' });
+    expect(canvas.transformer.handleMode).toBe('lock');
     canvas.editGroupById(tag, { visible: true, enableTransform: true });
     expect([a.visible, a.enableTransform]).toEqual([true, true]);
   });

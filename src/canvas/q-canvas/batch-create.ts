@@ -8,10 +8,11 @@ import { loadPicture } from '../model/bitmap/image-loading';
 import { getMatrixWithin } from '../model/element-transform';
 import { INHERITABLE_ATTRIBUTE_KEYS } from '../model/inherited-attributes';
 import { getMaskObject } from '../model/masks';
-import { canvasTools } from '../tool-set';
 import { setMatrixWithin } from './element-placement';
+import type { ArrayOptions } from '../tools/arrays';
 import type { QCanvas } from './q-canvas';
 import { moveUnit, rotateUnit, sizeUnit } from './unit-geometry';
+import { calculateGroupOrientedBounds } from '../tools/transformer/measure';
 
 export interface FitOptions {
   fitType?: string;
@@ -97,7 +98,7 @@ export class BatchCreateMixin {
       { texture: true },
     );
     const bounds = this.getDisplaysBounds(preview.sourceDisplays);
-    for (const copy of batchCreate.create(type, records, bounds, params)) {
+    for (const copy of batchCreate.create(type, records, bounds, params as ArrayOptions)) {
       const elements = this.addDisplayToContainerByJSON(copy, {
         createNewID: false,
         createNewGroupTag: true,
@@ -172,7 +173,7 @@ export class BatchCreateMixin {
     const photo = this.takeBackgroundPicture();
     const { width: w, height: h } = photo;
     const bitmap = photo.getContext('2d')!.getImageData(0, 0, w, h).data;
-    const { x, y } = this.viewport.toLocal(canvasTools().calculateGroupOrientedBounds(this.selected, 0).center);
+    const { x, y } = this.viewport.toLocal(calculateGroupOrientedBounds(this.selected, 0).center);
     return { displaysJSON: this.recordsOf(this.selected, { texture: true }), options: { x, y, bitmap, w, h } };
   }
 
@@ -202,7 +203,7 @@ export class BatchCreateMixin {
     const { viewport } = this;
     const record = element.toJSON(viewport);
     const angle = record.angle ?? 0;
-    const { center, innerBounds } = canvasTools().calculateGroupOrientedBounds([element], (angle * Math.PI) / 180);
+    const { center, innerBounds } = calculateGroupOrientedBounds([element], (angle * Math.PI) / 180);
     const { width, height } = innerBounds;
     const upright = element.mask
       ? // The whole picture counts, not only what its mask leaves to see.

@@ -1,6 +1,8 @@
 import EventEmitter from 'eventemitter3';
-import type { CanvasInteractionManagerLike, CanvasRendererLike, CanvasStageLike, ExtractOptions } from '../contracts';
+import type { CanvasRendererLike, ExtractOptions } from '../contracts';
 import type { SceneNode } from '../scene';
+import type { CanvasStage } from '../tools/view/canvas-stage';
+import type { CanvasInteractionManager } from '../tools/input/canvas-interaction-manager';
 
 export interface AppConfig {
   width?: number;
@@ -31,8 +33,8 @@ export class CanvasApp extends EventEmitter {
   #sizeObserver: ResizeObserver | null = null;
 
   constructor(
-    readonly stage: CanvasStageLike,
-    readonly interaction: CanvasInteractionManagerLike,
+    readonly stage: CanvasStage,
+    readonly interaction: CanvasInteractionManager,
     readonly renderer: CanvasRendererLike | null,
     config: AppConfig,
   ) {

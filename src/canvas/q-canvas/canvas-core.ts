@@ -1,31 +1,26 @@
 import EventEmitter from 'eventemitter3';
 import { nanoid } from 'nanoid';
-import type {
-  AlignControllerLike,
-  ArrayCreatorLike,
-  CanvasPlugin,
-  CanvasViewportLike,
-  CentralAxisLike,
-  ElementRecord,
-  GroupMap,
-  ModeManagerLike,
-  OperationRecord,
-  SceneElement,
-  SelectionRectangleLike,
-  SelectionTransformerLike,
-  TextCurveHandleLike,
-} from '../contracts';
+import type { CanvasPlugin, ElementRecord, GroupMap, OperationRecord, SceneElement } from '../contracts';
 import { DEFAULT_VIEWPORT_CONFIG, NODE_NAME } from '../defaults';
 import { OPERATION_TYPE, VIEWPORT_EVENT } from '../enums';
 import { GlobalCanvasConfig } from '../model/core';
 import { GridPlugin } from '../plugins/grid-plugin';
 import { SceneNode } from '../scene';
-import { canvasTools } from '../tool-set';
 import { CanvasApp, type AppConfig } from './canvas-app';
 import { CanvasConfigManager, type LayerEntry } from './config-manager';
 import { OperationStack } from './operation-stack';
 import type { CanvasOptions } from './options';
 import type { QCanvas } from './q-canvas';
+import { CanvasViewport } from '../tools/view/canvas-viewport';
+import { SelectionTransformer } from '../tools/transformer/selection-transformer';
+import { ModeManager } from '../tools/modes/mode-manager';
+import { TextCurveHandle } from '../tools/text-curve';
+import { SelectionRectangle } from '../tools/view/selection-rectangle';
+import type { CentralAxis } from '../tools/view/central-axis';
+import { ArrayCreator } from '../tools/arrays';
+import { AlignController } from '../tools/align';
+import { CanvasStage } from '../tools/view/canvas-stage';
+import { CanvasInteractionManager } from '../tools/input/canvas-interaction-manager';
 
 /** Written into stored canvases. */
 export const CANVAS_VERSION = '2.0.0';
@@ -36,12 +31,12 @@ export class CanvasCore extends EventEmitter {
   /** Nodes that the plug-ins of a name have put on the canvas. */
   pluginDisplayMap: Record<string, SceneNode[]> = {};
   app!: CanvasApp;
-  viewport!: CanvasViewportLike;
-  transformer!: SelectionTransformerLike;
+  viewport!: CanvasViewport;
+  transformer!: SelectionTransformer;
   /** Previews and what edit modes work on. */
   tempLayer!: SceneNode;
-  selector!: SelectionRectangleLike;
-  centralAxis: CentralAxisLike | undefined = undefined;
+  selector!: SelectionRectangle;
+  centralAxis: CentralAxis | undefined = undefined;
   centralAxisCb: (() => void) | undefined = undefined;
   /** The image tools that are open; they have a history of their own. */
   imageProcess: any = undefined;
@@ -49,11 +44,11 @@ export class CanvasCore extends EventEmitter {
   _operationStack = new OperationStack<OperationRecord>();
   /** What a drawing tool is drawing. */
   curDisplayObject: SceneElement | undefined = undefined;
-  modeManager: ModeManagerLike;
+  modeManager: ModeManager;
   configManager = new CanvasConfigManager();
   globalManager = GlobalCanvasConfig;
-  batchCreate: ArrayCreatorLike;
-  alignController: AlignControllerLike;
+  batchCreate: ArrayCreator;
+  alignController: AlignController;
   isDragMode = false;
   enableSelectElements = true;
   canvasOptions!: CanvasOptions;
@@ -62,7 +57,7 @@ export class CanvasCore extends EventEmitter {
   _accuratePointSelect = false;
   /** So many screen pixels beside an element still mean it. */
   hitPadding = 0;
-  textCurve: TextCurveHandleLike | undefined = undefined;
+  textCurve: TextCurveHandle | undefined = undefined;
   scaleMode: string | undefined = undefined;
   _id = nanoid();
   _name = '';
@@ -112,7 +107,6 @@ export class CanvasCore extends EventEmitter {
 
   constructor() {
     super();
-    const { ModeManager, ArrayCreator, AlignController } = canvasTools();
     this.modeManager = new ModeManager();
     this.batchCreate = new ArrayCreator();
     this.alignController = new AlignController();
@@ -178,7 +172,6 @@ export class CanvasCore extends EventEmitter {
   initViews(this: QCanvas, options: CanvasOptions): void {
     this.initApp(options.appConfig, options.renderer);
     this.initViewport(options.viewportConfig);
-    const { SelectionTransformer, SelectionRectangle } = canvasTools();
     this.transformer = new SelectionTransformer(this.viewport, {
       stage: this.app.stage,
       ...options.transformerConfig,
@@ -198,12 +191,13 @@ export class CanvasCore extends EventEmitter {
   }
 
   initApp(this: QCanvas, config: AppConfig = {}, renderer: CanvasOptions['renderer'] = null): void {
-    const { CanvasStage, CanvasInteractionManager } = canvasTools();
     const stage = new CanvasStage();
     stage.sortableChildren = true;
     stage.interactive = true;
     stage.name = stageName(this._id);
-    this.app = new CanvasApp(stage, new CanvasInteractionManager(), renderer, config);
+    const interaction = new CanvasInteractionManager();
+    interaction.currentMode = () => this.modeManager.curSubEditMode;
+    this.app = new CanvasApp(stage, interaction, renderer, config);
     this.app.on('resize', (width: number, height: number) => this.onAppResize(width, height));
     if (config.backdrop) stage.updateBg(config.backdrop, this.app.screen);
   }
@@ -228,7 +222,6 @@ export class CanvasCore extends EventEmitter {
 
   initViewport(this: QCanvas, config: CanvasOptions['viewportConfig']): void {
     const { screen, interaction, view, stage } = this.app;
-    const { CanvasViewport } = canvasTools();
     this.viewport = new CanvasViewport({
       screenWidth: screen.width - (config.offsetX ?? 0),
       screenHeight: screen.height - (config.offsetY ?? 0),
@@ -251,7 +244,6 @@ export class CanvasCore extends EventEmitter {
 
   initTextCurve(this: QCanvas, config?: Record<string, unknown>): void {
     if (!config) return;
-    const { TextCurveHandle } = canvasTools();
     const handle = (this.textCurve = new TextCurveHandle(config));
     handle.init(this.transformer, this.app.view);
     handle.mount(this.app.stage);

@@ -1,7 +1,7 @@
 import type { CentralAxisOptions } from '../contracts';
 import { CANVAS_EVENT, VIEWPORT_EVENT } from '../enums';
-import { canvasTools } from '../tool-set';
 import type { QCanvas } from './q-canvas';
+import { CentralAxis } from '../tools/view/central-axis';
 
 /** A line across the work area that the user can drag; what lies left of it is shaded. */
 export class CentralAxisMixin {
@@ -14,7 +14,7 @@ export class CentralAxisMixin {
     this.destroyCentralAxis();
     const { viewport } = this;
     const screenX = (x: number) => viewport.toGlobal({ x, y: 0 }).x;
-    const axis = new (canvasTools().CentralAxis)({
+    const axis = new CentralAxis({
       viewportX,
       stageX: screenX(viewportX),
       stageWidth: viewport.screenWidth,

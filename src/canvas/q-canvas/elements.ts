@@ -12,11 +12,11 @@ import {
 import { ascending, byGroupTag, defaultGroupEntry, newGroupTag } from '../grouping';
 import { createDisplayByType } from '../model/kinds';
 import type { SceneNode } from '../scene';
-import { canvasTools } from '../tool-set';
 import type { DisplayConfig, LayerEntry } from './config-manager';
 import type { ElementQuery } from './display-layer';
 import { moveCornerTo, setMatrixWithin } from './element-placement';
 import type { QCanvas } from './q-canvas';
+import { GradientEditor } from '../tools/gradient-editor';
 
 export interface AddByJSONOptions {
   /** Give every element a new id; its old one becomes `sourceId`. */
@@ -258,7 +258,7 @@ export class ElementsMixin {
   /** Starts the on-canvas gradient editor for the selection. */
   initScaleLine(this: QCanvas, stops: GradientLineStop[], isStroke: boolean): SceneNode | null {
     if (!this.selected.length) return null;
-    const editor = new (canvasTools().GradientEditor)(this.selected, stops, isStroke, this.viewport);
+    const editor = new GradientEditor(this.selected, stops, isStroke, this.viewport);
     const attr = { paintType: 'gradient' };
     const selectedJSON = this.recordsOf(this.selected);
     this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, attr, false, { selectedJSON });

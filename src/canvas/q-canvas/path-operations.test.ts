@@ -1,11 +1,8 @@
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { loadPathKitForTests } from '../../../tests/helpers/load-path-kit';
-import type { CentralAxisOptions } from '../contracts';
-import { SceneNode, TilingSpriteNode } from '../scene';
 import { splitIntoSubPaths, splitTextToCharacters } from './boolean-operations';
 import type { QCanvas } from './q-canvas';
 import { createTestCanvas, shapeRecord } from './testing/test-canvas';
-import { toolDoubles } from './testing/tool-doubles';
 
 beforeAll(loadPathKitForTests);
 
@@ -197,28 +194,13 @@ it('fits new content into the box of the old', () => {
 
 it('keeps the central axis over its place in the work area', () => {
   const canvas = createTestCanvas();
-  const made: { axis: SceneNode; mask: TilingSpriteNode }[] = [];
-  toolDoubles.CentralAxis = class {
-    axis = new SceneNode();
-    mask: TilingSpriteNode;
-    constructor({ viewportX, worldHeight, stageX }: CentralAxisOptions) {
-      this.mask = new TilingSpriteNode(null, viewportX, worldHeight);
-      this.axis.x = stageX;
-      made.push(this);
-    }
-    resize() {}
-    clear() {
-      this.axis.destroy();
-      this.mask.destroy();
-    }
-  };
   expect(canvas.centralAxisPosition).toBe(0);
   canvas.createCentralAxis(10);
   canvas.createCentralAxis(50);
   canvas.viewport.scale.set(2);
   canvas.viewport.emit('zoomed', {});
-  const [first, second] = made;
-  expect([first.axis.destroyed, second.axis.x, canvas.centralAxisPosition]).toEqual([true, 100, 50]);
+  const axes = () => canvas.app.stage.children.filter(({ name }) => name === 'CENTRAL_AXIS');
+  expect([axes().length, axes()[0]?.x, canvas.centralAxisPosition]).toEqual([1, 100, 50]);
   canvas.destroyCentralAxis();
-  expect([second.mask.destroyed, canvas.centralAxisPosition]).toEqual([true, 0]);
+  expect([axes().length, canvas.centralAxisPosition]).toEqual([0, 0]);
 });

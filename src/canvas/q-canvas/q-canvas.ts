@@ -1,4 +1,5 @@
 import '../model/factory';
+import '../tools/modes';
 import type { ElementRecord } from '../contracts';
 import { CanvasExportMixin } from '../formats/canvas-export';
 import { CanvasShotsMixin } from '../formats/canvas-shots';

@@ -2,9 +2,9 @@ import type { PointLike } from '@/geometry/point';
 import type { ElementRecord, InteractiveElementOptions, ModeOptions, SceneElement } from '../contracts';
 import { EDIT_MODE, HANDLE_MODE, SUB_EDIT_MODE, TRANSFORMER_EVENT, VectorModel } from '../enums';
 import { byGroupTag, descending, isGroupTag } from '../grouping';
-import { canvasTools } from '../tool-set';
 import type { ElementQuery } from './display-layer';
 import type { QCanvas } from './q-canvas';
+import { BitmapBrushTools } from '../tools/brushes';
 
 /** A selection frame narrower than this, in screen pixels, is a click: it takes the topmost element only. */
 const CLICK_FRAME_SIZE = 5;
@@ -263,7 +263,7 @@ export class SelectionMixin {
     if (sameColumn && sameRow) return null;
     const canvas = this.takeBackgroundPicture();
     const ctx = canvas.getContext('2d')!;
-    const brush = new (canvasTools().BitmapBrushTools)();
+    const brush = new BitmapBrushTools();
     brush.setOptions({ canvas, ctx });
     const min = { x: Math.min(start.x, end.x), y: Math.min(start.y, end.y) };
     const max = { x: Math.max(start.x, end.x), y: Math.max(start.y, end.y) };

@@ -1,26 +1,28 @@
 import { Matrix } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import { applyWorldMatrixToElements, rotateAboutPointMatrix } from '@/geometry/transforms';
-import type { CanvasViewportLike, SceneElement } from '../contracts';
-import { canvasTools } from '../tool-set';
+import type { SceneElement } from '../contracts';
+import type { CanvasViewport } from '../tools/view/canvas-viewport';
+import { calculateGroupOrientedBounds } from '../tools/transformer/measure';
+import { resizeElementsToSize } from '../tools/transformer/selection-transformer';
 
 /** Size, place and turn of some elements as one unit, measured by their common upright box. */
 
 export function sizeUnit(
-  viewport: CanvasViewportLike,
+  viewport: CanvasViewport,
   elements: SceneElement[],
   size: { width?: number; height?: number; lockAspectRatio?: boolean },
 ): void {
-  canvasTools().resizeElementsToSize(viewport, elements, size);
+  resizeElementsToSize(viewport, elements, size);
 }
 
 /** Brings the box's top-left corner to a viewport point; a missing coordinate stays. */
 export function moveUnit(
-  viewport: CanvasViewportLike,
+  viewport: CanvasViewport,
   elements: SceneElement[],
   { x, y }: { x?: number; y?: number },
 ): void {
-  const corner = canvasTools().calculateGroupOrientedBounds(elements, 0).topLeft;
+  const corner = calculateGroupOrientedBounds(elements, 0).topLeft;
   const local = viewport.toLocal(corner);
   const target = viewport.toGlobal({ x: x ?? local.x, y: y ?? local.y });
   transformUnit(elements, new Matrix(1, 0, 0, 1, target.x - corner.x, target.y - corner.y));
@@ -30,7 +32,7 @@ export function moveUnit(
 export function rotateUnit(
   elements: SceneElement[],
   degrees: number,
-  center: PointLike = canvasTools().calculateGroupOrientedBounds(elements, 0).center,
+  center: PointLike = calculateGroupOrientedBounds(elements, 0).center,
 ): void {
   if (degrees) transformUnit(elements, rotateAboutPointMatrix(center, degrees));
 }

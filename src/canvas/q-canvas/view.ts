@@ -1,10 +1,10 @@
 import type { PointLike } from '@/geometry/point';
-import type { SelectionTransformerLike } from '../contracts';
 import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, VIEWPORT_EVENT, ViewportAlignOption } from '../enums';
 import type { AppConfig } from './canvas-app';
 import type { ElementQuery } from './display-layer';
 import type { CanvasOptions, PointerInteractionConfig } from './options';
 import type { QCanvas } from './q-canvas';
+import type { SelectionTransformer } from '../tools/transformer/selection-transformer';
 
 type ViewportConfig = Parameters<QCanvas['viewport']['updateViewportConfig']>[0];
 
@@ -77,6 +77,8 @@ export class ViewMixin {
 
   /** The page's panels have changed their size: the work area stays where it is on the screen. */
   resizeCanvas(this: QCanvas, change: { lw?: number; rw?: number; th?: number; bh?: number } = {}): void {
+    // What the strip above takes away is no longer to be kept free for it.
+    this.viewport.offsetY -= change.th ?? 0;
     this.pendingResizeOffset = { rw: change.rw, bh: change.bh };
     this.app.queueResize();
     this.pendingResizeOffset = null;
@@ -215,4 +217,4 @@ const TRANSFORMER_KEYS = [
   'enableDBClick',
   'wireframeStyle',
 ] as const;
-type TransformerConfig = Pick<SelectionTransformerLike, (typeof TRANSFORMER_KEYS)[number]>;
+type TransformerConfig = Pick<SelectionTransformer, (typeof TRANSFORMER_KEYS)[number]>;

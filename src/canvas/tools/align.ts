@@ -1,9 +1,10 @@
 import { Matrix } from '@/geometry/matrix';
 import type { RectangleLike } from '@/geometry/rectangle';
 import { applyWorldMatrixToElements } from '@/geometry/transforms';
-import type { AlignControllerLike, CanvasViewportLike, SceneElement } from '../contracts';
+import type { SceneElement } from '../contracts';
 import { ALIGN_TYPE } from '../enums';
 import { calculateGroupOrientedBounds } from './transformer/measure';
+import type { CanvasViewport } from './view/canvas-viewport';
 
 /** One element, or the members of one group, which move together. */
 export type AlignEntry = SceneElement | SceneElement[];
@@ -19,7 +20,7 @@ export interface AlignCommand {
   group: AlignEntry[];
   /** On the screen. */
   groupBounds: RectangleLike;
-  viewport: CanvasViewportLike;
+  viewport: CanvasViewport;
   cusCalcGroupBounds?: MeasureEntry;
   withShiftKey?: boolean;
   isFrameSelectMode?: boolean;
@@ -30,7 +31,7 @@ const keyOf = (entry: AlignEntry) => (Array.isArray(entry) ? entry[0].groupTag :
 const measure: MeasureEntry = elements => calculateGroupOrientedBounds(elements, 0).innerBounds;
 
 /** Lines the selected elements and groups up, or spreads them evenly. */
-export class AlignController implements AlignControllerLike {
+export class AlignController {
   execute(command: AlignCommand): boolean {
     const { type, group, groupBounds, viewport, cusCalcGroupBounds = measure } = command;
     const { x, y, scale, worldWidth, worldHeight } = viewport;

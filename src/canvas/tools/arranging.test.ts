@@ -1,12 +1,13 @@
 import { describe, expect, it } from 'vitest';
-import type { CanvasViewportLike, ElementRecord, SceneElement } from '../contracts';
+import type { ElementRecord, SceneElement } from '../contracts';
 import { GraphicsNode, SceneNode } from '../scene';
 import { AlignController } from './align';
 import { ArrayCreator } from './arrays';
 import { calculateGroupOrientedBounds } from './transformer';
+import type { CanvasViewport } from './view/canvas-viewport';
 
 function boxes(...places: [x: number, y: number, width: number, height: number][]) {
-  const viewport = Object.assign(new SceneNode(), { worldWidth: 400, worldHeight: 300 }) as never as CanvasViewportLike;
+  const viewport = Object.assign(new SceneNode(), { worldWidth: 400, worldHeight: 300 }) as never as CanvasViewport;
   viewport.scale.set(2);
   viewport.position.set(10, 20);
   const group = places.map(([x, y, width, height], i) => {

@@ -2,7 +2,7 @@ import { nanoid } from 'nanoid';
 import type { PointLike } from '@/geometry/point';
 import type { RectangleLike } from '@/geometry/rectangle';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import type { ArrayCreatorLike, ElementRecord, SceneElement } from '../contracts';
+import type { ElementRecord, SceneElement } from '../contracts';
 import { BATCH_CREATE_TYPE } from '../enums';
 import { TextGlyphs } from '../model/text/text-glyphs';
 
@@ -31,6 +31,9 @@ export interface LinearArrayOptions {
   };
 }
 
+/** The caller fills in those of the array that it asks for. */
+export type ArrayOptions = LinearArrayOptions & RadialArrayOptions;
+
 export interface RadialArrayOptions extends PointLike {
   copies: number;
   /** Degrees. */
@@ -56,19 +59,14 @@ function turn({ x, y }: PointLike, center: PointLike, degrees: number): PointLik
 }
 
 /** Computes the copies of rows and columns, or around a point. The canvas shows them first and then keeps or drops them. */
-export class ArrayCreator implements ArrayCreatorLike {
+export class ArrayCreator {
   /** Ids of the first record of every cell, row by row. */
   matrixResult: string[][] = [];
   /** Ids of the label texts. */
   descriptionResult: string[] = [];
   temp: SceneElement[] = [];
 
-  create(
-    type: string,
-    records: ElementRecord[],
-    bounds: RectangleLike,
-    options: LinearArrayOptions & RadialArrayOptions,
-  ): ElementRecord[][] {
+  create(type: string, records: ElementRecord[], bounds: RectangleLike, options: ArrayOptions): ElementRecord[][] {
     if (type === BATCH_CREATE_TYPE.LINER) return this.createLinerArrays(records, bounds, options);
     if (type === BATCH_CREATE_TYPE.RADIAL) return this.createRadialArrays(records, bounds, options);
     return [];

@@ -1,5 +1,4 @@
 import type { PointLike } from '@/geometry/point';
-import type { BitmapBrushToolsLike } from '../contracts';
 import { floodClear } from '../model/bitmap/kernels';
 
 export interface EraseStroke {
@@ -12,8 +11,15 @@ export interface EraseStroke {
   endPoint?: PointLike;
 }
 
+export interface ClipCorners {
+  minLocalPoint: PointLike;
+  rtLocalPoint: PointLike;
+  maxLocalPoint: PointLike;
+  lbLocalPoint: PointLike;
+}
+
 /** Crops and erases the pixels of a drawing surface; points are in its pixels. */
-export class BitmapBrushTools implements BitmapBrushToolsLike {
+export class BitmapBrushTools {
   #canvas!: HTMLCanvasElement;
   #context!: CanvasRenderingContext2D;
 
@@ -28,7 +34,7 @@ export class BitmapBrushTools implements BitmapBrushToolsLike {
     rtLocalPoint: rightTop,
     maxLocalPoint: max,
     lbLocalPoint: leftBottom,
-  }: Parameters<BitmapBrushToolsLike['clip']>[0]): void {
+  }: ClipCorners): void {
     const surface = this.#canvas;
     const scratch = surface.ownerDocument.createElement('canvas');
     scratch.width = Math.max(1, surface.width);

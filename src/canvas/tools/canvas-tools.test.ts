@@ -3,6 +3,8 @@ import { describe, expect, it, vi } from 'vitest';
 import type { QCanvas } from '../q-canvas/q-canvas';
 import { openCanvas } from './testing/open-canvas';
 
+const SQUARE = 'M0 0L100 0L100 50L0 50Z';
+
 describe('a canvas with its tools', () => {
   it('draws a rectangle, moves it and takes both back', () => {
     const { canvas, drag } = openCanvas();
@@ -142,17 +144,25 @@ describe('a canvas with its tools', () => {
     expect(canvas.operationStack.undoStack).toHaveLength(0);
   });
 
-  it('opens the nodes of a line, whose frame has no inside, with a double click', () => {
-    const { canvas, send } = openCanvas({ vectorEditorConfig: { enable: true } } as object);
-    canvas.addDisplayToContainerByJSON([{ type: 'PATH', dPath: 'M0 0L100 0', x: 50, y: 40 }]);
+  it.each<[string, [number, number], string?]>([
+    ['the middle of an edge', [100, 40]],
+    ['a corner', [50, 40]],
+    ['the inside', [80, 60]],
+    ['a line, whose frame has no inside,', [100, 40], 'M0 0L100 0'],
+  ])('opens a path with a double click on %s, which adds no node', (_where, [x, y], dPath = SQUARE) => {
+    const { canvas, send } = openCanvas({ vectorEditorConfig: { enable: true } });
+    const record = { id: 'a', type: 'PATH', dPath, x: 50, y: 40, isFill: true };
+    canvas.importDisplayJSON([record]);
+    canvas.updateSelectedByIds(['a']);
     vi.useFakeTimers();
     for (let i = 0; i < 2; i++) {
       vi.advanceTimersByTime(100);
-      send('pointerdown', 100, 40);
-      send('pointerup', 100, 40);
+      send('pointerdown', x, y);
+      send('pointerup', x, y);
     }
     vi.useRealTimers();
     expect(canvas.subEditMode).toBe('VECTOR_EDITOR');
+    expect(canvas.modeManager.curSubEditMode!.curPlugin.path.nodeCount).toBe(dPath === SQUARE ? 4 : 2);
   });
 
   it('centres the labels of a test grid on its columns, whatever their letters', () => {

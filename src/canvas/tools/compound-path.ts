@@ -3,15 +3,7 @@ import { pick, throttle } from 'lodash-es';
 import { nanoid } from 'nanoid';
 import { Matrix } from '@/geometry/matrix';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import type {
-  CanvasPlugin,
-  CanvasViewportLike,
-  ElementRecord,
-  OperationRecord,
-  PluginMessage,
-  SceneElement,
-  SelectionTransformerLike,
-} from '../contracts';
+import type { CanvasPlugin, ElementRecord, OperationRecord, PluginMessage, SceneElement } from '../contracts';
 import { DISPLAY_EVENT, OPERATION_TYPE, SUB_EDIT_MODE, TRANSFORMER_EVENT } from '../enums';
 import { clonePickDisplayStyle } from '../model/display-style';
 import { getMatrixWithin } from '../model/element-transform';
@@ -26,6 +18,8 @@ import {
   COMPOUND_PATH_EDIT_PLUGIN_CONFIG,
   COMPOUND_PATH_EDIT_PLUGIN_NAME,
 } from './settings';
+import type { CanvasViewport } from './view/canvas-viewport';
+import type { SelectionTransformer } from './transformer/selection-transformer';
 
 export interface CompoundPathEditOptions {
   target?: PathElement | string | null;
@@ -45,8 +39,8 @@ const asElements = (paths: readonly PathElement[]) => paths as unknown as SceneE
 export class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
   readonly name = COMPOUND_PATH_EDIT_PLUGIN_NAME;
   readonly type = 'build-in';
-  viewport!: CanvasViewportLike;
-  transformer!: SelectionTransformerLike;
+  viewport!: CanvasViewport;
+  transformer!: SelectionTransformer;
   #target: PathElement | undefined;
   #before = { zOrder: 0, visible: true };
   readonly #contours = new Set<PathElement>();
@@ -76,7 +70,7 @@ export class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin
     return this.#points < COMPOUND_PATH_EDIT_PLUGIN_CONFIG.completeRealTimeRenderMaxGraphicsPoints;
   }
 
-  init(viewport: CanvasViewportLike, transformer: SelectionTransformerLike): void {
+  init(viewport: CanvasViewport, transformer: SelectionTransformer): void {
     this.viewport = viewport;
     this.transformer = transformer;
   }
@@ -403,11 +397,11 @@ export class CompoundPathEditMode extends EditMode {
     this.#followContours();
   }
 
-  afterUndo(): void {
+  override afterUndo(): void {
     this.curPlugin.refresh();
     this.#followContours();
   }
-  afterRedo(): void {
+  override afterRedo(): void {
     this.afterUndo();
   }
 

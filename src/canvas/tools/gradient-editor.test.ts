@@ -2,8 +2,9 @@ import { expect, it } from 'vitest';
 import '../model/factory';
 import { createDisplayByType } from '../model/kinds';
 import { SceneInteraction, SceneNode, type SourcePointerEvent } from '../scene';
-import type { CanvasViewportLike, SceneElement } from '../contracts';
+import type { SceneElement } from '../contracts';
 import { GradientEditor } from './gradient-editor';
+import type { CanvasViewport } from './view/canvas-viewport';
 
 function open() {
   const stage = new SceneNode();
@@ -13,7 +14,7 @@ function open() {
     { color: '#ff0000', ratio: 0, alpha: 1 },
     { color: 0x0000ff, ratio: 1, alpha: 1 },
   ];
-  const editor = new GradientEditor([element], stops, false, stage as unknown as CanvasViewportLike);
+  const editor = new GradientEditor([element], stops, false, stage as unknown as CanvasViewport);
   stage.addChild(editor);
   const interaction = new SceneInteraction();
   interaction.root = stage;

@@ -2,12 +2,13 @@ import { colord } from 'colord';
 import { Matrix } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import type { Rectangle } from '@/geometry/rectangle';
-import type { CanvasViewportLike, GradientLineStop, SceneElement } from '../contracts';
+import type { GradientLineStop, SceneElement } from '../contracts';
 import { GRADIENT_TURN_STEP } from '../defaults';
 import { GRADIENT_ENDPOINT_TYPE, GradientType } from '../enums';
 import { QGraphic } from '../model/graphic';
 import type { ScenePointerEvent } from '../scene';
 import { angleBetween, pairDistance, projectionParameter, rotateAbout, type Pair } from './shared';
+import type { CanvasViewport } from './view/canvas-viewport';
 
 const STOP_RADIUS = 10;
 const ENDPOINT_RADIUS = 5;
@@ -137,7 +138,7 @@ export class GradientEditor extends QGraphic {
     readonly attachedDisplayArr: SceneElement[],
     readonly configArr: GradientLineStop[],
     readonly isStroke: boolean,
-    readonly viewport: CanvasViewportLike,
+    readonly viewport: CanvasViewport,
   ) {
     super();
     for (const element of attachedDisplayArr) element.scaleLine = this;

@@ -6,7 +6,7 @@ import { DEFAULT_TEXT_STYLE } from '../defaults';
 import { mergeDeep } from '../model/deep-copy';
 import type { TextElement } from '../model/text/text-element';
 import { GraphicsNode, SceneNode, type ScenePointerEvent } from '../scene';
-import type { SceneElement, Sides, TextCurveHandleLike } from '../contracts';
+import type { SceneElement, Sides } from '../contracts';
 import { isSinglePointer } from './transformer/drag';
 import type { HandleStyle } from './transformer/handle-table';
 import type { SelectionTransformer } from './transformer/selection-transformer';
@@ -80,7 +80,7 @@ export class TextCurveHandleGraphic extends TransformerHandle {
  * Bends the one selected text along an arc: the handle sits on the arc, at `curveX` and `curveY` from the text's anchor.
  * Dragging it changes these two, a double click makes the text straight again.
  */
-export class TextCurveHandle extends SceneNode implements TextCurveHandleLike {
+export class TextCurveHandle extends SceneNode {
   readonly options: TextCurveOptions;
   transformer!: SelectionTransformer;
   view: HTMLElement | null = null;

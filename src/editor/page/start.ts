@@ -4,7 +4,7 @@ import { updateGlobalConfig } from '@/canvas/model/core';
 import { GuideLinePlugin } from '@/canvas/plugins/guide-line-plugin';
 import { RulerPlugin } from '@/canvas/plugins/ruler-plugin';
 import { CanvasRenderer } from '@/canvas/scene/pixi';
-import { CANVAS_TOOLS, createRotatorHandle, createTextCurveHandle } from '@/canvas/tools';
+import { createRotatorHandle, createTextCurveHandle } from '@/canvas/tools/view/handle-buttons';
 import { TEXT_EDIT_CONFIG } from '@/canvas/tools/settings';
 import { checkExtUpdate } from '@/devices/check-ext-update';
 import { loadPathKitOnPage } from '@/geometry/load-path-kit';
@@ -83,7 +83,6 @@ export async function startEditorPage(place: HTMLElement): Promise<void> {
     const [renderer, id] = await drawing;
     useProjectStore().setProjectId(id ?? '');
     setUpProject({
-      tools: CANVAS_TOOLS,
       drawing: {
         renderer,
         makeRuler: (size, options) => new RulerPlugin(size, { ...options, fontColor: RULER_TEXT } as never),

@@ -2,9 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { CanvasRendererLike } from '@/canvas/contracts';
 import { CANVAS_EVENT, MODE_EVENT, SUB_EDIT_MODE } from '@/canvas/enums';
 import { shapeRecord } from '@/canvas/q-canvas/testing/test-canvas';
-import { toolDoubles } from '@/canvas/q-canvas/testing/tool-doubles';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
-import { provideCanvasTools } from '@/canvas/tool-set';
 import { provideCanvasHost, type CanvasHost } from './canvas-host';
 import { GlobalCanvasEventHandlers } from './event-manager';
 import { QCanvasManager } from './registry';
@@ -29,7 +27,6 @@ const createHost = () =>
 
 beforeEach(() => {
   vi.useFakeTimers();
-  provideCanvasTools(toolDoubles);
   host = createHost();
   provideCanvasHost(host);
 });

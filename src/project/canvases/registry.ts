@@ -48,6 +48,8 @@ export interface ClipboardData {
 
 /** Thickness of a ruler, in pixels. */
 const RULER_SIZE = 20;
+/** The strip that comes with a selection covers nothing of the sheet: so much is left free above it. */
+const STRIP_HEIGHT = 84;
 const TOOL_CANVAS_MARGIN = 42;
 
 const CURSORS: CanvasOptions['cursorConfig'] = [
@@ -239,7 +241,7 @@ export class QCanvasManager {
     return {
       viewportConfig: {
         offsetX: margin,
-        offsetY: margin,
+        offsetY: margin + (enableRule ? STRIP_HEIGHT : 0),
         offsetBottom: 0,
         grid: { ...GRID_COLOR_CONFIG[host.gridColor?.() ?? 'normal'] },
       },

@@ -1,18 +1,15 @@
 import { colord } from 'colord';
-import type { CanvasToolSet } from '@/canvas/contracts';
 import { installCanvasDebugTools } from '@/canvas/debug';
 import { DIContainer, SKIA_BOOL_WORKER } from '@/canvas/model/core';
 import { DPATH_AUTO_OPTIMIZE_CONFIG } from '@/canvas/model/path-element';
 import { ColorUtil } from '@/canvas/model/svg-import/colour-util';
 import { MASK_EDITING_CONFIG } from '@/canvas/q-canvas/mask-editing-config';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
-import { provideCanvasTools } from '@/canvas/tool-set';
 import { DEFAULT_LAYER_COLOR_LIST } from '@/protocol/canvas-defaults';
 import { provideCanvasHost, type CanvasHost } from './canvas-host';
 import { QCanvasManager } from './registry';
 
 export interface CanvasEngineParts {
-  tools: CanvasToolSet;
   host: CanvasHost;
   workers: Parameters<typeof WorkerManager.provide>[0];
   /** Makes the service that combines paths. */
@@ -20,8 +17,7 @@ export interface CanvasEngineParts {
 }
 
 /** Puts the engine together for a page; called once, before the first canvas. */
-export function setUpCanvasEngine({ tools, host, workers, booleanService }: CanvasEngineParts): void {
-  provideCanvasTools(tools);
+export function setUpCanvasEngine({ host, workers, booleanService }: CanvasEngineParts): void {
   provideCanvasHost(host);
   WorkerManager.provide(workers);
   DIContainer.getInstance().register(SKIA_BOOL_WORKER, booleanService, { isSingleton: true });

@@ -1,7 +1,6 @@
 import { createPinia, getActivePinia, setActivePinia } from 'pinia';
 import type { ElementRecord } from '@/canvas/model/record';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
-import { CANVAS_TOOLS } from '@/canvas/tools';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { fetchCloudSyncUpdateInfo, type ChangeTask } from '@/recovery/merge-changes';
 import { tableIdMapManager } from '@/recovery/table-id-map';
@@ -22,7 +21,7 @@ export async function openEditor(projectId = 'test-project', hasCanvas = true): 
   ProjectManager.hasSaved = false;
   tableIdMapManager.clearAllMap();
   ProjectManager.reset();
-  setUpProject({ tools: CANVAS_TOOLS });
+  setUpProject();
   let tasks: ChangeTask[] = [];
   WorkerManager.provide({
     actionSyncCloud: () => ({

@@ -2,14 +2,14 @@ import '../../model/factory';
 import type { ElementRecord } from '../../contracts';
 import type { CanvasOptions } from '../options';
 import { QCanvas } from '../q-canvas';
-import { provideCanvasTools } from '../../tool-set';
-import { toolDoubles } from './tool-doubles';
 
 /** A canvas without a renderer. */
 export function createTestCanvas(options: Partial<CanvasOptions> = {}): QCanvas {
-  provideCanvasTools(toolDoubles);
   const canvas = new QCanvas({ viewportConfig: { worldWidth: 400, worldHeight: 300 }, ...options });
   canvas.updateEditMode();
+  // Places on the screen are places in the work area.
+  canvas.viewport.scale.set(1);
+  canvas.viewport.position.set(0, 0);
   return canvas;
 }
 

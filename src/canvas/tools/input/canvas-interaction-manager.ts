@@ -1,5 +1,4 @@
 import type { PointLike } from '@/geometry/point';
-import type { CanvasInteractionManagerLike } from '../../contracts';
 import { SceneInteraction, ScenePointerEvent, type SourcePointerEvent } from '../../scene';
 import { GestureManager } from './gesture-manager';
 
@@ -7,6 +6,8 @@ import { GestureManager } from './gesture-manager';
 interface Held {
   button: number;
   event: PointerEvent;
+  /** The press has done its work: neither it nor its release reach the scene. */
+  isSpent?: boolean;
 }
 
 /** They change what a drag does. */
@@ -16,7 +17,7 @@ const MODIFIERS = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta'];
  * Brings the page's pointer events to one canvas. Moves reach the scene once a frame, always the latest, and none is lost:
  * a press or release first delivers the move that still waits. Gestures see every event at once, for their timing.
  */
-export class CanvasInteractionManager extends SceneInteraction implements CanvasInteractionManagerLike {
+export class CanvasInteractionManager extends SceneInteraction {
   readonly pointerManager = new GestureManager();
   lastEvent: PointerEvent | null = null;
   #view: HTMLElement | null = null;
@@ -31,6 +32,9 @@ export class CanvasInteractionManager extends SceneInteraction implements Canvas
       this.#view.style.cursor = this.cursorStyles.get(cursor) ?? cursor;
     };
   }
+
+  /** What the canvas does with the pointer now. A double click may change it, and then the press is over with that. */
+  currentMode: () => unknown = () => undefined;
 
   /** CSS of the cursors that the canvas names itself. */
   readonly cursorStyles = new Map<string, string>();
@@ -90,9 +94,12 @@ export class CanvasInteractionManager extends SceneInteraction implements Canvas
     const held = this.#down.get(event.pointerId);
     if (held) this.#letGo(held);
     this.#flush();
-    this.#down.set(event.pointerId, { button: event.button, event });
+    const press: Held = { button: event.button, event };
+    this.#down.set(event.pointerId, press);
+    const mode = this.currentMode();
     this.feedGestures(event, this.#positionOf(event));
-    this.pointerDown(event, this.#positionOf(event));
+    press.isSpent = this.currentMode() !== mode;
+    if (!press.isSpent) this.pointerDown(event, this.#positionOf(event));
   };
 
   /** The last move over the canvas, until the pointer leaves it. */
@@ -147,9 +154,10 @@ export class CanvasInteractionManager extends SceneInteraction implements Canvas
   #onUp = (event: PointerEvent) => {
     if (!this.#down.has(event.pointerId) && !this.#isOverView(event)) return;
     this.#flush();
+    const press = this.#down.get(event.pointerId);
     this.#down.delete(event.pointerId);
     this.feedGestures(event, this.#positionOf(event));
-    this.pointerUp(event, this.#positionOf(event));
+    if (!press?.isSpent) this.pointerUp(event, this.#positionOf(event));
   };
 
   #onCancel = (event: PointerEvent) => {

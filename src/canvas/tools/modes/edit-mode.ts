@@ -1,5 +1,5 @@
 import EventEmitter from 'eventemitter3';
-import type { EditModeLike, ModeConfig, ModeOptions, SceneElement } from '../../contracts';
+import type { ModeConfig, ModeOptions, SceneElement } from '../../contracts';
 import { BUILD_IN_PLUGIN_EVENT } from '../../enums';
 
 const { MESSAGE_TO_MANAGER } = BUILD_IN_PLUGIN_EVENT;
@@ -21,7 +21,7 @@ export interface EditModeConstruction {
  * A temporary editing state on one element. While it lasts it takes over selection, deletion, Escape and the clipboard; its
  * plug-in does the work.
  */
-export class EditMode extends EventEmitter implements EditModeLike {
+export class EditMode extends EventEmitter {
   readonly name: string;
   readonly modeConfig: ModeConfig;
   selectScope: string | SceneElement[] = 'displayLayer';
@@ -32,6 +32,15 @@ export class EditMode extends EventEmitter implements EditModeLike {
   startMode?(options?: ModeOptions): void;
   updateMode?(options?: ModeOptions, previous?: ModeOptions): void;
   endMode?(options?: ModeOptions): void;
+  selectAll?(): void;
+  afterUndo?(stack: unknown, record: unknown): void;
+  afterRedo?(stack: unknown, record: unknown): void;
+  /** Offered by the vector editor. */
+  updateCurEditorPath?(data: { path?: string; points?: unknown[] }): number;
+  getCurEditorPathInfo?(): { curNodes?: unknown } | undefined;
+  recordSimplifyPathLog?(nodes: unknown): void;
+  updateAnchorType?(type: string): void;
+  toggleTools?(tool: unknown): void;
 
   constructor({ name, modeConfig, plugin }: EditModeConstruction) {
     super();

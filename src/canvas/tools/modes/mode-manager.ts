@@ -1,8 +1,9 @@
 import EventEmitter from 'eventemitter3';
-import type { EditModeLike, ModeConfig, ModeManagerLike, ModeOptions } from '../../contracts';
+import type { ModeConfig, ModeOptions } from '../../contracts';
 import { BUILD_IN_PLUGIN_EVENT, MODE_EVENT } from '../../enums';
 import { defaultModeConfig } from './edit-mode';
 import { SUB_EDIT_MODE_TABLE } from './mode-table';
+import type { EditMode } from './edit-mode';
 
 const { MESSAGE_TO_MAIN, MESSAGE_TO_MANAGER } = BUILD_IN_PLUGIN_EVENT;
 
@@ -19,12 +20,12 @@ interface SwitchSide {
 }
 
 /** Holds a canvas's tool and its sub-edit mode, switches them in a fixed order, and passes on what the mode asks. */
-export class ModeManager extends EventEmitter implements ModeManagerLike {
+export class ModeManager extends EventEmitter {
   /** The objects of persistent modes. */
-  readonly subEditModes = new Map<string, EditModeLike>();
+  readonly subEditModes = new Map<string, EditMode>();
   #mode: string | undefined;
-  #subMode: EditModeLike | undefined;
-  #subscribed = new WeakSet<EditModeLike>();
+  #subMode: EditMode | undefined;
+  #subscribed = new WeakSet<EditMode>();
 
   get curMode(): string | undefined {
     return this.#mode;
@@ -43,10 +44,10 @@ export class ModeManager extends EventEmitter implements ModeManagerLike {
     this.emit(MODE_EVENT.CHANGE, { mode, subMode: this.curSubEditModeName });
   }
 
-  get curSubEditMode(): EditModeLike | undefined {
+  get curSubEditMode(): EditMode | undefined {
     return this.#subMode;
   }
-  set curSubEditMode(mode: EditModeLike | null | undefined) {
+  set curSubEditMode(mode: EditMode | null | undefined) {
     this.#subMode = mode ?? undefined;
     if (!mode || this.#subscribed.has(mode)) return;
     // For good: records that a mode made switch modes through the same object when they are undone.
@@ -67,7 +68,7 @@ export class ModeManager extends EventEmitter implements ModeManagerLike {
     return !SUB_EDIT_MODE_TABLE[this.curSubEditModeName ?? '']?.noAutoFinishModes?.has(mode);
   }
 
-  getSubMode(name?: string | null): EditModeLike | null {
+  getSubMode(name?: string | null): EditMode | null {
     if (!name) return null;
     const kept = this.subEditModes.get(name);
     if (kept) return kept;
@@ -176,7 +177,7 @@ function pickShared({ willRecord, autoSelected }: ModeOptions): ModeOptions {
   return { ...(willRecord !== undefined && { willRecord }), ...(autoSelected !== undefined && { autoSelected }) };
 }
 
-function editedBy(mode: EditModeLike): string[] {
+function editedBy(mode: EditMode): string[] {
   const id = mode.getCurModeEditDisplayId();
   return id ? [id] : [];
 }

@@ -4,7 +4,7 @@ import type { PointLike } from '@/geometry/point';
 import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
 import { applyWorldMatrixToElement } from '@/geometry/transforms';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import type { CanvasPlugin, CanvasViewportLike, GroupMap, SceneElement } from '../../contracts';
+import type { CanvasPlugin, GroupMap, SceneElement } from '../../contracts';
 import { GUIDE_SNAPPER_DEFAULTS } from '../../defaults';
 import { BUILD_IN_PLUGIN_EVENT, MODE_EVENT } from '../../enums';
 import { GraphicsNode, LabelNode, SceneNode, type ScenePointerEvent } from '../../scene';
@@ -14,6 +14,7 @@ import type { SelectionTransformer } from '../transformer/selection-transformer'
 import { RulerGuideLine } from '../view/ruler-guide-line';
 import { mergeCoincidences, segmentsOf, type Coincidence, type GuideRecord, type GuideSegment } from './guide-lines';
 import { SnapIndex } from './snap-index';
+import type { CanvasViewport } from '../view/canvas-viewport';
 
 export type SnapperOptions = typeof GUIDE_SNAPPER_DEFAULTS;
 export type SnapperPlugin = CanvasPlugin & { transformer?: SelectionTransformer };
@@ -45,7 +46,7 @@ export abstract class GuidelineSnapper extends EventEmitter {
   abstract readonly name: GuidelineKind;
   triggerModel: GuidelineTrigger | undefined = undefined;
   plugin: SnapperPlugin | undefined;
-  context: CanvasViewportLike | undefined = undefined;
+  context: CanvasViewport | undefined = undefined;
   pointerdown = false;
   container = new SceneNode();
   accuracy = 0.001;
@@ -110,7 +111,7 @@ export abstract class GuidelineSnapper extends EventEmitter {
     this.#targets = null;
   }
 
-  setContext(viewport: CanvasViewportLike | undefined): void {
+  setContext(viewport: CanvasViewport | undefined): void {
     this.context = viewport;
   }
   setGroupSelection(groupTags: string[], groupMap: GroupMap): void {
@@ -396,6 +397,6 @@ export abstract class GuidelineSnapper extends EventEmitter {
   }
 }
 
-function placeOf({ x, y, scale }: CanvasViewportLike) {
+function placeOf({ x, y, scale }: CanvasViewport) {
   return { x, y, scale: scale.x };
 }

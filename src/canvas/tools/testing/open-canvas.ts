@@ -1,14 +1,11 @@
 import '../../model/factory';
 import type { CanvasOptions } from '../../q-canvas/options';
 import { QCanvas } from '../../q-canvas/q-canvas';
-import { provideCanvasTools } from '../../tool-set';
-import { CANVAS_TOOLS } from '..';
 
 type Place = [x: number, y: number];
 
 /** A canvas with its real tools in a page, and a mouse on it. Places are in the viewport's units. */
 export function openCanvas(options: Partial<CanvasOptions> = {}) {
-  provideCanvasTools(CANVAS_TOOLS);
   const canvas = new QCanvas({
     viewportConfig: { worldWidth: 400, worldHeight: 300 },
     textCurveConfig: {},

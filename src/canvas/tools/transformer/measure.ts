@@ -1,7 +1,6 @@
 import type { Matrix } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import type { Rectangle } from '@/geometry/rectangle';
-import type { OrientedBoundsLike } from '../../contracts';
 import { GraphicsNode, type SceneNode } from '../../scene';
 import { OrientedBounds } from './oriented-bounds';
 
@@ -107,7 +106,7 @@ function enclose(corners: readonly PointLike[], rotation: number, about: PointLi
 }
 
 export interface ScaleRatioOptions {
-  bounds: OrientedBoundsLike;
+  bounds: OrientedBounds;
   xDir?: number;
   yDir?: number;
   lockAspectRatio?: boolean;

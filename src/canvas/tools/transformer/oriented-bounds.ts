@@ -1,9 +1,8 @@
 import type { PointLike } from '@/geometry/point';
 import { Rectangle } from '@/geometry/rectangle';
-import type { OrientedBoundsLike } from '../../contracts';
 
 /** A rectangle turned about its own centre. */
-export class OrientedBounds implements OrientedBoundsLike {
+export class OrientedBounds {
   readonly innerBounds = new Rectangle();
   /** Radians. */
   rotation = 0;

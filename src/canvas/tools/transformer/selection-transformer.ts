@@ -2,19 +2,14 @@ import { nanoid } from 'nanoid';
 import { Matrix, type MatrixLike } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import { applyWorldMatrixToElements } from '@/geometry/transforms';
-import type {
-  BoundsLike,
-  CanvasViewportLike,
-  ElementRecord,
-  SceneElement,
-  SelectionTransformerLike,
-} from '../../contracts';
+import type { BoundsLike, ElementRecord, SceneElement } from '../../contracts';
 import { SELECTION_TRANSFORMER_DEFAULTS } from '../../defaults';
 import type { ScenePointerEvent } from '../../scene';
 import { isSinglePointer } from './drag';
 import type { BoxHandleName } from './handle-table';
 import { calculateGroupOrientedBounds, calculateScaleRatio } from './measure';
 import { Transformer, type TransformerOptions } from './transformer';
+import type { CanvasViewport } from '../view/canvas-viewport';
 
 export interface SelectionTransformerOptions extends TransformerOptions {
   /** The smallest width and height, in viewport units, that a handle drag can leave. */
@@ -28,7 +23,7 @@ interface Size {
 }
 
 /** The selection of one canvas with its frame. */
-export class SelectionTransformer extends Transformer implements SelectionTransformerLike {
+export class SelectionTransformer extends Transformer {
   enableEmit = true;
   elementMinWidth: number;
   isPointDown = false;
@@ -37,7 +32,7 @@ export class SelectionTransformer extends Transformer implements SelectionTransf
   enableDBClick: boolean;
 
   constructor(
-    readonly viewport: CanvasViewportLike,
+    readonly viewport: CanvasViewport,
     options: SelectionTransformerOptions = {},
   ) {
     const merged = { ...SELECTION_TRANSFORMER_DEFAULTS, ...options };
@@ -256,7 +251,7 @@ export class SelectionTransformer extends Transformer implements SelectionTransf
 const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
 
 /** Where the bottom-right corner goes when the elements get a size; on the screen. */
-function targetCorner(viewport: CanvasViewportLike, elements: SceneElement[], size: Size, lock: boolean): PointLike {
+function targetCorner(viewport: CanvasViewport, elements: SceneElement[], size: Size, lock: boolean): PointLike {
   const bounds = calculateGroupOrientedBounds(elements, 0);
   const min = viewport.toLocal(bounds.topLeft);
   const max = viewport.toLocal(bounds.bottomRight);
@@ -274,7 +269,7 @@ function targetCorner(viewport: CanvasViewportLike, elements: SceneElement[], si
 
 /** Sizes elements as one unit about the top-left corner of their box. The caller reports the change. */
 export function resizeElementsToSize(
-  viewport: CanvasViewportLike,
+  viewport: CanvasViewport,
   elements: SceneElement[],
   { width, height, lockAspectRatio }: Size & { lockAspectRatio?: boolean },
 ): void {

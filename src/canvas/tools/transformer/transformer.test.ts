@@ -2,9 +2,10 @@ import { describe, expect, it } from 'vitest';
 import { Matrix } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import { calculateGroupOrientedBounds, calculateOrientedBounds, resizeElementsToSize, SelectionTransformer } from '.';
-import type { CanvasViewportLike, SceneElement } from '../../contracts';
+import type { SceneElement } from '../../contracts';
 import { GraphicsNode, SceneInteraction, SceneNode, type SourcePointerEvent } from '../../scene';
 import { FRAME_DEFAULTS, snapAngle } from './handle-table';
+import type { CanvasViewport } from '../view/canvas-viewport';
 
 function scene(scale = 2) {
   const stage = new SceneNode();
@@ -27,7 +28,7 @@ function scene(scale = 2) {
     getInteractiveElements: () => elements,
     displayLayer: layer,
     tempLayer: null,
-  }) as never as CanvasViewportLike;
+  }) as never as CanvasViewport;
   const transformer = stage.addChild(new SelectionTransformer(view, { stage }));
   const interaction = new SceneInteraction();
   interaction.root = stage;

@@ -180,10 +180,12 @@ export class Transformer extends SceneNode {
     );
     this.wireframe = this.addChild(new TransformerWireframe(this));
     this.wireframe.interactive = true;
-    // A gesture reaches only the innermost node that was hit, which is the wireframe all over the frame.
-    this.wireframe.on('DOUBLE_CLICK', (...gesture) => this.emit('DOUBLE_CLICK', ...gesture));
     this.wireframe.wireframeEnabled = options.wireframeEnabled ?? false;
     this.#addHandles(options.handleConstructor ?? TransformerHandle);
+    // A gesture reaches only the innermost node that was hit, whichever part of the frame that is.
+    const boxHandles = HANDLE_NAMES.map(name => this.handles[name]);
+    for (const part of [this.wireframe, ...this.wireframe.boxScalingHandles, ...boxHandles])
+      part.on('DOUBLE_CLICK', (...gesture) => this.emit('DOUBLE_CLICK', ...gesture));
     this.cursor = this.cursors.default;
 
     this.on('pointerdown', (event: ScenePointerEvent) => this.onPointerDown(event));

@@ -1,4 +1,4 @@
-import { BezierCurveUtil } from '@/geometry/bezier';
+import { BezierCurveUtil, pointDistance } from '@/geometry/bezier';
 import { PathEditData, type PathNode } from '@/geometry/path-edit-data';
 import type { PointLike } from '@/geometry/point';
 import {
@@ -22,9 +22,7 @@ import { PathNodeList } from './path-node-list';
 /** The nodes of every contour; a closed one repeats its first node at the end. Never changed once taken. */
 export type ContourSnapshot = readonly (readonly PathNodeData[])[];
 
-/** Ends of a contour that come as near as this, in the viewport's units on each axis, become one. */
-const CLOSING_DISTANCE = 3;
-/** Neighbours that come as near as this become one; in screen pixels. */
+/** Neighbours, and the two ends of a contour, that come as near as this become one; in screen pixels. */
 export const MERGE_DISTANCE = 5;
 
 const bezier = new BezierCurveUtil();
@@ -137,22 +135,20 @@ export class EditedPath {
       gone[node.value.id] = logNode(node);
       this.remove(node, relink);
     };
+    const isNear = (a: PathNodeEntry, b: PathNodeEntry) =>
+      pointDistance(a.value.position, b.value.position) * zoom < MERGE_DISTANCE;
     for (const node of moved) {
       const { list, prev, next } = node;
       if (!list) continue;
       const { end, head } = list;
       if (!list.isClosed && list.length > 1 && (node === end || node === head)) {
-        const [a, b] = [end!.value.position, head!.value.position];
-        if (Math.abs(a.x - b.x) < CLOSING_DISTANCE && Math.abs(a.y - b.y) < CLOSING_DISTANCE) {
+        if (isNear(end!, head!)) {
           drop(node === end ? head! : end!, false);
           list.close();
         }
       }
       for (const neighbour of new Set([prev, next])) {
-        if (!neighbour?.list || neighbour === node) continue;
-        const { x, y } = neighbour.value.position;
-        const { position } = node.value;
-        if (Math.hypot(x - position.x, y - position.y) * zoom < MERGE_DISTANCE) drop(neighbour, true);
+        if (neighbour?.list && neighbour !== node && isNear(neighbour, node)) drop(neighbour, true);
       }
     }
     return gone;

@@ -71,11 +71,11 @@ export class VectorEditMode extends EditMode {
     this.curPlugin.removeSelectedGraphics();
   }
 
-  updateAnchorType(type: string): void {
+  override updateAnchorType(type: string): void {
     this.curPlugin.vectorOperator.changeSelectedPointType(type as PathControlPointType);
   }
 
-  toggleTools({ name, args }: { name?: string; args?: { available?: boolean } }): void {
+  override toggleTools({ name, args }: { name?: string; args?: { available?: boolean } }): void {
     if (name === VECTOR_TOOL.Cutting) this.toggleCutting(!!args?.available);
   }
 
@@ -90,7 +90,7 @@ export class VectorEditMode extends EditMode {
     this.curPlugin.toggleCutting(on);
   }
 
-  getCurEditorPathInfo() {
+  override getCurEditorPathInfo() {
     const { path } = this.curPlugin;
     return {
       ...this.curPlugin.getCurEditPaths(),
@@ -99,10 +99,10 @@ export class VectorEditMode extends EditMode {
       points: path.snapshot(),
     };
   }
-  recordSimplifyPathLog(nodes: unknown): void {
+  override recordSimplifyPathLog(nodes: unknown): void {
     this.curPlugin.recordSimplifyPathLog(nodes);
   }
-  updateCurEditorPath(data: { path?: string; points?: unknown[] }): number {
+  override updateCurEditorPath(data: { path?: string; points?: unknown[] }): number {
     return this.curPlugin.updateCurEditorPath(data);
   }
 

@@ -239,16 +239,36 @@ describe('the node editor', () => {
     expect(path()).toBe('M110,90L210,90L200,200L100,200L110,90Z');
   });
 
-  it('keeps what the arrow keys did when a later step is undone', () => {
-    const { canvas, add, edit, click, path } = open();
+  it('takes back what the arrow keys did, step by step', () => {
+    const { canvas, add, edit, click, path, place, actions } = open();
     add(square);
     edit('a');
-    click(100, 100);
-    canvas.translateSelected({ x: 5, y: 0 });
-    const nudged = path();
-    canvas.removeSelected();
+    const before = path();
+    click(...place(0));
+    const steps = actions().length;
+    canvas.modeManager.curSubEditMode!.curPlugin.translateSelected({ x: 5, y: 0 });
+    canvas.modeManager.curSubEditMode!.curPlugin.translateSelected({ x: 0, y: 3 });
+    const after = path();
+    expect([place(0), actions().length - steps]).toEqual([[105, 103], 2]);
     canvas.undo();
-    expect([path(), nudged]).toEqual([nudged, 'M105,100L200,100L200,200L100,200L105,100Z']);
+    expect(place(0)).toEqual([105, 100]);
+    canvas.undo();
+    expect(path()).toBe(before);
+    canvas.redo();
+    canvas.redo();
+    expect(path()).toBe(after);
+  });
+
+  it.each([
+    [1, true],
+    [20, false],
+  ])('joins ends 2 mm apart at zoom %d: %s', (zoom, joins) => {
+    const { canvas, add, edit, drag, path } = open();
+    add(pathRecord('M100,100L110,100L110,120L100,120'));
+    edit('a');
+    canvas.viewport.setZoom(zoom, { x: 105, y: 110 });
+    drag([100, 120], [100, 110], [100, 102]);
+    expect(path().endsWith('Z')).toBe(joins);
   });
 
   it('merges an anchor with the neighbour it is dropped on', () => {

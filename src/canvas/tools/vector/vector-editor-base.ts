@@ -205,13 +205,15 @@ export abstract class VectorEditorBase extends EventEmitter {
     return slot === undefined ? node.value.position : node.value.controlPoints[slot]!;
   }
 
-  /** By the arrow keys; no step of its own, but what later steps begin with. */
+  /** By the arrow keys. */
   translateDisplays({ deltaX = 0, deltaY = 0 }: { deltaX?: number; deltaY?: number }): void {
-    for (const point of this.pointsOf()) {
+    const points = this.pointsOf();
+    if (!points.length) return;
+    for (const point of points) {
       const { x, y } = this.positionOf(point);
       this.movePoint(point, { x: x + deltaX, y: y + deltaY });
     }
-    this.plugin.commitContours();
+    this.finishMove(true, false);
     this.afterRestore();
   }
 

@@ -7,9 +7,7 @@ import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type {
   CanvasPlugin,
-  CanvasViewportLike,
   ElementRecord,
-  ModeManagerLike,
   ModeOptions,
   OperationRecord,
   PluginMessage,
@@ -39,6 +37,8 @@ import { PathView } from './path-view';
 import { VectorDrawOperator } from './vector-draw-operator';
 import { VectorEditOperator } from './vector-edit-operator';
 import type { VectorEditorBase, VectorState } from './vector-editor-base';
+import type { CanvasViewport } from '../view/canvas-viewport';
+import type { ModeManager } from '../modes/mode-manager';
 
 const { MESSAGE_TO_MANAGER, MESSAGE_TO_PLUGIN } = BUILD_IN_PLUGIN_EVENT;
 
@@ -70,7 +70,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   readonly name = VECTOR_PLUGIN_NAME;
   readonly type = 'build-in';
   readonly path = new EditedPath();
-  viewport!: CanvasViewportLike;
+  viewport!: CanvasViewport;
   view!: PathView;
   vectorOperator!: VectorEditorBase;
   selectedTags: readonly string[] = [];
@@ -93,7 +93,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
 
   // ---- beginning
 
-  init(viewport: CanvasViewportLike): void {
+  init(viewport: CanvasViewport): void {
     this.viewport = viewport;
     const { options } = this;
     options.layerColor = this.getCurLayerColor();
@@ -180,7 +180,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     const before: VectorState = { ...this.committed, selected: selectedBefore };
     const after = (this.committed = this.#state(tools));
     // Each entry into the mode has a plug-in of its own: the step works on the one that is there when it is undone.
-    const props = (manager: ModeManagerLike) => {
+    const props = (manager: ModeManager) => {
       const restore = (state: VectorState) => () =>
         (manager.curSubEditMode?.curPlugin as VectorPlugin | undefined)?.restore?.(state);
       return { action, ...fields, tools, onUndo: restore(before), onRedo: restore(after) };

@@ -1,4 +1,3 @@
-import type { CanvasStageLike } from '../../contracts';
 import { Picture, SceneNode, TilingSpriteNode } from '../../scene';
 
 interface Size {
@@ -7,7 +6,7 @@ interface Size {
 }
 
 /** The root of a canvas's scene, with a picture tiled behind everything else if one is set. */
-export class CanvasStage extends SceneNode implements CanvasStageLike {
+export class CanvasStage extends SceneNode {
   bgContainer!: SceneNode;
   bgSprite: TilingSpriteNode | null = null;
   #size: Size = { width: 0, height: 0 };

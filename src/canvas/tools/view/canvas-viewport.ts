@@ -1,14 +1,7 @@
 import type { PointLike } from '@/geometry/point';
 import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import type {
-  CanvasViewportLike,
-  ElementRecord,
-  InteractiveElementOptions,
-  SceneElement,
-  Sides,
-  ViewportOptions,
-} from '../../contracts';
+import type { ElementRecord, InteractiveElementOptions, SceneElement, Sides, ViewportOptions } from '../../contracts';
 import { DEFAULT_VIEWPORT_CONFIG, DEFAULT_WORLD_PADDING } from '../../defaults';
 import { ViewportAlignOption } from '../../enums';
 import { getDisplaysInRect, hitTestDisplaysAtPoint } from '../../model/hit-test';
@@ -25,8 +18,21 @@ type VerticalAlign = 'top' | 'center' | 'bottom';
 /** How near, in screen pixels, a click must come to an element. */
 const TOUCH_TOLERANCE = 6;
 
+export interface ViewportSettings {
+  gridVisible?: boolean;
+  gridInstance?: SceneNode | null;
+  backdropVisible?: boolean;
+  interactive?: boolean;
+  focusOffsetRatio?: number;
+  isRezieAlign?: boolean;
+  offsetX?: number;
+  offsetY?: number;
+  offsetRight?: number;
+  offsetBottom?: number;
+}
+
 /** The camera and the layers of one canvas. World units are millimetres of the work area. */
-export class CanvasViewport extends Camera implements CanvasViewportLike {
+export class CanvasViewport extends Camera {
   fitOffsetRatio: number;
   focusOffsetRatio: number;
   alignOption: string;
@@ -84,7 +90,7 @@ export class CanvasViewport extends Camera implements CanvasViewportLike {
     return { offsetX, offsetY, offsetRight, offsetBottom };
   }
 
-  updateViewportConfig(config: Parameters<CanvasViewportLike['updateViewportConfig']>[0]): void {
+  updateViewportConfig(config: ViewportSettings): void {
     const { gridInstance, backdropVisible, interactive, focusOffsetRatio, isRezieAlign } = config;
     if (gridInstance) gridInstance.visible = config.gridVisible ?? gridInstance.visible;
     this.bgLayer.backdrop.visible = backdropVisible ?? this.bgLayer.backdrop.visible;

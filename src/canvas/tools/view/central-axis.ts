@@ -1,11 +1,11 @@
-import type { CentralAxisLike, CentralAxisOptions } from '../../contracts';
+import type { CentralAxisOptions } from '../../contracts';
 import { CENTRAL_AXIS_HOVER_WIDTH, CENTRAL_AXIS_WIDTH } from '../../defaults';
 import { GraphicsNode, Picture, SpriteNode, type ScenePointerEvent } from '../../scene';
 
 const COLOR = 0x28be44;
 
 /** A line across the stage that the user drags, with a shade over the work area to its left. */
-export class CentralAxis implements CentralAxisLike {
+export class CentralAxis {
   readonly mask = new GraphicsNode();
   readonly axis = new GraphicsNode();
   interactiveIcon: SpriteNode | null = null;

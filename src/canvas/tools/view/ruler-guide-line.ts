@@ -1,8 +1,8 @@
 import type { PointLike } from '@/geometry/point';
 import { Rectangle } from '@/geometry/rectangle';
-import type { CanvasViewportLike } from '../../contracts';
 import { GraphicsNode, LabelNode } from '../../scene';
 import { roundLabel } from '../shared/labels';
+import type { CanvasViewport } from './canvas-viewport';
 
 /** Stored in projects. */
 export const GuideOrientation = { VERTICAL: 'vertical', HORIZONTAL: 'horizontal' } as const;
@@ -66,7 +66,7 @@ export class RulerGuideLine extends GraphicsNode {
   dragBeginStatus: GuideLineStatus | null = null;
 
   constructor(
-    readonly viewport: CanvasViewportLike,
+    readonly viewport: CanvasViewport,
     config: Partial<RulerGuideConfig>,
   ) {
     super();

@@ -1,5 +1,4 @@
 import type { PointLike } from '@/geometry/point';
-import type { SelectionRectangleLike } from '../../contracts';
 import { DEFAULT_SELECTOR_CONFIG } from '../../defaults';
 import { GraphicsNode, type ScenePointerEvent } from '../../scene';
 
@@ -8,7 +7,7 @@ const AT_REST = 0.01;
 const LEAST = 5;
 
 /** The translucent rectangle of a selection by area. It draws itself and reports its corners; the canvas selects. */
-export class SelectionRectangle extends GraphicsNode implements SelectionRectangleLike {
+export class SelectionRectangle extends GraphicsNode {
   readonly config: { fillColor: number; fillAlpha: number; active: boolean };
 
   constructor(config: Partial<SelectionRectangle['config']> = {}) {

@@ -24,11 +24,11 @@ export class TextEditMode extends EditMode {
     this.#editedId = null;
   }
 
-  afterUndo(): void {
+  override afterUndo(): void {
     this.curPlugin.dropTyping();
     this.curPlugin.onTransformerChange();
   }
-  afterRedo(): void {
+  override afterRedo(): void {
     this.afterUndo();
   }
 
@@ -47,7 +47,7 @@ export class TextEditMode extends EditMode {
   override removeSelected(): void {
     this.curPlugin.onDelete();
   }
-  selectAll(): void {
+  override selectAll(): void {
     this.curPlugin.setAllSelection();
   }
   override getCurModeEditDisplayId(): string | null {

@@ -2,13 +2,7 @@ import EventEmitter from 'eventemitter3';
 import { pick } from 'lodash-es';
 import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import type {
-  CanvasPlugin,
-  CanvasViewportLike,
-  OperationRecord,
-  PluginMessage,
-  SelectionTransformerLike,
-} from '../../../contracts';
+import type { CanvasPlugin, OperationRecord, PluginMessage } from '../../../contracts';
 import { GESTURE_EVENT, OPERATION_TYPE, SUB_EDIT_MODE, TRANSFORMER_EVENT } from '../../../enums';
 import type { ElementRecord } from '../../../model/element';
 import type { TextElement } from '../../../model/text/text-element';
@@ -19,6 +13,8 @@ import { askMain, pendingRecordId, queryElement, tellMain } from '../canvas-requ
 import { TextArea, type TextAreaState } from './text-area';
 import { TextEditMetrics, type GlyphHit } from './text-edit-metrics';
 import { TextEditOverlay } from './text-edit-overlay';
+import type { CanvasViewport } from '../../view/canvas-viewport';
+import type { SelectionTransformer } from '../../transformer/selection-transformer';
 
 export type InitialSelection = readonly [start: number, end?: number] | 'start' | 'end' | 'all' | 'pointer';
 export type SelectionDirection = 'forward' | 'backward' | 'none';
@@ -45,8 +41,8 @@ type HistoryStack = { top?: OperationRecord };
 export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
   readonly name = 'textEditPlugin';
   readonly type = 'build-in';
-  viewport!: CanvasViewportLike;
-  transformer!: SelectionTransformerLike;
+  viewport!: CanvasViewport;
+  transformer!: SelectionTransformer;
   mode: 'create' | 'update' = 'update';
   /** Positions in UTF-16 units, as the text area counts. */
   selectionStart = 0;
@@ -96,7 +92,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
 
   // ---- as a plug-in
 
-  init(viewport: CanvasViewportLike, transformer: SelectionTransformerLike): void {
+  init(viewport: CanvasViewport, transformer: SelectionTransformer): void {
     this.viewport = viewport;
     this.transformer = transformer;
     this.#area ??= new TextArea({
@@ -469,7 +465,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     else this.setSelection(start, hit);
   }
 
-  onViewportPointerMove(event: ScenePointerEvent, viewport?: CanvasViewportLike): void {
+  onViewportPointerMove(event: ScenePointerEvent, viewport?: CanvasViewport): void {
     if (!this.#pressed) return;
     if (!this.#drag) {
       this.#drag = { anchor: this.selectionStart, cursor: this.viewport.cursor };
