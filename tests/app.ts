@@ -106,16 +106,20 @@ export class App {
   static spawn(dataFolder: string, args: string[]): ChildProcess {
     const main = join(dist, 'host/main.js');
     if (!existsSync(main)) throw new Error('Build the application first: npm run build');
-    return spawn(process.execPath, ['--enable-source-maps', main, `--user-data-dir=${dataFolder}`, ...args], {
-      // Nothing may depend on where it is started.
-      cwd: tmpdir(),
-      env: {
-        ...process.env,
-        LOOMWORK_ROOT: resolve('.'),
-        LOOMWORK_DIST: dist,
-        ...(!args.includes('--headless') && unseenBrowser()),
+    return spawn(
+      process.execPath,
+      ['--enable-source-maps', main, '--verbose', `--user-data-dir=${dataFolder}`, ...args],
+      {
+        // Nothing may depend on where it is started.
+        cwd: tmpdir(),
+        env: {
+          ...process.env,
+          LOOMWORK_ROOT: resolve('.'),
+          LOOMWORK_DIST: dist,
+          ...(!args.includes('--headless') && unseenBrowser()),
+        },
       },
-    });
+    );
   }
 
   /** One of the window's frames. The driver sometimes loses one that changes its process; a new connection knows it. */

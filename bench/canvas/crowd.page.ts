@@ -91,4 +91,6 @@ async function fabric() {
   return { hover, click, drag };
 }
 
-Object.assign(window, { measure: async (only?: string) => ({ ours: await ours(), fabric: only ? null : await fabric() }) });
+Object.assign(window, {
+  measure: async (only?: string) => ({ ours: await ours(), fabric: only ? null : await fabric() }),
+});
