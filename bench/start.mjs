@@ -43,7 +43,7 @@ const bareArgs = [
 ];
 const bare = () => timeUntil(findBrowser(), bareArgs, 'empty page is there');
 const loomwork = () =>
-  timeUntil('npm', ['start', '--', '--headless', `--user-data-dir=${folder}/data`], 'Tab bar answers');
+  timeUntil('npm', ['start', '--', '--headless', '--verbose', `--user-data-dir=${folder}/data`], 'Tab bar answers');
 
 try {
   // The first start of each fills its profile.

@@ -36,9 +36,14 @@ const newest = names => Math.max(...names.map(name => changeOf(join(root, name))
 const common = ['package.json', 'scripts/build.mjs', 'scripts/entries.mjs'];
 const folders = readdirSync(join(root, 'src')).map(name => `src/${name}`);
 const parts = {
-  node: { of: [...common, 'src/host', 'src/compute', 'src/protocol', 'src/bridge', 'simulator'], build: buildNode },
-  pages: { of: ['package.json', 'vite.config.ts', ...folders], build: buildPages },
+  node: {
+    name: 'the host',
+    of: [...common, 'src/host', 'src/compute', 'src/protocol', 'src/bridge', 'simulator'],
+    build: buildNode,
+  },
+  pages: { name: 'the pages', of: ['package.json', 'vite.config.ts', ...folders], build: buildPages },
   extensions: {
+    name: 'the packages for machines',
     of: [
       'package.json',
       'scripts/build-extensions.mjs',
@@ -163,14 +168,15 @@ const withLock = async work => {
   }
 };
 
-/** With `keepGoing` a page that can't be built is left out and named. */
-export const build = ({ force = false, keepGoing = false } = {}) =>
+/** With `keepGoing` a page that can't be built is left out and named. `begins` hears of each part that is built. */
+export const build = ({ force = false, keepGoing = false, begins = () => {} } = {}) =>
   withLock(async () => {
     known.clear();
     for (const [name, part] of Object.entries(parts)) {
       const stamp = join(dist, `.built-${name}`);
       const changed = newest(part.of);
       if (!force && existsSync(stamp) && Number(readFileSync(stamp, 'utf8')) >= changed) continue;
+      begins(part.name);
       await part.build({ keepGoing });
       writeFileSync(stamp, String(changed));
     }

@@ -44,12 +44,13 @@ export interface StartOptions {
   headless?: boolean;
 }
 
-/** As if the user had accepted the agreement at an earlier start. */
-const acceptAgreement = (dataFolder: string) => {
+/** As if the user had accepted the agreement at an earlier start, and left a window of this size. */
+const prepareSettings = (dataFolder: string) => {
   const file = join(dataFolder, 'qarro-loomwork/config.json');
   mkdirSync(dirname(file), { recursive: true });
+  const accepted = { no_prompt_again: true, current_version: AGREEMENT_VERSION };
   const settings = existsSync(file) ? (JSON.parse(readFileSync(file, 'utf8')) as object) : {};
-  writeFileSync(file, JSON.stringify({ ...settings, no_prompt_again: true, current_version: AGREEMENT_VERSION }));
+  writeFileSync(file, JSON.stringify({ lastMainSize: { width: 1440, height: 900 }, ...settings, ...accepted }));
 };
 
 /** The running application, without a display. Its built form must be there: `npm run build`. */
@@ -75,7 +76,7 @@ export class App {
   static async start({ dataFolder, args = [], headless = false }: StartOptions = {}): Promise<App> {
     const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'loomwork-test-'));
     const port = await freePort();
-    if (!headless) acceptAgreement(folder);
+    if (!headless) prepareSettings(folder);
     const host = App.spawn(folder, [`--remote-debugging-port=${port}`, ...(headless ? ['--headless'] : []), ...args]);
     const app = new App(host, folder, dataFolder !== undefined, `http://127.0.0.1:${port}`);
     try {
@@ -105,16 +106,20 @@ export class App {
   static spawn(dataFolder: string, args: string[]): ChildProcess {
     const main = join(dist, 'host/main.js');
     if (!existsSync(main)) throw new Error('Build the application first: npm run build');
-    return spawn(process.execPath, ['--enable-source-maps', main, `--user-data-dir=${dataFolder}`, ...args], {
-      // Nothing may depend on where it is started.
-      cwd: tmpdir(),
-      env: {
-        ...process.env,
-        LOOMWORK_ROOT: resolve('.'),
-        LOOMWORK_DIST: dist,
-        ...(!args.includes('--headless') && unseenBrowser()),
+    return spawn(
+      process.execPath,
+      ['--enable-source-maps', main, '--verbose', `--user-data-dir=${dataFolder}`, ...args],
+      {
+        // Nothing may depend on where it is started.
+        cwd: tmpdir(),
+        env: {
+          ...process.env,
+          LOOMWORK_ROOT: resolve('.'),
+          LOOMWORK_DIST: dist,
+          ...(!args.includes('--headless') && unseenBrowser()),
+        },
       },
-    });
+    );
   }
 
   /** One of the window's frames. The driver sometimes loses one that changes its process; a new connection knows it. */

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { App } from './app';
@@ -48,4 +48,16 @@ it('saves the real content to the place that the user chooses', async () => {
   const filePath = join(app.dataFolder, 'Größe 1.kvx');
   expect(answer).toEqual({ canceled: false, filePath });
   expect(readFileSync(filePath, 'utf8')).toBe('woven');
+});
+
+it('saves a new file also where the application’s own disk takes nothing more', async () => {
+  await app.saveInto(app.dataFolder);
+  // Nothing can be written below a file.
+  const own = join(app.dataFolder, 'kvx/temp');
+  rmSync(own, { recursive: true, force: true });
+  writeFileSync(own, '');
+  const home = await app.view('home');
+  const path = await home.evaluate(() => HxApi.fileHelper.save('new one.kvx', 'woven', { save: {} }));
+  rmSync(own);
+  expect(readFileSync(path, 'utf8')).toBe('woven');
 });

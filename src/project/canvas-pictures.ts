@@ -2,6 +2,8 @@ import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { QCanvasManager } from './canvases/registry';
 
 const LARGE_SIDE = 500;
+/** About the width in which lists and cards show such pictures. */
+const SHOWN_WIDTH = 220;
 
 /** The text as the address of an SVG picture. */
 export function toSvgUrl(text: string): string {
@@ -27,18 +29,30 @@ export async function takeCanvasThumbnail(
   const { worldWidth: width = 1, worldHeight: height = 1 } = canvas.viewport;
   const scaleNum = Math.max(width, height) > LARGE_SIDE ? 0.5 : 2;
   const shot = await canvas.getDisplayLayerShot({ scaleNum, onlyViewportArea: true });
-  return { data: shot?.canvas?.toDataURL('image/png') ?? '' };
+  return { data: shot?.canvas ? toCover(shot.canvas).toDataURL('image/png') : '' };
 }
 
-/** A large drawing gives a larger picture than was asked for. */
-function fitPicture(picture: HTMLCanvasElement, width: number, height: number): HTMLCanvasElement {
+/**
+ * The picture within this size. Its lines have one pixel, and would be next to nothing where it is shown smaller: they
+ * get as many as are shown as one.
+ */
+function toCover(picture: HTMLCanvasElement, width = picture.width, height = picture.height): HTMLCanvasElement {
+  // A large drawing gives a larger picture than was asked for.
   const scale = Math.min(1, width / picture.width, height / picture.height);
-  if (scale === 1) return picture;
   const size = { width: Math.round(picture.width * scale) || 1, height: Math.round(picture.height * scale) || 1 };
   const small = Object.assign(document.createElement('canvas'), size);
   const context = small.getContext('2d')!;
   context.imageSmoothingQuality = 'high';
   context.drawImage(picture, 0, 0, small.width, small.height);
+  // Copies go behind the picture, which stays as sharp as it was.
+  context.globalCompositeOperation = 'destination-over';
+  for (let line = 1; line < small.width / SHOWN_WIDTH; line *= 2)
+    for (const [x, y] of [
+      [line, 0],
+      [0, line],
+      [line, line],
+    ] as const)
+      context.drawImage(small, x, y);
   return small;
 }
 
@@ -49,7 +63,7 @@ export async function getProjectShot(width = 400, height = 400): Promise<string 
   const scaleNum = bounds ? Math.min(width / bounds.width, height / bounds.height) : 1;
   // Whole pixels a millimetre look best, but a large drawing has less than one.
   const shot = await canvas?.getDisplayLayerShot(scaleNum < 1 ? { scaleNum } : { targetSize: { width, height } });
-  return shot?.canvas ? fitPicture(shot.canvas, width, height).toDataURL('image/png') : null;
+  return shot?.canvas ? toCover(shot.canvas, width, height).toDataURL('image/png') : null;
 }
 
 // ---- pictures and canvases of the page

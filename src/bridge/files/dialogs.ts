@@ -1,6 +1,6 @@
 import type { DialogOptions, FileContent, FileHelper, SaveOptions } from '../file-types';
 import { host } from '../host-operations';
-import { logger } from '../logger';
+import { log, logger } from '../logger';
 import { absolute, dataPath, path as paths } from '../paths';
 import { invoke } from '../transport';
 import { contentOf, writeOptions } from './file-system';
@@ -50,9 +50,14 @@ const save = async (path: string, data: FileContent, options: SaveOptions = {}):
   // The system's dialog replaces the chosen file at once, so it gets the real content along.
   const contentFile = dataPath(paths.join('temp', crypto.randomUUID()));
   try {
-    await host.write(contentFile, content, writeOptions(options.write));
-    const target = await saveDialog({ ...options.save, contentFile });
-    await host.copy(contentFile, target);
+    const isKept = await host.write(contentFile, content, writeOptions(options.write)).then(
+      () => true,
+      // The disk with our own data may be full, and the one that the user chooses not.
+      (error: unknown) => log.warn('=> save: no copy beforehand', error),
+    );
+    const target = await saveDialog({ ...options.save, ...(isKept && { contentFile }) });
+    if (isKept) await host.copy(contentFile, target);
+    else await host.write(target, content, writeOptions(options.write));
     return target;
   } finally {
     await host.remove(contentFile).catch(() => {});

@@ -32,7 +32,7 @@ export class LabelNode extends SceneNode {
     this.#text = text;
     this.#style = {
       fontSize: 12,
-      fontFamily: 'Inter, sans-serif',
+      fontFamily: "'Inter Variable', sans-serif",
       fontWeight: '400',
       fill: 0,
       align: 'left',

@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import log from 'electron-log/node';
 import { paths } from '../paths';
+import { hasSwitch } from '../start-arguments';
 import { maskSecrets } from './mask-secrets';
 import { isWanted } from './stored-filter';
 
@@ -72,6 +73,8 @@ export const startLogging = (): void => {
   output.writeOptions = { flag: 'a', mode: 0o600, encoding: 'utf8' };
   const toText = [...output.transforms, ({ data }: { data: unknown }) => maskSecrets(String(data))];
   output.transforms = toText as typeof output.transforms;
+  // Everything is in the log; whoever starts us from a terminal reads there only what went wrong.
+  if (!hasSwitch('--verbose')) terminal.level = 'error';
   terminal.format = '{h}:{i}:{s}.{ms}{scope} {text}';
   terminal.transforms = [...toText, ({ data }: { data: unknown }) => [data]] as typeof terminal.transforms;
   Object.assign(console, filtered(logScope('main')));

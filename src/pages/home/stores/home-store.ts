@@ -1,6 +1,6 @@
 import { throttle } from 'lodash-es';
 import { defineStore } from 'pinia';
-import { ref } from 'vue';
+import { computed, ref } from 'vue';
 import {
   COMMON_VIEW_EVENT,
   EMBED_PAGE_TAB_KEY,
@@ -28,6 +28,7 @@ export const useHomeStore = defineStore('homeStore', () => {
   const hasRecentFailed = ref(false);
   const fileLossModalVisible = ref(false);
   const lossFileID = ref('');
+  const lostPath = computed(() => recentlyList.value.find(({ id }) => id === lossFileID.value)?.path ?? '');
   const contentWidth = ref(0);
   const lang = ref('');
 
@@ -121,7 +122,7 @@ export const useHomeStore = defineStore('homeStore', () => {
   }
 
   return {
-    ...{ activeMenu, recentlyList, isRecentRead, hasRecentFailed, fileLossModalVisible, lossFileID },
+    ...{ activeMenu, recentlyList, isRecentRead, hasRecentFailed, fileLossModalVisible, lossFileID, lostPath },
     ...{ contentWidth, lang, handleActiveMenu, setContentWidth },
     ...{ newProject, openProject, dragAndDropProject, openEmbedTab },
     ...{ updateRecentProject, deleteProject, openRecentProject, revealProjectInFinder },
