@@ -33,19 +33,22 @@ const draw = async () => {
 
 const pause = (delay: number) => new Promise(done => setTimeout(done, delay));
 
-/** Starts again and says that the lost work is wanted. */
-const startAgain = async () => {
+/** The recovery folders of projects. */
+const copies = () => readdirSync(join(dataFolder, 'kvx/temp_project'));
+
+/** Starts again and says whether the lost work is wanted. */
+const startAgain = async (answer: 'Recover' | 'Discard') => {
   app = await App.start({ dataFolder });
   await app.launched();
   const bar = await app.view('common');
-  const recover = () =>
-    bar.evaluate(() => {
+  const click = () =>
+    bar.evaluate(label => {
       const buttons = [...document.querySelectorAll<HTMLElement>('.n-dialog__action button')];
-      const button = buttons.find(({ innerText }) => innerText.trim() === 'Recover');
+      const button = buttons.find(({ innerText }) => innerText.trim() === label);
       button?.click();
       return Boolean(button);
-    });
-  await waitFor(recover, 'the question', PATIENCE);
+    }, answer);
+  await waitFor(click, 'the question', PATIENCE);
 };
 
 /** What the project's page has, whichever it is by now. The driver may have lost it meanwhile. */
@@ -93,7 +96,7 @@ it.each(Object.keys(ends))('has everything again after %s', { timeout: PATIENCE 
   await draw();
   await ends[name]!();
   await app.exited();
-  await startAgain();
+  await startAgain('Recover');
   await comesBack();
 });
 
@@ -123,14 +126,22 @@ it.each(Object.keys(starts))('has everything again when %s', { timeout: PATIENCE
   await comesBack();
 });
 
-it('asks about nothing when nothing was lost', { timeout: PATIENCE }, async () => {
+it('asks about lost work only, and removes what nobody wants', { timeout: PATIENCE }, async () => {
   await begin();
-  const copies = () => readdirSync(join(dataFolder, 'kvx/temp_project'));
   expect(copies()).toHaveLength(1);
   app.host.kill('SIGKILL');
   await app.exited();
   app = await App.start({ dataFolder });
-  await waitFor(() => copies().length === 0, 'the end of the copy', 60_000);
+  await waitFor(() => copies().length === 0, 'the end of the untouched project', 60_000);
   const bar = await app.view('common');
   expect(await bar.evaluate(() => document.querySelector('.n-dialog'))).toBeNull();
+
+  editor = await Editor.open(app);
+  await draw();
+  await waitFor(isWritten, 'the copy');
+  app.host.kill('SIGKILL');
+  await app.exited();
+  await startAgain('Discard');
+  await waitFor(() => copies().length === 0, 'the end of the copy');
+  expect(app.projects()).toEqual([]);
 });
