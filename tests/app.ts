@@ -42,6 +42,8 @@ export interface StartOptions {
   args?: string[];
   /** Starts with `--headless`, as a computer without a display would; otherwise only the browser knows of that. */
   headless?: boolean;
+  /** As in a terminal of its own, where Ctrl+C reaches all that was started in it. */
+  ownGroup?: boolean;
 }
 
 /** As if the user had accepted the agreement at an earlier start, and left a window of this size. */
@@ -73,11 +75,15 @@ export class App {
   /** The window's own page, which holds the frames of all views. */
   page!: Page;
 
-  static async start({ dataFolder, args = [], headless = false }: StartOptions = {}): Promise<App> {
+  static async start({ dataFolder, args = [], headless = false, ownGroup = false }: StartOptions = {}): Promise<App> {
     const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'loomwork-test-'));
     const port = await freePort();
     if (!headless) prepareSettings(folder);
-    const host = App.spawn(folder, [`--remote-debugging-port=${port}`, ...(headless ? ['--headless'] : []), ...args]);
+    const host = App.spawn(
+      folder,
+      [`--remote-debugging-port=${port}`, ...(headless ? ['--headless'] : []), ...args],
+      ownGroup,
+    );
     const app = new App(host, folder, dataFolder !== undefined, `http://127.0.0.1:${port}`);
     try {
       await app.connect();
@@ -103,7 +109,7 @@ export class App {
   }
 
   /** Starts the host with a data folder, as a second start would. */
-  static spawn(dataFolder: string, args: string[]): ChildProcess {
+  static spawn(dataFolder: string, args: string[], ownGroup = false): ChildProcess {
     const main = join(dist, 'host/main.js');
     if (!existsSync(main)) throw new Error('Build the application first: npm run build');
     return spawn(
@@ -112,6 +118,7 @@ export class App {
       {
         // Nothing may depend on where it is started.
         cwd: tmpdir(),
+        detached: ownGroup,
         env: {
           ...process.env,
           LOOMWORK_ROOT: resolve('.'),

@@ -313,12 +313,13 @@ export class AppManager {
     return this.quit(() => spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref());
   }
 
-  /** Ends the application the orderly way: disposers first, then the tasks that may take a moment. */
+  /** Ends the application the orderly way: unsaved work first, then disposers and tasks that may take a moment. */
   async quit(last?: () => void): Promise<void> {
     if (this.ending) return;
     this.ending = true;
     console.log('=> app will quit');
     this.processManager?.close();
+    await this.winManager?.viewManager.keepWork();
     this.winManager?.viewManager.closeAllViews();
     this.dispose();
     const limit = new Promise(settle => setTimeout(settle, QUIT_LIMIT).unref());

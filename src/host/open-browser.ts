@@ -4,6 +4,7 @@ import { JsonStore } from './json-store';
 import { paths } from './paths';
 import { findBrowser } from './shell/find-browser';
 import { launchBrowser, type RunningBrowser } from './shell/launch-browser';
+import { profileIsFree } from './shell/profile-is-free';
 import { hasSwitch, switchValue } from './start-arguments';
 
 type Answer = (request: IncomingMessage, response: ServerResponse) => void;
@@ -43,10 +44,12 @@ export async function openBrowser(): Promise<OpenedBrowser | undefined> {
   const socket = new PageSocket();
   const port = await socket.listen();
   const size = new JsonStore<OpenedBrowser['size']>(settingsFile).get('lastMainSize') ?? { width: 1440, height: 900 };
+  const profile = `${paths.userData}/browser`;
+  await profileIsFree(profile);
   const browser = launchBrowser({
     executable,
     port,
-    profile: `${paths.userData}/browser`,
+    profile,
     crashDumps: paths.logs,
     headless: hasSwitch('--headless'),
     remoteDebuggingPort: switchValue('--remote-debugging-port'),

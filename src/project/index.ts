@@ -27,6 +27,7 @@ export * from './device-values';
 export { addFeature, features, type Feature } from './feature';
 export * from './neighbours';
 export { setupPageLoaded } from './page-loading';
+export { keepWork } from './keep-work';
 export { flushProjectStatus, updateProjectStatus } from './project-status';
 export { setUpProject } from './set-up-project';
 export { useBitmapCloudStore } from './stores/bitmap-cloud-store';

@@ -12,6 +12,7 @@ import {
 } from '@/platform';
 import { CacheProjectManager } from '@/recovery/cache-project-manager';
 import { useProjectStorage } from '@/recovery/project-storage';
+import { readCopyState } from '@/recovery/unsaved-mark';
 import { QCanvasManager } from './canvases/registry';
 import { useOperationStore } from './history/operation-store';
 import { neighbours } from './neighbours';
@@ -21,7 +22,7 @@ import { useEditorStore } from './stores/editor-store';
 import { useLocaleStore } from './stores/locale-store';
 import { useProcessingParamStore } from './stores/processing-param-store';
 import { useProjectStore } from './stores/project-store';
-import { isProjectChanged } from './stores/project/document';
+import { isProjectChanged, isProjectOpen } from './stores/project/document';
 
 /** What the tab bar knows of this tab. */
 export interface TabRecord {
@@ -44,6 +45,25 @@ async function connectLastDevice(): Promise<void> {
   await updateCurrentInstanceId?.(await loadExt?.(last.extId, last));
 }
 
+/** What these show can be read again from where it was opened. */
+const LASTING: unknown[] = [undefined, FileType.NEW, FileType.LOCAL, FileType.CLOUD];
+
+/**
+ * Work that this page, or one before it, had not saved comes first, whatever the tab bar knows of the tab. What was
+ * saved makes room.
+ */
+async function findLostWork({ id, type }: TabRecord): Promise<boolean> {
+  try {
+    const state = await readCopyState(id);
+    if (state !== 'saved' || !LASTING.includes(type)) return state !== 'none';
+    await useProjectStorage().handleDeleteProjectAllData(id);
+    await CacheProjectManager.clearCacheDir(id);
+  } catch (error) {
+    logger.error('=> recovery copy', error);
+  }
+  return false;
+}
+
 async function openTabProject(): Promise<void> {
   const project = useProjectStore();
   const { projectID: id } = project;
@@ -52,10 +72,11 @@ async function openTabProject(): Promise<void> {
     // Right after the start the tab bar may be busy for a while.
     const tab = await postMessageToMain(COMMON_VIEW_EVENT.GetTabInfo, { id }, TAB_TIMEOUT);
     if (!tab) return;
+    const { name, url = '', source, payload } = tab;
+    const type = (await findLostWork(tab)) ? FileType.CACHE : (tab.type ?? FileType.NEW);
     await useProjectStorage().handleCreateProject(tab);
-    if (tab.type !== FileType.CACHE) await CacheProjectManager.createProjectDir(id);
-    const { name, url = '', type = FileType.NEW, source, payload } = tab;
-    if (url || type === FileType.CLOUD) {
+    if (type !== FileType.CACHE) await CacheProjectManager.createProjectDir(id);
+    if (url || type === FileType.CLOUD || type === FileType.CACHE) {
       const openedFile = { name: `${name}${KVX_PROJECT_EXT}`, path: url, file: url, ...payload };
       await project.projectRender({ openedFile, projectId: id, type, source });
     } else {
@@ -94,7 +115,7 @@ export async function setupPageLoaded(): Promise<void> {
   editor.buildAiFilterQueue();
   await delay(UNCHANGED_DELAY);
   // What came back after a crash is in no file yet, and a quick hand has drawn something by now.
-  updateProjectStatus(project.projectID, isProjectChanged());
+  if (isProjectOpen()) updateProjectStatus(project.projectID, isProjectChanged());
   if (localStorage.getItem('debug_canvas_inspector')) QCanvasManager.setDebugMode();
   Object.defineProperty(globalThis, 'ext', { get: () => neighbours.device.ext, configurable: true });
   Object.assign(globalThis, {

@@ -9,6 +9,10 @@ export function updateProcessParametersSoon(): void {
   void updateProcessParams();
 }
 
+export async function flushProcessParameters(): Promise<void> {
+  await updateProcessParams.flush();
+}
+
 export const useMaterialStorage = () => ({
   async handleUpdateMaterialInfo(): Promise<void> {
     await useProcessParamsStorage().handleUpdateCanvasProcessParams(true, '切换加工材料');

@@ -1,5 +1,6 @@
 import { throttle } from 'lodash-es';
 import { COMMON_VIEW_EVENT, postMessageToMain } from '@/platform';
+import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 
 let revision = 0;
 let savedAt = -Infinity;
@@ -13,8 +14,12 @@ const send = throttle((id: string, isChanged: boolean) => {
   void postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id, isChanged });
 }, 1000);
 
-/** Tells the tab bar whether the project has unsaved changes, at most once a second. */
+/**
+ * Tells the tab bar whether the project has unsaved changes, at most once a second. Its recovery copy learns of changes
+ * here, too, but never that there are none: only a save says that.
+ */
 export function updateProjectStatus(id: string, isChanged: boolean): void {
+  if (isChanged) useCloudStorageActionStore().noteUnsaved();
   send(id, isChanged);
 }
 

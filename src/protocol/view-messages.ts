@@ -139,6 +139,8 @@ const toProject = {
   UpdateProjectRenameVisible: message<Free>(),
   ExitCanvasEditing: message<object>(),
   SaveConfirm: message<{ data: string }>(),
+  /** The page is about to go without its project having been closed. */
+  KeepWork: message<null>(),
   openProjectEmbedPage: message<{ url: string }>(),
   OssFileTips: message<Free>(),
   SYNC_BACKUP_TAB_STATUS: message<Free>(),

@@ -1,4 +1,4 @@
-import { debounce } from 'lodash-es';
+import { clamp } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { computed, ref, shallowReactive } from 'vue';
 import type { ElementRecord } from '@/canvas/model/record';
@@ -13,6 +13,7 @@ import { projectSource } from './project-source';
 import { useDeviceStorage } from './project-storage';
 import { SerialQueue } from './serial-queue';
 import { useCloudSyncQueueStore } from './sync-queue-store';
+import { markCopy } from './unsaved-mark';
 
 export const CloudSyncActionType = {
   CANVAS_DISPLAY_CHANGED: 'CANVAS_DISPLAY_CHANGED',
@@ -30,9 +31,11 @@ interface ChangeOptions {
   formHistory?: boolean;
 }
 
-const PASS_DELAY = 500;
-const WRITE_DELAY = 1000;
+/** How long changes may wait to be written, in milliseconds. */
+const SHORTEST_WAIT = 100;
 const LONGEST_WAIT = 2000;
+/** Writing takes at most a sixth of the time. */
+const REST = 5;
 
 const hasLargeResource = ({ base64, dPath }: ElementRecord) =>
   CloudFileParser.isResourceOversize(base64) || CloudFileParser.isResourceOversize(dPath);
@@ -57,12 +60,15 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
   const opened = new Set<string>();
   const removedResources = new Map<string, Set<string>>();
   let pending: string[] = [];
+  /** Whether the project has changes that no file has, and what the copy says about it. */
+  let isUnsaved = false;
+  let mark: boolean | undefined;
 
   // ---- recording
 
   function record(eventName: CloudSyncActionType, data: unknown): void {
     WorkerManager.actionSyncCloudWorker.appendTask({ eventName, data });
-    syncAction();
+    writeSoon();
   }
 
   /** Only what tells the changes apart travels to the worker: rows are read from the canvases afterwards. */
@@ -78,9 +84,9 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
     record(CloudSyncActionType.CANVAS_DISPLAY_CHANGED, { canvasId, data: changes });
   }
 
-  // ---- passes
+  // ---- writing
 
-  async function runPass(): Promise<void> {
+  async function mergeChanges(): Promise<void> {
     const merged: MergedChanges = await WorkerManager.actionSyncCloudWorker.fetchCloudSyncUpdateInfo();
     for (const [canvasId, elements] of merged.get('CANVAS_DISPLAY_CHANGED') ?? [])
       for (const [id, { action, data, options }] of elements) {
@@ -94,20 +100,11 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
       for (const { id } of merged.get(name) ?? []) changed.add(id);
     for (const [canvasId] of merged.get('BATCH_TEMP_CHANGED') ?? []) changed.add(canvasId);
     if (merged.get('TANGENT_LINE_CHANGED')?.length) await useDeviceStorage().handleUpdateDevice();
-    updateDisplaysToDB();
   }
 
-  const syncAction = debounce(
-    () =>
-      void runPass().catch((error: unknown) => {
-        logCloud('error', 'Failed to merge changes', error);
-        // Nobody knows now which canvases have changed.
-        for (const { id, hidden } of projectSource().canvasList) if (!hidden) changed.add(id);
-        updateDisplaysToDB();
-      }),
-    PASS_DELAY,
-    { maxWait: LONGEST_WAIT },
-  );
+  function noteAllChanged(): void {
+    for (const { id, hidden } of projectSource().canvasList) if (!hidden) changed.add(id);
+  }
 
   async function writeCanvases(): Promise<void> {
     const recorded = [...changed].map(id => ({ id }));
@@ -131,30 +128,68 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
     }
   }
 
-  const updateDisplaysToDB = debounce(
-    () =>
-      void writes.push(writeCanvases).catch((error: unknown) => logCloud('error', 'Failed to write canvases', error)),
-    WRITE_DELAY,
-    { maxWait: LONGEST_WAIT },
-  );
+  async function writeMark(): Promise<void> {
+    const wanted = isUnsaved;
+    if (wanted !== mark && (await markCopy(projectSource().projectId, wanted))) mark = wanted;
+  }
 
-  /** Writes at once what still waits. */
-  async function flush(): Promise<void> {
-    syncAction.cancel();
-    await runPass();
-    updateDisplaysToDB.cancel();
-    await writes.push(writeCanvases);
+  let waiting: ReturnType<typeof setTimeout> | undefined;
+  let lastDuration = 0;
+
+  function cancelWaiting(): void {
+    clearTimeout(waiting);
+    waiting = undefined;
+  }
+
+  async function writeNow(everything: boolean): Promise<void> {
+    const start = performance.now();
+    try {
+      await mergeChanges();
+    } catch (error) {
+      logCloud('error', 'Failed to merge changes', error);
+      // Nobody knows now which canvases have changed.
+      noteAllChanged();
+    }
+    if (everything) noteAllChanged();
+    // The mark comes last: a copy that is offered after a crash has what it promises.
+    await writeCanvases().finally(writeMark);
+    lastDuration = performance.now() - start;
+  }
+
+  /** Writes at once what still waits, and with `everything` also what the canvases have not reported yet. */
+  function flush({ everything = false } = {}): Promise<void> {
+    cancelWaiting();
+    return writes.push(() => writeNow(everything));
+  }
+
+  /** A small drawing is safe at once; a large one doesn't hold up the hand that works on it. */
+  function writeSoon(): void {
+    waiting ??= setTimeout(
+      () => void flush().catch((error: unknown) => logCloud('error', 'Failed to write canvases', error)),
+      clamp(lastDuration * REST, SHORTEST_WAIT, LONGEST_WAIT),
+    );
+  }
+
+  /** The project has changes that no file has. */
+  function noteUnsaved(): void {
+    isUnsaved = true;
+    if (!mark) writeSoon();
+  }
+
+  /** A file has everything: the copy isn't offered any more. */
+  async function noteSaved(): Promise<void> {
+    isUnsaved = false;
+    await writes.push(writeMark);
   }
 
   /** The project is closed: settles when nothing of it will be written any more. */
   async function stop(): Promise<void> {
-    syncAction.cancel();
-    updateDisplaysToDB.cancel();
+    cancelWaiting();
     await writes.push(async () => {});
   }
 
   return {
-    ...{ replaceToDefaultFont, resUploadPendingQueue, extraChannelsMap, flush, stop },
+    ...{ replaceToDefaultFont, resUploadPendingQueue, extraChannelsMap, flush, stop, noteUnsaved, noteSaved },
     isCloudProject: computed(() => Boolean(useCloudSyncQueueStore().cloudProjectId)),
 
     recordDisplayAddAction(added: { id: string; data: readonly ElementRecord[] } & ChangeOptions): void {

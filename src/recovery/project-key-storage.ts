@@ -16,7 +16,9 @@ export const useCacheProjectKeyStorage = () => {
 
   async function handleCreateProjectKey(projectId: string): Promise<void> {
     const lists = { canvasIds: [], processingParamIds: [], assetIds: [] };
-    await store.createCacheProjectKey([{ projectId, ...lists, createTime: Date.now(), updateTime: null }]);
+    await store.createCacheProjectKey([
+      { projectId, ...lists, isUnsaved: false, createTime: Date.now(), updateTime: null },
+    ]);
   }
 
   async function handleGetProjectKey(projectId: string): Promise<Row | null> {

@@ -75,6 +75,9 @@ export const launchBrowser = (options: BrowserOptions): RunningBrowser => {
     '--hide-crash-restore-bubble',
     '--no-default-browser-check',
     '--password-store=basic',
+    // A graphics process that has crashed twice may start once more.
+    '--disable-domain-blocking-for-3d-apis',
+    '--disable-gpu-process-crash-limit',
     // Hides the warning bar about the resolver rule.
     '--test-type',
     ...(languages.length ? [`--accept-lang=${languages.join()}`] : []),
@@ -84,7 +87,10 @@ export const launchBrowser = (options: BrowserOptions): RunningBrowser => {
   ];
   // With the first variable the browser keeps dumps and sends them nowhere; the second says where.
   const env = { ...process.env, CHROME_HEADLESS: '1', BREAKPAD_DUMP_LOCATION: crashDumps };
-  const child = spawn(executable, args, { env, stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
+  // Ctrl+C in a terminal ends all of its group at once. The host alone shall hear it: it lets the pages write their
+  // work and ends the browser then.
+  const detached = process.platform !== 'win32';
+  const child = spawn(executable, args, { env, detached, stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
   const ended = new Promise<void>(resolve => {
     child.once('exit', () => resolve());
     child.once('error', error => {

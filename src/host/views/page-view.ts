@@ -154,6 +154,15 @@ export class PageView implements PlacedView {
     );
   }
 
+  /** Lets the page write what its user has not saved, before it goes. */
+  async keepWork(limit: number): Promise<void> {
+    if (this.name !== 'project' || !this.link) return;
+    const message = { eventName: 'KeepWork', data: null };
+    await this.sendToWebContent(message, limit).catch(error =>
+      console.warn('=> work not kept', this.id, String(error)),
+    );
+  }
+
   /** Resolves when the page has reached the host. */
   connects(): Promise<void> {
     return new Promise(resolve => this.whenConnected(() => resolve()));

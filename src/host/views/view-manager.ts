@@ -21,6 +21,8 @@ const RECOVER_DELAY = 100;
 const HEAD_START = 2000;
 /** A page that dies again this soon stays down, or it would die for ever. */
 const RELOAD_PAUSE = 5000;
+/** Systems that shut down don't wait much longer. */
+const KEEP_LIMIT = 5000;
 
 /** Creates, lays out, stacks and destroys the views of the main window, and carries messages to them. */
 export class ViewManager implements ViewHost {
@@ -232,8 +234,10 @@ export class ViewManager implements ViewHost {
   }
 
   /** Brings the page of a tab back, also after it has crashed. */
-  reloadTab(id: string): void {
-    (this.projectsViews.get(id) ?? this.embedViews.get(id))?.reload();
+  async reloadTab(id: string): Promise<void> {
+    const view = this.projectsViews.get(id) ?? this.embedViews.get(id);
+    await view?.keepWork(KEEP_LIMIT);
+    view?.reload();
   }
 
   tellFullScreen(): void {
@@ -251,6 +255,11 @@ export class ViewManager implements ViewHost {
 
   getProjectViewById(id: string): PageView | undefined {
     return this.projectsViews.get(id);
+  }
+
+  /** Settles when all pages have written what their users have not saved, or are too busy for it. */
+  async keepWork(): Promise<void> {
+    await Promise.all([...this.projectsViews.values()].map(view => view.keepWork(KEEP_LIMIT)));
   }
 
   closeAllViews(): void {

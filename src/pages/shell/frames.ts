@@ -17,6 +17,12 @@ const createElement = (id: string) => {
 /** The host has written the first frames into the page, so that they load at once. */
 const findElement = (id: string) => [...document.querySelectorAll('iframe')].find(element => element.id === id);
 
+/** Without an entry in the window's history: a mouse's back button would bring back a page that had crashed. */
+const replacePage = (element: HTMLIFrameElement, url: string) => {
+  if (element.contentWindow) element.contentWindow.location.replace(url);
+  else element.src = url;
+};
+
 /**
  * The element may have the focus here and its frame not the keyboard: a new document doesn't have it yet, and another
  * frame's script may have taken it.
@@ -43,14 +49,14 @@ export const setFrame = (state: FrameState): void => {
   element.inert = state.inert;
   if (frame.url !== url) {
     frame.url = url;
-    element.src = url;
+    replacePage(element, url);
   }
   if (!element.isConnected) document.body.append(element);
 };
 
 export const reloadFrame = (id: string): void => {
   const frame = frames.get(id);
-  if (frame) frame.element.src = frame.url;
+  if (frame) replacePage(frame.element, frame.url);
 };
 
 export const removeFrame = (id: string): void => {

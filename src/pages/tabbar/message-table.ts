@@ -15,7 +15,7 @@ import {
   type MessageHandlers,
 } from '@/platform';
 import { getGroupedFontList } from './fonts';
-import { noteCrash, reloadProject } from './recovery';
+import { noteCrash } from './recovery';
 import { useCommonStore } from './stores/common-store';
 import { useHeaderStore } from './stores/header-store';
 import { useModalStore } from './stores/modal-store';
@@ -55,7 +55,7 @@ const tabMessages = (): MessageHandlers => {
     [BROWSER_VIEW_EVENT.BrowserViewGone]: ({ data }) => noteCrash(data),
     [COMMON_VIEW_EVENT.ReloadProject]: ({ data }) => {
       gtmProjectReload({});
-      inBackground(reloadProject(data));
+      inBackground(tabs.ReloadProject(data));
     },
     updateUnreadCount: ({ count }) => {
       tabs.unreadCount = count || 0;

@@ -19,12 +19,26 @@ const computer = async () => {
   return { cpu, arch };
 };
 
+/** The folders of projects with unsaved work that the last run left behind. What else it left goes without a word. */
+async function findLostProjects(): Promise<string[]> {
+  // A project that is open has such a folder too.
+  const isOpen = (path: string) => useHeaderStore().tabsData.some(({ id }) => id === basename(path));
+  const paths = (await CacheProjectManager.fetchProjectCachePaths().catch(noPaths)).filter(path => !isOpen(path));
+  if (!paths.length) return [];
+  // Only now: nobody needs it at an ordinary start.
+  const { readCopyState } = await import('@/recovery/unsaved-mark');
+  const lost: string[] = [];
+  for (const path of paths) {
+    const state = await readCopyState(basename(path)).catch(() => 'unsaved');
+    if (state === 'unsaved') lost.push(path);
+    else await discard(path);
+  }
+  return lost;
+}
+
 /** Offers the projects that the last run left behind. True when the user takes them back. */
 export async function restoreProjects(): Promise<boolean> {
-  const headerStore = useHeaderStore();
-  // A project that is open has such a folder too.
-  const isOpen = (path: string) => headerStore.tabsData.some(({ id }) => id === basename(path));
-  const paths = (await CacheProjectManager.fetchProjectCachePaths().catch(noPaths)).filter(path => !isOpen(path));
+  const paths = await findLostProjects();
   gtmSoftwareStart({ type: paths.length > 0 ? 'abnormal' : 'normal', ...(await computer()) });
   if (paths.length === 0) return false;
 
@@ -42,17 +56,19 @@ export async function restoreProjects(): Promise<boolean> {
   gtmProjectRecover({ type: isWanted ? 'confirm' : 'cancel', projectCounts: paths.length });
   if (isWanted) for (const path of paths) await reopen(path);
   // Only what the question was about: meanwhile other projects may have begun.
-  else
-    for (const path of paths)
-      await discard(basename(path)).catch((error: unknown) => logger.error('=> recovery', path, error));
+  else for (const path of paths) await discard(path);
   return isWanted;
 }
 
-async function discard(id: string): Promise<void> {
-  await CacheProjectManager.clearCacheDir(id);
-  // Only now: nobody needs it at an ordinary start.
-  const { useProjectStorage } = await import('@/recovery/project-storage');
-  await useProjectStorage().handleDeleteProjectAllData(id);
+async function discard(path: string): Promise<void> {
+  try {
+    const id = basename(path);
+    await CacheProjectManager.clearCacheDir(id);
+    const { useProjectStorage } = await import('@/recovery/project-storage');
+    await useProjectStorage().handleDeleteProjectAllData(id);
+  } catch (error) {
+    logger.error('=> recovery', path, error);
+  }
 }
 
 const noPaths = (error: unknown): string[] => {
@@ -78,7 +94,3 @@ export async function noteCrash({ id }: { id: string }): Promise<void> {
   const projectNum = headerStore.tabsData.filter(({ key }) => key === PROJECT_TAB_KEY).length;
   gtmProjectCrash({ ...(await computer()), extId, fullProject: headerStore.fullProject ? 'yes' : 'no', projectNum });
 }
-
-/** Loads a crashed project again, from what its page had noted last. */
-export const reloadProject = ({ id }: { id: string }): Promise<void> =>
-  useHeaderStore().ReloadProject({ id, path: CacheProjectManager.getProjectCacheAbsPath(id) });

@@ -11,6 +11,9 @@ import { parseObject, RecentProjectsManager, stringifyObject } from '@/platform'
 import { SharedDatabase } from '@/platform/shared-database';
 import type { ProjectDocument } from '../document/project-document';
 import { useOperationStore } from '../history/operation-store';
+import { readCopyState } from '@/recovery/unsaved-mark';
+import { keepWork } from '../keep-work';
+import { setupPageLoaded } from '../page-loading';
 import { openEditor, rectangle } from '../testing/open-editor';
 import { useEditorStore } from './editor-store';
 import { useFontStore } from './font-store';
@@ -255,6 +258,42 @@ describe('saving and opening', () => {
 });
 
 describe('after a crash', () => {
+  it('finds unsaved work by itself, and the file once that has everything', async () => {
+    const tab = { id: 'left', name: 'Plan', type: 'new' };
+    host.answer = event => ({ GetTabInfo: tab, saveDialog: FILE })[event];
+    const loadPage = async () => {
+      await openEditor('left', false);
+      await setupPageLoaded();
+      return placesOf();
+    };
+    expect(await loadPage()).toEqual([]);
+    expect(await readCopyState('left')).toBe('saved');
+    draw(rectangle('a'));
+    QCanvasManager.canvas!.getElementById('a')!.x = 77;
+    await keepWork();
+    expect(await loadPage()).toEqual([{ id: 'a', x: 77, y: 10 }]);
+    expect(await readCopyState('left')).toBe('unsaved');
+
+    await useProjectStore().projectSave(true);
+    expect(await readCopyState('left')).toBe('saved');
+    Object.assign(tab, { type: 'local', url: FILE });
+    expect(await loadPage()).toHaveLength(1);
+    expect(useProjectStore().projectName).toBe('plan');
+  });
+
+  it('keeps the copy of a project that is closed before it is back', async () => {
+    await openEditor('early', false);
+    await useProjectStorage().handleCreateProject({ id: 'early', name: 'Plan' });
+    await useEditorStore().initEditor();
+    draw(rectangle('a'));
+    await keepWork();
+    await openEditor('early', false);
+    await useProjectStore().closeUnchanged();
+    expect(await readCopyState('early')).toBe('unsaved');
+    await open('cache', 'early');
+    expect(placesOf()).toHaveLength(1);
+  });
+
   it('brings back the last edit, large paths included, and keeps the copy until it is saved', async () => {
     const editor = await openEditor('crashed', false);
     await useProjectStorage().handleCreateProject({ id: 'crashed', name: 'Plan' });

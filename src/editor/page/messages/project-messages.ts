@@ -1,5 +1,5 @@
 import { gtmTabContext, logger, PROJECT_VIEW_EVENT } from '@/platform';
-import { reportProjectStatus, useEditorStore, useProjectStore } from '@/project';
+import { keepWork, reportProjectStatus, useEditorStore, useProjectStore } from '@/project';
 import { useProjectStorage } from '@/recovery/project-storage';
 import type { MessageTable } from '@/platform/event-manager';
 import { isOwn } from '@/project/own-tab';
@@ -9,7 +9,7 @@ const closing: Record<string, () => unknown> = {
   local: () => useProjectStore().closeWinSaveConfirmYes(),
   no: () => useProjectStore().closeWinSaveConfirmNo(),
   cancel: () => useProjectStore().closeWinSaveConfirmClose(),
-  noChange: () => useProjectStore().discardRecovery(),
+  noChange: () => useProjectStore().closeUnchanged(),
   cloud: () => useProjectStore().closeWinSaveConfirmYes(),
 };
 
@@ -31,6 +31,7 @@ export const projectMessages: MessageTable = {
     gtmTabContext({ type: 'close' });
     logger.info('=> end exit canvas editing');
   },
+  [PROJECT_VIEW_EVENT.KeepWork]: () => keepWork(),
   async [PROJECT_VIEW_EVENT.SaveConfirm]({ data }) {
     const answer = String(data?.data ?? '');
     logger.info('=> SaveConfirm', answer);

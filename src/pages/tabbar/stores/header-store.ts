@@ -286,11 +286,10 @@ export const useHeaderStore = defineStore('headerStore', () => {
     localStorage.setItem(FIRST_MINIMIZE, JSON.stringify(firstMinimize.value));
   }
 
-  /** The project's page has crashed and shall begin again from its recovery data. */
-  async function ReloadProject({ id, path }: { id: string; path?: string }): Promise<void> {
-    const url = path || findTab(id)?.url;
+  /** The tab's page has crashed and shall begin again. A project finds by itself what it had not saved. */
+  async function ReloadProject({ id }: { id: string }): Promise<void> {
     if (findTab(id)?.key !== EMBED_PAGE_TAB_KEY)
-      UpdateTabInfo({ id, status: 'loading', isChanged: false, source: 'crashReload', type: FileType.CACHE, url });
+      UpdateTabInfo({ id, status: 'loading', isChanged: false, source: 'crashReload' });
     await postMessageToMain(MAIN_PROCESS_EVENT.ReloadProjectView, { id });
   }
 

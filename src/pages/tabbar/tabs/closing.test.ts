@@ -72,13 +72,6 @@ describe('closing a tab', () => {
     expect(closer.isClosing('a')).toBe(false);
   });
 
-  it('leaves a project its recovery data that is still to be brought back', async () => {
-    const restored = (id: string, status: TabRecord['status']) => tab(id, { type: 'cache', status });
-    const { closer, ports } = setUp([restored('a', 'loading'), restored('b', 'error'), restored('c', 'loaded')]);
-    for (const id of ['a', 'b', 'c']) expect(await closer.close(id)).toBe(true);
-    expect(ports.confirmSave.mock.calls.map(([id]) => id)).toEqual(['c']);
-  });
-
   it('asks once when it is wanted twice', async () => {
     const { closer, ports } = setUp([tab('a', { isChanged: true })], { a: { choice: 'no' } });
     expect(await Promise.all([closer.close('a'), closer.close('a')])).toEqual([true, true]);

@@ -1,5 +1,5 @@
 import { createPromiseHandler, delay } from '@/platform/async';
-import { FileType, PROJECT_TAB_KEY, SaveProjectType } from '@/protocol/view-events';
+import { PROJECT_TAB_KEY, SaveProjectType } from '@/protocol/view-events';
 import type { TabRecord } from './tab-record';
 
 export interface CloseOptions {
@@ -24,10 +24,6 @@ export interface ClosingPorts {
   /** Takes the view and its tab away. */
   deleteView(id: string): Promise<void>;
 }
-
-/** Its recovery data is all there is of it, and is offered again at the next start. */
-const isStillToRestore = (tab: TabRecord | undefined): boolean =>
-  tab?.type === FileType.CACHE && (tab.status === 'loading' || tab.status === 'error');
 
 interface Closing {
   result: Promise<boolean>;
@@ -98,7 +94,7 @@ export class TabCloser {
       if (!(await this.force(id))) return false;
     } else if (isAlive() && tab()?.isChanged) {
       if (!(await this.saveFirst(id, closing))) return false;
-    } else if (isAlive() && !isStillToRestore(tab())) {
+    } else if (isAlive()) {
       const told = ports.confirmSave(id, SaveProjectType.NO_CHANGE, this.limit);
       if (!(await this.hasAnswered(told)) && isAlive() && !(await this.force(id))) return false;
     }

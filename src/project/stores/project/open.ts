@@ -318,14 +318,12 @@ export const openActions = (state: ProjectState) => {
     const { type, openedFile, projectId, source } = request;
     const store = useProjectStore();
     const isRecovery = type === FileType.CACHE;
-    let hasRecords = false;
     projectLoading.value = true;
     isProjectFileError.value = false;
     try {
       store.setProjectId(projectId);
       store.setFileType(type);
       const given = await readDocument(request);
-      hasRecords = Boolean(given);
       if (!given) {
         logger.error('=> project render: no document', openedFile.name);
         isProjectFileError.value = true;
@@ -345,6 +343,7 @@ export const openActions = (state: ProjectState) => {
       await show(request, document);
       ProjectManager.noteUnchanged(buildDocument(visibleCanvases()));
       ProjectManager.isRestored = isRecovery;
+      updateProjectStatus(projectID.value, isRecovery);
     } catch (error) {
       logger.error('=> project render', error);
       const isRefused = error instanceof CancelOpenFile || error instanceof AppUpdateRequired || error === 'CANCEL';
@@ -358,7 +357,6 @@ export const openActions = (state: ProjectState) => {
       throw new Error(`open file error. [${String(error)}]`, { cause: error });
     } finally {
       projectLoading.value = false;
-      updateProjectStatus(projectID.value, isRecovery && hasRecords);
     }
   }
 

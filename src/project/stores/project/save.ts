@@ -12,6 +12,7 @@ import {
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
+import { readCopyState } from '@/recovery/unsaved-mark';
 import { BaseProjectManager } from '../../document/base-project-manager';
 import type { ProjectDocument } from '../../document/project-document';
 import { ProjectManager } from '../../document/project-manager';
@@ -121,7 +122,9 @@ export const saveActions = (state: ProjectState) => {
       if (!isCloudProject) {
         ProjectManager.noteUnchanged(document);
         noteSaved();
-        updateProjectStatus(projectID.value, projectRevision() !== revision && isProjectChanged());
+        const isChangedSince = projectRevision() !== revision && isProjectChanged();
+        if (!isChangedSince) await useCloudStorageActionStore().noteSaved();
+        updateProjectStatus(projectID.value, isChangedSince);
       }
       if (!(saveAs && isCloudProject)) useProjectStore().setFileType(FileType.LOCAL);
       return end(true, report);
@@ -152,6 +155,11 @@ export const saveActions = (state: ProjectState) => {
     await useCloudStorageActionStore().stop();
     await useProjectStorage().handleDeleteProjectAllData();
     await useCacheStore().clearProjectCache();
+  }
+
+  /** There is nothing to save; but a project that has not come back yet after a crash keeps its copy. */
+  async function closeUnchanged(): Promise<void> {
+    if (isProjectOpen() || (await readCopyState(projectID.value)) !== 'unsaved') await discardRecovery();
   }
 
   async function closeWinSaveConfirmClose(closeTab?: boolean): Promise<void> {
@@ -185,7 +193,14 @@ export const saveActions = (state: ProjectState) => {
   }
 
   return {
-    ...{ projectSave, handleUpdateProjectName, projectSaveConfirm, updateProjectSaveConfirm, discardRecovery },
+    ...{
+      projectSave,
+      handleUpdateProjectName,
+      projectSaveConfirm,
+      updateProjectSaveConfirm,
+      discardRecovery,
+      closeUnchanged,
+    },
     ...{ closeWinSaveConfirmClose, closeWinSaveConfirmYes, closeWinSaveConfirmNo },
   };
 };

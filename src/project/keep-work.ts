@@ -1,0 +1,19 @@
+import { logger } from '@/platform';
+import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { flushProcessParameters } from './project-mirror';
+import { useEditorStore } from './stores/editor-store';
+import { isProjectChanged } from './stores/project/document';
+
+/**
+ * The page is about to go without its project having been closed: the application ends, or the page is loaded anew.
+ * When this settles, the recovery copy has all that the user has done.
+ */
+export async function keepWork(): Promise<void> {
+  useEditorStore().exitCanvasAllEditing();
+  if (!isProjectChanged()) return;
+  const recorder = useCloudStorageActionStore();
+  recorder.noteUnsaved();
+  await flushProcessParameters();
+  await recorder.flush({ everything: true });
+  logger.info('=> work kept');
+}
