@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import vue from '@vitejs/plugin-vue';
 import { defineConfig, type Plugin } from 'vite';
+import { agreementMarkup } from './src/pages/agreement/markup';
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 const pages = here('src/pages');
@@ -42,11 +43,31 @@ const sharedVue: Plugin = {
   },
 };
 
+const agreement: Plugin = {
+  name: 'agreement',
+  transformIndexHtml: (html, { path }) =>
+    path.startsWith('/agreement/') ? html.replace('<!-- agreement -->', agreementMarkup()) : html,
+};
+
+/** Without this, pages come up in another font and change it before the reader's eyes. */
+const preloadedFont: Plugin = {
+  name: 'preloaded-font',
+  apply: 'build',
+  transformIndexHtml: {
+    order: 'post',
+    handler(_html, { bundle = {} }) {
+      const font = Object.keys(bundle).find(name => /inter-latin-wght-normal.*\.woff2$/.test(name));
+      const attrs = { rel: 'preload', as: 'font', type: 'font/woff2', crossorigin: true, href: `/${font}` };
+      return font ? [{ tag: 'link', attrs, injectTo: 'head' }] : [];
+    },
+  },
+};
+
 export default defineConfig({
   root: pages,
   base: '/',
   publicDir: here('src/pages/public'),
-  plugins: [vue(), sharedVue],
+  plugins: [vue(), sharedVue, agreement, preloadedFont],
   resolve: { alias: { '@': here('src') } },
   worker: { format: 'es' },
   build: {

@@ -147,7 +147,9 @@ export class PageServer {
     const file = pageFile(pathname, developerPageFolder()) ?? pageFile(pathname);
     if (!file) return void response.writeHead(404).end();
     if (extname(file) === '.html') return this.sendPage(view, await readFile(file, 'utf8'), response);
-    if (pathname.startsWith('/assets/')) response.setHeader('Cache-Control', 'max-age=31536000, immutable');
+    // A project's address never comes again: what the browser kept under it would lie on the disk for nothing.
+    if (view.name === 'project') response.setHeader('Cache-Control', 'no-store');
+    else if (pathname.startsWith('/assets/')) response.setHeader('Cache-Control', 'max-age=31536000, immutable');
     return this.sendFile(file, request, response);
   }
 
