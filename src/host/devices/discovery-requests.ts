@@ -13,6 +13,7 @@ interface Finding {
 const KINDS = ['usb', 'localNet', 'eth'];
 /** A serial board needs a moment, a network machine answers within the last greeting. */
 const LIMIT = 60_000;
+const RELEASE_LIMIT = 2000;
 
 class DiscoverProcessClient extends ProcessBasic {
   constructor() {
@@ -49,6 +50,11 @@ export class DiscoveryRequests {
       client.destroy();
       if (this.running === client) this.running = undefined;
     }
+  }
+
+  /** Takes a port out of the running search. */
+  async release(path: string): Promise<void> {
+    await this.running?.request({ type: 'release', path }, RELEASE_LIMIT).catch(() => {});
   }
 
   stop(): void {

@@ -42,9 +42,9 @@ const callPort = (serial: SerialDeviceManager) => (event: RequestContext, call: 
 export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'winManager'>): (() => unknown) => {
   const { viewManager } = winManager;
   const views = new MachineViews(viewManager);
-  const serial = new SerialDeviceManager(views);
+  const serial = new SerialDeviceManager(views, path => discovery.release(path));
   const net = new NetworkDeviceManager(views);
-  const discovery = new DiscoveryRequests(serial);
+  const discovery: DiscoveryRequests = new DiscoveryRequests(serial);
   migrateUsedDevices();
   const stopUsbDetection = startUsbDetection(viewManager);
 

@@ -4,7 +4,7 @@ import type { DeviceModel } from '@/protocol/device-models';
 import { identify, type DeviceInfo } from '../network/identify';
 import { listInterfaces } from '../network/interfaces';
 import { discoverLan } from '../network/discover-lan';
-import { discoverSerialPorts } from '../serial/probe-port';
+import { discoverSerialPorts, releasePort } from '../serial/probe-port';
 import { ChildProcess } from './child-process';
 
 export interface DiscoverRequest {
@@ -46,6 +46,7 @@ const child = new ChildProcess({
     ]);
     return [...overNetwork.filter(Boolean), ...overSerial];
   },
+  release: ({ path }: { path: string }) => releasePort(path),
   localNet: ({ eventKey, models }: DiscoverRequest) => discoverLan(models, tell(eventKey)),
   eth: async ({ eventKey, models }: DiscoverRequest) => {
     const interfaces = await listInterfaces();

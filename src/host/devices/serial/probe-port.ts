@@ -13,10 +13,23 @@ export interface SerialFinding {
 const LIMIT = 3000;
 const QUESTIONS = { version: 'M99', name: 'M100' } as const;
 
+/** Ports that are being asked now. */
+const probes = new Map<string, MachinePort>();
+/** Ports that somebody else has taken over. */
+const released = new Set<string>();
+
+/** Leaves a port to someone who wants to connect its machine: two readers would each get half of its answers. */
+export const releasePort = async (path: string): Promise<void> => {
+  released.add(path);
+  await probes.get(path)?.close();
+};
+
 /** Asks who is behind a port that nobody uses. Without a version it fails. */
-export const probeSerialPort = async (path: string): Promise<SerialFinding> => {
+const probeSerialPort = async (path: string): Promise<SerialFinding> => {
+  if (released.has(path)) throw new Error(`The port ${path} is in use.`);
   const start = performance.now();
   const port = new MachinePort(path);
+  probes.set(path, port);
   const found: { version?: string; name?: string } = {};
   try {
     await port.open();
@@ -34,6 +47,7 @@ export const probeSerialPort = async (path: string): Promise<SerialFinding> => {
     });
   } finally {
     await port.close();
+    probes.delete(path);
   }
   return { ...found, id: path, type: 'serial', time: Math.round(performance.now() - start) };
 };

@@ -60,7 +60,11 @@ export class SerialDeviceManager {
   private readonly updating = new Set<string>();
   private readonly uploads = new Set<Upload>();
 
-  constructor(private readonly views: MachineViews) {}
+  constructor(
+    private readonly views: MachineViews,
+    /** Resolves when no search of ours uses a port any more. */
+    private readonly release: (path: string) => Promise<void> = async () => {},
+  ) {}
 
   get items(): { connectIdentity: string }[] {
     return [...this.ports.keys()].map(connectIdentity => ({ connectIdentity }));
@@ -157,6 +161,7 @@ export class SerialDeviceManager {
     this.updating.add(path);
     try {
       await this.closeById(path);
+      await this.release(path);
       await run();
     } catch (cause) {
       console.error('=> updateFirmware', path, cause);
@@ -169,6 +174,7 @@ export class SerialDeviceManager {
   private async probe(path: string, known: ManagedPort | undefined): Promise<PortApis | undefined> {
     const managed = known ?? this.create(path);
     const { port, apis } = managed;
+    if (!port.isOpen) await this.release(path);
     await port.open();
     this.ports.set(path, managed);
     try {

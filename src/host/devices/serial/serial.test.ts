@@ -6,6 +6,8 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } 
 import { COMMAND, SerialSide, SimulatedMachine } from '../../../../simulator/machine';
 import { noFaults } from '../../../../simulator/machine/faults';
 import { setDataFolder } from '../../files/data-paths';
+import { DiscoveryRequests } from '../discovery-requests';
+import { buildProcesses } from '../testing/build-processes';
 import { HeardViews } from '../testing/heard-views';
 import { SerialDeviceManager } from './serial-device-manager';
 
@@ -83,6 +85,18 @@ describe('connecting', () => {
     const [one, other] = await Promise.all([openPort(), openPort()]);
     expect(one).toBe(other);
     expect(machine.commands.filter(command => command === COMMAND.version)).toHaveLength(1);
+  });
+
+  it('takes a port over from a search that is just asking there', async () => {
+    const removeProcesses = await buildProcesses('discover');
+    const search: DiscoveryRequests = new DiscoveryRequests(manager);
+    manager = new SerialDeviceManager(heard.views, path => search.release(path));
+    machine.faults.delay = 500;
+    const found = search.discover(heard.context, { type: 'usb', eventKey: 'key' });
+    await vi.waitFor(() => expect(machine.commands).toContain(COMMAND.version), 5000);
+    expect((await openPort()).productData).toMatchObject({ extId: 'Marlo' });
+    expect([await found, heard.sent]).toEqual([[], []]);
+    removeProcesses();
   });
 
   it('tells the projects when the cable is pulled, and connects again', async () => {
