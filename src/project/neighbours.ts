@@ -17,7 +17,6 @@ export interface CanvasParameters {
 /** Processing parameters of all canvases and elements. */
 export interface ProcessingDataSource {
   canvasId?: string;
-  currentDevice?: unknown;
   /** A new map of new records at every reading. */
   readonly projectData: Map<string, CanvasParameters>;
   /** The records that are worked with, by canvas. */
@@ -36,7 +35,7 @@ export interface ProcessingDataSource {
   setProcessingType?(id: string, value: unknown): void;
   resetObjProcessingData?(id: string, data: unknown): void;
   resetProcessingData?(displays: unknown): void;
-  batchUpdateOfficialMaterial?(list: unknown[], stored: unknown[]): unknown;
+  batchUpdateOfficialMaterial?(list: unknown[], stored: unknown[], parameters?: unknown): unknown;
   batchUpdateCustomProcessData?(stored: unknown[]): unknown;
   setParamTemplateCustomize?(value: unknown): void;
   setMaterialTypeCustomize?(value: unknown): void;

@@ -287,6 +287,9 @@ export const QRCODE_RECOGNITION_MODELS_PATH = 'common_models/qrcode_recognition_
 export const TASK_LIST_FILE = 'task/currentAndHistoryTask.json';
 export const TASK_HISTORY_LENGTH = 20;
 
+/** The most sets of parameters that the user can keep for one processing type. */
+export const MAX_PARAMS_NUM = 100;
+
 /** Key of page storage: the user has seen that an exported SVG holds no text. */
 export const EXPORT_SVG_NO_TEXT_TIPS = 'ExportSvgNoTextTips';
 export const KVX_PROJECT_EXT = '.kvx';

@@ -14,12 +14,15 @@ import {
   PROJECT_VIEW_EVENT,
   type MessageHandlers,
 } from '@/platform';
+import { materialMessages } from '@/library/materials/material-list';
 import { getGroupedFontList } from './fonts';
 import { noteCrash } from './recovery';
+import { schemeMessages } from './schemes/scheme-messages';
 import { useCommonStore } from './stores/common-store';
 import { useHeaderStore } from './stores/header-store';
 import { useModalStore } from './stores/modal-store';
 import { useUserStore } from './stores/user-store';
+import { taskMessages } from './tasks/task-messages';
 
 /** Starts the work and answers at once: the sender doesn't learn how it ends. */
 const inBackground = (work: Promise<unknown>) => {
@@ -114,34 +117,23 @@ const otherMessages = (): MessageHandlers => {
 /** Broadcasts of this page, which come back to it as to every other. */
 const ownBroadcasts = ['LanguageChange', 'AddNewViewProject', 'ProjectRename', 'openHomeEmbedPage', 'LogoutResult'];
 
-/** Answers while the application has no materials, jobs, parameter schemes and model packages of its own yet. */
+/** Answers while the application has no recognition of materials and no model packages of its own yet. */
 const emptyAnswers: Record<string, unknown> = {
   [COMMON_VIEW_EVENT.ModelsShouldUpdate]: false,
   [COMMON_VIEW_EVENT.CheckModelUpdate]: undefined,
-  [COMMON_VIEW_EVENT.GetLocalMaterialDetail]: null,
-  [COMMON_VIEW_EVENT.GetMaterialListByDeviceId]: '[]',
   [COMMON_VIEW_EVENT.GetUsingMaterialIds]: [],
   [COMMON_VIEW_EVENT.UpdateUsingMaterialIds]: undefined,
   [COMMON_VIEW_EVENT.GetAutoApplyRecognition]: false,
   [COMMON_VIEW_EVENT.GetNetworkErrorAlreadyNotice]: false,
-  [COMMON_VIEW_EVENT.UpdateParamSchemeList]: { localList: [], cloudList: [] },
-  [COMMON_VIEW_EVENT.GetLocalTasks]: { processingTasks: [], historyTasks: [] },
-  [COMMON_VIEW_EVENT.GetHistoryTasks]: [],
-  [COMMON_VIEW_EVENT.GetTaskDetail]: undefined,
-  [COMMON_VIEW_EVENT.GetProcessTaskInfo]: undefined,
   [COMMON_VIEW_EVENT.CheckSoftwareUpdate]: false,
   ...Object.fromEntries(
     [
       COMMON_VIEW_EVENT.SetLearning,
       COMMON_VIEW_EVENT.PrepareAddNewTabAndImportFile,
-      COMMON_VIEW_EVENT.SetMaterialToFirst,
-      COMMON_VIEW_EVENT.AddMaterialList,
       COMMON_VIEW_EVENT.AddHiddenMaterialIds,
       COMMON_VIEW_EVENT.UpdateUserCustomMaterial,
       COMMON_VIEW_EVENT.SetAutoApplyRecognition,
       COMMON_VIEW_EVENT.NetworkErrorAlreadyNoticed,
-      COMMON_VIEW_EVENT.SaveLocalParamScheme,
-      COMMON_VIEW_EVENT.DeleteParamScheme,
       COMMON_VIEW_EVENT.AutoUpdaterStatus,
     ].map(name => [name, undefined]),
   ),
@@ -155,4 +147,7 @@ export const createMessageTable = (): MessageHandlers => ({
   ...Object.fromEntries(Object.entries(emptyAnswers).map(([name, answer]) => [name, () => answer])),
   ...tabMessages(),
   ...otherMessages(),
+  ...taskMessages,
+  ...materialMessages(),
+  ...schemeMessages(),
 });

@@ -6,13 +6,17 @@ export interface JobTaskOptions {
   extId?: string;
   snCode?: string;
   platform?: TaskPlatform;
+  /** Where a job without an id lies. */
+  folder?: string;
 }
 
 /** One job sent to a machine: a folder with its G-code, previews and source data. */
 export class JobTask {
   id: string;
+  private readonly folder: string;
 
-  constructor({ extId = '', snCode = '', platform = 'PC' }: JobTaskOptions = {}) {
+  constructor({ extId = '', snCode = '', platform = 'PC', folder = '' }: JobTaskOptions = {}) {
+    this.folder = folder;
     this.id = extId ? [platform, extId, snCode, Date.now()].join('_') : '';
   }
 
@@ -117,7 +121,8 @@ export class JobTask {
   }
 
   private relative(name: string): string {
-    return `task/${this.id ? `${this.id}/` : ''}${name}`;
+    const folder = this.id || this.folder;
+    return `task/${folder && `${folder}/`}${name}`;
   }
 
   private absolute(name: string): string {

@@ -9,6 +9,9 @@ const WRITE_DELAY = 2000;
 /** `<platform>_<extension>_<serial number>_<time>`; the serial number may hold "_" itself. */
 const JOB_FOLDER = /^(PC|PHONE|PAD|Mobile)_.+_\d{10,}$/;
 const PRINT_JOB_FOLDER = /^[^-]+(-[^-]+){4}$/;
+/** What a page is preparing: no other page's job gets in between. */
+const PAGE_FOLDER = /^page_.+_\d{10,}$/;
+const pageFolder = () => `page_${crypto.randomUUID()}_${Date.now()}`;
 
 const isEnded = ({ currentStatus, manualSet }: TaskRecord) =>
   currentStatus === PROCESSING_EVENT.CANCEL_PROCESS ||
@@ -18,7 +21,9 @@ const isEnded = ({ currentStatus, manualSet }: TaskRecord) =>
 /** The page's jobs by machine, and its view of the job list that all pages share. */
 class TaskManager {
   readonly tasks: Record<string, JobTask> = {};
-  readonly tempTask = new JobTask();
+  private readonly folder = pageFolder();
+  /** What is being prepared here. */
+  readonly tempTask = new JobTask({ folder: this.folder });
   private list: TaskRecord[] | undefined;
   /** The list as the host last gave it. */
   private known: TaskRecord[] = [];
@@ -45,7 +50,7 @@ class TaskManager {
   }
 
   createTjCustomTask(): JobTask {
-    return new JobTask();
+    return new JobTask({ folder: this.folder });
   }
 
   /** Brings one job of the list up to date; a job that starts is added. */
@@ -110,9 +115,10 @@ class TaskManager {
     }
   }
 
-  /** Names of the job folders on this computer. */
+  /** Names of the folders of jobs on this computer, those that pages have prepared included. */
   getLocalTaskDirs(): string[] {
-    return this.readTaskFolder().filter(name => JOB_FOLDER.test(name) || PRINT_JOB_FOLDER.test(name));
+    const kinds = [JOB_FOLDER, PRINT_JOB_FOLDER, PAGE_FOLDER];
+    return this.readTaskFolder().filter(name => kinds.some(kind => kind.test(name)));
   }
 
   getGcodeFiles(): string[] {

@@ -37,7 +37,7 @@ export function useStartJob() {
       });
     } finally {
       isBusy.value = false;
-      const elements = useEditorStore().treeDisplays;
+      const elements = useEditorStore().allDisplays;
       gtmStartProcess({
         ...{ result: failure ? 'fail' : 'success', type: 'info', text: failure?.key ?? '' },
         ...ext.dataParser?.processingModeData,

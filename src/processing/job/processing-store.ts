@@ -219,8 +219,8 @@ export const useProcessingStore = defineStore('processing', () => {
   }
 
   function getProcessingParameterSchemeCount(): number {
-    const { treeDisplays, currentId } = useEditorStore();
-    const ids = treeDisplays.flatMap(({ id }) => id ?? []);
+    const { allDisplays, currentId } = useEditorStore();
+    const ids = allDisplays.flatMap(({ id }) => id ?? []);
     return DataSourceManage.dataSource?.getProcessDataList(currentId, ids).length ?? 0;
   }
 

@@ -36,8 +36,10 @@ export interface PreviousCanvas {
   id: string;
   mode?: string;
   data?: Values;
-  displays: (Partial<ElementParameters> & ElementSummary)[];
+  /** A list, or a record by id. */
+  displays: ArrayLike<PreviousElement> | Record<string, PreviousElement>;
 }
+type PreviousElement = Partial<ElementParameters> & ElementSummary;
 
 /**
  * The processing parameters of a project: by canvas its mode and device values, by element how it is processed. What a
@@ -151,7 +153,7 @@ export class ProcessingDataSource extends MaterialValues {
         this.officialMaterial = { id, value: material };
       }
       const changed: Configs = [];
-      for (const element of displays) {
+      for (const element of Object.values(displays)) {
         const record = this.setDefaultDisplayData(id, element);
         canvas.displays[element.id] = record;
         if (Boolean(record.isFill) === Boolean(element.isFill)) continue;

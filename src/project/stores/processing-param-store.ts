@@ -2,6 +2,7 @@ import { cloneDeep } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { ref, shallowRef } from 'vue';
 import { COMMON_VIEW_EVENT, logger, postMessageToMain, useMessageStore } from '@/platform';
+import { MAX_PARAMS_NUM } from '@/protocol/processing';
 import { neighbours } from '../neighbours';
 
 export interface ParamScheme {
@@ -15,7 +16,6 @@ export interface ParamScheme {
   [field: string]: unknown;
 }
 
-export const MAX_PARAMS_NUM = 100;
 const GARMENT_PRINTER = 'KM410';
 
 /** The user's own sets of processing parameters. The tab bar's page keeps them. */

@@ -63,8 +63,8 @@ export const canvasCommandActions = (state: EditorState) => {
 
   function updateCanvasBackdrop(options: BackdropOptions = {}): void {
     const { img = null, forceShow = false, url = '', targetWidth, targetHeight, blob = null } = options;
-    const { ext, dataSource } = neighbours.device;
-    const area = dataSource?.currentDevice ? ext?.getCurrentArea?.() : undefined;
+    const { ext } = neighbours.device;
+    const area = ext?.getCurrentArea?.();
     const base = ext?.config?.processingArea?.base;
     const placement = area && {
       angle: area.angle,

@@ -82,7 +82,7 @@ function dropCopies(canvas: QCanvas, ids: string[]): void {
 
 /** Copies of a design on the pieces of material that the machine's camera sees. */
 export const smartFillActions = (state: EditorState) => {
-  const hasDevice = () => Boolean(neighbours.device.dataSource?.currentDevice);
+  const hasDevice = () => Boolean(neighbours.device.currentInstanceId);
 
   async function getShapeMatchData(): Promise<ShapeMatchData> {
     const found = QCanvasManager.canvas?.getShapeMatchData();

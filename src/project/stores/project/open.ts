@@ -242,7 +242,10 @@ export const openActions = (state: ProjectState) => {
       if (!sizeOf(data)) return;
       const { dataSource } = neighbours.device;
       dataSource?.setProjectData?.(data, canvas, parameters.paramSchemeList, ext);
-      dataSource?.batchUpdateOfficialMaterial?.(neighbours.materials.materialList ?? [], materials);
+      // The recommendations of the new machine's materials, which are still on their way.
+      await neighbours.materials.updateLocalMaterial?.();
+      const { materialList = [], transformParams } = neighbours.materials;
+      dataSource?.batchUpdateOfficialMaterial?.(materialList, materials, transformParams);
       dataSource?.batchUpdateCustomProcessData?.(schemes);
       await useProcessParamsStorage().handleInitProcessParams(canvas.map(({ id }) => id));
       if (type === FileType.LOCAL || type === FileType.OLD_CLOUD)

@@ -1,0 +1,218 @@
+import { cloneDeep } from 'lodash-es';
+import { defineStore } from 'pinia';
+import { ref, shallowRef } from 'vue';
+import { COMMON_VIEW_EVENT, logger, postMessageToAllView, sensorsTrack, useNetwork } from '@/platform';
+import {
+  batchDeleteCloudParamScheme,
+  batchSyncCloudParamScheme,
+  getCloudParamSchemeList,
+  type CloudParamScheme,
+} from '@/platform/services/parameter-schemes';
+import { MAX_PARAMS_NUM } from '@/protocol/processing';
+import { useUserStore } from '../stores/user-store';
+import { useExtStore } from './ext-store';
+import { ParamSchemeTable } from './param-scheme-table';
+import { ProcessParamUtil, type ParamScheme } from './process-param-util';
+
+const MIGRATED = 'paramSchemesMigrated';
+
+/** The newest first; those without a date follow, by id. */
+const byDate = (a: ParamScheme, b: ParamScheme): number => {
+  if (a.createdAt && b.createdAt) return b.createdAt - a.createdAt;
+  if (a.createdAt || b.createdAt) return a.createdAt ? -1 : 1;
+  return a.id < b.id ? -1 : 1;
+};
+
+const forCloud = (scheme: ParamScheme): CloudParamScheme =>
+  ({
+    ...{ name: scheme.name, deviceCreate: scheme.deviceCreate, processingMode: scheme.processingMode },
+    ...{ processingType: scheme.processingType, associationDevice: scheme.associationDevice, data: scheme.data },
+    ...{ devicePower: scheme.devicePower, associationId: scheme.id },
+    ...(scheme.createdAt && { dateCreatedAt: Math.floor(scheme.createdAt / 1000) }),
+  }) as CloudParamScheme;
+
+/** The user's own sets of parameters, on this computer and in the cloud, for the whole application. */
+export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
+  const table = new ParamSchemeTable();
+  const localParamSchemeList = shallowRef<ParamScheme[]>([]);
+  const cloudParamSchemeList = shallowRef<ParamScheme[]>([]);
+  const paramSchemeModalVisible = ref(false);
+  const { isOnline } = useNetwork();
+
+  const allModels = () => useExtStore().extList.map(({ extId }) => extId);
+
+  // ---- telling others
+
+  const lists = () => cloneDeep({ localList: localParamSchemeList.value, cloudList: cloudParamSchemeList.value });
+
+  const broadcast = () =>
+    postMessageToAllView({ action: COMMON_VIEW_EVENT.NotifyUpdateParamSchemeList, value: lists() });
+
+  /** Elements that use these have their values as their own from now on. */
+  const tellGone = (ids: string[]) =>
+    postMessageToAllView({ action: COMMON_VIEW_EVENT.NotifySetMaterialTypeCustomize, value: ids });
+
+  const reportCounts = () =>
+    sensorsTrack('getParameterList', {
+      localParameterNum: localParamSchemeList.value.length,
+      cloudParameterNum: cloudParamSchemeList.value.length,
+    });
+
+  // ---- loading
+
+  async function getLocalParamScheme(): Promise<void> {
+    try {
+      localParamSchemeList.value = (await table.getAllSchemes()).sort(byDate);
+    } catch (error) {
+      logger.error('=> getLocalParamScheme', error);
+      localParamSchemeList.value = [];
+    }
+  }
+
+  async function getCloudParamScheme(): Promise<void> {
+    if (!useUserStore().uToken || !isOnline.value) {
+      cloudParamSchemeList.value = [];
+      return;
+    }
+    try {
+      cloudParamSchemeList.value = (await getCloudParamSchemeList()).list as unknown as ParamScheme[];
+    } catch (error) {
+      logger.error('=> getCloudParamScheme', error);
+      cloudParamSchemeList.value = [];
+    }
+  }
+
+  /** After every change of the table. */
+  async function followTable(): Promise<void> {
+    await getLocalParamScheme();
+    await ProcessParamUtil.setProcessParam(localParamSchemeList.value);
+    await broadcast();
+  }
+
+  /** True when it has happened; a failure leaves everything as it was. */
+  async function attempt(name: string, change: () => Promise<unknown>): Promise<boolean> {
+    try {
+      await change();
+      return true;
+    } catch (error) {
+      logger.error(`=> ${name}`, error);
+      return false;
+    }
+  }
+
+  // ---- schemes on this computer
+
+  const deleteLocalParamScheme = (ids: string[]) =>
+    attempt('deleteLocalParamScheme', async () => {
+      await table.batchRemoveSchemes(ids);
+      await followTable();
+      await tellGone(ids);
+      reportCounts();
+    });
+
+  const change = (name: string, id: string, changes: Partial<ParamScheme>) =>
+    attempt(name, async () => {
+      const scheme = await table.getScheme(id);
+      if (!scheme) throw new Error(`There is no scheme ${id}.`);
+      await table.batchUpdateSchemes([{ ...scheme, ...changes }]);
+      await followTable();
+    });
+
+  const toLocal = (scheme: ParamScheme): ParamScheme => {
+    const { name, processingMode, processingType, deviceCreate, data, devicePower, associationDevice } = scheme;
+    return {
+      ...{ id: scheme.associationId || scheme.id, name, processingMode, processingType, deviceCreate, data },
+      ...{ devicePower, associationDevice: associationDevice?.length ? associationDevice : allModels() },
+    };
+  };
+
+  /** Schemes of a file, or those that a project saves. True when at least one was taken. */
+  async function importLocalParamScheme(schemes: ParamScheme[]): Promise<boolean> {
+    const known = new Map((await table.getAllSchemes()).map(scheme => [scheme.id, scheme]));
+    const counts = new Map<string, number>();
+    for (const { processingType } of known.values()) counts.set(processingType, (counts.get(processingType) ?? 0) + 1);
+    const added = new Map<string, ParamScheme>();
+    const replaced = new Map<string, ParamScheme>();
+    for (const scheme of schemes.map(toLocal)) {
+      const { id, processingType } = scheme;
+      const before = known.get(id);
+      const count = counts.get(processingType) ?? 0;
+      if (before) replaced.set(id, { ...scheme, ...(before.createdAt && { createdAt: before.createdAt }) });
+      else if (added.has(id)) added.set(id, scheme);
+      else if (count < MAX_PARAMS_NUM) {
+        added.set(id, scheme);
+        counts.set(processingType, count + 1);
+      }
+    }
+    if (added.size > 0) await table.batchAddSchemes([...added.values()]);
+    if (replaced.size > 0) await table.batchUpdateSchemes([...replaced.values()]);
+    await followTable();
+    reportCounts();
+    return added.size + replaced.size > 0;
+  }
+
+  /** Schemes of earlier versions lie only in the file. Later on the file is a copy, which may be older than the table. */
+  async function migrateFileData(): Promise<void> {
+    if (localStorage.getItem(MIGRATED)) return;
+    await attempt('migrateFileData', async () => {
+      const isNew = (await table.getAllSchemes()).length === 0;
+      const schemes = isNew ? await ProcessParamUtil.getProcessParam() : [];
+      const complete = schemes
+        .filter(({ id }) => id)
+        .map(scheme => (scheme.associationDevice?.length ? scheme : { ...scheme, associationDevice: allModels() }));
+      // Two of one id: the later one counts.
+      const unique = [...new Map(complete.map(scheme => [scheme.id, scheme])).values()];
+      if (unique.length > 0) await table.batchAddSchemes(unique);
+      localStorage.setItem(MIGRATED, '1');
+    });
+  }
+
+  // ---- schemes in the cloud
+
+  async function cloudSync(schemes: ParamScheme[]): Promise<void> {
+    try {
+      await batchSyncCloudParamScheme(schemes.map(forCloud));
+    } catch (error) {
+      logger.error('=> cloudSync', error);
+      throw error;
+    }
+    await getCloudParamScheme();
+    await broadcast();
+    reportCounts();
+  }
+
+  const deleteCloudParamScheme = (associationIds: string[]) =>
+    attempt('deleteCloudParamScheme', async () => {
+      const gone = cloudParamSchemeList.value.filter(({ associationId }) =>
+        associationIds.includes(associationId ?? ''),
+      );
+      await batchDeleteCloudParamScheme(associationIds);
+      await getCloudParamScheme();
+      await tellGone(gone.map(({ id }) => id));
+      await broadcast();
+      reportCounts();
+    });
+
+  const exportSchemes = (name: string, list: () => ParamScheme[]) => (ids: string[]) =>
+    attempt(name, async () => {
+      await ProcessParamUtil.exportProcessParamFile(list().filter(({ id }) => ids.includes(id)));
+      reportCounts();
+    });
+
+  return {
+    ...{ localParamSchemeList, cloudParamSchemeList, paramSchemeModalVisible },
+    ...{ getLocalParamScheme, getCloudParamScheme, importLocalParamScheme, migrateFileData },
+    ...{ cloudSync, deleteLocalParamScheme, deleteCloudParamScheme },
+    exportLocalParamScheme: exportSchemes('exportLocalParamScheme', () => localParamSchemeList.value),
+    exportCloudParamScheme: exportSchemes('exportCloudParamScheme', () => cloudParamSchemeList.value),
+    reNameParamScheme: (id: string, name: string) => change('reNameParamScheme', id, { name }),
+    associationDevice: (id: string, models: string[]) => change('associationDevice', id, { associationDevice: models }),
+    removeProjectCloudParamScheme: () => tellGone(cloudParamSchemeList.value.map(({ id }) => id)),
+    setParamSchemeModalVisible: (visible: boolean) => void (paramSchemeModalVisible.value = visible),
+    /** Both lists, as they are now. */
+    async reload() {
+      await Promise.all([getLocalParamScheme(), getCloudParamScheme()]);
+      return lists();
+    },
+  };
+});

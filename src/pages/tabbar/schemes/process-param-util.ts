@@ -1,0 +1,59 @@
+import { fileHelper, ListFile, logger, saveFile } from '@/platform';
+
+const FILE_NAME = 'process_param.json';
+const LOCAL_KEY = 'MY_PROCESSING_TYPE_DATA';
+
+const twoDigits = (value: number) => String(value).padStart(2, '0');
+
+const copy = new ListFile<ParamScheme>(FILE_NAME, LOCAL_KEY);
+
+/** A named set of processing parameters of one processing type. */
+export interface ParamScheme {
+  id: string;
+  name: string;
+  processingType: string;
+  data: Record<string, unknown>;
+  processingMode?: string;
+  /** The machine that it was saved with. */
+  deviceCreate?: string;
+  devicePower?: string;
+  /** The machine models that it is offered for. */
+  associationDevice?: string[];
+  /** Milliseconds since 1970. */
+  createdAt?: number;
+  updateAt?: number;
+  /** Of a cloud scheme: the local one that it came from. */
+  associationId?: string;
+}
+
+/** The files that schemes lie in: a copy of all local ones, and those that the user hands on. */
+export const ProcessParamUtil = {
+  /** The proposed name of an export, which has no folder: so the user is asked. */
+  get savePath(): string {
+    const now = new Date();
+    const parts = [now.getMonth() + 1, now.getDate(), now.getHours(), now.getMinutes(), now.getSeconds()];
+    return `${[now.getFullYear(), ...parts.map(twoDigits)].join('-')}.json`;
+  },
+
+  /** The database is the truth: a copy that can't be written now is written with the next change. */
+  async setProcessParam(list: ParamScheme[]): Promise<void> {
+    if (!Array.isArray(list)) return;
+    try {
+      await copy.write(list);
+      logger.info('=> setFileProcessParam success');
+    } catch (error) {
+      logger.error('=> setFileProcessParam fail', error);
+    }
+  },
+
+  getProcessParam: (): Promise<ParamScheme[]> => copy.read(),
+
+  async exportProcessParamFile(list: ParamScheme[]): Promise<string | undefined> {
+    const filters = [{ name: 'processParam', extensions: ['json'] }];
+    const path = await saveFile(ProcessParamUtil.savePath, JSON.stringify(list), false, { filters });
+    logger.info('=> exportProcessParamFile success');
+    return path;
+  },
+
+  readFileData: (path: string): Promise<unknown> => fileHelper.read2JSON(path),
+};

@@ -1,0 +1,17 @@
+import { COMMON_VIEW_EVENT, type MessageHandlers } from '@/platform';
+import { useParamSchemeStore } from './param-scheme-store';
+
+/** What projects want of the user's schemes. */
+export function schemeMessages(): MessageHandlers {
+  const store = useParamSchemeStore();
+  return {
+    [COMMON_VIEW_EVENT.UpdateParamSchemeList]: () => store.reload(),
+    [COMMON_VIEW_EVENT.SaveLocalParamScheme]: ({ data }) => store.importLocalParamScheme(data),
+    [COMMON_VIEW_EVENT.DeleteParamScheme]: ({ data: { id, isCloud } }) =>
+      isCloud ? store.deleteCloudParamScheme([id]) : store.deleteLocalParamScheme([id]),
+    showParamSchemeManageModal: () => store.setParamSchemeModalVisible(true),
+    // This page has told the others.
+    [COMMON_VIEW_EVENT.NotifyUpdateParamSchemeList]: () => undefined,
+    [COMMON_VIEW_EVENT.NotifySetMaterialTypeCustomize]: () => undefined,
+  };
+}

@@ -1,0 +1,64 @@
+import { NButton } from 'naive-ui';
+import { h } from 'vue';
+import { sensorsTrack } from '@/platform';
+import { t, type TextKey } from '@/texts';
+import { useKvxModal, type ModalApi } from '@/ui';
+import type { ParamScheme } from './process-param-util';
+
+export interface RowAction {
+  key: string;
+  icon: string;
+  label: TextKey;
+  tooltips?: TextKey;
+  onClick: (scheme: ParamScheme) => unknown;
+}
+
+export interface BarAction {
+  id: string;
+  icon: string;
+  title?: TextKey;
+  onClick: () => unknown;
+}
+
+/** What a tab's lists can have done. */
+export interface SchemeActions {
+  handleImport?: () => void;
+  handleCloudAsync?: (schemes: ParamScheme[]) => unknown;
+  handleExport: (ids: string[]) => void;
+  /** Of local schemes the ids, of cloud schemes the ids that they came from. True when they are gone. */
+  handleDelete: (keys: string[]) => Promise<boolean>;
+}
+
+export const trackButton = (elementId: string, type?: string) =>
+  sensorsTrack('buttonClick', { elementId, ...(type && { type }) });
+
+/** A question with two answers, of which only the green one is a yes. */
+export function ask(request: {
+  dialog?: ModalApi;
+  title: TextKey;
+  content: TextKey;
+  no: TextKey;
+  yes: TextKey;
+}): Promise<boolean> {
+  const { dialog = useKvxModal(), title, content, no, yes } = request;
+  return new Promise(resolve => {
+    const answer = (isYes: boolean) => () => {
+      resolve(isYes);
+      modal.destroy();
+    };
+    const modal = dialog.create('dialog', {
+      ...{ type: 'warning', trapFocus: false, title: t(title), content: t(content) },
+      action: () => [
+        h(NButton, { onClick: answer(false) }, () => t(no)),
+        h(NButton, { type: 'primary', onClick: answer(true) }, () => t(yes)),
+      ],
+      onAfterLeave: () => resolve(false),
+    });
+  });
+}
+
+export const askDeletion = () =>
+  ask({
+    ...{ title: 'device.user_defined.is_delete', content: 'device.user_defined.cant_be_restored' },
+    ...{ no: 'device.user_defined.think', yes: 'device.user_defined.confirm' },
+  });
