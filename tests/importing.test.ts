@@ -1,10 +1,11 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { App, waitFor } from './app';
 import { Editor } from './helpers/editor';
+import { handFiles } from './helpers/hand-files';
 
 let app: App;
 let editor: Editor;
@@ -19,25 +20,8 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 
-/** Gives the page a file as the system does when it is pasted or dropped. */
-const hand = (way: 'paste' | 'drop', ...names: string[]) => {
-  const files = names.map(name => ({ name, bytes: readFileSync(join(folder, name)).toString('base64') }));
-  return editor.project.evaluate(
-    (kind, contents) => {
-      const data = new DataTransfer();
-      for (const { name, bytes } of contents)
-        data.items.add(new File([Uint8Array.from(atob(bytes), character => character.charCodeAt(0))], name));
-      const options = { bubbles: true, cancelable: true };
-      if (kind === 'paste') document.dispatchEvent(new ClipboardEvent('paste', { ...options, clipboardData: data }));
-      else {
-        const canvas = document.querySelector('#canvasContainer canvas')!;
-        canvas.dispatchEvent(new DragEvent('drop', { ...options, dataTransfer: data, clientX: 600, clientY: 400 }));
-      }
-    },
-    way,
-    files,
-  );
-};
+const hand = (way: 'paste' | 'drop', ...names: string[]) =>
+  handFiles(editor.project, way, ...names.map(name => join(folder, name)));
 
 /** Type and size in millimetres of what is selected. */
 const selected = () =>

@@ -1,3 +1,4 @@
+/// <reference path="./dxf.d.ts" />
 import { Helper } from 'dxf';
 import { DXF_PARSER_VERSION } from '@/protocol/settings';
 import { getUnitScaleByDxfUnit } from '@/protocol/units';
