@@ -1,10 +1,11 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { App } from './app';
+import { App, waitFor } from './app';
 import { Editor } from './helpers/editor';
+import { handFiles } from './helpers/hand-files';
 
 let app: App;
 let editor: Editor;
@@ -19,25 +20,8 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 
-/** Gives the page a file as the system does when it is pasted or dropped. */
-const hand = (way: 'paste' | 'drop', ...names: string[]) => {
-  const files = names.map(name => ({ name, bytes: readFileSync(join(folder, name)).toString('base64') }));
-  return editor.project.evaluate(
-    (kind, contents) => {
-      const data = new DataTransfer();
-      for (const { name, bytes } of contents)
-        data.items.add(new File([Uint8Array.from(atob(bytes), character => character.charCodeAt(0))], name));
-      const options = { bubbles: true, cancelable: true };
-      if (kind === 'paste') document.dispatchEvent(new ClipboardEvent('paste', { ...options, clipboardData: data }));
-      else {
-        const canvas = document.querySelector('#canvasContainer canvas')!;
-        canvas.dispatchEvent(new DragEvent('drop', { ...options, dataTransfer: data, clientX: 600, clientY: 400 }));
-      }
-    },
-    way,
-    files,
-  );
-};
+const hand = (way: 'paste' | 'drop', ...names: string[]) =>
+  handFiles(editor.project, way, ...names.map(name => join(folder, name)));
 
 /** Type and size in millimetres of what is selected. */
 const selected = () =>
@@ -68,4 +52,34 @@ it('places a pasted and a dropped picture in their true size, selected, each as 
   await editor.shows({ types: 'BITMAP BITMAP BITMAP', selected: 2 });
   await editor.press('Control+z');
   await editor.shows({ types: 'BITMAP' });
+});
+
+it('places drawings in their true size, and names what could not be shown and what could not be read', async () => {
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="10cm" height="5cm" viewBox="0 0 200 100">';
+  writeFileSync(
+    join(folder, 'logo.svg'),
+    `${svg}<rect width="80" height="40"/><circle cx="120" cy="50" r="20"/></svg>`,
+  );
+  await hand('drop', 'logo.svg');
+  await editor.shows({ types: 'BITMAP RECT CIRCLE', selected: 2 });
+  expect(await selected()).toMatchObject([
+    { width: 40, height: 20 },
+    { width: 20, height: 20 },
+  ]);
+
+  const line = (from: string, to: string) => `0\nLINE\n8\n0\n10\n${from}\n11\n${to}\n`;
+  const lines = [line('0\n20\n0', '2\n21\n0'), line('2\n20\n0', '2\n21\n1'), line('2\n20\n1', '0\n21\n0')].join('');
+  const inches = '0\nSECTION\n2\nHEADER\n9\n$INSUNITS\n70\n1\n0\nENDSEC\n';
+  const texts = '0\nTEXT\n1\nA\n0\nTEXT\n1\nB\n0\nDIMENSION\n';
+  writeFileSync(join(folder, 'plan.dxf'), `${inches}0\nSECTION\n2\nENTITIES\n${lines}${texts}0\nENDSEC\n0\nEOF\n`);
+  await hand('drop', 'plan.dxf');
+  await editor.shows({ types: 'BITMAP RECT CIRCLE PATH', selected: 1 });
+  expect(await selected()).toMatchObject([{ width: 50.8, height: 25.4 }]);
+  const says = (text: string) =>
+    waitFor(() => editor.project.evaluate(wanted => document.body.innerText.includes(wanted), text), text);
+  await says('“plan.dxf” came without texts (2), dimensions (1).');
+
+  writeFileSync(join(folder, 'phone.heic'), 'not a picture');
+  await hand('drop', 'phone.heic');
+  await says('“phone.heic” could not be opened.');
 });

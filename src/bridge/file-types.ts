@@ -103,6 +103,8 @@ export interface FileHelper {
   read2JSON(path: string): Promise<JsonValue>;
   /** Absolute by default. */
   read2Buffer(path: string, isAbsolute?: boolean): Promise<Bytes>;
+  /** Some bytes of a file; fewer at its end. */
+  readPart(path: string, start: number, length: number): Promise<Bytes>;
   /** Relative by default. */
   readGcode(path: string, isAbsolute?: boolean): Promise<string>;
   write(path: string, data: FileContent, options?: WriteSettings): Promise<void>;

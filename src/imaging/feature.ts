@@ -1,7 +1,17 @@
+import { defineAsyncComponent } from 'vue';
 import type { Feature } from '@/project/feature';
 import FloatingPanel from './floating-panel.vue';
+import { imageCommands } from './image-commands';
+
+const ClipMask = defineAsyncComponent(() => import('./clip-mask.vue'));
 
 /** Work on pictures. */
 export const imaging: Feature = {
-  editorParts: { dialogs: [FloatingPanel] },
+  editorParts: { dialogs: [FloatingPanel, defineAsyncComponent(() => import('./tools/image-tools.vue'))] },
+  sections: {
+    bitmap: { component: defineAsyncComponent(() => import('./bitmap-attrs.vue')) },
+    clipMask: { component: ClipMask },
+    maskEditing: { component: ClipMask },
+  },
+  commands: imageCommands,
 };

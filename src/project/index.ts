@@ -30,6 +30,7 @@ export { setupPageLoaded } from './page-loading';
 export { keepWork } from './keep-work';
 export { flushProjectStatus, updateProjectStatus } from './project-status';
 export { setUpProject } from './set-up-project';
+export * from './stores/bitmap-store';
 export { useBitmapCloudStore } from './stores/bitmap-cloud-store';
 export { useCacheStore } from './stores/cache-store';
 export * from './stores/device-stores';

@@ -97,6 +97,7 @@ export const fileHelper: FileHelper = {
   read2Str: readText,
   read2JSON: async path => JSON.parse(await readText(path)),
   read2Buffer: async (path, isAbsolute = true) => readExisting(absolute(path, isAbsolute)) as Promise<Bytes>,
+  readPart: (path, start, length) => host.readPart(path, start, length),
   readGcode: async (path, isAbsolute = false) => readText(absolute(path, isAbsolute)),
   write: async (path, data, options) => host.write(path, await contentOf(data), writeOptions(options)),
   writeSync: (path, data, options) => hostNow.write(path, data, writeOptions(options)),

@@ -6,6 +6,7 @@ import { OPERATION_TYPE, VIEWPORT_EVENT } from '../enums';
 import { GlobalCanvasConfig } from '../model/core';
 import { GridPlugin } from '../plugins/grid-plugin';
 import { SceneNode } from '../scene';
+import type { BitmapMaskEditing } from './bitmap-masks';
 import { CanvasApp, type AppConfig } from './canvas-app';
 import { CanvasConfigManager, type LayerEntry } from './config-manager';
 import { OperationStack } from './operation-stack';
@@ -38,9 +39,7 @@ export class CanvasCore extends EventEmitter {
   selector!: SelectionRectangle;
   centralAxis: CentralAxis | undefined = undefined;
   centralAxisCb: (() => void) | undefined = undefined;
-  /** The image tools that are open; they have a history of their own. */
-  imageProcess: any = undefined;
-  imageTracing: any = undefined;
+  bitmapMaskEditing: BitmapMaskEditing | null = null;
   _operationStack = new OperationStack<OperationRecord>();
   /** What a drawing tool is drawing. */
   curDisplayObject: SceneElement | undefined = undefined;
@@ -52,7 +51,10 @@ export class CanvasCore extends EventEmitter {
   isDragMode = false;
   enableSelectElements = true;
   canvasOptions!: CanvasOptions;
+  /** Outlines that the user hasn't confirmed yet, and those computed before. */
   tempOutline: SceneElement[] | null = null;
+  readonly tempOutlineMap = new Map<string, { outlinePath: string[] }>();
+  outlineRequest: object | undefined = undefined;
   /** A point picks the nearest element instead of the smallest one under it. */
   _accuratePointSelect = false;
   /** So many screen pixels beside an element still mean it. */
@@ -187,7 +189,6 @@ export class CanvasCore extends EventEmitter {
     this.viewport.addChild(this.selector);
     this._accuratePointSelect = options.hitAreaConfig?.enabled ?? false;
     this.hitPadding = options.hitAreaConfig?.expansion?.padding ?? 0;
-    this.initEventForMask?.();
   }
 
   initApp(this: QCanvas, config: AppConfig = {}, renderer: CanvasOptions['renderer'] = null): void {

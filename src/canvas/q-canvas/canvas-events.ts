@@ -1,5 +1,5 @@
 import type { PointLike } from '@/geometry/point';
-import { DISPLAY_LIFE_CYCLE, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { CanvasRequest, ElementRecord, SceneElement } from '../contracts';
 import { DEFAULT_POINTER_INTERACTION_CONFIG } from '../defaults';
 import {
@@ -111,6 +111,8 @@ export class CanvasEventsMixin {
 
   onTransformCommit(this: QCanvas, { displays, type }: { displays?: SceneElement[]; type?: string } = {}): void {
     const elements = displays ?? this.transformer.selected;
+    // The whole edit of a mask is one step.
+    if (this.bitmapMaskEditing) return;
     let id: Promise<unknown> | undefined;
     if (this.transformer.enableEmit) {
       let settle: (logId: unknown) => void = () => {};
@@ -168,7 +170,7 @@ export class CanvasEventsMixin {
       this.updateEditMode(EDIT_MODE.SELECT);
       this.updateSubEditMode(SUB_EDIT_MODE.TEXT_EDIT, { target: element, globalPoint, willRecord: true });
     } else if (element.type === DISPLAY_TYPE.BITMAP) {
-      if (element.mask) this.editMaskOf(element);
+      if (element.mask) this.onSelectedDoubleClick(element);
     } else if (this.canvasOptions.vectorEditorConfig?.enable) {
       if (!element.toPathData().toPathEditData().contours.length) return;
       transformer.emit('pointerup', event);
@@ -176,17 +178,6 @@ export class CanvasEventsMixin {
       this.updateSubEditMode(SUB_EDIT_MODE.VECTOR_EDITOR, { display: element.id });
       this.canvasOptions.vectorEditorConfig.lifeCycleConfig?.onStart?.();
     }
-  }
-
-  editMaskOf(this: QCanvas, bitmap: SceneElement): void {
-    if (!this.onSelectedDoubleClick) return;
-    this.onSelectedDoubleClick(bitmap);
-    this.curDisplayObject = bitmap;
-    bitmap.once(DISPLAY_LIFE_CYCLE.DRAW_DONE, () => {
-      this.updateEditMode(EDIT_MODE.SELECT);
-      this.addToDisplayLayer(bitmap);
-      this.recordOperationLog([bitmap]);
-    });
   }
 
   /** An element inside a container comes out of it and stays where it is. */

@@ -245,12 +245,4 @@ describe('undo and redo', () => {
     expect(callback).toHaveBeenCalledWith('entry');
     expect(canvas.generatorRecordId()).not.toBe(tag);
   });
-
-  it('undoes inside an open image tool first', () => {
-    canvas.importDisplayJSON([shapeRecord('a')]);
-    canvas.imageProcess = { canUndo: true, undo: vi.fn() };
-    canvas.undo();
-    expect(canvas.imageProcess.undo).toHaveBeenCalledOnce();
-    expect(ids()).toEqual(['a']);
-  });
 });

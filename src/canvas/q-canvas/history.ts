@@ -25,13 +25,11 @@ export interface RecordOptions {
 export class OperationStackMixin {
   get canUndo(): boolean {
     const canvas = this as unknown as QCanvas;
-    if (canvas.imageProcess) return !!canvas.imageProcess.canUndo;
-    return !canvas.imageTracing && canvas.operationStack.canUndo;
+    return canvas.operationStack.canUndo;
   }
   get canRedo(): boolean {
     const canvas = this as unknown as QCanvas;
-    if (canvas.imageProcess) return !!canvas.imageProcess.canRedo;
-    return !canvas.imageTracing && canvas.operationStack.canRedo;
+    return canvas.operationStack.canRedo;
   }
 
   /** The id that everything of one user action carries; a new one after each record. */
@@ -121,11 +119,8 @@ export class OperationStackMixin {
   }
 
   undo(this: QCanvas): void {
-    if (this.imageProcess?.canUndo) {
-      this.imageProcess.undo();
-      return;
-    }
-    if (this.imageTracing || !this.canUndo) return;
+    // What was moved while a mask is edited is one step, which isn't finished yet.
+    if (this.cancelMaskEditing() || !this.canUndo) return;
     if (this.editing) this.finishBatchCreate();
     const stack = this.operationStack;
     this.clearSelected();
@@ -141,11 +136,7 @@ export class OperationStackMixin {
   }
 
   redo(this: QCanvas): void {
-    if (this.imageProcess?.canRedo) {
-      this.imageProcess.redo();
-      return;
-    }
-    if (this.imageTracing || !this.canRedo) return;
+    if (this.cancelMaskEditing() || !this.canRedo) return;
     if (this.editing) this.finishBatchCreate();
     const stack = this.operationStack;
     const previous = stack.top;

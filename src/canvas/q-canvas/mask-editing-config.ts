@@ -1,9 +1,8 @@
 /** Editing the mask of a bitmap on the canvas. The page changes it once, at its start. */
 export const MASK_EDITING_CONFIG = {
-  enabled: true,
   enabledDoubleClickInteraction: false,
-  bitmapBgLineStyle: { width: 1, color: 0x008177, native: true },
-  bitmapBgFillStyle: { color: 0xffffff, alpha: 1 },
+  outlineColor: 0x008177,
+  /** What lies outside the mask is only hinted at. */
   bitmapAlpha: 0.3,
   displayLayerAlpha: 0.05,
 };

@@ -19,12 +19,14 @@ import { ElementsMixin } from './elements';
 import { GroupLayerMixin } from './group-layer';
 import { GroupsMixin } from './groups';
 import { OperationStackMixin } from './history';
-import type { ImageTools } from './image-tools';
 import { CanvasMessageMixin } from './messages';
 import type { CanvasOptions } from './options';
 import { PasteMixin } from './paste';
 import { PluginManagerMixin } from './plugins';
 import { PointerEventsMixin } from './pointer-events';
+import { BitmapMaskMixin } from './bitmap-masks';
+import { OutlineMixin } from './outlines';
+import { PictureEditingMixin } from './picture-editing';
 import { ResourceLoadingMixin } from './resource-loading';
 import { SelectionMixin } from './selection';
 import { SubPathPickingMixin } from './sub-path-picking';
@@ -73,10 +75,12 @@ export class QCanvas extends CanvasCore {
 
 const MIXINS = [
   OperationStackMixin,
+  OutlineMixin,
   PointerEventsMixin,
   CanvasEventsMixin,
   CentralAxisMixin,
   BatchCreateMixin,
+  BitmapMaskMixin,
   CanvasExportMixin,
   CanvasShotsMixin,
   CanvasSvgMixin,
@@ -86,6 +90,7 @@ const MIXINS = [
   GroupLayerMixin,
   DrawingOrderMixin,
   PasteMixin,
+  PictureEditingMixin,
   ResourceLoadingMixin,
   DisplayLayerMixin,
   ViewMixin,
@@ -102,10 +107,12 @@ const MIXINS = [
 export interface QCanvas
   extends
     OperationStackMixin,
+    OutlineMixin,
     PointerEventsMixin,
     CanvasEventsMixin,
     CentralAxisMixin,
     BatchCreateMixin,
+    BitmapMaskMixin,
     CanvasExportMixin,
     CanvasShotsMixin,
     CanvasSvgMixin,
@@ -115,6 +122,7 @@ export interface QCanvas
     GroupLayerMixin,
     DrawingOrderMixin,
     PasteMixin,
+    PictureEditingMixin,
     ResourceLoadingMixin,
     DisplayLayerMixin,
     ViewMixin,
@@ -125,7 +133,6 @@ export interface QCanvas
     BooleanOperationsMixin,
     TextOutlinesMixin,
     SubPathPickingMixin,
-    CommandsMixin,
-    ImageTools {}
+    CommandsMixin {}
 
 applyMixins(QCanvas, MIXINS);

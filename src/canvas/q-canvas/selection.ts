@@ -24,10 +24,8 @@ export class SelectionMixin {
 
   finishCurMode(this: QCanvas, { resetEditMode = true } = {}): void {
     this.curDisplayObject?.done?.();
-    if (this.imageProcess) this.closeImageProcess?.();
-    if (this.imageTracing) this.closeImageTracing?.();
     if (this.editMode === EDIT_MODE.BITMAP_MASK && this.bitmapMaskEditing) {
-      this.endMaskEditMode?.(true, true);
+      this.endMaskEditMode(true, true);
       this.updateEditMode(EDIT_MODE.SELECT);
     }
     if (this.modeManager.curSubEditMode) this.updateSubEditMode(null);
@@ -125,7 +123,7 @@ export class SelectionMixin {
       groupNum: this.selectedGroupTags.length,
       selectedLength: new Set(selected.map(({ groupTag }) => groupTag)).size,
       groupJSON,
-      bitmapMask: this.getBitmapMaskState?.() ?? '',
+      bitmapMask: this.getBitmapMaskState(),
     };
   }
 

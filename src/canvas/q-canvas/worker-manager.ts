@@ -20,6 +20,8 @@ export interface OutlineClient {
 }
 export interface TracingClient {
   convertToSvgPath(image: unknown, options?: unknown): Promise<any>;
+  /** Puts the outlines of each colour that belong together into one path. */
+  combinedPath<Item extends { path: unknown }>(items: Item[]): Promise<Item[]>;
 }
 export interface CenterTracingClient {
   genCenterTrace(images: unknown[], options?: unknown, progressCallback?: (progress: unknown) => void): Promise<any>;

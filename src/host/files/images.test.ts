@@ -91,9 +91,10 @@ describe('optimising a picture', () => {
 
   it.each([
     ['four inks', 5, [0, 0, 0, 0, 0]],
+    ['four inks and another one', 5, [0, 0, 0, 0, 0, 0]],
     ['grey', 1, [255, 0]],
   ])('takes no spot colour beside %s for opacity', async (_, space, colour) => {
-    writeFileSync(at('a.tif'), tiff(4, 4, colour, [0], space));
+    writeFileSync(at('a.tif'), tiff(4, 4, colour, colour.length > 5 ? [0, 0] : [0], space));
     const tiffChannels = { extraChannelNames: ['White'], isHasAlphaChannel: false };
     const { image } = await optimizeImage(at('a.tif'), { tiffChannels });
     expect(await pixel(Buffer.from(image), 0, 0)).toEqual([255, 255, 255]);

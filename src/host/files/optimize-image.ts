@@ -32,7 +32,7 @@ const readExif = async (block: Buffer | undefined): Promise<Record<string, unkno
 };
 
 /** Pictures stand upright: what a camera notes about how it was held is lost on the way. */
-const options = { failOn: 'none', limitInputPixels: false, autoOrient: true } as const;
+const options = { failOn: 'none', limitInputPixels: false, limitInputChannels: false, autoOrient: true } as const;
 
 /**
  * Spot colours come as channels behind the colours, where resizing would take the first one for opacity and tint the

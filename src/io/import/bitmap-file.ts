@@ -3,6 +3,7 @@ import { blobToDataURL, bytesToBase64Url, loadImg } from '@/canvas/model/image-r
 import { createSurface } from '@/canvas/model/surface';
 import { appDataPath, extname, fileHelper, logger, pathOfFile, readFileToBuffer, v4 } from '@/platform';
 import { getBridge } from '@/platform/get-bridge';
+import { readTiffFileChannels } from './tiff-channels';
 
 const DEFAULT_AREA = 16e6;
 /** Pixels. */
@@ -47,7 +48,11 @@ async function withPath<T>(file: File | string, use: (path: string) => Promise<T
 
 async function loadByHost(file: File | string): Promise<BitmapResource> {
   const { image, meta, exifData, tiffChannels } = await withPath(file, path =>
-    getBridge()!.imageOptimize(path, { ...globalLoaderConfig, includeTiffChannels: SPOT_CHANNELS }),
+    getBridge()!.imageOptimize(path, {
+      ...globalLoaderConfig,
+      includeTiffChannels: SPOT_CHANNELS,
+      getTiffChannelsInfo: readTiffFileChannels,
+    }),
   );
   const { density = DENSITY, format, oWidth, oHeight } = meta;
   const source = await loadImg(await blobToDataURL(new Blob([image], { type: `image/${format}` })));

@@ -1,5 +1,6 @@
 import { basename, extname } from '@/platform';
 import { loadBitmapFile } from './bitmap-file';
+import { dxfLoader } from './dxf-file';
 import type { EditorResource } from './editor-resource';
 import { svgLoader } from './svg-file';
 
@@ -11,6 +12,7 @@ const bitmap =
 
 const LOADERS: Record<string, Load> = {
   svg: async file => ({ name: 'svg', data: await svgLoader(file) }),
+  dxf: async file => ({ name: 'svg', data: await dxfLoader(file) }),
   ...Object.fromEntries(['png', 'jpg', 'jpeg', 'tif', 'tiff'].map(extension => [extension, bitmap(true)])),
   ...Object.fromEntries(['ico', 'webp', 'bmp', 'gif'].map(extension => [extension, bitmap(false)])),
 };

@@ -381,13 +381,15 @@ export class QCanvasManager {
     const offset = 0.1;
     const { canvas } = this;
     const info = ids?.length
-      ? await canvas?.getSpecifiedOutlineEleInfo?.(offset, ids)
-      : await canvas?.getAllOutlineEleInfo?.(offset);
+      ? await canvas?.getSpecifiedOutlineEleInfo(offset, ids)
+      : await canvas?.getAllOutlineEleInfo(offset);
     return info ? this.getOutlinePath(info, offset, { addBitmapInner: false }) : '';
   }
 
-  static convertToSvgPath(image: unknown, options?: unknown): Promise<any> {
-    return WorkerManager.potraceWorker.convertToSvgPath(image, options);
+  /** With `layeredByColor`, a list of paths for each colour; else one path text. */
+  static async convertToSvgPath(image: unknown, options?: unknown): Promise<any> {
+    const result = await WorkerManager.potraceWorker.convertToSvgPath(image, options);
+    return Array.isArray(result) ? WorkerManager.potraceWorker.combinedPath(result) : result;
   }
 
   static genCenterTrace(images: unknown[], options?: unknown, callback?: (progress: unknown) => void): Promise<any> {

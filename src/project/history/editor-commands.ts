@@ -32,8 +32,8 @@ export class AddEditorCommand extends BaseLoading implements OperationRecord {
   }
 
   isRefused(): boolean {
-    const canvas = this.#canvas;
-    return Boolean(canvas?.imageTracing || canvas?.imageProcess);
+    // What is being done to a mask is taken back before any step.
+    return this.#canvas?.cancelMaskEditing() ?? false;
   }
 
   isGone(direction: 'undo' | 'redo'): boolean {

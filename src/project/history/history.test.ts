@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { QCanvasManager } from '../canvases/registry';
 import type { EditorStore } from '../stores/editor-store';
 import { openEditor, rectangle } from '../testing/open-editor';
@@ -97,10 +97,10 @@ describe('the history of a project', () => {
     const history = useOperationStore();
     const canvas = editor.canvas!;
     canvas.importDisplayJSON([rectangle('a')], { createNewID: false });
-    canvas.imageTracing = {};
+    const refuse = vi.spyOn(canvas, 'cancelMaskEditing').mockReturnValueOnce(true);
     await history.undo();
     expect(history.stackPointer).toBe(1);
-    canvas.imageTracing = undefined;
+    expect(refuse).toHaveBeenCalledOnce();
 
     history.push({
       ...{ opeName: 'broken', sourceType: 'MODE', actionType: 'DATA_CHANGE', canvasInfo: { id: '' } },

@@ -1,6 +1,7 @@
 import { WorkerTasks } from '@/workers';
+import { blobToDataURL } from '../image-routines';
 import { getImageSize } from '../images';
-import { toBitmap } from './image-loading';
+import { loadPicture, toBitmap } from './image-loading';
 import type { EffectStep } from './kernels';
 
 /** Smaller pictures are quicker done on the page than sent to a worker. */
@@ -29,4 +30,21 @@ export async function traceVisibleOutline(source: Source): Promise<{ path: strin
   });
   const turdSize = 50 * scale * scale;
   return { path: await worker.ask('traceVisiblePixels', { picture, turdSize }, [picture]), scale };
+}
+
+/** The picture as a data address, without any loss; the page needn't wait for it. */
+export async function encodePicture(surface: HTMLCanvasElement): Promise<string> {
+  const blob = await new Promise<Blob | null>(resolve => surface.toBlob(resolve));
+  if (!blob) throw new Error('The picture could not be encoded');
+  return blobToDataURL(blob);
+}
+
+/** One picture for each ink of four. */
+export async function separateInks(
+  address: string,
+  options: { hasHalftone?: boolean; radius?: number } = {},
+): Promise<string[]> {
+  const picture = await toBitmap(await loadPicture(address));
+  const blobs = await worker.ask<Blob[]>('separateInks', { picture, options }, [picture]);
+  return Promise.all(blobs.map(blobToDataURL));
 }

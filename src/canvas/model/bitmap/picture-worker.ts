@@ -1,6 +1,6 @@
 import { traceVisiblePixels } from '@/workers/visible-outline';
 import { serveWorker, Transferred } from '@/workers/worker-shell';
-import { applySteps, type EffectStep } from './kernels';
+import { applySteps, separateCMYKLayers, type EffectStep } from './kernels';
 
 function surfaceOf(picture: ImageBitmap | ImageData): OffscreenCanvasRenderingContext2D {
   const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d', { willReadFrequently: true })!;
@@ -22,6 +22,14 @@ serveWorker({
     const bitmap = result.canvas.transferToImageBitmap();
     return new Transferred(bitmap, [bitmap]);
   },
+
+  /** One PNG for each ink. */
+  separateInks: ({ picture, options }: { picture: ImageBitmap; options: { hasHalftone?: boolean; radius?: number } }) =>
+    Promise.all(
+      separateCMYKLayers(pixelsOf(picture), options).map(({ data, width, height }) =>
+        surfaceOf(new ImageData(data as Uint8ClampedArray<ArrayBuffer>, width, height)).canvas.convertToBlob(),
+      ),
+    ),
 
   traceVisiblePixels: ({ picture, turdSize }: { picture: ImageBitmap; turdSize: number }) =>
     traceVisiblePixels({ ...pick(pixelsOf(picture)), turdSize }),

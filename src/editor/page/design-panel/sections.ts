@@ -61,7 +61,7 @@ export const getVectorEditModeSections = inOrder([
   ...['vectorEditPosition', 'vectorEditAlign', 'AnchorType', 'vectorEditTools'],
 ]);
 export const getCompoundPathEditModeSections = inOrder(['positionAndSize', 'align']);
-export const getMaskEditModeSections = inOrder(['positionAndSize']);
+export const getMaskEditModeSections = inOrder(['positionAndSize', 'maskEditing']);
 
 export const isShown = ({ visible }: DesignSection, selected: SelectionSummary): boolean =>
   visible?.(selected) !== false;

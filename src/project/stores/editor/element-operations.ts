@@ -286,7 +286,7 @@ export const elementActions = (state: EditorState) => {
 
   async function extractContours(options: OutlineOptions = {}): Promise<{ hasBitmap: boolean; hasVector: boolean }> {
     const { offset = 2, joinType, keepInner, outlineGenerateType, query = 'selected' } = options;
-    const outline = await canvas()?.generateOutline?.({
+    const outline = await canvas()?.generateOutline({
       ...{ offset, join: joinType, keepInner, dir: outlineGenerateType, query, toSaveResult: true },
       cap: joinType && CAPS[joinType],
     });
@@ -294,8 +294,8 @@ export const elementActions = (state: EditorState) => {
   }
 
   async function clearOutline({ destroy = true } = {}): Promise<void> {
-    if (destroy) canvas()?.clearOutline?.();
-    else canvas()?.confirmOutline?.();
+    if (destroy) canvas()?.clearOutline();
+    else canvas()?.confirmOutline();
   }
 
   function setGraphicsCurvesSetting(quality: string): void {

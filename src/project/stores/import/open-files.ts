@@ -4,6 +4,7 @@ import { loadFileToEditorRes } from '@/io/import/load-file';
 import { basename, getImageFitSize, gtmImportFile, logger, PROJECT_STATUS } from '@/platform';
 import { useEditorStore } from '../editor-store';
 import { useProjectStore } from '../project-store';
+import { tellLeftOut } from './left-out';
 import type { ImportRequest, OpenImageOptions } from './requests';
 
 interface Place {
@@ -16,6 +17,7 @@ interface Place {
 const UNKNOWN = 'unknown';
 const nameOf = (file: File | string) => (typeof file === 'string' ? basename(file) : file.name);
 const extensionOf = (name: string) => /\.(\w+)$/.exec(name)?.[1]?.toLowerCase() ?? '';
+const omittedOf = ({ data }: EditorResource) => (data && 'omitted' in data ? data.omitted : undefined);
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 function currentCanvas() {
@@ -81,6 +83,7 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
       const options = { ...placing(request), fitToViewPort };
       const added = await canvas.loadResToViewport(resource.name, { ...resource.data, parseColor }, options);
       report(request, added);
+      tellLeftOut(nameOf(file), omittedOf(resource));
       return added;
     } catch (error) {
       logger.error('=> import', nameOf(file), error);
@@ -120,7 +123,10 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
           options: { ...placing({ ...request, isAlignToViewCenter: false }), ...place, fitToViewPort },
         })),
       });
-      readable.forEach(({ request }, i) => report(request, records[i]!));
+      readable.forEach(({ request, resource }, i) => {
+        report(request, records[i]!);
+        tellLeftOut(nameOf(request.file), omittedOf(resource));
+      });
       return records;
     } catch (error) {
       logger.error('=> import', names, error);

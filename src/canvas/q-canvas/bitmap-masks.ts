@@ -1,0 +1,244 @@
+import { Matrix } from '@/geometry/matrix';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import type { ElementRecord, SceneElement } from '../contracts';
+import { DISPLAY_VIEW_TYPE, EDIT_MODE, OPERATION_TYPE, TRANSFORMER_EVENT } from '../enums';
+import type { BitmapElement, CanvasPicture } from '../model/bitmap';
+import { getMatrixWithin } from '../model/element-transform';
+import { createDisplayByType } from '../model/kinds';
+import { clearMask, getMaskObject, setMaskElement } from '../model/masks';
+import { applyRecord, setMatrixWithin } from './element-placement';
+import { MASK_EDITING_CONFIG } from './mask-editing-config';
+import type { QCanvas } from './q-canvas';
+
+type Bitmap = SceneElement & BitmapElement;
+
+/** A mask and its picture while the user moves them against each other. */
+export interface BitmapMaskEditing {
+  type: 'create' | 'update';
+  bitmap: SceneElement;
+  mask: SceneElement;
+  /** Nothing else can be selected meanwhile. */
+  selectionTargets: SceneElement[];
+  /** What the bitmap was before. */
+  before: ElementRecord;
+  stop(): void;
+}
+
+const isBitmap = (element: SceneElement): element is Bitmap => element.type === DISPLAY_TYPE.BITMAP;
+
+/** A vector element can cut out a bitmap. It then belongs to the bitmap; both can be moved against each other. */
+export class BitmapMaskMixin {
+  // ---- what the selection allows
+
+  /** The kind of edit that runs, else "can-build", "can-modify" or "". */
+  getBitmapMaskState(this: QCanvas): string {
+    if (this.bitmapMaskEditing) return this.bitmapMaskEditing.type;
+    if (this.canBuildBitmapMask()) return 'can-build';
+    return this.canModifyBitmapMask() ? 'can-modify' : '';
+  }
+
+  canBuildBitmapMask(this: QCanvas): boolean {
+    const { selected } = this;
+    const [bitmap] = selected.filter(isBitmap);
+    return selected.length === 2 && selected.filter(isBitmap).length === 1 && !getMaskObject(bitmap!);
+  }
+
+  canModifyBitmapMask(this: QCanvas): boolean {
+    const [only, ...others] = this.selected;
+    return !!only && !others.length && isBitmap(only) && !!getMaskObject(only);
+  }
+
+  // ---- building and releasing
+
+  /** The vector becomes the bitmap's mask, where it lies now. */
+  buildMask(this: QCanvas, vector: SceneElement, bitmap: SceneElement): SceneElement {
+    const place = getMatrixWithin(vector, this.viewport).prepend(getMatrixWithin(bitmap, this.viewport).invert());
+    clearMask(bitmap);
+    vector.removeFromParent();
+    vector.parseJSON({ groupTag: '', visible: true, viewType: DISPLAY_VIEW_TYPE.LASER });
+    vector.interactive = false;
+    vector.setFromMatrix(place);
+    bitmap.addChild(vector);
+    setMaskElement(bitmap, vector);
+    (bitmap as Bitmap).updateMaskedCache();
+    return bitmap;
+  }
+
+  /** The mask becomes an element of its own again, where it is seen. Answers the bitmap and the vector. */
+  releaseMask(this: QCanvas, bitmap: SceneElement, needRecord = false): SceneElement[] {
+    const mask = getMaskObject(bitmap) as SceneElement | null;
+    if (!mask) return [];
+    const place = getMatrixWithin(mask, this.viewport);
+    clearMask(bitmap);
+    mask.removeFromParent();
+    (bitmap as Bitmap).updateMaskedCache();
+    mask.interactive = true;
+    mask.parseJSON({ viewType: this.configManager.displayConfig.viewType, groupTag: bitmap.groupTag });
+    this.addToDisplayLayer(mask, { autoSelected: false, ignoreUpdateZOrder: true, ignoreAfterHook: true });
+    setMatrixWithin(mask, this.viewport, place);
+    mask.zOrder = bitmap.zOrder + 0.5;
+    this.renumber(this.getInteractiveElements().sort((one, other) => one.zOrder - other.zOrder));
+    this.refreshDisplaysAttr([mask]);
+    this.afterAddToDisplayLayer(mask);
+    this.tellMaskChanged([bitmap]);
+    if (needRecord) this.recordOperationLog([bitmap, mask], { type: OPERATION_TYPE.UPDATE });
+    return [bitmap, mask];
+  }
+
+  tellMaskChanged(this: QCanvas, elements: SceneElement[]): void {
+    const selectedJSON = this.recordsOf(elements);
+    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'mask', false, { selectedJSON });
+    this.emitTransformerCommit({ selectedJSON });
+  }
+
+  // ---- what the menus call
+
+  selectedBuildAndStartEditMaskAction(this: QCanvas): void {
+    const { selected } = this;
+    const bitmap = selected.find(isBitmap);
+    const vector = selected.find(element => !isBitmap(element));
+    if (!this.canBuildBitmapMask() || !bitmap || !vector) {
+      console.warn('not valid input objs');
+      return;
+    }
+    const before = this.recordOf(bitmap);
+    const vectorRecord = this.snapshotOf(vector);
+    this.clearSelected();
+    this.removeElements([vector]);
+    const mask = this.buildElement(vectorRecord);
+    if (!mask) return;
+    this.tempLayer.addChild(mask);
+    setMatrixWithin(mask, this.viewport, vectorRecord.matrixByViewport);
+    this.buildMask(mask, bitmap);
+    this.recordOperationLog([bitmap], { type: OPERATION_TYPE.UPDATE });
+    this.startMaskEditMode(bitmap, mask, 'create', before);
+  }
+
+  selectedStartEditMaskAction(this: QCanvas): void {
+    const [bitmap] = this.selected;
+    const mask = bitmap && (getMaskObject(bitmap) as SceneElement | null);
+    if (mask) this.startMaskEditMode(bitmap, mask, 'update');
+  }
+
+  selectedReleaseMaskAction(this: QCanvas): void {
+    const [bitmap] = this.selected;
+    if (!bitmap || !this.canModifyBitmapMask()) return;
+    this.releaseMask(bitmap, true);
+    this.clearSelected();
+  }
+
+  endEditMaskAction(this: QCanvas): void {
+    this.endMaskEditMode(true, true);
+  }
+
+  onSelectedDoubleClick(this: QCanvas, bitmap: SceneElement): void {
+    const mask = getMaskObject(bitmap) as SceneElement | null;
+    if (mask && MASK_EDITING_CONFIG.enabledDoubleClickInteraction) this.startMaskEditMode(bitmap, mask, 'update');
+  }
+
+  // ---- moving mask and picture against each other
+
+  startMaskEditMode(
+    this: QCanvas,
+    bitmap: SceneElement,
+    mask: SceneElement,
+    type: 'create' | 'update',
+    before = this.recordOf(bitmap),
+  ): void {
+    if (this.bitmapMaskEditing) this.endMaskEditMode(true);
+    this.clearSelected();
+    this.updateEditMode(EDIT_MODE.BITMAP_MASK);
+    const { displayLayer } = this.viewport;
+    displayLayer.alpha = MASK_EDITING_CONFIG.displayLayerAlpha;
+    displayLayer.interactiveChildren = false;
+
+    const places = [bitmap, mask].map(element => getMatrixWithin(element, this.viewport));
+    clearMask(bitmap);
+    // The whole picture, faded; over it, what shows through the mask.
+    const shown = (bitmap as Bitmap).cloneWithoutCompress(this.viewport, { withMask: false });
+    const outline = createDisplayByType<SceneElement>(mask.type, {
+      ...{ ...mask.toJSON(bitmap), id: undefined, isFill: false, layerColor: undefined },
+      ...{ viewType: DISPLAY_VIEW_TYPE.LASER, lineColor: MASK_EDITING_CONFIG.outlineColor },
+    })!;
+    [bitmap, mask].forEach((element, index) => {
+      element.removeFromParent();
+      this.tempLayer.addChild(element);
+      setMatrixWithin(element, this.viewport, places[index]);
+      element.interactive = true;
+      element.zOrder = index;
+    });
+    bitmap.alpha = MASK_EDITING_CONFIG.bitmapAlpha;
+    for (const helper of [shown, outline]) {
+      helper.interactive = false;
+      this.tempLayer.addChild(helper);
+    }
+    shown.mask = mask;
+
+    const follow = () => {
+      followPicture(shown, bitmap);
+      outline.setFromMatrix(mask.localTransform);
+    };
+    follow();
+    this.transformer.on(TRANSFORMER_EVENT.TRANSFORM_CHANGE, follow);
+    this.bitmapMaskEditing = {
+      ...{ type, bitmap, mask, before, selectionTargets: [mask, bitmap] },
+      stop: () => {
+        this.transformer.off(TRANSFORMER_EVENT.TRANSFORM_CHANGE, follow);
+        shown.mask = null;
+        for (const helper of [shown, outline]) helper.destroy();
+      },
+    };
+    this.executeSelect([mask]);
+  }
+
+  /** Both belong together again. A mask that was moved off its picture becomes an element of its own. */
+  endMaskEditMode(this: QCanvas, needRecord = false, autoSelected = false): void {
+    const editing = this.bitmapMaskEditing;
+    if (!editing) return;
+    this.bitmapMaskEditing = null;
+    const { bitmap, mask, before } = editing;
+    this.clearSelected();
+    editing.stop();
+    const place = getMatrixWithin(bitmap, this.viewport);
+    this.buildMask(mask, bitmap);
+    bitmap.alpha = 1;
+    bitmap.removeFromParent();
+    this.viewport.addToLayer(bitmap);
+    setMatrixWithin(bitmap, this.viewport, place);
+    bitmap.zOrder = before.zOrder ?? 0;
+    this.refreshDisplayListZOrder();
+    this.leaveMaskMode();
+    const isOnPicture = (bitmap as Bitmap).isMaskOverlap;
+    if (!isOnPicture) this.releaseMask(bitmap, needRecord);
+    else {
+      if (needRecord) this.recordOperationLog([bitmap], { type: OPERATION_TYPE.UPDATE });
+      this.tellMaskChanged([bitmap]);
+    }
+    if (autoSelected) this.executeSelect([bitmap]);
+  }
+
+  /** Takes back what was moved since the edit began. Answers whether there was one. */
+  cancelMaskEditing(this: QCanvas): boolean {
+    const editing = this.bitmapMaskEditing;
+    if (!editing) return false;
+    const { bitmap } = editing;
+    const before = this.operationStack.top?.curAttributes?.get(bitmap.id) ?? editing.before;
+    this.endMaskEditMode();
+    applyRecord(bitmap, before, this.viewport);
+    return editing.type === 'update';
+  }
+
+  leaveMaskMode(this: QCanvas): void {
+    const { displayLayer } = this.viewport;
+    displayLayer.alpha = 1;
+    displayLayer.interactiveChildren = true;
+    if (this.editMode === EDIT_MODE.BITMAP_MASK) this.updateEditMode(EDIT_MODE.SELECT);
+  }
+}
+
+/** The copy has the size of the picture's pixels. */
+function followPicture(copy: CanvasPicture, bitmap: SceneElement): void {
+  const { width, height } = copy.getLocalBounds();
+  const own = bitmap.getLocalBounds();
+  copy.setFromMatrix(bitmap.localTransform.clone().append(new Matrix(own.width / width, 0, 0, own.height / height)));
+}

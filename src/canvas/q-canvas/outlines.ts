@@ -1,0 +1,226 @@
+import { isClosedContour } from '@/geometry/closed';
+import { PathData } from '@/geometry/path-data';
+import type { StrokeSettings } from '@/geometry/path-kit';
+import type { PointLike } from '@/geometry/point';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import type { SceneElement } from '../contracts';
+import { OPERATION_TYPE } from '../enums';
+import { pictureOf } from '../formats/element-picture';
+import type { BitmapElement } from '../model/bitmap';
+import { getMatrixWithin } from '../model/element-transform';
+import { createDisplayByType } from '../model/kinds';
+import type { ElementQuery } from './display-layer';
+import type { OutlineInfo, OutlineRequest } from './image-tools';
+import { OutlinePathObject, traceCanvas, unionPaths } from './outline-routines';
+import type { QCanvas } from './q-canvas';
+
+export interface OutlineResult {
+  outlinePath: string[];
+  hasBitmap: boolean;
+  hasVector: boolean;
+}
+
+/** Pixels for each millimetre of the pictures that are traced for a machine. */
+const SHOT_SCALE = 10;
+
+const isNothing = (path: string) => !path || path === 'M0,0';
+const isBitmap = ({ type }: SceneElement) => type === DISPLAY_TYPE.BITMAP;
+
+/** Closed lines at a distance around elements, or inside them. */
+export class OutlineMixin {
+  /** Shows the outline until it is confirmed or cleared. Of several requests the last one counts. */
+  async generateOutline(this: QCanvas, request: OutlineRequest): Promise<OutlineResult> {
+    const current = (this.outlineRequest = {});
+    const elements = request.dataSource ? [] : this.getViewportDisplayObjects(request.query ?? 'selected');
+    const { pathStrings, ...kinds } = await this.displaysToPathString(elements);
+    const dataSource = request.dataSource ?? pathStrings;
+    const key = request.toSaveResult ? JSON.stringify([outlineSettings(request), dataSource]) : undefined;
+    const known = key === undefined ? undefined : this.tempOutlineMap.get(key);
+    const { outlinePath } = known ?? (await this.getOutlinePath({ ...request, dataSource }));
+    if (key !== undefined) this.tempOutlineMap.set(key, { outlinePath });
+    if (this.outlineRequest === current) this.drawOutline(outlinePath);
+    return { outlinePath, ...kinds };
+  }
+
+  /** What elements look like from outside, in millimetres; of pictures, what can be seen. */
+  async displaysToPathString(
+    this: QCanvas,
+    elements: readonly SceneElement[],
+  ): Promise<{ pathStrings: string[]; pathOrigin: SceneElement[]; hasBitmap: boolean; hasVector: boolean }> {
+    const pathStrings: string[] = [];
+    for (const element of elements) {
+      if (isBitmap(element)) await (element as SceneElement & BitmapElement).prepareOutlinePath();
+      const path = element.toPathData({ useOutline: true }).clone().transform(getMatrixWithin(element, this.viewport));
+      pathStrings.push(path.toString());
+    }
+    return {
+      pathStrings,
+      pathOrigin: [...elements],
+      hasBitmap: elements.some(isBitmap),
+      hasVector: !elements.every(isBitmap),
+    };
+  }
+
+  /** One path for each direction that was asked for, the inner one first. */
+  async getOutlinePath(this: QCanvas, request: OutlineRequest): Promise<{ outlinePath: string[] }> {
+    const { dataSource = [], offset, dir = ['external'], keepInner = true } = request;
+    const outlinePath: string[] = [];
+    const stroke: StrokeSettings = { join: request.join, cap: request.cap, miterLimit: request.miter_limit ?? 4 };
+    try {
+      for (const direction of ['inner', 'external'] as const) {
+        if (!dir.includes(direction)) continue;
+        const distance = direction === 'inner' ? -offset : offset;
+        const parts: PathData[] = [];
+        for (const source of dataSource) {
+          // Thousands of letters take a while: the page stays alive between them.
+          await new Promise(resolve => setTimeout(resolve));
+          parts.push(offsetOutline(new PathData().addString(source), distance, stroke));
+        }
+        outlinePath.push(await joinOutlines(parts, keepInner));
+      }
+    } catch (error) {
+      console.error('[getOutlinePath] error', error);
+    }
+    return { outlinePath };
+  }
+
+  drawOutline(this: QCanvas, paths: string | string[]): void {
+    this.clearOutline({ retainSaveMap: true });
+    const { fillColor, lineColor, layerColor, layerTag, viewType } = this.configManager.displayConfig;
+    this.tempOutline = [paths].flat().flatMap(dPath => {
+      if (isNothing(dPath)) return [];
+      const record = { dPath, isFill: false, fillColor, lineColor, layerColor, layerTag, viewType };
+      const element = createDisplayByType<SceneElement>(DISPLAY_TYPE.PATH, record);
+      return element ? this.tempLayer.addChild(element) : [];
+    });
+  }
+
+  /** What is shown becomes part of the drawing, and is selected. One step. */
+  confirmOutline(this: QCanvas): void {
+    const outlines = this.tempOutline ?? [];
+    this.tempOutline = null;
+    this.clearOutline();
+    if (!outlines.length) return;
+    const before = {
+      prevSelectedIDs: [...this.transformer.selectedIDs],
+      prevSelectedGroupTags: [...this.selectedGroupTags],
+    };
+    const actionTag = this.generatorRecordId();
+    const addIDs = outlines.map(({ id }) => id);
+    const type = OPERATION_TYPE.GENERATE_OUTLINE;
+    this.sendOperationMessage(type, { addIDs, removeIDs: [] }, 'before', actionTag);
+    for (const outline of outlines) {
+      const top = this.curMaxZOrder();
+      outline.removeFromParent();
+      this.addToDisplayLayer(outline, { autoSelected: false, ignoreUpdateZOrder: true, ignoreAfterHook: true });
+      outline.zOrder = top + 1;
+      this.afterAddToDisplayLayer(outline);
+    }
+    this.refreshDisplayListZOrder();
+    this.executeSelect(outlines, []);
+    this.sendOperationMessage(type, { addIDs, removeIDs: [] }, 'after', actionTag);
+    this.recordOperationLogWithProps(
+      outlines,
+      { ...before, nextSelectedIDs: addIDs, nextSelectedGroupTags: [] },
+      { type, actionTag },
+    );
+  }
+
+  clearOutline(this: QCanvas, { destroy = true, retainSaveMap = false } = {}): void {
+    if (!destroy) {
+      this.confirmOutline();
+      return;
+    }
+    for (const outline of this.tempOutline ?? []) outline.destroy();
+    this.tempOutline = null;
+    if (!retainSaveMap) this.tempOutlineMap.clear();
+  }
+
+  // ---- for machines: outlines as points
+
+  getSelectedOutlineEleInfo(this: QCanvas, offset: number): Promise<OutlineInfo | null> {
+    return this.getOutlineEleInfo(this.selected, offset);
+  }
+
+  getAllOutlineEleInfo(this: QCanvas, offset: number): Promise<OutlineInfo | null> {
+    return this.getOutlineEleInfo(this.getInteractiveElements(), offset);
+  }
+
+  async getSpecifiedOutlineEleInfo(this: QCanvas, offset: number, ids: string[]): Promise<OutlineInfo | null> {
+    return ids.length ? this.getOutlineEleInfo(ids, offset) : null;
+  }
+
+  async getOutlineEleInfo(this: QCanvas, query: ElementQuery, offset: number): Promise<OutlineInfo | null> {
+    const elements = this.getViewportDisplayObjects(query);
+    if (!elements.length) return null;
+    const bitmaps = elements.filter(isBitmap);
+    const vectors = elements.filter(element => !isBitmap(element));
+    return {
+      ...(bitmaps.length && { bitmapData: await this.getOutlineBitmapData(bitmaps) }),
+      ...(vectors.length && { vectorData: this.getOutlineVectorData(vectors, offset) }),
+    };
+  }
+
+  async getOutlineBitmapData(this: QCanvas, elements: readonly SceneElement[]): Promise<OutlineInfo['bitmapData']> {
+    const bounds = this.getDisplaysBounds(elements);
+    const canvas = await pictureOf(this, elements, { region: bounds, resolution: SHOT_SCALE });
+    const dPath = await traceCanvas({ canvas });
+    const contours = [...new PathData().addString(dPath).iterateContoursAsPathData()].map(toPoints);
+    const bitmapScale = canvas.width / bounds.width;
+    return { bitmapShot: { width: bounds.width, canvas }, pathPointsList: contours, bitmapScale, bounds, dPath };
+  }
+
+  getOutlineVectorData(
+    this: QCanvas,
+    elements: readonly SceneElement[],
+    offset: number,
+  ): NonNullable<OutlineInfo['vectorData']> {
+    const lists = { openPathPointsList: [] as PointLike[][], closePathPointsList: [] as PointLike[][] };
+    const placed = elements.map(element =>
+      element.toPathData().clone().transform(getMatrixWithin(element, this.viewport)),
+    );
+    if (!offset) {
+      const vectorDisplays = placed.map(path => ({ type: DISPLAY_TYPE.PATH, dPath: path.toString() }));
+      return { ...lists, vectorDisplays };
+    }
+    for (const path of placed)
+      for (const contour of path.iterateContoursAsPathData())
+        lists[isClosed(contour) ? 'closePathPointsList' : 'openPathPointsList'].push(toPoints(contour));
+    return lists;
+  }
+}
+
+const outlineSettings = ({ offset, keepInner, join, cap, dir, miter_limit: miterLimit }: OutlineRequest) => [
+  ...[offset, keepInner, join, cap, miterLimit],
+  dir,
+];
+
+function toPoints(contour: PathData): PointLike[] {
+  const flat = contour.getPoints();
+  return Array.from({ length: flat.length / 2 }, (_, i) => ({ x: flat[i * 2], y: flat[i * 2 + 1] }));
+}
+
+const isClosed = (contour: PathData) => contour.commands.at(-1)?.type === 'Z' || isClosedContour(contour.getPoints());
+
+/** Areas grow or shrink; a line gets an area around it, and has nothing inside. */
+function offsetOutline(path: PathData, distance: number, stroke: StrokeSettings): PathData {
+  if (!distance) return path;
+  const [areas, lines] = [new PathData(), new PathData()];
+  for (const contour of path.iterateContoursAsPathData()) {
+    const target = isClosed(contour) ? areas : lines;
+    contour.forEachCommand(command => target.addCommand(command));
+  }
+  const result = areas.commandCount ? areas.offsetPath(distance, stroke) : new PathData();
+  if (distance > 0 && lines.commandCount)
+    lines
+      .stroke({ ...stroke, width: 2 * distance, simplifyIntersect: true })
+      .forEachCommand(command => result.addCommand(command));
+  return result;
+}
+
+/** Without inner lines, every contour counts as filled. */
+async function joinOutlines(parts: readonly PathData[], keepInner: boolean): Promise<string> {
+  const contours = keepInner ? parts : parts.flatMap(part => [...part.iterateContoursAsPathData()]);
+  const drawn = contours.filter(path => path.commandCount).map(path => new OutlinePathObject(path));
+  return drawn.length > 1 || !keepInner ? (await unionPaths(drawn)).dPath : (drawn[0]?.data.toString() ?? '');
+}

@@ -1,0 +1,177 @@
+import type { RectangleLike } from '@/geometry/rectangle';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import type { ElementRecord, SceneElement } from '../contracts';
+import { TRANSFORMER_EVENT } from '../enums';
+import { pictureOf } from '../formats/element-picture';
+import type { BitmapElement } from '../model/bitmap';
+import { encodePicture, separateInks } from '../model/bitmap/picture-tasks';
+import { getOpaquePixelBounds } from '../model/image-routines';
+import { pickInheritableAttributes } from '../model/inherited-attributes';
+import { createSurface } from '../model/surface';
+import { ColorUtil } from '../model/svg-import';
+import type { QCanvas } from './q-canvas';
+
+/** The pixels of an element as it is seen, and where on the canvas they lie, in millimetres. */
+export interface EditablePicture {
+  id: string;
+  surface: HTMLCanvasElement;
+  place: RectangleLike;
+}
+
+export interface TracedColour {
+  /** In pixels of the picture. */
+  path: string;
+  /** Any CSS colour; without one, the traced element's layer counts. */
+  color?: string;
+}
+
+/** What the image tools take from the canvas, and how their results come back. Each result is one step. */
+export class PictureEditingMixin {
+  /** Turn, mask, adjustments and effects are in the pixels. Nothing when the first of the elements is no picture. */
+  async takePicture(this: QCanvas, id?: string): Promise<EditablePicture | undefined> {
+    const [element] = id === undefined ? this.selected : this.getViewportDisplayObjects([id]);
+    if (element?.type !== DISPLAY_TYPE.BITMAP) return undefined;
+    const place = this.getRealBoundsOf(element);
+    const surface = await pictureOf(this, [element], { region: place, resolution: 'original' });
+    return { id: element.id, surface, place };
+  }
+
+  /** Puts changed pixels in the place of a bitmap, without empty borders. An empty picture changes nothing. */
+  async replacePixels(this: QCanvas, { id, surface, place }: EditablePicture): Promise<ElementRecord | undefined> {
+    const [former] = this.getViewportDisplayObjects([id]);
+    const content = trim(surface);
+    if (!former || !content) return undefined;
+    const base64 = await encodePicture(content.surface);
+    if (former.destroyed) return undefined;
+    const scale = { x: place.width / surface.width, y: place.height / surface.height };
+    const next = this.buildElement({
+      ...pickInheritableAttributes(former),
+      ...{ id, type: DISPLAY_TYPE.BITMAP, base64, scale },
+      ...{ originWidth: content.surface.width, originHeight: content.surface.height },
+      ...{ x: place.x + content.x * scale.x, y: place.y + content.y * scale.y },
+    }) as (SceneElement & BitmapElement) | null;
+    if (!next) return undefined;
+    await next.ready;
+    // The same element to everybody: its processing settings hang on its id.
+    this.removeDisplay(former);
+    this.addToDisplayLayer(next, { autoSelected: false, ignoreUpdateZOrder: true, ignoreAfterHook: true });
+    this.executeSelect([next]);
+    this.tellNewPixels([next]);
+    this.recordOperationLog([next], { effectData: { texture: true } });
+    return this.recordOf(next);
+  }
+
+  tellNewPixels(this: QCanvas, elements: SceneElement[]): void {
+    const selectedJSON = this.recordsOf(elements, { texture: true });
+    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'texture', false, { selectedJSON });
+    this.emitTransformerCommit({ selectedJSON });
+  }
+
+  /** Brings a trace onto the canvas, over its picture, as one group. */
+  addTracedPaths(
+    this: QCanvas,
+    traces: readonly TracedColour[],
+    { id, surface, place }: EditablePicture,
+  ): ElementRecord[] {
+    const [traced] = this.getViewportDisplayObjects([id]);
+    const matrixByViewport = {
+      ...{ a: place.width / surface.width, b: 0, c: 0, d: place.height / surface.height },
+      ...{ tx: place.x, ty: place.y },
+    };
+    const records = traces
+      .filter(({ path }) => path && path !== 'M0,0')
+      .map(({ path, color }) => {
+        const originColor = color === undefined ? undefined : ColorUtil.convertToLayerColorHex(color);
+        const layer = originColor === undefined ? traced?.layerTag : ColorUtil.converToLayerColor(originColor);
+        return {
+          ...{
+            type: DISPLAY_TYPE.PATH,
+            dPath: path,
+            matrixByViewport,
+            isFill: false,
+            originColor,
+            fillRule: 'evenodd',
+          },
+          ...(layer && { layerTag: layer, layerColor: layer }),
+          stroke: { visible: true, color: ColorUtil.colorStrToNum(originColor ?? layer ?? '#000000') },
+        };
+      });
+    return this.importAsGroup(records);
+  }
+
+  /** Makes four pictures of a bitmap, one for each ink, in its place. */
+  async separateQSprite(
+    this: QCanvas,
+    id: string,
+    mode: string,
+    { colors, names }: { colors: string[]; names: string[] },
+    options: { hasHalftone?: boolean; radius?: number } = {},
+  ): Promise<ElementRecord[]> {
+    const [source] = this.getViewportDisplayObjects([id]);
+    if (source?.type !== DISPLAY_TYPE.BITMAP || mode !== 'cmyk') return [];
+    const { originBase64 } = source as unknown as BitmapElement;
+    const pictures = await separateInks(originBase64, options);
+    if (source.destroyed) return [];
+    const { id: _id, groupTag: _tag, ...base } = this.snapshotOf(source);
+    const records = pictures.map((base64, i) => ({
+      ...base,
+      ...{ base64, filterList: [], filterList_V2: [], filterAttrsMap: undefined, grayValue: [0, 255], sharpness: 50 },
+      ...{ brightness: 0, contrast: 0, saturation: 0, temperature: 0, tone: 0, colorInverted: false },
+      ...{ sourceId: id, layerTag: colors[i], layerColor: colors[i], name: names[i], currentUrl: '' },
+    }));
+    return this.importAsGroup(records, [id]);
+  }
+
+  /** Adds elements as one group, in the place of others when some are given. One step. */
+  importAsGroup(this: QCanvas, records: readonly ElementRecord[], replaced: string[] = []): ElementRecord[] {
+    if (!records.length) return [];
+    const before = {
+      prevSelectedIDs: [...this.transformer.selectedIDs],
+      prevSelectedGroupTags: [...this.selectedGroupTags],
+    };
+    this.composing++;
+    let elements: SceneElement[];
+    try {
+      const ids = this.importDisplayJSON(records, {
+        ...{ createNewID: true, autoSelected: false, needRecord: false, returnType: 'id' },
+      }) as string[];
+      elements = this.getViewportDisplayObjects(ids);
+      if (elements.length > 1) this.createGroup(elements, false, false);
+      if (replaced.length) this.removeElements(replaced);
+    } finally {
+      this.composing--;
+    }
+    if (!elements.length) return [];
+    const tags = [elements[0].groupTag];
+    this.executeSelect(elements, tags);
+    this.recordOperationLogWithProps(elements, {
+      ...before,
+      ...{ nextSelectedIDs: elements.map(element => element.id), nextSelectedGroupTags: [...this.selectedGroupTags] },
+    });
+    return this.recordsOf(elements);
+  }
+}
+
+/** The part of a surface that isn't empty; nothing when all of it is. */
+function trim(surface: HTMLCanvasElement): { surface: HTMLCanvasElement; x: number; y: number } | undefined {
+  const { width, height } = surface;
+  const context = surface.getContext('2d', { willReadFrequently: true })!;
+  // A photograph has no empty border: one row of it is enough to know.
+  const isWhole = [0, height - 1].every(y => isOpaque(context.getImageData(0, y, width, 1).data));
+  if (isWhole) return { surface, x: 0, y: 0 };
+  const pixels = context.getImageData(0, 0, width, height);
+  const bounds = getOpaquePixelBounds(pixels);
+  const isEmpty = !bounds.width && !bounds.height && !pixels.data[(bounds.y * width + bounds.x) * 4 + 3];
+  if (isEmpty) return undefined;
+  // The bounds reach to the last pixels' near corners.
+  const size = { width: bounds.width + 1, height: bounds.height + 1 };
+  if (size.width === width && size.height === height) return { surface, x: 0, y: 0 };
+  const part = createSurface(size.width, size.height);
+  part.getContext('2d')!.drawImage(surface, -bounds.x, -bounds.y);
+  return { surface: part, x: bounds.x, y: bounds.y };
+}
+
+function isOpaque(data: Uint8ClampedArray): boolean {
+  for (let i = 3; i < data.length; i += 4) if (!data[i]) return false;
+  return true;
+}

@@ -1,0 +1,124 @@
+import { useEventListener, useResizeObserver } from '@vueuse/core';
+import { computed, reactive, ref, watch, type Ref } from 'vue';
+
+export const LARGEST_ZOOM = 100;
+export const SMALLEST_ZOOM = 0.05;
+const MARGIN = 24;
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+/**
+ * How a picture lies in an area of the page: `scale` pixels of the page for one of its own, its corner at x and y. The
+ * wheel zooms about the pointer; with the space bar, the middle button or the hand, a drag moves the picture.
+ */
+export function usePictureView(area: Ref<HTMLElement | null | undefined>, size: () => Size | undefined) {
+  const view = reactive({ scale: 1, x: 0, y: 0, isHand: false });
+  const isSpaceDown = ref(false);
+  const isMoving = computed(() => isSpaceDown.value || view.isHand);
+  let isFitted = true;
+
+  function fit(): void {
+    const [box, picture] = [area.value, size()];
+    if (!box?.clientWidth || !picture?.width || !picture.height) return;
+    const room = { width: box.clientWidth - 2 * MARGIN, height: box.clientHeight - 2 * MARGIN };
+    view.scale = Math.min(room.width / picture.width, room.height / picture.height, LARGEST_ZOOM);
+    view.x = (box.clientWidth - picture.width * view.scale) / 2;
+    view.y = (box.clientHeight - picture.height * view.scale) / 2;
+    isFitted = true;
+  }
+
+  function zoomTo(scale: number, at?: { x: number; y: number }): void {
+    const box = area.value;
+    const { x, y } = at ?? { x: (box?.clientWidth ?? 0) / 2, y: (box?.clientHeight ?? 0) / 2 };
+    const next = Math.min(LARGEST_ZOOM, Math.max(SMALLEST_ZOOM, scale));
+    view.x = x - ((x - view.x) * next) / view.scale;
+    view.y = y - ((y - view.y) * next) / view.scale;
+    view.scale = next;
+    isFitted = false;
+  }
+
+  const place = (event: MouseEvent) => {
+    const { left, top } = area.value!.getBoundingClientRect();
+    return { x: event.clientX - left, y: event.clientY - top };
+  };
+  /** Where the pointer is, in pixels of the picture. */
+  const toPicture = (event: MouseEvent) => {
+    const { x, y } = place(event);
+    return { x: (x - view.x) / view.scale, y: (y - view.y) / view.scale };
+  };
+
+  function move(event: PointerEvent): void {
+    const start = { x: view.x - event.clientX, y: view.y - event.clientY };
+    followPointer(event, ({ clientX, clientY }) => {
+      view.x = start.x + clientX;
+      view.y = start.y + clientY;
+      isFitted = false;
+    });
+  }
+
+  /** True when the press moves the picture, and so isn't one for a tool. */
+  function startMove(event: PointerEvent): boolean {
+    if (event.button !== 1 && !(isMoving.value && event.button === 0)) return false;
+    event.preventDefault();
+    move(event);
+    return true;
+  }
+
+  useResizeObserver(area as Ref<HTMLElement | null>, () => isFitted && fit());
+  watch(size, () => fit(), { flush: 'post' });
+  useEventListener(
+    area as Ref<HTMLElement | null>,
+    'wheel',
+    event => {
+      event.preventDefault();
+      zoomTo(view.scale * Math.exp(-event.deltaY * (event.deltaMode ? 0.05 : 0.002)), place(event));
+    },
+    { passive: false },
+  );
+  const isTyping = () => document.activeElement?.matches('input:not([type=checkbox]), textarea');
+  useEventListener(document, 'keydown', event => {
+    if (event.code !== 'Space' || isTyping() || !area.value) return;
+    event.preventDefault();
+    isSpaceDown.value = true;
+  });
+  useEventListener(document, 'keyup', event => {
+    if (event.code === 'Space') isSpaceDown.value = false;
+  });
+
+  return { view, fit, zoomTo, toPicture, startMove, isMoving };
+}
+
+/** What the buttons of a dialog steer. */
+export interface PictureViewControl {
+  /** `isHand`: any drag moves the picture. */
+  view: { scale: number; isHand?: boolean };
+  fit(): void;
+  zoomTo(scale: number): void;
+}
+
+/** Calls back for every move until the button is released. */
+export function followPointer(
+  { pointerId }: PointerEvent,
+  onMove: (event: PointerEvent) => void,
+  onEnd?: (event: PointerEvent) => void,
+): void {
+  const own = (listener: (event: PointerEvent) => void) => (event: PointerEvent) => {
+    if (event.pointerId === pointerId) listener(event);
+  };
+  const moved = own(onMove);
+  const ended = own(event => {
+    window.removeEventListener('pointermove', moved);
+    window.removeEventListener('pointerup', ended);
+    window.removeEventListener('pointercancel', ended);
+    onEnd?.(event);
+  });
+  window.addEventListener('pointermove', moved);
+  window.addEventListener('pointerup', ended);
+  window.addEventListener('pointercancel', ended);
+}
+
+/** The steps of the zoom buttons: wider apart where pixels are large. */
+export const zoomStep = (scale: number, direction: 1 | -1): number => scale * (direction > 0 ? 1.25 : 0.8);

@@ -1,0 +1,136 @@
+import { Bounds } from '@/geometry/bounds';
+import { Matrix } from '@/geometry/matrix';
+import { measureCommands } from '@/geometry/path-bounds';
+import { PathData } from '@/geometry/path-data';
+import { getUnitScaleByDxfUnit } from '@/protocol/units';
+import { toColourText } from './dxf-colours';
+import { drawEntity, extrusionOf, isFilledEntity } from './dxf-entities';
+import { readDxf, type DxfDrawing, type DxfEntity } from './read-dxf';
+
+export interface ConvertedDxf {
+  /** In millimetres; empty when nothing could be drawn. */
+  svg: string;
+  /** What was left out, by kind. */
+  omitted: Record<string, number>;
+}
+
+interface Place {
+  matrix: Matrix;
+  /** What a block's entities take from where it stands. */
+  layer?: string;
+  colour?: number;
+  open: readonly string[];
+}
+
+interface Drawn {
+  path: PathData;
+  colour: string;
+  isFilled: boolean;
+}
+
+const BY_BLOCK = 0;
+const BY_LAYER = 256;
+/** A few lines can ask for millions of copies. */
+const MOST_ENTITIES = 500_000;
+
+/** Draws a DXF file as SVG: one path for each entity, blocks resolved. */
+export class DxfSvgConverter {
+  readonly #omitted: Record<string, number> = {};
+  readonly #drawn: Drawn[] = [];
+  #drawing!: DxfDrawing;
+
+  /** Fails when the text is no drawing. */
+  parse(text: string): ConvertedDxf {
+    this.#drawing = readDxf(text);
+    const scale = getUnitScaleByDxfUnit(Number(this.#drawing.header.get('$INSUNITS') ?? 0));
+    // Drawings count upwards, pages downwards.
+    const matrix = new Matrix(scale, 0, 0, -scale);
+    for (const entity of this.#drawing.entities) this.parseEntity(entity, { matrix, open: [] });
+    return { svg: this.#write(), omitted: this.#omitted };
+  }
+
+  #omit(kind: string): void {
+    this.#omitted[kind] = (this.#omitted[kind] ?? 0) + 1;
+  }
+
+  parseEntity(entity: DxfEntity, place: Place): void {
+    const own = (entity.text(8) ?? '0').toUpperCase();
+    const layer = own === '0' && place.layer !== undefined ? place.layer : own;
+    // Layouts on paper show the drawing itself once more.
+    if (entity.number(67) === 1 || entity.number(60) === 1 || this.#drawing.layers.get(layer)?.isHidden) return;
+    const colour = this.#colourOf(entity, layer, place);
+    if (entity.type === 'INSERT') {
+      this.#insert(entity, { ...place, layer, colour });
+      return;
+    }
+    const path = this.#drawn.length < MOST_ENTITIES ? drawEntity(entity) : undefined;
+    if (!path?.commandCount) {
+      this.#omit(entity.type);
+      return;
+    }
+    path.transform(place.matrix);
+    this.#drawn.push({ path, colour: toColourText(colour), isFilled: isFilledEntity(entity) });
+  }
+
+  #colourOf(entity: DxfEntity, layer: string, place: Place): number {
+    if (entity.has(420)) return -1 - entity.number(420);
+    const index = entity.number(62, BY_LAYER);
+    if (index === BY_BLOCK && place.colour !== undefined) return place.colour;
+    return index === BY_BLOCK || index === BY_LAYER ? (this.#drawing.layers.get(layer)?.color ?? 7) : Math.abs(index);
+  }
+
+  /** A block, once or in rows and columns. One that is missing or holds itself is left out. */
+  #insert(entity: DxfEntity, place: Place): void {
+    const name = (entity.text(2) ?? '').toUpperCase();
+    const block = this.#drawing.blocks.get(name);
+    if (!block || place.open.includes(name)) {
+      this.#omit('BLOCK');
+      return;
+    }
+    for (const { type } of entity.parts) this.#omit(type);
+    const [x, y] = entity.points(10)[0] ?? [0, 0];
+    const scaleX = entity.number(41, 1) || 1;
+    const turn = (entity.number(50) * Math.PI) / 180;
+    const base = new Matrix().translate(-block.base[0], -block.base[1]).scale(scaleX, entity.number(42, 1) || 1);
+    const columns = Math.max(1, entity.number(70, 1));
+    const rows = Math.max(1, entity.number(71, 1));
+    for (let row = 0; row < rows; row++)
+      for (let column = 0; column < columns; column++) {
+        if (this.#drawn.length >= MOST_ENTITIES) return;
+        const local = base
+          .clone()
+          .translate(column * entity.number(44), row * entity.number(45))
+          .rotate(turn)
+          .translate(x, y)
+          .prepend(extrusionOf(entity))
+          .prepend(place.matrix);
+        const inside = { ...place, matrix: local, open: [...place.open, name] };
+        for (const part of block.entities) this.parseEntity(part, inside);
+      }
+  }
+
+  #write(): string {
+    const bounds = new Bounds();
+    for (const { path } of this.#drawn)
+      bounds.addBounds(measureCommands(visit => withoutArcs(path).forEachCommand(visit), { isTight: true }));
+    if (bounds.isEmpty()) return '';
+    const { minX, minY, maxX, maxY } = bounds;
+    const toPage = new Matrix().translate(-minX, -minY);
+    // A level line has no height, which a page must have.
+    const [width, height] = [maxX - minX || 1, maxY - minY || 1].map(size => Number(size.toFixed(5)));
+    const paths = this.#drawn.map(({ path, colour, isFilled }) => {
+      const style = isFilled
+        ? `fill:${colour};fill-rule:evenodd;stroke:none`
+        : `fill:none;stroke:${colour};stroke-width:0.5`;
+      return `<path style="${style}" d="${path.transform(toPage, { fractionPrecision: 5 })}"/>`;
+    });
+    return [
+      '<?xml version="1.0" encoding="UTF-8" standalone="no"?>',
+      `<svg xmlns="http://www.w3.org/2000/svg" version="1.1" width="${width}mm" height="${height}mm" viewBox="0 0 ${width} ${height}">`,
+      ...paths,
+      '</svg>',
+    ].join('\n');
+  }
+}
+
+const withoutArcs = (path: PathData) => path.clone().unArc();

@@ -1,0 +1,4 @@
+import { serveWorker } from '@/workers/worker-shell';
+import { preprocess } from './preprocess';
+
+serveWorker({ preprocess });

@@ -1,0 +1,7 @@
+declare module 'dxf' {
+  export class Helper {
+    constructor(text: string);
+    readonly parsed: { header: { insUnits?: number } };
+    toSVG(): string;
+  }
+}

@@ -1,0 +1,201 @@
+import { describe, expect, it, vi } from 'vitest';
+import { DxfSvgConverter } from './dxf-to-svg';
+import { PreProcessPath } from './pre-process-path';
+import { preprocess } from './preprocess';
+
+type Group = readonly [code: number, value: string | number];
+
+const entity = (type: string, ...groups: Group[]): Group[] => [[0, type], ...groups];
+const section = (name: string, groups: readonly Group[]): Group[] => [
+  [0, 'SECTION'],
+  [2, name],
+  ...groups,
+  [0, 'ENDSEC'],
+];
+const write = (entities: Group[], { header = [] as Group[], tables = [] as Group[], blocks = [] as Group[] } = {}) =>
+  [
+    ...section('HEADER', header),
+    ...section('TABLES', tables),
+    ...section('BLOCKS', blocks),
+    ...section('ENTITIES', entities),
+    [0, 'EOF'],
+  ]
+    .flat()
+    .join('\n');
+
+const line = (x1: number, y1: number, x2: number, y2: number, ...more: Group[]) =>
+  entity('LINE', ...more, [10, x1], [20, y1], [11, x2], [21, y2]);
+const convert = (text: string) => {
+  const { svg, omitted } = new DxfSvgConverter().parse(text);
+  const [, width, height] = /width="([\d.]+)mm" height="([\d.]+)mm"/.exec(svg) ?? [];
+  const round = (text = '') => text.replace(/\d+\.\d+/g, number => String(Number(Number(number).toFixed(3))));
+  return {
+    size: [width, height].map(text => Number(round(text))),
+    paths: [...svg.matchAll(/ d="([^"]*)"/g)].map(([, d]) => round(d)),
+    svg,
+    omitted,
+  };
+};
+
+describe('a DXF drawing', () => {
+  it.each([
+    [1, 25.4],
+    [4, 1],
+    [5, 10],
+    [10, 914.4],
+    [0, 1],
+    [99, 1],
+  ])('in units of kind %i is drawn in millimetres', (units, scale) => {
+    const header: Group[] = [
+      [9, '$INSUNITS'],
+      [70, units],
+    ];
+    // Far from the origin, and turned upwards.
+    expect(convert(write(line(20_000, 20_000, 20_002, 20_001), { header }))).toMatchObject({
+      size: [2 * scale, scale],
+      paths: [`M0,${scale}L${2 * scale},0`],
+    });
+  });
+
+  it.each([
+    [
+      'a half circle',
+      entity('LWPOLYLINE', [90, 2], [10, 0], [20, 0], [42, 1], [10, 10], [20, 0]),
+      [10, 5],
+      'M0,0A5,5 0,0,0 10,0',
+    ],
+    [
+      'more than that, as older files write it',
+      [
+        ...entity('POLYLINE', [66, 1]),
+        ...entity('VERTEX', [10, 0], [20, 0], [42, -2]),
+        ...entity('VERTEX', [10, 8], [20, 0]),
+        ...entity('SEQEND'),
+      ],
+      [10, 8],
+      'M1,8A5,5 0,1,1 9,8',
+    ],
+    ['a whole circle', entity('CIRCLE', [10, 50], [20, 50], [40, 5]), [10, 10], 'M10,5A5,5 0,0,0 0,5A5,5 0,0,0 10,5Z'],
+    [
+      'an arc seen from behind',
+      entity('ARC', [10, 0], [20, 0], [40, 5], [50, 0], [51, 90], [210, 0], [220, 0], [230, -1]),
+      [5, 5],
+      'M0,5A5,5 -180,0,1 5,0',
+    ],
+    [
+      'a curve of the third degree',
+      entity(
+        'SPLINE',
+        [71, 3],
+        ...[0, 0, 0, 0, 1, 1, 1, 1].map(knot => [40, knot] as Group),
+        ...[
+          [10, 0],
+          [20, 0],
+          [10, 0],
+          [20, 10],
+          [10, 10],
+          [20, 10],
+          [10, 10],
+          [20, 0],
+        ].map(group => group as unknown as Group),
+      ),
+      [10, 7.5],
+      'M0,7.5C0,-2.5 10,-2.5 10,7.5',
+    ],
+    [
+      'a hatch, without the seed points behind it',
+      entity(
+        'HATCH',
+        ...([
+          [91, 1],
+          [92, 1],
+          [93, 3],
+          [72, 1],
+          [10, 0],
+          [20, 0],
+          [11, 10],
+          [21, 0],
+          [72, 1],
+          [10, 10],
+          [20, 0],
+          [11, 10],
+          [21, 5],
+        ] as Group[]),
+        ...([
+          [72, 1],
+          [10, 10],
+          [20, 5],
+          [11, 0],
+          [21, 0],
+          [97, 0],
+          [75, 0],
+          [98, 1],
+          [10, 99],
+          [20, 99],
+        ] as Group[]),
+      ),
+      [10, 5],
+      'M0,5L10,5L10,0L0,5Z',
+    ],
+  ] as [string, Group[], number[], string][])('shows %s', (_name, entities, size, d) => {
+    expect(convert(write(entities))).toMatchObject({ size, paths: [d] });
+  });
+
+  it('places blocks, and leaves out and counts what is missing or can’t be drawn', () => {
+    const blocks = [
+      ...entity('BLOCK', [2, 'Arm'], [10, 1], [20, 0]),
+      ...line(1, 0, 3, 0),
+      ...entity('INSERT', [2, 'ARM']),
+      ...entity('ENDBLK'),
+    ];
+    const entities = [
+      ...entity('INSERT', [2, 'arm'], [10, 10], [20, 0], [50, 90], [41, 2]),
+      ...entity('INSERT', [2, 'gone']),
+      ...entity('TEXT', [1, 'A']),
+      ...entity('TEXT', [1, 'B']),
+      ...line(0, 0, 10, 0),
+    ];
+    expect(convert(write(entities, { blocks }))).toMatchObject({
+      paths: ['M10,4L10,0', 'M0,4L10,4'],
+      omitted: { BLOCK: 2, TEXT: 2 },
+    });
+  });
+
+  it('takes colours from layers and leaves out hidden ones', () => {
+    const layer = (name: string, color: number) => entity('LAYER', [2, name], [62, color]);
+    const { svg } = convert(
+      write([...line(0, 0, 1, 0, [8, 'Cut']), ...line(0, 0, 2, 0, [8, 'Off']), ...line(0, 0, 1, 1, [62, 7])], {
+        tables: [...layer('CUT', 1), ...layer('OFF', -3)],
+      }),
+    );
+    expect(svg.match(/stroke:#\w+/g)).toEqual(['stroke:#ff0000', 'stroke:#000000']);
+  });
+
+  it('fails when the text is none', () => {
+    expect(() => preprocess('hello\nworld')).toThrow('no DXF drawing');
+  });
+});
+
+describe('lines that meet', () => {
+  const join = (precision: number, ...ds: string[]) => {
+    const svg = `<svg>\n${ds.map(d => `<path style="fill:none" d="${d}"/>`).join('\n')}\n</svg>`;
+    return [...new PreProcessPath().process_path(svg, precision).matchAll(/ d="([^"]*)"/g)].map(([, d]) => d);
+  };
+
+  it('become one shape, whichever way each was drawn', () => {
+    const parts = ['M0,0L10,0', 'M10,10L10,0.004', 'M10,10A5,5 0,0,1 0,10', 'M0,0L0,10', 'M50,50L60,60'];
+    expect(join(0.01, ...parts)).toEqual(['M0,0L10,0L10,10A5,5 0,0,1 0,10L0,0Z', 'M50,50L60,60']);
+    expect(join(0.001, ...parts)).toHaveLength(2);
+    expect(join(0, ...parts)).toEqual(parts);
+  });
+
+  it('stay apart where more than two ends meet', () => {
+    expect(join(0.01, 'M0,0L5,5', 'M5,5L10,5', 'M5,5L5,9')).toHaveLength(3);
+  });
+
+  it('are joined from a line in the middle, too', () => {
+    expect(join(0.01, 'M5,0L9,0', 'M0,0L5,0', 'M9,0C9,3 9,4 9,9')).toEqual(['M0,0L5,0L9,0C9,3 9,4 9,9']);
+  });
+});
+
+vi.spyOn(console, 'error').mockImplementation(() => {});

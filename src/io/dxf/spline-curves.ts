@@ -1,0 +1,81 @@
+type Point = [x: number, y: number];
+
+export interface Spline {
+  degree: number;
+  knots: number[];
+  points: Point[];
+  weights?: number[];
+}
+
+/** Pieces of a span of a spline that cubic curves don't meet exactly. */
+const PIECES = 4;
+
+/** The curve's place and direction at a parameter within the span that begins at knot `span`. */
+function evaluate({ degree, knots, points, weights }: Spline, span: number, u: number) {
+  const level = Array.from({ length: degree + 1 }, (_, i) => {
+    const index = span - degree + i;
+    const weight = weights?.[index] ?? 1;
+    const [x, y] = points[index]!;
+    return [x * weight, y * weight, weight];
+  });
+  let slope = [0, 0, 0];
+  for (let r = 1; r <= degree; r++) {
+    if (r === degree) {
+      const length = knots[span + 1]! - knots[span]!;
+      slope = level[degree]!.map((value, k) => (degree * (value - level[degree - 1]![k]!)) / length);
+    }
+    for (let i = degree; i >= r; i--) {
+      const low = knots[span - degree + i]!;
+      const share = (u - low) / (knots[span + 1 + i - r]! - low);
+      level[i] = level[i]!.map((value, k) => (1 - share) * level[i - 1]![k]! + share * value);
+    }
+  }
+  const [x, y, w] = level[degree] as [number, number, number];
+  const place: Point = [x / w, y / w];
+  return { place, slope: [(slope[0]! - slope[2]! * place[0]) / w, (slope[1]! - slope[2]! * place[1]) / w] as Point };
+}
+
+/** The start of a spline and the cubic curves along it: exact up to the third degree, else as near as can be seen. */
+export function splineToCurves(spline: Spline): { start: Point; curves: number[][] } | undefined {
+  const { knots, points, weights } = spline;
+  const degree = Math.min(spline.degree, points.length - 1);
+  if (degree < 1 || knots.length < points.length + degree + 1 || knots.some(knot => !Number.isFinite(knot)))
+    return undefined;
+  const isExact = degree <= 3 && !weights?.some(weight => weight !== weights[0]);
+  const pieces = isExact ? 1 : PIECES;
+  const own = { ...spline, degree };
+  let start: Point | undefined;
+  const curves: number[][] = [];
+  for (let span = degree; span < points.length; span++) {
+    const [from, to] = [knots[span]!, knots[span + 1]!];
+    if (!(to > from)) continue;
+    const step = (to - from) / pieces;
+    let last = evaluate(own, span, from);
+    start ??= last.place;
+    for (let i = 1; i <= pieces; i++) {
+      const next = evaluate(own, span, from + step * i);
+      curves.push([
+        last.place[0] + (last.slope[0] * step) / 3,
+        last.place[1] + (last.slope[1] * step) / 3,
+        next.place[0] - (next.slope[0] * step) / 3,
+        next.place[1] - (next.slope[1] * step) / 3,
+        ...next.place,
+      ]);
+      last = next;
+    }
+  }
+  return start && { start, curves };
+}
+
+/** A smooth way through points. */
+export function throughPoints(points: readonly Point[]): number[][] {
+  return points.slice(1).map((to, i) => {
+    const from = points[i]!;
+    const [before, after] = [points[i - 1] ?? from, points[i + 2] ?? to];
+    const control = ([x, y]: Point, [ax, ay]: Point, [bx, by]: Point, sign: number) => [
+      x + (sign * (bx - ax)) / 6,
+      y + (sign * (by - ay)) / 6,
+    ];
+    return [...control(from, before, to, 1), ...control(to, from, after, -1), ...to];
+  });
+}

@@ -1,0 +1,203 @@
+import { defineStore } from 'pinia';
+import { computed, ref, shallowRef } from 'vue';
+import type { EditablePicture } from '@/canvas/q-canvas/picture-editing';
+import { imageToSurface } from '@/canvas/model/surface';
+import type { SpriteNode } from '@/canvas/scene';
+import { logger } from '@/platform';
+import { QCanvasManager } from '../canvases/registry';
+import { neighbours } from '../neighbours';
+import { useEditorStore } from './editor-store';
+
+/** The tools that work on one picture in a dialog of their own. */
+export const ImageTool = {
+  Edit: 'edit',
+  Crop: 'crop',
+  Trace: 'trace',
+  Cutout: 'cutout',
+  SelectArea: 'selectArea',
+  None: '',
+} as const;
+export type ImageTool = (typeof ImageTool)[keyof typeof ImageTool];
+
+/** What can run on a bitmap. */
+export const BITMAP_ACTION_TYPE = {
+  IMAGE_PROCESS_NEW: 'imageProcess_new',
+  IMAGE_TRACING_NEW: 'imageTracing_new',
+  IMAGE_FILTER: 'filter',
+  IMAGE_ADJUST: 'imageAdjust',
+  IMAGE_CROP: 'imageCrop',
+  MASK_EDIT_PANEL: 'maskEdit_panel',
+  MASK_RELEASE_PANEL: 'maskRelease_panel',
+  IMAGE_CUTOUT: 'Cutout',
+  IMAGE_ENHANCE: 'enhanceTool',
+  COLOR_ENGRAVE_IMG_CUT: 'colorSplit',
+} as const;
+export type BITMAP_ACTION_TYPE = (typeof BITMAP_ACTION_TYPE)[keyof typeof BITMAP_ACTION_TYPE];
+
+/** Top-left and bottom-right corner, in pixels of the picture. */
+export type PictureArea = [[x: number, y: number], [x: number, y: number]];
+
+export interface SelectAreaRequest {
+  resolve?(area: PictureArea | undefined): void;
+  resolveText?: string;
+  defaultArea?: PictureArea;
+  appendedComponent?: { component: unknown; props?: Record<string, unknown> };
+  attrs?: Partial<SelectAreaTexts>;
+}
+
+export interface SelectAreaTexts {
+  modalTitle: string;
+  desc: string;
+  descImage?: string;
+  descTitle?: string;
+  descTitleIcon?: string;
+  appendedComponent?: SelectAreaRequest['appendedComponent'];
+}
+
+const AREA_TEXTS: SelectAreaTexts = {
+  modalTitle: 'editor.image_select_area.modalTitle',
+  desc: 'editor.image_select_area.desc',
+  descTitleIcon: 'other-msg-info',
+};
+
+/** Which picture tool is open and on what, and what runs on which bitmap. */
+export const useBitmapStore = defineStore('bitmapStore', () => {
+  const activeTool = ref<ImageTool>(ImageTool.None);
+  const picture = shallowRef<EditablePicture>();
+  const areaRequest = shallowRef<SelectAreaRequest>();
+  const activeImageProcessTab = ref('basicFilter');
+  const aiFilterList = ref<unknown[]>([]);
+  /** By element id. */
+  const imageProcessStatusMap = ref<Record<string, string | undefined>>({});
+  /** Of the tool canvas, on which mock-ups are shown. */
+  const currentState = ref({ scaled: 1 });
+  const minZoom = ref(0);
+  const enableUndo = ref(false);
+  const enableRedo = ref(false);
+
+  const isOpen = (tool: ImageTool) => computed(() => activeTool.value === tool);
+
+  /** While one action runs on the selected bitmap, only that one and the adjustments can be chosen. */
+  const functionDisabledMap = computed(() => {
+    const running = imageProcessStatusMap.value[useEditorStore().selected.data[0]?.id ?? ''];
+    const isDisabled = (action: string) =>
+      action !== BITMAP_ACTION_TYPE.IMAGE_ADJUST && Boolean(running) && running !== action;
+    return Object.fromEntries(Object.values(BITMAP_ACTION_TYPE).map(action => [action, isDisabled(action)])) as Record<
+      BITMAP_ACTION_TYPE,
+      boolean
+    >;
+  });
+
+  /** The dialog opens with the picture already there. */
+  async function openTool(tool: ImageTool): Promise<void> {
+    const { canvas } = QCanvasManager;
+    if (!canvas || activeTool.value) return;
+    canvas.finishCurMode();
+    const taken = await canvas.takePicture();
+    if (!taken || activeTool.value) return;
+    picture.value = taken;
+    setActiveTool(tool);
+  }
+
+  function setActiveTool(tool: ImageTool): void {
+    activeTool.value = tool;
+    useEditorStore().imageProcessVisible = tool !== ImageTool.None;
+  }
+
+  function closeTool(): void {
+    setActiveTool(ImageTool.None);
+    picture.value = undefined;
+  }
+
+  // ---- areas of a picture, for machines
+
+  function findAreaPicture(): EditablePicture | undefined {
+    const background = QCanvasManager.canvas?.viewport.backgroundSprite as SpriteNode | null | undefined;
+    const source = background?.picture?.resource as CanvasImageSource | null | undefined;
+    if (!source) return undefined;
+    const surface = imageToSurface(source);
+    return { id: '', surface, place: { x: 0, y: 0, width: surface.width, height: surface.height } };
+  }
+
+  /** Lets the user frame a part of the selected picture, else of the photo of the work area. */
+  async function handleSelectBitmapArea(request: SelectAreaRequest): Promise<void> {
+    if (!request.defaultArea) logger.info('[ 没有传入默认区域 ] >');
+    const found = (await QCanvasManager.canvas?.takePicture()) ?? findAreaPicture();
+    if (!found || activeTool.value) {
+      request.resolve?.(undefined);
+      return;
+    }
+    areaRequest.value = request;
+    picture.value = found;
+    setActiveTool(ImageTool.SelectArea);
+  }
+
+  function answerArea(area: PictureArea | undefined): PictureArea | undefined {
+    logger.info('[ 位图框选区域 ] >', area);
+    const { resolve } = areaRequest.value ?? {};
+    areaRequest.value = undefined;
+    closeTool();
+    resolve?.(area);
+    return area;
+  }
+
+  return {
+    ...{ activeTool, picture, activeImageProcessTab, aiFilterList, imageProcessStatusMap, functionDisabledMap },
+    ...{ currentState, minZoom, enableUndo, enableRedo, areaRequest },
+    imageProcessModalVisible: isOpen(ImageTool.Edit),
+    imageCropperModalVisible: isOpen(ImageTool.Crop),
+    imageTracingVisible: isOpen(ImageTool.Trace),
+    imageCutoutModalVisible: isOpen(ImageTool.Cutout),
+    imageSelectAreaVisible: isOpen(ImageTool.SelectArea),
+    imageSelectAreaModalAttrs: computed((): SelectAreaTexts => ({
+      ...AREA_TEXTS,
+      ...areaRequest.value?.attrs,
+      appendedComponent: areaRequest.value?.appendedComponent,
+    })),
+    imageSelectConfirmText: computed(() => areaRequest.value?.resolveText ?? ''),
+    /** The page draws the tool canvas, not the one of the project. */
+    isToolCanvasActive: computed(
+      () => Boolean(neighbours.dialogs.mockupVisible) || Boolean(neighbours.dialogs.batchTemplateVisible),
+    ),
+
+    handleNewBitmapEdit: () => openTool(ImageTool.Edit),
+    handleCropperEdit: () => openTool(ImageTool.Crop),
+    handleNewBitmapTrace: () => openTool(ImageTool.Trace),
+    handleCutOutEdit: () => openTool(ImageTool.Cutout),
+    closeCutOutEdit: closeTool,
+    ...{ closeTool, handleSelectBitmapArea },
+    saveSelectBitmapArea: (area: PictureArea) => answerArea(area),
+    cancelSelectBitmapArea: () => void answerArea(undefined),
+
+    /** Without an action, none runs any more. */
+    setImageProcessStatus(id: string | undefined, action?: string): void {
+      if (id) imageProcessStatusMap.value = { ...imageProcessStatusMap.value, [id]: action };
+    },
+    setActiveImageProcessTab(tab: string): void {
+      activeImageProcessTab.value = tab;
+    },
+    setAiFilterList(list: unknown[]): void {
+      aiFilterList.value = list;
+    },
+
+    toggleToolCanvasRunning(on: boolean): void {
+      if (on) {
+        QCanvasManager.canvas?.stop();
+        QCanvasManager.activeToolCanvas();
+      } else {
+        QCanvasManager.toolCanvas.stop();
+        QCanvasManager.activeCurrentCanvas();
+      }
+    },
+    updateCurrentEditorScaled(state: { scaled: number }): void {
+      currentState.value = { ...currentState.value, ...state };
+    },
+    updateHistoryState(state: { enableUndo?: boolean; enableRedo?: boolean }): void {
+      enableUndo.value = state.enableUndo ?? enableUndo.value;
+      enableRedo.value = state.enableRedo ?? enableRedo.value;
+    },
+    updateMinZoom(scaled: number): void {
+      minZoom.value = scaled;
+    },
+  };
+});

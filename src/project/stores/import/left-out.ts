@@ -1,0 +1,31 @@
+import { useMessageStore, v4 } from '@/platform';
+import { t, type TextKey } from '@/texts';
+
+const PARTS: Record<string, TextKey> = {
+  ...Object.fromEntries(['TEXT', 'MTEXT', 'ATTRIB', 'ATTDEF'].map(kind => [kind, 'editor.import.parts.text'] as const)),
+  DIMENSION: 'editor.import.parts.dimension',
+  POINT: 'editor.import.parts.point',
+  BLOCK: 'editor.import.parts.reference',
+  use: 'editor.import.parts.reference',
+  image: 'editor.import.parts.picture',
+  marker: 'editor.import.parts.marker',
+  clip: 'editor.import.parts.clip',
+};
+
+/** Says what a file held that could not be shown. Nothing vanishes without a word. */
+export function tellLeftOut(name: string, omitted: ReadonlyMap<string, number> | undefined): void {
+  if (!omitted?.size) return;
+  const counts = new Map<TextKey, number>();
+  for (const [kind, count] of omitted) {
+    const key = PARTS[kind] ?? 'editor.import.parts.other';
+    counts.set(key, (counts.get(key) ?? 0) + count);
+  }
+  const parts = [...counts].map(([key, count]) => t(key, { count })).join(', ');
+  useMessageStore().pushMessage({
+    key: v4(),
+    type: 'warning',
+    contentI18nKey: 'editor.import.left_out',
+    contentI18nArgs: { name, parts },
+    options: { duration: 8000, keepAliveOnHover: true },
+  });
+}

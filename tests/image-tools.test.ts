@@ -1,0 +1,120 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { App, waitFor } from './app';
+import { Editor, type Place } from './helpers/editor';
+import { handFiles } from './helpers/hand-files';
+
+let app: App;
+let editor: Editor;
+const folder = mkdtempSync(join(tmpdir(), 'loomwork-image-tools-'));
+
+/** 100 × 50 mm: a red square on the left, a blue one on the right, white between them. */
+const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="800" height="400"><rect width="800" height="400" fill="#fff"/>
+  <rect x="50" y="100" width="200" height="200" fill="#e02020"/><rect x="550" y="100" width="200" height="200" fill="#2040e0"/></svg>`;
+
+beforeAll(async () => {
+  await sharp(Buffer.from(drawing)).png().withMetadata({ density: 203.2 }).toFile(join(folder, 'squares.png'));
+  app = await App.start();
+  editor = await Editor.open(app);
+  await handFiles(editor.project, 'drop', join(folder, 'squares.png'));
+  await editor.shows({ types: 'BITMAP', selected: 1 });
+});
+afterAll(async () => {
+  await app?.close();
+  rmSync(folder, { recursive: true });
+});
+
+const run = <T>(code: string) => editor.project.evaluate(code) as Promise<T>;
+/** Presses what has this id or text, as soon as it can be. */
+const press = (name: string) =>
+  waitFor(
+    () =>
+      run<boolean>(`(() => {
+        const all = [...document.querySelectorAll('button')].filter(one => one.offsetParent && !one.disabled);
+        const found = all.find(one => one.id === ${JSON.stringify(name)} || one.innerText.trim() === ${JSON.stringify(name)});
+        found?.click();
+        return Boolean(found);
+      })()`),
+    name,
+  );
+const openTool = async (id: string) => {
+  await press(id);
+  await waitFor(() => run(`Boolean(document.querySelector('.studio canvas'))`), 'the picture in the dialog');
+};
+const save = async () => {
+  await press('Save');
+  await waitFor(() => run(`!document.querySelector('.studio canvas')`), 'the end of the dialog');
+};
+/** Where a pixel of the picture in the dialog lies on the page. */
+const placeOf = async (x: number, y: number): Promise<Place> => {
+  const box = await run<{ left: number; top: number; width: number }>(
+    `(({ left, top, width }) => ({ left, top, width }))(document.querySelector('.studio canvas').getBoundingClientRect())`,
+  );
+  return [box.left + (x * box.width) / 800, box.top + (y * box.width) / 800];
+};
+const sizes = () =>
+  run<string[]>(`QCanvasManager.canvas.getInteractiveElements().map(element => {
+    const { type, width, height } = element.toJSON(QCanvasManager.canvas.viewport);
+    return type + ' ' + Math.round(width) + ' × ' + Math.round(height);
+  })`);
+const undo = async (wanted: string[]) => {
+  await editor.press('Control+z');
+  await waitFor(async () => JSON.stringify(await sizes()) === JSON.stringify(wanted), `${wanted}`);
+};
+
+it('crops a picture in a ratio, in one step', async () => {
+  await openTool('imageCrop');
+  await press('1:1');
+  await save();
+  expect(await sizes()).toEqual(['BITMAP 50 × 50']);
+  await undo(['BITMAP 100 × 50']);
+});
+
+it('erases by colour and by hand, step by step, and leaves out what is empty', async () => {
+  await run(`QCanvasManager.canvas.selectAll()`);
+  await openTool('imageProcess_new');
+  const colourAt = (x: number, y: number) =>
+    run<number>(`document.querySelector('.studio canvas').getContext('2d').getImageData(${x}, ${y}, 1, 1).data[3]`);
+  await editor.mouse.click(await placeOf(400, 50));
+  await waitFor(async () => (await colourAt(10, 10)) === 0, 'the white to go');
+  await press('Eraser');
+  await editor.mouse.drag(await placeOf(650, 200), await placeOf(660, 210));
+  await waitFor(async () => (await colourAt(650, 200)) === 0, 'the hole');
+  await editor.press('Control+z');
+  await waitFor(async () => (await colourAt(650, 200)) === 255, 'the hole to close');
+  await save();
+  expect(await sizes()).toEqual(['BITMAP 88 × 25']);
+  await undo(['BITMAP 100 × 50']);
+});
+
+it('traces a picture in the colours of the layers', async () => {
+  await run(`QCanvasManager.canvas.selectAll()`);
+  await openTool('imageTracing_new');
+  await waitFor(() => run(`document.querySelectorAll('.trace-lines path').length === 2`), 'two outlines');
+  await save();
+  expect((await sizes()).sort()).toEqual(['BITMAP 100 × 50', 'PATH 25 × 25', 'PATH 25 × 25']);
+  expect(await run(`QCanvasManager.canvas.selected.map(({ layerTag }) => layerTag).sort()`)).toEqual([
+    '#2366ff',
+    '#fe0002',
+  ]);
+  await undo(['BITMAP 100 × 50']);
+});
+
+it('cuts a picture out with a shape, and gives both back', async () => {
+  await run(`(canvas => {
+    const { x, y } = canvas.getInteractiveElements()[0].toJSON(canvas.viewport);
+    canvas.importDisplayJSON([{ type: 'CIRCLE', x: x + 10, y: y + 15, width: 20, height: 20, scale: { x: 1, y: 1 } }]);
+    canvas.selectAll();
+  })(QCanvasManager.canvas)`);
+  await press('makeClippingMask');
+  await press('Done');
+  await editor.shows({ types: 'BITMAP', selected: 1 });
+  const bounds = await run<{ width: number }>(`QCanvasManager.canvas.getDisplaysBounds('selected')`);
+  expect(bounds.width).toBeCloseTo(20, 0);
+  await run(`QCanvasManager.canvas.selectedReleaseMaskAction()`);
+  expect(await sizes()).toEqual(['BITMAP 100 × 50', 'CIRCLE 20 × 20']);
+  await undo(['BITMAP 100 × 50']);
+});
