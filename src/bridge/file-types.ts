@@ -94,6 +94,8 @@ export interface FileHelper {
   /** The data folder. */
   appDataDir: string;
   exists(path: string): boolean;
+  /** Where links and ".." lead. */
+  realPath(path: string): Promise<string>;
   /** Gives the file a new base name and answers the new path. */
   rename(path: string, name: string): Promise<string>;
   /** Rejects with the text "file is not exists." when it is missing, as the other readers here. */

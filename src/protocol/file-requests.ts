@@ -100,6 +100,8 @@ export interface AppendedPart {
 
 export interface HostOperations {
   exists(path: string): boolean;
+  /** Where links and ".." lead; a path to nothing stays as it is. */
+  realPath(path: string): string;
   stat(path: string): FileFacts;
   read(path: string): Bytes;
   readText(path: string, encoding?: string): string;

@@ -92,6 +92,7 @@ export const fileHelper: FileHelper = {
 
   appDataDir: environment.appDataPath,
   exists: path => hostNow.exists(path),
+  realPath: path => host.realPath(path),
   rename,
   read: readExisting as FileHelper['read'],
   read2Str: readText,

@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { mkdir, open, readFile, readdir, rename, stat, unlink } from 'node:fs/promises';
+import { mkdir, open, readFile, readdir, realpath, rename, stat, unlink } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { TRANSFER_PROGRESS, type HostOperations } from '@/protocol/file-requests';
 import { paths } from '../paths';
@@ -57,6 +57,7 @@ const showInFileManager = (path: string) =>
 /** What pages may ask for, by name; the asking page hears how a transfer goes. */
 export const operationsFor = (context: RequestContext): Operations => ({
   exists: path => existsSync(path),
+  realPath: path => realpath(path).catch(() => path),
   stat: async path => {
     const status = await stat(path);
     const { size, mtimeMs, ctimeMs, birthtimeMs, atimeMs, mode } = status;

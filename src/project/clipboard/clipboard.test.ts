@@ -2,6 +2,7 @@
 import { host, messages } from '../testing/fake-host';
 import '../testing/database';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { messageStore } from '@/platform/message-store';
 import { QCanvasManager } from '../canvases/registry';
 import { fontManager } from '../fonts';
 import { useOperationStore } from '../history/operation-store';
@@ -9,6 +10,7 @@ import type { EditorStore } from '../stores/editor-store';
 import { useImportStore } from '../stores/import-store';
 import { openEditor, rectangle } from '../testing/open-editor';
 import { readContentRecord } from './content-record';
+import { renderClipboardText } from './render-clipboard';
 import { generateKVXHtmlString, KVX_EDITOR_TEXT_EDIT, QClipboard } from './q-clipboard';
 
 let clipboard: { types: string[]; getType(type: string): Promise<Blob> }[];
@@ -125,6 +127,12 @@ describe('copy and paste', () => {
     ]);
     await useOperationStore().undo();
     expect(QCanvasManager.canvas!.getInteractiveElements()).toHaveLength(1);
+  });
+
+  it('says that a text is too long, and pastes nothing of it', async () => {
+    await renderClipboardText('long '.repeat(20_000), null, 'text/plain');
+    expect(QCanvasManager.canvas!.getInteractiveElements()).toEqual([]);
+    expect(messageStore().list.textTooLong!.contentI18nArgs).toMatchObject({ count: '100,000' });
   });
 
   it('cuts only what the clipboard has taken, whatever is selected by then', async () => {

@@ -1,7 +1,7 @@
 import { cloneDeep } from 'lodash-es';
 import { SUB_EDIT_MODE } from '@/canvas/enums';
 import type { PointLike } from '@/geometry/point';
-import { DISPLAY_TYPE, gtmCopyPaste, logger } from '@/platform';
+import { DISPLAY_TYPE, gtmCopyPaste, logger, useMessageStore } from '@/platform';
 import { QCanvasManager } from '../canvases/registry';
 import { fontManager } from '../fonts';
 import { useEditorStore } from '../stores/editor-store';
@@ -16,12 +16,27 @@ function readContent(text: string): ContentRecord | undefined {
   return id && clipboardData.contentID === id ? (clipboardData as ContentRecord) : readContentRecord(text);
 }
 
+/** Each letter is a shape: many more would keep the page busy for minutes, or end it. */
+const LONGEST_TEXT = 10_000;
+
+function tellTooLong(length: number): void {
+  const [count, most] = [length, LONGEST_TEXT].map(number => number.toLocaleString('en'));
+  useMessageStore().pushMessage({
+    key: 'textTooLong',
+    type: 'warning',
+    contentI18nKey: 'editor.project.text_too_long',
+    contentI18nArgs: { count: count!, most: most! },
+    options: { duration: 8000, keepAliveOnHover: true },
+  });
+}
+
 /** Pastes one item of the clipboard. Without a point, copies lie beside what they were copied from. */
 export async function renderClipboardText(text: string, point?: PointLike | null, type?: string): Promise<void> {
   const editor = useEditorStore();
   const { canvas } = editor;
   if (type === 'text/plain') {
-    if (editor.isEditingText) canvas?.onPaste(text);
+    if (text.length > LONGEST_TEXT) tellTooLong(text.length);
+    else if (editor.isEditingText) canvas?.onPaste(text);
     else await pastePlainText(text, point);
     return;
   }

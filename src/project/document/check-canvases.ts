@@ -11,6 +11,14 @@ const recordsOf = (table: unknown) =>
     ? Object.fromEntries(Object.entries(table).filter(([, entry]) => isPlainRecord(entry)))
     : undefined;
 
+/** Other programs may have written an element alone, or a table of elements. */
+function elementsOf(displays: unknown): ElementRecord[] {
+  if (Array.isArray(displays)) return displays.filter(isPlainRecord);
+  if (displays instanceof Map) return elementsOf([...displays.values()]);
+  if (!isPlainRecord(displays)) return [];
+  return typeof displays.type === 'string' ? [displays] : elementsOf(Object.values(displays));
+}
+
 /** Elements whose id one of another canvas has get their own: the recovery folder holds one picture for each id. */
 function renewIds(displays: ElementRecord[], taken: ReadonlySet<unknown>, settings: unknown): ElementRecord[] {
   return displays.map(record => {
@@ -36,8 +44,7 @@ export function checkCanvases(document: ProjectDocument): ProjectDocument {
     const id = known && !canvasIds.has(known) ? known : v4();
     canvasIds.add(id);
     if (id !== known && settings?.has(known)) settings.set(id, cloneDeep(settings.get(known)!));
-    const stored = Array.isArray(given.displays) ? given.displays.filter(isPlainRecord) : [];
-    const displays = renewIds(stored, elementIds, settings?.get(id)?.displays);
+    const displays = renewIds(elementsOf(given.displays), elementIds, settings?.get(id)?.displays);
     for (const display of displays) elementIds.add(display.id);
     return {
       ...given,

@@ -5,6 +5,7 @@ import { parseObject } from '@/platform';
 import type { DeviceExtension } from '../device-extension';
 import { addFeature } from '../feature';
 import { BaseProjectManager } from './base-project-manager';
+import { checkCanvases } from './check-canvases';
 import { differs } from './differs';
 import { encodeDocument } from './encode-document';
 import type { ProjectDocument } from './project-document';
@@ -54,6 +55,13 @@ describe('a document', () => {
     for await (const part of encodeDocument(given)) parts.push(part as Uint8Array<ArrayBuffer>);
     expect(parts.length).toBeGreaterThan(3);
     expect(parseObject(await new Blob(parts).text())).toEqual(given);
+  });
+
+  it('shows the elements of a canvas that has them in no list', () => {
+    const element = { id: 'a', type: 'RECT' };
+    const tables = [element, { 0: element, 1: 'none' }, new Map([['a', element]]), 'none'];
+    const shown = tables.map(displays => checkCanvases(document({ canvas: [{ id: 'c', displays } as never] })));
+    expect(shown.map(({ canvas }) => canvas[0]!.displays)).toEqual([[element], [element], [element], []]);
   });
 
   it('remembers who has written it until the view has saved', () => {

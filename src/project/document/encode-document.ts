@@ -37,8 +37,7 @@ function* piecesOf(value: Record<string, unknown>, useStored: boolean): Generato
 
 function* textOf(document: ProjectDocument, useStored: boolean): Generator<Piece> {
   const { canvasId, canvas, ...rest } = document;
-  const [head, tail] = splitOnce(stringifyObject({ canvasId, canvas: [], ...rest }), '"canvas":[]');
-  yield `${head}"canvas":[`;
+  yield `{"canvasId":${JSON.stringify(canvasId ?? '')},"canvas":[`;
   for (const [index, { displays, ...record }] of canvas.entries()) {
     const { id, title, layerData, groupData, ...more } = record;
     yield `${index ? ',' : ''}${stringifyObject({ id, title, layerData, groupData }).slice(0, -1)},"displays":[`;
@@ -46,16 +45,15 @@ function* textOf(document: ProjectDocument, useStored: boolean): Generator<Piece
       if (i) yield ',';
       yield* piecesOf(display, useStored);
     }
-    const after = stringifyObject(more).slice(1);
-    yield `]${after === '}' ? '' : ','}${after}`;
+    yield `]${membersAfter(more)}`;
   }
-  yield `]${tail}`;
+  yield `]${membersAfter(rest)}`;
 }
 
-/** Quotes inside a text are escaped: only the member itself can be found. */
-function splitOnce(text: string, mark: string): [string, string] {
-  const start = text.indexOf(mark);
-  return [text.slice(0, start), text.slice(start + mark.length)];
+/** The end of an object's text whose first members are written already. */
+function membersAfter(rest: object): string {
+  const text = stringifyObject(rest).slice(1);
+  return text === '}' ? text : `,${text}`;
 }
 
 /** Bytes between what the disk holds already. */

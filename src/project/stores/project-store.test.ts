@@ -70,7 +70,8 @@ describe('saving and opening', () => {
     const device = { id: 'F1', power: 10, data: parameters, materialList: [{ id: 3 }], materialTypeList: [], lens: 2 };
     const batchData = { varList: [1], importData: {} };
     const canvas = [{ ...stored.canvas[0]!, batchData }];
-    const others = { extId: 'F1', extName: 'One', device, created: 5, later: { kept: true } };
+    // A number comes before all other members, whatever the order in which they are written.
+    const others = { extId: 'F1', extName: 'One', device, created: 5, later: { kept: true }, 7: { canvas: [] } };
     files.set(FILE, stringifyObject({ ...stored, ...others, canvas }));
 
     await open();

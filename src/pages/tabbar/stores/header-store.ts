@@ -5,6 +5,7 @@ import {
   commonViewManager,
   EMBED_PAGE_EVENT,
   EMBED_PAGE_TAB_KEY,
+  fileHelper,
   FileType,
   getJsonFromLocalStorage,
   gtmSoftwareQuit,
@@ -82,10 +83,22 @@ export const useHeaderStore = defineStore('headerStore', () => {
     commonViewManager.updateCommonView();
   }
 
-  function findProject(request: TabRequest, { path, cloudProjectId }: SerializedProject): TabRecord | undefined {
+  async function findProject(
+    request: TabRequest,
+    { path, cloudProjectId }: SerializedProject,
+  ): Promise<TabRecord | undefined> {
     const isWebAddress = /^https?:\/\//i.test(path ?? '');
     if (request.addNewTab && !isWebAddress) return undefined;
-    return tabsData.value.find(({ url }) => isSameProject(url, path ?? cloudProjectId));
+    const aliases = path && !isWebAddress ? await findAliases(path) : [];
+    return tabsData.value.find(({ url }) => isSameProject(url, path ?? cloudProjectId) || aliases.includes(url));
+  }
+
+  /** The addresses of open tabs that lead to the same file by another way: through a link, or with "..". */
+  async function findAliases(path: string): Promise<(string | undefined)[]> {
+    const file = await fileHelper.realPath(path);
+    const urls = tabsData.value.flatMap(({ url }) => url ?? []).filter(url => !/^\w+:\/\//.test(url));
+    const real = await Promise.all(urls.map(url => fileHelper.realPath(url)));
+    return urls.filter((_, index) => real[index] === file);
   }
 
   async function PrepareAddNewTab(request: TabRequest = {}): Promise<unknown> {
@@ -97,7 +110,7 @@ export const useHeaderStore = defineStore('headerStore', () => {
       logger.error('=> tab request', error);
       return undefined;
     }
-    const known = (request.id && findTab(request.id)) || findProject(request, project);
+    const known = (request.id && findTab(request.id)) || (await findProject(request, project));
     const isLeaving = known && closer.isClosing(known.id) && (await closer.close(known.id));
     return known && !isLeaving ? ChangeView(known.id) : createView(request, project);
   }
