@@ -1,5 +1,5 @@
 // Bundles a page of its own for a measurement and calls its `window.measure` in a browser.
-import { createReadStream, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { createReadStream, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { extname, join, resolve } from 'node:path';
@@ -40,14 +40,35 @@ const buildPage = async (script, folder) => {
   return join(folder, 'page');
 };
 
-/** `args` are handed to the page's `measure`. Gives its answer, or fails after `timeout` milliseconds. */
-export const runPage = async (script, { timeout = 60_000, args = [] } = {}) => {
+/** A process and all that it has started. */
+const familyOf = pid => {
+  try {
+    const children = readFileSync(`/proc/${pid}/task/${pid}/children`, 'utf8').trim().split(' ').filter(Boolean);
+    return [pid, ...children.flatMap(familyOf)];
+  } catch {
+    return [];
+  }
+};
+/** Megabytes that the processes hold, or have held at most. */
+const memoryOf = (family, field) =>
+  family.reduce((sum, pid) => {
+    const status = existsSync(`/proc/${pid}/status`) ? readFileSync(`/proc/${pid}/status`, 'utf8') : '';
+    return sum + Number(new RegExp(`${field}:\\s+(\\d+)`).exec(status)?.[1] ?? 0) / 1024;
+  }, 0);
+const forgetPeak = pid => existsSync(`/proc/${pid}/clear_refs`) && writeFileSync(`/proc/${pid}/clear_refs`, '5');
+
+/**
+ * `args` are handed to the page's `measure`, `files` lie beside it. Gives its answer, or fails after `timeout` milliseconds. On request the
+ * answer's `memory` tells the megabytes that the browser took for it at most.
+ */
+export const runPage = async (script, { timeout = 60_000, args = [], files = {}, withMemory = false } = {}) => {
   const folder = mkdtempSync(join(tmpdir(), 'loomwork-bench-'));
   let browser;
   let server;
   let timer;
   try {
     const page = await buildPage(script, folder);
+    for (const [name, text] of Object.entries(files)) writeFileSync(join(page, name), text);
     server = createServer(({ url }, response) => {
       const name = url === '/' ? '/index.html' : new URL(url, 'http://localhost').pathname;
       response.setHeader('content-type', types[extname(name)] ?? 'application/octet-stream');
@@ -73,7 +94,12 @@ export const runPage = async (script, { timeout = 60_000, args = [] } = {}) => {
     });
     const answer = async () => {
       await tab.goto(`http://127.0.0.1:${server.address().port}/`);
-      return tab.evaluate((...given) => window.measure(...given), ...args);
+      const measure = () => tab.evaluate((...given) => window.measure(...given), ...args);
+      if (!withMemory) return measure();
+      const { pid } = browser.process();
+      familyOf(pid).forEach(forgetPeak);
+      const before = memoryOf(familyOf(pid), 'VmRSS');
+      return { ...(await measure()), memory: memoryOf(familyOf(pid), 'VmHWM') - before };
     };
     return await Promise.race([answer(), failed]);
   } finally {

@@ -1,4 +1,6 @@
 const SLICE = 1024 * 1024 * 2;
+/** Texts of this size are gone as soon as they are read; larger ones would pile up. */
+const PIECE = 32 * 1024;
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
@@ -9,9 +11,13 @@ export class GCodeLineReader {
     let carry = '';
     let index = 0;
     const take = (text: string) => {
-      const lines = (carry + text).split('\n');
-      carry = lines.pop()!;
-      for (const line of lines) onLine(line, index++);
+      const all = carry + text;
+      let start = 0;
+      for (let end = all.indexOf('\n'); end >= 0; end = all.indexOf('\n', start)) {
+        onLine(all.slice(start, end), index++);
+        start = end + 1;
+      }
+      carry = all.slice(start);
     };
     if (typeof source === 'string') await this.readAddress(source, take);
     else if (source instanceof File) await this.readFile(source, take);
@@ -31,9 +37,12 @@ export class GCodeLineReader {
     try {
       for (;;) {
         const { done, value } = await reader.read();
-        take(decoder.decode(value, { stream: !done }));
-        if (done) return;
+        if (done) break;
+        for (let start = 0; start < value.length; start += PIECE) {
+          take(decoder.decode(value.subarray(start, start + PIECE), { stream: true }));
+        }
       }
+      take(decoder.decode());
     } catch (error) {
       throw new Error(`Read error: ${messageOf(error)}`);
     }

@@ -78,7 +78,7 @@ export class GCodePathBuilder {
 
   finish(): GCodePath {
     const { count, widths, totalDistance } = this;
-    const cut = <T extends Float32Array | Float64Array | Uint32Array>(list: T) => list.slice(0, count) as T;
+    const cut = <T extends Float32Array | Float64Array | Uint32Array>(list: T) => list.subarray(0, count) as T;
     const [x, y, lengths, inks] = [cut(this.x), cut(this.y), cut(this.lengths), cut(this.inks)];
     return { count, x, y, lengths, inks, widths, totalDistance };
   }
@@ -86,7 +86,7 @@ export class GCodePathBuilder {
   private go(x: number, y: number, ink: number, isJump = false): void {
     const { count } = this;
     if (count === this.x.length) {
-      const length = Math.ceil(count * 1.6);
+      const length = Math.ceil(count * 1.5);
       [this.x, this.y] = [enlarge(this.x, length), enlarge(this.y, length)];
       [this.lengths, this.inks] = [enlarge(this.lengths, length), enlarge(this.inks, length)];
     }

@@ -19,9 +19,9 @@ interface Look {
 }
 
 /** Milliseconds of drawing before others get their turn. */
-const SLICE = 12;
+const SLICE = 30;
 /** A picture that takes longer shows how it grows, so often. */
-const SHOWN_EVERY = 60;
+const SHOWN_EVERY = 120;
 
 const pause = () => new Promise<void>(done => setTimeout(done));
 
