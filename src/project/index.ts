@@ -26,7 +26,7 @@ export type { Command, CommandSource } from './command';
 export * from './device-values';
 export { addFeature, features, type Feature } from './feature';
 export * from './neighbours';
-export { setupPageLoaded } from './page-loading';
+export { setupPageLoaded } from './open/open-tab-project';
 export { keepWork } from './keep-work';
 export { flushProjectStatus, updateProjectStatus } from './project-status';
 export { setUpProject } from './set-up-project';

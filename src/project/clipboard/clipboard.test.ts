@@ -119,7 +119,7 @@ describe('copy and paste', () => {
     expect(texts.map(({ text }) => text)).toEqual(['One\ntwo', 'One\ntwo']);
     const centres = texts.map(text => {
       const { left, right, top, bottom } = QCanvasManager.canvas!.getDisplaysBounds([text]);
-      return [(left + right) / 2 - x, (top + bottom) / 2 - y].map(Math.round);
+      return [(left + right) / 2 - x, (top + bottom) / 2 - y].map(way => Math.round(way) || 0);
     });
     expect(centres).toEqual([
       [0, 0],

@@ -13,7 +13,7 @@ import type { ProjectDocument } from '../document/project-document';
 import { useOperationStore } from '../history/operation-store';
 import { readCopyState } from '@/recovery/unsaved-mark';
 import { keepWork } from '../keep-work';
-import { setupPageLoaded } from '../page-loading';
+import { setupPageLoaded } from '../open/open-tab-project';
 import { openEditor, rectangle } from '../testing/open-editor';
 import { useEditorStore } from './editor-store';
 import { useFontStore } from './font-store';

@@ -13,10 +13,12 @@ import { useProjectStorage } from '@/recovery/project-storage';
 import { QCanvasManager } from '../canvases/registry';
 import { KVX_DEFAULT_NAME, type ProjectDocument } from '../document/project-document';
 import { ProjectManager } from '../document/project-manager';
+import { loadMachine } from '../open/load-machine';
+import { openProject } from '../open/open-project';
+import { showCanvases } from '../open/show-canvases';
 import { useEditorStore } from './editor-store';
 import { buildDocument, takeCover } from './project/document';
 import { fileActions } from './project/drop';
-import { openActions } from './project/open';
 import { saveActions } from './project/save';
 import { createProjectState } from './project/state';
 
@@ -75,7 +77,9 @@ export const useProjectStore = defineStore('projectStore', () => {
     toggleShowUnsupportedDisplayModal: setterOf(state.showUnsupportedDisplayModal),
 
     ...saveActions(state),
-    ...openActions(state),
+    projectRender: openProject,
+    projectParseCanvas: showCanvases,
+    projectParseExt: loadMachine,
     ...fileActions(state),
     projectUpdateName,
 

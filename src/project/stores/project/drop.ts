@@ -24,7 +24,7 @@ import { useEditorStore } from '../editor-store';
 import { useImportStore } from '../import-store';
 import { useLocaleStore } from '../locale-store';
 import { useProjectStore } from '../project-store';
-import { fetchFile } from './fetch-file';
+import { fetchFile } from '../../open/fetch-file';
 import type { ProjectState } from './state';
 
 const IMAGE_EXTENSIONS = ['jpg', 'jpeg', 'gif', 'png', 'bmp', 'svg', 'dxf', 'webp', 'tif', 'tiff'];

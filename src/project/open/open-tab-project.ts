@@ -12,27 +12,18 @@ import {
 } from '@/platform';
 import { CacheProjectManager } from '@/recovery/cache-project-manager';
 import { useProjectStorage } from '@/recovery/project-storage';
+import type { TabRecord } from '@/protocol/tabs';
 import { readCopyState } from '@/recovery/unsaved-mark';
-import { QCanvasManager } from './canvases/registry';
-import { useOperationStore } from './history/operation-store';
-import { neighbours } from './neighbours';
-import { updateProjectStatus } from './project-status';
-import { useBitmapCloudStore } from './stores/bitmap-cloud-store';
-import { useEditorStore } from './stores/editor-store';
-import { useLocaleStore } from './stores/locale-store';
-import { useProcessingParamStore } from './stores/processing-param-store';
-import { useProjectStore } from './stores/project-store';
-import { isProjectChanged, isProjectOpen } from './stores/project/document';
-
-/** What the tab bar knows of this tab. */
-export interface TabRecord {
-  id: string;
-  name: string;
-  url?: string;
-  type?: FileType;
-  source?: string;
-  payload?: { cloudProjectId?: string; fileOssId?: string };
-}
+import { QCanvasManager } from '../canvases/registry';
+import { useOperationStore } from '../history/operation-store';
+import { neighbours } from '../neighbours';
+import { updateProjectStatus } from '../project-status';
+import { useBitmapCloudStore } from '../stores/bitmap-cloud-store';
+import { useEditorStore } from '../stores/editor-store';
+import { useLocaleStore } from '../stores/locale-store';
+import { useProcessingParamStore } from '../stores/processing-param-store';
+import { useProjectStore } from '../stores/project-store';
+import { isProjectChanged, isProjectOpen } from '../stores/project/document';
 
 const UNCHANGED_DELAY = 300;
 const TAB_TIMEOUT = 90_000;
@@ -90,35 +81,44 @@ async function openTabProject(): Promise<void> {
   }
 }
 
-/** Opens the tab's project, or begins an empty one. The page knows its project's id by then. */
-export async function setupPageLoaded(): Promise<void> {
+function takeSettings(): void {
   const editor = useEditorStore();
-  const project = useProjectStore();
   const curves = getGraphicsCurvesQualityStorage();
-  editor.setGraphicsCurvesSetting(curves.value);
-  if (project.readCacheFail) {
-    useMessageStore().pushMessage({
-      type: 'error',
-      contentI18nKey: 'component.message.loading_cache_fail',
-      options: { keepAliveOnHover: true },
-    });
-    project.updateReadCacheStatus(false);
-  }
+  watch(curves, quality => editor.setGraphicsCurvesSetting(quality), { immediate: true });
   void useProcessingParamStore().getCommonParamSchemeList();
   void useLocaleStore().updateLanguageFile();
+}
 
-  if (isInBrowser) await editor.initEditor();
-  else await openTabProject();
+function tellReadFailure(): void {
+  const project = useProjectStore();
+  if (!project.readCacheFail) return;
+  useMessageStore().pushMessage({
+    type: 'error',
+    contentI18nKey: 'component.message.loading_cache_fail',
+    options: { keepAliveOnHover: true },
+  });
+  project.updateReadCacheStatus(false);
+}
 
-  watch(curves, quality => editor.setGraphicsCurvesSetting(quality));
-  editor.buildEnhanceImageQueue();
-  editor.buildAiFilterQueue();
-  await delay(UNCHANGED_DELAY);
-  // What came back after a crash is in no file yet, and a quick hand has drawn something by now.
-  if (isProjectOpen()) updateProjectStatus(project.projectID, isProjectChanged());
+/** In the console. */
+function offerToDevelopers(): void {
   if (localStorage.getItem('debug_canvas_inspector')) QCanvasManager.setDebugMode();
   Object.defineProperty(globalThis, 'ext', { get: () => neighbours.device.ext, configurable: true });
-  Object.assign(globalThis, {
-    kvxStores: { editor, project, operation: useOperationStore(), bitmapCloud: useBitmapCloudStore() },
-  });
+  const stores = { editor: useEditorStore(), project: useProjectStore(), operation: useOperationStore() };
+  Object.assign(globalThis, { kvxStores: { ...stores, bitmapCloud: useBitmapCloudStore() } });
+}
+
+/** Opens the tab's project, or begins an empty one. The page knows its project's id by then. */
+export async function setupPageLoaded(): Promise<void> {
+  takeSettings();
+  tellReadFailure();
+  const editor = useEditorStore();
+  if (isInBrowser) await editor.initEditor();
+  else await openTabProject();
+  editor.buildEnhanceImageQueue();
+  editor.buildAiFilterQueue();
+  offerToDevelopers();
+  await delay(UNCHANGED_DELAY);
+  // What came back after a crash is in no file yet, and a quick hand has drawn something by now.
+  if (isProjectOpen()) updateProjectStatus(useProjectStore().projectID, isProjectChanged());
 }

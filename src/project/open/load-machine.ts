@@ -1,0 +1,61 @@
+import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
+import { FileType, logger } from '@/platform';
+import { useProcessParamsStorage } from '@/recovery/process-params-storage';
+import { useProjectStorage } from '@/recovery/project-storage';
+import type { DeviceBlock } from '../document/project-document';
+import { neighbours, type UsedDevice } from '../neighbours';
+import { useProcessingParamStore } from '../stores/processing-param-store';
+
+function lastUsed(extId: string): UsedDevice | undefined {
+  const known = Object.entries(neighbours.device.usedDevices ?? {})
+    .filter(([key, { snCode }]) => key.split(':')[0] === extId && snCode)
+    .map(([, device]) => device);
+  // The times are texts of equal length.
+  return known.sort((one, other) => (other.updateTime ?? '').localeCompare(one.updateTime ?? ''))[0];
+}
+
+/** Brings back the machine that the project is for, with its settings. */
+export async function loadMachine(request: {
+  extId: string;
+  power?: number | number[];
+  device: DeviceBlock;
+  canvas: CanvasRecord[];
+  type: FileType;
+}): Promise<void> {
+  const { extId, power, device, canvas, type } = request;
+  const schemes = device.materialTypeList ?? [];
+  const materials = device.materialList ?? [];
+  try {
+    const known = lastUsed(extId);
+    const record = known ? { ...known, ...(power && { power }) } : { power };
+    const ext = extId ? await neighbours.device.loadExt?.(extId, record) : undefined;
+    neighbours.materials.importProjectMaterial?.(materials);
+    // Without its machine, the project keeps what it has of it.
+    if (!ext) return;
+    await neighbours.device.updateCurrentInstanceId?.(ext, undefined, undefined, false);
+    ext.setCustomProjectData?.(device.customProjectData ?? {});
+    const stored: unknown = device.data ?? {};
+    const opened = (await ext.handleProjectOpened?.(stored)) as { projectData?: object } | undefined;
+    const sizeOf = (value: unknown) => (value instanceof Map ? value.size : Object.keys(value ?? {}).length);
+    let data: unknown = sizeOf(opened?.projectData) ? opened!.projectData : stored;
+    if (!sizeOf(data)) data = device.smbData;
+    const parameters = useProcessingParamStore();
+    await parameters.importParamScheme(schemes);
+    if (!sizeOf(data)) return;
+    const { dataSource } = neighbours.device;
+    dataSource?.setProjectData?.(data, canvas, parameters.paramSchemeList, ext);
+    // The recommendations of the new machine's materials, which are still on their way.
+    await neighbours.materials.updateLocalMaterial?.();
+    const { materialList = [], transformParams } = neighbours.materials;
+    dataSource?.batchUpdateOfficialMaterial?.(materialList, materials, transformParams);
+    dataSource?.batchUpdateCustomProcessData?.(schemes);
+    await useProcessParamsStorage().handleInitProcessParams(canvas.map(({ id }) => id));
+    if (type === FileType.LOCAL || type === FileType.OLD_CLOUD)
+      await useProjectStorage().handleUpdateProjectMaterial(
+        { materialList: materials, materialTypeList: schemes },
+        false,
+      );
+  } catch (error) {
+    logger.error('=> load project ext', error);
+  }
+}

@@ -1,0 +1,125 @@
+import { nextTick } from 'vue';
+import {
+  AppUpdateRequired,
+  CancelOpenFile,
+  DISPLAY_TYPE,
+  fileHelper,
+  FileType,
+  gtmImportProject,
+  KVX_PROJECT_EXT,
+  logger,
+  PROJECT_STATUS,
+  RecentProjectsManager,
+} from '@/platform';
+import { useProcessParamsStorage } from '@/recovery/process-params-storage';
+import { useProjectStorage } from '@/recovery/project-storage';
+import { QCanvasManager } from '../canvases/registry';
+import type { DeviceBlock, ProjectDocument } from '../document/project-document';
+import { ProjectManager } from '../document/project-manager';
+import { neighbours } from '../neighbours';
+import { updateProjectStatus } from '../project-status';
+import { useCacheStore } from '../stores/cache-store';
+import { useDisplayStore } from '../stores/display-store';
+import { useEditorStore } from '../stores/editor-store';
+import { useProjectStore } from '../stores/project-store';
+import { buildDocument, visibleCanvases } from '../stores/project/document';
+import { hasElementOf } from './has-element-of';
+import { loadMachine } from './load-machine';
+import { readProject, type OpenedFile, type RenderRequest } from './read-project';
+import { placeOutlines, showCanvases } from './show-canvases';
+
+function noteWhereItLies({ name, path }: OpenedFile): void {
+  const isAddress = /^[a-z]+:\/\//i.test(path);
+  const fileName = name.endsWith(KVX_PROJECT_EXT) ? name : name + KVX_PROJECT_EXT;
+  useProjectStore().updatePath(isAddress || !path ? fileName : path);
+}
+
+async function listAsRecent({ cover: thumbnail, extId: extID }: ProjectDocument): Promise<void> {
+  const { projectName: name, path } = useProjectStore();
+  try {
+    const fileSize = await fileHelper?.getFileSize(path, true).catch(() => 0);
+    const recent = { name, path, thumbnail, fileSize, extID };
+    await RecentProjectsManager.getInstance().upsertProjectWithLimit(recent, false);
+  } catch (error) {
+    logger.warn('=> recent projects', error);
+  }
+}
+
+/** Only texts have to wait until all fonts of the computer are known. */
+async function listFonts({ canvas = [] }: ProjectDocument): Promise<void> {
+  const panel = useDisplayStore();
+  if (panel.fontLoaded || !hasElementOf(canvas, [DISPLAY_TYPE.TEXT])) return;
+  await panel.listDisplayFonts().catch(error => logger.error('=> fonts', error));
+}
+
+/** After a crash the project's copy is all there is: it gets what else the file holds beside its canvases. */
+async function completeCopy({ created, canvas }: ProjectDocument): Promise<void> {
+  const extendInfo = { created, others: ProjectManager.keptMembers };
+  const changes = { id: useProjectStore().projectID, meta: ProjectManager.meta ?? [], extendInfo };
+  await useProjectStorage().handleUpdateProject(changes, false);
+  await useProjectStorage().handleUpdateDevice(false);
+  await useProcessParamsStorage().handleInitProcessParams(canvas.map(({ id }) => id));
+}
+
+async function showDocument({ type, openedFile }: RenderRequest, document: ProjectDocument): Promise<void> {
+  const { canvas, version = '0.0.0.0' } = document;
+  const device = document.device ?? ({} as DeviceBlock);
+  const first = canvas?.find(({ id }) => id === document.canvasId)?.id ?? canvas?.[0]?.id;
+  if (!Array.isArray(canvas) || !first) throw new Error(`open file is empty. [${openedFile.name}]`);
+  ProjectManager.keep(document);
+  useProjectStore().updateProjectPower(device.power ?? 0);
+  const { convertTextToPathsResults } = await showCanvases({ canvas, version, canvasId: first });
+  if (type !== FileType.CACHE) await completeCopy(document);
+  const alias = neighbours.device.extList?.find(entry => entry.alias?.includes(document.extId));
+  await loadMachine({ extId: alias?.extId ?? document.extId, power: device.power, device, canvas, type });
+  await nextTick();
+  await useEditorStore().editorChangeCanvas(first, false, false);
+  placeOutlines(convertTextToPathsResults);
+  QCanvasManager.updateInitHistoryLogAll();
+}
+
+function noteFileError(): void {
+  useProjectStore().updateProjectFileError(true);
+  useProjectStore().projectSaveStatus(PROJECT_STATUS.OPEN_ERROR);
+}
+
+/** Reads a project into a fresh tab. */
+export async function openProject(request: RenderRequest): Promise<void> {
+  const { type, openedFile, projectId, source } = request;
+  const project = useProjectStore();
+  const isRecovery = type === FileType.CACHE;
+  project.updateProjectLoading(true);
+  project.updateProjectFileError(false);
+  try {
+    project.setProjectId(projectId);
+    project.setFileType(type);
+    const document = await readProject(request);
+    if (!document) {
+      logger.error('=> project render: no document', openedFile.name);
+      noteFileError();
+      if (isRecovery) await useCacheStore().clearProjectCache();
+      return;
+    }
+    if (!isRecovery && type !== FileType.CLOUD) noteWhereItLies(openedFile);
+    await listFonts(document);
+    if (type === FileType.LOCAL) await listAsRecent(document);
+    await showDocument(request, document);
+    ProjectManager.noteUnchanged(buildDocument(visibleCanvases()));
+    ProjectManager.isRestored = isRecovery;
+    updateProjectStatus(projectId, isRecovery);
+    const canvasInfo = document.canvas.map(({ displays }) => ({ displayNum: displays.length }));
+    if (source) gtmImportProject({ source, canvasNum: canvasInfo.length, canvasInfo, result: 'success' });
+  } catch (error) {
+    logger.error('=> project render', error);
+    const isRefused = error instanceof CancelOpenFile || error instanceof AppUpdateRequired || error === 'CANCEL';
+    if (!isRefused) {
+      noteFileError();
+      gtmImportProject({ source, result: 'fail' });
+    }
+    // What is to be brought back after a crash exists nowhere else.
+    if (!isRecovery) await useCacheStore().clearProjectCache();
+    throw new Error(`open file error. [${String(error)}]`, { cause: error });
+  } finally {
+    project.updateProjectLoading(false);
+  }
+}

@@ -1,0 +1,93 @@
+import { AppUpdateRequired, CancelOpenFile, compareVersion, FileType, version as applicationVersion } from '@/platform';
+import { CacheProjectManager } from '@/recovery/cache-project-manager';
+import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { CloudFileParser } from '@/recovery/cloud-file-parser';
+import { useProjectStorage } from '@/recovery/project-storage';
+import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
+import { toFileName } from '../document/base-project-manager';
+import { checkCanvases } from '../document/check-canvases';
+import { MOST_CANVASES, type ProjectDocument } from '../document/project-document';
+import { ProjectManager } from '../document/project-manager';
+import { useProjectStore } from '../stores/project-store';
+import { fetchFile } from './fetch-file';
+import { hasElementOf } from './has-element-of';
+
+export interface OpenedFile {
+  name: string;
+  path: string;
+  file?: string | File;
+  cloudProjectId?: string;
+  fileOssId?: string;
+}
+
+export interface RenderRequest {
+  source?: string;
+  type: FileType;
+  openedFile: OpenedFile;
+  projectId: string;
+}
+
+/** Kinds that only the maker's web program has. */
+const UNSUPPORTED = ['COMPONENT', 'REGULAR_POLYGON', 'STAR'];
+
+const refusal = (reason: string) => Object.assign(new CancelOpenFile(), { message: reason });
+
+const { projectNameDefaultSuffix: RECOVERED } = CacheProjectManager;
+/** Three bytes a character still fit. */
+const LONGEST_NAME = 80;
+
+/** Whatever the project was called, it comes back: under a name that every system takes, and marked once. */
+function toRecoveredName(stored: string, isMarked: boolean): string {
+  const name = stored.replaceAll(/[\\/:*?"<>|\p{Cc}]/gu, '_');
+  const short = [...name.replace(new RegExp(`(${RECOVERED})+$`), '')].slice(0, LONGEST_NAME).join('');
+  return isMarked ? `${short}${RECOVERED}` : (toFileName(name) ?? 'Untitled');
+}
+
+async function readRecovered(projectId: string): Promise<ProjectDocument | undefined> {
+  const records = await useProjectStorage().handleGetRecoveryProjectData();
+  if (!records) return undefined;
+  const { extraChannelsMap } = useCloudStorageActionStore();
+  const project = { ...records.project, id: projectId };
+  const { parseData } = await CloudFileParser.assemble(
+    { ...records, project },
+    { setToExtraChannelsMap: (id, reference) => extraChannelsMap.set(id, reference) },
+  );
+  // The history of the file goes on.
+  ProjectManager.latestJson = parseData as ProjectDocument;
+  const { cloudProjectId, name } = records.project;
+  if (cloudProjectId) useCloudSyncQueueStore().setCloudProjectId(cloudProjectId as string);
+  await useProjectStore().projectUpdateName(toRecoveredName(String(name || 'Untitled'), !cloudProjectId), false);
+  return CloudFileParser.convertKVXDataToMap(parseData as ProjectDocument);
+}
+
+async function readDocument({ type, openedFile, projectId }: RenderRequest): Promise<ProjectDocument | undefined> {
+  if (type === FileType.CACHE) return readRecovered(projectId);
+  const { file, name, path: given } = openedFile;
+  const source = file || given;
+  const isAddress = [FileType.OSS, FileType.LOCAL_URL, FileType.OLD_CLOUD].includes(type as never);
+  return ProjectManager.parse(isAddress && typeof source === 'string' ? await fetchFile(source, name) : source);
+}
+
+function refuseForeign({ canvas = [], minRequiredVersion }: ProjectDocument): void {
+  if (minRequiredVersion && compareVersion(applicationVersion, minRequiredVersion) === -1) {
+    useProjectStore().toggleRequireUpdateVisible(true);
+    throw new AppUpdateRequired();
+  }
+  if (canvas.length > MOST_CANVASES) {
+    useProjectStore().toggleShowMaxCanvasModal(true);
+    throw refusal('MAX_CANVAS_LIMIT_EXCEEDED');
+  }
+  if (hasElementOf(canvas, UNSUPPORTED)) {
+    useProjectStore().toggleShowUnsupportedDisplayModal(true);
+    throw refusal('UNSUPPORTED_DISPLAY_TYPE');
+  }
+}
+
+/** The project's document, from a file, an address or the recovery store; nothing when there is none. */
+export async function readProject(request: RenderRequest): Promise<ProjectDocument | undefined> {
+  const given = await readDocument(request);
+  if (!given) return undefined;
+  const document = checkCanvases(given);
+  refuseForeign(document);
+  return document;
+}

@@ -1,0 +1,90 @@
+import { checkAndPreprocessDisplays } from '@/canvas/formats/migrate-canvases';
+import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
+import { ascending } from '@/canvas/grouping';
+import type { ElementRecord } from '@/canvas/model/record';
+import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
+import {
+  convertTextToPaths,
+  LossFontProcessMode,
+  preloadTextGlyphsForCanvas,
+  replaceTextLossFonts,
+  type LostText,
+} from '@/fonts';
+import { DISPLAY_TYPE, getServiceSettings, useMessageStore } from '@/platform';
+import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { QCanvasManager } from '../canvases/registry';
+import { fontManager } from '../fonts';
+import { neighbours } from '../neighbours';
+import { useEditorStore } from '../stores/editor-store';
+import { useFontStore } from '../stores/font-store';
+
+type PathsOfText = ReturnType<typeof convertTextToPaths>;
+
+async function replaceLostFonts(canvas: CanvasRecord[], lost: LostText[], canBecomePaths: boolean) {
+  const names = new Set(lost.map(({ fontAttrs }) => fontAttrs.fontFamily));
+  const answer = canBecomePaths
+    ? await useFontStore().openLossFontsModal({ useLegacy: false, lossFonts: names })
+    : LossFontProcessMode.REPLACE_FONT;
+  if (answer === LossFontProcessMode.TO_PATHS) return convertTextToPaths(lost, canvas, TextGlyphs, false);
+  replaceTextLossFonts(lost, fontManager());
+  if (!canBecomePaths) useCloudStorageActionStore().replaceToDefaultFont = true;
+  return [];
+}
+
+/** Brings stored canvases up to date and shows them. Gives the outlines that take the place of texts. */
+export async function showCanvases(request: {
+  canvas: CanvasRecord[];
+  version: string;
+  canvasId: string;
+}): Promise<{ convertTextToPathsResults: PathsOfText }> {
+  const { canvas, version, canvasId } = request;
+  QCanvasManager.id = canvasId;
+  const found = checkAndPreprocessDisplays(canvas, fontManager(), TextGlyphs, DISPLAY_TYPE, version);
+  const lost = found.lossFontTextInfos as LostText[];
+  const convertTextToPathsResults = lost.length ? await replaceLostFonts(canvas, lost, found.supportTextToPath) : [];
+  await preloadTextGlyphsForCanvas(canvas, fontManager());
+  if (version?.includes('beta') && found.hasBetaText)
+    useMessageStore().pushMessage({
+      type: 'warning',
+      options: { duration: 5000, keepAliveOnHover: true },
+      render: {
+        textI18nKey: 'canvas.message.text_version_not_match',
+        link: { labelI18nKey: 'canvas.message.learn_more', href: getServiceSettings().site?.support },
+      },
+    });
+  const editor = useEditorStore();
+  await editor.renderCanvas({ canvas, canvasId });
+  neighbours.batchTemplate.setImportBatchData?.(canvas);
+  if (lost.length && !found.supportTextToPath)
+    useFontStore().updateLossFontsVisible({ visible: true, lossFonts: found.lossFonts, useLegacy: true });
+  const stored = canvas[0]?.extendInfo?.gridOptions as { color?: 'normal'; isShow?: boolean } | undefined;
+  if (stored && editor.gridOptions?.isShow) editor.updateGridColor(editor.gridOptions.color);
+  else if (stored?.isShow && stored.color && !editor.gridOptions) editor.updateGridColor(stored.color);
+  return { convertTextToPathsResults };
+}
+
+/** The outlines take the place of their text, in its group and between what lies above and below it. */
+export function placeOutlines(results: PathsOfText): void {
+  for (const { canvasId, paths, text } of results) {
+    const canvas = QCanvasManager.getCanvas(canvasId);
+    if (!canvas || !paths.length) continue;
+    let running = 'g-temp';
+    for (const record of paths as ElementRecord[]) {
+      if (record.groupTag?.startsWith('g-')) running = record.groupTag as string;
+      else record.groupTag = running;
+    }
+    canvas.removeElements([text.id as string], false, false);
+    canvas.unreadableRecords = canvas.unreadableRecords.filter(({ id }) => id !== text.id);
+    canvas.importDisplayJSON(paths as ElementRecord[], {
+      ...{ needRecord: false, autoSelected: false, ignoreUpdateZOrder: true },
+      createNewGroupTag: running === 'g-temp',
+      groupTags: [running],
+    });
+    if (!canvas.groupMap[running] && running !== 'g-temp') canvas.addGroupMapItem(running);
+  }
+  // Only now: until here the others have to stand where the file says.
+  for (const id of new Set(results.map(({ canvasId }) => canvasId))) {
+    const canvas = QCanvasManager.getCanvas(id);
+    canvas?.renumber(canvas.getInteractiveElements().sort(ascending));
+  }
+}
