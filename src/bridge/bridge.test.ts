@@ -9,6 +9,7 @@ const transport = vi.hoisted(() => {
     listeners,
     environment: { appDataPath: '/data', platform: 'linux', arch: 'x64' },
     invoke: vi.fn(),
+    invokeAny: vi.fn(),
     post: vi.fn(),
     sendSync: vi.fn(),
     on: (channel: string, listener: () => void) => listeners.set(channel, listener),
@@ -79,7 +80,7 @@ describe('messages', () => {
     ['toString:AddNewView', ['AddNewView', 1]],
   ])('to %s take the right way', (target, call) => {
     void postMessageToMain(target, 1);
-    expect(transport.invoke.mock.calls).toEqual([call]);
+    expect(transport.invokeAny.mock.calls).toEqual([call]);
   });
 
   it('of the host reach the page with their ports', () => {

@@ -3,7 +3,7 @@ import { path } from './paths';
 import { sendSync } from './transport';
 
 const saveToTemp = (text: string, name = `temp_${Date.now()}.txt`) => {
-  const file = path.join(sendSync<string>('APP_PATH', 'temp'), name);
+  const file = path.join(sendSync('APP_PATH', 'temp'), name);
   hostNow.write(file, text);
   console.info(file);
 };

@@ -13,12 +13,12 @@ type Asynchronous = {
   ) => Promise<ReturnType<HostOperations[Name]>>;
 };
 
-const proxy = <T extends object>(call: (name: string, args: unknown[]) => unknown) =>
+const proxy = <T extends object>(call: (name: keyof HostOperations, args: unknown[]) => unknown) =>
   new Proxy({} as T, {
     get:
       (_, name) =>
       (...args: unknown[]) =>
-        call(String(name), args),
+        call(name as keyof HostOperations, args),
   });
 
 /** The host's operations, by name. */

@@ -55,7 +55,7 @@ export const log = scopeOf(`${pageKind}-bridge`);
 const web = scopeOf(`${pageKind}-web`);
 
 /** Asks on one channel and takes the next answer on the other, in the order in which they were asked. */
-const nextAnswer = <T>(ask: string, answer: string) => {
+const nextAnswer = <T>(ask: typeof LOG_CHANNELS.SIZE | typeof LOG_CHANNELS.ADDRESS, answer: string) => {
   const waiting: ((value: T) => void)[] = [];
   on(answer, (_, value: T) => waiting.shift()?.(value));
   return () =>
@@ -73,7 +73,7 @@ export const logger: BridgeLogger = {
     if (LEVELS.includes(level)) web[level as LogLevel](...args);
   },
   openLog: () => post(LOG_CHANNELS.OPEN_LOG),
-  getLevel: () => sendSync<string>(LOG_CHANNELS.LEVEL),
-  getLogPath: () => sendSync<string>(LOG_CHANNELS.GET_PATH),
+  getLevel: () => sendSync(LOG_CHANNELS.LEVEL),
+  getLogPath: () => sendSync(LOG_CHANNELS.GET_PATH),
   clear: () => post(LOG_CHANNELS.CLEAR),
 };

@@ -1,6 +1,6 @@
 import { MESSAGE_FROM_MAIN, SHELL_CHANNELS, type ViewMessage } from '@/protocol/channels';
 import type { HxApi } from './types';
-import { invoke, on, type HostEvent } from './transport';
+import { invoke, invokeAny, on, type HostEvent } from './transport';
 
 const MESSAGE_TO_ALL = 'MessageToAllView';
 
@@ -18,7 +18,7 @@ export const postMessageToMain: HxApi['postMessageToMain'] = (target, data, time
   const colon = target.indexOf(':');
   const [prefix, eventName] = colon < 0 ? [target, ''] : [target.slice(0, colon), target.slice(colon + 1)];
   const channel = Object.hasOwn(CHANNELS, prefix) ? CHANNELS[prefix] : undefined;
-  return channel ? invoke(channel, eventName, data, timeout) : invoke(eventName, data);
+  return channel ? invokeAny(channel, eventName, data, timeout) : invokeAny(eventName, data);
 };
 
 export const postMessageToAllView = (message: ViewMessage): Promise<void> => invoke(MESSAGE_TO_ALL, message);

@@ -63,7 +63,7 @@ const execMockupImgProcessing = async (request: MockupRequest): Promise<MockupIm
       lightImgOut: file('out-light'),
       isImwrite: false,
     };
-    const answer = await invoke<-1 | { res: unknown } | undefined>('KVX_RPC_MOCKUP', { id: randomId(), payload });
+    const answer = await invoke('KVX_RPC_MOCKUP', { id: randomId(), payload });
     if (!answer || answer === -1) return undefined;
     const [displacement, light] = await Promise.all([host.read(payload.grayImgOut), host.read(payload.lightImgOut)]);
     return { displacement, light, mastValue: answer.res };

@@ -51,6 +51,6 @@ export const exportLogByFilter = async (config: FilterConfig): Promise<void> => 
   const [name] = path.basename(file).split('.');
   const entries = collectEntries(filter);
   await fileHelper.readLineByLine(file, entries.add);
-  const defaultPath = path.join(sendSync<string>('GET_DESKTOP_PATH'), `${name}_filtered.log`);
+  const defaultPath = path.join(sendSync('GET_DESKTOP_PATH'), `${name}_filtered.log`);
   await host.write(await saveDialog({ defaultPath, filters }), entries.end().join('\n'));
 };

@@ -22,7 +22,7 @@ it('passes a handler’s failure on, but to no page that stands still for the an
   expect(await server.handleSync(context, 'IPCServerSync', [{ type: 'fail' }])).toBeUndefined();
   expect(error).toHaveBeenCalledOnce();
   error.mockRestore();
-  server.injectIPCHandler({ fail: () => Promise.reject(new Error('no machine')) });
-  await expect(server.handle(context, 'fail', [])).rejects.toThrow('no machine');
+  server.injectIPCHandler({ RECOVER_KVQ: () => Promise.reject(new Error('no machine')) });
+  await expect(server.handle(context, 'RECOVER_KVQ', [])).rejects.toThrow('no machine');
   await expect(server.handle(context, 'unknown', [])).rejects.toThrow('unknown');
 });

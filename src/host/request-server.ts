@@ -1,4 +1,5 @@
 import { IPC_SERVER, IPC_SERVER_SYNC } from '@/protocol/channels';
+import type { ChannelAnswer, ChannelArguments, HostChannel } from '@/protocol/host-channels';
 import type { AnswerOf, DataOf, HostMessageName } from '@/protocol/view-messages';
 
 /** Which page asks. `send` answers that page alone, on a channel of its choice. */
@@ -20,6 +21,14 @@ export type MessageHandlers = {
     context: RequestContext,
     data: DataOf<Name>,
   ) => [AnswerOf<Name>] extends [void] ? unknown : AnswerOf<Name> | Promise<AnswerOf<Name>>;
+};
+
+/** Answers to what the bridge asks, and to messages to the host, which have channels of their own name. */
+export type ChannelHandlers = MessageHandlers & {
+  [Name in HostChannel]?: (
+    context: RequestContext,
+    ...args: ChannelArguments<Name>
+  ) => ChannelAnswer<Name> | Promise<ChannelAnswer<Name>> | ([ChannelAnswer<Name>] extends [void] ? unknown : never);
 };
 
 interface HostRequest {
@@ -74,13 +83,13 @@ export class RequestServer {
   }
 
   /** Channels of their own, answered with the handler's awaited result. */
-  injectIPCHandler(table: HandlerTable): void {
-    for (const [channel, handler] of Object.entries(table)) this.channels.set(channel, handler);
+  injectIPCHandler(table: ChannelHandlers): void {
+    for (const [channel, handler] of Object.entries(table)) this.channels.set(channel, handler as RequestHandler);
   }
 
   /** Channels that answer at once while the page waits. */
-  injectSyncIPCHandler(table: HandlerTable): void {
-    for (const [channel, handler] of Object.entries(table)) this.syncChannels.set(channel, handler);
+  injectSyncIPCHandler(table: ChannelHandlers): void {
+    for (const [channel, handler] of Object.entries(table)) this.syncChannels.set(channel, handler as RequestHandler);
   }
 
   /** Hears messages that expect no answer. Gives the function that ends it. */

@@ -7,25 +7,19 @@ import { contentOf, writeOptions } from './file-system';
 
 const CANCEL = 'CANCEL';
 
-interface DialogResult {
-  canceled: boolean;
-  filePath?: string;
-  filePaths?: string[];
-}
-
 const DEFAULT_SAVE: DialogOptions = {
   filters: [{ name: 'KVX Project', extensions: ['kvx'] }],
   defaultPath: 'untitled.kvx',
 };
 
 export const openDialog = async (options: DialogOptions = {}): Promise<string> => {
-  const { canceled, filePaths = [] } = await invoke<DialogResult>('OPEN_FILE_DIALOG', options);
+  const { canceled, filePaths = [] } = await invoke('OPEN_FILE_DIALOG', options);
   if (canceled || !filePaths[0]) throw CANCEL;
   return filePaths[0];
 };
 
 export const saveDialog = async (options: DialogOptions = {}, check?: (name: string) => unknown): Promise<string> => {
-  const { canceled, filePath } = await invoke<DialogResult>('OPEN_SAVE_DIALOG', { ...DEFAULT_SAVE, ...options });
+  const { canceled, filePath } = await invoke('OPEN_SAVE_DIALOG', { ...DEFAULT_SAVE, ...options });
   if (canceled || !filePath) throw CANCEL;
   const refusal = await check?.(paths.basename(filePath));
   if (refusal) throw refusal;

@@ -1,4 +1,5 @@
 import { PendingRequests } from '@/protocol/correlation';
+import type { ChannelAnswer, ChannelArguments, HostChannel } from '@/protocol/host-channels';
 import { HOST_PATHS, type HostMessage, type PageMessage, type StorageChange } from '@/protocol/shell';
 import { decode, encode } from '@/protocol/shell-codec';
 import { config, isInnerPage } from './config';
@@ -82,8 +83,8 @@ socket.addEventListener('message', ({ data }: MessageEvent<ArrayBuffer>) => {
   }
 });
 
-/** Asks the host; settles with its answer or its failure. */
-export const invoke = <T = Anything>(channel: string, ...args: unknown[]): Promise<T> => {
+/** For messages, whose channels are known only when they are sent. */
+export const invokeAny = <T = Anything>(channel: string, ...args: unknown[]): Promise<T> => {
   if (socket.readyState > WebSocket.OPEN) return Promise.reject(new Error('Loomwork’s host has ended.'));
   const { id, reply } = requests.add();
   try {
@@ -94,11 +95,21 @@ export const invoke = <T = Anything>(channel: string, ...args: unknown[]): Promi
   return reply;
 };
 
+/** Asks the host; settles with its answer or its failure. */
+export const invoke = <Name extends HostChannel>(
+  channel: Name,
+  ...args: ChannelArguments<Name>
+): Promise<ChannelAnswer<Name>> => invokeAny(channel, ...args);
+
 /** Tells the host something without waiting. */
-export const post = (channel: string, ...args: unknown[]): void => send(['post', channel, args]);
+export const post = <Name extends HostChannel>(channel: Name, ...args: ChannelArguments<Name>): void =>
+  send(['post', channel, args]);
 
 /** Asks the host and blocks the page until it answers, about 3 ms: never in a loop. */
-export const sendSync = <T = Anything>(channel: string, ...args: unknown[]): T => {
+export const sendSync = <Name extends HostChannel>(
+  channel: Name,
+  ...args: ChannelArguments<Name>
+): ChannelAnswer<Name> => {
   const request = new XMLHttpRequest();
   request.open('POST', `${HOST_PATHS.sync}?${query}`, false);
   request.overrideMimeType('text/plain; charset=x-user-defined');
@@ -109,7 +120,7 @@ export const sendSync = <T = Anything>(channel: string, ...args: unknown[]): T =
   for (let index = 0; index < text.length; index++) bytes[index] = text.charCodeAt(index);
   const [kind, value] = decode(bytes) as ['result' | 'error', unknown];
   if (kind === 'error') throw value;
-  return value as T;
+  return value as ChannelAnswer<Name>;
 };
 
 /** Hears what the host sends on a channel. */

@@ -21,7 +21,7 @@ export const registerLogging = ({ ipc, winManager }: AppManager): void => {
   ipc.on(LOG_CHANNELS.CLEAR, () => logFile.clear());
   ipc.on(LOG_CHANNELS.OPEN_LOG, () => openExternally(paths.logs));
   ipc.injectSyncIPCHandler({
-    [LOG_CHANNELS.LEVEL]: logFile.level,
+    [LOG_CHANNELS.LEVEL]: () => String(logFile.level()),
     [LOG_CHANNELS.GET_PATH]: () => paths.logs,
     [LOG_CHANNELS.GET_LOG_EXP_CONFIG]: logFilter,
   });

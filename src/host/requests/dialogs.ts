@@ -1,21 +1,8 @@
 import { rm } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
+import type { DialogFilter } from '@/protocol/host-channels';
 import type { AppManager } from '../app-manager';
-import type { HandlerTable } from '../request-server';
-
-interface DialogFilter {
-  name: string;
-  extensions: string[];
-}
-
-export interface DialogOptions {
-  /** What the file is to hold. The system's dialog replaces the chosen file at once. */
-  contentFile?: string;
-  title?: string;
-  defaultPath?: string;
-  filters?: DialogFilter[];
-  properties?: string[];
-}
+import type { ChannelHandlers, HandlerTable } from '../request-server';
 
 const images: DialogFilter[] = [{ name: 'Images', extensions: ['jpg', 'png', 'gif'] }];
 
@@ -35,8 +22,8 @@ export const fileHandlers = ({ shell }: AppManager): HandlerTable => ({
   PATH_OF_FILE: ({ viewId }, name: string) => shell.pathOfFile(viewId, String(name)),
 });
 
-export const dialogRequests = ({ shell, server }: AppManager): HandlerTable => ({
-  async OPEN_FILE_DIALOG(_, { filters, properties = [] }: DialogOptions = {}) {
+export const dialogRequests = ({ shell, server }: AppManager): ChannelHandlers => ({
+  async OPEN_FILE_DIALOG(_, { filters, properties = [] } = {}) {
     const filePaths = await shell.pickFiles({
       accept: accepted(filters),
       multiple: properties.includes('multiSelections'),
@@ -46,7 +33,7 @@ export const dialogRequests = ({ shell, server }: AppManager): HandlerTable => (
     filePaths.forEach(path => server.serveFolder(path));
     return { canceled: filePaths.length === 0, filePaths };
   },
-  async OPEN_SAVE_DIALOG(_, { defaultPath, filters = images, contentFile }: DialogOptions = {}) {
+  async OPEN_SAVE_DIALOG(_, { defaultPath, filters = images, contentFile } = {}) {
     const name = nameFor(defaultPath, filters);
     const offer = server.offerDownload(name, contentFile);
     try {
