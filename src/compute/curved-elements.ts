@@ -6,6 +6,8 @@ import { TextOutput } from './gcode/text-output';
 import { orderContours } from './geometry/order-contours';
 import { readSvg } from './geometry/read-svg';
 import type { CylinderDescription, SurfaceDescription } from '@/protocol/job-manifest';
+import { JobMeasure } from './measure/job-measure';
+import type { Drive } from './measure/move-clock';
 import { engravePicture } from './raster/engrave-picture';
 
 /** Power in percent, speed in millimetres a minute, number of passes, highest position of the head. */
@@ -15,6 +17,8 @@ interface Common {
   N: number;
   MX_Z?: number;
   gcodePath: string;
+  /** What tells the duration. */
+  drive?: Drive;
 }
 interface PathElement extends Common {
   svgFilename: string;
@@ -45,23 +49,24 @@ const cylinderOf = async ({ cylJson, useSameArc, MX_Z }: OnCylinder & Common) =>
 
 /** One element's G-code; the files of a job are joined, so none of them ends it. */
 const writeElement = async (
-  { gcodePath, F }: Common,
+  { gcodePath, F, drive }: Common,
   projection: Projection,
   draw: (plotter: Plotter) => void | Promise<void>,
 ) => {
   const output = new TextOutput(gcodePath);
+  const measure = new JobMeasure(drive);
   try {
     const writer = new GCodeWriter(output, projection.axes);
     writer.settings('gc', { ...GCODE_HEADER, ...projection.settings });
     writer.setSpeed(F);
-    const plotter = new SurfacePlotter(writer, projection);
+    const plotter = new SurfacePlotter(writer, projection, measure, F);
     await draw(plotter);
     plotter.finish();
     writer.switchOff();
   } finally {
     output.close();
   }
-  return { code: 0 };
+  return { code: 0, ...measure.result };
 };
 
 const passes = (count: number) => Math.max(1, Math.round(count || 1));

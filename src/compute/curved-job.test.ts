@@ -43,7 +43,8 @@ describe('a job over a curved surface', () => {
       ],
     });
     const { result, text } = await generate('genCurveGcodeSync', '/');
-    expect(result).toEqual({ code: 0, gcode: join(folder, 'gcode.txt'), msg: 'success', fileSize: text.length });
+    expect(result).toMatchObject({ code: 0, gcode: join(folder, 'gcode.txt'), fileSize: text.length });
+    expect(result).toMatchObject({ bounds: { x: 0, y: 1.5, width: 20, height: 4.5 }, duration: expect.any(Number) });
 
     expect(text.match(/^(M.*|# END)$/gm)).toEqual(['M3', 'M106', 'M5', '# END']);
     const [outline, image] = text.split('M106');

@@ -3,7 +3,10 @@ import { readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { runUpFor } from './gcode/scan-lines';
 import { moveSvg } from './geometry/move-svg';
+import { BurntArea } from './measure/burnt-area';
+import { checkBounds, failure } from './measure/refusal';
 import { DEFAULT_DPI, type JobElement, type JobManifest, type JobResult } from '@/protocol/job-manifest';
 
 export type ModuleCall = (name: string, record: object) => Promise<unknown>;
@@ -27,9 +30,18 @@ export const generateCurvedJob = async (
       : { surfaceJson: await readFile(join(inputDir, params.surfacePath ?? ''), 'utf8') };
     const prefix = isCylinder ? 'GenCylSurface' : 'GenSurface';
 
+    const { acceleration, travelSpeed } = params;
+    const drive = { acceleration, travelSpeed };
+    const burnt = new BurntArea();
+    let duration: number | undefined = 0;
     const run = async (name: string, record: object) => {
-      const result = (await call(name, record)) as { code?: number; msg?: string } | undefined;
+      const result = (await call(name, { ...record, drive })) as Partial<JobResult> | undefined;
       if (result?.code) throw new Error(result.msg ?? `${name} failed with code ${result.code}.`);
+      // Another module may tell nothing but that it has written.
+      duration = result?.duration === undefined || duration === undefined ? undefined : duration + result.duration;
+      if (!result?.bounds) return;
+      const { x, y, width, height } = result.bounds;
+      burnt.add(x, y, x + width, y + height);
     };
     const writeElement = async (element: JobElement) => {
       const source = join(inputDir, element.filename);
@@ -53,7 +65,7 @@ export const generateCurvedJob = async (
           rectW: element.cWidth,
           rectH: element.cHeight,
           linesPerCM: (element.dpi?.[0] || DEFAULT_DPI) / 2.54,
-          ExtMM: element.overDist ?? 0,
+          ExtMM: element.overDist ?? runUpFor(F, acceleration),
         });
       }
       return gcodePath;
@@ -63,6 +75,9 @@ export const generateCurvedJob = async (
     for (const element of [...elements].sort((a, b) => a.layer_id - b.layer_id)) {
       parts.push({ head: element.head, file: await writeElement(element) });
     }
+    // Around a body, the drawing's height has nothing to do with the work area's.
+    const area = isCylinder ? undefined : params.area;
+    const measured = duration === undefined ? {} : { bounds: checkBounds(burnt.bounds, area), duration };
     const whole = async function* () {
       yield lines(head);
       for (const part of parts) {
@@ -76,9 +91,9 @@ export const generateCurvedJob = async (
     temporary.push(part);
     await pipeline(Readable.from(whole()), createWriteStream(part));
     await rename(part, outputFile);
-    return { code: 0, gcode: outputFile, msg: 'success' };
+    return { code: 0, gcode: outputFile, msg: 'success', ...measured };
   } catch (error) {
-    return { code: -1, gcode: '', msg: error instanceof Error ? error.message : String(error) };
+    return failure(error);
   } finally {
     await Promise.all(temporary.map(file => rm(file, { force: true }).catch(() => {})));
   }

@@ -1,9 +1,10 @@
 import { copyFile, readFile, rename, rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import type { JobBounds, JobManifest, JobRefusal, JobResult } from '@/protocol/job-manifest';
+import type { JobManifest, JobResult } from '@/protocol/job-manifest';
 import { framingWay, writeFraming } from './framing';
 import { TextOutput } from './gcode/text-output';
 import type { JobMeasure } from './measure/job-measure';
+import { checkBounds, failure } from './measure/refusal';
 import { JobWriter } from './write-job';
 
 export interface PlaneJobRequest {
@@ -13,25 +14,6 @@ export interface PlaneJobRequest {
   /** A second file with every pass drawn once, for the preview. */
   preview_path?: string;
 }
-
-/** A job that could be read but must not run. */
-class Refusal extends Error {
-  constructor(
-    readonly reason: JobRefusal,
-    message: string,
-  ) {
-    super(message);
-  }
-}
-
-/** G-code is written in thousandths of a millimetre, and scan lines in hundredths. */
-const ROUNDING = 0.01;
-
-const isWithin = (inner: JobBounds, outer: JobBounds) =>
-  inner.x >= outer.x - ROUNDING &&
-  inner.y >= outer.y - ROUNDING &&
-  inner.x + inner.width <= outer.x + outer.width + ROUNDING &&
-  inner.y + inner.height <= outer.y + outer.height + ROUNDING;
 
 const readManifest = async ({ inputDir, manifestName }: PlaneJobRequest): Promise<JobManifest> =>
   JSON.parse(await readFile(join(inputDir, manifestName || 'manifest.json'), 'utf8')) as JobManifest;
@@ -47,10 +29,7 @@ const writeJob = async (
   try {
     const job = new JobWriter(output, folder, manifest, isOnce);
     await job.write();
-    const { bounds } = job.measure.area;
-    const { area } = manifest.params ?? {};
-    if (!bounds) throw new Refusal('nothingBurns', 'Nothing of the job burns.');
-    if (area && !isWithin(bounds, area)) throw new Refusal('outsideArea', 'The job leaves the work area.');
+    checkBounds(job.measure.area.bounds, manifest.params?.area);
     return job.measure;
   } finally {
     output.close();
@@ -78,8 +57,7 @@ const writeWhole = async (
   } catch (error) {
     const left = files.flatMap(file => [file, partOf(file)]);
     await Promise.all(left.map(file => rm(file, { force: true }).catch(() => {})));
-    const reason = error instanceof Refusal ? { reason: error.reason } : {};
-    return { code: -1, gcode: '', msg: error instanceof Error ? error.message : String(error), ...reason };
+    return failure(error);
   }
 };
 

@@ -4,7 +4,7 @@ import { DEFAULT_DPI, type JobElement, type JobManifest } from '@/protocol/job-m
 import { BITMAP_SCAN_MODE, SCAN_DIRECTION } from '@/protocol/processing';
 import { drawTrack } from './gcode/draw-track';
 import { GCODE_HEADER, GCodeWriter, machinePower } from './gcode/gcode-writer';
-import { ScanLinePlotter, type ScanWay } from './gcode/scan-lines';
+import { runUpFor, ScanLinePlotter, type ScanWay } from './gcode/scan-lines';
 import type { TextOutput } from './gcode/text-output';
 import { CutEdges } from './geometry/common-edges';
 import { fillShapes } from './geometry/fill-shapes';
@@ -128,9 +128,8 @@ export class JobWriter {
 
   private scanWay({ speed, overDist, bitmapScanMode = this.params.bitmapScanMode }: JobElement): ScanWay {
     const { area, acceleration } = this.params;
-    const needed = acceleration ? (speed / 60) ** 2 / (2 * acceleration) : 0;
     return {
-      overscan: overDist ?? needed,
+      overscan: overDist ?? runUpFor(speed, acceleration),
       left: area?.x,
       right: area && area.x + area.width,
       isOneWay: bitmapScanMode === BITMAP_SCAN_MODE.ONE_WAY,

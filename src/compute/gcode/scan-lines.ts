@@ -19,6 +19,10 @@ export interface ScanWay {
   isOneWay?: boolean;
 }
 
+/** The way on which the head gains its speed, in millimetres a minute; nothing where the acceleration isn't known. */
+export const runUpFor = (speed: number, acceleration = 0): number =>
+  acceleration > 0 ? (speed / 60) ** 2 / (2 * acceleration) : 0;
+
 /** White stretches longer than this, and longer than the run-ups cost, are crossed at travelling speed. */
 const LONG_GAP = 20;
 

@@ -1,4 +1,5 @@
 import type { CylinderDescription, SurfaceDescription, SurfacePoint } from '@/protocol/job-manifest';
+import type { JobMeasure } from '../measure/job-measure';
 import type { GCodeWriter, Plotter } from './gcode-writer';
 
 /** Where the head has to stand for a place of the drawing. */
@@ -107,6 +108,9 @@ export class SurfacePlotter implements Plotter {
   constructor(
     private readonly writer: GCodeWriter,
     private readonly projection: Projection,
+    /** Hears the moves as they lie in the drawing. */
+    private readonly measure: JobMeasure,
+    private readonly speed: number,
   ) {}
 
   get position(): { x: number; y: number } {
@@ -116,10 +120,12 @@ export class SurfacePlotter implements Plotter {
   travel(x: number, y: number): void {
     // Where the head comes from isn't known, nor what stands in between.
     if (Number.isNaN(this.x)) this.passOver(x, y);
+    else this.measure.travel(this.x, this.y, x, y);
     this.follow(x, y, (a, b, c) => this.writer.travel(a, b, c));
   }
 
   burn(x: number, y: number, power: number): void {
+    this.measure.burn(this.x, this.y, x, y, power, this.speed);
     this.follow(x, y, (a, b, c) => this.writer.burn(a, b, power, c));
   }
 
