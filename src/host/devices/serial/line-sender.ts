@@ -2,11 +2,15 @@ import { createReadStream } from 'node:fs';
 import { access } from 'node:fs/promises';
 import { dataPath } from '../../files/data-paths';
 import { fileHelper } from '../../files/file-helper';
+import type { MachineMessage } from '../framing';
 import type { Progress, UploadRequest } from './file-transfer';
 import type { MachinePort } from './machine-port';
 
 /** Lines that a machine takes at once. */
 const MAX_LENGTH = 30;
+
+/** What a machine says when it has carried a line out. */
+export const isConfirmation = (message: MachineMessage): boolean => message === 'ok' || message === 'ok\r';
 
 const linesOf = (text: string) => (text === '' ? [] : text.split('\n'));
 
@@ -87,7 +91,7 @@ export class GcodeLineSender {
         if (this.end) throw this.end;
         this.onEnd = () => reject(this.end);
         stopListening = this.port.subject.subscribe(message => {
-          if (typeof message !== 'string' || message.replace(/[\r\n]/g, '') !== 'ok') return;
+          if (!isConfirmation(message)) return;
           onDone();
           if (--open === 0) resolve();
         });

@@ -7,7 +7,7 @@ import { type CommandProtocol, makeCmd } from '../framing';
 import type { MachineViews } from '../machine-views';
 import { readModels } from '../model-list';
 import { F3F4FileTransfer, type UploadRequest } from './file-transfer';
-import { GcodeLineSender } from './line-sender';
+import { GcodeLineSender, isConfirmation } from './line-sender';
 import { MachinePort } from './machine-port';
 import { listMachinePorts, listPorts, type PortInfo } from './port-list';
 import { type FirmwareRequest, updateFirmware, updateFirmwareByUsb } from './update-firmware';
@@ -203,19 +203,22 @@ export class SerialDeviceManager {
 
   private create(path: string): ManagedPort {
     const port = new MachinePort(path);
-    port.subject.subscribe(message => this.views.message(path, message));
+    const lines = new GcodeLineSender(port);
+    port.subject.subscribe(message => {
+      // Thousands of them a second would keep the pages busy, which hear of the progress anyway.
+      if (!lines.isSending || !isConfirmation(message)) this.views.message(path, message);
+    });
     port.on('error', error => this.views.error(path, error.message));
     port.on('close', reason => {
       this.ports.delete(path);
       this.views.disconnect(path, reason?.message ?? 'The port was closed.');
     });
-    const managed: ManagedPort = { port, apis: this.createApis(port, () => managed.productData) };
+    const managed: ManagedPort = { port, apis: this.createApis(port, lines, () => managed.productData) };
     return managed;
   }
 
-  createApis(port: MachinePort, productData: () => ProductData | undefined) {
+  createApis(port: MachinePort, lines: GcodeLineSender, productData: () => ProductData | undefined) {
     const { path } = port;
-    const lines = new GcodeLineSender(port);
     return {
       connectIdentity: path,
       hasOpen: () => port.isOpen,

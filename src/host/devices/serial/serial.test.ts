@@ -176,6 +176,7 @@ describe('sending a job line by line', () => {
     await (await openPort()).uploadFile(request);
     expect(machine.streamed).toEqual(['h1', 'h2', 'a', 'b', 'c', 't']);
     expect(heard.sent.at(-1)).toEqual({ channel: 'UPDATE_GCODE_PROGRESS', data: 1 });
+    expect(heard.of('DeviceMessage').filter(({ msg }) => msg === 'ok')).toEqual([]);
   });
 
   it('never has more than 30 lines open, and asks nothing between them', async () => {
