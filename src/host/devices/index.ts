@@ -27,11 +27,10 @@ interface OpenRequest {
 const callPort = (serial: SerialDeviceManager) => (event: RequestContext, call: ApiCall) => {
   const { connectIdentity, apiName, params } = call;
   const record = typeof params === 'object' && !Array.isArray(params) ? { ...params } : {};
+  // New firmware needs no connection, and ends one that is there.
+  if (apiName === 'updateFirmware') return serial.updateFirmware({ ...record, connectIdentity });
+  if (apiName === 'updateFirmwareByUsb') return serial.updateFirmwareByUsb({ connectIdentity });
   const apis = serial.getById(connectIdentity)?.apis;
-  if (!apis) {
-    if (apiName === 'updateFirmware') return serial.updateFirmware({ ...record, connectIdentity });
-    if (apiName === 'updateFirmwareByUsb') return serial.updateFirmwareByUsb({ connectIdentity });
-  }
   const operation = apis && Object.hasOwn(apis, apiName) ? apis[apiName as keyof PortApis] : undefined;
   if (typeof operation !== 'function') throw new Error(`=> apiName: ${apiName}`);
   const run = operation as (...args: unknown[]) => unknown;
@@ -78,10 +77,6 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     [DeviceChannel.ETH_LIST]: () => net.getEthList(),
     [DeviceChannel.CLOSE_CONNECT]: (_, id: string) => (isIP(id) ? net.closeById(id) : serial.closeById(id)),
     [DeviceChannel.GET_USED_DEVICES]: readUsedDevices,
-    // Extensions are updated by a service of their own; until it is there, nothing is to be updated.
-    [DeviceChannel.CHECK_EXTENSION_CONFIG]: () => undefined,
-    [DeviceChannel.CHECK_EXT_SHOULD_UPDATE]: () => undefined,
-    [DeviceChannel.GET_BUILTIN_EXT_VERSION]: () => undefined,
   });
   ipc.injectSyncIPCHandler({
     [DeviceChannel.GET_CONNECT_INFO]: () => [...serial.items, ...net.items],
@@ -89,7 +84,6 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
       serial.cancelUploads(viewId);
       return true;
     },
-    [DeviceChannel.GET_EXT_SHOULD_DOWNLOAD]: () => undefined,
   });
   return async () => {
     discovery.stop();

@@ -78,9 +78,9 @@ const baseImages = async (): Promise<string[]> => [
 
 /** Writes firmware to an ESP32 board. Gives the tool's exit code, which is 0. */
 export const EspFlasher = async (request: FlashRequest, tool = findTool()): Promise<0> => {
-  const { port, firmwarePath, baud = 115_200, full = false, onProgress } = request;
+  const { port, firmwarePath, baud, full = false, onProgress } = request;
   if (!port) throw new Error('port is undefine.');
-  const connection = ['--baud', String(baud), '--port', port];
+  const connection = ['--baud', String(baud || 115_200), '--port', port];
   const args = full
     ? [...connection, 'write_flash', '0x0', firmwarePath]
     : [

@@ -86,7 +86,7 @@ export class MachinePort extends EventEmitter<PortEvents> {
     port.on('data', (bytes: Buffer) => this.reader.push(bytes));
     port.on('error', error => {
       console.error('=> serial port error', this.path, error);
-      if (port.isOpen) this.emit('error', error);
+      if (port.isOpen && this.listenerCount('error') > 0) this.emit('error', error);
     });
     const stopWatching = this.watchForLoss(port);
     port.once('close', (reason?: Error | null) => {
