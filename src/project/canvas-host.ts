@@ -13,7 +13,7 @@ import {
 } from '@/platform';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import type { CanvasHost } from './canvases/canvas-host';
-import { ProjectManager } from './document/project-manager';
+import { copyElementSettings } from './document/opened-document';
 import { useEditorOperation } from './history/editor-operation';
 import { neighbours } from './neighbours';
 import { updateProcessParametersSoon } from './project-mirror';
@@ -85,7 +85,7 @@ export function createCanvasHost(drawing: Partial<CanvasHost>): CanvasHost {
     recordHistory: step => useEditorOperation().recordHistory(step),
     openTangentLineTool: () => useExtraAppStore().updateCurrentPanel(ExtraApp.TangentLine),
 
-    copyElementSettings: (canvasId, renewed) => ProjectManager.copyElementSettings(canvasId, renewed),
+    copyElementSettings: copyElementSettings,
     tellUnreadableRecords: (_canvasId, records) =>
       useMessageStore().pushMessage({
         key: 'unreadableRecords',

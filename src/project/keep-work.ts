@@ -2,7 +2,7 @@ import { logger } from '@/platform';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { flushProcessParameters } from './project-mirror';
 import { useEditorStore } from './stores/editor-store';
-import { isProjectChanged } from './stores/project/document';
+import { isProjectChanged } from './document/live-document';
 
 /**
  * The page is about to go without its project having been closed: the application ends, or the page is loaded anew.

@@ -11,13 +11,15 @@ import type { CanvasHost } from './canvases/canvas-host';
 import { QCanvasManager } from './canvases/registry';
 import { setUpCanvasEngine } from './canvases/set-up-engine';
 import { QClipboard } from './clipboard/q-clipboard';
-import { ProjectManager, VERSION } from './document/project-manager';
+import { getDeviceData, getExtension, getFormatProcessParams, VERSION } from './document/build';
+import { opened } from './document/opened-document';
+import { ProjectManager } from './document/project-manager';
 import { fontManager } from './fonts';
 import { neighbours } from './neighbours';
 import { useEditorStore } from './stores/editor-store';
 import { useProcessingParamStore } from './stores/processing-param-store';
 import { useProjectStore } from './stores/project-store';
-import { buildDocument, visibleCanvases } from './stores/project/document';
+import { buildDocument, visibleCanvases } from './document/live-document';
 import { useUserStore } from './stores/user-store';
 
 /** Lets the project's copy in the database read the project. */
@@ -53,16 +55,16 @@ export function connectProjectSource(): void {
     },
     appVersion: VERSION,
     get meta() {
-      return ProjectManager.meta ?? [];
+      return opened.meta ?? [];
     },
     readCanvas(canvasId) {
       const entry = useEditorStore().canvasList.find(({ id }) => id === canvasId);
       return entry && buildDocument([entry]).canvas[0];
     },
-    readProcessParams: canvasId => ProjectManager.getFormatProcessParams(...deviceParts()).get?.(canvasId),
+    readProcessParams: canvasId => getFormatProcessParams(...deviceParts()).get?.(canvasId),
     readDevice() {
-      const { data: _data, smbData: _old, ...info } = ProjectManager.getDeviceData(...deviceParts());
-      const extension = ProjectManager.getExtension(neighbours.device.ext);
+      const { data: _data, smbData: _old, ...info } = getDeviceData(...deviceParts());
+      const extension = getExtension(neighbours.device.ext);
       return extension.extId || info.id ? { ...info, ...extension } : undefined;
     },
     readBatchData(canvasId) {

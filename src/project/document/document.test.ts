@@ -4,12 +4,12 @@ import { describe, expect, it } from 'vitest';
 import { parseObject } from '@/platform';
 import type { DeviceExtension } from '../device-extension';
 import { addFeature } from '../feature';
-import { BaseProjectManager } from './base-project-manager';
+import { getDeviceData } from './build';
 import { checkCanvases } from './check-canvases';
 import { differs } from './differs';
-import { encodeDocument } from './encode-document';
+import { encodeDocument } from './encode';
 import type { ProjectDocument } from './project-document';
-import { ProjectManager } from './project-manager';
+import { forgetDocument, noteDocument, opened } from './opened-document';
 
 const document = (more: Partial<ProjectDocument> = {}): ProjectDocument => ({
   ...{ canvasId: 'c', canvas: [], extId: '', version: '2.0.0', created: 5, modify: 9, ua: 'here', meta: [] },
@@ -65,14 +65,14 @@ describe('a document', () => {
   });
 
   it('remembers who has written it until the view has saved', () => {
-    BaseProjectManager.hasSaved = false;
-    BaseProjectManager.latestJson = document({ meta: [{ date: 1 }] });
-    expect(BaseProjectManager.created).toBe(5);
-    expect(ProjectManager.meta).toEqual([{ date: 1 }, { version: '2.0.0', date: 9, ua: 'here' }]);
-    BaseProjectManager.hasSaved = true;
-    BaseProjectManager.latestJson = document({ created: 7 });
-    expect(BaseProjectManager.created).toBe(5);
-    BaseProjectManager.hasSaved = false;
+    forgetDocument();
+    noteDocument(document({ meta: [{ date: 1 }] }));
+    expect(opened.created).toBe(5);
+    expect(opened.meta).toEqual([{ date: 1 }, { version: '2.0.0', date: 9, ua: 'here' }]);
+    opened.hasSaved = true;
+    noteDocument(document({ created: 7 }));
+    expect(opened.created).toBe(5);
+    forgetDocument();
   });
 
   it('takes only what its elements use of the machine’s parameters', () => {
@@ -89,7 +89,7 @@ describe('a document', () => {
     addFeature({ services: { materials: { localMaterial: [{ id: 3 }, { id: 4 }] } } });
     const canvas = { id: 'c', title: '', layerData: {}, groupData: {}, displays: [{ id: 'a' }] };
     const ext = { id: 'F1', deviceInfo: { power: 0 }, config: { defaultPower: 20 } } as DeviceExtension;
-    const block = ProjectManager.getDeviceData(ext, { projectData: data }, [canvas], [{ id: 'own' }, { id: 'other' }]);
+    const block = getDeviceData(ext, { projectData: data }, [canvas], [{ id: 'own' }, { id: 'other' }]);
     expect([...block.data!.keys()]).toEqual(['c']);
     expect([...block.data!.get('c')!.displays!.keys()]).toEqual(['a']);
     expect(block).toMatchObject({ power: 20, materialList: [{ id: 3 }], materialTypeList: [{ id: 'own' }] });

@@ -14,15 +14,15 @@ import {
 import { useProcessParamsStorage } from '@/recovery/process-params-storage';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { QCanvasManager } from '../canvases/registry';
+import { buildDocument, visibleCanvases } from '../document/live-document';
+import { keepBlocks, noteUnchanged, opened } from '../document/opened-document';
 import type { DeviceBlock, ProjectDocument } from '../document/project-document';
-import { ProjectManager } from '../document/project-manager';
 import { neighbours } from '../neighbours';
 import { updateProjectStatus } from '../project-status';
 import { useCacheStore } from '../stores/cache-store';
 import { useDisplayStore } from '../stores/display-store';
 import { useEditorStore } from '../stores/editor-store';
 import { useProjectStore } from '../stores/project-store';
-import { buildDocument, visibleCanvases } from '../stores/project/document';
 import { hasElementOf } from './has-element-of';
 import { loadMachine } from './load-machine';
 import { readProject, type OpenedFile, type RenderRequest } from './read-project';
@@ -54,8 +54,8 @@ async function listFonts({ canvas = [] }: ProjectDocument): Promise<void> {
 
 /** After a crash the project's copy is all there is: it gets what else the file holds beside its canvases. */
 async function completeCopy({ created, canvas }: ProjectDocument): Promise<void> {
-  const extendInfo = { created, others: ProjectManager.keptMembers };
-  const changes = { id: useProjectStore().projectID, meta: ProjectManager.meta ?? [], extendInfo };
+  const extendInfo = { created, others: opened.kept?.members };
+  const changes = { id: useProjectStore().projectID, meta: opened.meta ?? [], extendInfo };
   await useProjectStorage().handleUpdateProject(changes, false);
   await useProjectStorage().handleUpdateDevice(false);
   await useProcessParamsStorage().handleInitProcessParams(canvas.map(({ id }) => id));
@@ -66,7 +66,7 @@ async function showDocument({ type, openedFile }: RenderRequest, document: Proje
   const device = document.device ?? ({} as DeviceBlock);
   const first = canvas?.find(({ id }) => id === document.canvasId)?.id ?? canvas?.[0]?.id;
   if (!Array.isArray(canvas) || !first) throw new Error(`open file is empty. [${openedFile.name}]`);
-  ProjectManager.keep(document);
+  keepBlocks(document);
   useProjectStore().updateProjectPower(device.power ?? 0);
   const { convertTextToPathsResults } = await showCanvases({ canvas, version, canvasId: first });
   if (type !== FileType.CACHE) await completeCopy(document);
@@ -104,8 +104,7 @@ export async function openProject(request: RenderRequest): Promise<void> {
     await listFonts(document);
     if (type === FileType.LOCAL) await listAsRecent(document);
     await showDocument(request, document);
-    ProjectManager.noteUnchanged(buildDocument(visibleCanvases()));
-    ProjectManager.isRestored = isRecovery;
+    noteUnchanged(buildDocument(visibleCanvases()), isRecovery);
     updateProjectStatus(projectId, isRecovery);
     const canvasInfo = document.canvas.map(({ displays }) => ({ displayNum: displays.length }));
     if (source) gtmImportProject({ source, canvasNum: canvasInfo.length, canvasInfo, result: 'success' });

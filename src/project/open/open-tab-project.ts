@@ -23,7 +23,7 @@ import { useEditorStore } from '../stores/editor-store';
 import { useLocaleStore } from '../stores/locale-store';
 import { useProcessingParamStore } from '../stores/processing-param-store';
 import { useProjectStore } from '../stores/project-store';
-import { isProjectChanged, isProjectOpen } from '../stores/project/document';
+import { isProjectChanged, isProjectOpen } from '../document/live-document';
 
 const UNCHANGED_DELAY = 300;
 const TAB_TIMEOUT = 90_000;

@@ -4,10 +4,10 @@ import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { CloudFileParser } from '@/recovery/cloud-file-parser';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
-import { toFileName } from '../document/base-project-manager';
 import { checkCanvases } from '../document/check-canvases';
+import { noteDocument } from '../document/opened-document';
 import { MOST_CANVASES, type ProjectDocument } from '../document/project-document';
-import { ProjectManager } from '../document/project-manager';
+import { readFile, toFileName } from '../document/project-file';
 import { useProjectStore } from '../stores/project-store';
 import { fetchFile } from './fetch-file';
 import { hasElementOf } from './has-element-of';
@@ -53,7 +53,7 @@ async function readRecovered(projectId: string): Promise<ProjectDocument | undef
     { setToExtraChannelsMap: (id, reference) => extraChannelsMap.set(id, reference) },
   );
   // The history of the file goes on.
-  ProjectManager.latestJson = parseData as ProjectDocument;
+  noteDocument(parseData as ProjectDocument);
   const { cloudProjectId, name } = records.project;
   if (cloudProjectId) useCloudSyncQueueStore().setCloudProjectId(cloudProjectId as string);
   await useProjectStore().projectUpdateName(toRecoveredName(String(name || 'Untitled'), !cloudProjectId), false);
@@ -65,7 +65,7 @@ async function readDocument({ type, openedFile, projectId }: RenderRequest): Pro
   const { file, name, path: given } = openedFile;
   const source = file || given;
   const isAddress = [FileType.OSS, FileType.LOCAL_URL, FileType.OLD_CLOUD].includes(type as never);
-  return ProjectManager.parse(isAddress && typeof source === 'string' ? await fetchFile(source, name) : source);
+  return readFile(isAddress && typeof source === 'string' ? await fetchFile(source, name) : source);
 }
 
 function refuseForeign({ canvas = [], minRequiredVersion }: ProjectDocument): void {

@@ -3,7 +3,7 @@ import { CacheProjectManager } from '@/recovery/cache-project-manager';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { markProjectChanged } from '../project-status';
 import { useProjectStore } from './project-store';
-import { isProjectChanged } from './project/document';
+import { isProjectChanged } from '../document/live-document';
 
 /** One call for each kind of change that makes the project an unsaved one. */
 export const useCacheStore = defineStore('cacheStore', () => {

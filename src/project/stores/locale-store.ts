@@ -2,7 +2,7 @@ import { defineStore } from 'pinia';
 import { ref } from 'vue';
 import { appDataPath, basename, fs, logger, setClientLang } from '@/platform';
 import { localization } from '@/texts';
-import { VERSION } from '../document/project-manager';
+import { VERSION } from '../document/build';
 
 /** The language of the interface. */
 export const useLocaleStore = defineStore('localeStore', () => {

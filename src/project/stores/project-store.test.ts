@@ -18,7 +18,7 @@ import { openEditor, rectangle } from '../testing/open-editor';
 import { useEditorStore } from './editor-store';
 import { useFontStore } from './font-store';
 import { useProjectStore } from './project-store';
-import { isProjectChanged, reportProjectStatus } from './project/document';
+import { isProjectChanged, reportProjectStatus } from '../document/live-document';
 
 const FILE = '/home/plan.kvx';
 const readFile = (name = FILE) => {

@@ -12,14 +12,23 @@ import {
 import { useProjectStorage } from '@/recovery/project-storage';
 import { QCanvasManager } from '../canvases/registry';
 import { KVX_DEFAULT_NAME, type ProjectDocument } from '../document/project-document';
-import { ProjectManager } from '../document/project-manager';
+import {
+  closeUnchanged,
+  closeWinSaveConfirmClose,
+  closeWinSaveConfirmNo,
+  closeWinSaveConfirmYes,
+  discardRecovery,
+  projectSaveConfirm,
+  updateProjectSaveConfirm,
+} from '../close-project';
+import { handleUpdateProjectName, saveProject } from '../document/save';
+import { renameFile } from '../document/project-file';
 import { loadMachine } from '../open/load-machine';
 import { openProject } from '../open/open-project';
 import { showCanvases } from '../open/show-canvases';
 import { useEditorStore } from './editor-store';
-import { buildDocument, takeCover } from './project/document';
+import { buildDocument, takeCover } from '../document/live-document';
 import { fileActions } from './project/drop';
-import { saveActions } from './project/save';
 import { createProjectState } from './project/state';
 
 const setterOf =
@@ -41,7 +50,7 @@ export const useProjectStore = defineStore('projectStore', () => {
   /** The file on the disk gets the name, too. */
   async function projectUpdateName(name: string, sync = true): Promise<void> {
     const before = path.value;
-    path.value = await ProjectManager.rename(before, name);
+    path.value = await renameFile(before, name);
     const isFile = basename(path.value) !== path.value;
     // By its address, the tab is found when the file is opened once more.
     const address = isFile && { url: path.value };
@@ -76,7 +85,10 @@ export const useProjectStore = defineStore('projectStore', () => {
     toggleShowMaxCanvasModal: setterOf(state.showMaxCanvasModal),
     toggleShowUnsupportedDisplayModal: setterOf(state.showUnsupportedDisplayModal),
 
-    ...saveActions(state),
+    projectSave: saveProject,
+    handleUpdateProjectName,
+    ...{ projectSaveConfirm, updateProjectSaveConfirm, discardRecovery, closeUnchanged },
+    ...{ closeWinSaveConfirmClose, closeWinSaveConfirmYes, closeWinSaveConfirmNo },
     projectRender: openProject,
     projectParseCanvas: showCanvases,
     projectParseExt: loadMachine,

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia';
 import { ref, shallowRef } from 'vue';
 import { getServiceSettings, getUnitData, SETTING_CACHE_KEYS, UNIT_TYPE, useSettingsLocal } from '@/platform';
-import { VERSION } from '../document/project-manager';
+import { VERSION } from '../document/build';
 
 /** What the settings pages show; the length unit follows the stored setting. */
 export const useSettingStore = defineStore('settingStore', () => {

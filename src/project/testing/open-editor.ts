@@ -4,7 +4,7 @@ import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { fetchCloudSyncUpdateInfo, type ChangeTask } from '@/recovery/merge-changes';
 import { tableIdMapManager } from '@/recovery/table-id-map';
-import { ProjectManager } from '../document/project-manager';
+import { forgetDocument } from '../document/opened-document';
 import { addFeature } from '../feature';
 import { setUpProject } from '../set-up-project';
 import { useEditorStore, type EditorStore } from '../stores/editor-store';
@@ -18,9 +18,8 @@ export async function openEditor(projectId = 'test-project', hasCanvas = true): 
   addFeature({
     services: { device: {}, job: {}, materials: {}, batchTemplate: {}, colours: {}, dialogs: {} },
   });
-  ProjectManager.hasSaved = false;
   tableIdMapManager.clearAllMap();
-  ProjectManager.reset();
+  forgetDocument();
   setUpProject();
   let tasks: ChangeTask[] = [];
   WorkerManager.provide({

@@ -19,7 +19,7 @@ import {
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { type BooleanRequest, type skPathBoolHelper } from '@/workers/clients/path-boolean';
 import { QCanvasManager } from '../../canvases/registry';
-import { VERSION } from '../../document/project-manager';
+import { VERSION } from '../../document/build';
 import { neighbours } from '../../neighbours';
 import { updateProcessParametersSoon } from '../../project-mirror';
 import { useDisplayStore } from '../display-store';

@@ -1,6 +1,6 @@
 import { isInBrowser, logger, type SavedContent } from '@/platform';
 import { writeInParts, type StoredPart } from '@/recovery/write-in-parts';
-import { encodeDocument } from './encode-document';
+import { encodeDocument } from './encode';
 import type { ProjectDocument } from './project-document';
 
 /** What is to be written: the bytes, or for a large project the file that already holds them. */

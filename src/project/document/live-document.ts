@@ -1,14 +1,15 @@
 import { COMMON_VIEW_EVENT, delay, logger, postMessageToMain } from '@/platform';
-import { getProjectShot } from '../../canvas-pictures';
-import { QCanvasManager } from '../../canvases/registry';
-import type { ProjectDocument } from '../../document/project-document';
-import { ProjectManager } from '../../document/project-manager';
-import { neighbours } from '../../neighbours';
-import { flushProjectStatus } from '../../project-status';
-import { useEditorStore } from '../editor-store';
-import type { CanvasEntry } from '../editor/state';
-import { useProcessingParamStore } from '../processing-param-store';
-import { useProjectStore } from '../project-store';
+import { getProjectShot } from '../canvas-pictures';
+import { QCanvasManager } from '../canvases/registry';
+import type { ProjectDocument } from './project-document';
+import { buildFrom } from './build';
+import { hasChanged, hasRegrouped } from './changes';
+import { neighbours } from '../neighbours';
+import { flushProjectStatus } from '../project-status';
+import { useEditorStore } from '../stores/editor-store';
+import type { CanvasEntry } from '../stores/editor/state';
+import { useProcessingParamStore } from '../stores/processing-param-store';
+import { useProjectStore } from '../stores/project-store';
 
 export const visibleCanvases = (): CanvasEntry[] => useEditorStore().canvasList.filter(({ hidden }) => !hidden);
 
@@ -20,7 +21,7 @@ const partsOf = (canvases: readonly CanvasEntry[]) => {
 
 /** The document of some canvases as they are now. */
 export const buildDocument = (canvases: readonly CanvasEntry[], cover?: string): ProjectDocument =>
-  ProjectManager.toJson(...partsOf(canvases), cover);
+  buildFrom(...partsOf(canvases), cover);
 
 /** False while a file is still being read, and for one that can't be opened: saving would write nothing over it. */
 export function isProjectOpen(): boolean {
@@ -33,7 +34,7 @@ export function isProjectChanged(): boolean {
   if (!isProjectOpen()) return false;
   const canvases = visibleCanvases();
   const elements = canvases.flatMap(({ id }) => QCanvasManager.getCanvas(id)?.getInteractiveElements() ?? []);
-  return ProjectManager.hasRegrouped(elements) || ProjectManager.hasChanged(...partsOf(canvases));
+  return hasRegrouped(elements) || hasChanged(...partsOf(canvases));
 }
 
 const LONGEST_SHOT = 15_000;

@@ -1,0 +1,70 @@
+import { COMMON_VIEW_EVENT, logger, postMessageToMain, PROJECT_STATUS } from '@/platform';
+import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { useProjectStorage } from '@/recovery/project-storage';
+import { readCopyState } from '@/recovery/unsaved-mark';
+import { isProjectChanged, isProjectOpen } from './document/live-document';
+import { forgetDocument } from './document/opened-document';
+import { saveEnds, saveProject } from './document/save';
+import { flushProjectStatus } from './project-status';
+import { useCacheStore } from './stores/cache-store';
+import { useProjectStore } from './stores/project-store';
+import type { ConfirmComp } from './stores/project/state';
+
+// What is decided before a project's tab closes, and what becomes of its recovery copy.
+
+const CONFIRM = { title: 'component.modal.confirm_title', content: 'component.modal.confirm_save' };
+export type SaveAnswer = 'yes' | 'no' | 'cancel';
+
+export function updateProjectSaveConfirm(question: ConfirmComp): void {
+  useProjectStore().confirmComp = question;
+}
+
+export function projectSaveConfirm(): Promise<SaveAnswer | false> {
+  if (!isProjectChanged()) return Promise.resolve(false);
+  return new Promise(resolve => {
+    const answer = (given: SaveAnswer) => () => resolve(given);
+    const confirm = { yes: answer('yes'), no: answer('no'), cancel: answer('cancel') };
+    updateProjectSaveConfirm({ show: true, ...CONFIRM, confirm });
+  });
+}
+
+/** Nothing of the project is needed any more. */
+export async function discardRecovery(): Promise<void> {
+  await useCloudStorageActionStore().stop();
+  await useProjectStorage().handleDeleteProjectAllData();
+  await useCacheStore().clearProjectCache();
+}
+
+/** There is nothing to save; but a project that has not come back yet after a crash keeps its copy. */
+export async function closeUnchanged(): Promise<void> {
+  if (isProjectOpen() || (await readCopyState(useProjectStore().projectID)) !== 'unsaved') await discardRecovery();
+}
+
+export async function closeWinSaveConfirmClose(closeTab?: boolean): Promise<void> {
+  updateProjectSaveConfirm({ show: false, ...CONFIRM });
+  if (closeTab !== true) return;
+  forgetDocument();
+  await useCacheStore().clearProjectCache();
+  flushProjectStatus();
+  await postMessageToMain(COMMON_VIEW_EVENT.CloseTab, { id: useProjectStore().projectID });
+}
+
+export async function closeWinSaveConfirmYes(): Promise<void> {
+  try {
+    // A large project may still be on its way to the disk.
+    if (useProjectStore().status === PROJECT_STATUS.SAVING) await saveEnds();
+    if (!(await saveProject())) return;
+    // Edits that were made while the file was written.
+    if (isProjectChanged() && !(await saveProject())) return;
+    await discardRecovery();
+    await closeWinSaveConfirmClose(true);
+  } catch (error) {
+    logger.error('=> save before closing', error);
+    throw new Error('sure open file error.', { cause: error });
+  }
+}
+
+export async function closeWinSaveConfirmNo(): Promise<void> {
+  await discardRecovery();
+  await closeWinSaveConfirmClose(true);
+}

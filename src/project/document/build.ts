@@ -1,0 +1,128 @@
+import { cloneDeep } from 'lodash-es';
+import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
+import { logger, version } from '@/platform';
+import { QCanvasManager } from '../canvases/registry';
+import type { DeviceExtension } from '../device-extension';
+import { neighbours, type CanvasParameters, type ProcessingDataSource } from '../neighbours';
+import { opened } from './opened-document';
+import type { DeviceBlock, ProjectDocument } from './project-document';
+
+export const VERSION = version ?? '0.0.0.0';
+
+interface ListedCanvas {
+  id: string;
+  title: string;
+}
+
+type Scheme = { id?: unknown };
+/** What decides which processing parameters a canvas still needs. */
+type CanvasContent = Pick<CanvasRecord, 'id'> & { displays: readonly { id?: string }[] };
+
+const NO_MATERIAL_SCHEME = new Set<unknown>(['customize', 'official']);
+
+/** The document of the given canvases and of the machine, as they are now. */
+export function buildFrom(
+  canvasId: string,
+  canvasList: readonly ListedCanvas[],
+  ext: DeviceExtension | null | undefined,
+  dataSource: ProcessingDataSource | null | undefined,
+  schemes: readonly Scheme[] = [],
+  cover?: string,
+): ProjectDocument {
+  const canvas = canvasList.flatMap(({ id, title }) => readCanvas(id, title) ?? []);
+  return {
+    canvasId,
+    canvas,
+    ...getExtension(ext),
+    device: getDeviceData(ext, dataSource, canvas, schemes),
+    version: VERSION,
+    created: opened.created ?? Date.now(),
+    modify: Date.now(),
+    ua: navigator.userAgent,
+    meta: opened.meta ?? [],
+    ...(cover !== undefined && { cover }),
+    minRequiredVersion: '',
+    ...opened.kept?.members,
+  };
+}
+
+export function getExtension(ext: DeviceExtension | null | undefined): Pick<ProjectDocument, 'extId' | 'extName'> {
+  if (!ext) return { extId: opened.kept?.extId ?? '', extName: opened.kept?.extName ?? '' };
+  return { extId: ext.id, extName: neighbours.device.extList?.find(({ extId }) => extId === ext.id)?.name };
+}
+
+function readCanvas(id: string, title: string): CanvasRecord | undefined {
+  const canvas = QCanvasManager.getCanvas(id);
+  if (!canvas) {
+    logger.warn('=> project document: canvas is missing', id);
+    return undefined;
+  }
+  const record = canvas.exportCanvasProjectJSON();
+  const { extendInfo, ...otherMembers } = opened.kept?.canvases.get(id) ?? {};
+  return {
+    ...record,
+    title,
+    // The canvas goes on changing its own tables.
+    layerData: cloneDeep(record.layerData),
+    groupData: cloneDeep(record.groupData),
+    extendInfo: { ...extendInfo, ...record.extendInfo },
+    ...otherMembers,
+  };
+}
+
+export function getDeviceData(
+  ext: DeviceExtension | null | undefined,
+  dataSource: ProcessingDataSource | null | undefined,
+  canvases: readonly CanvasContent[],
+  schemes: readonly Scheme[] = [],
+): DeviceBlock {
+  if (!ext && opened.kept) return opened.kept.device;
+  const data = dataSource?.projectData ?? new Map<string, CanvasParameters>();
+  const used = pruneParameters(data, canvases, schemes);
+  return {
+    id: ext?.id ?? '',
+    power: ext?.deviceInfo?.power || ext?.config?.defaultPower || 0,
+    data,
+    ...used,
+    ...(ext && { customProjectData: ext.getCustomProjectData?.() }),
+  };
+}
+
+/** Parameters of what is on the given canvases only, by canvas. */
+export function getFormatProcessParams(
+  ext: DeviceExtension | null | undefined,
+  dataSource: ProcessingDataSource | null | undefined,
+  canvases: readonly CanvasContent[],
+  schemes: readonly Scheme[] = [],
+): Map<string, CanvasParameters> {
+  const { data, smbData } = getDeviceData(ext, dataSource, canvases, schemes);
+  return data?.size ? data : (smbData ?? data ?? new Map<string, CanvasParameters>());
+}
+
+function pruneParameters(
+  data: Map<string, CanvasParameters>,
+  canvases: readonly CanvasContent[],
+  schemes: readonly Scheme[],
+) {
+  const materialList: { id?: unknown }[] = [];
+  const materialTypeList: Scheme[] = [];
+  for (const [canvasId, parameters] of data) {
+    const canvas = canvases.find(({ id }) => id === canvasId);
+    if (!canvas) {
+      data.delete(canvasId);
+      continue;
+    }
+    const material = parameters.data?.[parameters.mode ?? '']?.material;
+    const local = material ? neighbours.materials.localMaterial?.find(({ id }) => id === material) : undefined;
+    if (local && !materialList.some(({ id }) => id === local.id)) materialList.push(local);
+
+    const ids = new Set(canvas.displays.map(({ id }) => id));
+    const types = new Set<unknown>();
+    for (const [id, element] of parameters.displays ?? []) {
+      if (!ids.has(id)) parameters.displays!.delete(id);
+      else for (const { materialType } of Object.values(element.data ?? {})) types.add(materialType);
+    }
+    materialTypeList.push(...schemes.filter(({ id }) => types.has(id) && !NO_MATERIAL_SCHEME.has(id)));
+  }
+  return { materialList, materialTypeList };
+}

@@ -1,0 +1,130 @@
+import {
+  COMMON_VIEW_EVENT,
+  FileType,
+  isInBrowser,
+  logger,
+  postMessageToMain,
+  PROJECT_STATUS,
+  RecentProjectsManager,
+  trackSave,
+  useMessageStore,
+} from '@/platform';
+import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { useProjectStorage } from '@/recovery/project-storage';
+import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
+import { neighbours } from '../neighbours';
+import { noteSaved, projectRevision, updateProjectStatus } from '../project-status';
+import { useEditorStore } from '../stores/editor-store';
+import { useProjectStore } from '../stores/project-store';
+import { buildDocument, isProjectChanged, isProjectOpen, takeCover, visibleCanvases } from './live-document';
+import { noteUnchanged } from './opened-document';
+import { prepareDocument } from './prepare';
+import type { ProjectDocument } from './project-document';
+import { writeFile } from './project-file';
+
+/** What only a file has: the grid and the tables of batch designs. */
+function withFileParts(document: ProjectDocument): ProjectDocument {
+  const { gridOptions } = useEditorStore();
+  const canvas = document.canvas.map(record => {
+    const data = neighbours.batchTemplate.getSaveData?.({ canvasId: record.id });
+    const batchData =
+      data && Object.keys(data).length ? { varList: data.varList, importData: data.importData } : undefined;
+    return {
+      ...record,
+      extendInfo: { ...record.extendInfo, gridOptions: { ...gridOptions } },
+      ...(batchData && { batchData }),
+    };
+  });
+  return { ...document, canvas };
+}
+
+const tellFailure = () =>
+  useMessageStore().pushMessage({
+    key: 'saveFailed',
+    type: 'error',
+    contentI18nKey: 'editor.project.save_failed',
+    options: { duration: 8000, keepAliveOnHover: true },
+  });
+
+export async function handleUpdateProjectName(written: string, saveAs = false): Promise<string | undefined> {
+  const file = written.slice(Math.max(written.lastIndexOf('/'), written.lastIndexOf('\\')) + 1);
+  const name = file.includes('.') ? file.slice(0, file.lastIndexOf('.')) : file;
+  if (saveAs && useCloudSyncQueueStore().cloudProjectId) return name;
+  useProjectStore().updatePath(written);
+  void postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id: useProjectStore().projectID, url: written, name });
+  await useProjectStorage().handleUpdateProject({ id: useProjectStore().projectID, name }, true, '修改项目名称');
+  return undefined;
+}
+
+function end(result: boolean, report: Record<string, unknown>): boolean {
+  useProjectStore().projectSaveStatus(result ? PROJECT_STATUS.SAVED : PROJECT_STATUS.CANCEL);
+  trackSave({ result: result ? 'success' : 'fail', ...report });
+  return result;
+}
+
+async function remember(written: string, document: ProjectDocument, fileSize: number, copyName?: string) {
+  const extID = document.extName || document.extId;
+  const name = copyName ?? useProjectStore().projectName;
+  try {
+    await RecentProjectsManager.getInstance().upsertProjectWithLimit({
+      ...{ name, path: written, thumbnail: document.cover, fileSize, extID },
+    });
+  } catch (error) {
+    logger.warn('=> recent projects', error);
+  }
+}
+
+let running: Promise<boolean> | undefined;
+
+/** Settles when a save that has begun has ended. */
+export const saveEnds = async (): Promise<unknown> => running;
+
+/** True when the file has everything; nothing while another save runs. */
+export async function saveProject(saveAs = false): Promise<boolean | undefined> {
+  if (useProjectStore().status === PROJECT_STATUS.SAVING) return undefined;
+  if (!isProjectOpen()) return false;
+  useEditorStore().exitCanvasAllEditing();
+  useProjectStore().projectSaveStatus(PROJECT_STATUS.SAVING);
+  running = save(saveAs);
+  return running;
+}
+
+async function save(saveAs: boolean): Promise<boolean> {
+  const canvases = visibleCanvases();
+  const report: Record<string, unknown> = { saveAs, canvasLength: canvases.length };
+  try {
+    const cover = await takeCover();
+    // What the user does from here on isn't in the file.
+    const revision = projectRevision();
+    const document = buildDocument(canvases, cover);
+    const projectData = withFileParts(document);
+    const { size, ...content } = await prepareDocument(projectData);
+    report.size = size;
+    const written = await writeFile({ ...content, projectData, path: useProjectStore().path, saveAs });
+    if (written === 'CANCEL') return end(false, report);
+    if (written === undefined && !isInBrowser) {
+      tellFailure();
+      return end(false, report);
+    }
+    report.canvasInfo = { displayNum: document.canvas.map(({ displays }) => displays.length) };
+    if (written === undefined) return end(true, report);
+
+    const isCloudProject = Boolean(useCloudSyncQueueStore().cloudProjectId);
+    const copyName = await handleUpdateProjectName(written, saveAs);
+    logger.info('project saved', written);
+    await remember(written, document, size, copyName);
+    if (!isCloudProject) {
+      noteUnchanged(document);
+      noteSaved();
+      const isChangedSince = projectRevision() !== revision && isProjectChanged();
+      if (!isChangedSince) await useCloudStorageActionStore().noteSaved();
+      updateProjectStatus(useProjectStore().projectID, isChangedSince);
+    }
+    if (!(saveAs && isCloudProject)) useProjectStore().setFileType(FileType.LOCAL);
+    return end(true, report);
+  } catch (error) {
+    logger.error('=> project save', error);
+    tellFailure();
+    return end(false, report);
+  }
+}
