@@ -32,8 +32,8 @@ const { App } = await vite.ssrLoadModule('/tests/app.ts');
 const app = await App.start({ args: values.file ? [resolve(values.file)] : [] });
 try {
   const [width, height] = values.size.split('x').map(Number);
-  await app.resize(width, height);
   await app.launched();
+  await app.resize(width, height);
   if (values.script) {
     const { default: steps } = await import(pathToFileURL(resolve(values.script)).href);
     await steps({

@@ -1,5 +1,5 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
-import { App } from './app';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { App, waitFor } from './app';
 
 let app: App;
 beforeAll(async () => {
@@ -19,3 +19,23 @@ it('gives each project a page of its own', async () => {
   const id = await project.evaluate(() => HxApi.postMessageToMain('MAIN_PROCESS:GetProjectViewId'));
   expect(new URL(project.url()).hostname).toBe(`p-${id}.loomwork.localhost`);
 });
+
+it('lets a project go whose canvas can’t be drawn', async () => {
+  vi.stubEnv('LOOMWORK_UNSEEN_SWITCHES', '--disable-3d-apis');
+  const blind = await App.start();
+  vi.unstubAllEnvs();
+  try {
+    const bar = await blind.view('common');
+    const ask = (name: string, data?: unknown) =>
+      bar.evaluate((target, sent) => HxApi.postMessageToMain(`COMMON_VIEW:${target}`, sent, 0), name, data);
+    await ask('PrepareAddNewTab');
+    const [id] = (await waitFor(async () => {
+      const ids = (await ask('GetAllTabId')) as string[];
+      return ids.length > 0 && ids;
+    }, 'the tab')) as string[];
+    await waitFor(async () => (await ask('GetTabInfo', id)).status === 'error', 'the failure', 60_000);
+    expect(await ask('PrepareDeleteTab', id)).toBe(true);
+  } finally {
+    await blind.close();
+  }
+}, 120_000);
