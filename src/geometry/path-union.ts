@@ -5,18 +5,43 @@ interface BoxedPath extends Boxed {
   path: LibraryPath;
 }
 
-/** Drops copies that lie exactly on each other: they change no union, but take the library minutes. */
+/** Millimetres: no tool cuts finer. */
+const NEARLY_SAME = 0.01;
+
+function isNearCopy(one: LibraryPath, other: LibraryPath): boolean {
+  if (one.equals(other)) return true;
+  if (one.getFillTypeString() !== other.getFillTypeString()) return false;
+  const [a, b] = [one.toCmds(), other.toCmds()];
+  return (
+    a.length === b.length &&
+    a.every(
+      ([verb, ...values], i) =>
+        verb === b[i][0] && values.every((value, k) => Math.abs(value - b[i][k + 1]) < NEARLY_SAME),
+    )
+  );
+}
+
+/**
+ * Drops copies that lie on each other, exactly or nearly: they change no union, but take the library minutes, and from
+ * outlines that nearly coincide it makes wrong areas.
+ */
 function dropCopies(paths: readonly LibraryPath[]): BoxedPath[] {
-  const byBox = new Map<string, LibraryPath[]>();
+  const byLeft = new Map<number, BoxedPath[]>();
   const kept: BoxedPath[] = [];
   for (const path of paths) {
     const box = path.getBounds();
-    const key = [box.fLeft, box.fTop, box.fRight, box.fBottom].join();
-    const sameBox = byBox.get(key);
-    if (sameBox?.some(other => other.equals(path))) continue;
-    if (sameBox) sameBox.push(path);
-    else byBox.set(key, [path]);
-    kept.push({ path, box });
+    const cell = Math.round(box.fLeft / NEARLY_SAME);
+    const near = [cell - 1, cell, cell + 1].flatMap(key => byLeft.get(key) ?? []);
+    const isNear = (side: 'fLeft' | 'fTop' | 'fRight' | 'fBottom', other: BoxedPath) =>
+      Math.abs(other.box[side] - box[side]) < NEARLY_SAME;
+    const isCopy = near.some(
+      other =>
+        isNear('fTop', other) && isNear('fRight', other) && isNear('fBottom', other) && isNearCopy(other.path, path),
+    );
+    if (isCopy) continue;
+    const entry = { path, box };
+    byLeft.set(cell, [...(byLeft.get(cell) ?? []), entry]);
+    kept.push(entry);
   }
   return kept;
 }
@@ -130,10 +155,15 @@ export async function foldPathOperation(
 ): Promise<LibraryPath> {
   const { PathOp, NewPath } = getPathKit();
   if (!paths.length) return NewPath();
-  if (op === PathOp.UNION && paths.length > 2) return uniteGroups(dropCopies(paths), uniteShapes);
-  const result = paths[0].copy();
+  let [first, ...others] = paths;
+  if (op === PathOp.UNION) {
+    const different = dropCopies(paths);
+    if (different.length !== 2) return uniteGroups(different, uniteShapes);
+    [first, ...others] = different.map(({ path }) => path);
+  }
+  const result = first.copy();
   try {
-    for (const path of paths.slice(1)) checked(result.op(path, op), 'combined');
+    for (const path of others) checked(result.op(path, op), 'combined');
     return result;
   } catch (error) {
     result.delete();

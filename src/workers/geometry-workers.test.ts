@@ -30,6 +30,20 @@ describe('boolean operations', () => {
     expect(boundsOf(dPath)).toEqual(bounds);
   });
 
+  it.each([0.00001, 0.0001, 0.001])('unites copies that lie %d mm apart to one shape', async offset => {
+    const circle =
+      'M50 0C50 27.6 27.6 50 0 50C-27.6 50 -50 27.6 -50 0C-50 -27.6 -27.6 -50 0 -50C27.6 -50 50 -27.6 50 0Z';
+    for (const shape of [circle, square(0, 0, 40), 'M0 3C0 0 80 0 80 30C80 60 40 60 40 40C40 10 10 60 0 3Z'])
+      for (const count of [2, 3]) {
+        const pathInfos = Array.from({ length: count }, (_, i) => {
+          const matrix = [1, 0, 0.3 * i * offset, 0, 1, -0.7 * i * offset, 0, 0, 1];
+          return [shape, matrix, 'nonzero'] as [string, number[], string];
+        });
+        const alone = (await combinePaths({ op: 'union', pathInfos: pathInfos.slice(0, 1) }))!;
+        expect((await combinePaths({ op: 'union', pathInfos }))!.dPath).toBe(alone.dPath);
+      }
+  });
+
   it('places paths by their matrices and the result by the last one', async () => {
     const moved = [1, 0, 20, 0, 1, 0, 0, 0, 1];
     const doubled = [2, 0, 0, 0, 2, 0, 0, 0, 1];

@@ -60,7 +60,7 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
       // The scene finds out itself what a pointer hits.
       eventFeatures: { move: false, globalMove: false, click: false, wheel: false },
     } as Parameters<WebGLRenderer['init']>[0]);
-    return new CanvasRenderer(renderer, 1000 / (options.maxFPS ?? 60));
+    return new CanvasRenderer(renderer, 1000 / (options.maxFPS ?? 30));
   }
 
   readonly view: HTMLCanvasElement;

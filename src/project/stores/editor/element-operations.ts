@@ -167,6 +167,7 @@ export const elementActions = (state: EditorState) => {
     } catch (error) {
       logger.error('boolean operation error: ', error);
       gtmBooleanOperation({ result: 'fail', type });
+      useMessageStore().pushMessage({ type: 'error', contentI18nKey: 'editor.project.shapes_not_combined' });
       return;
     }
     if (!result) {
