@@ -16,6 +16,8 @@ export interface SceneElement extends CanvasElement {
   /** The element follows a change that is going on, or one that has ended. */
   transformUpdate?(): void;
   transformCommit?(type?: string): void;
+  /** Kinds that are drawn anew while they are scaled: the answer gives them back the form that they have now. */
+  holdForm?(): () => void;
   /** Measured instead of the element's own transform and bounds. */
   getTransformerBounds?(): { transform: Matrix; localBounds: Rectangle };
   /** False keeps the element out of the smart guides' targets. */

@@ -84,8 +84,24 @@ export function applyWorldMatrixToElement(element: TransformNode, matrix: Matrix
   setTransformFromMatrix(element, local);
 }
 
+/** The same for many, with the least work for each. */
 export function applyWorldMatrixToElements(elements: Iterable<TransformNode>, matrix: MatrixLike): void {
-  for (const element of elements) applyWorldMatrixToElement(element, matrix);
+  const isMove = matrix.a === 1 && matrix.b === 0 && matrix.c === 0 && matrix.d === 1;
+  /** What the matrix is in the coordinates of each parent. */
+  const within = new Map<unknown, Matrix>();
+  for (const element of elements) {
+    const { parent } = element;
+    let inner = within.get(parent);
+    if (!inner) {
+      const world = parent?.worldTransform;
+      inner = world ? Matrix.product(matrix, world).prepend(Matrix.from(world).invert()) : Matrix.from(matrix);
+      within.set(parent, inner);
+    }
+    if (isMove) {
+      element.position.x += inner.tx;
+      element.position.y += inner.ty;
+    } else setTransformFromMatrix(element, Matrix.product(inner, element.localTransform));
+  }
 }
 
 export function rotateAboutPointMatrix({ x, y }: PointLike, angle: number): Matrix {

@@ -198,6 +198,7 @@ export class CanvasCore extends EventEmitter {
     stage.name = stageName(this._id);
     const interaction = new CanvasInteractionManager();
     interaction.currentMode = () => this.modeManager.curSubEditMode;
+    interaction.cancelGesture = () => this.cancelGesture();
     this.app = new CanvasApp(stage, interaction, renderer, config);
     this.app.on('resize', (width: number, height: number) => this.onAppResize(width, height));
     if (config.backdrop) stage.updateBg(config.backdrop, this.app.screen);

@@ -108,6 +108,21 @@ export class PointerEventsMixin {
     return true;
   }
 
+  /** Takes back what the pressed pointer has begun, without a step; false when there is nothing to take back. */
+  cancelGesture(this: QCanvas): boolean {
+    if (this.transformer.cancelDrag() || this.modeManager.curSubEditMode?.curPlugin?.cancelGesture?.()) return true;
+    const { selector, curDisplayObject: drawn } = this;
+    const isDrawing = !!drawn && this.pressingPointer !== null && this.editMode !== EDIT_MODE.SELECT;
+    if (!isDrawing && !selector.visible) return false;
+    if (isDrawing) {
+      drawn.destroy({ children: true });
+      this.curDisplayObject = undefined;
+    }
+    selector.done();
+    this.pressingPointer = null;
+    return true;
+  }
+
   /** A second finger means the view: what the first one has begun must not go on, nor leave anything behind. */
   endPressForPinch(this: QCanvas, event: ScenePointerEvent): void {
     this.singlePointerPress = this.manualSelect = false;

@@ -59,6 +59,31 @@ describe('a canvas with its tools', () => {
     expect(places()).toEqual([70, 200]);
   });
 
+  it.each([
+    ['moved', [100, 60], 'SELECT'],
+    ['scaled', [150, 90], 'SELECT'],
+    ['drawn', [200, 150], 'RECT'],
+  ] as const)('gives up what is being %s at the key Escape, without a step', (_what, [x, y], tool) => {
+    const { canvas, send, move } = openCanvas();
+    const record = { id: 'a', type: 'RECT', x: 50, y: 40, width: 100, height: 50, radius: 5, scale: { x: 1, y: 1 } };
+    canvas.importDisplayJSON([record]);
+    canvas.updateInitLog();
+    const steps = canvas.operationStack.undoStack.length;
+    canvas.updateEditMode(tool);
+    const state = () => canvas.getMultiDisplayJSON('all');
+    const before = state();
+    const selected = canvas.selected.length;
+    move(x, y);
+    send('pointerdown', x, y);
+    move(x + 20, y + 10);
+    move(x + 30, y + 35);
+    window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+    move(x + 50, y + 50);
+    send('pointerup', x + 50, y + 50);
+    expect(state()).toEqual(before);
+    expect([canvas.operationStack.undoStack.length, canvas.selected.length]).toEqual([steps, selected]);
+  });
+
   it('keeps what is dragged under the pointer when the canvas gets another place on the page', () => {
     const { canvas, send, move } = openCanvas();
     const shape = { type: 'RECT', x: 50, y: 40, width: 100, height: 50, scale: { x: 1, y: 1 } };
@@ -72,7 +97,7 @@ describe('a canvas with its tools', () => {
     const lower = top / canvas.viewport.scaled;
     move(130, 60 + lower);
     send('pointerup', 130, 60 + lower);
-    expect([rectangle.x - x, rectangle.y - y].map(Math.round)).toEqual([30, 0]);
+    expect([rectangle.x - x, rectangle.y - y].map(way => Math.round(way) + 0)).toEqual([30, 0]);
   });
 
   it.each(['pointercancel', 'keydown'])('ends a drag at a %s, as a step that undo takes back alone', ending => {

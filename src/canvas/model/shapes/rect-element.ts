@@ -72,6 +72,15 @@ export class RectElement extends QGraphic {
     this.scaleLine?.updateEndPoints(this.rotation);
   }
 
+  holdForm(): () => void {
+    const { originWidth, originHeight, radius, isFitRadius } = this;
+    return () => {
+      if (originWidth === this.originWidth && originHeight === this.originHeight && radius === this.radius) return;
+      Object.assign(this, { originWidth, originHeight, radius, isFitRadius });
+      this.draw();
+    };
+  }
+
   /** Draws the rectangle in its new size, so that its corners stay round. */
   #takeScale(): void {
     const { width, height, scale } = this;

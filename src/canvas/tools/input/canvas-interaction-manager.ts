@@ -36,6 +36,9 @@ export class CanvasInteractionManager extends SceneInteraction {
   /** What the canvas does with the pointer now. A double click may change it, and then the press is over with that. */
   currentMode: () => unknown = () => undefined;
 
+  /** Takes back what the pointer is doing; false when that is nothing. */
+  cancelGesture: () => boolean = () => false;
+
   /** CSS of the cursors that the canvas names itself. */
   readonly cursorStyles = new Map<string, string>();
 
@@ -106,8 +109,15 @@ export class CanvasInteractionManager extends SceneInteraction {
   #hover: PointerEvent | null = null;
 
   /** A command meets the canvas at rest: what the pointer holds is let go, and is a step of its own. */
-  #onKeyDown = ({ key, repeat }: KeyboardEvent) => {
-    if (repeat || MODIFIERS.includes(key)) return;
+  #onKeyDown = (event: KeyboardEvent) => {
+    const { key, repeat } = event;
+    if (repeat || MODIFIERS.includes(key) || !this.#down.size) return;
+    this.#flush();
+    if (key === 'Escape' && this.cancelGesture()) {
+      // The key has done its work: the selection stays.
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    }
     for (const held of [...this.#down.values()]) this.#letGo(held);
   };
 

@@ -2,7 +2,7 @@ import EventEmitter from 'eventemitter3';
 import { Matrix } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
-import { applyWorldMatrixToElement } from '@/geometry/transforms';
+import { applyWorldMatrixToElements } from '@/geometry/transforms';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { CanvasPlugin, GroupMap, SceneElement } from '../../contracts';
 import { GUIDE_SNAPPER_DEFAULTS } from '../../defaults';
@@ -65,6 +65,9 @@ export abstract class GuidelineSnapper extends EventEmitter {
   /** Measured once for a whole drag. */
   #targets: SnapTargets | null = null;
   #pulled = false;
+  /** Within one step, what moves is measured once, and its box moves along: it may hold thousands. */
+  #isStepping = false;
+  #box: Rectangle | null = null;
 
   constructor({ plugin, ...options }: Partial<SnapperOptions> & { plugin?: SnapperPlugin } = {}) {
     super();
@@ -194,8 +197,11 @@ export abstract class GuidelineSnapper extends EventEmitter {
 
   /** The box around what moves, in the viewport's units; nothing when nothing can move. */
   get worldGroupBounds(): Rectangle | null {
+    if (this.#box) return this.#box.clone();
     const moving = this.selected.filter(item => !item.destroyed && item.enableTransform);
-    return moving.length ? this.toLocal(this.calcDisplayBounds(moving)) : null;
+    const box = moving.length ? this.toLocal(this.calcDisplayBounds(moving)) : null;
+    if (this.#isStepping) this.#box = box?.clone() ?? null;
+    return box;
   }
 
   get selectedReferencePoints(): { sHorizontal: number[]; sVertical: number[] } {
@@ -249,6 +255,16 @@ export abstract class GuidelineSnapper extends EventEmitter {
 
   onObjectMoving(event: ScenePointerEvent): void {
     if (!this.isFollowing()) return;
+    this.#isStepping = true;
+    try {
+      this.#step(event);
+    } finally {
+      this.#isStepping = false;
+      this.#box = null;
+    }
+  }
+
+  #step(event: ScenePointerEvent): void {
     if (this.#pulled || this.container.children.length || !this.movesAfterItems) this.correctPosition(event);
     this.#pulled = false;
     this.clear();
@@ -289,8 +305,12 @@ export abstract class GuidelineSnapper extends EventEmitter {
     const { context } = this;
     if (!context || (!dx && !dy)) return;
     const matrix = new Matrix().translate(dx * context.scale.x, dy * context.scale.y);
-    for (const item of this.selected)
-      if (!item.destroyed && this.canMove(item)) applyWorldMatrixToElement(item, matrix);
+    const moving = this.selected.filter(item => !item.destroyed && this.canMove(item));
+    applyWorldMatrixToElements(moving, matrix);
+    const box = this.#box;
+    if (box && moving.length === this.selected.length)
+      this.#box = box.clone().copyFrom({ ...box, x: box.x + dx, y: box.y + dy });
+    else this.#box = null;
   }
 
   // ---- compare, pull and draw

@@ -6,7 +6,6 @@ import type { BoundsLike, ElementRecord, SceneElement } from '../../contracts';
 import { SELECTION_TRANSFORMER_DEFAULTS } from '../../defaults';
 import type { ScenePointerEvent } from '../../scene';
 import { isSinglePointer } from './drag';
-import type { BoxHandleName } from './handle-table';
 import { calculateGroupOrientedBounds, calculateScaleRatio } from './measure';
 import { Transformer, type TransformerOptions } from './transformer';
 import type { CanvasViewport } from '../view/canvas-viewport';
@@ -147,15 +146,11 @@ export class SelectionTransformer extends Transformer {
     return { minX, minY, maxX, maxY };
   }
 
-  protected override holdPoint(point: PointLike): PointLike {
-    return this.viewport.toLocal(point);
+  protected override get drawingTransform(): Matrix {
+    return this.viewport.worldTransform;
   }
-  protected override heldPoint(point: PointLike): PointLike {
-    return this.viewport.toGlobal(point);
-  }
-
-  protected override get worldScale(): number {
-    return this.viewport.scale.x;
+  protected override get leastSize(): number {
+    return this.elementMinWidth;
   }
 
   get worldGroupBoundsCenter(): PointLike {
@@ -182,10 +177,6 @@ export class SelectionTransformer extends Transformer {
   /** Global pixels; 0 is no limit. */
   setLimitSize(width: number, height: number): void {
     this.limitSize = { width, height };
-  }
-
-  override scaleGroup(handle: BoxHandleName, pointer: PointLike): void {
-    super.scaleGroup(handle, pointer, this.elementMinWidth, this.viewport.scale?.x || 1);
   }
 
   /** The deltas are in viewport units, whatever the elements' parents do to their coordinates. */

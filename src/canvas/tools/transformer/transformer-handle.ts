@@ -65,11 +65,14 @@ export class TransformerHandle extends GraphicsNode {
 
   /** Ends a drag that is going on. */
   reset(): void {
-    this.#pressed = false;
-    if (this.#dragging) {
-      this.#dragging = false;
-      this.onHandleCommit?.();
-    }
+    const isDragging = this.#dragging;
+    this.release();
+    if (isDragging) this.onHandleCommit?.();
+  }
+
+  /** Forgets a drag that is going on. */
+  release(): void {
+    this.#pressed = this.#dragging = false;
     this.#follower.stop();
   }
 

@@ -1,6 +1,6 @@
 import { Matrix, type MatrixLike } from '@/geometry/matrix';
 import { Point, type PointLike } from '@/geometry/point';
-import { applyWorldMatrixToElement } from '@/geometry/transforms';
+import { applyWorldMatrixToElements } from '@/geometry/transforms';
 import type { BoundsLike, GroupMap, SceneElement } from '../../contracts';
 import { SceneNode, type ScenePointerEvent, type SourcePointerEvent } from '../../scene';
 import { isFarFrom, isRightButton, MoveFollower } from './drag';
@@ -12,14 +12,11 @@ import {
   HANDLE_DIRECTIONS,
   HANDLE_NAMES,
   ROTATION_ZONES,
-  skewXMatrix,
-  skewYMatrix,
-  snapAngle,
-  snapToMultiple,
   type BoxHandleName,
   type HandleName,
   type HandleStyle,
 } from './handle-table';
+import { holdElements, type GestureSnapshot } from './gesture-snapshot';
 import {
   calculateGroupOrientedBounds,
   calculateOrientedBounds,
@@ -27,8 +24,12 @@ import {
   calculateTransformedCorners,
 } from './measure';
 import { OrientedBounds } from './oriented-bounds';
+import { resizing } from './resizing';
+import { rotating, turnTowards } from './rotating';
+import { skewing, skewTowards, type SkewHandle } from './skewing';
 import { TransformerHandle } from './transformer-handle';
 import { INVISIBLE, sharpPoint, TransformerWireframe } from './transformer-wireframe';
+import { keepInArea, translating } from './translating';
 
 export type TransformType = 'none' | 'translate' | 'scale' | 'rotate' | 'skew';
 
@@ -66,8 +67,6 @@ export interface TransformerOptions {
   wireframeEnabled?: boolean;
   outWireframeEnabled?: boolean;
 }
-
-const EDGES: readonly string[] = ['topCenter', 'bottomCenter', 'middleLeft', 'middleRight'];
 
 /**
  * The frame around the selected elements: drags on it and its handles move, scale, turn and skew them. It measures and
@@ -127,10 +126,14 @@ export class Transformer extends SceneNode {
   #skewY = 0;
   #transformType: TransformType = 'none';
   #pressed = false;
-  #dragging = false;
   #ignoring = false;
-  /** As `holdPoint` gives it. */
-  #pointer: PointLike = { x: 0, y: 0 };
+  /** In the drawing's units, so that it stays there when the view moves. */
+  #pressedAt: PointLike = { x: 0, y: 0 };
+  /** The part of the frame that was pressed, if it is one that scales or turns. */
+  #zone: string | null = null;
+  #gesture: GestureSnapshot | null = null;
+  #bringBack: (() => void) | null = null;
+  #heldBox: BoundsLike = { minX: 0, minY: 0, maxX: 0, maxY: 0 };
   #moveDelta = { x: 0, y: 0 };
   #shiftKey = false;
   #isTranslateChange = false;
@@ -200,24 +203,31 @@ export class Transformer extends SceneNode {
         this.#shiftKey = event.shiftKey;
         step(point, event);
       };
-      const commit = () => this.commitGroup();
+      const commit = () => {
+        this.#forget();
+        this.commitGroup();
+      };
       const handle = new Handle(this, name, this.#handleStyle, onStep, commit, HANDLE_CURSORS[name]);
       handle.visible = visible;
       this.handles[name] = this.addChild(handle);
       return handle;
     };
-    const rotator = add('rotator', point => this.rotateGroup('rotator', point), this.#rotateEnabled);
+    const rotator = add(
+      'rotator',
+      point => this.rotateGroup('rotator', point, this.#begin('rotator')),
+      this.#rotateEnabled,
+    );
     rotator.name = 'rotator';
     for (const name of HANDLE_NAMES) {
       const handle: TransformerHandle = add(
         name,
-        point => this.scaleGroup(handle.handle as BoxHandleName, point),
+        point => this.scaleGroup(handle.handle as BoxHandleName, point, this.#begin(handle.handle)),
         this.#scaleEnabled,
       );
       if (name === 'middleCenter') handle.interactive = handle.interactiveChildren = false;
     }
     for (const name of ['skewHorizontal', 'skewVertical'] as const)
-      add(name, point => this.skewGroup(name, point), this.#skewEnabled);
+      add(name, point => this.skewGroup(name, point, this.#begin(name)), this.#skewEnabled);
   }
 
   // ---- selection and settings
@@ -566,11 +576,11 @@ export class Transformer extends SceneNode {
   // ---- pointer
 
   protected onPointerDown(event: ScenePointerEvent): void {
-    this.#pointer = this.holdPoint(event.global);
     this.#ignoring = isRightButton(event);
     if (this.#ignoring) return;
+    this.#pressedAt = this.#toDrawing(event.global);
+    this.#zone = this.#zoneAt(event.global);
     this.#pressed = true;
-    this.#dragging = false;
     this.#isTranslateChange = false;
     this.#options.onPointerDown?.(event.originalEvent);
     this.#follower.follow(this.stage ?? this);
@@ -581,15 +591,9 @@ export class Transformer extends SceneNode {
   protected onPointerMove(event: ScenePointerEvent): void {
     if (this.#ignoring) return;
     try {
-      const zone = this.wireframe.hitHandleType(this.groupBounds, this.projectionTransform, event.global);
-      if (!this.#pressed) this.cursor = this.#cursorOf(zone);
-      else {
-        this.#dragging ||= isFarFrom(this.heldPoint(this.#pointer), event.global);
-        if (this.#dragging) {
-          this.#drag(zone, event.global);
-          this.#pointer = this.holdPoint(event.global);
-        } else this.cursor = this.#cursorOf(zone);
-      }
+      const isDragged = !!this.#gesture || isFarFrom(this.#toScreen(this.#pressedAt), event.global);
+      if (this.#pressed && isDragged) this.#drag(event.global);
+      else this.cursor = this.#cursorOf(this.#zoneAt(event.global));
     } catch (error) {
       // One failed step must not leave the frame stuck to the pointer.
       console.error('=> transformer move', error);
@@ -599,43 +603,95 @@ export class Transformer extends SceneNode {
     this.emit('pointerMoved', event);
   }
 
-  #drag(zone: string | null, pointer: PointLike): void {
-    if (zone?.startsWith('boxRotate')) this.rotateGroup(zone, pointer);
-    else if (zone && EDGES.includes(zone)) this.scaleGroup(zone as BoxHandleName, pointer);
+  #zoneAt(point: PointLike): string | null {
+    return this.wireframe.hitHandleType(this.groupBounds, this.projectionTransform, point);
+  }
+
+  #drag(pointer: PointLike): void {
+    const zone = this.#zone;
+    if (zone?.startsWith('boxRotate')) this.rotateGroup(zone, pointer, this.#begin(zone));
+    else if (zone && zone in HANDLE_DIRECTIONS) this.scaleGroup(zone as BoxHandleName, pointer, this.#begin(zone));
     else if (this.#translateEnabled) {
-      const before = this.heldPoint(this.#pointer);
-      const delta = { x: pointer.x - before.x, y: pointer.y - before.y };
+      const from = this.#begin();
       this.#isTranslateChange = true;
-      if (this.movableArea) this.#keepInArea(delta, this.movableArea);
-      this.translateGroup(delta);
+      const to = this.#toDrawing(pointer);
+      const way = { x: to.x - from.grip.x, y: to.y - from.grip.y };
+      const allowed = this.movableArea ? keepInArea(way, this.#heldBox, this.movableArea) : way;
+      const { a: zoom } = this.drawingTransform;
+      this.#moveDelta = { x: (allowed.x - way.x) * zoom, y: (allowed.y - way.y) * zoom };
+      this.#transformType = 'translate';
+      this.#apply(from, translating(allowed));
     }
   }
 
-  /** Keeps a point of the screen by its place in the drawing, which may move or zoom during a drag. */
-  protected holdPoint({ x, y }: PointLike): PointLike {
-    return { x, y };
+  // ---- from the screen to the drawing and back
+
+  /** From the drawing's units to the screen: scaled and moved, never turned. */
+  protected get drawingTransform(): Matrix {
+    return new Matrix();
   }
-  protected heldPoint(point: PointLike): PointLike {
-    return point;
+  #toDrawing(point: PointLike): PointLike {
+    return this.drawingTransform.applyInverse(point);
+  }
+  #toScreen(point: PointLike): PointLike {
+    return this.drawingTransform.apply(point);
   }
 
-  /** Screen pixels for each unit of `worldGroupBounds`. */
-  protected get worldScale(): number {
-    return 1;
+  // ---- gestures
+
+  /** The frame as it is now, held at a handle or else where the pointer was pressed. */
+  #snapshot(handle?: string): GestureSnapshot {
+    const { groupBounds, drawingTransform } = this;
+    const bounds = new OrientedBounds();
+    const { width, height } = groupBounds.innerBounds;
+    const { x, y } = this.#toDrawing(groupBounds.center);
+    const size = { width: width / drawingTransform.a, height: height / drawingTransform.a };
+    bounds.innerBounds.copyFrom({ x: x - size.width / 2, y: y - size.height / 2, ...size });
+    bounds.rotation = groupBounds.rotation;
+    const grip = handle ? this.#toDrawing(this.toGlobal(this.handleAnchors[handle])) : this.#pressedAt;
+    return { bounds, grip, skewX: this.#skewX, skewY: this.#skewY, applied: new Matrix() };
   }
 
-  #keepInArea(delta: PointLike, area: BoundsLike): void {
-    const { worldGroupBounds: bounds, worldScale: scale } = this;
-    const correction = (moved: number, low: number, high: number, areaLow: number, areaHigh: number) => {
-      const way = moved / scale;
-      return scale * (low + way < areaLow ? areaLow - low - way : high + way > areaHigh ? areaHigh - high - way : 0);
-    };
-    const x = correction(delta.x, bounds.minX, bounds.maxX, area.minX, area.maxX);
-    const y = correction(delta.y, bounds.minY, bounds.maxY, area.minY, area.maxY);
-    this.#moveDelta.x += x;
-    this.#moveDelta.y += y;
-    delta.x += x;
-    delta.y += y;
+  /** What the pointer does until it is let go is one gesture. */
+  #begin(handle?: string): GestureSnapshot {
+    if (!this.#gesture) {
+      this.#gesture = this.#snapshot(handle);
+      this.#bringBack = holdElements(this.filterTransformDisplays());
+      if (this.movableArea) this.#heldBox = this.worldGroupBounds;
+    }
+    return this.#gesture;
+  }
+
+  /** Brings the elements from where the last step left them to where this one wants them. */
+  #apply(from: GestureSnapshot, matrix: Matrix): void {
+    const { drawingTransform } = this;
+    const step = Matrix.product(matrix, from.applied.clone().invert());
+    from.applied = matrix;
+    const { tx, ty } = Matrix.product(drawingTransform, step).append(drawingTransform.clone().invert());
+    this.prependTransform({ ...step, tx, ty });
+  }
+
+  /** Undoes what the pointer is doing, as if it had never begun. False when it isn't doing anything. */
+  cancelDrag(): boolean {
+    const bringBack = this.#bringBack;
+    if (!this.#gesture || !bringBack) return false;
+    const { bounds, skewX, skewY } = this.#gesture;
+    this.#forget();
+    this.#skewX = skewX;
+    this.#skewY = skewY;
+    for (const handle of Object.values(this.handles)) handle.release();
+    bringBack();
+    this.updateGroupBounds(bounds.rotation);
+    this.emit('transformchange', 'matrix');
+    return true;
+  }
+
+  #forget(): void {
+    this.#pressed = false;
+    this.#gesture = this.#bringBack = null;
+    this.#moveDelta = { x: 0, y: 0 };
+    this.#isTranslateChange = false;
+    this.#follower.stop();
   }
 
   protected onPointerUp(event: ScenePointerEvent): void {
@@ -651,11 +707,12 @@ export class Transformer extends SceneNode {
   }
 
   #endMove(): void {
-    this.#pressed = this.#dragging = false;
-    this.#moveDelta = { x: 0, y: 0 };
     // A drag of locked elements moves nothing: it is no step.
-    if (this.#isTranslateChange && this.filterTransformDisplays().length) this.commitGroup();
-    this.#follower.stop();
+    const isStep = !!this.#gesture && this.filterTransformDisplays().length > 0;
+    const isTranslateChange = this.#isTranslateChange;
+    this.#forget();
+    this.#isTranslateChange = isTranslateChange;
+    if (isStep) this.commitGroup();
   }
 
   /** Ends what the pointer does to the frame, where it is. */
@@ -678,103 +735,43 @@ export class Transformer extends SceneNode {
 
   translateGroup(delta: PointLike): void {
     this.#transformType = 'translate';
-    this.prependTransform(new Matrix(1, 0, 0, 1, delta.x, delta.y));
+    this.prependTransform(translating(delta));
   }
 
-  /** `minWidth` is in viewport units, `viewportScale` the pixels of one. */
-  scaleGroup(handle: BoxHandleName, pointer: PointLike, minWidth = 1, viewportScale = 1): void {
-    const { groupBounds, lockAspectRatio } = this;
-    const { width, height } = groupBounds.innerBounds;
-    if (!(width > 0) || !(height > 0)) return;
+  /** The smallest side that a handle can leave, in the drawing's units. */
+  protected get leastSize(): number {
+    return 1;
+  }
+
+  scaleGroup(handle: BoxHandleName, pointer: PointLike, from = this.#snapshot(handle)): void {
     this.#transformType = 'scale';
-    let { x: xDir, y: yDir } = HANDLE_DIRECTIONS[handle];
-    const from = this.projectionTransform.applyInverse(this.toGlobal(this.handleAnchors[handle]));
-    let { sx, sy } = calculateScaleRatio(this.projectionTransform.applyInverse(pointer), from, {
-      bounds: groupBounds,
-      xDir,
-      yDir,
-      lockAspectRatio: false,
-    });
-    // Never below the smallest size, nor smaller than what is already below it.
-    const least = minWidth * viewportScale;
-    const leastX = Math.min(1, least / width);
-    const leastY = Math.min(1, least / height);
-    sx = Math.max(sx, leastX);
-    sy = Math.max(sy, leastY);
-    const isEdge = EDGES.includes(handle);
-    if (lockAspectRatio) {
-      const factor = isEdge ? (xDir ? sx : sy) : Math.max(sx, sy);
-      sx = sy = Math.max(factor, leastX, leastY);
-      if (isEdge) xDir = yDir = xDir || yDir;
-    }
-    ({ sx, sy } = this.#limitFactors(sx, sy));
-
-    const rotation = groupBounds.rotation;
-    const centered = this.centeredScaling || (isEdge && lockAspectRatio);
-    const about = (corner: PointLike) => (centered ? groupBounds.center : corner);
-    const { topLeft, topRight, bottomLeft } = groupBounds;
-    const matrix = new Matrix();
-    const scaleAbout = (origin: PointLike, x: number, y: number) =>
-      matrix
-        .translate(-origin.x, -origin.y)
-        .rotate(-rotation)
-        .scale(x, y)
-        .rotate(rotation)
-        .translate(origin.x, origin.y);
-    if (xDir && sx) scaleAbout(about(xDir > 0 ? topLeft : topRight), sx, 1);
-    if (yDir && sy) scaleAbout(about(yDir > 0 ? topLeft : bottomLeft), 1, sy);
-    this.prependTransform(matrix);
+    const { lockAspectRatio, centeredScaling, leastSize, limitSize } = this;
+    const { a: zoom } = this.drawingTransform;
+    const most = { width: limitSize.width / zoom, height: limitSize.height / zoom };
+    const options = { handle, lockAspectRatio, centered: centeredScaling, least: leastSize, most };
+    this.#apply(from, resizing(from, this.#toDrawing(pointer), options));
   }
 
-  #limitFactors(sx: number, sy: number): { sx: number; sy: number } {
-    const { width: limitWidth, height: limitHeight } = this.limitSize;
-    if (!limitWidth && !limitHeight) return { sx, sy };
-    const { topLeft, bottomRight } = this.groupBounds;
-    const width = bottomRight.x - topLeft.x;
-    const height = bottomRight.y - topLeft.y;
-    const tooWide = limitWidth && width * sx >= limitWidth;
-    const tooHigh = limitHeight && height * sy >= limitHeight;
-    if (this.lockAspectRatio) {
-      const most = Math.min(limitWidth ? limitWidth / width : Infinity, limitHeight ? limitHeight / height : Infinity);
-      const factor = Math.min(Math.max(sx, sy), most);
-      return tooWide || tooHigh ? { sx: factor, sy: factor } : { sx, sy };
-    }
-    return { sx: tooWide ? limitWidth / width : sx, sy: tooHigh ? limitHeight / height : sy };
-  }
-
-  rotateGroup(handle: string, pointer: PointLike): void {
+  rotateGroup(handle: string, pointer: PointLike, from = this.#snapshot(handle)): void {
     this.#transformType = 'rotate';
-    const { center, rotation } = this.groupBounds;
-    const from = this.projectionTransform.applyInverse(this.toGlobal(this.handleAnchors[handle]));
-    const to = this.projectionTransform.applyInverse(pointer);
-    const direction = (point: PointLike) => Math.atan2(point.y - center.y, point.x - center.x);
-    let target = snapAngle(rotation + direction(to) - direction(from), this.rotationSnapTolerance, this.rotationSnaps);
-    if (this.#shiftKey) target = snapToMultiple(target, FRAME_DEFAULTS.rotationStep);
-    const delta = target - rotation;
-    this.prependTransform(new Matrix().translate(-center.x, -center.y).rotate(delta).translate(center.x, center.y));
-    this.#skewX += delta;
-    this.#skewY += delta;
+    const angle = turnTowards(from, this.#toDrawing(pointer), {
+      snaps: this.rotationSnaps,
+      tolerance: this.rotationSnapTolerance,
+      inSteps: this.#shiftKey,
+    });
+    this.#apply(from, rotating(from, angle));
+    this.#skewX = from.skewX + angle;
+    this.#skewY = from.skewY + angle;
   }
 
-  skewGroup(handle: 'skewHorizontal' | 'skewVertical', pointer: PointLike): void {
+  skewGroup(handle: SkewHandle, pointer: PointLike, from = this.#snapshot(handle)): void {
     this.#transformType = 'skew';
-    const { center } = this.groupBounds;
-    let { rotation } = this.groupBounds;
-    const to = this.projectionTransform.applyInverse(pointer);
-    const direction = Math.atan2(to.y - center.y, to.x - center.x);
-    const matrix = new Matrix().translate(-center.x, -center.y);
-    if (handle === 'skewHorizontal') {
-      const before = this.#skewX;
-      this.#skewX = snapAngle(direction, this.skewSnapTolerance, this.skewSnaps);
-      matrix.prepend(skewYMatrix(-before)).prepend(skewYMatrix(this.#skewX));
-    } else {
-      const before = this.#skewY;
-      this.#skewY = snapAngle(direction - Math.PI / 2, this.skewSnapTolerance, this.skewSnaps);
-      matrix.prepend(skewXMatrix(before)).prepend(skewXMatrix(-this.#skewY));
-      rotation -= this.#skewY - before;
-    }
-    this.prependTransform(matrix.translate(center.x, center.y));
-    this.updateGroupBounds(rotation);
+    const snapping = { snaps: this.skewSnaps, tolerance: this.skewSnapTolerance };
+    const angle = skewTowards(from, handle, this.#toDrawing(pointer), snapping);
+    this.#apply(from, skewing(from, handle, angle));
+    if (handle === 'skewHorizontal') this.#skewX = angle;
+    else this.#skewY = angle;
+    this.updateGroupBounds(from.bounds.rotation - (this.#skewY - from.skewY));
   }
 
   /** Applies a matrix in screen coordinates to the selection and tells about it. */
@@ -785,12 +782,16 @@ export class Transformer extends SceneNode {
       const { groupBounds } = this;
       groupBounds.rotation = (groupBounds.rotation + Math.atan2(matrix.b, matrix.a)) % (Math.PI * 2);
       this.draw(false);
+    } else if (this.#transformType === 'translate' && this.group.every(element => this.checkEnableTransform(element))) {
+      this.groupBounds.innerBounds.x += matrix.tx;
+      this.groupBounds.innerBounds.y += matrix.ty;
+      this.draw(false);
     } else if (this.#transformType !== 'skew') this.updateGroupBoundsNoDrawWireframe();
     this.emit('transformchange', 'matrix', this.#appliedMatrix.copyFrom(matrix), { fromTransformer: true });
   }
 
   multiplyTransformDisplays(matrix: MatrixLike): void {
-    for (const element of this.filterTransformDisplays()) applyWorldMatrixToElement(element, matrix);
+    applyWorldMatrixToElements(this.filterTransformDisplays(), matrix);
   }
 
   /** A selected group decides for its members. */

@@ -261,6 +261,12 @@ export class VectorEditOperator extends VectorEditorBase {
     this.#penTimer = setTimeout(() => this.#drawOnFromFreeEnd(), PEN_DELAY);
   }
 
+  override forgetPress(): boolean {
+    const hasMoved = !!this.#press?.hasMoved;
+    this.#press = null;
+    return hasMoved;
+  }
+
   #drawOnFromFreeEnd(): void {
     const id = this.plugin.vectorOperator === this && this.selectedFreeEnd()?.value.id;
     if (id) this.toModel(VectorModel.ADD, true, { activeNodeTags: [id] }, [id]);

@@ -99,6 +99,10 @@ export abstract class VectorEditorBase extends EventEmitter {
   onViewportPointerCancel(event: ScenePointerEvent): void {
     this.onViewportPointerUp(event);
   }
+  /** True when the pressed pointer was moving something. */
+  forgetPress(): boolean {
+    return false;
+  }
   onViewportDoubleClick(): void {}
   onPointDoubleClick(_anchor: AnchorPointGraphic): void {}
   abstract onEsc(options?: { isHotKey?: boolean; willRecord?: boolean }): void;

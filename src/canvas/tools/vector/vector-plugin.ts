@@ -226,6 +226,12 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   onViewportPointerCancel(event: ScenePointerEvent): void {
     this.vectorOperator.onViewportPointerCancel(event);
   }
+  /** Brings the path back to the last step while an anchor is being moved. */
+  cancelGesture(): boolean {
+    if (!this.vectorOperator.forgetPress()) return false;
+    this.restore(this.committed);
+    return true;
+  }
   onViewportDoubleClick(): void {
     this.vectorOperator.onViewportDoubleClick();
   }
