@@ -3,13 +3,12 @@ import { runPage } from './canvas/run-page.mjs';
 
 const { ours, fabric } = await runPage('bench/canvas/crowd.page.ts', { timeout: 120_000 });
 for (const [what, key, most] of [
-  ['pointing at one', 'hover', 4],
-  ['clicking one', 'click', 16],
-  ['dragging all', 'drag', 16],
+  ['pointing at one', 'hover', 0.5],
+  ['clicking one', 'click', 0.1],
+  ['dragging all', 'drag', 0.1],
 ]) {
   const ratio = ours[key] / fabric[key];
-  console.log(
-    `5,000 elements, ${what}: ${ours[key].toFixed(1)} ms (at most ${most}); fabric ${fabric[key].toFixed(1)} ms`,
-  );
-  if (ours[key] > most && ratio > 0.5) process.exitCode = 1;
+  const times = `${ours[key].toFixed(1)} ms; fabric ${fabric[key].toFixed(1)} ms`;
+  console.log(`5,000 elements, ${what}: ${times}; ratio ${ratio.toFixed(2)} (at most ${most})`);
+  if (ratio > most) process.exitCode = 1;
 }

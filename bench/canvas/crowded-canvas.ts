@@ -12,8 +12,9 @@ export const pause = () => new Promise(resolve => setTimeout(resolve));
 export async function openCrowdedCanvas() {
   await loadPathKitOnPage();
   const renderer = await CanvasRenderer.create({ width: 1200, height: 800 });
-  // Pixels would take longer than the script where there is no graphics card.
+  // Only the script counts: where there is no graphics card, its work would take much longer.
   renderer.gl.enable(renderer.gl.RASTERIZER_DISCARD);
+  Object.assign(renderer.gl, { bufferData() {}, bufferSubData() {}, drawElements() {} });
   const place = document.body.appendChild(document.createElement('div'));
   Object.assign(place.style, { width: '1200px', height: '800px' });
   const canvas = new QCanvas({

@@ -19,6 +19,7 @@ import { neighbours } from './neighbours';
 import { updateProcessParametersSoon } from './project-mirror';
 import { useCacheStore } from './stores/cache-store';
 import { useBatchCreateStore } from './stores/device-stores';
+import { useDisplayStore } from './stores/display-store';
 import { useEditorStore } from './stores/editor-store';
 import { useImportStore } from './stores/import-store';
 import { ExtraApp, useCanvasStore, useExtraAppStore, type TreeItem } from './stores/panel-stores';
@@ -69,6 +70,8 @@ export function createCanvasHost(drawing: Partial<CanvasHost>): CanvasHost {
     },
 
     editorOnSelected: summary => editor().editorOnSelected(summary),
+    showSelectionFrame: ({ x, y, width, height, angle }) =>
+      useDisplayStore().setDisplayPanelAttrs({ x, y, width, height, angle }),
     updateCurrentEditorState: state => editor().updateCurrentEditorState(state),
     updateEditMode: mode => editor().updateEditMode(mode),
     updateSubEditMode: change => editor().updateSubEditMode(change as never),

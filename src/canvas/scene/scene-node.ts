@@ -15,6 +15,9 @@ export interface HitArea {
 
 const TAU = Math.PI * 2;
 
+/** Goes on with every node that moves: until then, what was looked up is still true. */
+let clock = 0;
+
 /**
  * A node of the canvas's scene: a transform, children, and the fields that every canvas object answers, be it an
  * element, a layer or a handle. It knows no renderer: a `SceneObserver` on the root hears what has changed and draws it.
@@ -77,6 +80,7 @@ export class SceneNode extends EventEmitter {
   #worldVersion = 0;
   #worldStale = true;
   #parentVersion = -1;
+  #checkedAt = -1;
 
   /** On the root only: hears every change below it. */
   observer: SceneObserver | null = null;
@@ -200,7 +204,7 @@ export class SceneNode extends EventEmitter {
     if (value) {
       value.removeFromParent();
       value.parent = this;
-      value.#worldStale = true;
+      value.#moved();
     }
     this.invalidate(Change.Children);
     if (value) value.#reportPending();
@@ -259,7 +263,14 @@ export class SceneNode extends EventEmitter {
     return this.#world;
   }
 
+  #moved(): void {
+    this.#worldStale = true;
+    clock++;
+  }
+
   #refreshWorld(): number {
+    if (this.#checkedAt === clock) return this.#worldVersion;
+    this.#checkedAt = clock;
     const parentVersion = this.parent ? this.parent.#refreshWorld() : -1;
     if (this.#worldStale || parentVersion !== this.#parentVersion) {
       this.#world.copyFrom(this.localTransform);
@@ -301,7 +312,7 @@ export class SceneNode extends EventEmitter {
   /** Position, scale, pivot and skew tell of their changes here. */
   transformChanged(): void {
     this.#localStale = true;
-    this.#worldStale = true;
+    this.#moved();
     this.invalidate(Change.Transform);
   }
 
@@ -376,7 +387,7 @@ export class SceneNode extends EventEmitter {
     node.parent?.removeChild(node);
     this.children.splice(Math.max(0, Math.min(index, this.children.length)), 0, node);
     node.parent = this;
-    node.#worldStale = true;
+    node.#moved();
     this.invalidate(Change.Children);
     node.#reportPending();
     node.emit('added', this);
@@ -395,7 +406,7 @@ export class SceneNode extends EventEmitter {
     const [node] = this.children.splice(index, 1);
     if (!node) throw new Error(`There is no child at ${index}.`);
     node.parent = null;
-    node.#worldStale = true;
+    node.#moved();
     this.invalidate(Change.Children);
     node.emit('removed', this);
     return node;
@@ -407,7 +418,7 @@ export class SceneNode extends EventEmitter {
     this.invalidate(Change.Children);
     for (const node of removed) {
       node.parent = null;
-      node.#worldStale = true;
+      node.#moved();
       node.emit('removed', this);
     }
     return removed;

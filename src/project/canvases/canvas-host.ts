@@ -42,6 +42,8 @@ export interface CanvasHost {
   readonly subOpMode?: string;
   readonly isEditingMode?: boolean;
   editorOnSelected?(summary: ElementRecord): void;
+  /** Place and size of the selection while it is being moved. */
+  showSelectionFrame?(frame: ElementRecord): void;
   updateCurrentEditorState?(state: Record<string, unknown>): void;
   updateEditMode?(mode: string): void;
   updateSubEditMode?(change: { subEditModel?: string; otherData?: unknown }): void;

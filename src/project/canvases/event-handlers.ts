@@ -68,6 +68,9 @@ export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
   const noteSelected = (provider: SummaryProvider, options: CommitOptions = {}) =>
     updateSelected({ provider, options, ids: canvas.transformer.selectedIDs });
 
+  /** While the hand moves the selection, panels show where it is. What has changed is read once, at the end. */
+  const showFrame = throttle(() => host().showSelectionFrame?.(canvas.transformer.groupJSON), SHORT);
+
   const tellExtension = debounce((provider: SummaryProvider, reason: 'selected' | 'moveEnd') => {
     if (host().isEditingMode) return;
     const { extension } = host();
@@ -153,6 +156,7 @@ export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
     [CANVAS_EVENT.NEW_DISPLAYS_ADDED]: onAdded,
     [CANVAS_EVENT.DISPLAYS_REMOVED]: onRemoved,
     [CANVAS_EVENT.SELECT_OBJECT_TRANSFORMERED]: (provider: SummaryProvider, changed, options?: CommitOptions) => {
+      if (options?.fromTransformer) return void showFrame();
       if (changed !== 'matrix') refreshTree();
       noteSelected(provider, { changedAttr: changed, ...options });
       followChange({ provider, changed });

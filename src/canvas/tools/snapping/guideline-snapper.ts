@@ -171,6 +171,10 @@ export abstract class GuidelineSnapper extends EventEmitter {
   /** The upright box on the screen. */
   calcDisplayBounds(items: SnapItem | readonly SnapItem[]): Rectangle {
     if (Array.isArray(items)) {
+      const areElements = !items.some(
+        item => item instanceof RulerGuideLine || item.type === DISPLAY_TYPE.ANCHOR_POINT,
+      );
+      if (areElements && items.length) return calculateGroupOrientedBounds(items, 0).innerBounds;
       const boxes = (items as SnapItem[]).map(item => this.calcDisplayBounds(item));
       return boxes.slice(1).reduce((all, box) => all.enlarge(box), boxes[0] ?? new Rectangle());
     }

@@ -1,4 +1,5 @@
-import type { Matrix } from '@/geometry/matrix';
+import { Bounds } from '@/geometry/bounds';
+import type { Matrix, MatrixLike } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import type { Rectangle } from '@/geometry/rectangle';
 import { GraphicsNode, type SceneNode } from '../../scene';
@@ -16,33 +17,28 @@ export function calculateTransformedCorners(
   offset = 0,
 ): PointLike[] {
   if (element.destroyed) return corners;
-  const { transform, localBounds } = element.getTransformerBounds?.() ?? {
-    transform: element.worldTransform,
-    localBounds: element.getLocalBounds(),
-  };
-  const { left, top, right, bottom } = localBounds;
-  const { a, b, c, d, tx, ty } = transform;
-  const put = (index: number, x: number, y: number) =>
-    (corners[offset + index] = { x: a * x + c * y + tx, y: b * x + d * y + ty });
-  put(0, left, top);
-  put(1, right, top);
-  put(2, right, bottom);
-  put(3, left, bottom);
+  const { left, top, right, bottom, matrix } = measure(element);
+  const places = [
+    [left, top],
+    [right, top],
+    [right, bottom],
+    [left, bottom],
+  ];
+  places.forEach(([x, y], i) => (corners[offset + i] = matrix.apply({ x, y })));
   return corners;
+}
+
+function measure(element: SceneNode & Measurable) {
+  const own = element.getTransformerBounds?.();
+  const { left, top, right, bottom } = own?.localBounds ?? element.getLocalBounds();
+  return { left, top, right, bottom, matrix: own?.transform ?? element.worldTransform };
 }
 
 /** An element's own box, turned as the element is. */
 export function calculateOrientedBounds(element: SceneNode & Measurable, out = new OrientedBounds()): OrientedBounds {
   if (element.destroyed) return out;
   const { a, b } = element.worldTransform;
-  const rotation = Math.atan2(b, a);
-  const corners = calculateTransformedCorners(element);
-  const center = { x: 0, y: 0 };
-  for (const { x, y } of corners) {
-    center.x += x / 4;
-    center.y += y / 4;
-  }
-  return enclose(corners, rotation, center, out);
+  return boxOf([element], Math.atan2(b, a), out);
 }
 
 /** What is measured of an element: a container stands for its children that have a size. */
@@ -68,41 +64,50 @@ export function calculateGroupOrientedBounds(
   out = new OrientedBounds(),
   _skipUpdate = false,
 ): OrientedBounds {
-  const corners: PointLike[] = [];
-  for (const part of measuredParts(elements)) calculateTransformedCorners(part, undefined, corners, corners.length);
-  return enclose(corners, rotation, { x: 0, y: 0 }, out);
+  return boxOf(measuredParts(elements), rotation, out);
 }
 
-function enclose(corners: readonly PointLike[], rotation: number, about: PointLike, out: OrientedBounds) {
-  const cos = Math.cos(rotation);
-  const sin = Math.sin(rotation);
-  let [minX, minY, maxX, maxY] = [Number.MAX_VALUE, Number.MAX_VALUE, -Number.MAX_VALUE, -Number.MAX_VALUE];
-  for (const { x, y } of corners) {
-    const dx = x - about.x;
-    const dy = y - about.y;
-    const turnedX = dx * cos + dy * sin;
-    const turnedY = dy * cos - dx * sin;
-    if (turnedX < minX) minX = turnedX;
-    if (turnedX > maxX) maxX = turnedX;
-    if (turnedY < minY) minY = turnedY;
-    if (turnedY > maxY) maxY = turnedY;
+function boxOf(parts: readonly SceneNode[], rotation: number, out: OrientedBounds): OrientedBounds {
+  const box = new TurnedBox(rotation);
+  for (const part of parts) {
+    const { left, top, right, bottom, matrix } = measure(part);
+    box.add(matrix, left, top);
+    box.add(matrix, right, top);
+    box.add(matrix, right, bottom);
+    box.add(matrix, left, bottom);
   }
-  out.rotation = rotation;
-  if (!corners.length) {
-    out.innerBounds.copyFrom({ x: 0, y: 0, width: -1, height: -1 });
+  return box.write(out);
+}
+
+/** Grows around places on the screen. Thousands are measured with every step of a drag, so it keeps none of them. */
+class TurnedBox {
+  readonly #bounds = new Bounds();
+  readonly #cos: number;
+  readonly #sin: number;
+
+  constructor(private readonly rotation: number) {
+    this.#cos = Math.cos(rotation);
+    this.#sin = Math.sin(rotation);
+  }
+
+  add({ a, b, c, d, tx, ty }: MatrixLike, left: number, top: number): void {
+    const x = a * left + c * top + tx;
+    const y = b * left + d * top + ty;
+    this.#bounds.add(x * this.#cos + y * this.#sin, y * this.#cos - x * this.#sin);
+  }
+
+  write(out: OrientedBounds): OrientedBounds {
+    out.rotation = this.rotation;
+    if (this.#bounds.isEmpty()) {
+      out.innerBounds.copyFrom({ x: 0, y: 0, width: -1, height: -1 });
+      return out;
+    }
+    const { center, width, height } = this.#bounds.getRectangle();
+    const x = center.x * this.#cos - center.y * this.#sin - width / 2;
+    const y = center.x * this.#sin + center.y * this.#cos - height / 2;
+    out.innerBounds.copyFrom({ x, y, width, height });
     return out;
   }
-  const centerX = (minX + maxX) / 2;
-  const centerY = (minY + maxY) / 2;
-  const width = maxX - minX;
-  const height = maxY - minY;
-  out.innerBounds.copyFrom({
-    x: about.x + centerX * cos - centerY * sin - width / 2,
-    y: about.y + centerX * sin + centerY * cos - height / 2,
-    width,
-    height,
-  });
-  return out;
 }
 
 export interface ScaleRatioOptions {
