@@ -161,6 +161,5 @@ describe('the other computations', () => {
       "'QRDecodeSync' is not in kvq.",
     );
     await expect(methods.kvqHandle({ action: 'toString', payload: {} })).rejects.toThrow('not in kvq');
-    expect(await methods.execMockupImgProcessing({})).toBe(-1);
   });
 });

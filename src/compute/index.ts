@@ -6,6 +6,7 @@ import { readFile } from 'node:fs/promises';
 import writeFileAtomic from 'write-file-atomic';
 import { writeCylinderImage, writeCylinderPath, writeSurfaceImage, writeSurfacePath } from './curved-elements';
 import { dilateSvg } from './geometry/dilate-svg';
+import { prepareMockup } from './mockup-pictures';
 import { generateFraming, generatePlaneJob } from './plane-job';
 
 export {
@@ -15,6 +16,7 @@ export {
   writeCylinderPath as GenCylSurfacePathGCodeSync,
   writeSurfaceImage as GenSurfaceImageGCodeSync,
   writeSurfacePath as GenSurfacePathGCodeSync,
+  prepareMockup as mockupGetMasterImgGrayImgLightImg,
 };
 
 /** Makes up for the width of the cut; 0 for success. */
@@ -26,6 +28,3 @@ export const DilatePathSync = async ({ srcFile, R, dstFile }: { srcFile: string;
     return { code: -1, msg: error instanceof Error ? error.message : String(error) };
   }
 };
-
-/** Light and relief of a mock-up's picture can't be computed here, and callers do without on -1. */
-export const mockupGetMasterImgGrayImgLightImg = () => -1;

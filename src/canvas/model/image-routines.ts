@@ -62,13 +62,6 @@ export function imageToCanvas(image: HTMLCanvasElement | HTMLImageElement | Imag
   return canvas;
 }
 
-export interface ExtraChannel {
-  width: number;
-  height: number;
-  /** Address of the channel's bytes, one for each pixel. */
-  channel: { data: string };
-}
-
 export async function fetchArrayBuffer(url: string): Promise<ArrayBuffer> {
   const response = await fetch(url);
   if (!response.ok) throw new Error(`The data could not be read (${response.status})`);
@@ -79,12 +72,20 @@ export async function fetchBytes(url: string): Promise<Uint8Array<ArrayBuffer>> 
   return new Uint8Array(await fetchArrayBuffer(url));
 }
 
-export async function extraChannelToImageData({ width, height, channel }: ExtraChannel): Promise<ImageData> {
-  const bytes = await fetchBytes(channel.data);
+export interface InkChannel {
+  width: number;
+  height: number;
+  /** One for each pixel; 0 is all of the ink. */
+  bytes: Uint8Array;
+}
+
+export function extraChannelToImageData({ width, height, bytes }: InkChannel): ImageData {
   const imageData = new ImageData(width, height);
+  const { data } = imageData;
   for (let i = 0; i < width * height; i++) {
-    const value = bytes[i] ?? 0;
-    imageData.data.set([value, value, value, 255 - value], i * 4);
+    const value = bytes[i] ?? 255;
+    data[i * 4] = data[i * 4 + 1] = data[i * 4 + 2] = value;
+    data[i * 4 + 3] = 255 - value;
   }
   return imageData;
 }

@@ -35,7 +35,7 @@ export class CanvasApp extends EventEmitter {
   constructor(
     readonly stage: CanvasStage,
     readonly interaction: CanvasInteractionManager,
-    readonly renderer: CanvasRendererLike | null,
+    public renderer: CanvasRendererLike | null,
     config: AppConfig,
   ) {
     super();
@@ -67,6 +67,13 @@ export class CanvasApp extends EventEmitter {
     if (!this.renderer || shownBy.get(this.renderer) !== this) return;
     shownBy.delete(this.renderer);
     this.renderer.show(null);
+  }
+
+  /** From its next start on, the canvas is drawn by another one. */
+  changeRenderer(renderer: CanvasRendererLike): void {
+    this.stop();
+    this.renderer?.release(this.stage);
+    this.renderer = renderer;
   }
 
   /** The element whose size the canvas follows: its own place in the page, unless another one is set. */

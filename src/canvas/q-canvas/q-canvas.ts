@@ -3,6 +3,7 @@ import '../tools/modes';
 import type { ElementRecord } from '../contracts';
 import { CanvasExportMixin } from '../formats/canvas-export';
 import { CanvasShotsMixin } from '../formats/canvas-shots';
+import { PrintImageMixin } from '../formats/print-image';
 import { StoredCanvasMixin } from '../formats/stored-canvas';
 import { CanvasSvgMixin } from '../formats/svg';
 import { applyMixins } from './apply-mixins';
@@ -83,6 +84,7 @@ const MIXINS = [
   BitmapMaskMixin,
   CanvasExportMixin,
   CanvasShotsMixin,
+  PrintImageMixin,
   CanvasSvgMixin,
   StoredCanvasMixin,
   PluginManagerMixin,
@@ -115,6 +117,7 @@ export interface QCanvas
     BitmapMaskMixin,
     CanvasExportMixin,
     CanvasShotsMixin,
+    PrintImageMixin,
     CanvasSvgMixin,
     StoredCanvasMixin,
     PluginManagerMixin,

@@ -10,5 +10,6 @@ export {
 export { LabelNode, type LabelStyle } from './label-node';
 export { Picture } from './picture';
 export { SceneNode, type HitArea } from './scene-node';
+export { ShadedNode, type Shading } from './shaded-node';
 export { ShapePath, Verb, VERB_SIZE } from './shape-path';
 export { SpriteNode, TilingSpriteNode } from './sprite-node';

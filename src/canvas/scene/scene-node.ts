@@ -68,6 +68,7 @@ export class SceneNode extends EventEmitter {
   readonly skew = new ObservablePoint(this);
   #rotation = 0;
   #visible = true;
+  #renderable = true;
   #alpha = 1;
   #zIndex = 0;
   #mask: SceneNode | null = null;
@@ -121,6 +122,16 @@ export class SceneNode extends EventEmitter {
     if (value === this.#visible) return;
     this.#visible = value;
     this.#extentChanged();
+    this.invalidate(Change.Appearance);
+  }
+
+  /** Without it, a node isn't drawn, but is measured, hit and selected as ever. */
+  get renderable() {
+    return this.#renderable;
+  }
+  set renderable(value: boolean) {
+    if (value === this.#renderable) return;
+    this.#renderable = value;
     this.invalidate(Change.Appearance);
   }
 

@@ -85,6 +85,7 @@ export async function startEditorPage(place: HTMLElement): Promise<void> {
     setUpProject({
       drawing: {
         renderer,
+        makeToolRenderer: () => CanvasRenderer.create({ backgroundColor: CANVAS_GROUND }),
         makeRuler: (size, options) => new RulerPlugin(size, { ...options, fontColor: RULER_TEXT } as never),
         makeGuideLines: () => new GuideLinePlugin(),
         transformAttrConfig: createRotatorHandle,

@@ -17,8 +17,8 @@ export interface DisplaysAdded {
  */
 export interface CanvasHost {
   readonly renderer?: CanvasRendererLike | null;
-  /** The tool canvas may have a renderer of its own. */
-  readonly toolRenderer?: CanvasRendererLike | null;
+  /** The tool canvas is drawn beside that of the project, so it needs a renderer of its own. */
+  makeToolRenderer?(): Promise<CanvasRendererLike>;
 
   // Settings
   gridColor?(): 'strong' | 'normal' | 'weak';

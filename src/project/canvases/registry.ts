@@ -93,6 +93,7 @@ export class QCanvasManager {
   static readonly #canvases = new Map<string, QCanvas>();
   static #id = '';
   static #toolCanvas: QCanvas | undefined;
+  static #openedToolCanvas: Promise<QCanvas> | undefined;
   static clipboardData = emptyClipboard();
 
   static get id() {
@@ -170,19 +171,28 @@ export class QCanvasManager {
   }
   static inactiveAllCanvas(): void {
     for (const canvas of this.#canvases.values()) canvas.stop();
-    this.toolCanvas.stop();
+    this.#toolCanvas?.stop();
   }
 
-  /** A second canvas, for the image tools and mockups. */
+  /** The tool canvas, ready to be shown in the page beside that of the project. */
+  static openToolCanvas(): Promise<QCanvas> {
+    return (this.#openedToolCanvas ??= this.#giveToolCanvasRenderer());
+  }
+
+  static async #giveToolCanvasRenderer(): Promise<QCanvas> {
+    const renderer = await canvasHost().makeToolRenderer?.();
+    if (renderer) this.toolCanvas.app.changeRenderer(renderer);
+    return this.toolCanvas;
+  }
+
+  /** A second canvas, for mock-ups and for pictures of elements that aren't on the project's. */
   static get toolCanvas(): QCanvas {
     if (!this.#toolCanvas) {
       const margin = TOOL_CANVAS_MARGIN;
-      const { toolRenderer, renderer } = canvasHost();
       this.#toolCanvas = this.createCanvas({
         enableRule: false,
         enableGuideLine: false,
         canvasOptions: {
-          renderer: toolRenderer ?? renderer,
           viewportConfig: {
             offsetX: margin,
             offsetY: margin,

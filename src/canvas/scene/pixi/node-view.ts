@@ -1,6 +1,7 @@
 import { Container, Matrix, Sprite, Text, TilingSprite } from 'pixi.js';
-import { Change, GraphicsNode, LabelNode, SpriteNode, TilingSpriteNode, type SceneNode } from '..';
+import { Change, GraphicsNode, LabelNode, ShadedNode, SpriteNode, TilingSpriteNode, type SceneNode } from '..';
 import { unbundled } from './bundles';
+import { ShadedMesh } from './shaded-mesh';
 import { ShapeDrawing } from './shape-drawing';
 import { textureOf } from './textures';
 
@@ -29,7 +30,7 @@ export class NodeView extends Container {
   /** The view that this one cuts out, when it is a mask. */
   cuts: NodeView | null = null;
   #shapes: ShapeDrawing | null = null;
-  #content: Sprite | TilingSprite | Text | null = null;
+  #content: Sprite | TilingSprite | Text | ShadedMesh | null = null;
   /** The enlargement for which the shapes are refined. */
   #refinedFor = 1;
   #ownScale = 1;
@@ -63,9 +64,11 @@ export class NodeView extends Container {
     if (isRescaled && !node.movesAsWhole) this.#refineInner();
     if (!(changes & Change.Appearance)) return;
     this.visible = node.visible;
+    this.renderable = node.renderable;
     this.alpha = node.alpha;
     this.#shapes?.updateColours();
     if (node instanceof SpriteNode && this.#content) this.#content.tint = node.tint;
+    if (this.#content instanceof ShadedMesh) this.#content.updateValues();
   }
 
   /** True when the node has another size now. */
@@ -113,6 +116,8 @@ export class NodeView extends Container {
       sprite.anchor.copyFrom(node.anchor);
       // A picture may stand for a larger one: its node's size counts, not the texture's.
       if (sprite.texture.width > 1) sprite.setSize(node.contentWidth, node.contentHeight);
+    } else if (node instanceof ShadedNode) {
+      this.#content ??= this.addChildAt(new ShadedMesh(node), 0);
     } else if (node instanceof LabelNode) {
       const { resolution } = this.options;
       const text = (this.#content ??= this.addChildAt(new Text({ resolution }), 0)) as Text;

@@ -9,7 +9,7 @@ import {
   PROJECT_VIEW_EVENT,
   useMessageStore,
 } from '@/platform';
-import { useEmbedPageStore, useImportStore, useLeftPanelStore } from '@/project';
+import { useBitmapStore, useEmbedPageStore, useImportStore, useLeftPanelStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
 import type { MessageTable } from '@/platform/event-manager';
 import { isOwn } from '@/project/own-tab';
@@ -19,6 +19,7 @@ export const viewMessages: MessageTable = {
   [BROWSER_VIEW_EVENT.BrowserViewActive]() {
     logger.info('[激活当前画布]');
     QCanvasManager.activeCurrentCanvas();
+    if (useBitmapStore().isToolCanvasActive) QCanvasManager.activeToolCanvas();
   },
   [BROWSER_VIEW_EVENT.BrowserViewInActive]() {
     logger.info('[失活所有画布]');

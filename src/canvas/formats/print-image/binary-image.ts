@@ -1,0 +1,142 @@
+import type { RectangleLike } from '@/geometry/rectangle';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import type { SceneElement } from '../../contracts';
+import { type BitmapElement, isTrustedPicture } from '../../model/bitmap';
+import { getDisplayGroupRects, qCanvasShotObject } from '../../model/element-set';
+import { getMatrixWithin } from '../../model/element-transform';
+import { getDisplaysInRect } from '../../model/hit-test';
+import { extraChannelToImageData, fetchBytes, fillOpaquePixels } from '../../model/image-routines';
+import { createSurface, pixelsToSurface } from '../../model/surface';
+import type { QCanvas } from '../../q-canvas/q-canvas';
+
+interface Channel {
+  name: string;
+  /** Address of its bytes. */
+  data: string;
+}
+
+const isOwnAddress = (address: unknown): address is string =>
+  typeof address === 'string' && (address.startsWith('data:') || isTrustedPicture(address));
+
+/** The ink that a picture has besides its colours, as a picture of the same size. */
+export async function getExtraChannelsCanvas(
+  element: SceneElement,
+  names: readonly string[],
+): Promise<HTMLCanvasElement | undefined> {
+  const { extraChannels, contentWidth, contentHeight } = element as SceneElement & BitmapElement;
+  const channels = (extraChannels as { value?: Channel[] } | undefined)?.value;
+  const channel = Array.isArray(channels) ? channels.find(({ name }) => names.includes(name)) : undefined;
+  if (!channel) return undefined;
+  if (!isOwnAddress(channel.data)) throw new Error('A picture’s ink can’t be loaded from elsewhere');
+  const bytes = await fetchBytes(channel.data);
+  // The picture may have become finer since its file was read.
+  const width = Math.round(Math.sqrt((bytes.length * contentWidth) / contentHeight)) || 1;
+  const height = Math.floor(bytes.length / width);
+  if (!height) return undefined;
+  const canvas = createSurface(contentWidth, contentHeight);
+  const pixels = pixelsToSurface(extraChannelToImageData({ width, height, bytes }));
+  canvas.getContext('2d')?.drawImage(pixels, 0, 0, canvas.width, canvas.height);
+  return canvas;
+}
+
+export interface BinaryImageOptions {
+  shotImg: HTMLCanvasElement;
+  /** Millimetres. */
+  shotImgRect: RectangleLike;
+  shotImgScaleNum: number;
+  /** What is printed on: the elements' boxes, or the ink under them. */
+  bitmapAreaType?: string;
+  reShotOptions?: Record<string, unknown>;
+  bgStyle?: string;
+  style?: string;
+  processImgFn?: (canvas: HTMLCanvasElement) => HTMLCanvasElement | Promise<HTMLCanvasElement>;
+  useGroupBounds?: boolean;
+  query?: string | string[];
+}
+
+/** Two colours: where something lies, and where not. */
+export async function calcBinaryImg(
+  canvas: QCanvas,
+  options: BinaryImageOptions,
+): Promise<{ canvas: HTMLCanvasElement }> {
+  const { shotImg, shotImgRect, shotImgScaleNum, query = 'all', bgStyle, style } = options;
+  let binary = createSurface(shotImg.width, shotImg.height);
+  const context = binary.getContext('2d');
+  if (!context) return { canvas: shotImg };
+  context.drawImage(shotImg, 0, 0);
+  context.scale(shotImgScaleNum, shotImgScaleNum);
+  context.translate(-shotImgRect.x, -shotImgRect.y);
+  if (options.bitmapAreaType === 'bounds')
+    for (const { x, y, width, height } of getDisplayGroupRects(canvas, {
+      query,
+      useGroupBounds: options.useGroupBounds,
+      minSize: 0,
+    }))
+      context.fillRect(x, y, width, height);
+  if (options.bitmapAreaType === 'spot-W1') await drawInk(canvas, context, options);
+  context.resetTransform();
+  if (options.processImgFn) binary = await options.processImgFn(binary);
+  return fillOpaquePixels({ canvas: binary, bgStyle, style });
+}
+
+/** Puts the ink of pictures that have their own in the place of the pictures. */
+async function drawInk(
+  canvas: QCanvas,
+  context: CanvasRenderingContext2D,
+  { query = 'all', shotImgRect, shotImgScaleNum, reShotOptions }: BinaryImageOptions,
+): Promise<void> {
+  const inks: { bitmap: SceneElement & BitmapElement; ink: HTMLCanvasElement }[] = [];
+  const others: SceneElement[] = [];
+  for (const element of canvas.getViewportDisplayObjects(query)) {
+    const ink = element.type === DISPLAY_TYPE.BITMAP && (await getExtraChannelsCanvas(element, ['W1']));
+    if (ink) inks.push({ bitmap: element as SceneElement & BitmapElement, ink });
+    else others.push(element);
+  }
+  const touched = new Set<SceneElement>();
+  for (const { bitmap } of inks) {
+    const area = wholePixels(canvas.getRealBoundsOf(bitmap), shotImgRect, shotImgScaleNum);
+    context.clearRect(area.x, area.y, area.width, area.height);
+    const end = { x: area.x + area.width, y: area.y + area.height };
+    for (const other of getDisplaysInRect(area, end, others, canvas.viewport)) touched.add(other);
+  }
+  for (const { bitmap, ink } of inks) {
+    context.save();
+    const { a, b, c, d, tx, ty } = getMatrixWithin(bitmap, canvas.viewport);
+    context.transform(a, b, c, d, tx, ty);
+    context.drawImage(cutToMask(bitmap, ink), 0, 0);
+    context.restore();
+  }
+  if (!touched.size) return;
+  const shot = await qCanvasShotObject(
+    canvas,
+    [...touched].map(({ id }) => id),
+    { scaleNum: shotImgScaleNum, ...reShotOptions },
+  );
+  if (shot)
+    context.drawImage(
+      shot.canvas,
+      shot.x,
+      shot.y,
+      shot.canvas.width / shot.scaleNum,
+      shot.canvas.height / shot.scaleNum,
+    );
+}
+
+/** The smallest area of whole pixels around a box, in millimetres. */
+function wholePixels(box: RectangleLike, { x, y }: RectangleLike, scale: number): RectangleLike {
+  const left = Math.floor((box.x - x) * scale);
+  const top = Math.floor((box.y - y) * scale);
+  const right = Math.ceil((box.x + box.width - x) * scale);
+  const bottom = Math.ceil((box.y + box.height - y) * scale);
+  return { x: left / scale + x, y: top / scale + y, width: (right - left) / scale, height: (bottom - top) / scale };
+}
+
+/** No ink where the picture's mask hides the picture. */
+function cutToMask(bitmap: BitmapElement, ink: HTMLCanvasElement): HTMLCanvasElement {
+  const seen = bitmap.hasMask() ? bitmap.getMaskedImageData() : null;
+  const context = seen && ink.getContext('2d');
+  if (!context) return ink;
+  context.globalCompositeOperation = 'destination-in';
+  context.drawImage(pixelsToSurface(seen), 0, 0, ink.width, ink.height);
+  return ink;
+}

@@ -1,0 +1,324 @@
+import EventEmitter from 'eventemitter3';
+import type { CanvasPlugin } from '@/canvas/contracts';
+import { MOCKUP_PREVIEW_CONFIG } from '@/canvas/defaults';
+import { traceVisibleOutline } from '@/canvas/model/bitmap/picture-tasks';
+import { getMatrixWithin } from '@/canvas/model/element-transform';
+import { getDisplaysInRect } from '@/canvas/model/hit-test';
+import { PathElement } from '@/canvas/model/path-element';
+import { cssColorToNumber } from '@/canvas/model/svg-import/colour-util';
+import { BUILT_IN_PLUGIN_TYPE } from '@/canvas/plugins/plugin-type';
+import { fitIntoSquareCanvas } from '@/canvas/q-canvas/mockup-images';
+import { Picture, SceneNode, type ShadedNode, SpriteNode } from '@/canvas/scene';
+import { isMockupDebugging } from '@/canvas/tools/shared/mockup-debug';
+import type { SelectionTransformer } from '@/canvas/tools/transformer/selection-transformer';
+import type { CanvasViewport } from '@/canvas/tools/view/canvas-viewport';
+import { Bounds } from '@/geometry/bounds';
+import { Matrix } from '@/geometry/matrix';
+import type { PointLike } from '@/geometry/point';
+import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
+import { type DesignElement, isSameScale } from './design-element';
+import { createDisplacementImg } from './displacement';
+import {
+  type ImageProcessing,
+  loadSceneImages,
+  type MockupScene,
+  processSceneImages,
+  type SceneImages,
+  toSurface,
+} from './scene-images';
+import { createPreviewNode, type ScenePictures, shadingValues } from './shading';
+
+export const MOCKUP_EVENT = {
+  DESIGN_USER_SCALE_CHANGE: 'DESIGN_USER_SCALE_CHANGE',
+  DESIGN_USER_SCALE_UNSAVED_CHANGE: 'DESIGN_USER_SCALE_UNSAVED_CHANGE',
+} as const;
+
+export interface PreviewOptions {
+  /** Percent. */
+  displacementStrength?: number;
+  isMultiplyBlendMode?: boolean;
+  modelTint?: string | number;
+  modelTintAlpha?: number;
+}
+
+export interface ScaleInfos {
+  prevScale: PointLike;
+  nextScale: PointLike;
+  diffScale: PointLike;
+}
+
+export interface SceneOptions {
+  resizeViewport?(size: { width: number; height: number }): void;
+  /** The design has got its first place in the scene. */
+  initHistory?(): void;
+  imageProcessing?: ImageProcessing;
+}
+
+/** What of a scene is on the canvas. */
+interface OpenScene {
+  size: { width: number; height: number };
+  pictures: ScenePictures;
+  cover: Picture | null;
+  preview: ShadedNode;
+  /** Follows the product's edge; there once it has been traced. */
+  outline?: PathElement;
+}
+
+/** Shows a design on the photo of a product, while the design is moved and scaled like any other element. */
+export class MockupPlugin extends EventEmitter implements CanvasPlugin {
+  readonly name = 'MockupPlugin';
+  readonly type = BUILT_IN_PLUGIN_TYPE;
+  displacementStrength = MOCKUP_PREVIEW_CONFIG.displacementStrength;
+  isMultiplyBlendMode = MOCKUP_PREVIEW_CONFIG.isMultiplyBlendMode;
+  modelTint = 0xffffff;
+  modelTintAlpha = 1;
+  mastValue = 0.5;
+  /** The user has moved or scaled the design. */
+  touchTransformer = false;
+  designUserScale: PointLike = { x: 1, y: 1 };
+  savedDesignUserScale: PointLike = { x: 1, y: 1 };
+  isDesignUserScaleUnsaved = false;
+  design: DesignElement | undefined;
+  scene: OpenScene | undefined;
+  #viewport!: CanvasViewport;
+  #transformer!: SelectionTransformer;
+  #container: SceneNode | undefined;
+  /** Only the scene that was asked for last is shown. */
+  #request = 0;
+
+  // ---- on the canvas
+
+  init(viewport: CanvasViewport, transformer: SelectionTransformer): void {
+    this.#viewport = viewport;
+    this.#transformer = transformer;
+  }
+
+  initViewportDisplay() {
+    const display = new SceneNode();
+    display.name = 'mockup-scene-container';
+    display.interactive = display.interactiveChildren = false;
+    this.#container = display;
+    return { display, targetContainer: 'bgLayer' };
+  }
+
+  /** While the design is moved, its frame would hide what it looks like. */
+  onTransformerChange(): void {
+    this.touchTransformer = true;
+    if (this.#transformer.isPointDown) this.#transformer.renderable = false;
+  }
+  onTransformerCommit(): void {
+    this.#transformer.renderable = true;
+  }
+  onTransformerPointerUp(): void {
+    this.#transformer.renderable = true;
+  }
+
+  destroy(): void {
+    this.#request++;
+    this.#closeScene();
+    this.#container?.destroy();
+    this.#container = undefined;
+    this.design?.off('transformed', this.#followDesign);
+    this.design = undefined;
+    this.#transformer.renderable = true;
+    this.removeAllListeners();
+  }
+
+  // ---- the design
+
+  setDesign(design: DesignElement): void {
+    this.design = design;
+    this.designUserScale = this.savedDesignUserScale = design.userScale;
+    design.on('transformed', this.#followDesign);
+  }
+
+  #followDesign = () => {
+    const scale = this.getDesignUserScale();
+    const isChanged = !isSameScale(scale, this.designUserScale);
+    this.designUserScale = scale;
+    if (isChanged) {
+      this.emit(MOCKUP_EVENT.DESIGN_USER_SCALE_CHANGE, scale);
+      this.setIsDesignUserScaleUnsaved(!isSameScale(scale, this.savedDesignUserScale));
+    }
+    this.#refresh();
+  };
+
+  getDesignUserScale(): PointLike {
+    return this.design?.userScale ?? { x: 1, y: 1 };
+  }
+
+  getDesignUserScaleInfos(): ScaleInfos {
+    const prevScale = { ...this.savedDesignUserScale };
+    const nextScale = this.getDesignUserScale();
+    return { prevScale, nextScale, diffScale: { x: nextScale.x / prevScale.x, y: nextScale.y / prevScale.y } };
+  }
+
+  saveDesignUserScale(): ScaleInfos {
+    const scaleInfos = this.getDesignUserScaleInfos();
+    this.savedDesignUserScale = scaleInfos.nextScale;
+    this.setIsDesignUserScaleUnsaved(false);
+    return scaleInfos;
+  }
+
+  setIsDesignUserScaleUnsaved(isUnsaved: boolean): void {
+    if (isUnsaved === this.isDesignUserScaleUnsaved) return;
+    this.isDesignUserScaleUnsaved = isUnsaved;
+    this.emit(MOCKUP_EVENT.DESIGN_USER_SCALE_UNSAVED_CHANGE, isUnsaved);
+  }
+
+  /** Puts the design into the middle of the product. It only gets smaller, and only when asked to. */
+  fitAndCenterDesign({
+    fitRatio = MOCKUP_PREVIEW_CONFIG.autoFitDesignRatio,
+    autoFit = MOCKUP_PREVIEW_CONFIG.autoFitDesign,
+  } = {}): void {
+    const { design, scene } = this;
+    if (!design || design.destroyed || !scene) return;
+    const target = scene.outline
+      ? this.#boundsInViewport(scene.outline)
+      : new Rectangle(0, 0, scene.size.width, scene.size.height);
+    const box = this.#boundsInViewport(design);
+    const room = { width: target.width * fitRatio, height: target.height * fitRatio };
+    const isTooLarge = box.width > room.width || box.height > room.height;
+    const scale = autoFit && isTooLarge ? Math.min(room.width / box.width, room.height / box.height) : 1;
+    const middle = (area: RectangleLike) => ({ x: area.x + area.width / 2, y: area.y + area.height / 2 });
+    const [from, to] = [middle(box), middle(target)];
+    const move = new Matrix().scale(scale, scale).translate(to.x - from.x * scale, to.y - from.y * scale);
+    design.setFromMatrix(move.append(design.localTransform));
+    this.#transformer.selected = [design];
+  }
+
+  #boundsInViewport(node: SceneNode): Rectangle {
+    const bounds = new Bounds();
+    const { x, y, width, height } = node.getLocalBounds();
+    bounds.addFrame(x, y, x + width, y + height, getMatrixWithin(node, this.#viewport));
+    return bounds.getRectangle();
+  }
+
+  /** Wholly beside the product, where no preview shows it. Until the product has been traced, it isn't. */
+  isDesignOutsideModel(): boolean {
+    const { design, scene } = this;
+    if (!design || !scene?.outline) return false;
+    const { outline } = scene;
+    const { left, top, right, bottom } = this.#boundsInViewport(design);
+    const [start, end] = [
+      { x: left, y: top },
+      { x: right, y: bottom },
+    ];
+    // A rectangle amidst a shape touches nothing of its edge.
+    if (outline.containsPoint(outline.toLocal(start, this.#viewport))) return false;
+    return !getDisplaysInRect(start, end, [outline], this.#viewport).length;
+  }
+
+  // ---- the preview
+
+  updatePreview({ displacementStrength, isMultiplyBlendMode, modelTint, modelTintAlpha }: PreviewOptions): void {
+    if (Number.isFinite(displacementStrength)) this.displacementStrength = displacementStrength!;
+    if (isMultiplyBlendMode !== undefined) this.isMultiplyBlendMode = Boolean(isMultiplyBlendMode);
+    if (typeof modelTint === 'number') this.modelTint = modelTint & 0xffffff;
+    else if (modelTint !== undefined) this.modelTint = cssColorToNumber(modelTint);
+    if (modelTintAlpha !== undefined) this.modelTintAlpha = Number(modelTintAlpha);
+    this.#refresh();
+  }
+
+  #refresh(): void {
+    const { design, scene } = this;
+    if (!design?.parent || !scene) return;
+    scene.preview.setValues(shadingValues(design, this.#viewport, this));
+    design.renderable = this.isDesignOutsideModel();
+  }
+
+  /** Replaces the product; the design stays as the user has it. */
+  async changeScene(given: MockupScene, options: SceneOptions = {}, autoAdjust = true): Promise<void> {
+    if (!this.#container) throw new Error('sceneContainer is not defined');
+    if (!given.modelImg) throw new Error('A mock-up needs the picture of a product');
+    const request = ++this.#request;
+    const loaded = await loadSceneImages(given);
+    const processed = await processSceneImages(loaded, options.imageProcessing);
+    const { design } = this;
+    if (request !== this.#request || !design) return;
+
+    const images: SceneImages = { ...loaded, ...pickImages(processed) };
+    const model = fitIntoSquareCanvas(toSurface(images.modelImg));
+    const pxToMm = given.pxToMm ?? MOCKUP_PREVIEW_CONFIG.defaultModelPxToMm;
+    const side = model.width * pxToMm;
+    const size = { width: side, height: side };
+    const relief = processed.displacementImg
+      ? {
+          canvas: toSurface(processed.displacementImg),
+          mastValue: Number.isFinite(processed.mastValue) ? processed.mastValue! : 0.5,
+        }
+      : createDisplacementImg(toSurface(images.displacementImg));
+    this.mastValue = relief.mastValue;
+    if (isMockupDebugging()) console.log('mastValue', relief.mastValue);
+
+    this.#closeScene();
+    this.#transformer.clear();
+    options.resizeViewport?.(size);
+    const toPicture = (canvas: HTMLCanvasElement) => new Picture(canvas, canvas.width, canvas.height);
+    const pictures: ScenePictures = {
+      model: toPicture(model),
+      displacement: toPicture(fitIntoSquareCanvas(relief.canvas)),
+      light: processed.lightImg ? toPicture(fitIntoSquareCanvas(toSurface(processed.lightImg))) : null,
+    };
+    const cover = images.sceneImg ? toPicture(fitIntoSquareCanvas(toSurface(images.sceneImg))) : null;
+    const preview = createPreviewNode(design, pictures, size, shadingValues(design, this.#viewport, this));
+    this.scene = { size, pictures, cover, preview };
+    this.#container.addChild(preview, ...coverNodes(this.scene));
+    if (autoAdjust) this.fitAndCenterDesign();
+    this.#transformer.selected = [design];
+    void this.#traceModel(model, request, autoAdjust, options.initHistory);
+  }
+
+  async #traceModel(model: HTMLCanvasElement, request: number, autoAdjust: boolean, initHistory?: () => void) {
+    try {
+      const { path, scale } = await traceVisibleOutline(model);
+      const { scene } = this;
+      if (request !== this.#request || !scene || !this.#container) return;
+      if (path) {
+        scene.outline = new PathElement(null, { dPath: path, isFill: true });
+        scene.outline.renderable = false;
+        scene.outline.scale.set(scene.size.width / (model.width * scale));
+        this.#container.addChild(scene.outline);
+      }
+      if (autoAdjust && !this.touchTransformer) this.fitAndCenterDesign();
+      this.#refresh();
+      initHistory?.();
+    } catch (error) {
+      console.error('The outline of the product could not be traced:', error);
+    }
+  }
+
+  /** The scene with the design, apart from the canvas: whoever asks for it destroys it. */
+  exportPreview(): SceneNode | undefined {
+    const { design, scene } = this;
+    if (!design || !scene) return undefined;
+    const container = new SceneNode();
+    const values = shadingValues(design, this.#viewport, this);
+    container.addChild(createPreviewNode(design, scene.pictures, scene.size, values), ...coverNodes(scene));
+    return container;
+  }
+
+  #closeScene(): void {
+    const { scene } = this;
+    if (!scene) return;
+    this.scene = undefined;
+    this.#container?.removeChildren().forEach(node => node.destroy());
+    const { model, displacement, light } = scene.pictures;
+    for (const picture of [model, displacement, light, scene.cover]) picture?.destroy();
+  }
+}
+
+const pickImages = ({ modelImg, sceneImg, displacementImg }: Partial<SceneImages>): Partial<SceneImages> => ({
+  ...(modelImg && { modelImg }),
+  ...(sceneImg && { sceneImg }),
+  ...(displacementImg && { displacementImg }),
+});
+
+/** What lies over the printed product: a model's hair, straps. */
+function coverNodes({ cover, size }: Pick<OpenScene, 'cover' | 'size'>): SceneNode[] {
+  if (!cover) return [];
+  const sprite = new SpriteNode(cover);
+  sprite.name = 'mockup-scene';
+  sprite.scale.set(size.width / cover.width);
+  return [sprite];
+}
