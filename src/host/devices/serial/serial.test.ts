@@ -160,6 +160,17 @@ describe('sending a file', () => {
     expect(machine.job).toBeUndefined();
   });
 
+  it('stops the machine in the middle of it', async () => {
+    write('large.gcode', Buffer.alloc(20_000_000, 10));
+    const { uploadFile, getData } = await openPort();
+    const upload = uploadFile({ data: { gcode: 'large.gcode' }, event: heard.context });
+    await vi.waitFor(() => expect(heard.sent.length).toBeGreaterThan(0), 10_000);
+    expect(await getData(COMMAND.stop)).toBe('ok');
+    expect(machine.job).toBeUndefined();
+    manager.cancelUploads('p-1');
+    await expect(upload).rejects.toThrow('cancel upload');
+  });
+
   it('leaves no folder but its own', async () => {
     const { uploadFile } = await openPort();
     const upload = uploadFile({ data: { gcode: '../secret' }, event: heard.context });
