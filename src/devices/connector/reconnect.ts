@@ -15,13 +15,17 @@ type Actions = Pick<ReturnType<typeof connecting>, 'connectExtByList'> & ReturnT
 export const reconnecting = (state: ConnectorState, { connectExtByList, updateCurrentInstanceId }: Actions) => {
   /** One search at a time. */
   let running: AbortController | undefined;
+  let wake = (): void => {};
 
   async function tryToConnectExt(ext: DeviceExtension, from: string): Promise<void> {
     running?.abort();
     const own = (running = new AbortController());
     const begin = performance.now();
     const { id: extId, instanceId } = ext;
-    const ways = waysTo(instanceId);
+    const { connectIdentity: id, type } = ext.deviceInfo;
+    const known = waysTo(instanceId);
+    // One that was plugged in a moment ago isn't among the used ones yet.
+    const ways = known.length || !id || !type ? known : ext.getConnectList({ id, type });
     const { usedDevices, currentInstanceId, connectVisible, connectDeviceModalVisible, data } = state;
     const wasUsed = Object.values(usedDevices.value).some(({ snCode }) => snCode === ext.deviceInfo.snCode);
 
@@ -41,7 +45,7 @@ export const reconnecting = (state: ConnectorState, { connectExtByList, updateCu
 
     try {
       for (let attempt = 0; ways.length && attempt < TRIES && !isOver(); attempt++) {
-        if (attempt > 0) await pause(own.signal);
+        if (attempt > 0) await Promise.race([pause(own.signal), new Promise<void>(resolve => (wake = resolve))]);
         if (isOver()) return;
         try {
           const back = await connectExtByList(ways, { extId, from: from as ConnectOrigin, instanceId });
@@ -68,7 +72,12 @@ export const reconnecting = (state: ConnectorState, { connectExtByList, updateCu
     }
   }
 
-  return { tryToConnectExt, stopReconnecting: (): void => running?.abort() };
+  return {
+    tryToConnectExt,
+    stopReconnecting: (): void => running?.abort(),
+    /** Something was plugged in: it may be the one that is looked for. */
+    tryAgainNow: (): void => wake(),
+  };
 };
 
 const pause = (signal: AbortSignal) =>

@@ -57,6 +57,7 @@ export const deviceMessages: MessageTable = {
   },
 
   // ---- machines
+  usbChange: ({ data }) => void (data?.status === 'add' && useConnectorStore().tryAgainNow()),
   [PROJECT_VIEW_EVENT.UpdateUsedDevice]: () => useConnectorStore().updateUsedDevices(),
   [PROJECT_VIEW_EVENT.DeviceMessage]({ data: { connectIdentity, msg, id } }) {
     for (const ext of extsOn(connectIdentity)) {
