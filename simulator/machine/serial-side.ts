@@ -49,11 +49,13 @@ export class SerialSide {
     this.path = join(folder, name);
     this.boot = new BootLoader(machine, payload => this.sendFrame(payload));
     this.files = new FileReceiver(machine, frame => this.send(frame));
-    this.reader = new MessageReader({
-      line: text => this.takeLine(text.replace(/\r$/, '')),
-      frame: frame => this.takeFrame(frame),
-      transfer: frame => void this.files.take(frame),
-    });
+    const hearer = {
+      line: (text: string) => this.takeLine(text.replace(/\r$/, '')),
+      frame: (frame: Buffer) => this.takeFrame(frame),
+      transfer: (frame: Buffer) => this.files.take(frame),
+    };
+    // A block of a file is long, and a busy computer sends it in pieces.
+    this.reader = new MessageReader(hearer, 2000);
     this.stopHearing = machine.hear(line => {
       if (this.isOpen) this.send(`${line}\n`);
     });

@@ -42,10 +42,18 @@ it('gives a frame with a wrong sum as text', () => {
   expect(heard.slice(0, 2)).toEqual([[...frame], expect.stringContaining('M2003 -48')]);
 });
 
+it('finds the line behind an answer that was cut off', async () => {
+  const { heard, push } = read();
+  push(answer.subarray(0, 7));
+  await pause(150);
+  push('M2013 ok\n');
+  expect(heard).toEqual(['M2013 ok']);
+});
+
 it('lets lines go on when a frame never ends', async () => {
   const { heard, push } = read();
   push(Buffer.from([0xf0, 1]), 'ok\nok\n');
   expect(heard).toEqual([]);
   await pause(150);
-  expect(heard).toEqual([expect.stringMatching(/ok$/), 'ok']);
+  expect(heard).toEqual(['ok', 'ok']);
 });

@@ -11,8 +11,11 @@ export interface MessageHearer {
 
 const NONE = 0;
 const OPEN = -1;
-/** A frame whose rest doesn't come was text: after this silence, and at the latest after five times as long. */
-const PATIENCE = 50;
+/** What is left of a frame that was cut off would hide the line behind it. */
+const noise = /^[\0-\x08\x0e-\x1f\x7f\ufffd]+/;
+const withoutNoise = (line: string): string =>
+  line.charCodeAt(0) > 0x1f && line < '\x7f' ? line : line.replace(noise, '');
+
 /** Nobody sends lines this long; what does is no machine. */
 const LONGEST_LINE = 1 << 20;
 const EMPTY = Buffer.alloc(0);
@@ -47,7 +50,11 @@ export class MessageReader {
   private openSince = 0;
   private timer: NodeJS.Timeout | undefined;
 
-  constructor(private readonly hearer: MessageHearer) {}
+  constructor(
+    private readonly hearer: MessageHearer,
+    /** Milliseconds of silence after which a frame whose rest doesn't come was text; at the latest five times as long. */
+    private readonly patience = 50,
+  ) {}
 
   push(chunk: Buffer): void {
     clearTimeout(this.timer);
@@ -91,7 +98,7 @@ export class MessageReader {
   private splitLines(): void {
     let start = 0;
     for (let end = this.text.indexOf(10); end !== -1; end = this.text.indexOf(10, start)) {
-      this.hearer.line(this.text.toString('utf8', start, end));
+      this.hearer.line(withoutNoise(this.text.toString('utf8', start, end)));
       start = end + 1;
     }
     this.text = this.text.length - start > LONGEST_LINE ? EMPTY : this.text.subarray(start);
@@ -100,14 +107,20 @@ export class MessageReader {
   private wait(open: Buffer, isSame: boolean): void {
     this.open = Buffer.from(open);
     if (!isSame) this.openSince = performance.now();
-    const rest = this.openSince + 5 * PATIENCE - performance.now();
-    const due = performance.now() + Math.min(PATIENCE, rest);
+    const rest = this.openSince + 5 * this.patience - performance.now();
+    const due = performance.now() + Math.min(this.patience, rest);
     const giveUp = () => {
-      // When the process itself was busy, the rest may wait to be read.
-      if (performance.now() - due > PATIENCE / 2)
-        this.timer = setTimeout(() => this.read(this.open, false, 1), PATIENCE);
-      else this.read(this.open, false, 1);
+      const broken = this.open;
+      // An answer to a file transfer that was cut off holds no line.
+      const isTransfer = broken.length >= 4 && broken[0] === TRANSFER_FRAME.head && !broken.includes(10);
+      if (isTransfer) this.open = EMPTY;
+      else this.read(broken, false, 1);
     };
-    this.timer = setTimeout(giveUp, Math.max(0, due - performance.now()));
+    // When the process itself was busy, the rest may wait to be read.
+    const judge = () => {
+      if (performance.now() - due > this.patience / 2) this.timer = setTimeout(giveUp, this.patience);
+      else giveUp();
+    };
+    this.timer = setTimeout(judge, Math.max(0, due - performance.now()));
   }
 }
