@@ -6,8 +6,7 @@ import { OutlineHelper } from '@/workers/clients/outline';
 import { skPathBoolHelper, SkPathHelper } from '@/workers/clients/path-boolean';
 import { ClipperHelper } from '@/workers/clients/shapes';
 import { CenterTracingHelper, PathSimplifyHelper, PotraceHelper } from '@/workers/clients/tracing';
-import { createCanvasHost } from './canvas-host';
-import type { CanvasHost } from './canvases/canvas-host';
+import type { DrawingParts } from './canvases/drawing-parts';
 import { QCanvasManager } from './canvases/registry';
 import { setUpCanvasEngine } from './canvases/set-up-engine';
 import { QClipboard } from './clipboard/q-clipboard';
@@ -79,10 +78,10 @@ export function connectProjectSource(): void {
  * Puts the canvas engine together with the project's stores; called once, when the page's Pinia is there and before
  * the first canvas. The page gives what draws.
  */
-export function setUpProject({ drawing = {} }: { drawing?: Partial<CanvasHost> } = {}): void {
+export function setUpProject({ drawing = {} }: { drawing?: DrawingParts } = {}): void {
   const booleans = () => new skPathBoolHelper(workers.createSkPathBoolWorker);
   setUpCanvasEngine({
-    host: createCanvasHost(drawing),
+    drawing,
     workers: {
       bool: booleans as never,
       clipper: () => new ClipperHelper(workers.createClipperWorker),

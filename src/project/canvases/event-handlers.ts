@@ -1,9 +1,21 @@
 import { debounce, throttle } from 'lodash-es';
+import { DATA_SOURCE_EVENTS } from '@/platform';
+import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import type { ElementRecord } from '@/canvas/contracts';
 import { CANVAS_EVENT, EDIT_MODE, MODE_EVENT, SUB_EDIT_MODE, UNDO_HISTORY_EVENT } from '@/canvas/enums';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
-import { canvasHost, type SummaryProvider } from './canvas-host';
+import { neighbours } from '../neighbours';
+import { updateProcessParametersSoon } from '../project-mirror';
+import { useBitmapStore } from '../stores/bitmap-store';
+import { useCacheStore } from '../stores/cache-store';
+import { useBatchCreateStore } from '../stores/device-stores';
+import { useDisplayStore } from '../stores/display-store';
+import { useEditorStore } from '../stores/editor-store';
+import { useImportStore } from '../stores/import-store';
 import { collecting } from './collecting';
+
+/** A selection summary, or what gives one. */
+type SummaryProvider = { getData?(): ElementRecord } & ElementRecord;
 
 export type EventTable = Record<string, ((...args: any[]) => void) | undefined>;
 
@@ -18,12 +30,20 @@ const SHORT = 150;
 const LONG = 1000;
 const CANVAS_THUMBNAIL_DELAY = 5000;
 
-const updateProcessParams = throttle(() => canvasHost().handleUpdateCanvasProcessParams?.(), LONG);
+// The stores load together with the canvases: they are there only once something happens.
+const editor = () => useEditorStore();
+const cache = () => useCacheStore();
+const recorder = () => useCloudStorageActionStore();
+
+const showFrameIn = ({ x, y, width, height, angle }: ElementRecord) =>
+  useDisplayStore().setDisplayPanelAttrs({ x, y, width, height, angle });
+
+const updateProcessParams = throttle(() => updateProcessParametersSoon(), LONG);
 const readSummary = (provider: SummaryProvider): ElementRecord => provider.getData?.() ?? provider;
 
 /** While something is edited inside an element, what happens on the canvas is not yet a change of the document. */
 export function ableToSyncCloudStorage({ emitAction = '' }: { emitAction?: string } = {}): boolean {
-  const { opMode, subOpMode } = canvasHost();
+  const { opMode, subOpMode } = editor();
   if (opMode === EDIT_MODE.BITMAP_MASK || subOpMode === SUB_EDIT_MODE.COMPOUND_PATH_EDIT) return emitAction === 'add';
   if (subOpMode === SUB_EDIT_MODE.TEXT_EDIT) return emitAction === 'add' || emitAction === 'remove';
   return true;
@@ -31,10 +51,9 @@ export function ableToSyncCloudStorage({ emitAction = '' }: { emitAction?: strin
 
 /** What the editor does when one of the project's canvases reports something. */
 export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
-  const host = canvasHost;
   const refreshCanvasThumbnail = () =>
-    host().setCanvasThumbnailsDirty?.([canvas.id], { delay: CANVAS_THUMBNAIL_DELAY });
-  const syncVariables = debounce(() => host().syncVarListWithCanvas?.(), SHORT);
+    editor().setCanvasThumbnailsDirty([canvas.id], { delay: CANVAS_THUMBNAIL_DELAY });
+  const syncVariables = debounce(() => neighbours.batchTemplate.syncVarListWithCanvas?.(true), SHORT);
 
   // ---- changes of elements
 
@@ -47,8 +66,8 @@ export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
   /** Handles everything that a burst has touched, not only its last element. */
   const updateSelected = collecting((changes: Change[]) => {
     const summary = readSummary(changes.at(-1)!.provider);
-    host().editorOnSelected?.(summary);
-    host().updateRadialCenter?.();
+    editor().editorOnSelected(summary);
+    useBatchCreateStore().updateRadialCenter();
 
     const records = new Map<string, ElementRecord>();
     for (const { options } of changes) for (const record of options.selectedJSON ?? []) records.set(record.id!, record);
@@ -56,47 +75,46 @@ export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
     // Read now, they are newer than what earlier events of the burst brought.
     for (const record of canvas.getMultiDisplayJSON([...unrecorded])) records.set(record.id!, record);
     const data = [...records.values()];
-    host().cacheRefreshOfDisplayUpdate?.(data);
+    cache().cacheRefreshOfDisplayUpdate(data);
 
     const attributes = changes.map(({ options }) => options.changedAttr);
-    const editsText = host().subOpMode === SUB_EDIT_MODE.TEXT_EDIT && attributes.includes('text');
+    const editsText = editor().subOpMode === SUB_EDIT_MODE.TEXT_EDIT && attributes.includes('text');
     if (!ableToSyncCloudStorage({ emitAction: editsText ? 'add' : '' })) return;
-    if (attributes.some(changesLayer)) host().recordLayerUpdateAction?.({ id: canvas.id });
-    if (attributes.includes('group')) host().recordGroupUpdateAction?.({ id: canvas.id });
-    host().recordDisplayUpdateAction?.({ id: canvas.id, data });
+    if (attributes.some(changesLayer)) recorder().recordLayerUpdateAction({ id: canvas.id });
+    if (attributes.includes('group')) recorder().recordGroupUpdateAction({ id: canvas.id });
+    recorder().recordDisplayUpdateAction({ id: canvas.id, data });
   }, SHORT);
   const noteSelected = (provider: SummaryProvider, options: CommitOptions = {}) =>
     updateSelected({ provider, options, ids: canvas.transformer.selectedIDs });
 
   /** While the hand moves the selection, panels show where it is. What has changed is read once, at the end. */
-  const showFrame = throttle(() => host().showSelectionFrame?.(canvas.transformer.groupJSON), SHORT);
+  const showFrame = throttle(() => showFrameIn(canvas.transformer.groupJSON), SHORT);
 
   const tellExtension = debounce((provider: SummaryProvider, reason: 'selected' | 'moveEnd') => {
-    if (host().isEditingMode) return;
-    const { extension } = host();
-    if (reason === 'selected') extension?.onElementsSelected?.(readSummary(provider));
-    else extension?.onElementsMoveEnd?.(readSummary(provider));
+    if (editor().isEditingMode) return;
+    const { ext } = neighbours.device;
+    if (reason === 'selected') ext?.onElementsSelected?.(readSummary(provider));
+    else ext?.onElementsMoveEnd?.(readSummary(provider));
   }, SHORT);
 
   const followChange = collecting((changes: { provider: SummaryProvider; changed: unknown }[]) => {
     refreshCanvasThumbnail();
     const { provider } = changes.at(-1)!;
-    if (changes.some(({ changed }) => changed === 'all')) host().cacheRefreshOfRedoUndo?.();
+    if (changes.some(({ changed }) => changed === 'all')) cache().cacheRefreshOfRedoUndo();
     if (changes.some(({ changed }) => !isArrangement(changed))) tellExtension(provider, 'moveEnd');
   }, SHORT);
 
-  const refreshTree = debounce(() => host().updateTree?.(), SHORT, { leading: true, trailing: true });
+  const refreshTree = debounce(() => editor().updateTree(), SHORT, { leading: true, trailing: true });
   /** After the panels have shown what is selected. */
-  const refreshTreeLater = debounce(() => host().updateTree?.(), SHORT);
+  const refreshTreeLater = debounce(() => editor().updateTree(), SHORT);
 
   // ---- elements that come and go
 
   const followAdded = collecting(
-    (added: { id: string; records: ElementRecord[]; fromProjectInit?: boolean }[]) => {
-      host().updateTree?.();
-      const data = added.flatMap(({ records }) => records);
+    (added: { fromProjectInit?: boolean }[]) => {
+      editor().updateTree();
       const fromProjectInit = added.every(one => one.fromProjectInit);
-      host().handleNewDisplayAddDebounce?.({ id: added[0].id, data, fromProjectInit });
+      void editor().handleNewDisplayAddDebounce({ fromProjectInit });
     },
     LONG,
     { leading: true },
@@ -106,20 +124,19 @@ export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
     { canvasId, fromProjectInit, formHistory }: { canvasId: string; fromProjectInit?: boolean; formHistory?: boolean },
   ) => {
     const added = { id: canvasId, data: records };
-    host().handleNewDisplayAdd?.(added);
-    host().cacheRefreshOfDisplayAdd?.(added);
+    void editor().handleNewDisplayAdd(added);
+    cache().cacheRefreshOfDisplayAdd(added);
     if (ableToSyncCloudStorage({ emitAction: 'add' }))
-      host().recordDisplayAddAction?.({ ...added, fromProjectInit: !!fromProjectInit, formHistory: !!formHistory });
+      recorder().recordDisplayAddAction({ ...added, fromProjectInit: !!fromProjectInit, formHistory: !!formHistory });
     refreshCanvasThumbnail();
-    host().extension?.onElementsAdded?.(records);
+    neighbours.device.ext?.onElementsAdded?.(records);
     syncVariables();
-    host().copyFilterCache?.(records);
-    followAdded({ id: canvasId, records, fromProjectInit });
+    followAdded({ fromProjectInit });
   };
 
   const followRemoved = debounce(
     () => {
-      host().updateTree?.();
+      editor().updateTree();
       updateProcessParams();
     },
     LONG,
@@ -128,28 +145,29 @@ export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
   const onRemoved = (records: ElementRecord[], options: { canvasId?: string; forceUploadCloud?: boolean } = {}) => {
     const displayIds = records.map(({ id }) => id!);
     refreshCanvasThumbnail();
-    host().cacheRefreshOfDisplayRemove?.(records);
+    cache().cacheRefreshOfDisplayRemove(records);
     if (options.forceUploadCloud || ableToSyncCloudStorage({ emitAction: 'remove' }))
-      host().recordDisplayRemoveAction?.({ id: options.canvasId ?? host().currentId ?? '', displayIds });
-    host().removeThumbnailByIds?.(displayIds);
-    host().extension?.onElementsRemoved?.(records);
+      recorder().recordDisplayRemoveAction({ id: options.canvasId ?? editor().currentId ?? '', displayIds });
+    editor().removeThumbnailByIds(displayIds);
+    neighbours.device.ext?.onElementsRemoved?.(records);
     syncVariables();
     updateProcessParams();
     followRemoved();
   };
 
   const refreshThumbnails = collecting((lists: string[][]) => {
-    if (host().isEditingMode || host().subOpMode === SUB_EDIT_MODE.TANGENT_LINE_EDIT) return;
+    if (editor().isEditingMode || editor().subOpMode === SUB_EDIT_MODE.TANGENT_LINE_EDIT) return;
     const ids = [...new Set(lists.flat())];
-    if (ids.length) host().setThumbnailsDirty?.(ids);
-    if (lists.some(list => !list.length)) host().updateParameterData?.();
+    if (ids.length) editor().setThumbnailsDirty(ids);
+    if (lists.some(list => !list.length))
+      neighbours.device.dataSource?.emit?.(DATA_SOURCE_EVENTS.UPDATE_PARAMETER_DATA);
   }, SHORT);
 
-  const updateZoom = debounce((scaled: number) => host().updateCurrentEditorState?.({ scaled }), SHORT);
+  const updateZoom = debounce((scaled: number) => editor().updateCurrentEditorState({ scaled }), SHORT);
 
   return {
     [CANVAS_EVENT.SELECT_OBJECT]: (provider: SummaryProvider) => {
-      host().editorOnSelected?.(readSummary(provider));
+      editor().editorOnSelected(readSummary(provider));
       tellExtension(provider, 'selected');
       refreshTreeLater();
     },
@@ -164,39 +182,39 @@ export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
     },
     [CANVAS_EVENT.SELECTED_TRANSFORM_COMMIT]: (provider: SummaryProvider, options?: CommitOptions) => {
       refreshCanvasThumbnail();
-      host().checkDisplayIsInArea?.();
+      neighbours.device.checkDisplayIsInArea?.();
       noteSelected(provider, options);
     },
     [MODE_EVENT.CHANGE]: (mode: string, subEditModel: string | undefined, otherData: unknown) => {
-      const changed = (host().subOpMode ?? '') !== (subEditModel ?? '');
-      if (changed && subEditModel !== SUB_EDIT_MODE.TANGENT_LINE_EDIT) host().setThumbnailsDirty?.([]);
-      host().updateEditMode?.(mode);
-      host().updateSubEditMode?.({ subEditModel, otherData });
+      const changed = (editor().subOpMode ?? '') !== (subEditModel ?? '');
+      if (changed && subEditModel !== SUB_EDIT_MODE.TANGENT_LINE_EDIT) editor().setThumbnailsDirty([]);
+      editor().updateEditMode(mode);
+      editor().updateSubEditMode({ subEditModel, otherData } as never);
     },
     [CANVAS_EVENT.UPDATE_BACKDROP_RESULT]: (hasBackground: boolean) =>
-      host().updateCurrentEditorState?.({ hasBackground }),
+      editor().updateCurrentEditorState({ hasBackground }),
     [CANVAS_EVENT.ZOOMED]: (scaled: number) => {
       updateZoom(scaled);
-      host().resetImportDisplayOffset?.();
+      useImportStore().resetImportDisplayOffset();
     },
-    [CANVAS_EVENT.DRAW_DISPLAY_DONE]: () => host().updateEditMode?.(EDIT_MODE.SELECT),
+    [CANVAS_EVENT.DRAW_DISPLAY_DONE]: () => editor().updateEditMode(EDIT_MODE.SELECT),
     [CANVAS_EVENT.VIEWPORT_RESIZE]: ({ id }: { id: string }) => {
-      host().setCanvasThumbnailsDirty?.([id]);
-      host().resetImportDisplayOffset?.();
+      editor().setCanvasThumbnailsDirty([id]);
+      useImportStore().resetImportDisplayOffset();
     },
     [CANVAS_EVENT.THUMBNAIL_CHANGED]: refreshThumbnails,
-    [CANVAS_EVENT.MOVED]: () => host().resetImportDisplayOffset?.(),
+    [CANVAS_EVENT.MOVED]: () => useImportStore().resetImportDisplayOffset(),
   };
 }
 
 /** The canvas on which the image tools and mockups work. */
 export function createToolCanvasEventHandlers(): EventTable {
   return {
-    [CANVAS_EVENT.ZOOMED]: debounce((scaled: number) => canvasHost().updateToolCanvasScaled?.({ scaled }), SHORT),
+    [CANVAS_EVENT.ZOOMED]: debounce((scaled: number) => useBitmapStore().updateCurrentEditorScaled({ scaled }), SHORT),
     [CANVAS_EVENT.SET_MIN_SCALED]: ({ data }: { data: { scaled: number } }) =>
-      canvasHost().updateMinZoom?.(data.scaled),
+      useBitmapStore().updateMinZoom(data.scaled),
     [UNDO_HISTORY_EVENT.CAN_DO_CHANGE]: (enableUndo: boolean, enableRedo: boolean) =>
-      canvasHost().updateHistoryState?.({ enableUndo, enableRedo }),
+      useBitmapStore().updateHistoryState({ enableUndo, enableRedo }),
   };
 }
 

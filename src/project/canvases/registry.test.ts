@@ -1,39 +1,44 @@
+// @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { CanvasRendererLike } from '@/canvas/contracts';
 import { CANVAS_EVENT, MODE_EVENT, SUB_EDIT_MODE } from '@/canvas/enums';
 import { shapeRecord } from '@/canvas/q-canvas/testing/test-canvas';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
-import { provideCanvasHost, type CanvasHost } from './canvas-host';
+import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { useEditorStore } from '../stores/editor-store';
+import { openEditor } from '../testing/open-editor';
+import { provideDrawingParts } from './drawing-parts';
 import { GlobalCanvasEventHandlers } from './event-manager';
 import { QCanvasManager } from './registry';
 
 const renderer = { attach: vi.fn(), show: vi.fn(), release: vi.fn(), resize: vi.fn(), extract: vi.fn() };
-let host: ReturnType<typeof createHost>;
+let host: ReturnType<typeof watchStores>;
 
-const createHost = () =>
-  ({
-    renderer: renderer satisfies CanvasRendererLike,
-    subOpMode: undefined as string | undefined,
-    editorOnSelected: vi.fn(),
-    updateTree: vi.fn(),
-    handleNewDisplayAdd: vi.fn(),
-    recordDisplayAddAction: vi.fn(),
-    recordDisplayRemoveAction: vi.fn(),
-    recordDisplayUpdateAction: vi.fn(),
-    cacheRefreshOfDisplayUpdate: vi.fn(),
-    setThumbnailsDirty: vi.fn(),
-    recordHistory: vi.fn((_step: { canvasId: string }) => 'entry'),
-  }) satisfies CanvasHost;
+/** What the canvases tell the project's stores. */
+function watchStores() {
+  const [editor, recorder] = [useEditorStore(), useCloudStorageActionStore()];
+  return {
+    editor,
+    updateTree: vi.spyOn(editor, 'updateTree').mockReturnValue(),
+    handleNewDisplayAdd: vi.spyOn(editor, 'handleNewDisplayAdd').mockResolvedValue(undefined as never),
+    setThumbnailsDirty: vi.spyOn(editor, 'setThumbnailsDirty'),
+    recordDisplayAddAction: vi.spyOn(recorder, 'recordDisplayAddAction').mockReturnValue(),
+    recordDisplayRemoveAction: vi.spyOn(recorder, 'recordDisplayRemoveAction').mockReturnValue(),
+    recordDisplayUpdateAction: vi.spyOn(recorder, 'recordDisplayUpdateAction').mockReturnValue(),
+  };
+}
 
-beforeEach(() => {
+beforeEach(async () => {
+  await openEditor('test-project', false);
+  provideDrawingParts({ renderer: renderer satisfies CanvasRendererLike });
+  host = watchStores();
   vi.useFakeTimers();
-  host = createHost();
-  provideCanvasHost(host);
 });
 afterEach(() => {
   QCanvasManager.destroyAll();
   QCanvasManager.id = '';
   vi.useRealTimers();
+  vi.restoreAllMocks();
 });
 
 describe('the canvases of a project', () => {
@@ -70,7 +75,6 @@ describe('the editor', () => {
     const canvas = QCanvasManager.add('one');
     for (const id of ['a', 'b', 'c']) canvas.importDisplayJSON([shapeRecord(id)], { autoSelected: false });
     expect(host.handleNewDisplayAdd).toHaveBeenCalledTimes(3);
-    expect(host.recordHistory.mock.calls[0][0]).toMatchObject({ canvasId: 'one', title: '' });
     host.updateTree.mockClear();
     vi.advanceTimersByTime(2000);
     expect(host.updateTree).toHaveBeenCalledTimes(1);
@@ -98,7 +102,7 @@ describe('the editor', () => {
 
   it('keeps changes inside an edited element from the cloud, but for additions', () => {
     const canvas = QCanvasManager.add('one');
-    host.subOpMode = SUB_EDIT_MODE.COMPOUND_PATH_EDIT;
+    host.editor.subOpMode = SUB_EDIT_MODE.COMPOUND_PATH_EDIT;
     canvas.importDisplayJSON([shapeRecord('a')]);
     canvas.removeElements(['a']);
     expect(host.recordDisplayAddAction).toHaveBeenCalledOnce();

@@ -1,5 +1,5 @@
 import { merge } from 'lodash-es';
-import type { ElementRecord } from '@/canvas/contracts';
+import type { CanvasPlugin, ElementRecord } from '@/canvas/contracts';
 import { DEFAULT_OUTLINE_SCALE } from '@/canvas/defaults';
 import { CANVAS_EVENT, HANDLE_MODE, MODE_EVENT, RULER_POSITION, SUB_EDIT_MODE } from '@/canvas/enums';
 import { IDS_RENEWED, RECORDS_UNREADABLE, type CanvasRecord } from '@/canvas/formats/stored-canvas';
@@ -16,8 +16,17 @@ import {
   GRID_COLOR_CONFIG,
   TRANSFORMER_LINE_COLOR,
 } from '@/protocol/canvas-defaults';
-import { canvasHost } from './canvas-host';
+import { getHitAreaEnabled, useMessageStore } from '@/platform';
+import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { copyElementSettings } from '../document/opened-document';
+import { useEditorOperation } from '../history/editor-operation';
+import { neighbours } from '../neighbours';
+import { useCacheStore } from '../stores/cache-store';
+import { useEditorStore } from '../stores/editor-store';
+import { ExtraApp, useCanvasStore, useExtraAppStore, type TreeItem } from '../stores/panel-stores';
+import { drawingParts } from './drawing-parts';
 import { CanvasEventManager } from './event-manager';
+import { track } from './tracking';
 
 export interface RulerPluginOptions {
   positions?: string[];
@@ -33,6 +42,9 @@ export interface RulerPluginOptions {
   rulerGuideEnabled?: boolean;
   [option: string]: unknown;
 }
+
+/** Makers of a machine's canvas plug-ins, by the plug-ins' names. */
+type CanvasPluginMakers = Record<string, { update(options: { ext: unknown }): CanvasPlugin } | undefined>;
 
 export interface CreateCanvasParams {
   enableRule?: boolean;
@@ -85,6 +97,15 @@ const RULER_OPTIONS: RulerPluginOptions = {
     default: 'default',
   },
 };
+
+const tellUnreadable = (records: ElementRecord[]) =>
+  useMessageStore().pushMessage({
+    key: 'unreadableRecords',
+    type: 'warning',
+    contentI18nKey: 'editor.project.elements_kept',
+    contentI18nArgs: { count: String(records.length) },
+    options: { duration: 8000, keepAliveOnHover: true },
+  });
 
 const emptyClipboard = (): ClipboardData => ({ canvasId: '', data: [] });
 
@@ -180,7 +201,7 @@ export class QCanvasManager {
   }
 
   static async #giveToolCanvasRenderer(): Promise<QCanvas> {
-    const renderer = await canvasHost().makeToolRenderer?.();
+    const renderer = await drawingParts().makeToolRenderer?.();
     if (renderer) this.toolCanvas.app.changeRenderer(renderer);
     return this.toolCanvas;
   }
@@ -216,8 +237,8 @@ export class QCanvasManager {
   // ---- construction
 
   static createCanvas({ enableRule = true, enableGuideLine = true, canvasOptions }: CreateCanvasParams = {}): QCanvas {
-    const host = canvasHost();
-    const { renderer = host.renderer, ...given } = canvasOptions ?? {};
+    const editor = useEditorStore();
+    const { renderer = drawingParts().renderer, ...given } = canvasOptions ?? {};
     const { displayConfig, ...defaults } = deepCopy(DEFAULT_CANVAS_CONFIG);
     const options: CanvasOptions = merge(defaults, this.#hostOptions(enableRule), given);
     const canvas = new QCanvas({ ...options, renderer });
@@ -227,18 +248,17 @@ export class QCanvasManager {
       originLayerData: {},
       hoverColor: displayConfig.hoverColor,
       updateCanvasDisplay: false,
-      ...(host.viewType && { viewType: host.viewType() }),
+      viewType: editor.currentViewType,
     });
-    canvas.updateViewportConfig({ gridVisible: host.gridVisible?.() ?? true });
+    canvas.updateViewportConfig({ gridVisible: editor.gridOptions.isShow });
     if (enableRule) this.addRule(canvas);
     if (enableGuideLine) this.addGuideLine(canvas);
     return canvas;
   }
 
   static #hostOptions(enableRule: boolean): CanvasOptions {
-    const host = canvasHost();
-    const track = (event: string) => (data?: unknown) =>
-      host.track?.(event, typeof data === 'string' ? { type: data } : (data as Record<string, unknown>));
+    const trackWith = (event: string) => (data?: unknown) =>
+      track(event, typeof data === 'string' ? { type: data } : (data as Record<string, unknown>));
     const margin = enableRule ? RULER_SIZE : 0;
     const lock = {
       shape: 'component',
@@ -253,7 +273,7 @@ export class QCanvasManager {
         offsetX: margin,
         offsetY: margin + (enableRule ? STRIP_HEIGHT : 0),
         offsetBottom: 0,
-        grid: { ...GRID_COLOR_CONFIG[host.gridColor?.() ?? 'normal'] },
+        grid: { ...GRID_COLOR_CONFIG[useEditorStore().gridOptions.color] },
       },
       transformerConfig: {
         boundingBoxes: 'all',
@@ -274,10 +294,10 @@ export class QCanvasManager {
         styleOpts: {
           outlineColor: TRANSFORMER_LINE_COLOR,
           shape: 'component',
-          shapeAttrs: host.textCurveHandle?.() ?? {},
+          shapeAttrs: drawingParts().textCurveHandle?.() ?? {},
         },
         handlePathStyle: { color: TRANSFORMER_LINE_COLOR },
-        lifecycle: { onDragEnd: (text?: { id?: string }) => host.track?.('textCurve', { id: text?.id ?? '' }) },
+        lifecycle: { onDragEnd: (text?: { id?: string }) => track('textCurve', { id: text?.id ?? '' }) },
       },
       cursorConfig: CURSORS,
       imageProcessConfig: {
@@ -291,62 +311,64 @@ export class QCanvasManager {
       vectorEditorConfig: {
         enable: true,
         lifeCycleConfig: {
-          onStart: () => host.track?.('vectorEditor', { type: 'doubleClick' }),
-          onAnchorTypeChange: track('anchorTypeChange'),
-          onAnchorAdd: track('anchorAdd'),
-          onFusionNode: track('fusionNode'),
-          onExitVectorDraw: track('vectorExit'),
-          parseNode: track('parseNode'),
+          onStart: () => track('vectorEditor', { type: 'doubleClick' }),
+          onAnchorTypeChange: trackWith('anchorTypeChange'),
+          onAnchorAdd: trackWith('anchorAdd'),
+          onFusionNode: trackWith('fusionNode'),
+          onExitVectorDraw: trackWith('vectorExit'),
+          parseNode: trackWith('parseNode'),
         },
       },
       extConfig: {
         getPlugin(name) {
-          const ext = canvasHost().extension;
+          const ext = neighbours.device.ext as { canvasPlugin?: CanvasPluginMakers } | undefined;
           return ext ? ext.canvasPlugin?.[name]?.update({ ext }) : null;
         },
       },
       shortcutKeyConfig: { multiSelectKey: 'Shift' },
-      hitAreaConfig: { enabled: host.accurateHitArea?.() ?? false, expansion: { padding: 3 } },
+      hitAreaConfig: { enabled: getHitAreaEnabled(), expansion: { padding: 3 } },
     };
   }
 
   /** The button that turns the selection; a new one each time, since a frame keeps its own. */
   static get transformAttrConfig(): Record<string, unknown> {
-    return canvasHost().transformAttrConfig?.() ?? {};
+    return drawingParts().transformAttrConfig?.() ?? {};
   }
 
   static initCanvasEvent(canvas: QCanvas): void {
-    const host = canvasHost;
-    canvas.on(CANVAS_EVENT.DISPLAYS_HOVER_CHANGED, (records: ElementRecord[]) => host().updateHoverData?.(records));
+    canvas.on(CANVAS_EVENT.DISPLAYS_HOVER_CHANGED, (records: ElementRecord[]) =>
+      useCanvasStore().updateHoverData(records as TreeItem[]),
+    );
     canvas.on(CANVAS_EVENT.HISTORY_ADD, ({ callback, ...step }) => {
-      const id = host().recordHistory?.({ ...step, title: host().canvasName ?? '' });
+      const id = useEditorOperation().recordHistory({ ...step, title: useEditorStore().canvasName ?? '' });
       if (id) callback?.(id);
     });
     canvas.on(MODE_EVENT.SUB_EDIT_MODE_CHANGED, ({ next }) => {
-      if (next?.subEditMode === SUB_EDIT_MODE.TANGENT_LINE_EDIT) host().openTangentLineTool?.(next.options?.mode);
+      if (next?.subEditMode === SUB_EDIT_MODE.TANGENT_LINE_EDIT)
+        useExtraAppStore().updateCurrentPanel(ExtraApp.TangentLine);
     });
-    canvas.on(RECORDS_UNREADABLE, records => host().tellUnreadableRecords?.(canvas.id, records));
-    canvas.on(IDS_RENEWED, renewed => host().copyElementSettings?.(canvas.id, renewed));
+    canvas.on(RECORDS_UNREADABLE, tellUnreadable);
+    canvas.on(IDS_RENEWED, renewed => copyElementSettings(canvas.id, renewed));
     CanvasEventManager.initMainCanvasEvents(canvas);
   }
 
   static addRule(canvas: QCanvas, overrides: RulerPluginOptions = {}): void {
     const { width, height } = DEFAULT_CANVAS_CONFIG.appConfig;
-    const ruler = canvasHost().makeRuler?.({ width, height }, { ...RULER_OPTIONS, ...overrides });
+    const ruler = drawingParts().makeRuler?.({ width, height }, { ...RULER_OPTIONS, ...overrides });
     if (!ruler) return;
-    ruler.on?.('UPDATE_IS_ACTIVE_GUIDE', ({ isActive }) => canvasHost().updateRulerGuideActive?.(isActive));
+    ruler.on?.('UPDATE_IS_ACTIVE_GUIDE', ({ isActive }) => useEditorStore().updateRulerGuideActive(isActive));
     ruler.on?.('RECORD_GUIDE_RULER', ({ type }) => {
-      if (type === 'ADD_GUIDE') canvasHost().track?.('createRulerGuide');
+      if (type === 'ADD_GUIDE') track('createRulerGuide');
     });
     ruler.on?.('RULER_PLUGIN_DATA_CHANGE', data => {
-      canvasHost().recordGuideRuleUpdateAction?.(this.#id, { rulerPluginData: deepCopy(data) });
-      canvasHost().markProjectChanged?.();
+      useCloudStorageActionStore().recordGuideRuleUpdateAction(this.#id, { rulerPluginData: deepCopy(data) });
+      useCacheStore().cacheRefreshOfRedoUndo();
     });
     canvas.registerPlugin(ruler);
   }
 
   static addGuideLine(canvas: QCanvas): void {
-    const guideLines = canvasHost().makeGuideLines?.();
+    const guideLines = drawingParts().makeGuideLines?.();
     if (guideLines) canvas.registerPlugin(guideLines);
   }
 

@@ -114,9 +114,11 @@ export class CanvasInteractionManager extends SceneInteraction {
     if (repeat || MODIFIERS.includes(key) || !this.#down.size) return;
     this.#flush();
     if (key === 'Escape' && this.cancelGesture()) {
-      // The key has done its work: the selection stays.
+      // The key has done its work, also when it goes up: the selection stays.
       event.preventDefault();
       event.stopImmediatePropagation();
+      const page = this.#view?.ownerDocument.defaultView;
+      page?.addEventListener('keyup', up => up.stopImmediatePropagation(), { capture: true, once: true });
     }
     for (const held of [...this.#down.values()]) this.#letGo(held);
   };
