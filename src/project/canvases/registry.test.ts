@@ -92,12 +92,12 @@ describe('the editor', () => {
     canvas.updateSelectedByIds(['b']);
     vi.advanceTimersByTime(200);
     expect(host.recordDisplayUpdateAction).toHaveBeenCalledOnce();
-    const { data } = host.recordDisplayUpdateAction.mock.calls[0][0];
-    expect(data.map(({ id, name }: { id: string; name: string }) => [id, name]).sort()).toEqual([
+    const { data } = host.recordDisplayUpdateAction.mock.calls[0]![0];
+    expect(data.map(({ id, name }) => [id, name]).sort()).toEqual([
       ['a', 'first'],
       ['b', 'second'],
     ]);
-    expect(data.find(({ id }: { id: string }) => id === 'a').x).toBeCloseTo(5);
+    expect(data.find(({ id }) => id === 'a')?.x).toBeCloseTo(5);
   });
 
   it('keeps changes inside an edited element from the cloud, but for additions', () => {

@@ -118,7 +118,12 @@ export class CanvasInteractionManager extends SceneInteraction {
       event.preventDefault();
       event.stopImmediatePropagation();
       const page = this.#view?.ownerDocument.defaultView;
-      page?.addEventListener('keyup', up => up.stopImmediatePropagation(), { capture: true, once: true });
+      const onKeyUp = (up: KeyboardEvent) => {
+        if (up.key !== key) return;
+        up.stopImmediatePropagation();
+        page?.removeEventListener('keyup', onKeyUp, true);
+      };
+      page?.addEventListener('keyup', onKeyUp, true);
     }
     for (const held of [...this.#down.values()]) this.#letGo(held);
   };
