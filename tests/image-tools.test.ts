@@ -90,6 +90,37 @@ it('erases by colour and by hand, step by step, and leaves out what is empty', a
   await undo(['BITMAP 100 × 50']);
 });
 
+it('frees a subject from its background by hand, and can go on with it later', async () => {
+  await run(`QCanvasManager.canvas.selectAll()`);
+  await openTool('Cutout');
+  await waitFor(
+    () => run(`Boolean([...document.querySelectorAll('button')].find(one => one.innerText === 'Log in'))`),
+    'the login',
+  );
+  const openManualTab = () =>
+    run(`[...document.querySelectorAll('.studio [role=tab]')].find(one => one.innerText === 'Manual cutout').click()`);
+  await openManualTab();
+  const staysAt = (x: number, y: number) =>
+    run<boolean>(
+      `document.querySelectorAll('.studio canvas')[1].getContext('2d').getImageData(${x}, ${y}, 1, 1).data[3] > 0`,
+    );
+  await editor.mouse.click(await placeOf(400, 50));
+  await waitFor(async () => !(await staysAt(10, 10)), 'the white to go');
+  expect(await staysAt(150, 200)).toBe(true);
+  await press('Confirm');
+  await waitFor(() => run(`!document.querySelector('.studio canvas')`), 'the end of the dialog');
+  expect(await sizes()).toEqual(['BITMAP 100 × 50']);
+
+  await openTool('Cutout');
+  expect([await staysAt(10, 10), await staysAt(150, 200)]).toEqual([false, true]);
+  await press('Eraser');
+  await editor.mouse.drag(await placeOf(150, 200), await placeOf(160, 200));
+  await waitFor(async () => !(await staysAt(150, 200)), 'the hole');
+  await press('Cancel');
+  await undo(['BITMAP 100 × 50']);
+  expect(await run(`QCanvasManager.canvas.getInteractiveElements()[0].modifyData.name ?? ''`)).toBe('');
+});
+
 it('traces a picture in the colours of the layers', async () => {
   await run(`QCanvasManager.canvas.selectAll()`);
   await openTool('imageTracing_new');

@@ -4,10 +4,11 @@ import type { ElementRecord, SceneElement } from '../contracts';
 import { TRANSFORMER_EVENT } from '../enums';
 import { pictureOf } from '../formats/element-picture';
 import type { BitmapElement } from '../model/bitmap';
+import { loadPicture } from '../model/bitmap/image-loading';
 import { encodePicture, separateInks } from '../model/bitmap/picture-tasks';
 import { getOpaquePixelBounds } from '../model/image-routines';
 import { pickInheritableAttributes } from '../model/inherited-attributes';
-import { createSurface } from '../model/surface';
+import { createSurface, imageToSurface } from '../model/surface';
 import { ColorUtil } from '../model/svg-import';
 import type { QCanvas } from './q-canvas';
 
@@ -34,6 +35,14 @@ export class PictureEditingMixin {
     const place = this.getRealBoundsOf(element);
     const surface = await pictureOf(this, [element], { region: place, resolution: 'original' });
     return { id: element.id, surface, place };
+  }
+
+  /** The pixels of a bitmap as they were loaded, whatever has been done to them since. */
+  async takeLoadedPicture(this: QCanvas, id?: string): Promise<EditablePicture | undefined> {
+    const [element] = id === undefined ? this.selected : this.getViewportDisplayObjects([id]);
+    if (element?.type !== DISPLAY_TYPE.BITMAP) return undefined;
+    const image = await loadPicture((element as SceneElement & BitmapElement).originBase64);
+    return { id: element.id, surface: imageToSurface(image), place: this.getRealBoundsOf(element) };
   }
 
   /** Puts changed pixels in the place of a bitmap, without empty borders. An empty picture changes nothing. */

@@ -11,14 +11,20 @@ interface Size {
 }
 
 /**
- * How a picture lies in an area of the page: `scale` pixels of the page for one of its own, its corner at x and y. The
- * wheel zooms about the pointer; with the space bar, the middle button or the hand, a drag moves the picture.
+ * How a picture lies in an area of the page: `scale` pixels of the page for one of its own, its corner at x and y. Areas
+ * of one size may share it.
  */
-export function usePictureView(area: Ref<HTMLElement | null | undefined>, size: () => Size | undefined) {
-  const view = reactive({ scale: 1, x: 0, y: 0, isHand: false });
+export const createPictureView = () => reactive({ scale: 1, x: 0, y: 0, isHand: false, isFitted: true });
+export type PictureView = ReturnType<typeof createPictureView>;
+
+/** The wheel zooms about the pointer; with the space bar, the middle button or the hand, a drag moves the picture. */
+export function usePictureView(
+  area: Ref<HTMLElement | null | undefined>,
+  size: () => Size | undefined,
+  view: PictureView = createPictureView(),
+) {
   const isSpaceDown = ref(false);
   const isMoving = computed(() => isSpaceDown.value || view.isHand);
-  let isFitted = true;
 
   function fit(): void {
     const [box, picture] = [area.value, size()];
@@ -27,7 +33,7 @@ export function usePictureView(area: Ref<HTMLElement | null | undefined>, size: 
     view.scale = Math.min(room.width / picture.width, room.height / picture.height, LARGEST_ZOOM);
     view.x = (box.clientWidth - picture.width * view.scale) / 2;
     view.y = (box.clientHeight - picture.height * view.scale) / 2;
-    isFitted = true;
+    view.isFitted = true;
   }
 
   function zoomTo(scale: number, at?: { x: number; y: number }): void {
@@ -37,7 +43,7 @@ export function usePictureView(area: Ref<HTMLElement | null | undefined>, size: 
     view.x = x - ((x - view.x) * next) / view.scale;
     view.y = y - ((y - view.y) * next) / view.scale;
     view.scale = next;
-    isFitted = false;
+    view.isFitted = false;
   }
 
   const place = (event: MouseEvent) => {
@@ -55,19 +61,19 @@ export function usePictureView(area: Ref<HTMLElement | null | undefined>, size: 
     followPointer(event, ({ clientX, clientY }) => {
       view.x = start.x + clientX;
       view.y = start.y + clientY;
-      isFitted = false;
+      view.isFitted = false;
     });
   }
 
   /** True when the press moves the picture, and so isn't one for a tool. */
-  function startMove(event: PointerEvent): boolean {
-    if (event.button !== 1 && !(isMoving.value && event.button === 0)) return false;
+  function startMove(event: PointerEvent, isIdle = false): boolean {
+    if (event.button !== 1 && !((isMoving.value || isIdle) && event.button === 0)) return false;
     event.preventDefault();
     move(event);
     return true;
   }
 
-  useResizeObserver(area as Ref<HTMLElement | null>, () => isFitted && fit());
+  useResizeObserver(area as Ref<HTMLElement | null>, () => view.isFitted && fit());
   watch(size, () => fit(), { flush: 'post' });
   useEventListener(
     area as Ref<HTMLElement | null>,

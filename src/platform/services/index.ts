@@ -2,7 +2,7 @@ export { getAccountClient, setAccountClient, type AccountClient, type ServiceAre
 export * from './application-config';
 export * from './community';
 export * from './environment';
-export { TransportError, type HttpConfig } from './http';
+export { sendHttp, TransportError, type HttpConfig } from './http';
 export * from './image-tasks';
 export * from './materials-service';
 export * from './parameter-schemes';

@@ -93,7 +93,8 @@ export const useBitmapStore = defineStore('bitmapStore', () => {
     const { canvas } = QCanvasManager;
     if (!canvas || activeTool.value) return;
     canvas.finishCurMode();
-    const taken = await canvas.takePicture();
+    // A cut-out leaves adjustments and mask to the bitmap, and can be gone on with later.
+    const taken = await (tool === ImageTool.Cutout ? canvas.takeLoadedPicture() : canvas.takePicture());
     if (!taken || activeTool.value) return;
     picture.value = taken;
     setActiveTool(tool);

@@ -49,3 +49,17 @@ export function floodClear(
     if (pixel < width * (height - 1)) reach(pixel + width);
   }
 }
+
+/** Makes every pixel that looks like one of them transparent, wherever it lies. Near black, eyes tell less apart. */
+export function clearAlike(data: Uint8ClampedArray, seed: number, tolerance: number): void {
+  const { r, g, b } = pixelColour(data, seed);
+  const brightness = (r + g + b) / 3;
+  const isDark = brightness < 10;
+  const reach = isDark ? tolerance * 0.1 : tolerance;
+  for (let i = 0; i < data.length; i += 4) {
+    const [red, green, blue] = [data[i], data[i + 1], data[i + 2]];
+    if (Math.max(Math.abs(red - r), Math.abs(green - g), Math.abs(blue - b)) > reach) continue;
+    if (isDark && Math.abs((red + green + blue) / 3 - brightness) > reach * 0.2) continue;
+    data[i + 3] = 0;
+  }
+}

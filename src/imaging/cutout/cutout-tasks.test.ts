@@ -1,0 +1,102 @@
+// @vitest-environment happy-dom
+// @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
+import sharp from 'sharp';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { sendServiceRequest } from '@/host/online/service-requests';
+import { setLocalUToken, setUploader } from '@/platform';
+import { CutoutTasks } from '../../../simulator/services/cutout-tasks';
+import { Reply, ServiceSimulator } from '../../../simulator/services/server';
+import { checkAutoCutoutStatus, createAutoCutoutTask, type CutoutStatus, uploadImage } from './cutout-tasks';
+
+const simulator = new ServiceSimulator();
+const service = new CutoutTasks(simulator);
+let stored: Uint8Array;
+let key = '';
+
+beforeAll(async () => {
+  simulator.on('GET', '/stored', () => new Reply(stored, 'image/png'));
+  await simulator.listen();
+  Object.assign(window, {
+    $rpcClient: {
+      sendSync: () => simulator.settings,
+      invoke: (_: string, payload: never) => sendServiceRequest(payload),
+    },
+    HxApi: {
+      logger: { emit: () => {} },
+      postMessageToMain: () => Promise.resolve({ ut: 'token', userInfo: { uid: 'u7' } }),
+    },
+  });
+  setUploader(
+    () =>
+      ({
+        upload: async (_token: string, _bucket: string, file: Blob, name: string, { callback }: any) => {
+          stored = new Uint8Array(await file.arrayBuffer());
+          key = name;
+          callback.onSuccess(`${simulator.address}/stored`);
+        },
+      }) as never,
+  );
+});
+afterAll(() => simulator.close());
+beforeEach(() => {
+  service.outcome = 'done';
+  setLocalUToken('token');
+});
+
+/** A dark square before a light wall. */
+const picture = async () => {
+  const square = await sharp({ create: { width: 20, height: 20, channels: 3, background: '#204060' } })
+    .png()
+    .toBuffer();
+  const wall = sharp({ create: { width: 60, height: 40, channels: 3, background: '#e0e0d8' } });
+  const data = await wall
+    .composite([{ input: square, left: 20, top: 10 }])
+    .png()
+    .toBuffer();
+  return `data:image/png;base64,${data.toString('base64')}`;
+};
+
+const follow = async (url: string) => {
+  const seen: CutoutStatus[] = [];
+  let mask = '';
+  const callback = (status: CutoutStatus, found = '') => {
+    seen.push(status);
+    mask = found;
+  };
+  await checkAutoCutoutStatus({ taskId: await createAutoCutoutTask(url), callback, interval: 1 }).start();
+  return { seen, mask };
+};
+
+it('gets the mask of a picture’s subject', async () => {
+  const { url } = await uploadImage(await picture());
+  expect(key).toMatch(/^upload\/u7\/images\/[\w-]+\.png$/);
+  const { seen, mask } = await follow(url!);
+  expect(seen).toEqual(['queued', 'processing', 'done']);
+  const data = await (await fetch(mask)).arrayBuffer();
+  const pixels = await sharp(new Uint8Array(data)).extractChannel(0).raw().toBuffer();
+  expect([pixels[0], pixels[20 * 60 + 30]]).toEqual([0, 255]);
+});
+
+it('tells why there is none', async () => {
+  service.outcome = 'error';
+  expect((await follow('')).seen).toEqual(['queued', 'processing', 'error']);
+  service.outcome = 'too many';
+  await expect(createAutoCutoutTask('')).rejects.toThrow('editor.v1_0.enhance_maxnum_images');
+  setLocalUToken('');
+  expect(await uploadImage(await picture())).toEqual({});
+});
+
+it('ends at once when it is cancelled, and says so to the service', async () => {
+  const seen: string[] = [];
+  const task = checkAutoCutoutStatus({
+    taskId: await createAutoCutoutTask(''),
+    callback: status => seen.push(status),
+    interval: 60_000,
+  });
+  const end = task.start();
+  while (!seen.length) await new Promise(resolve => setTimeout(resolve, 5));
+  await Promise.all([task.cancel(), end]);
+  await task.cancel();
+  expect(seen).toEqual(['queued']);
+  expect(service.canceled).toHaveLength(1);
+});

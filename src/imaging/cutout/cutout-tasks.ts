@@ -1,0 +1,130 @@
+import {
+  applyImageDeduct,
+  cancelImageEnhance,
+  checkLogin,
+  dataUrlToFile,
+  getImageEnhanceProcessingStatus,
+  getLocalUToken,
+  imageEnhance,
+  logger,
+  sendHttp,
+  updateCutoutInfo,
+  UploaderService,
+  useNetwork,
+} from '@/platform';
+
+const BUCKET = 'kvx-storage';
+const INTERVAL = 2000;
+/** As many tasks as a user may have are under way. */
+const TOO_MANY_TASKS = 80110;
+const STATUS: Record<number, 'queued' | 'processing' | 'done' | 'error' | undefined> = {
+  1: 'queued',
+  2: 'processing',
+  4: 'error',
+  6: 'done',
+};
+
+export type CutoutStatus = 'queued' | 'processing' | 'done' | 'error' | 'no network';
+
+/** Gives the picture's address in the user's storage; nothing when nobody is signed in. */
+export async function uploadImage(address: string): Promise<{ url?: string; error?: unknown }> {
+  if (!getLocalUToken()) return {};
+  try {
+    const { userInfo } = await checkLogin();
+    if (!userInfo?.uid) return {};
+    const key = `upload/${userInfo.uid}/images/${crypto.randomUUID()}.png`;
+    const url = await new Promise<string>((onSuccess, onError) => {
+      const file = dataUrlToFile(address, 'test.png');
+      UploaderService.upload(getLocalUToken(), BUCKET, file, key, { callback: { onSuccess, onError } }).catch(onError);
+    });
+    return { url };
+  } catch (error) {
+    return { error };
+  }
+}
+
+/** Rejects with the key of a text. */
+export async function createAutoCutoutTask(url: string): Promise<string> {
+  try {
+    const { task_id: taskId } = await imageEnhance({ scene: 'AICutout', cutout_url: url });
+    return taskId;
+  } catch (error) {
+    const isFull = (error as { code?: number } | undefined)?.code === TOO_MANY_TASKS;
+    throw new Error(isFull ? 'editor.v1_0.enhance_maxnum_images' : 'createAutoCutoutTask error');
+  }
+}
+
+/** Asks for a task's state until it has ended. What is answered after a cancel is ignored. */
+export function checkAutoCutoutStatus({
+  taskId,
+  callback,
+  interval = INTERVAL,
+}: {
+  taskId: string;
+  interval?: number;
+  callback(status: CutoutStatus, maskUrl?: string): void;
+}) {
+  const { isOnline } = useNetwork();
+  let isStopped = false;
+  let wake = () => {};
+
+  function end(status: CutoutStatus, maskUrl?: string): void {
+    isStopped = true;
+    callback(status, maskUrl);
+  }
+
+  async function ask(): Promise<void> {
+    try {
+      const [task] = await getImageEnhanceProcessingStatus({ task_ids: [taskId] });
+      if (isStopped) return;
+      const status = STATUS[task?.status as number];
+      if (status === 'done') end('done', task!.result?.[0]?.image_url);
+      else if (status === 'error') end(isOnline.value ? 'error' : 'no network');
+      else if (status) callback(status);
+      else console.warn('Unknown status: ', task?.status);
+    } catch {
+      if (!isStopped) end(isOnline.value ? 'error' : 'no network');
+    }
+  }
+
+  async function start(): Promise<void> {
+    while (!isStopped) {
+      if (isOnline.value) await ask();
+      else end('no network');
+      if (isStopped) return;
+      await new Promise<void>(resolve => {
+        const timer = setTimeout(resolve, interval);
+        wake = () => {
+          clearTimeout(timer);
+          resolve();
+        };
+      });
+    }
+  }
+
+  async function cancel(): Promise<void> {
+    if (isStopped) return;
+    isStopped = true;
+    wake();
+    await cancelImageEnhance({ task_id: taskId }).catch(error => logger.warn('=> cutout: cancel', error));
+  }
+
+  return { start, cancel };
+}
+
+/** The service's answers belong to another origin, whose pixels only the host can read. */
+export async function downloadMask(url: string): Promise<ImageBitmap> {
+  const { data } = await sendHttp<Blob>({ url, responseType: 'blob' });
+  return createImageBitmap(data);
+}
+
+export const applyCutout = (taskId: string) => applyImageDeduct({ task_id: taskId });
+
+/** Tells the service which mask was kept. Nobody waits for it. */
+export async function reportMask(taskId: string, maskUrl: string | undefined, isEdited: boolean): Promise<void> {
+  try {
+    if (maskUrl) await updateCutoutInfo({ task_id: taskId, mask_url: maskUrl, is_edit: Number(isEdited) });
+  } catch (error) {
+    logger.warn('=> cutout: mask', error);
+  }
+}
