@@ -118,7 +118,10 @@ it('frees a subject from its background by hand, and can go on with it later', a
   await waitFor(async () => !(await staysAt(150, 200)), 'the hole');
   await press('Cancel');
   await undo(['BITMAP 100 × 50']);
-  expect(await run(`QCanvasManager.canvas.getInteractiveElements()[0].modifyData.name ?? ''`)).toBe('');
+  await waitFor(
+    () => run(`!QCanvasManager.canvas.getInteractiveElements()[0].modifyData.name`),
+    'the picture as it was',
+  );
 });
 
 it('traces a picture in the colours of the layers', async () => {
@@ -132,6 +135,32 @@ it('traces a picture in the colours of the layers', async () => {
     '#fe0002',
   ]);
   await undo(['BITMAP 100 × 50']);
+});
+
+it('adjusts a picture, and splits it into inks that lie on each other', async () => {
+  await run(`QCanvasManager.canvas.selectAll()`);
+  await press('imageAdjust');
+  const invert = `[...document.querySelectorAll('.edit-panel [role=checkbox]')].at(-1)`;
+  await waitFor(() => run(`Boolean(${invert})`), 'the panel');
+  await run(`${invert}.click()`);
+  const isInverted = () => run<boolean>(`QCanvasManager.canvas.getInteractiveElements()[0].colorInverted`);
+  await waitFor(isInverted, 'the inversion');
+  await waitFor(() => run(`QCanvasManager.canvas.canUndo`), 'the step');
+  await editor.press('Escape');
+  await waitFor(() => run(`!document.querySelector('.edit-panel')`), 'the end of the panel');
+  await undo(['BITMAP 100 × 50']);
+  expect(await isInverted()).toBe(false);
+
+  await run(`QCanvasManager.canvas.selectAll()`);
+  await press('screenImageProcessing');
+  const filters = () => run<string>(`String(QCanvasManager.canvas.getInteractiveElements()[0].filterList)`);
+  await waitFor(async () => (await filters()) === 'halftone', 'the preview');
+  await press('cmykSplit');
+  await waitFor(async () => (await sizes()).length === 4, 'four pictures');
+  expect(new Set(await sizes())).toEqual(new Set(['BITMAP 100 × 50']));
+  expect(await run(`QCanvasManager.canvas.selectedGroupTags.length`)).toBe(1);
+  await undo(['BITMAP 100 × 50']);
+  expect(await filters()).toBe('');
 });
 
 it('cuts a picture out with a shape, and gives both back', async () => {

@@ -13,5 +13,10 @@ export const imaging: Feature = {
     clipMask: { component: ClipMask },
     maskEditing: { component: ClipMask },
   },
+  editPanels: {
+    ImageAdjust: defineAsyncComponent(() => import('./panels/image-adjust.vue')),
+    ScreenImageProcessing: defineAsyncComponent(() => import('./panels/screen-image-processing.vue')),
+    PathSimplify: defineAsyncComponent(() => import('./panels/path-simplify.vue')),
+  },
   commands: imageCommands,
 };

@@ -170,6 +170,13 @@ export interface AiImageSide {
   createEnhanceQueue?(concurrency: number): unknown;
   createFilterQueue?(concurrency: number): unknown;
   enableEnhance?(file: File): Promise<boolean>;
+  /** The balance that AI tools are paid from. */
+  userCredits?: number;
+  initUserCredits?(): Promise<unknown>;
+  /** The address of the page that explains them. */
+  creditsRules?: string;
+  /** Opens a page of the maker's with the user signed in; "credits_buy" is the one that sells credits. */
+  openAuthUrl?(url: string, kind?: string): unknown;
 }
 
 export interface Neighbours {
