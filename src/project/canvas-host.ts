@@ -1,6 +1,4 @@
 import {
-  DATA_SOURCE_EVENTS,
-  getHitAreaEnabled,
   gtmAnchorAdd,
   gtmAnchorTypeChange,
   gtmCreateRulerGuide,
@@ -9,8 +7,10 @@ import {
   gtmTextBend,
   gtmVectorEditor,
   gtmVectorExit,
-  useMessageStore,
-} from '@/platform';
+} from '@/platform/analytics/editor-events';
+import { useMessageStore } from '@/platform/message-store';
+import { getHitAreaEnabled } from '@/platform/settings';
+import { DATA_SOURCE_EVENTS } from '@/protocol/processing';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import type { CanvasHost } from './canvases/canvas-host';
 import { copyElementSettings } from './document/opened-document';
