@@ -1,4 +1,6 @@
-import { dataUrlToFile, getDomain, getLocalUToken, getServiceSettings } from '@/platform';
+import { dataUrlToFile } from '@/platform/files/read-file';
+import { getDomain, getLocalUToken } from '@/platform/services/environment';
+import { getServiceSettings } from '@/platform/services/service-settings';
 import { sendHttp, type HttpConfig } from '@/platform/services/http';
 
 const TIMEOUT = 20_000;

@@ -1,4 +1,4 @@
-import { getServiceSettings } from '@/platform';
+import { getServiceSettings } from '@/platform/services/service-settings';
 
 /** A page of the maker's documentation; nothing where the deployment names no site. */
 export function helpPage(path: string): string | undefined {

@@ -1,4 +1,6 @@
-import { postMessageToAllView, PROJECT_VIEW_EVENT, v4 } from '@/platform';
+import { v4 } from '@/platform/uuid';
+import { postMessageToAllView } from '@/platform/view-messages';
+import { PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { openSharedDatabase, type SharedDatabase } from '@/platform/shared-database';
 import type { ConnectionWay } from '@/project/device-extension';
 

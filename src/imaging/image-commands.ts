@@ -1,4 +1,4 @@
-import { DISPLAY_TYPE } from '@/platform';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { BITMAP_ACTION_TYPE, useBitmapStore, useEditorStore } from '@/project';
 import type { Command, FeatureCommandId } from '@/project/command';
 

@@ -17,7 +17,6 @@ export * from './check-update';
 export * from './common-view-manager';
 export * from './design-requests';
 export * from './dom';
-export * from './editor-enums';
 export {
   EventManager,
   registerMessageFrame,

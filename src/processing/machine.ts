@@ -1,4 +1,4 @@
-import { PROCESSING_EVENT } from '@/platform';
+import { PROCESSING_EVENT } from '@/protocol/processing';
 import { neighbours } from '@/project';
 import type { DeviceExtension, DeviceInfo } from '@/project/device-extension';
 

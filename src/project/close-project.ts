@@ -1,4 +1,7 @@
-import { COMMON_VIEW_EVENT, logger, postMessageToMain, PROJECT_STATUS } from '@/platform';
+import { logger } from '@/platform/logger';
+import { postMessageToMain } from '@/platform/view-messages';
+import { PROJECT_STATUS } from '@/project/editor-constants';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { readCopyState } from '@/recovery/unsaved-mark';

@@ -1,5 +1,6 @@
 import { DEFAULT_RULER_CONFIG } from '@/canvas/defaults';
-import { DISPLAY_TYPE, getHitAreaEnabled } from '@/platform';
+import { getHitAreaEnabled } from '@/platform/settings';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 
 // ---- the handle that bends texts
 
@@ -40,3 +41,31 @@ export const IMAGE_PROCESS_TABS = [
   { value: ImageProcessTab.BASIC_FILTER, labelKey: 'editor.image_filter.filter' },
   { value: ImageProcessTab.AI_FILTER, labelKey: 'editor.v1_0.aiFilter.aiFilter' },
 ];
+
+export const PROJECT_STATUS = {
+  DEFAULT: 'default',
+  SAVED: 'saved',
+  CANCEL: 'cancel',
+  EDITED: 'edited',
+  SAVING: 'saving',
+  OPEN_ERROR: 'openError',
+} as const;
+export type PROJECT_STATUS = (typeof PROJECT_STATUS)[keyof typeof PROJECT_STATUS];
+
+export enum BACKGROUND_CONTEXT {
+  SHOW = 0,
+  HIDE = 1,
+}
+
+export const SkiaJoinType = {
+  Bevel: 'bevel',
+  Round: 'round',
+  Miter: 'miter',
+} as const;
+export type SkiaJoinType = (typeof SkiaJoinType)[keyof typeof SkiaJoinType];
+
+export const outlineGenerateType = {
+  inner: 'inner',
+  external: 'external',
+} as const;
+export type outlineGenerateType = (typeof outlineGenerateType)[keyof typeof outlineGenerateType];

@@ -1,5 +1,6 @@
 import { createFontEnvironment, FontService, type FontBridge, type GroupedFontList } from '@/fonts';
-import { COMMON_VIEW_EVENT, postMessageToMain } from '@/platform';
+import { postMessageToMain } from '@/platform/view-messages';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { getBridge } from '@/platform/get-bridge';
 
 let service: FontService | undefined;

@@ -1,4 +1,4 @@
-import { logger } from '@/platform';
+import { logger } from '@/platform/logger';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { flushProcessParameters } from './project-mirror';
 import { useEditorStore } from './stores/editor-store';

@@ -4,7 +4,7 @@ import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { ConnectionWay, DeviceExtension, Values } from './device-extension';
 import type { JobSide } from './job-side';
-import type { Material } from '@/platform';
+import type { Material } from '@/platform/materials';
 
 /** Parameters of one canvas: the mode's own values and, by id, those of its elements. */
 export interface CanvasParameters {

@@ -1,4 +1,5 @@
-import { COMMON_VIEW_EVENT, postMessageToMain } from '@/platform';
+import { postMessageToMain } from '@/platform/view-messages';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { useProjectStore } from './stores/project-store';
 
 /** Broadcasts reach every project; each does what is meant for it. */

@@ -1,16 +1,9 @@
-import {
-  COMMON_VIEW_EVENT,
-  FileType,
-  HOME_VIEW_EVENT,
-  KVX_PROJECT_EXT,
-  logger,
-  MAIN_PROCESS_EVENT,
-  postMessageToMain,
-  useMessageStore,
-  v4,
-  type MessageEntry,
-  type MessageType,
-} from '@/platform';
+import { logger } from '@/platform/logger';
+import { useMessageStore, type MessageEntry, type MessageType } from '@/platform/message-store';
+import { v4 } from '@/platform/uuid';
+import { postMessageToMain } from '@/platform/view-messages';
+import { KVX_PROJECT_EXT } from '@/protocol/processing';
+import { COMMON_VIEW_EVENT, FileType, HOME_VIEW_EVENT, MAIN_PROCESS_EVENT } from '@/protocol/view-events';
 import { useAssetsStorage } from '@/recovery/assets-storage';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import type { CanvasAssets } from '@/recovery/cloud-file-parser';

@@ -1,5 +1,6 @@
 import { throttle } from 'lodash-es';
-import { COMMON_VIEW_EVENT, postMessageToMain } from '@/platform';
+import { postMessageToMain } from '@/platform/view-messages';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 
 let revision = 0;

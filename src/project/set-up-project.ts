@@ -1,5 +1,5 @@
 import { COMPOUND_PATH_EDIT_PLUGIN_CONFIG, VECTOR_DRAW_PLUGIN_CONFIG } from '@/canvas/tools/settings';
-import { gtmCompoundPathEdit } from '@/platform';
+import { gtmCompoundPathEdit } from '@/platform/analytics/editor-events';
 import { provideProjectSource } from '@/recovery/project-source';
 import * as workers from '@/workers';
 import { OutlineHelper } from '@/workers/clients/outline';

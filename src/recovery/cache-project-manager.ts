@@ -1,4 +1,5 @@
-import { appDataPath, fileHelper, fs, parseObject, stringifyObject } from '@/platform';
+import { appDataPath, fileHelper, fs } from '@/platform/bridge';
+import { parseObject, stringifyObject } from '@/platform/files/map-json';
 import { projectCache } from './project-cache';
 import { DroppedTask, SerialQueue } from './serial-queue';
 import { jsonPiecesOf, toBytes, writeInParts } from './write-in-parts';

@@ -1,6 +1,6 @@
 import { cloneDeep } from 'lodash-es';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
-import { OperationEventType, OperationSourceType, TableIdMapType, TaskModuleType } from '@/platform';
+import { OperationEventType, OperationSourceType, TableIdMapType, TaskModuleType } from '@/recovery/sync-names';
 import { useAssetsStorage } from './assets-storage';
 import type { Row } from './cloud-database';
 import { CloudFileParser } from './cloud-file-parser';

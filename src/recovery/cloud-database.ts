@@ -1,4 +1,4 @@
-import { logger } from '@/platform';
+import { logger } from '@/platform/logger';
 import { SharedDatabase, type DatabaseKey } from '@/platform/shared-database';
 import { DB_NAME, DBTableFields } from './database-names';
 

@@ -1,7 +1,7 @@
 import { cloneDeep } from 'lodash-es';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import type { ElementRecord } from '@/canvas/model/record';
-import { v4 } from '@/platform';
+import { v4 } from '@/platform/uuid';
 import { CacheProjectManager, toFileName } from './cache-project-manager';
 import type { Row } from './cloud-database';
 import type { StoredPart } from './write-in-parts';

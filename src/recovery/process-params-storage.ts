@@ -1,4 +1,4 @@
-import { OperationEventType, OperationSourceType, TableIdMapType, TaskModuleType } from '@/platform';
+import { OperationEventType, OperationSourceType, TableIdMapType, TaskModuleType } from '@/recovery/sync-names';
 import type { Row } from './cloud-database';
 import { useCloudStorageStore } from './cloud-storage-store';
 import { useCacheProjectKeyStorage } from './project-key-storage';

@@ -1,4 +1,4 @@
-import { TableIdMapType } from '@/platform';
+import { TableIdMapType } from '@/recovery/sync-names';
 import type { Row } from './cloud-database';
 import { useCloudStorageStore } from './cloud-storage-store';
 import { projectSource } from './project-source';

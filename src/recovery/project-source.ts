@@ -1,5 +1,5 @@
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
-import type { FileType } from '@/platform';
+import type { FileType } from '@/protocol/view-events';
 
 /** The open project, as its copy in the database needs it. */
 export interface ProjectSource {

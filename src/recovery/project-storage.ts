@@ -1,5 +1,6 @@
 import { isEqual } from 'lodash-es';
-import { FileType, OperationEventType, OperationSourceType, TableIdMapType, TaskModuleType } from '@/platform';
+import { FileType } from '@/protocol/view-events';
+import { OperationEventType, OperationSourceType, TableIdMapType, TaskModuleType } from '@/recovery/sync-names';
 import { useAssetsStorage } from './assets-storage';
 import { DB_VERSION, logCloud, type Row } from './cloud-database';
 import type { CloudProjectData } from './cloud-file-parser';

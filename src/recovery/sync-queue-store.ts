@@ -1,6 +1,12 @@
 import { defineStore } from 'pinia';
 import { computed, ref, shallowRef } from 'vue';
-import { SyncStatus, v4, type OperationEventType, type OperationSourceType, type TaskModuleType } from '@/platform';
+import { v4 } from '@/platform/uuid';
+import {
+  SyncStatus,
+  type OperationEventType,
+  type OperationSourceType,
+  type TaskModuleType,
+} from '@/recovery/sync-names';
 import type { TextKey } from '@/texts/text-keys';
 import { projectSource } from './project-source';
 

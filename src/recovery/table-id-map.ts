@@ -1,4 +1,5 @@
-import { TableIdMapType, v4 } from '@/platform';
+import { v4 } from '@/platform/uuid';
+import { TableIdMapType } from '@/recovery/sync-names';
 
 /** Which row of each table belongs to a canvas. */
 export class TableIdMapManager {

@@ -1,4 +1,5 @@
-import { fileHelper, v4 } from '@/platform';
+import { fileHelper } from '@/platform/bridge';
+import { v4 } from '@/platform/uuid';
 
 /** Longer texts and buffers hold the page up far longer than their length says. */
 const PIECE = 1 << 16;

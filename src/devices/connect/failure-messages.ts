@@ -1,4 +1,5 @@
-import { CONNECT_TYPE, useMessageStore } from '@/platform';
+import { useMessageStore } from '@/platform/message-store';
+import { CONNECT_TYPE } from '@/protocol/processing';
 import type { TextKey } from '@/texts';
 import { helpPage } from '../help-pages';
 

@@ -1,4 +1,4 @@
-import { CONNECT_TYPE } from '@/platform';
+import { CONNECT_TYPE } from '@/protocol/processing';
 
 /** A machine that a search has found. */
 export interface FoundMachine {

@@ -2,7 +2,7 @@ import { useStorage } from '@vueuse/core';
 import { defineStore } from 'pinia';
 import { computed } from 'vue';
 import type { MachineInfo } from '@/bridge/device-types';
-import { deviceService } from '@/platform';
+import { deviceService } from '@/platform/bridge';
 
 export interface KnownAddress {
   ip: string;

@@ -1,15 +1,12 @@
 import { ref } from 'vue';
-import {
-  COMMON_VIEW_EVENT,
-  CONNECT_TYPE,
-  deviceService,
-  gtmButtonClick,
-  gtmDialogShow,
-  logger,
-  postMessageToMain,
-  useMessageStore,
-  useNetwork,
-} from '@/platform';
+import { gtmButtonClick, gtmDialogShow } from '@/platform/analytics/application-events';
+import { deviceService } from '@/platform/bridge';
+import { logger } from '@/platform/logger';
+import { useMessageStore } from '@/platform/message-store';
+import { useNetwork } from '@/platform/use-network';
+import { postMessageToMain } from '@/platform/view-messages';
+import { CONNECT_TYPE } from '@/protocol/processing';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import type { DeviceExtension } from '@/project/device-extension';
 import { isIP } from '@/protocol/device-address';
 import type { TextKey } from '@/texts';

@@ -1,14 +1,10 @@
 import { computed, ref } from 'vue';
-import {
-  COMMON_VIEW_EVENT,
-  CONNECT_TYPE,
-  deviceService,
-  DTDeviceMode,
-  logger,
-  postMessageToMain,
-  PROJECT_VIEW_EVENT,
-  useMessageStore,
-} from '@/platform';
+import { deviceService } from '@/platform/bridge';
+import { logger } from '@/platform/logger';
+import { useMessageStore } from '@/platform/message-store';
+import { postMessageToMain } from '@/platform/view-messages';
+import { CONNECT_TYPE, DTDeviceMode } from '@/protocol/processing';
+import { COMMON_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import type { DeviceInfo } from '@/project/device-extension';
 import { waysTo } from '../connector/connect-machine';
 import type { SwitchEntry } from '../connector/connector-state';

@@ -1,5 +1,7 @@
 import { computed, reactive } from 'vue';
-import { deviceService, gtmWifiSearch, logger } from '@/platform';
+import { gtmWifiSearch } from '@/platform/analytics/device-events';
+import { deviceService } from '@/platform/bridge';
+import { logger } from '@/platform/logger';
 import { discover, type DiscoverOptions } from '../discovery';
 import { isSame, toFoundMachine, type FoundMachine } from './found-machine';
 import { TABS, type ConnectTab } from './tabs';

@@ -1,13 +1,10 @@
 import type { MachineHandle, MachineInfo } from '@/bridge/device-types';
-import {
-  CONNECT_TYPE,
-  deviceService,
-  gtmConnectDevice,
-  gtmDeviceInfoVariableData,
-  HOME_VIEW_EVENT,
-  logger,
-  postMessageToMain,
-} from '@/platform';
+import { gtmConnectDevice, gtmDeviceInfoVariableData } from '@/platform/analytics/device-events';
+import { deviceService } from '@/platform/bridge';
+import { logger } from '@/platform/logger';
+import { postMessageToMain } from '@/platform/view-messages';
+import { CONNECT_TYPE } from '@/protocol/processing';
+import { HOME_VIEW_EVENT } from '@/protocol/view-events';
 import { neighbours, updateProjectStatus, useDeviceErrorStore, useProjectStore, useUserStore } from '@/project';
 import type { ConnectionWay, DeviceExtension, DeviceInfo, Values } from '@/project/device-extension';
 import type { ConnectorState } from './connector-state';

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef } from 'vue';
-import { CONNECT_TYPE } from '@/platform';
+import { CONNECT_TYPE } from '@/protocol/processing';
 import { neighbours } from '@/project';
 import type { DeviceExtension, DeviceInfo, Values } from '@/project/device-extension';
 import { ExtManager } from '../extension/ext-manager';

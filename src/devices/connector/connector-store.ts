@@ -1,14 +1,12 @@
 import { defineStore } from 'pinia';
 import { watch } from 'vue';
-import {
-  COMMON_VIEW_EVENT,
-  getServiceSettings,
-  deviceService,
-  gtmUpdatePlugin,
-  logger,
-  postMessageToMain,
-  useMessageStore,
-} from '@/platform';
+import { gtmUpdatePlugin } from '@/platform/analytics/device-events';
+import { deviceService } from '@/platform/bridge';
+import { logger } from '@/platform/logger';
+import { useMessageStore } from '@/platform/message-store';
+import { getServiceSettings } from '@/platform/services/service-settings';
+import { postMessageToMain } from '@/platform/view-messages';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { neighbours } from '@/project';
 import type { DeviceExtension } from '@/project/device-extension';
 import { stopDiscovery } from '../discovery';

@@ -1,14 +1,11 @@
 import { mergeWith } from 'lodash-es';
 import { watch } from 'vue';
-import {
-  ga4ProcessingResult,
-  logger,
-  MAIN_PROCESS_EVENT,
-  PROCESSING_EVENT,
-  PROCESSING_MODE,
-  postMessageToMain,
-  trackProcessingResult,
-} from '@/platform';
+import { trackProcessingResult } from '@/platform/analytics/device-events';
+import { ga4ProcessingResult } from '@/platform/analytics/measurement';
+import { logger } from '@/platform/logger';
+import { postMessageToMain } from '@/platform/view-messages';
+import { PROCESSING_EVENT, PROCESSING_MODE } from '@/protocol/processing';
+import { MAIN_PROCESS_EVENT } from '@/protocol/view-events';
 import { neighbours, useProjectStore } from '@/project';
 import type { DeviceExtension } from '@/project/device-extension';
 import type { ConnectorState, StatusRecord } from './connector-state';

@@ -1,4 +1,8 @@
-import { delay, logger, SETTING_CACHE_KEYS, useMessageStore, useSettingsLocal } from '@/platform';
+import { delay } from '@/platform/async';
+import { logger } from '@/platform/logger';
+import { useMessageStore } from '@/platform/message-store';
+import { useSettingsLocal } from '@/platform/settings';
+import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import { neighbours, switchExtConfirm, useCacheStore, useEditorStore } from '@/project';
 import type { DeviceExtension } from '@/project/device-extension';
 import { QCanvasManager } from '@/project/canvases/registry';

@@ -1,5 +1,5 @@
 import type { ElementRecord } from '@/canvas/model/record';
-import { PROCESSING_TYPE } from '@/platform';
+import { PROCESSING_TYPE } from '@/protocol/processing';
 import { neighbours, type CanvasParameters } from '@/project';
 import type { Values } from '@/project/device-extension';
 import { QCanvasManager } from '@/project/canvases/registry';

@@ -1,4 +1,5 @@
-import { delay, logger } from '@/platform';
+import { delay } from '@/platform/async';
+import { logger } from '@/platform/logger';
 import type { DeviceExtension } from '@/project/device-extension';
 import { showNetworkSetupHint } from '../guide/notices';
 import { waysTo, type ConnectOrigin, type connecting } from './connect-machine';

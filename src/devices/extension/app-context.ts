@@ -1,21 +1,15 @@
 import { createDiscreteApi } from 'naive-ui';
 import { h } from 'vue';
-import {
-  checkLogin,
-  commonResource,
-  getCacheUnit,
-  getDomain,
-  getKVXStorage,
-  getLocalUToken,
-  getUnitData,
-  gtmDeviceException,
-  sensorsTrack,
-  taskManager,
-  useMessageStore,
-  useNetwork,
-  type MessageEntry,
-  type MessageType,
-} from '@/platform';
+import { gtmDeviceException } from '@/platform/analytics/device-events';
+import { sensorsTrack } from '@/platform/analytics/usage-client';
+import { checkLogin } from '@/platform/check-login';
+import { useMessageStore, type MessageEntry, type MessageType } from '@/platform/message-store';
+import { commonResource } from '@/platform/resources';
+import { getDomain, getKVXStorage, getLocalUToken } from '@/platform/services/environment';
+import { getCacheUnit } from '@/platform/settings';
+import { taskManager } from '@/platform/tasks/task-manager';
+import { useNetwork } from '@/platform/use-network';
+import { getUnitData } from '@/protocol/units';
 import { PrefixedStorage } from '@/platform/files/prefixed-storage';
 import {
   LeftPanel,

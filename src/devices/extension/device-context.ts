@@ -1,25 +1,26 @@
 import {
-  ALL_PROJECT_VIEW_EVENT,
   algorithmVersion,
   apiParser,
   appDataPath,
-  BROWSER_VIEW_EVENT,
-  COMMON_VIEW_EVENT,
   deviceService,
   fileHelper,
   fs,
   isWindows,
   kvq,
-  logger,
-  MESSAGE_VIEW_EVENT,
   path,
-  postMessageToAllView,
-  postMessageToMain,
-  PROJECT_VIEW_EVENT,
   sliceImage,
   uploadGcode,
   version,
-} from '@/platform';
+} from '@/platform/bridge';
+import { logger } from '@/platform/logger';
+import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
+import {
+  ALL_PROJECT_VIEW_EVENT,
+  BROWSER_VIEW_EVENT,
+  COMMON_VIEW_EVENT,
+  MESSAGE_VIEW_EVENT,
+  PROJECT_VIEW_EVENT,
+} from '@/protocol/view-events';
 
 /** How packages of machine models reach the host. One for all of them. */
 export class DeviceContext {

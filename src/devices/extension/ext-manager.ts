@@ -1,15 +1,10 @@
 import { markRaw, shallowRef } from 'vue';
-import {
-  appDataPath,
-  COMMON_VIEW_EVENT,
-  deviceService,
-  fs,
-  logger,
-  makeFilePath,
-  PlatForm,
-  postMessageToMain,
-  useMessageStore,
-} from '@/platform';
+import { appDataPath, deviceService, fs, makeFilePath } from '@/platform/bridge';
+import { logger } from '@/platform/logger';
+import { useMessageStore } from '@/platform/message-store';
+import { postMessageToMain } from '@/platform/view-messages';
+import { PlatForm } from '@/protocol/processing';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { getUpdateParams } from '@/platform/check-update';
 import { useExtOperation } from '@/project';
 import type { Contexts, DeviceExtension, DeviceInfo, ExtensionClass } from '@/project/device-extension';

@@ -1,5 +1,6 @@
 import { ASSISTANT_EVENT } from '@/canvas/enums';
-import { logger, useMessageStore } from '@/platform';
+import { logger } from '@/platform/logger';
+import { useMessageStore } from '@/platform/message-store';
 import { neighbours, useEditorStore } from '@/project';
 import type { DeviceExtension, DeviceInfo, Values } from '@/project/device-extension';
 

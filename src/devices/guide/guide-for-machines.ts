@@ -1,4 +1,4 @@
-import { postMessageToAllView } from '@/platform';
+import { postMessageToAllView } from '@/platform/view-messages';
 import { neighbours } from '@/project';
 import { MachineType } from '@/protocol/processing';
 import type { DeviceGuide } from './guide-types';

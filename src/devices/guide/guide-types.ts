@@ -1,4 +1,4 @@
-import type { GuideConfig, GuideStep } from '@/platform';
+import type { GuideConfig, GuideStep } from '@/platform/guide/guide-step';
 
 /** A text key, alone or with its variables. */
 export type GuideText = string | ({ key: string } & Record<string, unknown>);

@@ -1,14 +1,9 @@
-import {
-  addParamsToUrl,
-  COMMON_VIEW_EVENT,
-  getServiceSettings,
-  MachineType,
-  MESSAGE_VIEW_EVENT,
-  postMessageToMain,
-  PROJECT_VIEW_EVENT,
-  safeVideoKeysMap,
-  v4,
-} from '@/platform';
+import { getServiceSettings } from '@/platform/services/service-settings';
+import { addParamsToUrl } from '@/platform/url';
+import { v4 } from '@/platform/uuid';
+import { postMessageToMain } from '@/platform/view-messages';
+import { MachineType, safeVideoKeysMap } from '@/protocol/processing';
+import { COMMON_VIEW_EVENT, MESSAGE_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { useLocaleStore, useProjectStore } from '@/project';
 import type { DeviceExtension, Values } from '@/project/device-extension';
 import { translate } from '@/texts';

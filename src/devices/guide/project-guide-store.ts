@@ -1,17 +1,14 @@
 import { defineStore } from 'pinia';
 import { computed, markRaw, ref, shallowRef, watch, type WatchHandle } from 'vue';
-import {
-  COMMON_VIEW_EVENT,
-  delay,
-  FileType,
-  GTM_SOURCE,
-  gtmDialogOperation,
-  GUIDE_STEP_KEY,
-  GuideManager,
-  logger,
-  postMessageToMain,
-  useMessageStore,
-} from '@/platform';
+import { gtmDialogOperation } from '@/platform/analytics/application-events';
+import { GTM_SOURCE } from '@/platform/analytics/sources';
+import { delay } from '@/platform/async';
+import { GuideManager } from '@/platform/guide/guide-manager';
+import { GUIDE_STEP_KEY } from '@/platform/guide/guide-step';
+import { logger } from '@/platform/logger';
+import { useMessageStore } from '@/platform/message-store';
+import { postMessageToMain } from '@/platform/view-messages';
+import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
 import { neighbours, useEditorStore } from '@/project';
 import type { DeviceExtension, Values } from '@/project/device-extension';
 import { translate } from '@/texts';

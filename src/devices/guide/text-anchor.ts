@@ -1,4 +1,4 @@
-import { DISPLAY_TYPE } from '@/platform';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { useEditorStore } from '@/project';
 
 const GAP = 10;

@@ -1,12 +1,7 @@
-import {
-  ALL_PROJECT_VIEW_EVENT,
-  BROWSER_VIEW_EVENT,
-  logger,
-  PROCESSING_STEP_NAMES,
-  type PROCESSING_EVENT,
-  PROJECT_VIEW_EVENT,
-  useMessageStore,
-} from '@/platform';
+import { logger } from '@/platform/logger';
+import { useMessageStore } from '@/platform/message-store';
+import { PROCESSING_STEP_NAMES, type PROCESSING_EVENT } from '@/protocol/processing';
+import { ALL_PROJECT_VIEW_EVENT, BROWSER_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import type { MessageTable } from '@/platform/event-manager';
 import { neighbours } from '@/project';
 import type { DeviceExtension } from '@/project/device-extension';

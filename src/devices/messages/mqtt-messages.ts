@@ -1,4 +1,5 @@
-import { ALL_VIEW_EVENT, logger } from '@/platform';
+import { logger } from '@/platform/logger';
+import { ALL_VIEW_EVENT } from '@/protocol/view-events';
 import type { MessageTable } from '@/platform/event-manager';
 import { neighbours } from '@/project';
 

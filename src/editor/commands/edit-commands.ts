@@ -1,4 +1,5 @@
-import { gtmShortcut, UndoOrRedoElementIds } from '@/platform';
+import { gtmShortcut } from '@/platform/analytics/application-events';
+import { UndoOrRedoElementIds } from '@/platform/analytics/sources';
 import { useEditorStore, useOperationStore } from '@/project';
 import { defineCommands, type CommandSource } from '@/project/command';
 

@@ -1,4 +1,6 @@
-import { COMMON_VIEW_EVENT, GTM_SOURCE, postMessageToMain } from '@/platform';
+import { GTM_SOURCE } from '@/platform/analytics/sources';
+import { postMessageToMain } from '@/platform/view-messages';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { useEditorStore, useProjectStore } from '@/project';
 import { defineCommands, type CommandSource } from '@/project/command';
 

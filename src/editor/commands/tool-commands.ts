@@ -1,5 +1,5 @@
 import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
-import { gtmVectorDraw } from '@/platform';
+import { gtmVectorDraw } from '@/platform/analytics/editor-events';
 import type { HotkeyName } from '@/platform/hotkeys';
 import { useEditorStore } from '@/project';
 import type { TextKey } from '@/texts';

@@ -1,6 +1,6 @@
 import { debounce } from 'lodash-es';
 import { nextTick, onScopeDispose, watch } from 'vue';
-import { DEFAULT_LAYER_COLOR } from '@/platform';
+import { DEFAULT_LAYER_COLOR } from '@/protocol/canvas-defaults';
 import { useEditorStore } from '@/project';
 
 const PAUSE = 100;

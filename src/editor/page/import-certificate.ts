@@ -1,11 +1,9 @@
-import {
-  COMMON_VIEW_EVENT,
-  getUserLearnCredential,
-  GTM_IMAGE_SOURCE,
-  logger,
-  postMessageToMain,
-  useMessageStore,
-} from '@/platform';
+import { GTM_IMAGE_SOURCE } from '@/platform/analytics/sources';
+import { logger } from '@/platform/logger';
+import { useMessageStore } from '@/platform/message-store';
+import { getUserLearnCredential } from '@/platform/services/user-service';
+import { postMessageToMain } from '@/platform/view-messages';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { useImportStore } from '@/project';
 
 /** The user's training certificate as a picture, which the tab bar makes of the document. */

@@ -1,13 +1,10 @@
 import { until } from '@vueuse/core';
-import {
-  COMMON_VIEW_EVENT,
-  delay,
-  generatorUrlToFile,
-  gtmOsInfo,
-  logger,
-  postMessageToAllView,
-  postMessageToMain,
-} from '@/platform';
+import { gtmOsInfo } from '@/platform/analytics/application-events';
+import { delay } from '@/platform/async';
+import { generatorUrlToFile } from '@/platform/files/read-file';
+import { logger } from '@/platform/logger';
+import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { getBridge } from '@/platform/get-bridge';
 import {
   fontManager,

@@ -8,17 +8,14 @@ import { createRotatorHandle, createTextCurveHandle } from '@/canvas/tools/view/
 import { TEXT_EDIT_CONFIG } from '@/canvas/tools/settings';
 import { checkExtUpdate } from '@/devices/check-ext-update';
 import { loadPathKitOnPage } from '@/geometry/load-path-kit';
-import {
-  COMMON_VIEW_EVENT,
-  EventManager,
-  gtmContextInfo,
-  initSentry,
-  logger,
-  MAIN_PROCESS_EVENT,
-  postMessageToMain,
-  SETTING_CACHE_KEYS,
-  useSettingsLocal,
-} from '@/platform';
+import { gtmContextInfo } from '@/platform/analytics/application-events';
+import { initSentry } from '@/platform/analytics/error-reports';
+import { EventManager } from '@/platform/event-manager';
+import { logger } from '@/platform/logger';
+import { useSettingsLocal } from '@/platform/settings';
+import { postMessageToMain } from '@/platform/view-messages';
+import { SETTING_CACHE_KEYS } from '@/protocol/settings';
+import { COMMON_VIEW_EVENT, MAIN_PROCESS_EVENT } from '@/protocol/view-events';
 import { setUpProject, useProjectStore } from '@/project';
 import { features } from '@/project/feature';
 import { kvxUI, localization } from '@/ui';

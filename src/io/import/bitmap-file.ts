@@ -1,7 +1,11 @@
 import type { BitmapResource } from '@/canvas/formats/load-bitmap';
 import { blobToDataURL, bytesToBase64Url, loadImg } from '@/canvas/model/image-routines';
 import { createSurface } from '@/canvas/model/surface';
-import { appDataPath, extname, fileHelper, logger, pathOfFile, readFileToBuffer, v4 } from '@/platform';
+import { appDataPath, fileHelper } from '@/platform/bridge';
+import { pathOfFile } from '@/platform/files/path-of-file';
+import { extname, readFileToBuffer } from '@/platform/files/read-file';
+import { logger } from '@/platform/logger';
+import { v4 } from '@/platform/uuid';
 import { getBridge } from '@/platform/get-bridge';
 import { readTiffFileChannels } from './tiff-channels';
 

@@ -1,5 +1,8 @@
 import type { SvgResource } from '@/canvas/formats/svg-import/load-svg';
-import { getSettingsDefaultData, logger, readFileToText, SETTING_CACHE_KEYS, type FileSource } from '@/platform';
+import { readFileToText, type FileSource } from '@/platform/files/read-file';
+import { logger } from '@/platform/logger';
+import { getSettingsDefaultData } from '@/platform/settings';
+import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import { DxfHelper } from '../dxf/dxf-helper';
 import { readSvgText } from './svg-file';
 

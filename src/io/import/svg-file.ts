@@ -1,6 +1,7 @@
 import { parseSvg } from '@/canvas/formats/svg-import/clean-svg';
 import { measureSvg, type SvgResource } from '@/canvas/formats/svg-import/load-svg';
-import { logger, readFileToText, type FileSource } from '@/platform';
+import { readFileToText, type FileSource } from '@/platform/files/read-file';
+import { logger } from '@/platform/logger';
 
 /** The drawing in a text, safe to be shown, with its size; nothing when there is none. */
 export async function readSvgText(text: string, unitScale?: number): Promise<SvgResource | null> {

@@ -1,4 +1,4 @@
-import { fileHelper } from '@/platform';
+import { fileHelper } from '@/platform/bridge';
 
 /** Reads a part of a file; shorter at its end. */
 export type ReadPart = (start: number, length: number) => Promise<Uint8Array>;

@@ -1,10 +1,5 @@
-import {
-  OFFICIAL_MATERIAL_CHANNEL,
-  PROCESSING_MODE,
-  PROCESSING_TYPE,
-  type Material,
-  type MaterialRow,
-} from '@/platform';
+import { OFFICIAL_MATERIAL_CHANNEL, type Material, type MaterialRow } from '@/platform/materials';
+import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 
 /** Power in percent, speed in millimetres a second, passes, lines per centimetre. */
 type Setting = [power: number, speed: number, passes?: number, density?: number];

@@ -1,4 +1,4 @@
-import { PROJECT_VIEW_EVENT } from '@/platform';
+import { PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import type { Feature } from '@/project/feature';
 import type { MaterialSide } from '@/project/neighbours';
 import { useMaterialStore } from './material-store';

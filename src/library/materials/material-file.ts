@@ -1,12 +1,9 @@
-import {
-  fileHelper,
-  getDomain,
-  getJsonFromLocalStorage,
-  ListFile,
-  logger,
-  setMaterialWriter,
-  type Material,
-} from '@/platform';
+import { fileHelper } from '@/platform/bridge';
+import { ListFile } from '@/platform/files/list-file';
+import { logger } from '@/platform/logger';
+import { setMaterialWriter, type Material } from '@/platform/materials';
+import { getDomain } from '@/platform/services/environment';
+import { getJsonFromLocalStorage } from '@/platform/settings';
 
 /** The user's own materials on this computer, for the selected environment of the services. */
 class MaterialUtil {

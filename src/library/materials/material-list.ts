@@ -1,12 +1,9 @@
-import {
-  COMMON_VIEW_EVENT,
-  getJsonFromLocalStorage,
-  getSupportModeList,
-  logger,
-  postMessageToAllView,
-  type Material,
-  type MessageHandlers,
-} from '@/platform';
+import { type MessageHandlers } from '@/platform/event-manager';
+import { logger } from '@/platform/logger';
+import { getSupportModeList, type Material } from '@/platform/materials';
+import { getJsonFromLocalStorage } from '@/platform/settings';
+import { postMessageToAllView } from '@/platform/view-messages';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { builtInMaterials } from './built-in-materials';
 import { materialUtil } from './material-file';
 

@@ -1,15 +1,11 @@
 import { cloneDeep } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { computed, ref, shallowRef } from 'vue';
-import {
-  COMMON_VIEW_EVENT,
-  DEFAULT_MATERIAL,
-  getCurrentDeviceParamsMaterial,
-  logger,
-  postMessageToMain,
-  transformMaterialData,
-  type Material,
-} from '@/platform';
+import { logger } from '@/platform/logger';
+import { DEFAULT_MATERIAL, getCurrentDeviceParamsMaterial, type Material } from '@/platform/materials';
+import { transformMaterialData } from '@/platform/transform-material-data';
+import { postMessageToMain } from '@/platform/view-messages';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { deviceValues, neighbours, useMaterialOperation, useProjectStore } from '@/project';
 import { useMaterialStorage } from '@/project/project-mirror';
 

@@ -1,4 +1,4 @@
-import { appDataPath, fileHelper, makeFilePath } from '@/platform';
+import { appDataPath, fileHelper, makeFilePath } from '@/platform/bridge';
 
 const KEPT_FOR = 60_000;
 

@@ -1,17 +1,15 @@
 import '@/platform/console-redirect';
 import { createPinia } from 'pinia';
 import { createApp, watch } from 'vue';
-import {
-  createPromiseHandler,
-  EventManager,
-  HOME_VIEW_EVENT,
-  initSentry,
-  logger,
-  SETTING_CACHE_KEYS,
-  setClientLang,
-  trackClicks,
-  useSettingsLocal,
-} from '@/platform';
+import { trackClicks } from '@/platform/analytics/click-tracking';
+import { initSentry } from '@/platform/analytics/error-reports';
+import { createPromiseHandler } from '@/platform/async';
+import { EventManager } from '@/platform/event-manager';
+import { logger } from '@/platform/logger';
+import { setClientLang } from '@/platform/services/environment';
+import { useSettingsLocal } from '@/platform/settings';
+import { SETTING_CACHE_KEYS } from '@/protocol/settings';
+import { HOME_VIEW_EVENT } from '@/protocol/view-events';
 import { kvxUI, localization } from '@/ui';
 import App from './app.vue';
 import { createMessageTable, getMessageName } from './message-table';

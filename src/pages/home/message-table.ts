@@ -1,17 +1,9 @@
-import {
-  BROWSER_VIEW_EVENT,
-  COMMON_VIEW_EVENT,
-  FileType,
-  getDesignRequests,
-  GTM_SOURCE,
-  gtmLoginWithKey,
-  HOME_VIEW_EVENT,
-  isWebAddress,
-  postMessageToMain,
-  type ActionHandler,
-  type DesignCommand,
-  type MessageHandlers,
-} from '@/platform';
+import { GTM_SOURCE } from '@/platform/analytics/sources';
+import { gtmLoginWithKey } from '@/platform/analytics/usage-client';
+import { getDesignRequests, isWebAddress, type DesignCommand } from '@/platform/design-requests';
+import { type ActionHandler, type MessageHandlers } from '@/platform/event-manager';
+import { postMessageToMain } from '@/platform/view-messages';
+import { BROWSER_VIEW_EVENT, COMMON_VIEW_EVENT, FileType, HOME_VIEW_EVENT } from '@/protocol/view-events';
 import { useEmbedPageStore } from './stores/embed-page-store';
 import { useHomeStore } from './stores/home-store';
 import { useUserStore } from './stores/user-store';

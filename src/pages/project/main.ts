@@ -4,7 +4,7 @@ import { editor } from '@/editor/feature';
 import { startEditorPage } from '@/editor/page';
 import { imaging } from '@/imaging/feature';
 import { materials } from '@/library/materials/feature';
-import { trackClicks } from '@/platform';
+import { trackClicks } from '@/platform/analytics/click-tracking';
 import { startProjectLoading } from '@/platform/project-loading';
 import { processing } from '@/processing/feature';
 import { addFeature } from '@/project/feature';

@@ -1,4 +1,5 @@
-import { postMessageToAllView, PROJECT_VIEW_EVENT } from '@/platform';
+import { postMessageToAllView } from '@/platform/view-messages';
+import { PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { useHeaderStore } from './stores/header-store';
 
 /**

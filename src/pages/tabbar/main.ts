@@ -1,22 +1,17 @@
 import '@/platform/console-redirect';
 import { createPinia } from 'pinia';
 import { createApp } from 'vue';
-import {
-  commonViewManager,
-  EventManager,
-  getOpenAppArgs,
-  initSentry,
-  logger,
-  MAIN_PROCESS_EVENT,
-  openFile,
-  postMessageToAllView,
-  postMessageToMain,
-  SETTING_CACHE_KEYS,
-  setClientLang,
-  startByUrlScheme,
-  trackClicks,
-  useSettingsLocal,
-} from '@/platform';
+import { trackClicks } from '@/platform/analytics/click-tracking';
+import { initSentry } from '@/platform/analytics/error-reports';
+import { getOpenAppArgs, openFile, startByUrlScheme } from '@/platform/bridge';
+import { commonViewManager } from '@/platform/common-view-manager';
+import { EventManager } from '@/platform/event-manager';
+import { logger } from '@/platform/logger';
+import { setClientLang } from '@/platform/services/environment';
+import { useSettingsLocal } from '@/platform/settings';
+import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
+import { SETTING_CACHE_KEYS } from '@/protocol/settings';
+import { MAIN_PROCESS_EVENT } from '@/protocol/view-events';
 import { checkExtUpdate } from '@/devices/check-ext-update';
 import { kvxUI, localization } from '@/ui';
 import App from './app.vue';

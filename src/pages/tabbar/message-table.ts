@@ -1,19 +1,16 @@
 import { cloneDeep } from 'lodash-es';
+import { gtmDialogOperation, gtmProjectReload, gtmSoftwareMenu } from '@/platform/analytics/application-events';
+import { commonViewManager } from '@/platform/common-view-manager';
+import { type MessageHandlers } from '@/platform/event-manager';
+import { logger } from '@/platform/logger';
+import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
 import {
   BROWSER_VIEW_EVENT,
   COMMON_VIEW_EVENT,
-  commonViewManager,
-  gtmDialogOperation,
-  gtmProjectReload,
-  gtmSoftwareMenu,
   HOME_TAB_KEY,
-  logger,
-  postMessageToAllView,
-  postMessageToMain,
   PROJECT_TAB_KEY,
   PROJECT_VIEW_EVENT,
-  type MessageHandlers,
-} from '@/platform';
+} from '@/protocol/view-events';
 import { materialMessages } from '@/library/materials/material-list';
 import { getGroupedFontList } from './fonts';
 import { noteCrash } from './recovery';

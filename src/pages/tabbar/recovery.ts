@@ -1,13 +1,8 @@
-import {
-  basename,
-  FileType,
-  GTM_SOURCE,
-  gtmProjectCrash,
-  gtmProjectRecover,
-  gtmSoftwareStart,
-  logger,
-  PROJECT_TAB_KEY,
-} from '@/platform';
+import { gtmProjectCrash, gtmProjectRecover, gtmSoftwareStart } from '@/platform/analytics/application-events';
+import { GTM_SOURCE } from '@/platform/analytics/sources';
+import { basename } from '@/platform/files/read-file';
+import { logger } from '@/platform/logger';
+import { FileType, PROJECT_TAB_KEY } from '@/protocol/view-events';
 import { getBridge } from '@/platform/get-bridge';
 import { CacheProjectManager } from '@/recovery/cache-project-manager';
 import { useGuideStore } from './stores/guide-store';

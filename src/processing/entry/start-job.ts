@@ -1,5 +1,9 @@
 import { ref } from 'vue';
-import { COMMON_VIEW_EVENT, gtmStartProcess, logger, postMessageToMain, useMessageStore } from '@/platform';
+import { gtmStartProcess } from '@/platform/analytics/device-events';
+import { logger } from '@/platform/logger';
+import { useMessageStore } from '@/platform/message-store';
+import { postMessageToMain } from '@/platform/view-messages';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { neighbours, useEditorStore, useExtraAppStore, useProjectStore } from '@/project';
 import { getImportLayerCount } from '@/project/layers';
 import { reasonOf } from '../job/build-job';

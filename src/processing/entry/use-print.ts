@@ -1,5 +1,7 @@
 import { ref, type Ref } from 'vue';
-import { delay, PROCESSING_EVENT, useMessageStore } from '@/platform';
+import { delay } from '@/platform/async';
+import { useMessageStore } from '@/platform/message-store';
+import { PROCESSING_EVENT } from '@/protocol/processing';
 import { useExtraAppStore } from '@/project';
 import { useProcessingStore } from '../job/processing-store';
 import { machine } from '../machine';

@@ -7,7 +7,7 @@ import {
   PROCESS_PATH,
   ROTATE_MODE,
   SCAN_DIRECTION,
-} from '@/platform';
+} from '@/protocol/processing';
 import type { Values } from '@/project/device-extension';
 import type { FormItemRecord } from '@/ui';
 

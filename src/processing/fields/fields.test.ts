@@ -3,6 +3,7 @@ import '@/project/testing/fake-host';
 import { findText, mergeTexts } from '@/texts/text-tree';
 import base from '@/texts/locales/en-US/base.json';
 import main from '@/texts/locales/en-US/main.json';
+import own from '@/texts/locales/en-US/own.json';
 import { builtInFields } from './built-in-fields';
 import { rememberFolding } from './collapsable';
 import { parseFields, parseRules } from './parse-fields';
@@ -23,7 +24,7 @@ describe('fields', () => {
   });
 
   it('have texts', () => {
-    const texts = mergeTexts(base, main);
+    const texts = mergeTexts(mergeTexts(base, main), own);
     const labels = Object.values(builtInFields).flatMap(({ label, widgetAttrs }) => [
       ...(label ? [label] : []),
       ...((widgetAttrs?.options ?? []) as { label: string }[]).map(option => option.label),

@@ -1,4 +1,6 @@
-import { gtmGenerateGCode, logger, startInactiveSpanSentry, trackEstimatedTime } from '@/platform';
+import { gtmGenerateGCode, trackEstimatedTime } from '@/platform/analytics/device-events';
+import { startInactiveSpanSentry } from '@/platform/analytics/error-reports';
+import { logger } from '@/platform/logger';
 import { translate } from '@/texts';
 import type { BuildResult } from '@/project/device-extension';
 import { machine } from '../machine';

@@ -1,4 +1,5 @@
-import { fileHelper, logger } from '@/platform';
+import { fileHelper } from '@/platform/bridge';
+import { logger } from '@/platform/logger';
 import { machine, untilDisconnected } from '../machine';
 
 /** Starts or stops the way round the job. Stopping goes straight to the machine. */

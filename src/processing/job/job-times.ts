@@ -1,4 +1,4 @@
-import { formatTime } from '@/platform';
+import { formatTime } from '@/platform/format-time';
 import { t } from '@/texts';
 
 /** As the screens show it: a time, or words in its place. */

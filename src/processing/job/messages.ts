@@ -1,4 +1,5 @@
-import { ALL_PROJECT_VIEW_EVENT, COMMON_VIEW_EVENT, PROCESSING_STEP_NAMES, PROJECT_VIEW_EVENT } from '@/platform';
+import { PROCESSING_STEP_NAMES } from '@/protocol/processing';
+import { ALL_PROJECT_VIEW_EVENT, COMMON_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import type { MessageTable } from '@/platform/event-manager';
 import { neighbours, useProcessingParamStore, useProjectStore } from '@/project';
 import type { DeviceExtension } from '@/project/device-extension';

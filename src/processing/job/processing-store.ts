@@ -1,15 +1,12 @@
 import { sumBy } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { computed, reactive } from 'vue';
-import {
-  COMMON_VIEW_EVENT,
-  delay,
-  logger,
-  postMessageToMain,
-  PROCESSING_EVENT,
-  PROCESSING_STEP_NAMES,
-  taskManager,
-} from '@/platform';
+import { delay } from '@/platform/async';
+import { logger } from '@/platform/logger';
+import { taskManager } from '@/platform/tasks/task-manager';
+import { postMessageToMain } from '@/platform/view-messages';
+import { PROCESSING_EVENT, PROCESSING_STEP_NAMES } from '@/protocol/processing';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { useEditorStore } from '@/project';
 import type { DeviceExtension } from '@/project/device-extension';
 import { machine, processStatusOf } from '../machine';

@@ -1,13 +1,9 @@
-import {
-  ERROR_MESSAGE,
-  ga4UploadGCode,
-  gtmProcessAreaAxis,
-  gtmUploadGCode,
-  logger,
-  PROCESSING_STEP_NAMES,
-  useMessageStore,
-  validate,
-} from '@/platform';
+import { gtmProcessAreaAxis, gtmUploadGCode } from '@/platform/analytics/device-events';
+import { ga4UploadGCode } from '@/platform/analytics/measurement';
+import { logger } from '@/platform/logger';
+import { useMessageStore } from '@/platform/message-store';
+import { validate } from '@/platform/uuid';
+import { ERROR_MESSAGE, PROCESSING_STEP_NAMES } from '@/protocol/processing';
 import { useProjectStore } from '@/project';
 import type { DeviceExtension } from '@/project/device-extension';
 import { machine, untilDisconnected } from '../machine';

@@ -1,5 +1,6 @@
 import type { Component } from 'vue';
-import { CalculateSteps, PROCESSING_MODE, PROCESSING_STEP_NAMES, type PROCESSING_EVENT } from '@/platform';
+import { CalculateSteps } from '@/platform/tasks/calculate-steps';
+import { PROCESSING_MODE, PROCESSING_STEP_NAMES, type PROCESSING_EVENT } from '@/protocol/processing';
 import type { DeviceExtension, DeviceInfo } from '@/project/device-extension';
 import InProcessingHeader from './headers/in-processing-header.vue';
 import PreviewHeader from './headers/preview-header.vue';

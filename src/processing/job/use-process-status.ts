@@ -1,5 +1,5 @@
 import { nextTick, ref, watch, type Ref } from 'vue';
-import { PROCESSING_EVENT, PROCESSING_STEP_NAMES } from '@/platform';
+import { PROCESSING_EVENT, PROCESSING_STEP_NAMES } from '@/protocol/processing';
 import { machine, processStatusOf } from '../machine';
 import { useProcessingStore } from './processing-store';
 

@@ -1,5 +1,5 @@
 import { merge } from 'lodash-es';
-import { LASER_CYLINDER_TYPE, PROCESSING_MODE } from '@/platform';
+import { LASER_CYLINDER_TYPE, PROCESSING_MODE } from '@/protocol/processing';
 
 export interface ModeOption {
   value: string;

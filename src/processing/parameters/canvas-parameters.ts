@@ -1,15 +1,14 @@
 import { EventEmitter } from 'eventemitter3';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import { OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/platform/materials';
 import {
   DATA_SOURCE_EVENTS,
   MATERIAL_PLAN_TYPE,
   MaterialType,
-  OFFICIAL_MATERIAL_CHANNEL,
   PROCESSING_MODE,
   PROCESSING_TYPE,
-  type Material,
-} from '@/platform';
+} from '@/protocol/processing';
 import type { DeviceExtension, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import { displayConfigOf } from './display-config';
 import { resetLaserConveyorFeederRepeat, updateParameterRanges, type RangeRule } from './parameter-ranges';

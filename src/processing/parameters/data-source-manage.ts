@@ -1,4 +1,4 @@
-import { logger } from '@/platform';
+import { logger } from '@/platform/logger';
 import type { DeviceExtension } from '@/project/device-extension';
 import type { CanvasManager, DataSourceOptions } from './canvas-parameters';
 import { ProcessingDataSource } from './processing-data-source';

@@ -1,6 +1,7 @@
 import { isEqual } from 'lodash-es';
 import { deepCopy } from '@/canvas/model/deep-copy';
-import { BRUSH_PARAM_KEYS, MATERIAL_PLAN_TYPE, MaterialType } from '@/platform';
+import { BRUSH_PARAM_KEYS } from '@/platform/materials';
+import { MATERIAL_PLAN_TYPE, MaterialType } from '@/protocol/processing';
 import type { Values } from '@/project/device-extension';
 import { CanvasParameters } from './canvas-parameters';
 import { displayConfigOf } from './display-config';

@@ -1,17 +1,14 @@
 import { isEqual } from 'lodash-es';
 import { deepCopy } from '@/canvas/model/deep-copy';
+import { OFFICIAL_MATERIAL_CHANNEL, USER_MATERIAL_CHANNEL, type Material } from '@/platform/materials';
+import { transformMaterialData, type MaterialParameters } from '@/platform/transform-material-data';
 import {
   DATA_SOURCE_EVENTS,
   MATERIAL_PLAN_TYPE,
   MaterialType,
-  OFFICIAL_MATERIAL_CHANNEL,
   PROCESSING_MODE,
   PROCESSING_TYPE,
-  transformMaterialData,
-  USER_MATERIAL_CHANNEL,
-  type Material,
-  type MaterialParameters,
-} from '@/platform';
+} from '@/protocol/processing';
 import type { Values } from '@/project/device-extension';
 import { ElementValues } from './element-values';
 import { activeBlockOf, pickKnown, type ElementParameters, type TypeParameters } from './records';

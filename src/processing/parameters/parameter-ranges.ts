@@ -1,5 +1,5 @@
 import { clamp } from 'lodash-es';
-import { PROCESSING_MODE } from '@/platform';
+import { PROCESSING_MODE } from '@/protocol/processing';
 import type { Scope, Values } from '@/project/device-extension';
 import type { ElementParameters } from './records';
 

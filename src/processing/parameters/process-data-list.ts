@@ -1,5 +1,5 @@
 import { isEqual } from 'lodash-es';
-import { MaterialType } from '@/platform';
+import { MaterialType } from '@/protocol/processing';
 import type { ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import { activeBlockOf, shownValuesOf, type ElementDefaults, type ElementParameters } from './records';
 

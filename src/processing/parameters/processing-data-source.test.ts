@@ -5,7 +5,7 @@ import { createMachine, type ScriptedMachine } from '../testing/scripted-machine
 import { DataSourceManage } from './data-source-manage';
 import type { ProcessingDataSource } from './processing-data-source';
 import type { ElementSummary } from './records';
-import { transformMaterialData } from '@/platform';
+import { transformMaterialData } from '@/platform/transform-material-data';
 
 const { VECTOR_CUTTING, VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, BITMAP_ENGRAVING } = PROCESSING_TYPE;
 

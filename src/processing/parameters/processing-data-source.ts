@@ -1,13 +1,8 @@
 import { deepCopy } from '@/canvas/model/deep-copy';
-import {
-  DATA_SOURCE_EVENTS,
-  logger,
-  MaterialType,
-  OFFICIAL_MATERIAL_CHANNEL,
-  PROCESSING_TYPE,
-  type Material,
-  type MaterialParameters,
-} from '@/platform';
+import { logger } from '@/platform/logger';
+import { OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/platform/materials';
+import { type MaterialParameters } from '@/platform/transform-material-data';
+import { DATA_SOURCE_EVENTS, MaterialType, PROCESSING_TYPE } from '@/protocol/processing';
 import type { DeviceExtension, Values } from '@/project/device-extension';
 import { displayConfigOf } from './display-config';
 import { MaterialValues } from './material-values';

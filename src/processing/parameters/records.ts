@@ -1,5 +1,5 @@
 import { deepCopy } from '@/canvas/model/deep-copy';
-import { MaterialType } from '@/platform';
+import { MaterialType } from '@/protocol/processing';
 import type { Values } from '@/project/device-extension';
 
 /** How an element is processed in one way, e.g. cut, and where these values come from. */

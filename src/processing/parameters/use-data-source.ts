@@ -1,6 +1,8 @@
 import { cloneDeep } from 'lodash-es';
 import { computed, nextTick } from 'vue';
-import { gtmSetDisplayProcess, PROCESSING_MODE, useMessageStore } from '@/platform';
+import { gtmSetDisplayProcess } from '@/platform/analytics/device-events';
+import { useMessageStore } from '@/platform/message-store';
+import { PROCESSING_MODE } from '@/protocol/processing';
 import {
   assignValues,
   deviceValues,

@@ -1,6 +1,6 @@
 import { NButton, NInput } from 'naive-ui';
 import { defineComponent, h, onMounted, ref, unref, type Ref } from 'vue';
-import { logger } from '@/platform';
+import { logger } from '@/platform/logger';
 import { labelText, type ModalApi, type ModalRecord } from '@/ui';
 
 interface DialogOptions {

@@ -1,4 +1,5 @@
-import { MATERIAL_PLAN_TYPE, MaterialType, OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/platform';
+import { OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/platform/materials';
+import { MATERIAL_PLAN_TYPE, MaterialType } from '@/protocol/processing';
 import type { ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import { translate } from '@/texts';
 

@@ -1,4 +1,4 @@
-import { PROCESSING_MODE, PROCESSING_TYPE } from '@/platform';
+import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import type { ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import { BaseExtension } from '@/devices/extension/base-extension';
 

@@ -1,6 +1,6 @@
 import { debounce } from 'lodash-es';
 import { h, nextTick, onBeforeUnmount, ref, shallowRef, type VNode } from 'vue';
-import { v4 } from '@/platform';
+import { v4 } from '@/platform/uuid';
 
 const REST = 300;
 const MARGIN = 12;

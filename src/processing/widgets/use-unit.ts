@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue';
-import { getUnitData, UNIT_TYPE } from '@/platform';
+import { getUnitData, UNIT_TYPE } from '@/protocol/units';
 import { useSettingStore } from '@/project';
 
 const INCH = getUnitData(UNIT_TYPE.IN)!.scale;

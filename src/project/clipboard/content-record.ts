@@ -1,7 +1,7 @@
 import type { GroupMap } from '@/canvas/contracts';
 import { checkElementRecords } from '@/canvas/model/check-record';
 import type { ElementRecord } from '@/canvas/model/record';
-import { parseObject } from '@/platform';
+import { parseObject } from '@/platform/files/map-json';
 
 /** What a copy or a cut puts on the clipboard. */
 export interface ContentRecord {

@@ -1,4 +1,5 @@
-import { logger, stringifyObject } from '@/platform';
+import { stringifyObject } from '@/platform/files/map-json';
+import { logger } from '@/platform/logger';
 
 export const COPY_CONTENT_TYPE = { TEXT: 'text', IMAGE: 'image' } as const;
 export type COPY_CONTENT_TYPE = (typeof COPY_CONTENT_TYPE)[keyof typeof COPY_CONTENT_TYPE];

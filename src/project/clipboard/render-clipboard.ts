@@ -1,7 +1,10 @@
 import { cloneDeep } from 'lodash-es';
 import { SUB_EDIT_MODE } from '@/canvas/enums';
 import type { PointLike } from '@/geometry/point';
-import { DISPLAY_TYPE, gtmCopyPaste, logger, useMessageStore } from '@/platform';
+import { gtmCopyPaste } from '@/platform/analytics/editor-events';
+import { logger } from '@/platform/logger';
+import { useMessageStore } from '@/platform/message-store';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { QCanvasManager } from '../canvases/registry';
 import { fontManager } from '../fonts';
 import { useEditorStore } from '../stores/editor-store';

@@ -1,6 +1,7 @@
 import { cloneDeep } from 'lodash-es';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
-import { logger, version } from '@/platform';
+import { version } from '@/platform/bridge';
+import { logger } from '@/platform/logger';
 import { QCanvasManager } from '../canvases/registry';
 import type { DeviceExtension } from '../device-extension';
 import { neighbours, type CanvasParameters, type ProcessingDataSource } from '../neighbours';

@@ -2,7 +2,7 @@ import { cloneDeep } from 'lodash-es';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import { isPlainRecord } from '@/canvas/model/deep-copy';
 import type { ElementRecord } from '@/canvas/model/record';
-import { v4 } from '@/platform';
+import { v4 } from '@/platform/uuid';
 import type { CanvasParameters } from '../neighbours';
 import type { ProjectDocument } from './project-document';
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import '../testing/fake-host';
 import { describe, expect, it } from 'vitest';
-import { parseObject } from '@/platform';
+import { parseObject } from '@/platform/files/map-json';
 import type { DeviceExtension } from '../device-extension';
 import { addFeature } from '../feature';
 import { getDeviceData } from './build';

@@ -1,4 +1,4 @@
-import { stringifyObject } from '@/platform';
+import { stringifyObject } from '@/platform/files/map-json';
 import { CloudFileParser } from '@/recovery/cloud-file-parser';
 import { projectSource } from '@/recovery/project-source';
 import { isLongText, jsonPiecesOf, toBytes, type StoredPart } from '@/recovery/write-in-parts';

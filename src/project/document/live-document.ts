@@ -1,4 +1,7 @@
-import { COMMON_VIEW_EVENT, delay, logger, postMessageToMain } from '@/platform';
+import { delay } from '@/platform/async';
+import { logger } from '@/platform/logger';
+import { postMessageToMain } from '@/platform/view-messages';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { getProjectShot } from '../canvas-pictures';
 import { QCanvasManager } from '../canvases/registry';
 import type { ProjectDocument } from './project-document';

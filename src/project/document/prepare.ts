@@ -1,4 +1,6 @@
-import { isInBrowser, logger, type SavedContent } from '@/platform';
+import { isInBrowser } from '@/platform/bridge';
+import { type SavedContent } from '@/platform/files/save-file';
+import { logger } from '@/platform/logger';
 import { writeInParts, type StoredPart } from '@/recovery/write-in-parts';
 import { encodeDocument } from './encode';
 import type { ProjectDocument } from './project-document';

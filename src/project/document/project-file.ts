@@ -1,13 +1,7 @@
-import {
-  basename,
-  extname,
-  fileHelper,
-  logger,
-  readFileToJson,
-  saveFile,
-  type FileSource,
-  type SavedContent,
-} from '@/platform';
+import { fileHelper } from '@/platform/bridge';
+import { basename, extname, readFileToJson, type FileSource } from '@/platform/files/read-file';
+import { saveFile, type SavedContent } from '@/platform/files/save-file';
+import { logger } from '@/platform/logger';
 import { noteDocument, opened } from './opened-document';
 import { KVX_DEFAULT_NAME, type ProjectDocument } from './project-document';
 

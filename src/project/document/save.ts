@@ -1,14 +1,11 @@
-import {
-  COMMON_VIEW_EVENT,
-  FileType,
-  isInBrowser,
-  logger,
-  postMessageToMain,
-  PROJECT_STATUS,
-  RecentProjectsManager,
-  trackSave,
-  useMessageStore,
-} from '@/platform';
+import { trackSave } from '@/platform/analytics/application-events';
+import { isInBrowser } from '@/platform/bridge';
+import { logger } from '@/platform/logger';
+import { useMessageStore } from '@/platform/message-store';
+import { RecentProjectsManager } from '@/platform/recent-projects';
+import { postMessageToMain } from '@/platform/view-messages';
+import { PROJECT_STATUS } from '@/project/editor-constants';
+import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';

@@ -1,6 +1,7 @@
 import { cloneDeep } from 'lodash-es';
 import type { ElementRecord } from '@/canvas/model/record';
-import { ActionType, OperationEventType, OperationSourceType } from '@/platform';
+import { ActionType } from '@/project/history/names';
+import { OperationEventType, OperationSourceType } from '@/recovery/sync-names';
 import type { ProjectDocument } from '../document/project-document';
 import { neighbours } from '../neighbours';
 import { useEditorStore } from '../stores/editor-store';

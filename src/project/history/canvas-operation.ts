@@ -1,5 +1,5 @@
 import { cloneDeep } from 'lodash-es';
-import { ClearPartType } from '@/platform';
+import { ClearPartType } from '@/project/history/names';
 import { useEditorStore } from '../stores/editor-store';
 import { useProjectStore } from '../stores/project-store';
 import {

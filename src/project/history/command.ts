@@ -1,4 +1,5 @@
-import { OperationEventName, OperationSourceName, type OperationEventType, type OperationSourceType } from '@/platform';
+import { OperationEventName, OperationSourceName } from '@/project/history/names';
+import { type OperationEventType, type OperationSourceType } from '@/recovery/sync-names';
 
 /** The label of a step in the developer's log. */
 export const operationName = (source: OperationSourceType, event: OperationEventType): string =>

@@ -1,7 +1,8 @@
 import type { OperationRecord as CanvasStep } from '@/canvas/contracts';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
-import { ActionType, OperationEventType, OperationSourceType } from '@/platform';
+import { ActionType } from '@/project/history/names';
+import { OperationEventType, OperationSourceType } from '@/recovery/sync-names';
 import { QCanvasManager } from '../canvases/registry';
 import { neighbours } from '../neighbours';
 import { operationName } from './command';

@@ -1,14 +1,9 @@
 import EventEmitter from 'eventemitter3';
 import type { ElementRecord } from '@/canvas/model/record';
-import {
-  ActionType,
-  ClearPartType,
-  HistoryEventEmitterType,
-  OperationEventType,
-  OperationSourceType,
-  delay,
-  v4,
-} from '@/platform';
+import { delay } from '@/platform/async';
+import { v4 } from '@/platform/uuid';
+import { ActionType, ClearPartType, HistoryEventEmitterType } from '@/project/history/names';
+import { OperationEventType, OperationSourceType } from '@/recovery/sync-names';
 import { OperationStackShowType } from '@/recovery/database-names';
 import { QCanvasManager } from '../canvases/registry';
 

@@ -1,4 +1,5 @@
-import { delay, useMessageStore } from '@/platform';
+import { delay } from '@/platform/async';
+import { useMessageStore } from '@/platform/message-store';
 
 const PAUSE = 50;
 let lastWork = -Infinity;

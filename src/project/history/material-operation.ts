@@ -1,13 +1,8 @@
 import { cloneDeep } from 'lodash-es';
 import type { ElementRecord } from '@/canvas/model/record';
-import {
-  ActionType,
-  ClearPartType,
-  DATA_SOURCE_EVENTS,
-  OperationEventType,
-  OperationSourceType,
-  TaskModuleType,
-} from '@/platform';
+import { ActionType, ClearPartType } from '@/project/history/names';
+import { DATA_SOURCE_EVENTS } from '@/protocol/processing';
+import { OperationEventType, OperationSourceType, TaskModuleType } from '@/recovery/sync-names';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { QCanvasManager } from '../canvases/registry';
 import { neighbours, type CanvasParameters } from '../neighbours';

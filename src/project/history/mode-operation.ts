@@ -1,14 +1,9 @@
 import { cloneDeep, isPlainObject } from 'lodash-es';
 import { getCurrentInstance, onMounted, onUnmounted } from 'vue';
 import type { ElementRecord } from '@/canvas/model/record';
-import {
-  ActionType,
-  DATA_SOURCE_EVENTS,
-  HistoryEventEmitterType,
-  OperationEventType,
-  OperationSourceType,
-  ROTATE_MODE,
-} from '@/platform';
+import { ActionType, HistoryEventEmitterType } from '@/project/history/names';
+import { DATA_SOURCE_EVENTS, ROTATE_MODE } from '@/protocol/processing';
+import { OperationEventType, OperationSourceType } from '@/recovery/sync-names';
 import { QCanvasManager } from '../canvases/registry';
 import { neighbours, type CanvasParameters, type ProcessingDataSource } from '../neighbours';
 import { useEditorStore } from '../stores/editor-store';

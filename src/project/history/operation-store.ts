@@ -1,7 +1,8 @@
 import { cloneDeep, isEqual } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { computed, markRaw, ref, shallowRef } from 'vue';
-import { HistoryEventEmitterType, type ClearPartType, type UndoOrRedoElementIds } from '@/platform';
+import { type UndoOrRedoElementIds } from '@/platform/analytics/sources';
+import { HistoryEventEmitterType, type ClearPartType } from '@/project/history/names';
 import { QCanvasManager } from '../canvases/registry';
 import { useEditorStore } from '../stores/editor-store';
 import { HistoryManager, type OperationRecord } from './history-manager';

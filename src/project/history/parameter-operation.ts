@@ -2,14 +2,10 @@ import { cloneDeep, isPlainObject, pick } from 'lodash-es';
 import { nextTick } from 'vue';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import type { ElementRecord } from '@/canvas/model/record';
-import {
-  ActionType,
-  DATA_SOURCE_EVENTS,
-  MATERIAL_PLAN_TYPE,
-  OperationEventType,
-  OperationSourceType,
-  validate,
-} from '@/platform';
+import { validate } from '@/platform/uuid';
+import { ActionType } from '@/project/history/names';
+import { DATA_SOURCE_EVENTS, MATERIAL_PLAN_TYPE } from '@/protocol/processing';
+import { OperationEventType, OperationSourceType } from '@/recovery/sync-names';
 import { QCanvasManager } from '../canvases/registry';
 import { neighbours, type ProcessingDataSource } from '../neighbours';
 import { updateProcessParametersSoon } from '../project-mirror';

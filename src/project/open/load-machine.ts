@@ -1,5 +1,6 @@
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
-import { FileType, logger } from '@/platform';
+import { logger } from '@/platform/logger';
+import { FileType } from '@/protocol/view-events';
 import { useProcessParamsStorage } from '@/recovery/process-params-storage';
 import { useProjectStorage } from '@/recovery/project-storage';
 import type { DeviceBlock } from '../document/project-document';

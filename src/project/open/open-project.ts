@@ -1,16 +1,14 @@
 import { nextTick } from 'vue';
-import {
-  AppUpdateRequired,
-  CancelOpenFile,
-  DISPLAY_TYPE,
-  fileHelper,
-  FileType,
-  gtmImportProject,
-  KVX_PROJECT_EXT,
-  logger,
-  PROJECT_STATUS,
-  RecentProjectsManager,
-} from '@/platform';
+import { gtmImportProject } from '@/platform/analytics/application-events';
+import { fileHelper } from '@/platform/bridge';
+import { CancelOpenFile } from '@/platform/files/open-file-dialog';
+import { logger } from '@/platform/logger';
+import { RecentProjectsManager } from '@/platform/recent-projects';
+import { AppUpdateRequired } from '@/platform/versions';
+import { PROJECT_STATUS } from '@/project/editor-constants';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import { KVX_PROJECT_EXT } from '@/protocol/processing';
+import { FileType } from '@/protocol/view-events';
 import { useProcessParamsStorage } from '@/recovery/process-params-storage';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { QCanvasManager } from '../canvases/registry';

@@ -1,15 +1,12 @@
 import { watch } from 'vue';
-import {
-  COMMON_VIEW_EVENT,
-  delay,
-  FileType,
-  getGraphicsCurvesQualityStorage,
-  isInBrowser,
-  KVX_PROJECT_EXT,
-  logger,
-  postMessageToMain,
-  useMessageStore,
-} from '@/platform';
+import { delay } from '@/platform/async';
+import { isInBrowser } from '@/platform/bridge';
+import { logger } from '@/platform/logger';
+import { useMessageStore } from '@/platform/message-store';
+import { getGraphicsCurvesQualityStorage } from '@/platform/settings';
+import { postMessageToMain } from '@/platform/view-messages';
+import { KVX_PROJECT_EXT } from '@/protocol/processing';
+import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
 import { CacheProjectManager } from '@/recovery/cache-project-manager';
 import { useProjectStorage } from '@/recovery/project-storage';
 import type { TabRecord } from '@/protocol/tabs';

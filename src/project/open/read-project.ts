@@ -1,4 +1,8 @@
-import { AppUpdateRequired, CancelOpenFile, compareVersion, FileType, version as applicationVersion } from '@/platform';
+import { version as applicationVersion } from '@/platform/bridge';
+import { CancelOpenFile } from '@/platform/files/open-file-dialog';
+import { AppUpdateRequired } from '@/platform/versions';
+import { compareVersion } from '@/protocol/versions';
+import { FileType } from '@/protocol/view-events';
 import { CacheProjectManager } from '@/recovery/cache-project-manager';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { CloudFileParser } from '@/recovery/cloud-file-parser';

@@ -10,7 +10,9 @@ import {
   replaceTextLossFonts,
   type LostText,
 } from '@/fonts';
-import { DISPLAY_TYPE, getServiceSettings, useMessageStore } from '@/platform';
+import { useMessageStore } from '@/platform/message-store';
+import { getServiceSettings } from '@/platform/services/service-settings';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { QCanvasManager } from '../canvases/registry';
 import { fontManager } from '../fonts';

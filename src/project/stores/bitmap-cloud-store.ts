@@ -1,7 +1,11 @@
 import { defineStore } from 'pinia';
 import { shallowReactive } from 'vue';
 import type { ElementRecord } from '@/canvas/model/record';
-import { checkLogin, dataUrlToFile, generateFileName, getLocalUToken, logger, UploaderService } from '@/platform';
+import { checkLogin } from '@/platform/check-login';
+import { dataUrlToFile, generateFileName } from '@/platform/files/read-file';
+import { logger } from '@/platform/logger';
+import { getLocalUToken } from '@/platform/services/environment';
+import { UploaderService } from '@/platform/services/uploader';
 import { QCanvasManager } from '../canvases/registry';
 
 export interface UploadState {

@@ -3,7 +3,7 @@ import { computed, ref, shallowRef } from 'vue';
 import type { EditablePicture } from '@/canvas/q-canvas/picture-editing';
 import { imageToSurface } from '@/canvas/model/surface';
 import type { SpriteNode } from '@/canvas/scene';
-import { logger } from '@/platform';
+import { logger } from '@/platform/logger';
 import { QCanvasManager } from '../canvases/registry';
 import { neighbours } from '../neighbours';
 import { useEditorStore } from './editor-store';

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia';
 import { reactive, ref, shallowRef } from 'vue';
 import { BATCH_CREATE_TYPE, EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
-import { logger } from '@/platform';
+import { logger } from '@/platform/logger';
 import { neighbours } from '../neighbours';
 import { useEditorStore } from './editor-store';
 

@@ -1,6 +1,9 @@
 import { defineStore } from 'pinia';
 import { ref, shallowRef } from 'vue';
-import { addParamsToUrl, generatorUrlToFile, getServiceSettings, getDomain } from '@/platform';
+import { generatorUrlToFile } from '@/platform/files/read-file';
+import { getDomain } from '@/platform/services/environment';
+import { getServiceSettings } from '@/platform/services/service-settings';
+import { addParamsToUrl } from '@/platform/url';
 import { useImportStore } from './import-store';
 
 interface PagePanel {

@@ -1,7 +1,8 @@
 import { defineStore } from 'pinia';
 import { ref, shallowRef } from 'vue';
 import { LossFontProcessMode } from '@/fonts';
-import { createPromiseHandler, logger } from '@/platform';
+import { createPromiseHandler } from '@/platform/async';
+import { logger } from '@/platform/logger';
 import { QCanvasManager } from '../canvases/registry';
 import { useEditorStore } from './editor-store';
 

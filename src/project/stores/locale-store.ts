@@ -1,6 +1,9 @@
 import { defineStore } from 'pinia';
 import { ref } from 'vue';
-import { appDataPath, basename, fs, logger, setClientLang } from '@/platform';
+import { appDataPath, fs } from '@/platform/bridge';
+import { basename } from '@/platform/files/read-file';
+import { logger } from '@/platform/logger';
+import { setClientLang } from '@/platform/services/environment';
 import { localization } from '@/texts';
 import { VERSION } from '../document/build';
 

@@ -1,7 +1,10 @@
 import { cloneDeep } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { ref, shallowRef } from 'vue';
-import { COMMON_VIEW_EVENT, logger, postMessageToMain, useMessageStore } from '@/platform';
+import { logger } from '@/platform/logger';
+import { useMessageStore } from '@/platform/message-store';
+import { postMessageToMain } from '@/platform/view-messages';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { MAX_PARAMS_NUM } from '@/protocol/processing';
 import { neighbours } from '../neighbours';
 

@@ -1,14 +1,11 @@
 import { defineStore } from 'pinia';
 import { computed, type Ref } from 'vue';
-import {
-  basename,
-  COMMON_VIEW_EVENT,
-  FileType,
-  KVX_PROJECT_EXT,
-  logger,
-  postMessageToMain,
-  RecentProjectsManager,
-} from '@/platform';
+import { basename } from '@/platform/files/read-file';
+import { logger } from '@/platform/logger';
+import { RecentProjectsManager } from '@/platform/recent-projects';
+import { postMessageToMain } from '@/platform/view-messages';
+import { KVX_PROJECT_EXT } from '@/protocol/processing';
+import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { QCanvasManager } from '../canvases/registry';
 import { KVX_DEFAULT_NAME, type ProjectDocument } from '../document/project-document';

@@ -1,6 +1,9 @@
 import { defineStore } from 'pinia';
 import { ref, shallowRef } from 'vue';
-import { getServiceSettings, getUnitData, SETTING_CACHE_KEYS, UNIT_TYPE, useSettingsLocal } from '@/platform';
+import { getServiceSettings } from '@/platform/services/service-settings';
+import { useSettingsLocal } from '@/platform/settings';
+import { SETTING_CACHE_KEYS } from '@/protocol/settings';
+import { getUnitData, UNIT_TYPE } from '@/protocol/units';
 import { VERSION } from '../document/build';
 
 /** What the settings pages show; the length unit follows the stored setting. */

@@ -5,7 +5,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { watch } from 'vue';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { localization } from '@/texts';
-import { delay } from '@/platform';
+import { delay } from '@/platform/async';
 import { host } from '../testing/fake-host';
 import { useOperationStore } from '../history/operation-store';
 import { projectRevision } from '../project-status';

@@ -1,14 +1,10 @@
 import { defineStore } from 'pinia';
 import { computed, ref } from 'vue';
-import {
-  COMMON_VIEW_EVENT,
-  getLearningStatusByApi,
-  gtmLogout,
-  MachineType,
-  postMessageToMain,
-  reportDeviceInfo,
-  UserSubscriptionType,
-} from '@/platform';
+import { gtmLogout } from '@/platform/analytics/usage-client';
+import { getLearningStatusByApi, reportDeviceInfo } from '@/platform/services/user-service';
+import { postMessageToMain } from '@/platform/view-messages';
+import { MachineType, UserSubscriptionType } from '@/protocol/processing';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import type { AskedData } from '@/protocol/view-messages';
 import { neighbours } from '../neighbours';
 import { useEmbedPageStore } from './embed-page-store';

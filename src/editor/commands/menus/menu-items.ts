@@ -1,5 +1,5 @@
 import { h, type VNode } from 'vue';
-import { v4 } from '@/platform';
+import { v4 } from '@/platform/uuid';
 import { t, type TextKey } from '@/texts';
 import { SvgIcon } from '@/ui/icons';
 import { commands, hotkeyTextOf, isCommandEnabled, runCommand, type Command, type CommandId } from '..';

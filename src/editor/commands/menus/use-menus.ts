@@ -1,11 +1,8 @@
 import { computed, onScopeDispose, ref, watch } from 'vue';
-import {
-  COMMON_VIEW_EVENT,
-  getServiceSettings,
-  gtmButtonClickWithType,
-  postMessageToAllView,
-  postMessageToMain,
-} from '@/platform';
+import { gtmButtonClickWithType } from '@/platform/analytics/application-events';
+import { getServiceSettings } from '@/platform/services/service-settings';
+import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { useEditorStore, useEmbedPageStore, useLeftPanelStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { TAB_BAR_DIALOGS } from '@/protocol/tab-bar-dialogs';

@@ -1,4 +1,4 @@
-import { getItemDefaultConfig } from '@/platform';
+import { getItemDefaultConfig } from '@/protocol/canvas-defaults';
 import { translate } from '@/texts';
 
 /** An element or a group in a list. */

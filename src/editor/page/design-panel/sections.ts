@@ -1,5 +1,5 @@
 import { isCommandEnabled } from '@/editor/commands';
-import { DISPLAY_TYPE } from '@/platform';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { useEditorStore, type SelectionSummary } from '@/project';
 import { features, type Section } from '@/project/feature';
 import AlignSection from './align-section.vue';

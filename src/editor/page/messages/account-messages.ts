@@ -1,4 +1,6 @@
-import { COMMON_VIEW_EVENT, gtmLoginWithKey, HOME_VIEW_EVENT, logger } from '@/platform';
+import { gtmLoginWithKey } from '@/platform/analytics/usage-client';
+import { logger } from '@/platform/logger';
+import { COMMON_VIEW_EVENT, HOME_VIEW_EVENT } from '@/protocol/view-events';
 import { useEmbedPageStore, useProcessingParamStore, useUserStore } from '@/project';
 import { useProjectStorage } from '@/recovery/project-storage';
 import type { MessageTable } from '@/platform/event-manager';

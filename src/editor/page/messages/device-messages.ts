@@ -1,4 +1,4 @@
-import { ALL_PROJECT_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/platform';
+import { ALL_PROJECT_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import type { MessageTable } from '@/platform/event-manager';
 
 const ignored = [

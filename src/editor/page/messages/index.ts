@@ -1,4 +1,10 @@
-import { logger, type ActionHandler, type MessageHandlers, type MessageSender, type MessageTable } from '@/platform';
+import {
+  type ActionHandler,
+  type MessageHandlers,
+  type MessageSender,
+  type MessageTable,
+} from '@/platform/event-manager';
+import { logger } from '@/platform/logger';
 import { features } from '@/project/feature';
 import { accountMessages } from './account-messages';
 import { devicePlaceholders } from './device-messages';

@@ -1,4 +1,6 @@
-import { gtmTabContext, logger, PROJECT_VIEW_EVENT } from '@/platform';
+import { gtmTabContext } from '@/platform/analytics/application-events';
+import { logger } from '@/platform/logger';
+import { PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { keepWork, reportProjectStatus, useEditorStore, useProjectStore } from '@/project';
 import { useProjectStorage } from '@/recovery/project-storage';
 import type { MessageTable } from '@/platform/event-manager';

@@ -1,14 +1,9 @@
 import { useUsbDetect } from '@/devices/use-usb-detect';
-import {
-  BROWSER_VIEW_EVENT,
-  COMMON_VIEW_EVENT,
-  getDesignRequests,
-  logger,
-  MAIN_PROCESS_EVENT,
-  postMessageToMain,
-  PROJECT_VIEW_EVENT,
-  useMessageStore,
-} from '@/platform';
+import { getDesignRequests } from '@/platform/design-requests';
+import { logger } from '@/platform/logger';
+import { useMessageStore } from '@/platform/message-store';
+import { postMessageToMain } from '@/platform/view-messages';
+import { BROWSER_VIEW_EVENT, COMMON_VIEW_EVENT, MAIN_PROCESS_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { useBitmapStore, useEmbedPageStore, useImportStore, useLeftPanelStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
 import type { MessageTable } from '@/platform/event-manager';

@@ -1,7 +1,7 @@
 import { cloneDeep, merge, mergeWith } from 'lodash-es';
 import { computed, ref } from 'vue';
 import { GradientType, PaintType } from '@/canvas/enums';
-import { gtmGradientSwitch, gtmGradientTypeChange } from '@/platform';
+import { gtmGradientSwitch, gtmGradientTypeChange } from '@/platform/analytics/editor-events';
 import {
   createDefaultGradientStops,
   resolveColorAttrs,

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { RecentProject } from '@/platform';
+import type { RecentProject } from '@/platform/recent-projects';
 import { columnCount, timeAgo, toRecentItems } from './recent-item';
 
 it('puts the project first that was opened last', () => {

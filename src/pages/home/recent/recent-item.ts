@@ -1,4 +1,4 @@
-import type { RecentProject } from '@/platform';
+import type { RecentProject } from '@/platform/recent-projects';
 import { languageTag } from '@/protocol/languages';
 
 /** A project file as its card shows it. */

@@ -1,18 +1,14 @@
 import { throttle } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { computed, ref } from 'vue';
-import {
-  COMMON_VIEW_EVENT,
-  EMBED_PAGE_TAB_KEY,
-  fileHelper,
-  fileToOpenFile,
-  FileType,
-  GTM_SOURCE,
-  logger,
-  postMessageToMain,
-  RecentProjectsManager,
-  pathOfFile,
-} from '@/platform';
+import { GTM_SOURCE } from '@/platform/analytics/sources';
+import { fileHelper } from '@/platform/bridge';
+import { pathOfFile } from '@/platform/files/path-of-file';
+import { fileToOpenFile } from '@/platform/files/read-file';
+import { logger } from '@/platform/logger';
+import { RecentProjectsManager } from '@/platform/recent-projects';
+import { postMessageToMain } from '@/platform/view-messages';
+import { COMMON_VIEW_EVENT, EMBED_PAGE_TAB_KEY, FileType } from '@/protocol/view-events';
 import { handOverFile } from '../hand-over-file';
 import { toRecentItems, type RecentItem } from '../recent/recent-item';
 

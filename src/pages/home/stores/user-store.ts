@@ -1,13 +1,9 @@
 import { defineStore } from 'pinia';
 import { computed, ref } from 'vue';
-import {
-  COMMON_VIEW_EVENT,
-  gtmLogout,
-  MachineType,
-  postMessageToMain,
-  UserBadgeStatus,
-  UserSubscriptionType,
-} from '@/platform';
+import { gtmLogout } from '@/platform/analytics/usage-client';
+import { postMessageToMain } from '@/platform/view-messages';
+import { MachineType, UserBadgeStatus, UserSubscriptionType } from '@/protocol/processing';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { getAccountClient } from '@/platform/services/account-client';
 import { useEmbedPageStore } from './embed-page-store';
 

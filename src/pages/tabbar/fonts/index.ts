@@ -1,5 +1,5 @@
 import { createFontRecordStore, type GroupedFontList, type StoredFontRecords } from '@/fonts';
-import { fs } from '@/platform';
+import { fs } from '@/platform/bridge';
 import { getBridge } from '@/platform/get-bridge';
 import { openSharedDatabase } from '@/platform/shared-database';
 import { WorkerTasks } from '@/workers/worker-tasks';

@@ -1,6 +1,9 @@
 import { defineStore } from 'pinia';
 import { ref, shallowRef } from 'vue';
-import { appDataPath, commonViewManager, CommonViewScenes, delay, fs, logger, makeFilePath } from '@/platform';
+import { delay } from '@/platform/async';
+import { appDataPath, fs, makeFilePath } from '@/platform/bridge';
+import { commonViewManager, CommonViewScenes } from '@/platform/common-view-manager';
+import { logger } from '@/platform/logger';
 import type { DeviceModel } from '@/protocol/device-models';
 
 export type InstalledModel = DeviceModel & { cover: string };

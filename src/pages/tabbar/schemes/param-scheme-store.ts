@@ -1,7 +1,11 @@
 import { cloneDeep } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { ref, shallowRef } from 'vue';
-import { COMMON_VIEW_EVENT, logger, postMessageToAllView, sensorsTrack, useNetwork } from '@/platform';
+import { sensorsTrack } from '@/platform/analytics/usage-client';
+import { logger } from '@/platform/logger';
+import { useNetwork } from '@/platform/use-network';
+import { postMessageToAllView } from '@/platform/view-messages';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import {
   batchDeleteCloudParamScheme,
   batchSyncCloudParamScheme,

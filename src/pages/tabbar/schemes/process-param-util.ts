@@ -1,4 +1,7 @@
-import { fileHelper, ListFile, logger, saveFile } from '@/platform';
+import { fileHelper } from '@/platform/bridge';
+import { ListFile } from '@/platform/files/list-file';
+import { saveFile } from '@/platform/files/save-file';
+import { logger } from '@/platform/logger';
 
 const FILE_NAME = 'process_param.json';
 const LOCAL_KEY = 'MY_PROCESSING_TYPE_DATA';

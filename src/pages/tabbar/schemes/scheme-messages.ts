@@ -1,4 +1,5 @@
-import { COMMON_VIEW_EVENT, type MessageHandlers } from '@/platform';
+import { type MessageHandlers } from '@/platform/event-manager';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { useParamSchemeStore } from './param-scheme-store';
 
 /** What projects want of the user's schemes. */

@@ -1,6 +1,6 @@
 import { NButton } from 'naive-ui';
 import { h } from 'vue';
-import { sensorsTrack } from '@/platform';
+import { sensorsTrack } from '@/platform/analytics/usage-client';
 import { t, type TextKey } from '@/texts';
 import { useKvxModal, type ModalApi } from '@/ui';
 import type { ParamScheme } from './process-param-util';

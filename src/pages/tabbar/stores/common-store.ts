@@ -1,16 +1,11 @@
 import { defineStore } from 'pinia';
 import { computed, ref } from 'vue';
-import {
-  fileToOpenFile,
-  FileType,
-  getDesignRequests,
-  GTM_SOURCE,
-  logger,
-  MAIN_PROCESS_EVENT,
-  postMessageToAllView,
-  postMessageToMain,
-  PROJECT_TAB_KEY,
-} from '@/platform';
+import { GTM_SOURCE } from '@/platform/analytics/sources';
+import { getDesignRequests } from '@/platform/design-requests';
+import { fileToOpenFile } from '@/platform/files/read-file';
+import { logger } from '@/platform/logger';
+import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
+import { FileType, MAIN_PROCESS_EVENT, PROJECT_TAB_KEY } from '@/protocol/view-events';
 import { readWebCommand, type WebCommand } from '../web-command';
 import { useHeaderStore } from './header-store';
 

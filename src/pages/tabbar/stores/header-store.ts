@@ -1,24 +1,23 @@
 import { cloneDeep } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { computed, ref, watch } from 'vue';
+import { gtmSoftwareQuit } from '@/platform/analytics/application-events';
+import { fileHelper } from '@/platform/bridge';
+import { commonViewManager } from '@/platform/common-view-manager';
+import { logger } from '@/platform/logger';
+import { getJsonFromLocalStorage } from '@/platform/settings';
+import { useNetwork } from '@/platform/use-network';
+import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
 import {
-  commonViewManager,
   EMBED_PAGE_EVENT,
   EMBED_PAGE_TAB_KEY,
-  fileHelper,
   FileType,
-  getJsonFromLocalStorage,
-  gtmSoftwareQuit,
   HOME_TAB_KEY,
-  logger,
   MAIN_PROCESS_EVENT,
   MAX_TAB_LENGTH,
-  postMessageToAllView,
-  postMessageToMain,
   PROJECT_TAB_KEY,
   PROJECT_VIEW_EVENT,
-  useNetwork,
-} from '@/platform';
+} from '@/protocol/view-events';
 import { keptTabs } from '../tabs/kept-tabs';
 import { Quit } from '../tabs/quit';
 import { isSameProject } from '../tabs/same-project';

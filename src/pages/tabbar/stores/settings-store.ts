@@ -1,17 +1,13 @@
 import { defineStore } from 'pinia';
 import { computed, ref } from 'vue';
-import {
-  DXF_PARSER_VERSION,
-  getAccountClient,
-  getUnitData,
-  gtmDxfPrecision,
-  gtmSwitch,
-  postMessageToAllView,
-  SETTING_CACHE_KEYS,
-  setClientLang,
-  useSettingsLocal,
-  version as applicationVersion,
-} from '@/platform';
+import { gtmDxfPrecision, gtmSwitch } from '@/platform/analytics/application-events';
+import { version as applicationVersion } from '@/platform/bridge';
+import { getAccountClient } from '@/platform/services/account-client';
+import { setClientLang } from '@/platform/services/environment';
+import { useSettingsLocal } from '@/platform/settings';
+import { postMessageToAllView } from '@/platform/view-messages';
+import { DXF_PARSER_VERSION, SETTING_CACHE_KEYS } from '@/protocol/settings';
+import { getUnitData } from '@/protocol/units';
 import { getBridge } from '@/platform/get-bridge';
 import { localization } from '@/texts';
 

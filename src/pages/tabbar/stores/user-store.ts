@@ -1,13 +1,11 @@
 import { defineStore } from 'pinia';
 import { ref } from 'vue';
-import {
-  gtmLogout,
-  HOME_VIEW_EVENT,
-  postMessageToAllView,
-  removeLocalUToken,
-  useNetwork,
-  UserSubscriptionType,
-} from '@/platform';
+import { gtmLogout } from '@/platform/analytics/usage-client';
+import { removeLocalUToken } from '@/platform/services/environment';
+import { useNetwork } from '@/platform/use-network';
+import { postMessageToAllView } from '@/platform/view-messages';
+import { UserSubscriptionType } from '@/protocol/processing';
+import { HOME_VIEW_EVENT } from '@/protocol/view-events';
 
 interface LoginRequest {
   platform?: string;

@@ -1,6 +1,9 @@
 import { merge } from 'lodash-es';
-import { appDataPath, logger, PROCESSING_EVENT, taskManager, type TaskRecord } from '@/platform';
-import { TASK_HISTORY_LENGTH } from '@/protocol/processing';
+import { appDataPath } from '@/platform/bridge';
+import { logger } from '@/platform/logger';
+import { taskManager } from '@/platform/tasks/task-manager';
+import { PROCESSING_EVENT, TASK_HISTORY_LENGTH } from '@/protocol/processing';
+import { type TaskRecord } from '@/protocol/tasks';
 
 const { START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT;
 const LIST_CHANGING: unknown[] = [START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS];

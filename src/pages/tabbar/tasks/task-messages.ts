@@ -1,5 +1,6 @@
 import { cloneDeep } from 'lodash-es';
-import { COMMON_VIEW_EVENT, type MessageHandlers } from '@/platform';
+import { type MessageHandlers } from '@/platform/event-manager';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { processingTasks as manager } from './instance';
 
 /** What projects tell and ask of the jobs of all tabs. */

@@ -1,17 +1,12 @@
-import {
-  ALL_PROJECT_VIEW_EVENT,
-  COMMON_VIEW_EVENT,
-  delay,
-  fileHelper,
-  fileToOpenFile,
-  FileType,
-  GTM_SOURCE,
-  logger,
-  postMessageToMain,
-  PROCESSING_EVENT,
-  PROJECT_VIEW_EVENT,
-  type TaskRecord,
-} from '@/platform';
+import { GTM_SOURCE } from '@/platform/analytics/sources';
+import { delay } from '@/platform/async';
+import { fileHelper } from '@/platform/bridge';
+import { fileToOpenFile } from '@/platform/files/read-file';
+import { logger } from '@/platform/logger';
+import { postMessageToMain } from '@/platform/view-messages';
+import { PROCESSING_EVENT } from '@/protocol/processing';
+import { type TaskRecord } from '@/protocol/tasks';
+import { ALL_PROJECT_VIEW_EVENT, COMMON_VIEW_EVENT, FileType, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { useHeaderStore } from '../stores/header-store';
 
 const SHOWN_BY_THEN = 300;

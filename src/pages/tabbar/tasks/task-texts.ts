@@ -1,4 +1,6 @@
-import { formatTime, PROCESSING_EVENT, type TaskRecord } from '@/platform';
+import { formatTime } from '@/platform/format-time';
+import { PROCESSING_EVENT } from '@/protocol/processing';
+import { type TaskRecord } from '@/protocol/tasks';
 import { t } from '@/texts';
 
 export type Tone = 'green' | 'orange' | 'red';

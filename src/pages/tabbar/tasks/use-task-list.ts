@@ -1,18 +1,14 @@
 import { useIntervalFn } from '@vueuse/core';
 import { cloneDeep } from 'lodash-es';
 import { computed, ref, shallowRef, watch } from 'vue';
-import {
-  commonViewManager,
-  CommonViewScenes,
-  delay,
-  logger,
-  postMessageToMain,
-  PROCESSING_EVENT,
-  PROJECT_VIEW_EVENT,
-  sensorsTrack,
-  type TaskRecord,
-} from '@/platform';
-import { TASK_HISTORY_LENGTH } from '@/protocol/processing';
+import { sensorsTrack } from '@/platform/analytics/usage-client';
+import { delay } from '@/platform/async';
+import { commonViewManager, CommonViewScenes } from '@/platform/common-view-manager';
+import { logger } from '@/platform/logger';
+import { postMessageToMain } from '@/platform/view-messages';
+import { PROCESSING_EVENT, TASK_HISTORY_LENGTH } from '@/protocol/processing';
+import { type TaskRecord } from '@/protocol/tasks';
+import { PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { useCommonStore } from '../stores/common-store';
 import { processingTasks as manager } from './instance';
 

@@ -1,4 +1,4 @@
-import { PROCESSING_EVENT } from '@/platform';
+import { PROCESSING_EVENT } from '@/protocol/processing';
 
 export type JobButton = 'minimize' | 'cancel' | 'pause' | 'continue' | 'redo' | 'ok';
 

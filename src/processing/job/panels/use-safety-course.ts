@@ -1,6 +1,6 @@
 import { useEventListener } from '@vueuse/core';
 import { onMounted, ref } from 'vue';
-import { useMessageStore } from '@/platform';
+import { useMessageStore } from '@/platform/message-store';
 import { classifySender } from '@/platform/event-manager';
 import { useUserStore } from '@/project';
 import type { DeviceExtension } from '@/project/device-extension';

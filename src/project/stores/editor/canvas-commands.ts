@@ -1,12 +1,9 @@
 import type { PointLike } from '@/geometry/point';
-import {
-  BACKGROUND_CONTEXT,
-  gtmFlipOperation,
-  gtmLayerAndObjectList,
-  SETTING_CACHE_KEYS,
-  UNIT_TYPE,
-  useSettingsLocal,
-} from '@/platform';
+import { gtmFlipOperation, gtmLayerAndObjectList } from '@/platform/analytics/editor-events';
+import { useSettingsLocal } from '@/platform/settings';
+import { BACKGROUND_CONTEXT } from '@/project/editor-constants';
+import { SETTING_CACHE_KEYS } from '@/protocol/settings';
+import { UNIT_TYPE } from '@/protocol/units';
 import { QCanvasManager } from '../../canvases/registry';
 import { neighbours } from '../../neighbours';
 import { useEditorStore } from '../editor-store';

@@ -1,6 +1,10 @@
 import { cloneDeep } from 'lodash-es';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
-import { DEFAULT_LAYER_COLOR, DEFAULT_LAYER_NAME, delay, gtmImportProject, logger, v4 } from '@/platform';
+import { gtmImportProject } from '@/platform/analytics/application-events';
+import { delay } from '@/platform/async';
+import { logger } from '@/platform/logger';
+import { v4 } from '@/platform/uuid';
+import { DEFAULT_LAYER_COLOR, DEFAULT_LAYER_NAME } from '@/protocol/canvas-defaults';
 import { useCanvasStorage } from '@/recovery/canvas-storage';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { QCanvasManager } from '../../canvases/registry';

@@ -1,6 +1,6 @@
 import type { Ref } from 'vue';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
-import { createPromiseHandler } from '@/platform';
+import { createPromiseHandler } from '@/platform/async';
 import { neighbours } from '../../neighbours';
 import type { EditorState, ModalWithAnswer } from './state';
 import { boolTasks } from './task-scheduler';

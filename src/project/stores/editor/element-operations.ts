@@ -2,20 +2,14 @@ import type { ElementRecord } from '@/canvas/model/record';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { setGraphicsCurvesSetting as setCurves } from '@/geometry/curve-settings';
 import { PathData } from '@/geometry/path-data';
-import {
-  createPromiseHandler,
-  DISPLAY_TYPE,
-  EXPORT_SVG_NO_TEXT_TIPS,
-  GRAPHICS_CURVES_SETTING_MAP,
-  gtmBooleanOperation,
-  gtmExportSvg,
-  gtmUpdateSelectedAttributes,
-  logger,
-  saveSVGFile,
-  SkiaJoinType,
-  useMessageStore,
-  type GRAPHICS_CURVES_QUALITY,
-} from '@/platform';
+import { gtmBooleanOperation, gtmExportSvg, gtmUpdateSelectedAttributes } from '@/platform/analytics/editor-events';
+import { createPromiseHandler } from '@/platform/async';
+import { saveSVGFile } from '@/platform/files/save-file';
+import { logger } from '@/platform/logger';
+import { useMessageStore } from '@/platform/message-store';
+import { SkiaJoinType } from '@/project/editor-constants';
+import { DISPLAY_TYPE, GRAPHICS_CURVES_SETTING_MAP, type GRAPHICS_CURVES_QUALITY } from '@/protocol/canvas-defaults';
+import { EXPORT_SVG_NO_TEXT_TIPS } from '@/protocol/processing';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { type BooleanRequest, type skPathBoolHelper } from '@/workers/clients/path-boolean';
 import { QCanvasManager } from '../../canvases/registry';

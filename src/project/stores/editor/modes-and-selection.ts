@@ -1,6 +1,7 @@
 import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
 import type { ElementRecord } from '@/canvas/model/record';
-import { DISPLAY_TYPE, logger } from '@/platform';
+import { logger } from '@/platform/logger';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { QCanvasManager } from '../../canvases/registry';
 import { CountBy } from '../../count-by';
 import { useDisplayStore } from '../display-store';

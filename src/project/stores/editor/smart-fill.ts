@@ -1,6 +1,9 @@
 import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
-import { fileHelper, logger, SETTING_CACHE_KEYS, v4 } from '@/platform';
+import { fileHelper } from '@/platform/bridge';
+import { logger } from '@/platform/logger';
+import { v4 } from '@/platform/uuid';
+import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import { createShapeMatchWorker } from '@/workers';
 import { ShapeMatchHelper } from '@/workers/clients/shapes';
 import { takeCanvasThumbnail } from '../../canvas-pictures';

@@ -4,7 +4,8 @@ import { DISPLAY_VIEW_TYPE, EDIT_MODE, type SUB_EDIT_MODE } from '@/canvas/enums
 import type { ElementRecord } from '@/canvas/model/record';
 import type { LayerEntry } from '@/canvas/q-canvas/config-manager';
 import type { TreeNode } from '@/canvas/q-canvas/group-layer';
-import { BACKGROUND_CONTEXT, type createPromiseHandler } from '@/platform';
+import { type createPromiseHandler } from '@/platform/async';
+import { BACKGROUND_CONTEXT } from '@/project/editor-constants';
 import { CountBy } from '../../count-by';
 
 export type PromiseHandler<Value = unknown> = ReturnType<typeof createPromiseHandler<Value>>;

@@ -1,4 +1,4 @@
-import { logger } from '@/platform';
+import { logger } from '@/platform/logger';
 import { takeCanvasThumbnail, toSvgUrl } from '../../canvas-pictures';
 import { QCanvasManager } from '../../canvases/registry';
 import type { EditorState, CanvasThumbnail } from './state';

@@ -1,4 +1,5 @@
-import { useMessageStore, v4 } from '@/platform';
+import { useMessageStore } from '@/platform/message-store';
+import { v4 } from '@/platform/uuid';
 import { t, type TextKey } from '@/texts';
 
 const PARTS: Record<string, TextKey> = {

@@ -1,7 +1,11 @@
 import type { ElementRecord } from '@/canvas/model/record';
 import type { EditorResource } from '@/io/import/editor-resource';
 import { loadFileToEditorRes } from '@/io/import/load-file';
-import { basename, getImageFitSize, gtmImportFile, logger, PROJECT_STATUS } from '@/platform';
+import { gtmImportFile } from '@/platform/analytics/application-events';
+import { basename } from '@/platform/files/read-file';
+import { logger } from '@/platform/logger';
+import { getImageFitSize } from '@/platform/settings';
+import { PROJECT_STATUS } from '@/project/editor-constants';
 import { useEditorStore } from '../editor-store';
 import { useProjectStore } from '../project-store';
 import { tellLeftOut } from './left-out';

@@ -1,22 +1,15 @@
 import { partition } from 'lodash-es';
-import {
-  basename,
-  COMMON_VIEW_EVENT,
-  fileHelper,
-  FileType,
-  GTM_SOURCE,
-  isInBrowser,
-  logger,
-  makeFilePath,
-  openFileDialog,
-  OpenProjectsManager,
-  postMessageToMain,
-  useMessageStore,
-  v4,
-  type MessageType,
-  pathOfFile,
-} from '@/platform';
-import { appDataPath } from '@/platform/bridge';
+import { GTM_SOURCE } from '@/platform/analytics/sources';
+import { fileHelper, isInBrowser, makeFilePath, appDataPath } from '@/platform/bridge';
+import { openFileDialog } from '@/platform/files/open-file-dialog';
+import { pathOfFile } from '@/platform/files/path-of-file';
+import { basename } from '@/platform/files/read-file';
+import { logger } from '@/platform/logger';
+import { useMessageStore, type MessageType } from '@/platform/message-store';
+import { OpenProjectsManager } from '@/platform/open-projects';
+import { v4 } from '@/platform/uuid';
+import { postMessageToMain } from '@/platform/view-messages';
+import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
 import { t } from '@/texts';
 import type { TextKey } from '@/texts/text-keys';
 import { neighbours } from '../../neighbours';

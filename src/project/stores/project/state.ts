@@ -1,5 +1,6 @@
 import { ref, shallowRef } from 'vue';
-import { FileType, PROJECT_STATUS } from '@/platform';
+import { PROJECT_STATUS } from '@/project/editor-constants';
+import { FileType } from '@/protocol/view-events';
 import { KVX_DEFAULT_NAME } from '../../document/project-document';
 
 /** The question of the dialog `ConfirmSave`; its texts are keys. */
