@@ -1,3 +1,4 @@
+import { SHELL_CHANNELS } from '@/protocol/channels';
 import { isIP } from '@/protocol/device-address';
 import { DeviceChannel } from '@/protocol/device-channels';
 import type { AppManager } from '../app-manager';
@@ -45,7 +46,12 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
   const net = new NetworkDeviceManager(views);
   const discovery: DiscoveryRequests = new DiscoveryRequests(serial);
   migrateUsedDevices();
-  const stopUsbDetection = startUsbDetection(viewManager);
+  let stopUsbDetection = () => {};
+  // The start has the processors for itself.
+  const stopWaiting = ipc.on(SHELL_CHANNELS.MAIN_WINDOW_LOADED, () => {
+    stopWaiting();
+    stopUsbDetection = startUsbDetection(viewManager);
+  });
 
   ipc.registerHandlers({
     discover: (context, request) => discovery.discover(context, request),
