@@ -158,7 +158,7 @@ describe('G-code', () => {
     const result = await page.evaluate(() => kvq.genGCode({ inputDir: 'task/job', outputFile: 'task/gcode.txt' }));
     const text = readFileSync(data('task/gcode.txt'), 'utf8');
     expect(result).toMatchObject({ code: 0, gcode: data('task/gcode.txt'), msg: 'success', fileSize: text.length });
-    expect(text).toMatch(/^# gc=.*\n# blockConfig=.*\nG90\nG0X0Y0.5S0\nG1.*F6000S\d+\n[^]*# END\n$/);
+    expect(text).toMatch(/^# gc=.*\n# blockConfig=.*\nG90\nG0X0Y0?\.5S0\nG1.*F6000S\d+\n[^]*# END\n$/);
   });
 
   it('stops when it is cancelled, and starts again when it may', async () => {

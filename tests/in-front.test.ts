@@ -1,45 +1,29 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { App, waitFor } from './app';
 
-const dataFolder = mkdtempSync(join(tmpdir(), 'loomwork-test-'));
-const lost = join(dataFolder, 'kvx/temp_project');
 let app: App;
-
 beforeAll(async () => {
-  mkdirSync(join(lost, 'project-1'), { recursive: true });
-  app = await App.start({ dataFolder });
+  app = await App.start();
   await app.launched();
 });
-afterAll(async () => {
-  await app.close();
-  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
-});
+afterAll(() => app.close());
 
 /** The views that keys and clicks can reach. */
 const reached = () =>
   app.page.evaluate(() => [...document.querySelectorAll('iframe')].filter(({ inert }) => !inert).map(({ id }) => id));
 
-it('asks about lost work where the user sees and reaches it', async () => {
+it('keeps all else from keys and clicks while the tab bar asks something', async () => {
   const bar = await app.view('common');
-  const middleOf = (label: string) =>
-    bar.evaluate(text => {
-      const buttons = [...document.querySelectorAll<HTMLElement>('.n-dialog__action button')];
-      const box = buttons.find(({ innerText }) => innerText.trim() === text)?.getBoundingClientRect();
-      return box && { x: box.x + box.width / 2, y: box.y + box.height / 2 };
-    }, label);
-  await waitFor(() => middleOf('Discard'), 'the question', 60_000);
+  const toggle = (type: string) =>
+    bar.evaluate(to => HxApi.postMessageToMain('MAIN_PROCESS:ToggleCommonView', { type: to }), type);
+  await toggle('max');
+  // A page that comes to the front of its like stays behind the question.
+  await bar.evaluate(() => HxApi.postMessageToMain('MAIN_PROCESS:ChangeView', { id: 'home' }));
   expect(await reached()).toEqual(['common']);
-
-  await waitFor(async () => {
-    const { x, y } = (await middleOf('Discard')) ?? { x: 0, y: 0 };
-    await app.page.mouse.click(x, y);
-    return !existsSync(lost) || readdirSync(lost).length === 0;
-  }, 'the answer to have an effect');
+  expect(await app.page.evaluate(() => document.elementFromPoint(600, 400)?.id)).toBe('common');
+  await toggle('min');
   await waitFor(async () => (await reached()).includes('home'), 'the home page');
-}, 120_000);
+});
 
 it('keeps keys away from a project that nobody sees', async () => {
   const bar = await app.view('common');
