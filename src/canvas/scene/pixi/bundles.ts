@@ -1,7 +1,7 @@
 import { Container } from 'pixi.js';
 
 /** So many neighbours are drawn together: when one of them changes, only these are made anew. */
-const SIZE = 200;
+const SIZE = 500;
 
 class Bundle extends Container {
   constructor() {
