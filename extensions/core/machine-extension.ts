@@ -19,6 +19,8 @@ import { confirmJob, sendFile } from './sending';
 
 /** Below the folder of the view's temporary job. */
 const SOURCE_FOLDER = 'originalData/';
+/** In pixels, of the picture that job lists show. */
+const PREVIEW_SIDE = 400;
 const CURVED: Record<string, string> = {
   [PROCESSING_MODE.CURVE_PROCESS]: 'genCurveGcodeSync',
   [PROCESSING_MODE.LASER_CYLINDER]: 'genCylCurveGcodeSync',
@@ -215,10 +217,10 @@ export class MachineExtension extends BaseExtension {
     await this.contexts.deviceContext.kvq.killGcodeGenerate();
   }
 
-  override async getProcessPreviewShot({ scale }: { scale: number }): Promise<void> {
+  override async getProcessPreviewShot(): Promise<void> {
     const { canvas } = this.contexts.appContext.editorStore;
-    const shot = await canvas.getCanvasShot?.({ onlyViewportArea: true, scaleNum: scale });
-    const url = shot?.url ?? shot?.canvas?.toDataURL('image/png');
+    const shot = await canvas.getDisplayLayerShot({ targetSize: { width: PREVIEW_SIDE, height: PREVIEW_SIDE } });
+    const url = shot?.canvas?.toDataURL('image/png');
     if (url) await this.contexts.deviceContext.fileHelper.writeData(this.taskManager.tempTask.preview, url);
   }
 

@@ -1,6 +1,6 @@
 import { defineAsyncComponent } from 'vue';
 import type { Feature } from '@/project/feature';
-import { jobMessages } from './job/messages';
+import { schemeMessages } from './parameters/scheme-messages';
 import { useProcessingStore } from './job/processing-store';
 import { DataSourceManage } from './parameters/data-source-manage';
 import { useDataSource } from './parameters/use-data-source';
@@ -15,7 +15,7 @@ export const processing: Feature = {
     headerEnd: [defineAsyncComponent(() => import('./material/canvas-material.vue'))],
     dialogs: [defineAsyncComponent(() => import('./job/processing.vue'))],
   },
-  messages: jobMessages,
+  messages: schemeMessages,
   components: {
     ElementContainer: defineAsyncComponent(() => import('./panel/element-container.vue')),
     DeviceValuesContainer: defineAsyncComponent(() => import('./panel/device-values-container.vue')),

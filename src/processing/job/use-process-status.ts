@@ -23,7 +23,9 @@ export function useProcessStatus(isCurrentTask: () => boolean, isVisible: () => 
       const { ext } = machine;
       if (!ext || !(isCurrentTask() || isVisible())) return;
       ext.updateReactiveData('processing.pressButtonRemindVisible', false);
-      status.value = read();
+      const now = read();
+      // A machine that rests again says no longer how its job has ended.
+      if (!ENDED.includes(status.value) || JOB_STATES.includes(now)) status.value = now;
       if (status.value === BEFORE_START) fitView();
       // A machine may begin before the whole file is there: it has to be stoppable from then on.
       if (store.currentState.stepName === PROCESSING_STEP_NAMES.UPLOAD && JOB_STATES.includes(status.value))

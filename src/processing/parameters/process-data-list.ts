@@ -70,7 +70,10 @@ export function groupByParameters(
     else
       groups.set(keyPath, {
         ...{ keyPath, value, omitFields, afterOmitValue },
-        isDefaultValue: isEqual(activeBlockOf(element.data[processingType]), defaults[processingType]),
+        // A material may recommend just what everything begins with.
+        isDefaultValue:
+          value.materialType !== MaterialType.OFFICIAL &&
+          isEqual(activeBlockOf(element.data[processingType]), defaults[processingType]),
         keyParameter: type?.keyParameter,
         processingTypeLabel: type?.label ?? '',
         displayIds: [id],

@@ -23,9 +23,9 @@ interface ContentOptions {
 
 const DialogInputContent = defineComponent({
   props: { options: { type: Object, required: true } },
-  setup(props) {
+  setup(props, { expose }) {
     const input = ref<InstanceType<typeof NInput> | null>(null);
-    onMounted(() => input.value?.focus());
+    expose({ focus: () => input.value?.focus() });
     const { updateValue, ...attributes } = props.options as ContentOptions;
     return () => h(NInput, { placeholder: '', ...attributes, ref: input, onUpdateValue: updateValue });
   },
@@ -52,12 +52,15 @@ export function createDialogInput(request: {
     positiveButtonDisabled,
     ...rest
   } = dialogOptions;
+  let content: { focus(): void } | null = null;
   const record: ModalRecord = dialog.create('card', {
-    ...{ width: 400, maskClosable: false, closeOnEsc: false, showIcon: false, trapFocus: true, ...rest },
+    ...{ width: 400, maskClosable: false, closeOnEsc: false, showIcon: false, trapFocus: false, ...rest },
     title: labelText(title),
     footerCustomize: true,
+    // The window takes the focus while it opens.
+    onAfterEnter: () => content?.focus(),
     content: () => [
-      h(DialogInputContent, { options: contentOptions }),
+      h(DialogInputContent, { options: contentOptions, ref: part => (content = part as typeof content) }),
       h('div', { class: 'dialog-input__actions' }, [
         h(
           NButton,

@@ -68,6 +68,8 @@ const api = {
       host.appended.push(from);
       await write(dataPath(name), read(dataPath(name)) + text.slice(margin, -margin));
     },
+    readProcessParam: async (name: string): Promise<unknown> => JSON.parse(read(dataPath(name))),
+    writeProcessParam: (text: string, name: string) => write(dataPath(name), text),
     copy: async (from: string, to: string) => void files.set(to, files.get(from)!),
     async saveLargeFile(name: string, file: string, _isAbsolute: boolean, options: object) {
       return api.fileHelper.save(file, read(dataPath(name)), options);

@@ -19,10 +19,12 @@ export const useExtStore = defineStore('extStore', () => {
   async function getExtList(): Promise<void> {
     try {
       const { list = [] } = (await fs.readJSON(`${appDataPath}/exts/ext.json`)) as { list?: DeviceModel[] };
-      extList.value = list.map(model => ({
-        ...model,
-        cover: makeFilePath(`${appDataPath}/exts/${model.extId}/assets/cover.png`),
-      }));
+      extList.value = list
+        .filter(({ extId }) => fs.isExists(`${appDataPath}/exts/${extId}`))
+        .map(model => ({
+          ...model,
+          cover: makeFilePath(`${appDataPath}/exts/${model.extId}/assets/cover.png`),
+        }));
     } catch (error) {
       logger.error('=> getExtList', error);
     }

@@ -1,0 +1,59 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, expect, it } from 'vitest';
+import { files, host } from '@/project/testing/fake-host';
+import '@/project/testing/database';
+import { useParamSchemeStore } from './param-scheme-store';
+import type { ParamScheme } from './process-param-util';
+
+const FILE = '/data/process_param.json';
+const scheme = (id: string, more: Partial<ParamScheme> = {}): ParamScheme => ({
+  ...{ id, name: `Scheme ${id}`, processingType: 'VECTOR_CUTTING', data: { power: 50 }, associationDevice: ['Marlo'] },
+  ...more,
+});
+const many = (count: number, processingType: string) =>
+  Array.from({ length: count }, (_, index) => scheme(`${processingType}${index}`, { processingType }));
+
+let store: ReturnType<typeof useParamSchemeStore>;
+const ids = () => store.localParamSchemeList.map(({ id }) => id);
+
+beforeEach(async () => {
+  setActivePinia(createPinia());
+  store = useParamSchemeStore();
+  await store.getLocalParamScheme();
+  await store.deleteLocalParamScheme(ids());
+  files.clear();
+  localStorage.clear();
+  host.beforeWrite = () => undefined;
+});
+
+it('takes as many schemes of a type as there is room for, and still replaces', async () => {
+  expect(await store.importLocalParamScheme(many(99, 'VECTOR_CUTTING'))).toBe(true);
+  expect(await store.importLocalParamScheme([scheme('x'), scheme('y'), scheme('z')])).toBe(true);
+  expect(ids()).toHaveLength(100);
+  expect(await store.importLocalParamScheme([scheme('z')])).toBe(false);
+  expect(await store.importLocalParamScheme([scheme('x', { name: 'New' })])).toBe(true);
+  expect(await store.importLocalParamScheme(many(1, 'RELIEF'))).toBe(true);
+});
+
+it('keeps the date of a scheme that is imported again, also under the id of its cloud copy', async () => {
+  await store.importLocalParamScheme([scheme('a')]);
+  const { createdAt } = store.localParamSchemeList[0]!;
+  expect(createdAt).toBeGreaterThan(0);
+  await store.importLocalParamScheme([scheme('cloud', { associationId: 'a', name: 'Later' })]);
+  expect(store.localParamSchemeList).toMatchObject([{ id: 'a', name: 'Later', createdAt }]);
+});
+
+it('brings schemes of the file into a new database only, so that deleted ones stay away', async () => {
+  files.set(FILE, JSON.stringify([scheme('old'), scheme('older')]));
+  await store.migrateFileData();
+  await store.getLocalParamScheme();
+  expect(ids().sort()).toEqual(['old', 'older']);
+  host.beforeWrite = () => {
+    throw new Error('The disk is full.');
+  };
+  expect(await store.deleteLocalParamScheme(['old', 'older'])).toBe(true);
+  await store.migrateFileData();
+  await store.getLocalParamScheme();
+  expect(ids()).toEqual([]);
+});

@@ -1,0 +1,47 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import '@/project/testing/fake-host';
+import { taskManager, type TaskRecord } from '@/platform';
+import { ProcessingTaskManager } from './processing-task-manager';
+
+const task = (id: string, currentStatus: string, more: object = {}): TaskRecord => ({ id, currentStatus, ...more });
+let list: TaskRecord[] = [];
+const removed: string[] = [];
+
+beforeEach(() => {
+  vi.stubGlobal('sessionStorage', { getItem: () => '2000000000000', setItem: () => undefined });
+  removed.length = 0;
+  vi.spyOn(taskManager, 'readTaskList').mockImplementation(async () => list);
+  vi.spyOn(taskManager, 'updateTask').mockImplementation(async () => undefined);
+  vi.spyOn(taskManager, 'getGcodeFiles').mockReturnValue([]);
+  vi.spyOn(taskManager, 'removeTaskDir').mockImplementation(folder => void removed.push(folder.split('/').at(-1)!));
+  vi.spyOn(taskManager, 'getLocalTaskDirs').mockReturnValue([
+    ...['PC_Marlo_1_1900000000000', 'PC_Marlo_1_1900000000001', 'page_x_1900000000000', 'PC_Marlo_1_2000000000001'],
+  ]);
+});
+
+it('deletes only folders of earlier runs that no job needs, and none when the list can’t be read', async () => {
+  list = [task('PC_Marlo_1_1900000000000', 'FINISH_PROCESS')];
+  await new ProcessingTaskManager().ready;
+  expect(removed).toEqual(['PC_Marlo_1_1900000000001', 'page_x_1900000000000']);
+  removed.length = 0;
+  list = [];
+  await new ProcessingTaskManager().ready;
+  expect(removed).toEqual([]);
+});
+
+it('moves a job to the history when it has ended, and keeps one whose machine was lost', async () => {
+  list = [task('lost', 'DISCONNECT', { manualSet: false }), task('given up', 'DISCONNECT', { manualSet: true })];
+  const manager = new ProcessingTaskManager();
+  await manager.ready;
+  manager.receiveProcessInfo(task('new', 'START_PROCESS'));
+  manager.receiveProcessInfo({ id: 'new', timeUse: 5 });
+  const running = () => manager.GetLocalTasks().processingTasks.map(({ id }) => id);
+  expect(running()).toEqual(['new', 'lost']);
+  expect(manager.getTaskDetail('new')).toMatchObject({ timeUse: 5 });
+  manager.receiveProcessInfo(task('new', 'CANCEL_PROCESS'));
+  expect(running()).toEqual(['lost']);
+  expect(manager.getHistoryTasks().map(({ id }) => id)).toEqual(['new', 'given up']);
+  // A late report starts nothing again.
+  manager.receiveProcessInfo(task('new', 'START_PROCESS'));
+  expect(running()).toEqual(['lost']);
+});

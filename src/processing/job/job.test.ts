@@ -1,0 +1,77 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import '@/project/testing/fake-host';
+import { PROCESSING_STEP_NAMES } from '@/platform';
+import { addFeature } from '@/project';
+import { DataSourceManage } from '../parameters/data-source-manage';
+import { createMachine, type ScriptedMachine } from '../testing/scripted-machine';
+import { cancelAfterAsking } from './headers/stop-job';
+import { useProcessingStore } from './processing-store';
+
+const ID = 'Marlo:1:20';
+let ext: ScriptedMachine;
+let store: ReturnType<typeof useProcessingStore>;
+/** Ends the transfer that the machine is waiting for. */
+let finishTransfer: () => void;
+
+beforeEach(() => {
+  setActivePinia(createPinia());
+  ext = createMachine();
+  ext.connected = true;
+  DataSourceManage.init(ext, new Map());
+  const device = { ext, currentInstanceId: ID, deviceInfo: ext.deviceInfo, getExtById: () => ext };
+  addFeature({ services: { device: device as never } });
+  Object.defineProperty(ext, 'instanceId', { value: ID });
+  store = useProcessingStore();
+  store.addState(ID);
+  const transfer = new Promise<void>(done => (finishTransfer = done));
+  ext.genTaskId = async () => 'task';
+  Object.defineProperty(ext, 'taskManager', { value: { getTask: () => ({ getManifestData: async () => null }) } });
+  ext.uploadGCode = onStart => onStart(() => transfer);
+});
+
+describe('sending a job', () => {
+  it('ends with the machine at work, and takes no late end for a success', async () => {
+    const sending = store.uploadGcode();
+    await vi.waitFor(() => expect(store.currentState.stepName).toBe(PROCESSING_STEP_NAMES.UPLOAD));
+    finishTransfer();
+    await sending;
+    expect(store.currentState.stepName).toBe(PROCESSING_STEP_NAMES.PROCESSING);
+    expect(ext.hasUploadGcode).toBe(true);
+    expect(ext.reactiveData.processing.isUploadingGCode).toBe(false);
+  });
+
+  it('frees Start when the connection is lost', async () => {
+    const sending = Promise.resolve(store.uploadGcode()).catch(() => 'failed');
+    await vi.waitFor(() => expect(store.currentState.stepName).toBe(PROCESSING_STEP_NAMES.UPLOAD));
+    ext.connected = false;
+    ext.emit('disconnect');
+    await sending;
+    expect(ext.reactiveData.processing.isUploadingGCode).toBe(false);
+    expect(store.currentState.stepName).toBe('');
+    finishTransfer();
+    await new Promise(done => setTimeout(done));
+    expect(ext.hasUploadGcode).toBe(false);
+  });
+});
+
+it.each([
+  [true, true, 'pause, ask, cancel'],
+  [true, false, 'pause, ask, go on'],
+  [false, false, 'ask'],
+])('stops the beam before it asks (running %s, meant %s)', async (isRunning, isMeant, expected) => {
+  const deeds: string[] = [];
+  const deed = (name: string) => async () => void deeds.push(name);
+  Object.assign(ext, {
+    pauseProcessing: deed('pause'),
+    cancelProcessing: deed('cancel'),
+    continueProcess: deed('go on'),
+  });
+  const ask = async () => {
+    deeds.push('ask');
+    return isMeant;
+  };
+  await cancelAfterAsking(ext, { isRunning, ask });
+  expect(deeds.join(', ')).toBe(expected);
+});

@@ -1,0 +1,13 @@
+import { COMMON_VIEW_EVENT } from '@/platform';
+import type { MessageTable } from '@/platform/event-manager';
+import { useProcessingParamStore } from '@/project';
+
+/** What the tab bar tells of the user's sets of parameters. */
+export const schemeMessages: MessageTable = {
+  [COMMON_VIEW_EVENT.NotifyUpdateParamSchemeList]({ value }) {
+    useProcessingParamStore().updateParamSchemeList(value);
+  },
+  [COMMON_VIEW_EVENT.NotifySetMaterialTypeCustomize]({ value }) {
+    useProcessingParamStore().setMaterialTypeCustomizeByDevice(value);
+  },
+};

@@ -1,0 +1,65 @@
+// @vitest-environment happy-dom
+import { cloneDeep } from 'lodash-es';
+import { expect, it, vi } from 'vitest';
+import '@/project/testing/fake-host';
+import '@/project/testing/database';
+import { addFeature, useOperationStore } from '@/project';
+import { QCanvasManager } from '@/project/canvases/registry';
+import { openEditor, rectangle } from '@/project/testing/open-editor';
+import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
+import { createMachine } from '../testing/scripted-machine';
+import { DataSourceManage } from './data-source-manage';
+import { useDataSource } from './use-data-source';
+
+const createRandom = (seed: number) => () => {
+  seed = (seed * 48271) % 2147483647;
+  return seed / 2147483647;
+};
+
+const TYPES = [PROCESSING_TYPE.VECTOR_CUTTING, PROCESSING_TYPE.VECTOR_ENGRAVING, PROCESSING_TYPE.FILL_VECTOR_ENGRAVING];
+const SCHEME = '7b1f4f5e-3a0b-4d3c-9f53-0f6f1c1f8a11';
+
+it('gives equal records when 500 changes of type, values, scheme and mode have been undone', async () => {
+  const editor = await openEditor();
+  const machine = createMachine();
+  DataSourceManage.init(machine, QCanvasManager);
+  const source = DataSourceManage.dataSource!;
+  addFeature({ services: { device: { ext: machine, dataSource: source as never, currentInstanceId: 'one' } } });
+  const ids = ['a', 'b', 'c'];
+  editor.canvas!.importDisplayJSON(
+    ids.map(id => rectangle(id)),
+    { createNewID: false },
+  );
+  source.canvasId = editor.currentId;
+  const { deviceDataHandler, elementDataHandler, updateSelectedElements, updateFormData } = useDataSource();
+  source.on('updateFormData', updateFormData);
+  const select = (chosen: string[]) => {
+    editor.canvas!.selectSpecDisplays(chosen);
+    updateSelectedElements(chosen.map(id => ({ id, type: 'RECT', isFill: false })));
+  };
+  select(ids);
+  const history = useOperationStore();
+  const begin = history.stackPointer;
+  const record = () => cloneDeep({ mode: source.currentDeviceData.mode, displays: source.getProcessingData() });
+  const start = record();
+
+  const random = createRandom(11);
+  const pick = <Item>(list: readonly Item[]): Item => list[Math.floor(random() * list.length)]!;
+  vi.useFakeTimers({ toFake: ['Date'] });
+  for (let step = 0; step < 500; step++) {
+    vi.advanceTimersByTime(1000);
+    const kind = random();
+    if (kind < 0.2) select(pick([['a'], ['b'], ids, ['b', 'c']]));
+    else if (kind < 0.4) elementDataHandler('processingType', pick(TYPES));
+    else if (kind < 0.7) elementDataHandler(pick(['power', 'speed', 'repeat']), 1 + Math.floor(random() * 20));
+    else if (kind < 0.8) elementDataHandler('materialType', { type: SCHEME, data: { power: 7, speed: 70, repeat: 7 } });
+    else if (kind < 0.9) elementDataHandler('processIgnore', random() < 0.5);
+    else deviceDataHandler('mode', { value: pick([PROCESSING_MODE.LASER_PLANE, PROCESSING_MODE.LASER_CYLINDER]) });
+    await Promise.resolve();
+  }
+  vi.useRealTimers();
+  expect(history.stackPointer - begin).toBeGreaterThan(200);
+  expect(record()).not.toEqual(start);
+  while (history.stackPointer > begin) await history.undo();
+  expect(record()).toEqual(start);
+}, 60_000);

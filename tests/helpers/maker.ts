@@ -1,0 +1,119 @@
+import type { Frame } from 'puppeteer-core';
+import { type App, waitFor } from '../app';
+
+const PATIENCE = 60_000;
+
+/** Presses the control with this text or label, if it is there and can be pressed. */
+const pressNow = (wanted: string): boolean => {
+  const isMeant = (one: HTMLElement) =>
+    one.innerText.trim() === wanted ||
+    one.getAttribute('aria-label') === wanted ||
+    (one.matches('.machine-row') && one.innerText.includes(wanted));
+  const controls = document.querySelectorAll<HTMLButtonElement>('button, .n-base-select-option, .scheme-option');
+  const control = [...controls].findLast(one => isMeant(one) && one.getClientRects().length > 0 && !one.disabled);
+  control?.click();
+  return Boolean(control);
+};
+
+/** Someone who makes a piece in one project: presses what a page shows, and reads it. */
+export class Maker {
+  private constructor(
+    readonly app: App,
+    readonly project: Frame,
+  ) {}
+
+  /** In a new tab. */
+  static async begin(app: App): Promise<Maker> {
+    const before = new Set(app.projects().map(frame => frame.url()));
+    const home = await app.view('home');
+    await home.evaluate(() => HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', undefined, 60_000));
+    const project = await waitFor(() => app.projects().find(frame => !before.has(frame.url())), 'the tab', PATIENCE);
+    const isReady = () =>
+      Boolean(document.querySelector('#canvasContainer canvas') && !document.querySelector('#loading'));
+    await waitFor(() => project.evaluate(isReady).catch(() => false), 'the editor', PATIENCE);
+    return new Maker(app, project);
+  }
+
+  /** As soon as it can be pressed. */
+  async press(name: string, frame = this.project): Promise<void> {
+    await waitFor(() => frame.evaluate(pressNow, name), `the control “${name}”`, PATIENCE);
+  }
+
+  async sees(text: string, frame = this.project): Promise<void> {
+    const has = (wanted: string) => document.body.innerText.includes(wanted);
+    await waitFor(() => frame.evaluate(has, text), `“${text}”`, PATIENCE);
+  }
+
+  /** Opens the list of a field or of the top bar, and takes an entry. */
+  async choose(field: string, entry: string): Promise<void> {
+    const open = (selector: string) => {
+      const isOpen = [...document.querySelectorAll('.n-base-select-menu')].some(menu => menu.getClientRects().length);
+      if (!isOpen) document.querySelector<HTMLElement>(`${selector} .n-base-selection`)?.click();
+    };
+    const choose = async () => {
+      await this.project.evaluate(open, field);
+      return this.project.evaluate(pressNow, entry);
+    };
+    await waitFor(choose, entry, PATIENCE);
+  }
+
+  /** Brings the tab to the front. */
+  async show(): Promise<void> {
+    const bar = await this.app.view('common');
+    const place = this.app.projects().findIndex(frame => frame.url() === this.project.url());
+    // The first tab is the home page's.
+    await bar.evaluate(index => document.querySelectorAll<HTMLElement>('[role=tab]')[index]!.click(), place + 1);
+  }
+
+  /** The job stands on the screen, and could be started. */
+  async prepare(): Promise<void> {
+    await this.press('Process');
+    const isReady = () =>
+      [...document.querySelectorAll('button')].some(one => one.innerText === 'Start processing' && !one.disabled);
+    await waitFor(() => this.project.evaluate(isReady), 'the job', PATIENCE);
+  }
+
+  async connect(machine: string): Promise<void> {
+    await this.press('Connect');
+    await this.press(machine);
+    await this.sees('Framing');
+  }
+
+  /** Outlines in millimetres. */
+  async draw(...paths: string[]): Promise<void> {
+    await this.project.evaluate(outlines => {
+      const { canvas } = (globalThis as any).QCanvasManager;
+      for (const path of outlines) canvas.addPathToViewport(path, '#00befe', '#00befe');
+    }, paths);
+  }
+
+  async select(isAll: boolean): Promise<void> {
+    await this.project.evaluate(all => {
+      const { canvas } = (globalThis as any).QCanvasManager;
+      canvas.clearSelected();
+      if (all) canvas.selectSpecDisplays(canvas.getInteractiveElements().map(({ id }: { id: string }) => id));
+    }, isAll);
+  }
+
+  /** The number beside a slider of the panel. */
+  parameter(name: string): Promise<string | undefined> {
+    return this.project.evaluate(
+      field => document.querySelector<HTMLInputElement>(`[data-name="${field}"] input`)?.value,
+      name,
+    );
+  }
+
+  async setParameter(name: string, value: string): Promise<void> {
+    const input = await waitFor(() => this.project.$(`[data-name="${name}"] input`), name, PATIENCE);
+    await input.click({ count: 3 });
+    await this.app.page.keyboard.type(value);
+    await this.app.page.keyboard.press('Enter');
+    await waitFor(async () => (await this.parameter(name)) === value, `${name} ${value}`);
+  }
+
+  /** From the drawing to the machine, which has the job then. */
+  async start(): Promise<void> {
+    await this.prepare();
+    await this.press('Start processing');
+  }
+}

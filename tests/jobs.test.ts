@@ -1,0 +1,137 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { SerialSide, SimulatedMachine } from '../simulator/machine';
+import { App, waitFor } from './app';
+import { Maker } from './helpers/maker';
+
+const PLATE = 'M50 50H110V110H50Z';
+const HOLE = 'M70 70H90V90H70Z';
+const QUICK = 200;
+/** So slow that a job is still running when it is looked at. */
+const SLOW = 0.1;
+
+const machine = new SimulatedMachine({ speed: QUICK, power: 20, name: 'Workshop' });
+const cable = new SerialSide(machine);
+let app: App;
+let maker: Maker;
+let other: Maker;
+
+beforeAll(async () => {
+  await cable.plug();
+  process.env.LOOMWORK_SERIAL_PORTS = cable.folder;
+  app = await App.start();
+  await app.resize(1440, 900);
+  await app.launched();
+  maker = await Maker.begin(app);
+  await maker.connect('Workshop');
+}, 180_000);
+afterAll(async () => {
+  await app?.close();
+  await cable.dispose();
+  machine.dispose();
+});
+
+const state = (wanted: string) => waitFor(() => machine.work.isAt(wanted as never), `the machine at ${wanted}`, 30_000);
+
+it('burns what was drawn, holes before the outline, and takes a changed speed back', async () => {
+  await maker.draw(PLATE, HOLE);
+  await maker.choose('.material-select', 'Plywood 3 mm');
+  await maker.press('Got it');
+  await maker.select(true);
+  await maker.sees('Settings');
+  const before = await waitFor(() => maker.parameter('speed'), 'the speed');
+  await maker.setParameter('speed', '77');
+  await maker.press('Undo');
+  await waitFor(async () => (await maker.parameter('speed')) === before, 'the speed as it was');
+
+  await maker.start();
+  await maker.sees('Processing complete');
+  expect(machine.head.record.bounds()).toEqual({ left: 50, top: 50, right: 110, bottom: 110 });
+  expect(machine.head.record.burns()[0]!.fromX).toBeGreaterThanOrEqual(70);
+  expect(machine.head.record.standingBurns()).toEqual([]);
+  await maker.press('OK');
+});
+
+it('pauses, goes on, and is cancelled from another tab', async () => {
+  machine.head.speed = SLOW;
+  await maker.start();
+  await state('START_PROCESS');
+  await maker.press('Pause');
+  await state('PAUSE_PROCESS');
+  // The button that goes on keeps still for a moment, so that no double click lights the beam again.
+  await new Promise(done => setTimeout(done, 700));
+  await maker.press('Continue');
+  await state('START_PROCESS');
+
+  other = await Maker.begin(app);
+  const bar = await app.view('common');
+  await bar.evaluate(() => document.querySelector<HTMLElement>('#taskListButton')!.click());
+  await maker.press('Cancel task', bar);
+  // The beam is off before the question is answered.
+  await state('PAUSE_PROCESS');
+  await maker.press('OK', bar);
+  await state('CANCEL_PROCESS');
+  await maker.sees('No task in progress', bar);
+  await bar.evaluate(() => document.querySelector<HTMLElement>('#taskListButton')!.click());
+  await maker.show();
+});
+
+it('says when the cable is pulled, and works again afterwards', async () => {
+  await maker.start();
+  await state('START_PROCESS');
+  await maker.sees('Pause');
+  await cable.unplug();
+  await maker.sees('Device disconnected');
+  await cable.plug();
+  await maker.press('OK');
+  machine.head.speed = QUICK;
+  await state('IDLE');
+  await waitFor(
+    () => maker.project.evaluate(() => (globalThis as any).pinia._s.get('connector').ext.connected as boolean),
+    'the machine’s return',
+    60_000,
+  );
+  await maker.start();
+  await maker.sees('Processing complete');
+  await maker.press('OK');
+});
+
+it('sends the job of the tab in which Start is pressed', async () => {
+  await maker.prepare();
+  await other.show();
+  await other.draw('M200 200H230V230H200Z');
+  await other.prepare();
+  await maker.show();
+  machine.head.record.clear();
+  await maker.press('Start processing');
+  await maker.sees('Processing complete');
+  expect(machine.head.record.bounds()).toMatchObject({ left: 50, bottom: 110 });
+  await maker.press('OK');
+});
+
+it('keeps settings for other projects', async () => {
+  await maker.select(true);
+  await maker.setParameter('speed', '55');
+  await maker.press('Save');
+  await waitFor(() => maker.project.$('.dialog-input__actions'), 'the question for the name');
+  await waitFor(() => maker.project.evaluate(() => document.activeElement?.matches('input')), 'the field');
+  await app.page.keyboard.type('Slow and dark');
+  await maker.press('Save');
+  await maker.sees('Slow and dark');
+
+  await other.show();
+  await other.press('Back');
+  await other.select(true);
+  await other.choose('.scheme-select', 'Slow and dark');
+  await waitFor(async () => (await other.parameter('speed')) === '55', 'the kept speed');
+  await maker.show();
+});
+
+it('stops framing also when nothing is left to frame', async () => {
+  machine.head.speed = 1;
+  await maker.press('Framing');
+  await state('FRAME_WORKING');
+  await maker.select(true);
+  await maker.project.evaluate(() => (globalThis as any).QCanvasManager.canvas.removeSelected());
+  await maker.press('Stop framing');
+  await state('IDLE');
+});
