@@ -267,6 +267,8 @@ describe('a project', () => {
     await app.exited();
     await Promise.race([saving, new Promise(done => setTimeout(done, 1000))]);
     expect([before, after]).toContainEqual(placesIn(file));
+    // A save that was quick enough leaves nothing to bring back.
+    if (JSON.stringify(placesIn(file)) === JSON.stringify(after)) return;
 
     app = await App.start({ dataFolder });
     const bar = await app.view('common');

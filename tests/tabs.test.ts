@@ -99,10 +99,15 @@ it(
 );
 
 it(
-  'opens a file once',
+  'opens a file once, whichever way leads to it',
   async () => {
-    const request = { serializedUrl: JSON.stringify({ path: '/nowhere/box.kvx', name: 'box.kvx' }), type: 'local' };
-    await Promise.all([1, 2, 3].map(() => send('COMMON_VIEW:PrepareAddNewTab', request)));
+    const open = (path: string) =>
+      send('COMMON_VIEW:PrepareAddNewTab', {
+        serializedUrl: JSON.stringify({ path, name: 'box.kvx' }),
+        type: 'local',
+      });
+    await Promise.all([1, 2, 3].map(() => open('/nowhere/box.kvx')));
+    await open('/nowhere//there/../box.kvx');
     expect((await tabs()).map(({ name }) => name)).toEqual(['Untitled', 'box']);
   },
   PATIENCE,

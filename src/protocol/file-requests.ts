@@ -100,7 +100,7 @@ export interface AppendedPart {
 
 export interface HostOperations {
   exists(path: string): boolean;
-  /** Where links and ".." lead; a path to nothing stays as it is. */
+  /** Where links and ".." lead. */
   realPath(path: string): string;
   stat(path: string): FileFacts;
   read(path: string): Bytes;

@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { mkdir, open, readFile, readdir, realpath, rename, stat, unlink } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { dirname, resolve } from 'node:path';
 import { TRANSFER_PROGRESS, type HostOperations } from '@/protocol/file-requests';
 import { paths } from '../paths';
 import type { RequestContext } from '../request-server';
@@ -57,7 +57,7 @@ const showInFileManager = (path: string) =>
 /** What pages may ask for, by name; the asking page hears how a transfer goes. */
 export const operationsFor = (context: RequestContext): Operations => ({
   exists: path => existsSync(path),
-  realPath: path => realpath(path).catch(() => path),
+  realPath: path => realpath(path).catch(() => resolve(path)),
   stat: async path => {
     const status = await stat(path);
     const { size, mtimeMs, ctimeMs, birthtimeMs, atimeMs, mode } = status;

@@ -3,7 +3,8 @@
 import sharp from 'sharp';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { sendServiceRequest } from '@/host/online/service-requests';
-import { setLocalUToken, setUploader } from '@/platform';
+import { setLocalUToken } from '@/platform/services/environment';
+import { setUploader } from '@/platform/services/uploader';
 import { CutoutTasks } from '../../../simulator/services/cutout-tasks';
 import { Reply, ServiceSimulator } from '../../../simulator/services/server';
 import { checkAutoCutoutStatus, createAutoCutoutTask, type CutoutStatus, uploadImage } from './cutout-tasks';

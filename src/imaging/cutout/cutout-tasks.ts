@@ -1,17 +1,17 @@
+import { checkLogin } from '@/platform/check-login';
+import { dataUrlToFile } from '@/platform/files/read-file';
+import { logger } from '@/platform/logger';
+import { getLocalUToken } from '@/platform/services/environment';
+import { sendHttp } from '@/platform/services/http';
 import {
   applyImageDeduct,
   cancelImageEnhance,
-  checkLogin,
-  dataUrlToFile,
   getImageEnhanceProcessingStatus,
-  getLocalUToken,
   imageEnhance,
-  logger,
-  sendHttp,
   updateCutoutInfo,
-  UploaderService,
-  useNetwork,
-} from '@/platform';
+} from '@/platform/services/image-tasks';
+import { UploaderService } from '@/platform/services/uploader';
+import { useNetwork } from '@/platform/use-network';
 
 const BUCKET = 'kvx-storage';
 const INTERVAL = 2000;

@@ -1,5 +1,5 @@
 import { debounce, throttle } from 'lodash-es';
-import { DATA_SOURCE_EVENTS } from '@/platform';
+import { DATA_SOURCE_EVENTS } from '@/protocol/processing';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import type { ElementRecord } from '@/canvas/contracts';
 import { CANVAS_EVENT, EDIT_MODE, MODE_EVENT, SUB_EDIT_MODE, UNDO_HISTORY_EVENT } from '@/canvas/enums';

@@ -16,7 +16,8 @@ import {
   GRID_COLOR_CONFIG,
   TRANSFORMER_LINE_COLOR,
 } from '@/protocol/canvas-defaults';
-import { getHitAreaEnabled, useMessageStore } from '@/platform';
+import { useMessageStore } from '@/platform/message-store';
+import { getHitAreaEnabled } from '@/platform/settings';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { copyElementSettings } from '../document/opened-document';
 import { useEditorOperation } from '../history/editor-operation';

@@ -7,7 +7,7 @@ import {
   gtmTextBend,
   gtmVectorEditor,
   gtmVectorExit,
-} from '@/platform';
+} from '@/platform/analytics/editor-events';
 
 const TRACKERS: Record<string, ((data: any) => void) | undefined> = {
   vectorEditor: gtmVectorEditor,
