@@ -1,7 +1,5 @@
-import { expect, it, vi } from 'vitest';
-
-vi.mock('@/platform', () => ({}));
-const { readPhotoshopChannelNames, readTiffChannels } = await import('./tiff-channels');
+import { expect, it } from 'vitest';
+import { readPhotoshopChannelNames, readTiffChannels } from './tiff-channels';
 
 /** What an image editor writes: its mark, an empty name, the length of the list, and the names. */
 const note = (...names: (string | number[])[]) => {

@@ -2,7 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import '@/project/testing/fake-host';
-import { PROCESSING_STEP_NAMES } from '@/platform';
+import { PROCESSING_STEP_NAMES } from '@/protocol/processing';
 import { addFeature } from '@/project';
 import { DataSourceManage } from '../parameters/data-source-manage';
 import { createMachine, type ScriptedMachine } from '../testing/scripted-machine';

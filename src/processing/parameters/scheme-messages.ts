@@ -1,4 +1,4 @@
-import { COMMON_VIEW_EVENT } from '@/platform';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import type { MessageTable } from '@/platform/event-manager';
 import { useProcessingParamStore } from '@/project';
 

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import '@/project/testing/fake-host';
-import { taskManager, type TaskRecord } from '@/platform';
+import { taskManager } from '@/platform/tasks/task-manager';
+import { type TaskRecord } from '@/protocol/tasks';
 import { ProcessingTaskManager } from './processing-task-manager';
 
 const task = (id: string, currentStatus: string, more: object = {}): TaskRecord => ({ id, currentStatus, ...more });
