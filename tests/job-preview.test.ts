@@ -61,7 +61,6 @@ beforeAll(async () => {
   });
   await ready;
   preview = await app.frame(frame => frame.url().includes('/pages/preview/'), 'the viewer');
-  await post('updateState', { isPreviewStep: true, estimatedDuration: 61 });
 });
 afterAll(() => app?.close());
 
@@ -73,6 +72,8 @@ it('shows a job, and the head on its way', async () => {
   await expect.poll(() => darkness(0.5, 0.5 - side)).toBeGreaterThan(0.6);
   await expect.poll(() => darkness(0.5, 0.5 + side)).toBeGreaterThan(0.6);
 
+  await post('updateState', { isPreviewStep: true, estimatedDuration: 61 });
+  await preview.waitForSelector('.timeline input');
   const start = await markPlace();
   await preview.focus('.timeline input');
   await preview.$eval('.timeline input', slider => {
