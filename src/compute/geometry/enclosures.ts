@@ -12,6 +12,8 @@ export interface Enclosure {
 
 /** Ends of lines meet when they are no further apart, in millimetres. */
 const GAP = 0.1;
+/** A drawing of more lines that hang together is a hatching, no outline of a part, and would take long to look through. */
+const MOST_LINES = 10_000;
 
 /** A closed contour is an outline by itself; so are lines that meet, when anything lies between them. */
 export const findEnclosures = async (contours: Contour[]): Promise<Enclosure[]> => {
@@ -30,6 +32,7 @@ export const findEnclosures = async (contours: Contour[]): Promise<Enclosure[]> 
   const tree = new RBush<Box>().load(boxes);
   let clipper: Clipper | undefined;
   for (const cluster of clusters) {
+    if (cluster.length > MOST_LINES) continue;
     const own = cluster.map(place => lines[place]!);
     const room = own.reduce((all, box) => ({
       index: -1,
