@@ -1,5 +1,5 @@
 import { NButton, NInput } from 'naive-ui';
-import { defineComponent, h, onMounted, ref, unref, type Ref } from 'vue';
+import { defineComponent, h, ref, unref, type Ref } from 'vue';
 import { logger } from '@/platform/logger';
 import { labelText, type ModalApi, type ModalRecord } from '@/ui';
 
