@@ -15,6 +15,7 @@ export const processing: Feature = {
     headerEnd: [defineAsyncComponent(() => import('./material/canvas-material.vue'))],
     dialogs: [defineAsyncComponent(() => import('./job/processing.vue'))],
   },
+  extraApps: { paramTestApp: defineAsyncComponent(() => import('./param-test/param-test.vue')) },
   messages: schemeMessages,
   components: {
     ElementContainer: defineAsyncComponent(() => import('./panel/element-container.vue')),

@@ -5,6 +5,7 @@ import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { ElementRecord, SceneElement } from '../contracts';
 import { BATCH_CREATE_TYPE } from '../enums';
 import { TextGlyphs } from '../model/text/text-glyphs';
+import { REFERENCE_EM } from '../model/text/text-metrics';
 
 interface AxisLabels {
   /** 0 before the grid (above, or left), else after it. */
@@ -42,10 +43,11 @@ export interface RadialArrayOptions extends PointLike {
   rotateSelf: boolean;
 }
 
-/** The size of one line of text; lengths in world units. */
+/** The size of one line of text; lengths in world units. Letters are measured in their reference size. */
 function measure(text: string, size: number): { width: number; height: number } {
   const { minX, minY, maxX, maxY } = TextGlyphs.measureTextJSON(text, { fontSize: TextGlyphs.mmToPT(size) }).bbox;
-  return maxX > minX ? { width: maxX - minX, height: maxY - minY } : { width: 0, height: 0 };
+  const scale = size / REFERENCE_EM;
+  return maxX > minX ? { width: (maxX - minX) * scale, height: (maxY - minY) * scale } : { width: 0, height: 0 };
 }
 
 const copyOf = (record: ElementRecord, changes: object): ElementRecord =>

@@ -80,6 +80,14 @@ export abstract class ElementValues extends CanvasParameters {
     const block = this.detach(this.typeRecordOf(id, processingType));
     block[key] = this.transformProcessParamValues(key, value, block[key]);
     if (key === 'powerMinMaxRange') block.power = Math.max(...(block[key] as number[]));
+    else if (key === 'power') this.endRangeAtPower(block);
+  }
+
+  /** Pictures burn between two powers: the darkest place has the one that the user has set. */
+  private endRangeAtPower(block: Values): void {
+    const { power, powerMinMaxRange: range } = block;
+    if (Array.isArray(range) && typeof power === 'number')
+      block.powerMinMaxRange = [Math.min(...(range as number[]), power), power];
   }
 
   transformProcessParamValues(key: string, value: unknown, before: unknown): unknown {
@@ -163,7 +171,9 @@ export abstract class ElementValues extends CanvasParameters {
   }
 
   setMatrixParam(id: string, values: Values): void {
-    Object.assign(this.detach(this.typeRecordOf(id)), deepCopy(values));
+    const block = this.detach(this.typeRecordOf(id));
+    Object.assign(block, deepCopy(values));
+    this.endRangeAtPower(block);
   }
 
   abstract setLaser(canvasId: string, id: string, laser: unknown): void;
@@ -198,6 +208,7 @@ export abstract class ElementValues extends CanvasParameters {
       const block = this.detach(this.typeRecordOf(id));
       lightSource = block.processingLightSource;
       Object.assign(block, deepCopy(value));
+      this.endRangeAtPower(block);
     }
     for (const id of textDisplays?.ids ?? []) {
       if (!displays[id]) continue;

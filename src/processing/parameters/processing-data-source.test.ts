@@ -135,6 +135,15 @@ describe('elements', () => {
     expect(source.transformProcessParamValues('powerMinMaxRange', change, [60, 20])).toEqual(expected);
   });
 
+  it('lets the power of a grey picture end at the power that is set', () => {
+    Object.assign(machine.elementDataValues[BITMAP_ENGRAVING]!, { powerMinMaxRange: [20, 30] });
+    select({ id: 'a', type: 'BITMAP' });
+    source.setProcessDataValues('power', 80);
+    expect(partOf('a').parameter.customize).toMatchObject({ power: 80, powerMinMaxRange: [20, 80] });
+    source.setProcessDataValues('matrixParam', { power: 10, speed: 90 });
+    expect(partOf('a').parameter.customize).toMatchObject({ power: 10, speed: 90, powerMinMaxRange: [10, 10] });
+  });
+
   it('shows null where the selected differ, and groups what is processed alike', () => {
     select(rect('a'), rect('b'), rect('c'), rect('d'));
     select(rect('b'));
