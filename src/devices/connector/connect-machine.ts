@@ -117,7 +117,10 @@ export const connecting = ({ currentInstanceId, usedDevices, ext: currentExt }: 
         gtmConnectDevice({ result: 'fail', extId, connectType: type, identity_SN: given.snCode, failReason });
       }
       if (from === 'connect')
-        currentExt.value?.checkCharValidity?.(currentExt.value.deviceInfo.name, 'v2_5.device_connection_nameerrorS1');
+        currentExt.value?.checkCharValidity?.(
+          currentExt.value.deviceInfo.name,
+          'v2_5.device_connection_nameerrorHalde',
+        );
       throw error;
     }
   }

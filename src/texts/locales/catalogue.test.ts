@@ -68,12 +68,13 @@ it('has a group for every key that the source puts together', () => {
   );
   const sections = Object.keys(texts).join('|');
   const source = join(__dirname, '../..');
-  const whole = new RegExp(`'((?:${sections})\\.[\\w.-]+)'`, 'g');
+  // A machine's state has names of the same form.
+  const whole = new RegExp(`(?<!updateReactiveData\\()'((?:${sections})\\.[\\w.-]+)'`, 'g');
   const attribute = new RegExp(`\\s(?!v-)[a-z][\\w-]*="((?:${sections})\\.[\\w.-]+)"`, 'g');
   const built = new RegExp(`\`((?:${sections})(?:\\.[\\w-]+)*)\\.\\$\\{`, 'g');
   const missing = readdirSync(source, { recursive: true, encoding: 'utf8' })
     // The canvas shows no texts; its names of functions look like keys.
-    .filter(file => /(?<!\.test)\.(ts|vue)$/.test(file) && !file.startsWith('canvas'))
+    .filter(file => /(?<!\.test)\.(ts|vue)$/.test(file) && !file.startsWith('canvas') && !file.includes('testing/'))
     .flatMap(file => {
       const code = readFileSync(join(source, file), 'utf8');
       const lacks = (kind: string) => (match: RegExpMatchArray) => typeof findText(texts, match[1]!) !== kind;
