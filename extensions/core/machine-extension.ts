@@ -260,7 +260,7 @@ export class MachineExtension extends BaseExtension {
   override async uploadGCode(
     onStart: (write: () => Promise<void>) => Promise<void>,
     onCheckFail: (reason: unknown) => void,
-    { onProgress, gcode, isFullPath }: UploadOptions,
+    { onProgress, gcode, isFullPath, isImportGcode }: UploadOptions,
   ): Promise<void> {
     const refusal = this.whyBusy();
     if (refusal) {
@@ -273,7 +273,8 @@ export class MachineExtension extends BaseExtension {
     const cancelled = new Promise<never>((_, fail) => (cancel = () => fail(ERROR_MESSAGE.CANCEL)));
     cancelled.catch(() => {});
     const write = async () => {
-      const task = this.taskManager.getTask(this.deviceInfo.snCode);
+      // A file from elsewhere takes no job's place.
+      const task = isImportGcode ? this.taskManager.tempTask : this.taskManager.getTask(this.deviceInfo.snCode);
       if (gcode) await fs.copyFile(isFullPath ? gcode : `${appDataPath}/${gcode}`, task.gcodePath);
       const onCancel = (stop: () => void) => {
         this.cancelSending = () => {
@@ -290,6 +291,8 @@ export class MachineExtension extends BaseExtension {
     try {
       await onStart(write);
       this.cancelSending = undefined;
+      // Without the job's screens nobody could stop it from here: its owner presses the machine's button.
+      if (isImportGcode) return;
       this.follow({ status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, taskId: this.currentTask, time: 0 });
       await this.machine!.command('start', quote(this.currentTask));
     } finally {

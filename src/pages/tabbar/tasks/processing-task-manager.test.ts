@@ -46,3 +46,14 @@ it('moves a job to the history when it has ended, and keeps one whose machine wa
   manager.receiveProcessInfo(task('new', 'START_PROCESS'));
   expect(running()).toEqual(['lost']);
 });
+
+it('takes up a job again that a machine still works on after a restart', async () => {
+  list = [task('running', 'START_PROCESS'), task('done', 'FINISH_PROCESS')];
+  const manager = new ProcessingTaskManager();
+  await manager.ready;
+  for (const { id } of list) manager.receiveProcessInfo(task(id, 'PAUSE_PROCESS'));
+  expect(manager.GetLocalTasks()).toMatchObject({
+    processingTasks: [{ id: 'running' }],
+    historyTasks: [{ id: 'done' }],
+  });
+});

@@ -88,6 +88,17 @@ export class ProcessingTaskManager {
     this.tell();
   };
 
+  /** A machine works on it. A job from before the last restart leaves the history again, one that has ended doesn't. */
+  private isAtWork({ id, currentStatus }: TaskRecord): boolean {
+    const index = this.historyTasks.findIndex(task => task.id === id);
+    const past = this.historyTasks[index];
+    if (!past) return currentStatus === START_PROCESS;
+    if (isEnded(past) || past.manualSet || (currentStatus !== START_PROCESS && currentStatus !== PAUSE_PROCESS))
+      return false;
+    this.historyTasks.splice(index, 1);
+    return true;
+  }
+
   readonly receiveProcessInfo = (update: TaskRecord): void => {
     const task = this.processingTasks.find(({ id }) => id === update.id);
     const { currentStatus } = update;
@@ -99,7 +110,7 @@ export class ProcessingTaskManager {
         this.archive(task);
       }
       if (task.currentStatus !== START_PROCESS) void taskManager.updateTask(task);
-    } else if (!task && currentStatus === START_PROCESS && !this.historyTasks.some(({ id }) => id === update.id)) {
+    } else if (!task && this.isAtWork(update)) {
       this.processingTasks.unshift(update);
       void taskManager.updateTask(update);
     }
