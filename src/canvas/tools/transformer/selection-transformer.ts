@@ -7,7 +7,8 @@ import { SELECTION_TRANSFORMER_DEFAULTS } from '../../defaults';
 import type { ScenePointerEvent } from '../../scene';
 import { isSinglePointer } from './drag';
 import { calculateGroupOrientedBounds, calculateScaleRatio } from './measure';
-import { Transformer, type TransformerOptions } from './transformer';
+import { Transformer } from './transformer';
+import type { TransformerOptions } from './transformer-options';
 import type { CanvasViewport } from '../view/canvas-viewport';
 
 export interface SelectionTransformerOptions extends TransformerOptions {
@@ -38,8 +39,6 @@ export class SelectionTransformer extends Transformer {
     super(merged);
     this.elementMinWidth = merged.elementMinWidth;
     this.enableDBClick = merged.enableDBClick;
-    this.on('transformchange', () => this.update());
-    this.on('transformcommit', (payload?: { type?: string }) => this.commit(payload));
   }
 
   // ---- what is selected
