@@ -7,7 +7,6 @@ import {
   DISPLAY_EVENT,
   OPERATION_TYPE,
   SUB_EDIT_MODE,
-  TRANSFORMER_EVENT,
 } from '../enums';
 import { byGroupTag } from '../grouping';
 import type { LayerEntry } from './config-manager';
@@ -54,7 +53,7 @@ export class AttributesMixin {
     const layerShown = attributes.layerAttributes && 'visible' in attributes.layerAttributes;
     if (layerShown) this.refreshDisplaysAttr(elements);
     if (!elements.length) {
-      this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, attributes);
+      this.reportChange(attributes);
       if (needRecord) this.recordOperationLogWithProps([], {});
       return;
     }
@@ -85,7 +84,7 @@ export class AttributesMixin {
     });
     const texture = !!attributes.base64;
     const selectedJSON = this.recordsOf(elements, { texture });
-    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, attributes, false, { selectedJSON });
+    this.reportChange(attributes, false, { selectedJSON });
     if (needRecord)
       this.recordOperationLog(elements, { type: OPERATION_TYPE.UPDATE, actionTag, effectData: { texture } });
     this.emitTransformerCommit({ attr: attributes, selectedJSON });
@@ -185,7 +184,7 @@ export class AttributesMixin {
     const elements = [...touched];
     if (needRecord) this.recordOperationLog(elements);
     const selectedJSON = this.recordsOf(elements);
-    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, {}, false, { selectedJSON });
+    this.reportChange({}, false, { selectedJSON });
     this.emitTransformerCommit({ selectedJSON });
   }
 

@@ -1,7 +1,7 @@
 import { Matrix } from '@/geometry/matrix';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { ElementRecord, SceneElement } from '../contracts';
-import { DISPLAY_VIEW_TYPE, EDIT_MODE, OPERATION_TYPE, TRANSFORMER_EVENT } from '../enums';
+import { DISPLAY_VIEW_TYPE, EDIT_MODE, OPERATION_TYPE } from '../enums';
 import type { BitmapElement, CanvasPicture } from '../model/bitmap';
 import { getMatrixWithin } from '../model/element-transform';
 import { createDisplayByType } from '../model/kinds';
@@ -21,6 +21,8 @@ export interface BitmapMaskEditing {
   selectionTargets: SceneElement[];
   /** What the bitmap was before. */
   before: ElementRecord;
+  /** Brings what is shown beside picture and mask to where they are. */
+  follow(): void;
   stop(): void;
 }
 
@@ -87,7 +89,7 @@ export class BitmapMaskMixin {
 
   tellMaskChanged(this: QCanvas, elements: SceneElement[]): void {
     const selectedJSON = this.recordsOf(elements);
-    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'mask', false, { selectedJSON });
+    this.reportChange('mask', false, { selectedJSON });
     this.emitTransformerCommit({ selectedJSON });
   }
 
@@ -179,11 +181,10 @@ export class BitmapMaskMixin {
       outline.setFromMatrix(mask.localTransform);
     };
     follow();
-    this.transformer.on(TRANSFORMER_EVENT.TRANSFORM_CHANGE, follow);
     this.bitmapMaskEditing = {
       ...{ type, bitmap, mask, before, selectionTargets: [mask, bitmap] },
+      follow,
       stop: () => {
-        this.transformer.off(TRANSFORMER_EVENT.TRANSFORM_CHANGE, follow);
         shown.mask = null;
         for (const helper of [shown, outline]) helper.destroy();
       },

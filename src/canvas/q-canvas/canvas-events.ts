@@ -46,17 +46,9 @@ export class CanvasEventsMixin {
 
   setupTransformEvent(this: QCanvas): void {
     const { transformer, viewport } = this;
-    transformer.on(TRANSFORMER_EVENT.SELECT, () => {
-      if (transformer.enableEmit)
-        this.emit(CANVAS_EVENT.SELECT_OBJECT, {
-          getData: () => ({ ...this.selectionSummary(), enableCombine: this.isSelectionClosed() }),
-        });
-      this.callPlugins('onTransformerSelect', transformer);
-    });
-    transformer.on(TRANSFORMER_EVENT.TRANSFORM_CHANGE, (change, flag, info) =>
-      this.onTransformChange(change, flag, info),
-    );
-    transformer.on(TRANSFORMER_EVENT.TRANSFORM_COMMIT, commit => this.onTransformCommit(commit));
+    transformer.on(TRANSFORMER_EVENT.SELECT, () => this.reportSelection());
+    transformer.on(TRANSFORMER_EVENT.TRANSFORM_CHANGE, (change, flag, info) => this.reportChange(change, flag, info));
+    transformer.on(TRANSFORMER_EVENT.TRANSFORM_COMMIT, commit => this.reportCommit(commit));
     transformer.on(GESTURE_EVENT.DOUBLE_CLICK, (event: ScenePointerEvent) => this.onTransformerDoubleClick(event));
 
     transformer.on('pointerdown', (event: ScenePointerEvent) => {
@@ -75,6 +67,15 @@ export class CanvasEventsMixin {
     for (const name of ['pointerup', 'pointercancel', 'pointerupoutside']) transformer.on(name, release);
   }
 
+  reportSelection(this: QCanvas): void {
+    const { transformer } = this;
+    if (transformer.enableEmit)
+      this.emit(CANVAS_EVENT.SELECT_OBJECT, {
+        getData: () => ({ ...this.selectionSummary(), enableCombine: this.isSelectionClosed() }),
+      });
+    this.callPlugins('onTransformerSelect', transformer);
+  }
+
   selectionSummary(this: QCanvas, options?: { texture: boolean }): ElementRecord {
     return { ...this.getSelectedData(options), enableRedo: this.canRedo, enableUndo: this.canUndo };
   }
@@ -83,16 +84,20 @@ export class CanvasEventsMixin {
     return this.selected.length > 0 && this.selected.every(({ isClosePath }) => isClosePath);
   }
 
-  onTransformChange(
+  /** The selection, or what `info` names, has changed, by the frame or otherwise: tells all who follow it. */
+  reportChange(
     this: QCanvas,
     change: unknown,
     flag?: unknown,
     info: { selectedJSON?: ElementRecord[]; fromTransformer?: boolean } = {},
   ): void {
     const { transformer } = this;
+    transformer.update();
     const moved =
       typeof change === 'object' && change ? FRAME_KEYS.some(key => key in change) : change === 'matrix' && !flag;
     if (moved) transformer.updateGroupBounds();
+    this.textCurve?.draw();
+    this.bitmapMaskEditing?.follow();
     this.recordPenetrationEle = null;
     if (transformer.enableEmit)
       this.emit(
@@ -109,7 +114,10 @@ export class CanvasEventsMixin {
     this.emitThumbnailChanged(info.selectedJSON ?? transformer.selected, change);
   }
 
-  onTransformCommit(this: QCanvas, { displays, type }: { displays?: SceneElement[]; type?: string } = {}): void {
+  /** A change is complete: it becomes a step. */
+  reportCommit(this: QCanvas, { displays, type }: { displays?: SceneElement[]; type?: string } = {}): void {
+    this.transformer.commit({ type });
+    this.textCurve?.draw();
     const elements = displays ?? this.transformer.selected;
     // The whole edit of a mask is one step.
     if (this.bitmapMaskEditing) return;

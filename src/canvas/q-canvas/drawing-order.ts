@@ -1,5 +1,5 @@
 import type { SceneElement } from '../contracts';
-import { CHANGE_LAYER_TYPE, TRANSFORMER_EVENT } from '../enums';
+import { CHANGE_LAYER_TYPE } from '../enums';
 import { ascending, descending, isGrouped, isGroupTag, orderStep } from '../grouping';
 import { Change } from '../scene';
 import type { QCanvas } from './q-canvas';
@@ -77,7 +77,7 @@ export class DrawingOrderMixin {
     if (!Object.hasOwn(CHANGE_LAYER_TYPE, type) || !this.selected.length) return;
     const arrange = new Arrangement(this.getInteractiveElements(), this.selected, this.selectedGroupTags);
     const changed = this.renumber(arrange.run(type as CHANGE_LAYER_TYPE));
-    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'zOrder');
+    this.reportChange('zOrder');
     // Every record holds the order of all: those that kept their number needn't be written again.
     if (needRecord) this.recordOperationLog(changed);
   }
@@ -126,7 +126,7 @@ export class DrawingOrderMixin {
     // An element that has changed its group may have taken a selected one apart.
     this.selected = [...this.selected];
     this.recordOperationLog([...new Set([...moved, ...changed])]);
-    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'zOrder');
+    this.reportChange('zOrder');
   }
 }
 

@@ -7,7 +7,6 @@ import {
   CANVAS_EVENT,
   DISPLAY_CONTAINER,
   OPERATION_TYPE,
-  TRANSFORMER_EVENT,
 } from '../enums';
 import { ascending, byGroupTag, defaultGroupEntry, newGroupTag } from '../grouping';
 import { createDisplayByType } from '../model/kinds';
@@ -182,7 +181,7 @@ export class ElementsMixin {
       const entry = entries.find(({ displayId }) => displayId === element.id);
       if (entry) element.setFromMatrix(element.localTransform.clone().prepend(entry.matrix));
     }
-    if (needRecord) this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_COMMIT, { type: 'matrix', displays });
+    if (needRecord) this.reportCommit({ type: 'matrix', displays });
     if (autoSelected) this.updateSelectedByIds(displays);
   }
 
@@ -249,8 +248,8 @@ export class ElementsMixin {
       withShiftKey: this.isMutilSelectWithShift,
       isFrameSelectMode: this.isFrameSelectMode,
     });
-    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'matrix');
-    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_COMMIT, { type: 'matrix' });
+    this.reportChange('matrix');
+    this.reportCommit({ type: 'matrix' });
     this.isMutilSelectWithShift = false;
     this.isFrameSelectMode = false;
   }
@@ -261,7 +260,7 @@ export class ElementsMixin {
     const editor = new GradientEditor(this.selected, stops, isStroke, this.viewport);
     const attr = { paintType: 'gradient' };
     const selectedJSON = this.recordsOf(this.selected);
-    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, attr, false, { selectedJSON });
+    this.reportChange(attr, false, { selectedJSON });
     this.emitTransformerCommit({ attr, selectedJSON });
     return editor;
   }

@@ -1,5 +1,5 @@
 import type { ElementRecord, GroupEntry, GroupMap, SceneElement } from '../contracts';
-import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, OPERATION_TYPE, TRANSFORMER_EVENT } from '../enums';
+import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, OPERATION_TYPE } from '../enums';
 import { byGroupTag, defaultGroupEntry, descending, isGroupTag } from '../grouping';
 import { interactiveParts, type ElementQuery } from './display-layer';
 import type { QCanvas } from './q-canvas';
@@ -71,7 +71,7 @@ export class GroupLayerMixin {
     this.setGroupMapAttributesById(tag, attributes);
     this.recordOperationLog(members, { type: OPERATION_TYPE.UPDATE });
     const selectedJSON = this.recordsOf(this.getInteractiveElements());
-    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'groupMapAttributes', false, { selectedJSON });
+    this.reportChange('groupMapAttributes', false, { selectedJSON });
     if (shown) this.notifyVisibleChangedToPlugin(tag, attributes);
   }
 
@@ -143,7 +143,7 @@ export class GroupLayerMixin {
     this.sendVisibleState(elements, shown);
     this.recordOperationLog(elements, { type: OPERATION_TYPE.UPDATE });
     const selectedJSON = this.recordsOf(elements);
-    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'visibleState', true, { selectedJSON });
+    this.reportChange('visibleState', true, { selectedJSON });
     return shown;
   }
 
@@ -159,7 +159,7 @@ export class GroupLayerMixin {
     this.refreshLockState(single, locked);
     this.recordOperationLog(elements);
     const selectedJSON = this.recordsOf(elements);
-    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'lockState', null, { selectedJSON });
+    this.reportChange('lockState', null, { selectedJSON });
     return locked;
   }
 

@@ -1,5 +1,4 @@
 import type { SceneElement } from '../contracts';
-import { TRANSFORMER_EVENT } from '../enums';
 import { ascending, defaultGroupEntry, isGroupTag, newGroupTag, orderStep } from '../grouping';
 import type { ElementQuery } from './display-layer';
 import type { QCanvas } from './q-canvas';
@@ -12,7 +11,7 @@ export class GroupsMixin {
     let tag = '';
     if (elements.length === 1) elements[0].zOrder = baseOrder + 1;
     else tag = this.joinGroup(elements, baseOrder);
-    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'group');
+    this.reportChange('group');
     return tag;
   }
 
@@ -29,7 +28,7 @@ export class GroupsMixin {
     this.refreshDisplayListZOrder();
     this.refreshDisplaysAttr(elements);
     if (autoSelect) this.executeSelect(elements, [tag]);
-    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'group');
+    this.reportChange('group');
     if (needRecord) this.recordOperationLogWithProps(elements, { prevSelectedGroupTags, nextSelectedGroupTags: [tag] });
   }
 
@@ -57,7 +56,7 @@ export class GroupsMixin {
     this.selectedGroupTags = this.selectedGroupTags.filter(tag => !broken.has(tag));
     this.refreshDisplaysAttr(elements);
     this.selected = elements;
-    if (needEmit) this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'group');
+    if (needEmit) this.reportChange('group');
     this.clearGroupMap();
     if (needRecord)
       this.recordOperationLogWithProps(elements, { prevSelectedGroupTags, nextSelectedGroupTags: [...broken] });

@@ -1,7 +1,6 @@
 import type { RectangleLike } from '@/geometry/rectangle';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { ElementRecord, SceneElement } from '../contracts';
-import { TRANSFORMER_EVENT } from '../enums';
 import { pictureOf } from '../formats/element-picture';
 import type { BitmapElement } from '../model/bitmap';
 import { loadPicture } from '../model/bitmap/image-loading';
@@ -72,7 +71,7 @@ export class PictureEditingMixin {
 
   tellNewPixels(this: QCanvas, elements: SceneElement[]): void {
     const selectedJSON = this.recordsOf(elements, { texture: true });
-    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'texture', false, { selectedJSON });
+    this.reportChange('texture', false, { selectedJSON });
     this.emitTransformerCommit({ selectedJSON });
   }
 

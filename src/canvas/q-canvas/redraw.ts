@@ -1,7 +1,7 @@
 import { cloneDeep, omit } from 'lodash-es';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { ElementRecord, OperationRecord, SceneElement } from '../contracts';
-import { DISPLAY_CONTAINER, DISPLAY_EVENT, EDIT_MODE, SUB_EDIT_MODE, TRANSFORMER_EVENT } from '../enums';
+import { DISPLAY_CONTAINER, DISPLAY_EVENT, EDIT_MODE, SUB_EDIT_MODE } from '../enums';
 import type { DisplayStyle } from '../model/record';
 import type { SceneNode } from '../scene';
 import { elementsBeingEdited } from './display-layer';
@@ -20,7 +20,7 @@ export function redrawFrom(
   isRedo: boolean,
   moved: OperationRecord,
 ): RedrawResult {
-  const { operationStack: stack, transformer } = canvas;
+  const { operationStack: stack } = canvas;
   const present = new Map<string, SceneElement[]>();
   for (const element of [...canvas.getInteractiveElements(), ...elementsBeingEdited(canvas)])
     present.set(element.id, [...(present.get(element.id) ?? []), element]);
@@ -74,7 +74,7 @@ export function redrawFrom(
   canvas.executeSelect(canvas.getViewportDisplayObjects(selectedIds), selectedTags);
   const touched = [...new Set([...created.map(({ id }) => id), ...changed])];
   const selectedJSON = [...canvas.getMultiDisplayJSON(touched, { texture }), ...removedRecords];
-  transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, texture ? 'texture' : 'all', true, {
+  canvas.reportChange(texture ? 'texture' : 'all', true, {
     fromTransformer: false,
     selectedJSON,
   });
@@ -90,7 +90,7 @@ function clearCanvas(canvas: QCanvas, ids: string[]): RedrawResult {
   canvas.updateEditMode(EDIT_MODE.SELECT);
   canvas.curDisplayObject = undefined;
   canvas.layerMap = {};
-  canvas.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'all', true, { fromTransformer: false });
+  canvas.reportChange('all', true, { fromTransformer: false });
   return { addEles: [], updateEles: [], removeEles: ids };
 }
 

@@ -1,6 +1,6 @@
 import { alignOffset, fitSizeTo, placeBoxAtPoint, type Size } from '@/geometry/sizes';
 import type { ElementRecord, SceneElement } from '../contracts';
-import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, TRANSFORMER_EVENT } from '../enums';
+import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT } from '../enums';
 import '../formats/load-bitmap';
 import '../formats/svg-import/load-svg';
 import { loadResource } from '../formats/resource-loaders';
@@ -141,9 +141,8 @@ export class ResourceLoadingMixin {
       });
     }
     if (elements.some(element => this.selected.includes(element))) this.transformer.updateGroupBounds();
-    if (options.needRecord ?? true)
-      this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_COMMIT, { type: 'matrix', displays: elements });
-    this.transformer.emit(TRANSFORMER_EVENT.SELECT);
+    if (options.needRecord ?? true) this.reportCommit({ type: 'matrix', displays: elements });
+    this.reportSelection();
   }
 
   /** The first canvas of a template, as one group. One step. */

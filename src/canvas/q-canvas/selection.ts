@@ -1,6 +1,6 @@
 import type { PointLike } from '@/geometry/point';
 import type { ElementRecord, InteractiveElementOptions, ModeOptions, SceneElement } from '../contracts';
-import { EDIT_MODE, HANDLE_MODE, SUB_EDIT_MODE, TRANSFORMER_EVENT, VectorModel } from '../enums';
+import { EDIT_MODE, HANDLE_MODE, SUB_EDIT_MODE, VectorModel } from '../enums';
 import { byGroupTag, descending, isGroupTag } from '../grouping';
 import type { ElementQuery } from './display-layer';
 import type { QCanvas } from './q-canvas';
@@ -234,18 +234,18 @@ export class SelectionMixin {
     if (!this.selected.length) return;
     if (this.subEditMode === SUB_EDIT_MODE.VECTOR_EDITOR) {
       this.modeManager.curSubEditMode?.curPlugin?.translateSelected?.(delta);
-      this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, 'matrix');
+      this.reportChange('matrix');
       return;
     }
     if (!this.isEnableTransform()) return;
     this.transformer.translateSelected({ deltaX: delta.x, deltaY: delta.y });
-    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_COMMIT, { type: 'matrix' });
+    this.reportCommit({ type: 'matrix' });
   }
 
   flipSelected(this: QCanvas, flip: { flipX?: boolean; flipY?: boolean }): void {
     if (!this.selected.length) return;
     this.transformer.flipSelected(flip);
-    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_COMMIT, { type: 'matrix' });
+    this.reportCommit({ type: 'matrix' });
   }
 
   /** The frame takes its locked look when nothing in it may be transformed. */

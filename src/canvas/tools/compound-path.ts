@@ -4,7 +4,7 @@ import { nanoid } from 'nanoid';
 import { Matrix } from '@/geometry/matrix';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { CanvasPlugin, ElementRecord, OperationRecord, PluginMessage, SceneElement } from '../contracts';
-import { DISPLAY_EVENT, OPERATION_TYPE, SUB_EDIT_MODE, TRANSFORMER_EVENT } from '../enums';
+import { DISPLAY_EVENT, OPERATION_TYPE, SUB_EDIT_MODE } from '../enums';
 import { clonePickDisplayStyle } from '../model/display-style';
 import { getMatrixWithin } from '../model/element-transform';
 import type { PathElement } from '../model/path-element';
@@ -103,10 +103,6 @@ export class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin
     tellMain(this, 'ADD_CHILD', { type: 'tempLayer', objs, options: { skipBeforeAdd: true } });
     if (willRecord) this.#recordSwitch('START_EDIT', objs, OPERATION_TYPE.COMPOUND_PATH_ENTER);
 
-    this.#listen(this.transformer, TRANSFORMER_EVENT.TRANSFORM_COMMIT, () => this.requestRebuild());
-    this.#listen(this.transformer, TRANSFORMER_EVENT.TRANSFORM_CHANGE, () => {
-      if (this.allowRealTimeRender) this.requestRebuild();
-    });
     (target as { snapAble?: boolean }).snapAble = false;
     this.#report('onStartEdit', 'startedit', isByHistory, contours.length);
   }
@@ -155,6 +151,13 @@ export class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin
   }
 
   // ---- the joined path
+
+  onTransformerChange(): void {
+    if (this.allowRealTimeRender) this.requestRebuild();
+  }
+  onTransformerCommit(): void {
+    this.requestRebuild();
+  }
 
   requestRebuild(): void {
     if (!this.#target || !this.showFill) return;

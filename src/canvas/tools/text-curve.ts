@@ -137,8 +137,6 @@ export class TextCurveHandle extends SceneNode {
     };
     transformer
       .on('SELECT', () => this.#findTarget())
-      .on('transformchange', draw)
-      .on('transformcommit', draw)
       .on('pointerdown', () => (this.transformerMoving = true))
       .on('pointerup', onFrameUp)
       .on('pointerupoutside', onFrameUp);
