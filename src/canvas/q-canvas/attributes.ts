@@ -1,13 +1,7 @@
 import { cloneDeep } from 'lodash-es';
 import { DEFAULT_COLOR_NAME, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { ElementRecord, SceneElement } from '../contracts';
-import {
-  BUILD_IN_PLUGIN_EVENT,
-  CANVAS_EVENT,
-  DISPLAY_EVENT,
-  OPERATION_TYPE,
-  SUB_EDIT_MODE,
-} from '../enums';
+import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, DISPLAY_EVENT, OPERATION_TYPE, SUB_EDIT_MODE } from '../enums';
 import { byGroupTag } from '../grouping';
 import type { LayerEntry } from './config-manager';
 import type { ElementQuery } from './display-layer';

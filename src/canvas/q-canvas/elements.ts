@@ -1,13 +1,7 @@
 import { nanoid } from 'nanoid';
 import type { MatrixLike } from '@/geometry/matrix';
 import type { ElementRecord, GradientLineStop, GroupMap, SceneElement } from '../contracts';
-import {
-  ALIGN_TYPE,
-  BUILD_IN_PLUGIN_EVENT,
-  CANVAS_EVENT,
-  DISPLAY_CONTAINER,
-  OPERATION_TYPE,
-} from '../enums';
+import { ALIGN_TYPE, BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, DISPLAY_CONTAINER, OPERATION_TYPE } from '../enums';
 import { ascending, byGroupTag, defaultGroupEntry, newGroupTag } from '../grouping';
 import { createDisplayByType } from '../model/kinds';
 import type { SceneNode } from '../scene';
