@@ -31,7 +31,8 @@ it('gives equal records when 500 changes of type, values, scheme and mode have b
     { createNewID: false },
   );
   source.canvasId = editor.currentId;
-  const { deviceDataHandler, elementDataHandler, updateSelectedElements, updateFormData } = useDataSource();
+  const { deviceValues, deviceDataHandler, elementDataHandler, updateSelectedElements, updateFormData } =
+    useDataSource();
   source.on('updateFormData', updateFormData);
   const select = (chosen: string[]) => {
     editor.canvas!.selectSpecDisplays(chosen);
@@ -60,6 +61,8 @@ it('gives equal records when 500 changes of type, values, scheme and mode have b
   vi.useRealTimers();
   expect(history.stackPointer - begin).toBeGreaterThan(200);
   expect(record()).not.toEqual(start);
+  expect(deviceValues.mode).toBe(source.currentDeviceData.mode);
   while (history.stackPointer > begin) await history.undo();
   expect(record()).toEqual(start);
+  expect(deviceValues.mode).toBe(start.mode);
 }, 60_000);

@@ -67,7 +67,8 @@ export function useDataSource() {
     if (!source) return;
     const prevId = source.canvasId;
     source.canvasId = canvasId;
-    extension()?.onCanvasIdUpdate?.({ ...readDeviceValues(), prevId, nextId: canvasId });
+    const values = readDeviceValues();
+    extension()?.onCanvasIdUpdate?.({ ...values, prevId, nextId: canvasId });
   }
 
   function updateSelectedElements(elements: ElementSummary[]): void {
@@ -83,7 +84,8 @@ export function useDataSource() {
     const before = cloneDeep(deviceValues);
     source.setDeviceFormValues(key, value);
     for (const [name, effect] of Object.entries(effects ?? {})) source.setDeviceFormValues(name, effect);
-    extension()?.onDeviceValueChange?.(readDeviceValues());
+    const values = readDeviceValues();
+    extension()?.onDeviceValueChange?.(values);
     if (!skipRecord) {
       useCacheStore().cacheRefreshOfDeviceDataUpdate();
       updateProcessParametersSoon();
