@@ -126,6 +126,23 @@ it('keeps settings for other projects', async () => {
   await maker.show();
 });
 
+it('turns round things by their diameter, and asks for it', async () => {
+  await maker.select(false);
+  await maker.press('Laser flatbed');
+  await maker.press('Roller – Use rotary attachment');
+  await maker.press('Process');
+  await maker.sees('Please enter the diameter');
+  await maker.project.evaluate(() => document.querySelector<HTMLElement>('#top-left-teleport input')!.focus());
+  await app.page.keyboard.type('50');
+  await app.page.keyboard.press('Enter');
+  machine.head.record.clear();
+  await maker.start();
+  await maker.sees('Processing complete');
+  const degrees = (millimetres: number) => expect.closeTo((millimetres / 25) * (180 / Math.PI), 1);
+  expect(machine.head.record.bounds()).toMatchObject({ left: 50, top: degrees(50), bottom: degrees(110) });
+  await maker.press('OK');
+});
+
 it('stops framing also when nothing is left to frame', async () => {
   machine.head.speed = 1;
   await maker.press('Framing');

@@ -170,6 +170,18 @@ export class MachineExtension extends BaseExtension {
     };
   }
 
+  /** What a curved job has to know of the workpiece, as a file beside its drawings. */
+  private workpiece(): { name: string; params: JobManifest['params']; content: object } | undefined {
+    const { mode, diameter, curve } = this.dataSource.getDeviceFormValues();
+    if (mode === PROCESSING_MODE.CURVE_PROCESS && !curve) throw new JobRefused('v2_2.measure_surface_revolution');
+    if (mode === PROCESSING_MODE.CURVE_PROCESS)
+      return { name: 'surface.json', params: { surfacePath: 'surface.json' }, content: curve };
+    if (mode !== PROCESSING_MODE.LASER_CYLINDER) return undefined;
+    if (!(diameter > 0)) throw new JobRefused('ext.no_diameter');
+    return { name: 'cylinder.json', params: { cylJsonPath: 'cylinder.json' }, content: { diameter } };
+  }
+
+  /** A refusal names the text that tells why. */
   override async parseData({ isWalkBorder }: { isWalkBorder: boolean }): Promise<void> {
     const { mode } = this.dataSource.getDeviceFormValues();
     const source = {
@@ -177,12 +189,15 @@ export class MachineExtension extends BaseExtension {
       types: this.getProcessingTypes({ mode }),
       isCurved: mode in CURVED,
     };
-    try {
-      this.dataParser = await writeJobFolder(source, this.manifest(), isWalkBorder);
-    } catch (error) {
-      if (error instanceof JobRefused) this.warn(error.key);
-      throw error;
-    }
+    const workpiece = this.workpiece();
+    const manifest = this.manifest();
+    const params = { ...manifest.params, ...workpiece?.params };
+    this.dataParser = await writeJobFolder(source, { ...manifest, params }, isWalkBorder);
+    if (workpiece)
+      await this.contexts.deviceContext.fileHelper.exactWriteFile(
+        this.jobFolder + workpiece.name,
+        JSON.stringify(workpiece.content),
+      );
   }
 
   private async compute(outputFile: string, funcName?: string): Promise<JobResult> {

@@ -3,6 +3,7 @@ export default {
   en: {
     ext: {
       nothing_to_process: 'There is nothing on the canvas that can be processed in this mode.',
+      no_diameter: 'Please enter the diameter or the perimeter of the workpiece first.',
       mode: {
         plane: 'Laser flatbed',
         cylinder: 'Rotary attachment',

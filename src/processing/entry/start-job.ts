@@ -6,8 +6,7 @@ import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { neighbours, useEditorStore, useExtraAppStore, useProjectStore } from '@/project';
 import { getImportLayerCount } from '@/project/layers';
-import { reasonOf } from '../job/build-job';
-import { translate } from '@/texts';
+import type { TextKey } from '@/texts';
 import { machine } from '../machine';
 
 function readLayerExpand(): boolean {
@@ -25,7 +24,7 @@ export function useStartJob() {
     useExtraAppStore().closePanel();
     neighbours.materials.cancelRecognitionMaterial?.();
     neighbours.materials.showQrRecommendMaterialModal?.(false);
-    let failure: { key?: string } | undefined;
+    let failure: { key?: TextKey } | undefined;
     try {
       await ext.parseData({ isWalkBorder: false });
       // Whoever has gone to another tab meanwhile doesn't want to be covered by this one's job.
@@ -33,12 +32,9 @@ export function useStartJob() {
       if ((await postMessageToMain(COMMON_VIEW_EVENT.IsActiveTab, { tabId })) !== false)
         await ext.processing.setProcessingVisible({ visible: true, enableDataSource: true });
     } catch (error) {
-      failure = (error ?? {}) as { key?: string };
+      failure = (error ?? {}) as { key?: TextKey };
       logger.error('=> process', error);
-      useMessageStore().pushMessage({
-        type: 'error',
-        contentNode: reasonOf(error) || translate('device.job.not_built'),
-      });
+      useMessageStore().pushMessage({ type: 'error', contentI18nKey: failure.key ?? 'device.job.not_built' });
     } finally {
       isBusy.value = false;
       const elements = useEditorStore().allDisplays;
