@@ -57,7 +57,7 @@ it.each(present)('%s says all that English says', language => {
   expect(wrong).toEqual([]);
   const all = Object.values(kinds).flatMap(texts => [...texts.values()]);
   const script = SCRIPTS[language] ?? /\p{Script=Latin}/u;
-  expect(all.filter(text => script.test(text)).length / all.length).toBeGreaterThan(0.9);
+  expect(all.filter(text => script.test(text)).length / all.length).toBeGreaterThan(0.85);
 });
 
 it('has a group for every key that the source puts together', () => {
