@@ -7,6 +7,7 @@ import type { Command, CommandSource, FeatureCommandId } from '@/project/command
 import { features } from '@/project/feature';
 import { arrangeCommands } from './arrange-commands';
 import { editCommands } from './edit-commands';
+import { nodeCommands } from './node-commands';
 import { objectCommands } from './object-commands';
 import { projectCommands } from './project-commands';
 import { textCommands } from './text-commands';
@@ -19,6 +20,7 @@ const ownCommands = {
   ...toolCommands,
   ...arrangeCommands,
   ...objectCommands,
+  ...nodeCommands,
   ...textCommands,
   ...viewCommands,
 };

@@ -1,10 +1,11 @@
 import { SUB_EDIT_MODE, VectorModel } from '@/canvas/enums';
 import { gtmVectorEditor } from '@/platform/analytics/editor-events';
-import { useEditorStore } from '@/project';
+import { EditDragglePanelType, useEditorStore } from '@/project';
 import { defineCommands, type Command } from '@/project/command';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { TextKey } from '@/texts';
 import type { IconName } from '@/ui/icons';
+import { hasEditPanel, openEditPanel } from './open-edit-panel';
 
 const editor = () => useEditorStore();
 const { LINE, RECT, CIRCLE, POLYGON, PATH, PEN, TEXT } = DISPLAY_TYPE;
@@ -62,6 +63,16 @@ export const objectCommands = defineCommands({
     icon: 'editor-split-compound-path',
     enabled: () => !editor().isEditingMode && isCompound(),
     run: () => editor().canvas?.releaseCompoundPath(),
+  },
+  outline: {
+    labelKey: 'editor.v1_0.offset',
+    icon: 'editor-tool-create-outline',
+    visible: () => hasEditPanel(EditDragglePanelType.Outline),
+    enabled: () => editor().selected.num > 0 && (!editor().isEditingMode || editor().isEditingText),
+    run() {
+      editor().exitCanvasAllEditing();
+      openEditPanel(EditDragglePanelType.Outline, 'extractContours');
+    },
   },
   /** Ends whatever is edited inside an element. */
   finishEditing: {
