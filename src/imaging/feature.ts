@@ -3,15 +3,12 @@ import type { Feature } from '@/project/feature';
 import FloatingPanel from './floating-panel.vue';
 import { imageCommands } from './image-commands';
 
-const ClipMask = defineAsyncComponent(() => import('./clip-mask.vue'));
-
 /** Work on pictures. */
 export const imaging: Feature = {
   editorParts: { dialogs: [FloatingPanel, defineAsyncComponent(() => import('./tools/image-tools.vue'))] },
   sections: {
     bitmap: { component: defineAsyncComponent(() => import('./bitmap-attrs.vue')) },
-    clipMask: { component: ClipMask },
-    maskEditing: { component: ClipMask },
+    clipMask: { component: defineAsyncComponent(() => import('./clip-mask.vue')) },
   },
   editPanels: {
     ImageAdjust: defineAsyncComponent(() => import('./panels/image-adjust.vue')),

@@ -57,10 +57,5 @@ export const imageCommands = {
     visible: () => maskState() === 'can-modify',
     run: () => useEditorStore().canvas?.selectedReleaseMaskAction(),
   },
-  'imaging.endMask': {
-    labelKey: 'editor.clip_mask.editing.done',
-    visible: () => maskState() === 'create' || maskState() === 'update',
-    run: () => useEditorStore().canvas?.endEditMaskAction(),
-  },
 } as const satisfies Record<FeatureCommandId, Command>;
 export type ImageCommandId = keyof typeof imageCommands;

@@ -4,6 +4,7 @@ import { useEditCapStore, useEditorStore } from '@/project';
 import type { TextKey } from '@/texts';
 import type { IconName } from '@/ui/icons';
 import { defineCommands, type Command } from '@/project/command';
+import { canAlignNodes } from './node-commands';
 
 /** How many things have to be selected. */
 export const actionSelectedLimitMap = { layer: 1, align: 1, distributed: 3, flip: 1 } as const;
@@ -23,7 +24,10 @@ const arrange =
   (group: ArrangeGroup) =>
   (key: string, labelKey: TextKey, icon: IconName, hotkey: HotkeyName): Command => ({
     ...{ labelKey, icon, hotkey },
-    enabled: () => isArrangeGroupEnabled(group) && useEditCapStore().getEnabledByMenuKey(key) !== false,
+    enabled: () =>
+      isArrangeGroupEnabled(group) &&
+      useEditCapStore().getEnabledByMenuKey(key) !== false &&
+      (!useEditorStore().isEditingVector || canAlignNodes()),
     run: () => operations[group](key),
   });
 const layer = arrange('layer');

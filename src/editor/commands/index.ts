@@ -7,7 +7,10 @@ import type { Command, CommandSource, FeatureCommandId } from '@/project/command
 import { features } from '@/project/feature';
 import { arrangeCommands } from './arrange-commands';
 import { editCommands } from './edit-commands';
+import { nodeCommands } from './node-commands';
+import { objectCommands } from './object-commands';
 import { projectCommands } from './project-commands';
+import { textCommands } from './text-commands';
 import { toolCommands } from './tool-commands';
 import { viewCommands } from './view-commands';
 
@@ -16,6 +19,9 @@ const ownCommands = {
   ...editCommands,
   ...toolCommands,
   ...arrangeCommands,
+  ...objectCommands,
+  ...nodeCommands,
+  ...textCommands,
   ...viewCommands,
 };
 export type OwnCommandId = keyof typeof ownCommands;
@@ -29,7 +35,7 @@ const commandOf = (id: CommandId): Command | undefined => commands[id];
 
 export function isCommandEnabled(id: CommandId): boolean {
   const command = commandOf(id);
-  return command !== undefined && command.enabled?.() !== false;
+  return command !== undefined && command.visible?.() !== false && command.enabled?.() !== false;
 }
 
 /** Does nothing while the command isn't enabled. */
@@ -49,4 +55,5 @@ export {
   type ArrangeCommandId,
   type ArrangeGroup,
 } from './arrange-commands';
+export { boolEnabledTypes, isSelected, VectorTypes } from './object-commands';
 export type { Command, CommandSource } from '@/project/command';

@@ -58,4 +58,9 @@ export const projectCommands = defineCommands({
     hotkey: 'ExportSvg',
     run: source => useEditorStore().exportSVG({ onlySelected: false, source: sourceName(source) }),
   },
+  exportSelectedSvg: {
+    labelKey: 'editor.context_menu.export_svg',
+    enabled: () => !useEditorStore().isEditingMode && useEditorStore().selected.num > 0,
+    run: source => useEditorStore().exportSVG({ onlySelected: true, source: sourceName(source) }),
+  },
 });

@@ -3,13 +3,22 @@ import { gtmButtonClickWithType } from '@/platform/analytics/application-events'
 import { getServiceSettings } from '@/platform/services/service-settings';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
-import { useEditorStore, useEmbedPageStore, useLeftPanelStore } from '@/project';
+import { FONT_RANGES, useEditorStore, useEmbedPageStore, useLeftPanelStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { TAB_BAR_DIALOGS } from '@/protocol/tab-bar-dialogs';
-import { t } from '@/texts';
+import { t, type TextKey } from '@/texts';
 import { isCommandEnabled, type CommandId } from '..';
-import { commandItem, getDividerOption, renderCheckIcon, subMenu, type MenuItem } from './menu-items';
-import { ARRANGE_MENU, EDIT_MENU, FILE_MENU, MENU_KEYS, OBJECT_MENU, VIEW_MENU } from './menu-keys';
+import { changeTextStyle, commonTextStyle } from '../text-commands';
+import {
+  commandItem,
+  getDividerOption,
+  lastingItem,
+  renderCheckIcon,
+  subMenu,
+  tidyMenu,
+  type MenuItem,
+} from './menu-items';
+import { ARRANGE_MENU, EDIT_MENU, FILE_MENU, MENU_KEYS, OBJECT_MENU, TEXT_MENU, VIEW_MENU } from './menu-keys';
 
 const fileMenus = (): MenuItem[] => [
   commandItem('newProject', FILE_MENU.FILE_NEW),
@@ -69,10 +78,83 @@ const arrangeMenus = (): MenuItem[] => {
   ]);
 };
 
-const objectMenus = (): MenuItem[] => [
-  commandItem('group', OBJECT_MENU.OBJECT_GROUP),
-  commandItem('ungroup', OBJECT_MENU.OBJECT_UNGROUP),
-];
+const objectMenus = (): MenuItem[] => {
+  const { bitmapMask } = useEditorStore().currentState;
+  const canMask = bitmapMask === 'can-build' || bitmapMask === 'can-modify';
+  const parent = (key: string, labelKey: TextKey, children: MenuItem[], isOn: boolean): MenuItem => ({
+    ...subMenu(key, labelKey, children),
+    disabled: !isOn,
+  });
+  const isOn = ({ disabled }: MenuItem) => !disabled;
+  const combining = [
+    lastingItem('unite', OBJECT_MENU.OBJECT_BOOL_UNION),
+    lastingItem('subtract', OBJECT_MENU.OBJECT_BOOL_DIFFERENCE),
+    lastingItem('intersect', OBJECT_MENU.OBJECT_BOOL_INTERSECTION),
+    lastingItem('exclude', OBJECT_MENU.OBJECT_BOOL_XOR),
+  ];
+  const compound = [
+    lastingItem('makeCompoundPath', OBJECT_MENU.OBJECT_MAKE_COMPOUND_PATH),
+    lastingItem('releaseCompoundPath', OBJECT_MENU.OBJECT_RELEASE_COMPOUND_PATH),
+    lastingItem('editCompoundPath', OBJECT_MENU.OBJECT_EDIT_COMPOUND_PATH),
+  ];
+  const masks = [
+    lastingItem('imaging.createMask', OBJECT_MENU.OBJECT_CREATE_MASK),
+    lastingItem('imaging.releaseMask', OBJECT_MENU.OBJECT_RELEASE_MASK),
+    lastingItem('imaging.editMask', OBJECT_MENU.OBJECT_EDIT_MASK),
+  ];
+  return tidyMenu([
+    commandItem('group', OBJECT_MENU.OBJECT_GROUP),
+    commandItem('ungroup', OBJECT_MENU.OBJECT_UNGROUP),
+    parent(OBJECT_MENU.OBJECT_MASK, 'editor.v1_0.mask', masks, canMask),
+    commandItem('outline', OBJECT_MENU.OBJECT_OUTLINE),
+    getDividerOption(),
+    lastingItem('imaging.cutout', OBJECT_MENU.OBJECT_CUTOUT_IMAGE),
+    lastingItem('imaging.trace', OBJECT_MENU.OBJECT_TRACE_IMAGE),
+    lastingItem('imaging.filter', OBJECT_MENU.OBJECT_FILTER_IMAGE),
+    lastingItem('imaging.adjust', OBJECT_MENU.OBJECT_ADJUST_IMAGE),
+    lastingItem('imaging.enhance', OBJECT_MENU.OBJECT_ENHANCE_IMAGE),
+    lastingItem('imaging.crop', OBJECT_MENU.OBJECT_CROP_IMAGE),
+    commandItem('imaging.splitColours', OBJECT_MENU.OBJECT_SCREEN_ENGRAVING),
+    getDividerOption(),
+    parent(OBJECT_MENU.OBJECT_BOOL, 'editor.v1_0.boolean', combining, combining.some(isOn)),
+    lastingItem('editNodes', OBJECT_MENU.OBJECT_VECTOR_EDIT),
+    parent(OBJECT_MENU.OBJECT_COMPOUND_PATH, 'editor.v1_0.compound', compound, compound.some(isOn)),
+  ]);
+};
+
+const textMenus = (): MenuItem[] => {
+  const style = commonTextStyle();
+  const choice = (key: string | number, label: string, change: Record<string, unknown>): MenuItem => ({
+    ...{ key, label },
+    icon: renderCheckIcon(Object.entries(change).every(([name, value]) => style?.[name] === value)),
+    onSelected: () => changeTextStyle(change),
+  });
+  const list = (key: string, labelKey: TextKey, children: MenuItem[]): MenuItem => ({
+    ...subMenu(key, labelKey, children),
+    disabled: style === undefined,
+  });
+  return [
+    list(
+      TEXT_MENU.TEXT_FONT_SIZE,
+      'editor.v1_0.size',
+      FONT_RANGES.FONT_SIZE.map(fontSize => choice(fontSize, String(fontSize), { fontSize })),
+    ),
+    getDividerOption(),
+    list(TEXT_MENU.TEXT_FONT_CASE, 'editor.v1_0.case', [
+      choice(TEXT_MENU.TEXT_FONT_ORIGINAL_CASE, t('editor.v1_0.cancel_uppercase'), { isUppercase: false }),
+      choice(TEXT_MENU.TEXT_FONT_UPPER_CASE, t('editor.v1_0.uppercase'), { isUppercase: true }),
+    ]),
+    list(TEXT_MENU.TEXT_FONT_ALIGNMENT, 'v2_1.alignment', [
+      choice(TEXT_MENU.TEXT_FONT_ALIGN_LEFT, t('editor.display.text_align_left'), { align: 'left' }),
+      choice(TEXT_MENU.TEXT_FONT_ALIGN_MIDDLE, t('editor.display.text_align_middle'), { align: 'center' }),
+      choice(TEXT_MENU.TEXT_FONT_ALIGN_RIGHT, t('editor.display.text_align_right'), { align: 'right' }),
+    ]),
+    getDividerOption(),
+    lastingItem('weldText', TEXT_MENU.TEXT_FONT_WELD),
+    lastingItem('textToPath', TEXT_MENU.TEXT_FONT_COVERT_TO_PATH),
+    lastingItem('splitText', TEXT_MENU.TEXT_FONT_SPILT_LETTERS),
+  ];
+};
 
 const viewMenus = (): MenuItem[] => {
   const editor = useEditorStore();
@@ -139,6 +221,7 @@ export function useMenus() {
       subMenu(MENU_KEYS.EDIT, 'common.menu.edit', editMenus()),
       subMenu(MENU_KEYS.ARRANGE, 'editor.v1_0.arrange', arrangeMenus()),
       subMenu(MENU_KEYS.OBJECT, 'editor.v1_0.object', objectMenus()),
+      subMenu(MENU_KEYS.TEXT, 'editor.v1_0.text', textMenus()),
       subMenu(MENU_KEYS.VIEW, 'editor.v1_0.view', viewMenus()),
       {
         key: MENU_KEYS.HELP,

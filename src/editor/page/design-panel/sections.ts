@@ -1,10 +1,10 @@
-import { isCommandEnabled } from '@/editor/commands';
+import { boolEnabledTypes, isCommandEnabled, isSelected, VectorTypes } from '@/editor/commands';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { useEditorStore, type SelectionSummary } from '@/project';
 import { features, type Section } from '@/project/feature';
 import AlignSection from './align-section.vue';
 import ObjectStyle from './object-style.vue';
-import QuickAction from './quick-action.vue';
+import { pathSections } from './path-sections';
 import TransformSection from './transform-section.vue';
 
 export interface DesignSection extends Section {
@@ -13,14 +13,12 @@ export interface DesignSection extends Section {
   visible?(selected: SelectionSummary): boolean;
 }
 
-const { LINE, RECT, CIRCLE, POLYGON, PATH, PEN, TEXT, BITMAP } = DISPLAY_TYPE;
-export const VectorTypes = [LINE, RECT, CIRCLE, POLYGON, PATH, PEN];
-export const boolEnabledTypes = [...VectorTypes, TEXT];
+const { TEXT, BITMAP } = DISPLAY_TYPE;
 
 const only =
-  (types: readonly string[], least: number, most = Infinity) =>
-  ({ data, countByType }: SelectionSummary) =>
-    countByType.only([...types]) && data.length >= least && data.length <= most;
+  (...condition: Parameters<typeof isSelected>) =>
+  () =>
+    isSelected(...condition);
 
 const conditions: Record<string, DesignSection['visible']> = {
   bool: only(boolEnabledTypes, 2),
@@ -31,14 +29,14 @@ const conditions: Record<string, DesignSection['visible']> = {
   textWeld: only([TEXT], 1, 1),
   vector: only(VectorTypes, 1, 1),
   style: () => useEditorStore().currentViewType !== 'laser',
-  quickAction: () => isCommandEnabled('group') || isCommandEnabled('ungroup'),
+  quickAction: () => (['outline', 'group', 'ungroup'] as const).some(isCommandEnabled),
 };
 
 const ownSections: Record<string, Section> = {
   positionAndSize: { component: TransformSection },
   align: { component: AlignSection },
   style: { component: ObjectStyle },
-  quickAction: { component: QuickAction },
+  ...pathSections,
   vectorEditPosition: {
     component: TransformSection,
     attrs: { showSize: false, showRotation: false, showCornerRadius: false },
@@ -61,7 +59,7 @@ export const getVectorEditModeSections = inOrder([
   ...['vectorEditPosition', 'vectorEditAlign', 'AnchorType', 'vectorEditTools'],
 ]);
 export const getCompoundPathEditModeSections = inOrder(['positionAndSize', 'align']);
-export const getMaskEditModeSections = inOrder(['positionAndSize', 'maskEditing']);
+export const getMaskEditModeSections = inOrder(['positionAndSize']);
 
 export const isShown = ({ visible }: DesignSection, selected: SelectionSummary): boolean =>
   visible?.(selected) !== false;

@@ -1,0 +1,46 @@
+import { useEditorStore } from '@/project';
+import { defineCommands } from '@/project/command';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+
+const editor = () => useEditorStore();
+const texts = () => editor().selected.data.filter(({ type }) => type === DISPLAY_TYPE.TEXT);
+const hasText = () => texts().length > 0;
+const isFree = () => !editor().isEditingMode || editor().isEditingText;
+
+type TextStyle = Record<string, unknown>;
+
+/** What all selected texts have in common; nothing when other things are selected, too. */
+export function commonTextStyle(): TextStyle | undefined {
+  const [first, ...others] = texts().map(({ style }) => style as TextStyle);
+  if (!first || others.length + 1 !== editor().selected.data.length || !isFree()) return undefined;
+  return Object.fromEntries(Object.entries(first).filter(([name, value]) => others.every(one => one[name] === value)));
+}
+
+/** Texts stay where their anchor is; aligning moves only those that don't follow a curve. */
+export function changeTextStyle(style: TextStyle): void {
+  const { canvas } = editor();
+  const anchored = canvas?.selected.filter(text => !('align' in style) || (text as { curveY?: number }).curveY);
+  canvas?.updateSelectedAttributes({ style, textsFixupAnchor: anchored });
+}
+
+/** What becomes of texts. */
+export const textCommands = defineCommands({
+  weldText: {
+    labelKey: 'editor.v1_0.weld_unweld',
+    visible: hasText,
+    enabled: () => isFree() && editor().selected.data.length === 1,
+    run: () => changeTextStyle({ isWeld: !texts()[0]!.style?.isWeld }),
+  },
+  textToPath: {
+    labelKey: 'editor.v1_0.convert_to_path',
+    visible: hasText,
+    enabled: () => !editor().isEditingMode,
+    run: () => editor().canvas?.toPath('selected', { type: DISPLAY_TYPE.TEXT }),
+  },
+  splitText: {
+    labelKey: 'editor.v1_0.split_character',
+    visible: hasText,
+    enabled: () => !editor().isEditingMode && texts().some(({ text }) => [...String(text ?? '')].length > 1),
+    run: () => editor().canvas?.releaseText(),
+  },
+});

@@ -1,0 +1,71 @@
+import { PATH_CONTROL_POINT_TYPE } from '@/canvas/enums';
+import type { CommandId } from '@/editor/commands';
+import { EditDragglePanelType, useEditorStore } from '@/project';
+import type { Section } from '@/project/feature';
+import CommandButtons, { type CommandButton } from './command-buttons.vue';
+
+const section = (buttons: CommandButton[], columns?: number): Section => ({
+  component: CommandButtons,
+  attrs: { buttons, columns },
+});
+
+/** The type that all selected nodes have. */
+const isNodeType = (type: PATH_CONTROL_POINT_TYPE) => () => {
+  const { data } = useEditorStore().selected;
+  return data.length > 0 && data.every(({ cpType }) => cpType === type);
+};
+const nodeType = (type: PATH_CONTROL_POINT_TYPE, command: CommandId): CommandButton => ({
+  ...{ id: type, command },
+  active: isNodeType(type),
+});
+
+/** What the strip offers for shapes, paths and their nodes. */
+export const pathSections: Record<string, Section> = {
+  bool: section(
+    [
+      { id: 'union', command: 'unite' },
+      { id: 'difference', command: 'subtract' },
+      { id: 'intersection', command: 'intersect' },
+      { id: 'xor', command: 'exclude' },
+    ],
+    2,
+  ),
+  compoundPath: section([{ id: 'compoundPathCreate', command: 'makeCompoundPath' }]),
+  vector: section([
+    { id: 'editVector', command: 'editNodes', labelKey: 'v2_1.edit_2' },
+    { id: 'compoundPathEdit', command: 'editCompoundPath', isOptional: true },
+    { id: 'releaseCompoundPath', command: 'releaseCompoundPath', isOptional: true },
+  ]),
+
+  quickAction: section([
+    { id: 'extractContours', command: 'outline', panel: EditDragglePanelType.Outline },
+    { id: 'group_panel', command: 'group', isOptional: true },
+    { id: 'ungroup_panel', command: 'ungroup', isOptional: true },
+  ]),
+
+  vectorEditAlign: section(
+    [
+      { id: 'alignToLeft', command: 'leftAlign' },
+      { id: 'alignToVerticalCenter', command: 'horizontalAlign' },
+      { id: 'alignToRight', command: 'rightAlign' },
+      { id: 'alignToTop', command: 'topAlign' },
+      { id: 'alignToHorizontalCenter', command: 'verticalAlign' },
+      { id: 'alignToBottom', command: 'bottomAlign' },
+    ],
+    3,
+  ),
+  AnchorType: section(
+    [
+      nodeType(PATH_CONTROL_POINT_TYPE.STRAIGHT, 'sharpNode'),
+      nodeType(PATH_CONTROL_POINT_TYPE.MIRROR_ANGLE_AND_LENGTH, 'symmetricNode'),
+      nodeType(PATH_CONTROL_POINT_TYPE.NO_MIRRORING, 'freeNode'),
+      nodeType(PATH_CONTROL_POINT_TYPE.MIRROR_ANGLE, 'smoothNode'),
+    ],
+    4,
+  ),
+  vectorEditTools: section([
+    { id: 'simplify', command: 'simplify', panel: EditDragglePanelType.PathSimplify },
+    { id: 'cutting', command: 'scissors' },
+    { id: 'cutting', command: 'endScissors' },
+  ]),
+};

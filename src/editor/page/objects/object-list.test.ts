@@ -1,0 +1,157 @@
+import { describe, expect, it } from 'vitest';
+import { createTestCanvas, shapeRecord } from '@/canvas/q-canvas/testing/test-canvas';
+import { buildRows, isGroupRow, listRows } from './object-rows';
+import { placeAt, planMove } from './row-drop';
+import { selectByClick } from './row-selection';
+
+/** "a b [c d] e" from the front to the back; what is selected stands in capitals. */
+function treeOf(text: string) {
+  const tokens = text.match(/\[|\]|\w+/g)!;
+  let zOrder = tokens.filter(token => /\w/.test(token)).length;
+  const tree: any[] = [];
+  let group: any;
+  for (const token of tokens) {
+    if (token === '[') {
+      tree.push((group = { groupTag: `g-${tree.length}`, type: 'GROUP', groupName: '', children: [] }));
+      continue;
+    }
+    if (token === ']') {
+      group.selected = group.children.every(({ selected }: any) => selected);
+      group = undefined;
+      continue;
+    }
+    const selected = token !== token.toLowerCase();
+    const node = { id: token.toLowerCase(), type: 'RECT', zOrder: zOrder--, selected, children: null };
+    (group?.children ?? tree).push(node);
+  }
+  return buildRows(tree);
+}
+
+describe('a click on a row', () => {
+  const click = (text: string, key: string, kind: 'alone' | 'toggle' | 'range', anchor?: string) => {
+    const rows = treeOf(text);
+    const { elements, groups } = selectByClick(rows, rows.byKey.get(key)!, kind, anchor);
+    return [...elements.sort(), ...groups].join(' ');
+  };
+  it.each([
+    ['selects it alone', 'A b [c d]', 'b', 'alone', undefined, 'b'],
+    ['selects a group with its members', 'A b [c d]', 'g-2', 'alone', undefined, 'c d g-2'],
+    ['selects one member of a group', 'a [C D]', 'c', 'alone', undefined, 'c'],
+    ['adds', 'A b [c d]', 'g-2', 'toggle', undefined, 'a c d g-2'],
+    ['takes a group away', 'A [C D]', 'g-1', 'toggle', undefined, 'a'],
+    ['leaves a group whole', 'A [C D]', 'c', 'toggle', undefined, 'a c d g-1'],
+    ['takes all up to it', 'A b c d e', 'd', 'range', 'a', 'a b c d'],
+    ['takes groups that lie between', 'A [b c] d e', 'd', 'range', 'a', 'a b c d g-1'],
+    ['takes members, not their group', 'a [B c] d', 'c', 'range', 'b', 'b c'],
+    ['selects it alone when the range has no beginning', 'A b c', 'c', 'range', 'gone', 'c'],
+  ] as const)('%s', (_what, text, key, kind, anchor, wanted) => {
+    expect(click(text, key, kind, anchor)).toBe(wanted);
+  });
+});
+
+describe('a drop', () => {
+  const drop = (text: string, key: string, height: number, open: string[] = []) => {
+    const rows = treeOf(text);
+    const place = placeAt(listRows(rows.top, new Set(open)), rows.top, height);
+    const move = place && planMove(rows, rows.byKey.get(key)!, place);
+    if (!move) return undefined;
+    const { elements, target, inFront, joins } = move;
+    return `${elements.join(' ')} ${inFront ? 'before' : 'behind'} ${target}${joins ? ' in its group' : ''}`;
+  };
+  it.each([
+    ['goes above the first row', 'a b c', 'c', 0.2, 'c before a'],
+    ['goes between two rows from either side', 'a b c', 'c', 0.9, 'c behind a'],
+    ['goes between two rows from either side', 'a b c', 'c', 1.2, 'c behind a'],
+    ['goes to the end below the last row', 'a b c', 'a', 7, 'a behind c'],
+    ['changes nothing where the row lies', 'a b c', 'b', 1.8, undefined],
+    ['changes nothing just behind its neighbour', 'a b c', 'b', 0.8, undefined],
+    ['joins a group at its front', 'a [b c]', 'a', 1.5, 'a before b in its group'],
+    ['stays outside at the edge of a closed group', 'a [b c] d', 'a', 1.9, 'a behind b'],
+    ['takes along what is selected', 'A b C d', 'a', 3.9, 'a c behind d'],
+    ['never goes into itself', 'a [b c]', 'g-1', 1.5, undefined],
+  ] as const)('%s', (_what, text, key, height, wanted) => {
+    expect(drop(text, key, height)).toBe(wanted);
+  });
+  it('joins an open group between its members, and leaves it', () => {
+    expect(drop('a [b c] d', 'a', 2.9, ['g-1'])).toBe('a behind b in its group');
+    expect(drop('a [b c] d', 'b', 4.9, ['g-1'])).toBe('b behind d');
+  });
+});
+
+/** Always the same numbers below 1. */
+function createRandom(seed: number) {
+  let state = seed;
+  return () => {
+    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
+    return state / 2 ** 32;
+  };
+}
+
+it('keeps the list and the canvas in one order through 500 drags', () => {
+  const canvas = createTestCanvas({ transformerConfig: { handleModes: { lock: {} } } });
+  const ids = Array.from({ length: 24 }, (_, i) => `e${i}`);
+  canvas.importDisplayJSON(ids.map((id, i) => shapeRecord(id, { x: i * 30 })));
+  canvas.clearSelected();
+  const random = createRandom(7);
+  const pick = <Item>(list: readonly Item[]) => list[Math.floor(random() * list.length)]!;
+  for (const members of [ids.slice(2, 6), ids.slice(9, 12), ids.slice(15, 21)]) canvas.createGroup(members);
+
+  const elements = () => [...canvas.getInteractiveElements()].sort((one, other) => other.zOrder - one.zOrder);
+  const state = () => elements().map(({ id, groupTag }) => `${id} ${groupTag.startsWith('g-') ? groupTag : ''}`);
+  const groupsOf = () => new Map(elements().map(({ id, groupTag }) => [id, groupTag.startsWith('g-') ? groupTag : '']));
+  const rowsNow = () => buildRows(canvas.exportCanvasJSONTree());
+
+  let drops = 0;
+  for (let turn = 0; drops < 500 && turn < 5000; turn++) {
+    const before = rowsNow();
+    const all = [...before.byKey.values()];
+    const clicked = pick(all);
+    const { elements: chosen, groups } = selectByClick(
+      before,
+      clicked,
+      pick(['alone', 'toggle', 'range']),
+      pick(all).key,
+    );
+    canvas.updateSelectedByIds(chosen, groups, true);
+
+    const rows = rowsNow();
+    const listed = listRows(rows.top, new Set([...rows.byKey.values()].filter(isGroupRow).map(({ key }) => key)));
+    const dragged = pick(listed);
+    const place = placeAt(listed, rows.top, random() * (listed.length + 1));
+    const move = place && planMove(rows, dragged, place);
+    if (!move) continue;
+    drops++;
+    const stateBefore = state();
+    const groupsBefore = groupsOf();
+    canvas.updateDisplaysZOrderAfterZOrder(move.elements, move.target, move.joins, move.isGroupMove, move.inFront);
+
+    const shown = rowsNow();
+    const inList = listRows(shown.top, new Set(shown.byKey.keys())).filter(row => !isGroupRow(row));
+    expect(inList.map(({ key }) => key)).toEqual(elements().map(({ id }) => id));
+
+    const groupsAfter = groupsOf();
+    const target = groupsAfter.get(move.target)!;
+    const moved = new Set(move.elements);
+    for (const [id, tag] of groupsAfter) {
+      if (!moved.has(id)) expect(tag, `${id} was not moved`).toBe(groupsBefore.get(id));
+      else if (move.joins) expect(tag, `${id} joins`).toBe(target);
+      else if (tag !== groupsBefore.get(id)) expect(tag, `${id} leaves`).toBe('');
+    }
+    if (!moved.has(move.target)) {
+      const neighbours = elements().map(({ id }) => id);
+      const isNextTo = (id: string) => id === move.target || (!move.joins && target && groupsAfter.get(id) === target);
+      const block = neighbours.findIndex(id => moved.has(id));
+      const next = move.inFront ? neighbours[block + moved.size] : neighbours[block - 1];
+      expect(next && isNextTo(next), `the place beside ${move.target}`).toBeTruthy();
+    }
+    if (random() < 0.4) {
+      const stateAfter = state();
+      canvas.undo();
+      expect(state()).toEqual(stateBefore);
+      canvas.redo();
+      expect(state()).toEqual(stateAfter);
+      if (random() < 0.5) canvas.undo();
+    }
+  }
+  expect(drops).toBe(500);
+});
