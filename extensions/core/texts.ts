@@ -59,6 +59,18 @@ export default {
         finish_title: 'Well done!',
         finish: 'Your first piece is finished. What comes next?',
       },
+      print: {
+        start: 'Print',
+        dpiAndPassNum: 'Quality',
+        fast: 'Fast',
+        fine: 'Fine',
+        finest: 'Finest',
+        whiteInkLayer: 'White ink',
+        below_all: 'Below everything',
+        spot: 'As in the pictures',
+        colorOfInkVolume: 'Colour',
+        whilehithOfInkVolume: 'White',
+      },
       framing: {
         path: 'Path',
         rectangle: 'Rectangle',
