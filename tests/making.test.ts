@@ -138,6 +138,8 @@ it('leads from a drawing to a finished piece over the cable', async () => {
   await project.click('.no-machine__connect');
   await pressRow('Bench laser');
   await becomes('Marlo', laserCable.path);
+  // The machine offers a guide at its first connection.
+  await press('Later');
   const drawn = await drawRectangle();
   await finishJob();
   const worked = laser.head.record.bounds()!;

@@ -72,13 +72,18 @@ export class MachineExtension extends BaseExtension {
     const connectList = this.getConnectList({ id: connectIdentity, type });
     this.deviceInfo = { connectList };
     const table = this.contexts.appContext.indexedDBWrapper;
-    const known = await table.get(this.usedInstanceId);
+    const shouldShowGuide = (await table.get(this.usedInstanceId))?.shouldShowGuide ?? true;
+    this.deviceInfo = { shouldShowGuide };
     await this.updateUsedDevice({
       ...{ extId, snCode, productID, power, name, version, type, connectIdentity, connectList },
-      ...{ machineType: this.machineType, shouldShowGuide: known?.shouldShowGuide ?? true },
+      ...{ machineType: this.machineType, shouldShowGuide },
     });
     // A job may run that another page has started, or this one before it was loaded again.
     this.follow(JSON.parse(await this.machine!.ask('status')) as MachineStatus);
+  }
+
+  override onActive(): void {
+    if (this.connected) void this.contexts.appContext.showGuideFromDevice();
   }
 
   override async updateUsedDevice(fields: Values): Promise<void> {

@@ -3,6 +3,7 @@ import { MACHINE_LIMITS } from '../../simulator/machine/commands';
 import { laserFields, laserType, laserValues, planningFields, planningValues } from '../core/laser-settings';
 import type { Model } from '../core/model';
 import { extensionOf } from '../core/model-extension';
+import { createGuide } from './guide';
 
 const { LASER_PLANE, LASER_CYLINDER, CURVE_PROCESS, LASER_CONVEYOR_FEEDER, RELIEF_PROCESS, SCREEN_PRINT } =
   PROCESSING_MODE;
@@ -24,7 +25,7 @@ const marlo: Model = {
       ...{ guide: '/doc/marlo/introduction', material: '/doc/marlo/materials', updateLog: '/doc/marlo/plug-in' },
     },
     modeMsgTip: {},
-    guideConfig: false,
+    guideConfig: createGuide(),
     process: {
       processingStateMap: {},
       enableRepeatProcess: { [LASER_PLANE]: true, [LASER_CYLINDER]: true, [CURVE_PROCESS]: true },

@@ -8,6 +8,7 @@ import { writeCylinderImage, writeCylinderPath, writeSurfaceImage, writeSurfaceP
 import { dilateSvg } from './geometry/dilate-svg';
 import { prepareMockup } from './mockup-pictures';
 import { generateFraming, generatePlaneJob } from './plane-job';
+import { writePrintJob } from './print-job';
 
 export {
   generateFraming as genFramingSync,
@@ -16,6 +17,7 @@ export {
   writeCylinderPath as GenCylSurfacePathGCodeSync,
   writeSurfaceImage as GenSurfaceImageGCodeSync,
   writeSurfacePath as GenSurfacePathGCodeSync,
+  writePrintJob as inkJetMbdSync,
   prepareMockup as mockupGetMasterImgGrayImgLightImg,
 };
 

@@ -40,7 +40,7 @@ export function useDeviceList() {
   const canSleep = (instanceId: string): boolean => {
     const ext = connector.getExtById(instanceId);
     const isAwake = connector.getCurrentDataById(instanceId)?.status !== DTDeviceMode.P_SLEEP;
-    return ext?.connected === true && ext.deviceInfo.isTjDevice === true && isAwake;
+    return ext?.connected === true && ext.deviceInfo.isTjDevice === true && Boolean(ext.toggoleSleepOrWake) && isAwake;
   };
 
   async function switchTo(entry: SwitchEntry): Promise<void> {

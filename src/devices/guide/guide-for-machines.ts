@@ -2,7 +2,7 @@ import { postMessageToAllView } from '@/platform/view-messages';
 import { neighbours } from '@/project';
 import { MachineType } from '@/protocol/processing';
 import type { DeviceGuide } from './guide-types';
-import { useProjectGuideStore } from './project-guide-store';
+import { isGuideUnderWay, useProjectGuideStore } from './project-guide-store';
 
 type Options = Record<string, unknown> | undefined;
 
@@ -16,7 +16,10 @@ function hasSeveralMachines(): boolean {
 
 async function introduce(options: Options, more: object = {}): Promise<void> {
   void postMessageToAllView({ type: 'reshowGuide', from: 'device', options, ...more });
-  await neighbours.device.ext?.updateUsedDevice({ shouldShowGuide: false });
+  const { ext } = neighbours.device;
+  if (!ext) return;
+  ext.deviceInfo = { shouldShowGuide: false };
+  await ext.updateUsedDevice({ shouldShowGuide: false });
 }
 
 function showForProject(): boolean {
@@ -30,6 +33,7 @@ function showForProject(): boolean {
 /** What packages of machine models ask for after a connection. */
 export const deviceGuide = {
   async show(options?: Options): Promise<void> {
+    if (isGuideUnderWay()) return;
     const { deviceInfo, machineType } = neighbours.device.ext ?? {};
     if (deviceInfo?.shouldShowGuide && machineType && !hasSeveralMachines()) return introduce(options);
     const guide = useProjectGuideStore();

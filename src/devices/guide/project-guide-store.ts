@@ -41,6 +41,10 @@ function readOffered(): Record<string, boolean> {
   }
 }
 
+/** A guide runs here, or another tab has opened this one for it. */
+export const isGuideUnderWay = (): boolean =>
+  useProjectGuideStore().isGuide || localStorage.getItem(WAITING_GUIDE) !== null;
+
 /** Whether the user sees it: not hidden, nor below the job's screens or another dialog. */
 export function isElementVisible(element?: Element | null): boolean {
   if (!element) return false;

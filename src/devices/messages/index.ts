@@ -11,7 +11,7 @@ import { waysTo, type ConnectOrigin } from '../connector/connect-machine';
 import { useConnectorStore } from '../connector/connector-store';
 import { ExtManager } from '../extension/ext-manager';
 import { configTaskAfterExtGuide, createGuideSafetyNotify, sendNotice } from '../guide/notices';
-import { useProjectGuideStore } from '../guide/project-guide-store';
+import { isGuideUnderWay, useProjectGuideStore } from '../guide/project-guide-store';
 
 const jobs = () => neighbours.job.useProcessingStore?.();
 const current = () => useConnectorStore().ext;
@@ -138,7 +138,7 @@ export const deviceMessages: MessageTable = {
   },
   [PROJECT_VIEW_EVENT.OpenDeviceGuide]({ projectID }) {
     const config = useConnectorStore().currentData?.guideConfig;
-    if (isOwn(projectID) && config) useProjectGuideStore().prepareGuide(config, true);
+    if (isOwn(projectID) && config && !isGuideUnderWay()) useProjectGuideStore().prepareGuide(config, true);
   },
   [PROJECT_VIEW_EVENT.OpenConnectDevice]({ projectID }) {
     if (isOwn(projectID)) useConnectorStore().updateConnectVisible(true);

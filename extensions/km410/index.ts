@@ -1,0 +1,152 @@
+import { markRaw, shallowRef } from 'vue';
+import type { MachineHandle } from '@/bridge/device-types';
+import type {
+  BuildResult,
+  DeviceExtension,
+  DeviceInfo,
+  ProcessingTypeDescriptor,
+  Values,
+} from '@/project/device-extension';
+import { MachineType, PROCESSING_MODE, PROCESSING_STEP_NAMES, type CONNECT_TYPE } from '@/protocol/processing';
+import { MACHINE_LIMITS } from '../../simulator/machine/commands';
+import type { Model } from '../core/model';
+import { extensionOf } from '../core/model-extension';
+import DeviceSetting from '../core/ui/device-setting.vue';
+import PrintPreview from './print-preview.vue';
+import PrintSettings from './print-settings.vue';
+
+const { LASER_PLANE } = PROCESSING_MODE;
+const APPAREL_PRINT = 'APPAREL_PRINT';
+const { area, acceleration, travelSpeed } = MACHINE_LIMITS.KM410;
+/** Pixels a millimetre: 300 dpi. */
+const RESOLUTION = 12;
+/** Below the folder of the view's temporary job. */
+const [PICTURES, OUTPUT] = ['originalData/', 'print/'];
+
+const printing: ProcessingTypeDescriptor = {
+  ...{ value: APPAREL_PRINT, label: 'device.processing_type.apparel_print', modes: [LASER_PLANE] },
+  ...{ isFill: true, imageType: 'VECTOR', color: '' },
+};
+
+/** Prints coloured pictures on film for garments, with white ink below them. */
+const printer: Model = {
+  config: {
+    ...{ id: 'KM410', productID: 'KM410', machineType: MachineType.PRINT },
+    ...{ defaultPower: 0, defaultDeviceMode: LASER_PLANE },
+    ...{ processingArea: { base: area }, acceleration, travelSpeed },
+    supportUrls: {
+      ...{ guide: '/doc/km410/introduction', material: '/doc/km410/films', updateLog: '/doc/km410/plug-in' },
+    },
+    modeMsgTip: {},
+    guideConfig: false,
+    process: { processingStateMap: {}, enableRepeatProcess: { [LASER_PLANE]: true } },
+    countTime: true,
+  },
+  modes: [{ value: LASER_PLANE, label: 'ext.mode.print', icon: 'mode-plane', image: LASER_PLANE }],
+  types: [printing],
+  elementValues: { [APPAREL_PRINT]: {} },
+  elementFields: {},
+  deviceValues: {
+    [LASER_PLANE]: {
+      ...{ material: 0, frameWidth: 356, frameHeight: 460, dpiAndPassNum: '720_1200_8', direction: 1 },
+      ...{ whiteInkLayer: 'fill', whiteInkShrink: 0, feathering: 100, colorOfInkVolume: 1, whilehithOfInkVolume: 0.75 },
+      ...{ optionalIccFileName: 'default', renderingIntent: 'PERCEPTION' },
+    },
+  },
+  deviceFields: {},
+};
+
+export class Ext extends extensionOf(printer) {
+  override readonly ui: DeviceExtension['ui'] = markRaw({ DeviceSetting, ProcessingModeForm: PrintSettings });
+  /** Address of the picture that will be printed. */
+  readonly picture = shallowRef('');
+  private place = { x: 0, y: 0, width: 0, height: 0 };
+  private duration = 0;
+
+  constructor(...contexts: ConstructorParameters<ReturnType<typeof extensionOf>>) {
+    super(...contexts);
+    this.reactiveData.walkBorder.enable = false;
+  }
+
+  override async init(connection: MachineHandle, type: CONNECT_TYPE): Promise<Partial<DeviceInfo>> {
+    return { ...(await super.init(connection, type)), isTjDevice: true };
+  }
+
+  /** Pictures and lines are printed alike. */
+  override getProcessingTypes(): ProcessingTypeDescriptor[] {
+    return [printing];
+  }
+
+  override getProcessingSteps(): Values[] {
+    const content = { component: PrintPreview, props: { ext: this } };
+    const { PREVIEW, UPLOAD, PROCESSING } = PROCESSING_STEP_NAMES;
+    return [PREVIEW, UPLOAD, PROCESSING].map(name => ({ name, placeholder: { content } }));
+  }
+
+  /** Shows what will be printed; from there it is sent like any job. */
+  async print(): Promise<void> {
+    const { appContext } = this.contexts;
+    const store = appContext.processingStore;
+    await this.parseData();
+    store.updateStepName(PROCESSING_STEP_NAMES.PREVIEW);
+    await this.processing.setProcessingVisible({ visible: true, enableDataSource: true });
+    await appContext.calculateGcode();
+    appContext.updateTotalTime(await this.estimatedTime());
+  }
+
+  override async parseData(): Promise<void> {
+    const { fileHelper, fs, appDataPath } = this.contexts.deviceContext;
+    const { canvas } = this.contexts.appContext.editorStore;
+    const values: Values = this.dataSource.currentDeviceModeData;
+    const image = await canvas.exportPrintImg({
+      objShot: { scaleNum: RESOLUTION },
+      binaryImg: { enabled: true, bitmapAreaType: values.whiteInkLayer === 'fill' ? 'bounds' : 'spot-W1' },
+    });
+    if (!image?.binaryCanvas) {
+      this.warn('ext.nothing_to_process');
+      throw new Error('There is nothing on the canvas.');
+    }
+    const { x, y, width, height } = image;
+    const isInside = x >= 0 && y >= 0 && x + width <= values.frameWidth && y + height <= values.frameHeight;
+    if (!isInside) {
+      this.warn('v2_2.objects_outside_processing');
+      throw new Error('The pictures are larger than the film.');
+    }
+    this.place = { x, y, width, height };
+    const root = `${appDataPath}/${this.jobFolder}`;
+    await fs.ensureDir(root);
+    fs.emptyDirSync(root);
+    this.picture.value = image.canvas.toDataURL('image/png');
+    await fileHelper.writeData(`${this.jobFolder}colour.png`, this.picture.value);
+    await fileHelper.writeData(`${this.jobFolder}white.png`, image.binaryCanvas.toDataURL('image/png'));
+    await fileHelper.exactWriteFile(`${this.jobFolder}manifest.json`, JSON.stringify({ processingData: values }));
+    this.dataParser = {
+      ...{ processingModeData: values, processingParams: [{ processingType: APPAREL_PRINT }], isWalkBorder: false },
+      boundingRect: { left: x, top: y, width, height },
+    };
+  }
+
+  override readonly gcodeBuilder: DeviceExtension['gcodeBuilder'] = {
+    processGcode: async (): Promise<BuildResult> => {
+      const { kvq, fs, appDataPath } = this.contexts.deviceContext;
+      const { tempTask } = this.taskManager;
+      const [, , passes = '8'] = String(this.dataSource.currentDeviceModeData.dpiAndPassNum).split('_');
+      const result = await kvq.inkJetMdb({
+        ...{ inputDir: tempTask.gcodeRoot + PICTURES, outputDir: tempTask.gcodeRoot + OUTPUT, area: this.place },
+        ...{ passes: Number(passes), speed: travelSpeed * 60 },
+      });
+      if (result.code !== 0) {
+        if (result.reason) this.warn('ext.nothing_to_process');
+        return { code: -1, msg: result.msg };
+      }
+      await fs.copyFile(`${appDataPath}/${tempTask.gcodeRoot}${OUTPUT}print.gcode`, tempTask.gcodePath);
+      this.duration = result.duration;
+      return { code: 0, outputFile: tempTask.gcodePath, fileSize: result.fileSize, snapShotScale: 4 };
+    },
+    walkBorderGcode: async () => {},
+  };
+
+  override async estimatedTime(): Promise<number> {
+    return Math.round(this.duration);
+  }
+}

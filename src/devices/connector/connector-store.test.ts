@@ -1,0 +1,134 @@
+// @vitest-environment happy-dom
+import { host } from '@/project/testing/fake-host';
+import '@/project/testing/database';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { neighbours, switchExtConfirm } from '@/project';
+import type { Contexts, DeviceExtension, ExtensionConfig } from '@/project/device-extension';
+import { openEditor } from '@/project/testing/open-editor';
+import { CONNECT_TYPE, MachineType, PROCESSING_MODE } from '@/protocol/processing';
+import { BaseExtension } from '../extension/base-extension';
+import { ExtManager } from '../extension/ext-manager';
+import { useConnectorStore } from './connector-store';
+
+interface Machine {
+  extId: string;
+  snCode: string;
+  power: number;
+  isPlugged?: boolean;
+  isMute?: boolean;
+}
+
+const { machines, open, deviceService } = vi.hoisted(() => {
+  const machines = new Map<string, Machine>();
+  const open = new Set<string>();
+  const there = (path: string) => {
+    const machine = machines.get(path);
+    if (!machine?.isPlugged) throw new Error('No such port.');
+    open.add(path);
+    return machine;
+  };
+  const deviceService = {
+    getConnectInfo: async (path: string) => ({ connectIdentity: path, version: 'V1', extId: there(path).extId }),
+    async getById(path: string) {
+      const { snCode, power, isMute } = there(path);
+      const snPower = async () => {
+        if (isMute) throw new Error('No answer.');
+        return { snCode, power };
+      };
+      return { connectIdentity: path, apis: { snPower } };
+    },
+    getUsingConnectById: (path: string) => (open.has(path) ? { connectIdentity: path } : undefined),
+    closeConnect: async (path: string) => void open.delete(path),
+    checkExtShouldUpdate: async () => ({}),
+    net: { stopDiscovery: async () => {} },
+  };
+  return { machines, open, deviceService };
+});
+vi.mock('@/platform/bridge', async original => ({ ...(await original<object>()), deviceService }));
+
+const bound: { ext?: DeviceExtension } = {};
+const config = (id: string) =>
+  ({
+    ...{ id, productID: id, machineType: MachineType.LASER, defaultPower: 10 },
+    ...{ defaultDeviceMode: PROCESSING_MODE.LASER_PLANE, processingArea: { base: { width: 400, height: 300 } } },
+    ...{ supportUrls: { guide: '' }, process: { processingStateMap: {} }, guideConfig: false },
+  }) as unknown as ExtensionConfig;
+
+beforeEach(async () => {
+  await openEditor();
+  host.answer = () => undefined;
+  ExtManager.exts.clear();
+  machines.clear();
+  open.clear();
+  machines.set('usb1', { extId: 'Marlo', snCode: 'A', power: 10, isPlugged: true });
+  machines.set('usb2', { extId: 'Marlo', snCode: 'B', power: 20, isPlugged: true });
+  machines.set('usb3', { extId: 'KM610', snCode: 'C', power: 1200, isPlugged: true });
+  machines.set('usb4', { extId: 'KM610', snCode: 'D', power: 1200, isPlugged: true, isMute: true });
+  vi.spyOn(ExtManager, 'load').mockImplementation(async (extId, info) => {
+    const ext = new BaseExtension({} as Contexts, config(extId));
+    ext.deviceInfo = info;
+    ExtManager.exts.add(ext);
+    return ext;
+  });
+  const bind = (ext: DeviceExtension) => (bound.ext = ext);
+  neighbours.job = { DataSourceManage: { dataSource: undefined, init: bind, update: bind, clear() {} } } as never;
+});
+
+const connect = async (path: string) => {
+  const connector = useConnectorStore();
+  const { extId } = machines.get(path)!;
+  const ext = await connector.connectExt({
+    ...{ connectIdentity: path, type: CONNECT_TYPE.SERIAL, extId, version: 'V1', from: 'connect' },
+  });
+  await connector.updateCurrentInstanceId(ext);
+  return ext;
+};
+
+it('knows one current machine and leaves no port open, whatever happens in which order', async () => {
+  const connector = useConnectorStore();
+  let seed = 7;
+  const random = (limit: number) => Math.floor(((seed = (seed * 48_271) % 2_147_483_647) / 2_147_483_647) * limit);
+  const paths = [...machines.keys()];
+  for (let round = 0; round < 150; round++) {
+    const before = connector.currentInstanceId;
+    const { ext: current } = connector;
+    let declined = false;
+    if (random(4) === 0 && current?.connected) {
+      const path = current.deviceInfo.connectIdentity;
+      open.delete(path);
+      current.onDisconnect();
+      await connector.tryToConnectExt(current, 'disConnect');
+      expect(current.connected, `round ${round}: back`).toBe(true);
+    } else {
+      await connect(paths[random(paths.length)]!).catch(() => {});
+      if (switchExtConfirm.visible) {
+        declined = random(2) === 0;
+        if (declined) switchExtConfirm.handler.cancel();
+        else switchExtConfirm.handler.confirm();
+        await vi.waitFor(() => expect(switchExtConfirm.visible).toBe(false));
+      }
+    }
+    if (declined) expect(connector.currentInstanceId, `round ${round}: declined`).toBe(before);
+    const ids = ExtManager.getInstanceIds();
+    expect(new Set(ids).size, `round ${round}: ${ids.join()}`).toBe(ids.length);
+    if (connector.ext) expect(bound.ext, `round ${round}: parameters`).toBe(connector.ext);
+    const used = [...ExtManager.exts].filter(({ connected }) => connected);
+    expect([...open].sort(), `round ${round}: ports`).toEqual(
+      used.map(({ deviceInfo }) => deviceInfo.connectIdentity).sort(),
+    );
+  }
+});
+
+it('takes no other machine for the one that was lost', async () => {
+  const connector = useConnectorStore();
+  const ext = await connect('usb1');
+  machines.set('usb1', { extId: 'Marlo', snCode: 'Z', power: 10, isPlugged: true });
+  open.clear();
+  ext.onDisconnect();
+  const ask = vi.spyOn(deviceService, 'getById');
+  void connector.tryToConnectExt(ext, 'disConnect');
+  await vi.waitFor(() => expect(ask).toHaveBeenCalled());
+  await vi.waitFor(() => expect(open.size).toBe(0));
+  expect(ext.connected).toBe(false);
+  connector.stopReconnecting();
+});
