@@ -3,7 +3,10 @@ import Potrace from 'potrace/lib/Potrace';
 import Bitmap from 'potrace/lib/types/Bitmap';
 import { preprocess } from '@/io/dxf/preprocess';
 import { traceOutlines } from '@/workers/trace';
-import type { DrawingTools } from '../../tests/helpers/drawings-in-page';
+import { parseSvg } from '@/canvas/formats/svg-import/clean-svg';
+import { measureSvg } from '@/canvas/formats/svg-import/load-svg';
+import { openCanvas } from '@/canvas/tools/testing/open-canvas';
+import { loadPathKitOnPage } from '@/geometry/load-path-kit';
 
 // Brings a large drawing onto the canvas, reads a DXF drawing and traces a picture; the last two beside another library.
 
@@ -61,11 +64,15 @@ function traceWithPeer({ w, h, data }: ReturnType<typeof drawBlots>): number {
 
 Object.assign(window, {
   measure: async () => {
-    await import('../../tests/helpers/drawings-in-page');
-    const { openDrawing } = window as unknown as DrawingTools;
+    await loadPathKitOnPage();
     const text = await (await fetch('/drawing.svg')).text();
     let elements = 0;
-    const svg = await best(async () => (elements = (await openDrawing(text)).records.length));
+    const svg = await best(async () => {
+      const { canvas } = openCanvas();
+      const resource = await measureSvg(parseSvg(text)!);
+      elements = (await canvas.loadResToViewport('svg', resource)).length;
+      canvas.destroy();
+    });
 
     const drawing = writeDxf();
     const dxf = await best(() => preprocess({ text: drawing }));

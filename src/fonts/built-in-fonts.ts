@@ -86,6 +86,7 @@ export const BUILT_IN_FONT_PATHS: string[] = [
   ...[alegreyaScRegular, alegreyaScItalic, alegreyaScMedium, alegreyaScBold, amitaRegular, amitaBold],
   ...[arizonia, atmaLight, atmaRegular, atmaBold, combo, gorditasRegular],
   ...[stardosStencilRegular, stardosStencilBold],
+  ...[gorditasBold, lifeSaversRegular, lifeSaversBold, londrinaOutline, mountainsOfChristmas],
   ...[emsAllure, emsElfin, emsFelix, emsNixish, emsNixishItalic, emsOsmotron, emsReadability],
   ...[emsReadabilityItalic, emsTech, hersheySans, hersheyScript],
 ];

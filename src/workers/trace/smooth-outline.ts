@@ -21,7 +21,11 @@ const write = (x: number, y: number) => `${x.toFixed(3)} ${y.toFixed(3)}`;
  * all of them, 4/3 none.
  */
 export function smoothOutline({ xs, ys, count }: Polygon, alphamax: number): string {
-  if (count > middleX.length) [middleX, middleY, roundness] = [0, 1, 2].map(() => new Float64Array(count * 2)) as never;
+  if (count > middleX.length) {
+    middleX = new Float64Array(count * 2);
+    middleY = new Float64Array(count * 2);
+    roundness = new Float64Array(count * 2);
+  }
   let start = 0;
   for (let i = 0; i < count; i++) {
     const before = i ? i - 1 : count - 1;
