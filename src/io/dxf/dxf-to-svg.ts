@@ -115,8 +115,9 @@ export class DxfSvgConverter {
   #write(): string {
     const bounds = new Bounds();
     for (const { path, matrix } of this.#drawn) {
+      const hasArcs = path.commands.some(({ type }) => type === 'A');
       const visitAll = (visit: CommandVisitor) => {
-        for (const command of path.iterateCommands({ unArc: true })) visit(command);
+        for (const command of hasArcs ? path.iterateCommands({ unArc: true }) : path.commands) visit(command);
       };
       bounds.addBounds(measureCommands(visitAll, { matrix, isTight: true }));
     }
