@@ -2,6 +2,9 @@ import { defineAsyncComponent } from 'vue';
 import type { Feature } from '@/project/feature';
 import FloatingPanel from './floating-panel.vue';
 import { imageCommands } from './image-commands';
+import ImageAdjust from './panels/image-adjust.vue';
+import PathSimplify from './panels/path-simplify.vue';
+import ScreenImageProcessing from './panels/screen-image-processing.vue';
 
 const ClipMask = defineAsyncComponent(() => import('./clip-mask.vue'));
 
@@ -14,9 +17,8 @@ export const imaging: Feature = {
     maskEditing: { component: ClipMask },
   },
   editPanels: {
-    ImageAdjust: defineAsyncComponent(() => import('./panels/image-adjust.vue')),
-    ScreenImageProcessing: defineAsyncComponent(() => import('./panels/screen-image-processing.vue')),
-    PathSimplify: defineAsyncComponent(() => import('./panels/path-simplify.vue')),
+    // Small, and shown the moment their button is pressed.
+    ...{ ImageAdjust, ScreenImageProcessing, PathSimplify },
   },
   commands: imageCommands,
 };
