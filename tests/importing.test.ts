@@ -83,3 +83,26 @@ it('places drawings in their true size, and names what could not be shown and wh
   await hand('drop', 'phone.heic');
   await says('“phone.heic” could not be opened.');
 });
+
+it('brings pictures and templates from addresses, and says what could not be downloaded', async () => {
+  const run = <T>(code: string) => editor.project.evaluate(code) as Promise<T>;
+  const store = `pinia._s.get('importStore')`;
+  const canvas = `QCanvasManager.canvas`;
+  const address = `data:image/png;base64,${(await picture(72, 72).png().toBuffer()).toString('base64')}`;
+  await run(`${canvas}.removeElements('all', false)`);
+  await run(`${store}.importImages([{ url: '${address}' }, { url: 'blob:nothing' }]).then(() => {})`);
+  await editor.shows({ types: 'BITMAP', selected: 1 });
+  await expect(run(`${store}.importImages([{ url: 'blob:nothing' }])`)).rejects.toThrow('no files downloaded');
+
+  const [width, height] = [10, 20];
+  const displays = [0, 15].map(x => ({ id: `r${x}`, type: 'RECT', x, y: 0, width, height, scale: { x: 1, y: 1 } }));
+  const template = JSON.stringify({ canvasId: 'c', canvas: [{ id: 'c', title: 'One', displays }], version: '2.0.0' });
+  await run(
+    `${store}.importTemplateByUrl({ url: URL.createObjectURL(new Blob([${JSON.stringify(template)}])) }).then(() => {})`,
+  );
+  await editor.shows({ types: 'BITMAP RECT RECT', selected: 2 });
+  expect((await selected()).map(({ width, height }: any) => [width, height])).toEqual([
+    [10, 20],
+    [10, 20],
+  ]);
+});

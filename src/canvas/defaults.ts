@@ -1,4 +1,4 @@
-import { BUTTON_THEME, IMAGE_PROCESS_TOOL, PaintType, RULER_POSITION } from './enums';
+import { BUTTON_THEME, PaintType, RULER_POSITION } from './enums';
 
 /**
  * What a canvas, an element or a tool starts from; given options override it key by key. Nothing changes these objects:
@@ -83,8 +83,6 @@ export const SELECTION_TRANSFORMER_DEFAULTS = {
 };
 
 export const DEFAULT_SELECTOR_CONFIG = { fillColor: 0x000ccc, fillAlpha: 0.2, active: true };
-
-export const IMAGE_TOOL_GROUP_DEFAULTS = { fillColor: 0x000ccc, fillAlpha: 0.2, buttonWidth: 30, buttonHeight: 27 };
 
 export const DEFAULT_POINTER_INTERACTION_CONFIG = {
   multiSelect: { enabled: true },
@@ -290,13 +288,6 @@ export const BUTTON_THEME_COLORS: Record<BUTTON_THEME, { color1: number; color2:
 
 /** The gradient editor turns the colour scale in these steps, in radians. */
 export const GRADIENT_TURN_STEP = Math.PI / 4;
-
-/** In the order in which the tools stand. */
-export const IMAGE_PROCESS_TOOLS: readonly IMAGE_PROCESS_TOOL[] = [
-  IMAGE_PROCESS_TOOL.CUTTER,
-  IMAGE_PROCESS_TOOL.MAGIC_WAND,
-  IMAGE_PROCESS_TOOL.ERASER,
-];
 
 export const NODE_NAME = {
   IMAGE_PROCESS: 'ImageProcess',

@@ -302,9 +302,6 @@ export const VECTOR_NODE_NAME = {
   HOVER_POINT: 'hoverTempPoint',
 } as const;
 
-export const IMAGE_PROCESS_TOOL = { CUTTER: 'cutter', MAGIC_WAND: 'magicWand', ERASER: 'eraser' } as const;
-export type IMAGE_PROCESS_TOOL = Value<typeof IMAGE_PROCESS_TOOL>;
-
 /** Handle style set of the selection frame. */
 export const HANDLE_MODE = named('pixi', 'custom', 'lock');
 export type HANDLE_MODE = Value<typeof HANDLE_MODE>;

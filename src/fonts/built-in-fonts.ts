@@ -13,6 +13,19 @@ import groteskRegular from '@expo-google-fonts/space-grotesk/400Regular/SpaceGro
 import groteskMedium from '@expo-google-fonts/space-grotesk/500Medium/SpaceGrotesk_500Medium.ttf?url';
 import groteskSemiBold from '@expo-google-fonts/space-grotesk/600SemiBold/SpaceGrotesk_600SemiBold.ttf?url';
 import groteskBold from '@expo-google-fonts/space-grotesk/700Bold/SpaceGrotesk_700Bold.ttf?url';
+import alegreyaScRegular from '@fontsource/alegreya-sc/files/alegreya-sc-latin-400-normal.woff?url';
+import alegreyaScItalic from '@fontsource/alegreya-sc/files/alegreya-sc-latin-400-italic.woff?url';
+import alegreyaScMedium from '@fontsource/alegreya-sc/files/alegreya-sc-latin-500-normal.woff?url';
+import alegreyaScBold from '@fontsource/alegreya-sc/files/alegreya-sc-latin-700-normal.woff?url';
+import amitaRegular from '@fontsource/amita/files/amita-latin-400-normal.woff?url';
+import amitaBold from '@fontsource/amita/files/amita-latin-700-normal.woff?url';
+import arizonia from '@fontsource/arizonia/files/arizonia-latin-400-normal.woff?url';
+import atmaLight from '@fontsource/atma/files/atma-latin-300-normal.woff?url';
+import atmaRegular from '@fontsource/atma/files/atma-latin-400-normal.woff?url';
+import atmaBold from '@fontsource/atma/files/atma-latin-700-normal.woff?url';
+import combo from '@fontsource/combo/files/combo-latin-400-normal.woff?url';
+import gorditasRegular from '@fontsource/gorditas/files/gorditas-latin-400-normal.woff?url';
+import gorditasBold from '@fontsource/gorditas/files/gorditas-latin-700-normal.woff?url';
 import grandstanderThin from '@fontsource/grandstander/files/grandstander-latin-100-normal.woff?url';
 import grandstanderLightItalic from '@fontsource/grandstander/files/grandstander-latin-300-italic.woff?url';
 import grandstanderLight from '@fontsource/grandstander/files/grandstander-latin-300-normal.woff?url';
@@ -20,7 +33,13 @@ import grandstanderRegular from '@fontsource/grandstander/files/grandstander-lat
 import grandstanderMedium from '@fontsource/grandstander/files/grandstander-latin-500-normal.woff?url';
 import grandstanderBoldItalic from '@fontsource/grandstander/files/grandstander-latin-700-italic.woff?url';
 import grandstanderBold from '@fontsource/grandstander/files/grandstander-latin-700-normal.woff?url';
+import lifeSaversRegular from '@fontsource/life-savers/files/life-savers-latin-400-normal.woff?url';
+import lifeSaversBold from '@fontsource/life-savers/files/life-savers-latin-700-normal.woff?url';
+import londrinaOutline from '@fontsource/londrina-outline/files/londrina-outline-latin-400-normal.woff?url';
+import mountainsOfChristmas from '@fontsource/mountains-of-christmas/files/mountains-of-christmas-latin-400-normal.woff?url';
 import pinyonScript from '@fontsource/pinyon-script/files/pinyon-script-latin-400-normal.woff?url';
+import stardosStencilRegular from '@fontsource/stardos-stencil/files/stardos-stencil-latin-400-normal.woff?url';
+import stardosStencilBold from '@fontsource/stardos-stencil/files/stardos-stencil-latin-700-normal.woff?url';
 import emsAllure from 'hersheytext/svg_fonts/EMSAllure.svg?url';
 import emsElfin from 'hersheytext/svg_fonts/EMSElfin.svg?url';
 import emsFelix from 'hersheytext/svg_fonts/EMSFelix.svg?url';
@@ -64,6 +83,10 @@ export const BUILT_IN_FONT_PATHS: string[] = [
   ...[groteskLight, groteskRegular, groteskMedium, groteskSemiBold, groteskBold],
   ...[grandstanderThin, grandstanderLight, grandstanderLightItalic, grandstanderRegular, grandstanderMedium],
   ...[grandstanderBold, grandstanderBoldItalic],
+  ...[alegreyaScRegular, alegreyaScItalic, alegreyaScMedium, alegreyaScBold, amitaRegular, amitaBold],
+  ...[arizonia, atmaLight, atmaRegular, atmaBold, combo, gorditasRegular],
+  ...[stardosStencilRegular, stardosStencilBold],
+  ...[gorditasBold, lifeSaversRegular, lifeSaversBold, londrinaOutline, mountainsOfChristmas],
   ...[emsAllure, emsElfin, emsFelix, emsNixish, emsNixishItalic, emsOsmotron, emsReadability],
   ...[emsReadabilityItalic, emsTech, hersheySans, hersheyScript],
 ];

@@ -8,6 +8,8 @@ export const CommandKind = { Move: 0, Line: 1, Quadratic: 2, Cubic: 3, Arc: 4, C
 const TYPES = ['M', 'L', 'Q', 'C', 'A', 'Z'];
 const VALUE_COUNTS = [2, 2, 4, 6, 7, 0];
 const MOST_VALUES = 7;
+const NO_KINDS = new Uint8Array(0);
+const NO_NUMBERS = new Float64Array(0);
 
 /**
  * Path commands in two flat lists of numbers. A record for each would take several times the time and the memory, which
@@ -15,19 +17,20 @@ const MOST_VALUES = 7;
  */
 export class CommandList {
   length = 0;
-  private kinds = new Uint8Array(8);
-  private numbers = new Float64Array(24);
+  // Made with the first command: typed lists take their time, and many a path gets its commands as records.
+  private kinds = NO_KINDS;
+  private numbers = NO_NUMBERS;
   private end = 0;
 
   /** Adds a command; only as many values count as its kind has. */
   push(kind: number, a = 0, b = 0, c = 0, d = 0, e = 0, f = 0, g = 0): void {
     if (this.length === this.kinds.length) {
-      const kinds = new Uint8Array(this.length * 2);
+      const kinds = new Uint8Array(this.length * 2 || 8);
       kinds.set(this.kinds);
       this.kinds = kinds;
     }
     if (this.end + MOST_VALUES > this.numbers.length) {
-      const numbers = new Float64Array(this.numbers.length * 2);
+      const numbers = new Float64Array(this.numbers.length * 2 || 24);
       numbers.set(this.numbers);
       this.numbers = numbers;
     }

@@ -2,6 +2,9 @@ import { defineAsyncComponent } from 'vue';
 import type { Feature } from '@/project/feature';
 import FloatingPanel from './floating-panel.vue';
 import { imageCommands } from './image-commands';
+import ImageAdjust from './panels/image-adjust.vue';
+import PathSimplify from './panels/path-simplify.vue';
+import ScreenImageProcessing from './panels/screen-image-processing.vue';
 
 /** Work on pictures. */
 export const imaging: Feature = {
@@ -11,9 +14,8 @@ export const imaging: Feature = {
     clipMask: { component: defineAsyncComponent(() => import('./clip-mask.vue')) },
   },
   editPanels: {
-    ImageAdjust: defineAsyncComponent(() => import('./panels/image-adjust.vue')),
-    ScreenImageProcessing: defineAsyncComponent(() => import('./panels/screen-image-processing.vue')),
-    PathSimplify: defineAsyncComponent(() => import('./panels/path-simplify.vue')),
+    // Small, and shown the moment their button is pressed.
+    ...{ ImageAdjust, ScreenImageProcessing, PathSimplify },
   },
   commands: imageCommands,
 };

@@ -1,6 +1,4 @@
-/// <reference path="./potrace.d.ts" />
-import Potrace from 'potrace/lib/Potrace';
-import Bitmap from 'potrace/lib/types/Bitmap';
+import { traceOutlines } from './trace';
 
 /** One colour's pixels: 1 where they are. */
 export interface ColourBitmap {
@@ -54,46 +52,6 @@ export function imageDataToBitmap(
   const bitmaps = clusters.map((): ColourBitmap => ({ w: width, h: height, size, data: new Int8Array(size) }));
   for (let p = 0, i = 0; p < size; p++, i += 4) if (isDrawn(i)) bitmaps[clusterOf.get(colourAt(i))!].data[p] = 1;
   return Object.fromEntries(clusters.map((colour, i) => [keyOf(colour), bitmaps[i]]));
-}
-
-type Path = Potrace['_pathlist'][number];
-
-function pathData({ curve }: Path): string {
-  const write = ({ x, y }: { x: number; y: number }) => `${x.toFixed(3)} ${y.toFixed(3)}`;
-  let text = `M${write(curve.c[curve.n * 3 - 1])} `;
-  for (let i = 0; i < curve.n; i++) {
-    const [first, second, end] = curve.c.slice(i * 3, i * 3 + 3);
-    text +=
-      curve.tag[i] === 'CURVE'
-        ? `C ${write(first)},${write(second)},${write(end)} `
-        : `L ${write(second)} ${write(end)} `;
-  }
-  return text;
-}
-
-/** The outlines of a bitmap as path data; those around less than `turdsize` pixels are left out. */
-export function traceOutlines(
-  { w, h, data }: Pick<ColourBitmap, 'w' | 'h' | 'data'>,
-  turdsize: number,
-  alphamax: number,
-): string[] {
-  const tracer = new Potrace();
-  const bitmap = new Bitmap(w, h);
-  bitmap.data.set(data);
-  tracer._luminanceData = bitmap;
-  Object.assign(tracer._params, {
-    turdSize: turdsize,
-    alphaMax: alphamax,
-    turnPolicy: 'minority',
-    optCurve: true,
-    optTolerance: 0.2,
-    // Values of 1 are traced.
-    threshold: 1,
-    blackOnWhite: false,
-  });
-  tracer._bmToPathlist();
-  tracer._processPath();
-  return tracer._pathlist.map(pathData);
 }
 
 /** One SVG document for each outline. `_threshold` has no effect on a ready bitmap. */

@@ -1,6 +1,10 @@
 // Makers of the page workers, for the pools and request clients that run them. The bundler finds a worker only where
 // its whole address stands in the call.
 
+export const createBitmapResizeWorker = () =>
+  new Worker(new URL('./bitmap-resize-worker.ts', import.meta.url), { type: 'module' });
+export const createCameraWorker = () => new Worker(new URL('./camera-worker.ts', import.meta.url), { type: 'module' });
+export const createEdgeWorker = () => new Worker(new URL('./edge-worker.ts', import.meta.url), { type: 'module' });
 export const createCenterTracingWorker = () =>
   new Worker(new URL('./center-tracing-worker.ts', import.meta.url), { type: 'module' });
 export const createPotraceWorker = () =>

@@ -1,7 +1,6 @@
 import { Matrix } from '@/geometry/matrix';
 import { PathData } from '@/geometry/path-data';
-import { unifyWinding } from '@/geometry/winding';
-import { traceOutlines } from './colour-trace';
+import { traceOutlines } from './trace';
 
 /** The outline of all pixels that can be seen, as path data in pixels; specks of up to `turdSize` pixels are left out. */
 export function traceVisiblePixels({
@@ -21,9 +20,8 @@ export function traceVisiblePixels({
   for (let y = 0; y < height; y++)
     for (let x = 0; x < width; x++) if (data[(y * width + x) * 4 + 3]) bitmap[(y + 1) * w + x + 1] = 1;
   const outlines = traceOutlines({ w, h: height + 2, data: bitmap }, turdSize, 1);
-  const path = new PathData().addString(outlines.map(d => `${d}Z`).join(''));
-  // The tracer draws holes and outer edges the same way round: filled, the holes would close.
-  return PathData.fromCommands(unifyWinding(path.commands))
+  return new PathData()
+    .addString(outlines.map(d => `${d}Z`).join(''))
     .transform(new Matrix().translate(-1, -1), { fractionPrecision: 3 })
     .toString();
 }

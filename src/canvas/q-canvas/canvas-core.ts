@@ -160,7 +160,6 @@ export class CanvasCore extends EventEmitter {
   init(this: QCanvas, options: CanvasOptions): void {
     this.initViews(options);
     this.initCursor(options.cursorConfig);
-    this.configManager.imageProcessConfig = options.imageProcessConfig;
     this.canvasOptions = options;
     const { worldWidth, worldHeight, grid } = options.viewportConfig;
     this.gridPlugin = new GridPlugin({

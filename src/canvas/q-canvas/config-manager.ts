@@ -23,7 +23,6 @@ export interface LayerEntry {
 
 /** Emits `DISPLAY_CONFIG_CHANGE` with the new configuration. */
 export class CanvasConfigManager extends EventEmitter {
-  imageProcessConfig: Record<string, any> | undefined = undefined;
   #displayConfig: DisplayConfig = { ...DEFAULT_DISPLAY_CONFIG, originLayerData: {} };
 
   get displayConfig(): DisplayConfig {

@@ -29,7 +29,6 @@ export interface CanvasOptions {
   hitAreaConfig?: { enabled?: boolean; expansion?: { padding?: number } };
   textCurveConfig?: Record<string, unknown>;
   cursorConfig?: { name: string; url: string; style?: string }[];
-  imageProcessConfig?: Record<string, any>;
   /** Name of the multi-select key, a member of `MULTI_SELECT_KEY`. */
   shortcutKeyConfig?: { multiSelectKey?: string };
   pointerInteractionConfig?: PointerInteractionConfig;

@@ -184,6 +184,8 @@ export function drawEntity(entity: DxfEntity): PathData | undefined {
   const draw = Object.hasOwn(DRAW, entity.type) ? DRAW[entity.type] : undefined;
   if (!draw) return undefined;
   const path = new PathData({ unArc: false });
+  // As records: for thousands of paths with a few commands each, that's much quicker.
+  path.commands = [];
   draw(path, entity);
   const isFlat = IN_WORLD.has(entity.type) || (entity.type === 'POLYLINE' && (entity.number(70) & 8) !== 0);
   return isFlat || !entity.has(230) ? path : path.transform(extrusionOf(entity));

@@ -1,7 +1,9 @@
 import { Bounds } from '@/geometry/bounds';
+import type { CommandVisitor } from '@/geometry/command-list';
 import { Matrix } from '@/geometry/matrix';
 import { measureCommands } from '@/geometry/path-bounds';
-import { PathData } from '@/geometry/path-data';
+import type { PathData } from '@/geometry/path-data';
+import { CommandMapper, PathStringWriter } from '@/geometry/path-text';
 import { getUnitScaleByDxfUnit } from '@/protocol/units';
 import { toColourText } from './dxf-colours';
 import { drawEntity, extrusionOf, isFilledEntity } from './dxf-entities';
@@ -24,6 +26,8 @@ interface Place {
 
 interface Drawn {
   path: PathData;
+  /** To millimetres on the page. */
+  matrix: Matrix;
   colour: string;
   isFilled: boolean;
 }
@@ -68,8 +72,7 @@ export class DxfSvgConverter {
       this.#omit(entity.type);
       return;
     }
-    path.transform(place.matrix);
-    this.#drawn.push({ path, colour: toColourText(colour), isFilled: isFilledEntity(entity) });
+    this.#drawn.push({ path, matrix: place.matrix, colour: toColourText(colour), isFilled: isFilledEntity(entity) });
   }
 
   #colourOf(entity: DxfEntity, layer: string, place: Place): number {
@@ -111,18 +114,23 @@ export class DxfSvgConverter {
 
   #write(): string {
     const bounds = new Bounds();
-    for (const { path } of this.#drawn)
-      bounds.addBounds(measureCommands(visit => withoutArcs(path).forEachCommand(visit), { isTight: true }));
+    for (const { path, matrix } of this.#drawn) {
+      const hasArcs = path.commands.some(({ type }) => type === 'A');
+      const visitAll = (visit: CommandVisitor) => {
+        for (const command of hasArcs ? path.iterateCommands({ unArc: true }) : path.commands) visit(command);
+      };
+      bounds.addBounds(measureCommands(visitAll, { matrix, isTight: true }));
+    }
     if (bounds.isEmpty()) return '';
     const { minX, minY, maxX, maxY } = bounds;
     const toPage = new Matrix().translate(-minX, -minY);
     // A level line has no height, which a page must have.
     const [width, height] = [maxX - minX || 1, maxY - minY || 1].map(size => Number(size.toFixed(5)));
-    const paths = this.#drawn.map(({ path, colour, isFilled }) => {
+    const paths = this.#drawn.map(({ path, matrix, colour, isFilled }) => {
       const style = isFilled
         ? `fill:${colour};fill-rule:evenodd;stroke:none`
         : `fill:none;stroke:${colour};stroke-width:0.5`;
-      return `<path style="${style}" d="${path.transform(toPage, { fractionPrecision: 5 })}"/>`;
+      return `<path style="${style}" d="${write(path, toPage.clone().append(matrix))}"/>`;
     });
     return [
       '<?xml version="1.0" encoding="UTF-8" standalone="no"?>',
@@ -133,4 +141,10 @@ export class DxfSvgConverter {
   }
 }
 
-const withoutArcs = (path: PathData) => path.clone().unArc();
+/** The path as text, with the matrix applied: copies of thousands of short paths would take longer than all the rest. */
+function write(path: PathData, matrix: Matrix): string {
+  const writer = new PathStringWriter();
+  const mapper = new CommandMapper(matrix, { fractionPrecision: 5 });
+  path.forEachCommand(({ type, values }) => writer.append(mapper.map({ type, values: values.slice() })));
+  return writer.toString();
+}

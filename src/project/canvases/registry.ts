@@ -301,14 +301,6 @@ export class QCanvasManager {
         lifecycle: { onDragEnd: (text?: { id?: string }) => track('textCurve', { id: text?.id ?? '' }) },
       },
       cursorConfig: CURSORS,
-      imageProcessConfig: {
-        backdrop: 'images/alpha-bg.png',
-        cutter: {
-          groupConfig: { margin: 10, radius: 2 },
-          confirm: { icon: 'images/cutter_confirm.png', iconHover: 'images/cutter_confirm.png' },
-          cancel: { icon: 'images/cutter_cancel.png', iconHover: 'images/cutter_cancel.png' },
-        },
-      },
       vectorEditorConfig: {
         enable: true,
         lifeCycleConfig: {

@@ -8,6 +8,7 @@ import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { DEFAULT_IMPORT_DISPLAY_Y } from '../editor-constants';
 import { fontManager } from '../fonts';
 import { useEditorStore } from './editor-store';
+import { downloadAll, type DownloadRequest, importTemplate } from './import/downloads';
 import { fileOpening } from './import/open-files';
 
 const OFFSET_INCTE = 4;
@@ -38,7 +39,7 @@ export const useImportStore = defineStore('importStore', () => {
   /** Files that could not be read, until the editor has named them. */
   const refusedFiles: string[] = [];
 
-  async function importImage(request: { url: string; source?: string; traceInfo?: unknown }): Promise<void> {
+  async function importImage(request: DownloadRequest): Promise<void> {
     const { url, source, traceInfo } = request;
     const file = await generatorUrlToFile(url);
     openImage({ file, resourceOrigin: source, traceInfo, source }).catch(() => {});
@@ -93,17 +94,37 @@ export const useImportStore = defineStore('importStore', () => {
     refuse: names => refusedFiles.push(...names),
   });
 
+  async function updateMaterialDownloadStatus(status: string): Promise<void> {
+    materialDownloadStatus.value = status;
+    await nextFrame();
+    await nextFrame();
+  }
+
+  /** Several pictures in one step. Those that can't be downloaded are missing. */
+  async function importImages(list: readonly DownloadRequest[]): Promise<ElementRecord[][]> {
+    await toggleMaterialLoading(true);
+    try {
+      const found = await downloadAll(list);
+      if (found.length < list.length) await updateMaterialDownloadStatus(found.length ? 'partialFailed' : 'failed');
+      if (!found.length) throw new Error('no files downloaded successfully');
+      return await openImageList(found, { skipMaterialLoading: true });
+    } finally {
+      await toggleMaterialLoading(false);
+    }
+  }
+
+  async function importTemplateByUrl({ url }: { url: string }): Promise<void> {
+    const { x, y } = getImportDisplayOffset();
+    const { left = 0, top = 0 } = useEditorStore().canvas?.viewport.worldPadding ?? {};
+    await importTemplate(url, { offsetX: x - left, offsetY: y - top });
+  }
+
   return {
     ...{ materialLoading, importDisplayOffset, sameDisplayOffset, materialDownloadStatus },
     ...{ openImage, openImageList, solveImagesAndCheckSize, toggleMaterialLoading },
-    ...{ importImage, importImageByUrl: importImage, resetImportDisplayOffset },
+    ...{ importImage, importImageByUrl: importImage, importImages, importTemplateByUrl },
+    ...{ resetImportDisplayOffset, updateMaterialDownloadStatus },
     takeRefusedFiles: (): string[] => refusedFiles.splice(0),
-
-    async updateMaterialDownloadStatus(status: string): Promise<void> {
-      materialDownloadStatus.value = status;
-      await nextFrame();
-      await nextFrame();
-    },
 
     ...{ getImportDisplayOffset, addTextToCanvas },
     getImportDisplayOffsetBySize({ width, height }: { width: number; height: number }): { x: number; y: number } {

@@ -1,6 +1,5 @@
 export * from './button-theme';
 export * from './gradient-axis';
 export * from './image-data-hooks';
-export * from './image-process-parts';
 export * from './labels';
 export * from './mockup-debug';

@@ -7,6 +7,7 @@ import { logger } from '@/platform/logger';
 import { getImageFitSize } from '@/platform/settings';
 import { PROJECT_STATUS } from '@/project/editor-constants';
 import { useEditorStore } from '../editor-store';
+import { useFontStore } from '../font-store';
 import { useProjectStore } from '../project-store';
 import { tellLeftOut } from './left-out';
 import type { ImportRequest, OpenImageOptions } from './requests';
@@ -69,10 +70,16 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
     useProjectStore().projectSaveStatus(PROJECT_STATUS.OPEN_ERROR);
   }
 
+  /** Before the texts of a drawing are seen in another font than the file's, the user hears of it. */
+  async function tellLostFonts({ lossFonts }: { lossFonts?: unknown }): Promise<void> {
+    const names = [...((lossFonts as Iterable<string> | undefined) ?? [])];
+    if (names.length) await useFontStore().openLossFontsModal({ useLegacy: true, lossFonts: names });
+  }
+
   const placing = (request: OpenImageOptions) => {
     const { offsetX, offsetY, width, height, fitSize, resourceOrigin, isAlignToViewCenter = true } = request;
     const place = isAlignToViewCenter ? nextPlace() : { offsetX, offsetY };
-    return { ...place, width, height, fitSize, resourceOrigin };
+    return { ...place, width, height, fitSize, resourceOrigin, beforePlace: tellLostFonts };
   };
 
   /** Gives the records of the elements that the file has become. */

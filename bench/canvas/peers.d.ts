@@ -1,14 +1,9 @@
 declare module 'potrace/lib/Potrace' {
-  interface Point {
-    x: number;
-    y: number;
-  }
-
   /** The parts of the tracer that work on a ready bitmap. */
   export default class Potrace {
     _luminanceData: unknown;
     _params: Record<string, unknown>;
-    _pathlist: { curve: { n: number; tag: ('CURVE' | 'CORNER')[]; c: Point[] } }[];
+    _pathlist: unknown[];
     _bmToPathlist(): void;
     _processPath(): void;
   }

@@ -1,0 +1,4 @@
+import { correctedImage, identifyCircleCode, secondCalib } from './camera';
+import { serveWorker } from './worker-shell';
+
+serveWorker({ secondCalib, correctedImage, identifyCircleCode });

@@ -1,0 +1,4 @@
+import { edge } from './edge';
+import { serveWorker } from './worker-shell';
+
+serveWorker({ init: () => {}, edge });
