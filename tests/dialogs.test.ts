@@ -58,6 +58,15 @@ it('saves a new file also where the application’s own disk takes nothing more'
   writeFileSync(own, '');
   const home = await app.view('home');
   const path = await home.evaluate(() => HxApi.fileHelper.save('new one.kvx', 'woven', { save: {} }));
-  rmSync(own);
   expect(readFileSync(path, 'utf8')).toBe('woven');
+  // Whoever replaces a file has the new content at once, whatever comes after the dialog.
+  const replaced = await home.evaluate(() =>
+    HxApi.postMessageToMain(
+      'MAIN_PROCESS:OPEN_SAVE_DIALOG',
+      { defaultPath: 'old.kvx', content: 'd292ZW4=', encoding: 'base64' },
+      0,
+    ),
+  );
+  rmSync(own);
+  expect(readFileSync(replaced.filePath, 'utf8')).toBe('woven');
 });

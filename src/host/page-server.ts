@@ -54,6 +54,13 @@ const readBody = async (request: IncomingMessage) => {
   return Buffer.concat(chunks);
 };
 
+/** What the window's own page downloads: a file, or bytes that have none. */
+interface Download {
+  name: string;
+  file?: string;
+  content?: Buffer;
+}
+
 /** Serves our pages to our browser alone, and carries what they ask. */
 export class PageServer {
   /** Only our browser has this cookie, and it sends it only from our own pages. */
@@ -61,7 +68,7 @@ export class PageServer {
 
   private readonly views = new Map<string, ServedView>();
   private readonly links = new Set<PageLink>();
-  private readonly downloads = new Map<string, { name: string; file?: string }>();
+  private readonly downloads = new Map<string, Download>();
   private readonly folders = new Set<string>();
   /** Part of every page, so that no page waits for it. */
   private readonly bridge = `<script>${readFileSync(join(paths.dist, 'bridge.js'), 'utf8')
@@ -103,9 +110,9 @@ export class PageServer {
   }
 
   /** An address, good until it is ended, from which the window's own page downloads a file. */
-  offerDownload(name: string, file?: string): { url: string; end: () => void } {
+  offerDownload(download: Download): { url: string; end: () => void } {
     const url = `${HOST_PATHS.download}${randomBytes(24).toString('hex')}`;
-    this.downloads.set(url, { name, file });
+    this.downloads.set(url, download);
     return { url, end: () => this.downloads.delete(url) };
   }
 
@@ -153,14 +160,10 @@ export class PageServer {
     return this.sendFile(file, request, response);
   }
 
-  private sendDownload(
-    { name, file }: { name: string; file?: string },
-    request: IncomingMessage,
-    response: ServerResponse,
-  ) {
+  private sendDownload({ name, file, content }: Download, request: IncomingMessage, response: ServerResponse) {
     response.setHeader('Cache-Control', 'no-store');
     response.setHeader('Content-Disposition', `attachment; filename*=UTF-8''${encodeURIComponent(name)}`);
-    return file ? this.sendFile(file, request, response) : void response.end();
+    return file ? this.sendFile(file, request, response) : void response.end(content);
   }
 
   /** The shell page holds no secret, so it needs no key; the browser asks for it before it has one. */

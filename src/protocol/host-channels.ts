@@ -27,6 +27,9 @@ export interface DialogFilter {
 export interface FileDialogOptions {
   /** What the file is to hold. The system's dialog replaces the chosen file at once. */
   contentFile?: string;
+  /** The same where there is no room for such a file. */
+  content?: string | ArrayBuffer | ArrayBufferView;
+  encoding?: string;
   title?: string;
   defaultPath?: string;
   filters?: DialogFilter[];

@@ -1,4 +1,3 @@
-import { clamp } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { computed, ref, shallowReactive } from 'vue';
 import type { ElementRecord } from '@/canvas/model/record';
@@ -32,7 +31,6 @@ interface ChangeOptions {
 }
 
 /** How long changes may wait to be written, in milliseconds. */
-const SHORTEST_WAIT = 100;
 const LONGEST_WAIT = 2000;
 /** Writing takes at most a sixth of the time. */
 const REST = 5;
@@ -134,7 +132,8 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
   }
 
   let waiting: ReturnType<typeof setTimeout> | undefined;
-  let lastDuration = 0;
+  /** The next writing may begin then. */
+  let restsUntil = 0;
 
   function cancelWaiting(): void {
     clearTimeout(waiting);
@@ -153,7 +152,8 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
     if (everything) noteAllChanged();
     // The mark comes last: a copy that is offered after a crash has what it promises.
     await writeCanvases().finally(writeMark);
-    lastDuration = performance.now() - start;
+    const end = performance.now();
+    restsUntil = end + Math.min((end - start) * REST, LONGEST_WAIT);
   }
 
   /** Writes at once what still waits, and with `everything` also what the canvases have not reported yet. */
@@ -162,11 +162,11 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
     return writes.push(() => writeNow(everything));
   }
 
-  /** A small drawing is safe at once; a large one doesn't hold up the hand that works on it. */
+  /** What comes after a pause is safe at once; a large drawing doesn't hold up the hand that works on it. */
   function writeSoon(): void {
     waiting ??= setTimeout(
       () => void flush().catch((error: unknown) => logCloud('error', 'Failed to write canvases', error)),
-      clamp(lastDuration * REST, SHORTEST_WAIT, LONGEST_WAIT),
+      restsUntil - performance.now(),
     );
   }
 

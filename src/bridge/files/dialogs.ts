@@ -49,7 +49,8 @@ const save = async (path: string, data: FileContent, options: SaveOptions = {}):
       // The disk with our own data may be full, and the one that the user chooses not.
       (error: unknown) => log.warn('=> save: no copy beforehand', error),
     );
-    const target = await saveDialog({ ...options.save, ...(isKept && { contentFile }) });
+    const given = isKept ? { contentFile } : { content, encoding: writeOptions(options.write)?.encoding };
+    const target = await saveDialog({ ...options.save, ...given });
     if (isKept) await host.copy(contentFile, target);
     else await host.write(target, content, writeOptions(options.write));
     return target;

@@ -2,6 +2,7 @@ import { rm } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import type { DialogFilter } from '@/protocol/host-channels';
 import type { AppManager } from '../app-manager';
+import { toBytes } from '../files/write-file';
 import type { ChannelHandlers, HandlerTable } from '../request-server';
 
 const images: DialogFilter[] = [{ name: 'Images', extensions: ['jpg', 'png', 'gif'] }];
@@ -33,13 +34,17 @@ export const dialogRequests = ({ shell, server }: AppManager): ChannelHandlers =
     filePaths.forEach(path => server.serveFolder(path));
     return { canceled: filePaths.length === 0, filePaths };
   },
-  async OPEN_SAVE_DIALOG(_, { defaultPath, filters = images, contentFile } = {}) {
+  async OPEN_SAVE_DIALOG(_, { defaultPath, filters = images, contentFile, content, encoding } = {}) {
     const name = nameFor(defaultPath, filters);
-    const offer = server.offerDownload(name, contentFile);
+    const offer = server.offerDownload({
+      name,
+      file: contentFile,
+      content: content === undefined ? undefined : toBytes(content, encoding),
+    });
     try {
       const filePath = await shell.saveFile(offer.url, name);
       // Without content of its own the dialog has left an empty file.
-      if (filePath && !contentFile) await rm(filePath, { force: true });
+      if (filePath && !contentFile && content === undefined) await rm(filePath, { force: true });
       return filePath ? { canceled: false, filePath } : { canceled: true };
     } finally {
       offer.end();

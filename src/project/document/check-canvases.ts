@@ -39,7 +39,10 @@ export function checkCanvases(document: ProjectDocument): ProjectDocument {
   const settings = parameters instanceof Map ? (parameters as Map<string, CanvasParameters>) : undefined;
   const canvasIds = new Set<string>();
   const elementIds = new Set<unknown>();
-  const canvas = (document.canvas as unknown[]).filter(isPlainRecord).map((given, index) => {
+  const stored = (document.canvas as unknown[]).filter(isPlainRecord);
+  // A project without any canvas could be neither shown nor drawn on.
+  if (!stored.length) stored.push({});
+  const canvas = stored.map((given, index) => {
     const known = String(given.id ?? '');
     const id = known && !canvasIds.has(known) ? known : v4();
     canvasIds.add(id);

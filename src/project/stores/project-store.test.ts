@@ -94,6 +94,16 @@ describe('saving and opening', () => {
     expect(readFile().canvas[0]).toMatchObject({ batchData });
   });
 
+  it('gives a project without canvases one to draw on', async () => {
+    await openEditor();
+    await useProjectStore().projectSave();
+    files.set(FILE, stringifyObject({ ...readFile(), canvas: [] }));
+    await open();
+    draw(rectangle('a'));
+    expect(await useProjectStore().projectSave()).toBe(true);
+    expect(readFile().canvas.map(({ displays }) => displays.length)).toEqual([1]);
+  });
+
   it('counts it as a change when one element leaves its group', async () => {
     const editor = await openEditor();
     draw(rectangle('a'), rectangle('b'), rectangle('c'));
@@ -180,7 +190,7 @@ describe('saving and opening', () => {
   });
 
   it('writes nothing over a file that it can’t open or is still reading', async () => {
-    files.set(FILE, '{"canvas":[],"version":"2.5.0"}');
+    files.set(FILE, '{"canvas":{},"version":"2.5.0"}');
     await expect(open()).rejects.toThrow('open file error');
     expect(isProjectChanged()).toBe(false);
     expect(await useProjectStore().projectSave()).toBe(false);
