@@ -30,6 +30,8 @@ export interface SceneElement extends CanvasElement {
   isFill?: boolean;
   isCompoundPath?: boolean;
   text?: string;
+  /** After a change of a text: keeps it on the point that its alignment holds. */
+  applyTextAnchorFixup?(): void;
   /** Kinds that a drawing tool makes. */
   start?(point: PointLike, event?: ScenePointerEvent): void;
   update?(point: PointLike, event?: ScenePointerEvent): void;

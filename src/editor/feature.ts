@@ -3,8 +3,10 @@ import { LeftPanel } from '@/project';
 import type { Feature } from '@/project/feature';
 import LayerBar from './page/layers/layer-bar.vue';
 import { FillStyle, LineStyle } from './page/paint';
+import TextAttrs from './page/text/text-attrs.vue';
+import TextWeld from './page/text/text-weld.vue';
 
-/** Panels of the editor itself: beside the drawing, below it, and floating over it. */
+/** Panels of the editor itself: beside the drawing, above, below and floating over it. */
 export const editor: Feature = {
   editorParts: {
     leftPanels: {
@@ -12,5 +14,6 @@ export const editor: Feature = {
     },
     bottomBar: [LayerBar],
   },
+  sections: { text: { component: TextAttrs }, textWeld: { component: TextWeld } },
   editPanels: { FillStyle, LineStyle },
 };

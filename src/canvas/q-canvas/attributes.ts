@@ -32,6 +32,7 @@ const isNumber = (value: unknown): value is number => typeof value === 'number' 
 /** Every change of attributes that comes from outside the canvas. */
 export class AttributesMixin {
   updateDisplayObjectsAttributes(this: QCanvas, attributes: ElementRecord, options: AttributeOptions = {}): void {
+    this.endTryingOn();
     const { needRecordOperationLog: needRecord = true, displayObjectsQuery, isApply = false, action } = options;
     const elements = this.getViewportDisplayObjects(displayObjectsQuery ?? 'selected');
     const actionTag = isApply ? this.generatorRecordId() : null;
@@ -61,7 +62,7 @@ export class AttributesMixin {
     const { x, y, width, height, angle, textsFixupAnchor, layerAttributes, ...rest } = attributes;
     if (Object.keys(rest).length) for (const element of elements) this.applyRecordTo(element, rest);
     if ('enableTransform' in attributes) this.refreshLockStyle();
-    for (const text of textsFixupAnchor ?? []) text.applyTextAnchorFixup?.();
+    for (const text of this.getViewportDisplayObjects(textsFixupAnchor ?? [])) text.applyTextAnchorFixup?.();
     if (attributes.layerTag || attributes.layerColor) {
       this.updateLayerMapByInteractiveElements(DEFAULT_COLOR_NAME);
       this.refreshDisplaysAttr(elements);

@@ -146,7 +146,8 @@ export class DisplayLayerMixin {
 
   /** What an array preview hides for the moment is not hidden for the document. */
   recordOf(this: QCanvas, element: SceneElement, options?: { texture: boolean; glyphs?: boolean }): ElementRecord {
-    const record: ElementRecord = element.toJSON(this.viewport, options);
+    const record: ElementRecord =
+      this.recordBehindLook(element, options?.glyphs) ?? element.toJSON(this.viewport, options);
     const visible = this.sourceDisplaysVisibleState[element.id];
     return visible === undefined ? record : { ...record, visible };
   }

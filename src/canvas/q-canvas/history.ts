@@ -119,6 +119,7 @@ export class OperationStackMixin {
   }
 
   undo(this: QCanvas): void {
+    this.endTryingOn();
     // What was moved while a mask is edited is one step, which isn't finished yet.
     if (this.cancelMaskEditing() || !this.canUndo) return;
     if (this.editing) this.finishBatchCreate();
@@ -136,6 +137,7 @@ export class OperationStackMixin {
   }
 
   redo(this: QCanvas): void {
+    this.endTryingOn();
     if (this.cancelMaskEditing() || !this.canRedo) return;
     if (this.editing) this.finishBatchCreate();
     const stack = this.operationStack;

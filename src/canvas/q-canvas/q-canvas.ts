@@ -32,6 +32,7 @@ import { ResourceLoadingMixin } from './resource-loading';
 import { SelectionMixin } from './selection';
 import { SubPathPickingMixin } from './sub-path-picking';
 import { TextOutlinesMixin } from './text-outlines';
+import { TryingOnMixin } from './trying-on';
 import { ViewMixin } from './view';
 
 /**
@@ -102,6 +103,7 @@ const MIXINS = [
   AttributesMixin,
   BooleanOperationsMixin,
   TextOutlinesMixin,
+  TryingOnMixin,
   SubPathPickingMixin,
   CommandsMixin,
 ];
@@ -135,6 +137,7 @@ export interface QCanvas
     AttributesMixin,
     BooleanOperationsMixin,
     TextOutlinesMixin,
+    TryingOnMixin,
     SubPathPickingMixin,
     CommandsMixin {}
 

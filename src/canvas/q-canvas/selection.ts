@@ -23,6 +23,7 @@ export class SelectionMixin {
   // ---- tool modes
 
   finishCurMode(this: QCanvas, { resetEditMode = true } = {}): void {
+    this.endTryingOn();
     this.curDisplayObject?.done?.();
     if (this.editMode === EDIT_MODE.BITMAP_MASK && this.bitmapMaskEditing) {
       this.endMaskEditMode(true, true);
@@ -64,6 +65,7 @@ export class SelectionMixin {
 
   /** `groupTags`: which groups are selected as groups; without them, those that already were. */
   executeSelect(this: QCanvas, elements: SceneElement[], groupTags?: readonly unknown[] | null): void {
+    this.endTryingOn();
     const { curSubEditMode } = this.modeManager;
     if (curSubEditMode) {
       curSubEditMode.setSelected(elements);
@@ -82,6 +84,7 @@ export class SelectionMixin {
   }
 
   clearSelected(this: QCanvas): void {
+    this.endTryingOn();
     this.transformer.endDrag();
     this.selectedGroupTags = [];
     this.transformer.setGroupSelection(this.selectedGroupTags, this.groupMap);

@@ -1,0 +1,28 @@
+import type { FamilyOption, FontGroupOption } from '@/fonts';
+
+export type FontRow =
+  | { key: string; kind: 'title'; label: string }
+  | { key: string; kind: 'family'; label: string; family: FamilyOption; isSingleLine: boolean };
+
+/** Titles with their families; a search leaves the families that have it in their names, and their titles. */
+export function listFontRows(groups: readonly FontGroupOption[], search = ''): FontRow[] {
+  const wanted = search.trim().toLowerCase();
+  return groups.flatMap((group): FontRow[] => {
+    const found = group.children.filter(({ label }) => label.toLowerCase().includes(wanted));
+    if (!found.length) return [];
+    return [
+      { key: group.key, kind: 'title', label: group.label },
+      ...found.map((family): FontRow => {
+        const { value, label } = family;
+        return { key: value, kind: 'family', label, family, isSingleLine: group.key === 'single-line' };
+      }),
+    ];
+  });
+}
+
+/** The family below or above; the ends hold. Without a known one, the first. */
+export function stepInRows(rows: readonly FontRow[], from: string, step: 1 | -1): string {
+  const families = rows.filter(({ kind }) => kind === 'family');
+  const index = families.findIndex(({ key }) => key === from);
+  return (index < 0 ? families[0] : (families[index + step] ?? families[index]))?.key ?? '';
+}

@@ -1,0 +1,67 @@
+import type { Frame } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { App, waitFor } from './app';
+import { Editor } from './helpers/editor';
+
+const PATIENCE = 120_000;
+
+let app: App;
+let editor: Editor;
+let project: Frame;
+
+beforeAll(async () => {
+  app = await App.start();
+  editor = await Editor.open(app);
+  ({ project } = editor);
+  const hasFonts = () => project.evaluate(() => Boolean((globalThis as any).fontManager.loaded));
+  await waitFor(hasFonts, 'the fonts', PATIENCE);
+}, PATIENCE * 2);
+afterAll(() => app?.close());
+
+/** The font that is seen, the one that a file would get, and whether there is a step to take back. */
+const font = () =>
+  project.evaluate(() => {
+    const { canvas } = (globalThis as any).QCanvasManager;
+    const [text] = canvas.getInteractiveElements();
+    const [record] = canvas.recordsOf([text]);
+    const steps = canvas.operationStack.undoStack.length as number;
+    return { seen: text.style.fontFamily as string, kept: record.style.fontFamily as string, steps };
+  });
+const sees = (family: string) => waitFor(async () => (await font()).seen === family, `${family} on the canvas`);
+
+it(
+  'previews fonts without a trace, and takes one that is found by three letters',
+  async () => {
+    await editor.mouse.click([900, 700]);
+    await editor.press('t');
+    await editor.mouse.click([400, 500]);
+    await editor.shows({ mode: 'TEXT_EDIT' });
+    await app.page.keyboard.type('Loom');
+    await editor.shows({ texts: ['Loom'] });
+    await editor.press('Escape');
+    await waitFor(() => project.$('#btn-font-family'), 'the font button');
+    const before = await font();
+
+    await project.click('#btn-font-family');
+    await waitFor(() => project.$('.fonts-panel__font'), 'the list');
+    for (let i = 0; i < 6; i++) await editor.press('ArrowUp');
+    await waitFor(async () => (await font()).seen !== before.kept, 'a preview');
+    expect(await font()).toMatchObject({ kept: before.kept, steps: before.steps });
+    await editor.press('Escape');
+    await sees(before.seen);
+    expect(await font()).toEqual(before);
+
+    await waitFor(async () => !(await project.$('.fonts-panel')), 'the closed list');
+    await project.click('#btn-font-family');
+    await waitFor(() => project.evaluate(() => document.activeElement?.closest('.fonts-panel')), 'the search');
+    await app.page.keyboard.type('lob');
+    await editor.press('Enter');
+    await sees('Lobster');
+    await waitFor(async () => (await font()).kept === 'Lobster', 'the record');
+    expect((await font()).steps).toBe(before.steps + 1);
+    await editor.mouse.click([900, 700]);
+    await editor.press('Control+z');
+    await sees(before.seen);
+  },
+  PATIENCE,
+);
