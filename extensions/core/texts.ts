@@ -1,83 +1,18 @@
-/** What these packages say that the application doesn't. */
-export default {
-  en: {
-    ext: {
-      nothing_to_process: 'There is nothing on the canvas that can be processed in this mode.',
-      no_diameter: 'Please enter the diameter or the perimeter of the workpiece first.',
-      mode: {
-        plane: 'Laser flatbed',
-        cylinder: 'Rotary attachment',
-        curve: 'Curved surface',
-        conveyor: 'Conveyor feeder',
-        relief: 'Embossment',
-        screen_print: 'CMYK engraving',
-        cut: 'Metal cutting',
-        print: 'Garment printing',
-      },
-      setting: {
-        serial_number: 'Serial number',
-        version: 'Firmware',
-        plug_in: 'Plug-in',
-        save: 'Save',
-        updating: 'Updating the firmware. Leave the device switched on.',
-        restarted: 'The device has restarted with its new firmware.',
-        network: 'Network',
-        not_in_network: 'Not in a network',
-        set_up: 'Set up',
-        wrong_characters: 'The name can’t hold quotation marks.',
-      },
-      firmware: {
-        installed: 'Installed: {version}',
-        wrong: 'This file holds no firmware for this device.',
-        failed: 'The firmware couldn’t be updated. Check the connection and try again.',
-      },
-      guide: {
-        welcome_title: 'Make your first piece',
-        welcome: 'In a few minutes you engrave and cut a coaster. Have a piece of plywood at hand, 3 mm thick.',
-        later: 'Later',
-        start: 'Start',
-        place_title: 'Place the plywood',
-        place: 'Open the cover, lay the plywood flat into the middle of the work area and close the cover again.',
-        settings_title: 'Look at the settings',
-        settings: 'Each part of the drawing has its own: the leaf is engraved, the edge is cut.',
-        settings_tip: 'Here you change power and speed',
-        process_title: 'Compute the path',
-        process: 'Before anything burns, you see what the laser will do.',
-        process_tip: 'Click here',
-        begin_title: 'Start the laser',
-        begin: 'Check the preview. The laser starts as soon as the file has arrived.',
-        begin_tip: 'Click here when you are ready',
-        working_title: 'The laser is at work',
-        working: 'Stay beside the device until it is done.',
-        done_title: 'Take out your coaster',
-        done: 'Wait a moment until the smoke has gone, then open the cover.',
-        done_tip: 'Back to the drawing',
-        lost_title: 'The connection was lost',
-        lost: 'Check the cable and the power supply. The tutorial goes on when the device is back.',
-        cancelled_title: 'The job was cancelled',
-        cancelled: 'You can start it again whenever you like.',
-        finish_title: 'Well done!',
-        finish: 'Your first piece is finished. What comes next?',
-      },
-      print: {
-        start: 'Print',
-        dpiAndPassNum: 'Quality',
-        fast: 'Fast',
-        fine: 'Fine',
-        finest: 'Finest',
-        whiteInkLayer: 'White ink',
-        below_all: 'Below everything',
-        spot: 'As in the pictures',
-        colorOfInkVolume: 'Colour',
-        whilehithOfInkVolume: 'White',
-      },
-      framing: {
-        path: 'Path',
-        rectangle: 'Rectangle',
-        outline: 'Outline',
-        light: 'Light',
-        light_tip: 'With a little power the path can be seen on the material.',
-      },
-    },
-  },
-};
+import de from './lang/de.json';
+import en from './lang/en.json';
+import es from './lang/es.json';
+import fr from './lang/fr.json';
+import it from './lang/it.json';
+import ja from './lang/ja.json';
+import ko from './lang/ko.json';
+import pt from './lang/pt.json';
+import ru from './lang/ru.json';
+import Slovenian from './lang/Slovenian.json';
+import uk from './lang/uk.json';
+import zhHant from './lang/zh-hant.json';
+import zh from './lang/zh.json';
+
+const languages = { en, zh, 'zh-hant': zhHant, de, es, fr, it, ja, ko, pt, ru, Slovenian, uk };
+
+/** What these packages say that the application doesn't; what a language lacks shows in English. */
+export default Object.fromEntries(Object.entries(languages).map(([language, ext]) => [language, { ext }]));

@@ -15,7 +15,7 @@ import type { ConfirmComp } from './stores/project/state';
 
 // What is decided before a project's tab closes, and what becomes of its recovery copy.
 
-const CONFIRM = { title: 'component.modal.confirm_title', content: 'component.modal.confirm_save' };
+const CONFIRM = { title: 'component.modal.confirm_title', content: 'component.modal.confirm_save' } as const;
 export type SaveAnswer = 'yes' | 'no' | 'cancel';
 
 export function updateProjectSaveConfirm(question: ConfirmComp): void {

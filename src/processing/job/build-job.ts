@@ -1,7 +1,7 @@
 import { gtmGenerateGCode, trackEstimatedTime } from '@/platform/analytics/device-events';
 import { startInactiveSpanSentry } from '@/platform/analytics/error-reports';
 import { logger } from '@/platform/logger';
-import { translate } from '@/texts';
+import { t, translate } from '@/texts';
 import type { BuildResult } from '@/project/device-extension';
 import { machine } from '../machine';
 import { DataSourceManage } from '../parameters/data-source-manage';
@@ -36,7 +36,7 @@ export async function buildJob(
     gtmGenerateGCode({ timeUse, gcodeSize: lastBuild.gcodeSize, taskId: recordOf()?.taskId });
     if (result.code === -1) {
       logger.error('=> calculateGcode', result.msg);
-      update({ buildFailure: result.msg || translate('device.job.not_built') });
+      update({ buildFailure: result.msg || t('device.job.not_built') });
       return { code: -1 };
     }
     // From here on there is a job: what is only seen of it holds nobody up.
@@ -57,7 +57,7 @@ export async function buildJob(
     return { code };
   } catch (error) {
     logger.error('=> calculateGcode', error);
-    update({ buildFailure: reasonOf(error) || translate('device.job.not_built') });
+    update({ buildFailure: reasonOf(error) || t('device.job.not_built') });
     throw error;
   } finally {
     span.end();

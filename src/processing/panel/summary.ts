@@ -1,4 +1,4 @@
-import { translate } from '@/texts';
+import { t, translate } from '@/texts';
 import type { Values } from '@/project/device-extension';
 import type { FieldSpec } from '../fields/built-in-fields';
 
@@ -8,7 +8,7 @@ export const unitOf = ({ unitExtra }: FieldSpec): string =>
 
 export function shownValue(field: FieldSpec, values: Values): string {
   const value: unknown = values[field.name ?? ''];
-  if (value === null) return translate('common.input-multi-state');
+  if (value === null) return t('common.input-multi-state');
   if (field.widget === 'select') {
     const options = (field.widgetAttrs?.options ?? []) as { value: unknown; label: string }[];
     const option = options.find(candidate => candidate.value === value);

@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia';
 import { nextTick, ref, shallowRef } from 'vue';
+import type { TextKey } from '@/texts';
 
 export const LeftPanel = {
   Imagora: 'imagora',
@@ -30,7 +31,7 @@ export type EditDragglePanelType = (typeof EditDragglePanelType)[keyof typeof Ed
 
 const WIDTH = 280;
 /** Title key and width of each floating panel. */
-export const EDIT_PANELS: Readonly<Record<Exclude<EditDragglePanelType, ''>, { title: string; width: number }>> = {
+export const EDIT_PANELS: Readonly<Record<Exclude<EditDragglePanelType, ''>, { title: TextKey; width: number }>> = {
   ImageFiler: { title: 'editor.image_filter.filter', width: WIDTH },
   ImageAdjust: { title: 'editor.image_adjust.adjust', width: WIDTH },
   Enhance: { title: 'editor.v1_0.enhance', width: WIDTH },

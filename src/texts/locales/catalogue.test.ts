@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { DEFAULT_LANGUAGE, LANGUAGES } from '@/protocol/languages';
+import { MAX_TAB_LENGTH } from '@/protocol/view-events';
 import { findText, mergeTexts, type TextTree } from '../text-tree';
 import gaps from './gaps.json';
 
@@ -58,6 +59,24 @@ it.each(present)('%s says all that English says', language => {
   const all = Object.values(kinds).flatMap(texts => [...texts.values()]);
   const script = SCRIPTS[language] ?? /\p{Script=Latin}/u;
   expect(all.filter(text => script.test(text)).length / all.length).toBeGreaterThan(0.85);
+});
+
+it.each(present)('%s names the limits that hold', language => {
+  expect(read(language).main!.get('common.dialog.create_prompt_content')).toMatch(
+    new RegExp(`(?<!\\d)${MAX_TAB_LENGTH}(?!\\d)`),
+  );
+});
+
+it('lets the machine packages say everything in every language', () => {
+  const folder = join(__dirname, '../../../extensions/core/lang');
+  const shapeOf = (file: string) =>
+    listTexts(JSON.parse(readFileSync(join(folder, file), 'utf8')) as TextTree)
+      .map(([key, text]) => `${key} ${text.trim() && placeholders(text)}`)
+      .sort();
+  const files = readdirSync(folder);
+  expect(files).toHaveLength(Object.keys(LANGUAGES).length);
+  const original = shapeOf('en.json');
+  for (const file of files) expect(shapeOf(file), file).toEqual(original);
 });
 
 it('has a group for every key that the source puts together', () => {

@@ -10,7 +10,6 @@ import { OpenProjectsManager } from '@/platform/open-projects';
 import { v4 } from '@/platform/uuid';
 import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
-import { t } from '@/texts';
 import type { TextKey } from '@/texts/text-keys';
 import { neighbours } from '../../neighbours';
 import { useEditorStore } from '../editor-store';
@@ -110,7 +109,8 @@ export const fileActions = (state: ProjectState) => {
       useProjectStore().updateProjectSaveConfirm({
         show: true,
         title: 'common.dialog.tips',
-        content: t('editor.project.install_package', { name }),
+        content: 'editor.project.install_package',
+        contentValues: { name },
         positiveText: 'common.msg.to_installed',
         negativeText: 'common.msg.cancel',
         confirm: { yes: answer(true), no: answer(false), cancel: answer(false) },

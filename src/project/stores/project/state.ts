@@ -1,15 +1,17 @@
 import { ref, shallowRef } from 'vue';
 import { PROJECT_STATUS } from '@/project/editor-constants';
 import { FileType } from '@/protocol/view-events';
+import type { TextKey, TextValues } from '@/texts';
 import { KVX_DEFAULT_NAME } from '../../document/project-document';
 
 /** The question of the dialog `ConfirmSave`; its texts are keys. */
 export interface ConfirmComp {
   show: boolean;
-  title?: string;
-  content?: string;
-  positiveText?: string;
-  negativeText?: string;
+  title?: TextKey;
+  content?: TextKey;
+  contentValues?: TextValues;
+  positiveText?: TextKey;
+  negativeText?: TextKey;
   disabledCloseOnEsc?: boolean;
   hiddenCloseIcon?: boolean;
   confirm?: { yes?: () => void; no?: () => void; cancel?: () => void };
