@@ -76,6 +76,8 @@ export class Maker {
   async connect(machine: string): Promise<void> {
     await this.press('Connect');
     await this.press(machine);
+    // A machine offers its guide at its first connection.
+    await this.press('Later');
     await this.sees('Framing');
   }
 
