@@ -23,6 +23,8 @@ beforeAll(async () => {
   await app.launched();
   maker = await Maker.begin(app);
   await maker.connect('Workshop');
+  // The machine offers a guide at its first connection, which takes the keys.
+  await maker.press('Later');
 }, 180_000);
 afterAll(async () => {
   await app?.close();
