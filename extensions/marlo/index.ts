@@ -32,10 +32,11 @@ const marlo: Model = {
     },
     countTime: true,
   },
-  // Curved surfaces aren't offered: nothing measures them yet.
   modes: [
     { value: LASER_PLANE, label: 'ext.mode.plane', icon: 'mode-plane', image: LASER_PLANE },
     { value: LASER_CYLINDER, label: 'ext.mode.cylinder', icon: 'mode-cylinder', image: 'CYLINDER_ROLLER' },
+    // Nothing measures a surface yet.
+    { value: CURVE_PROCESS, label: 'ext.mode.curve', icon: 'mode-curve', image: CURVE_PROCESS, isHidden: true },
     { value: LASER_CONVEYOR_FEEDER, label: 'ext.mode.conveyor', icon: 'mode-conveyor', image: LASER_CONVEYOR_FEEDER },
     { value: RELIEF_PROCESS, label: 'ext.mode.relief', icon: 'mode-relief', image: RELIEF_PROCESS },
     { value: SCREEN_PRINT, label: 'ext.mode.screen_print', icon: 'mode-screen-print', image: SCREEN_PRINT },
