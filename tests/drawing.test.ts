@@ -66,7 +66,7 @@ it('shows a half-transparent line in one tone, also where it crosses itself', as
 });
 
 it('draws the letters of a large text round', async () => {
-  expect(await inPage(({ roughnessOfLetter }) => roughnessOfLetter())).toBeLessThan(1);
+  expect(await inPage(({ roughnessOfLetter }) => roughnessOfLetter())).toBeLessThan(0.3);
 });
 
 it('goes on drawing when one node fails', async () => {

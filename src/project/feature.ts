@@ -53,6 +53,8 @@ export interface Feature {
   messages?: MessageTable;
   /** What the forms of machines' packages name in their templates. */
   components?: Record<string, Component>;
+  /** Pieces that have all of theirs in one file, such as a panel with its command. */
+  parts?: Feature[];
 }
 
 /** What all features together have brought. */
@@ -89,6 +91,7 @@ export function addFeature({
   commands,
   messages,
   components,
+  parts = [],
 }: Feature): void {
   Object.assign(neighbours, services);
   addParts(editorParts ?? {});
@@ -98,4 +101,5 @@ export function addFeature({
   Object.assign(features.commands, commands);
   Object.assign(features.components, components);
   if (messages) features.messages.push(messages);
+  parts.forEach(addFeature);
 }

@@ -1,7 +1,8 @@
 import { Color, Container, Graphics, Matrix as PixiMatrix, Mesh, MeshGeometry, Texture } from 'pixi.js';
+import { Bounds } from '@/geometry/bounds';
 import { dashPolyline, validDashArray } from '@/geometry/dashes';
 import type { Triangles } from '@/geometry/triangulate';
-import type { FillStyle, GraphicsData, GraphicsNode, LineStyle } from '..';
+import type { FillStyle, GraphicsData, GraphicsNode, LineStyle, ShapePath } from '..';
 import { miterLimitOf, returnsToStart, type LineForm } from './cut-triangles';
 import { countPoints, isLarge, trianglesOf } from './large-shapes';
 import { textureOf } from './textures';
@@ -15,8 +16,13 @@ interface Part {
   data: GraphicsData;
 }
 
-/** How far a drawn curve may lie from the true one, in units of the canvas: below a tenth of a pixel at the largest zoom. */
+/** How far a drawn curve may lie from the true one, in units of the canvas: a tenth of a pixel at 1,000 %. */
 const TOLERANCE = 0.01;
+/** Large curves show their corners first, and there are never many of them. */
+const FINE_TOLERANCE = TOLERANCE / 16;
+const LARGE = 50;
+/** Traced pictures have thousands of curves, each of them short. */
+const MOST_FINE_CURVES = 500;
 /** One-pixel outlines with more points than this are drawn as bare lines, which are built much faster. */
 const MOST_BATCHED_POINTS = 400;
 
@@ -47,10 +53,11 @@ export class ShapeDrawing {
   updateShapes(scale: number): void {
     const kept = this.#parts;
     const next: Part[] = [];
-    const tolerance = TOLERANCE / 2 ** Math.round(Math.log2(scale || 1));
+    const enlargement = 2 ** Math.round(Math.log2(scale || 1));
     this.#scale = scale;
     this.#unseen = [];
     const add = (data: GraphicsData, line: boolean, form: string) => {
+      const tolerance = (isLargeCurve(data.shape, scale) ? FINE_TOLERANCE : TOLERANCE) / enlargement;
       if (this.#alphaOf(data, line) > 0) {
         const part = this.#part(kept, data, line, `${data.shape.version} ${tolerance} ${form}`, tolerance);
         if (part) next.push(part);
@@ -141,6 +148,13 @@ export class ShapeDrawing {
     this.updateShapes(this.#scale);
     this.onReady?.();
   };
+}
+
+function isLargeCurve(shape: ShapePath, scale: number): boolean {
+  if (shape.verbs.length > MOST_FINE_CURVES) return false;
+  const bounds = new Bounds();
+  shape.addToBounds(bounds);
+  return Math.max(bounds.maxX - bounds.minX, bounds.maxY - bounds.minY) * scale > LARGE;
 }
 
 function lineFormOf({ width, cap, join, miterLimit, alignment, dashArray, dashOffset }: LineStyle): LineForm {
