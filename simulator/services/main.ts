@@ -1,13 +1,24 @@
-import { mkdtempSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { CutoutTasks } from './cutout-tasks';
-import { ParameterSchemes } from './parameter-schemes';
-import { ServiceSimulator } from './server';
+import { parseArgs } from 'node:util';
+import { startServices } from '.';
+import { readFault } from './faults';
 
-const simulator = await new ServiceSimulator().listen(Number(process.argv[2] ?? 0));
-new CutoutTasks(simulator);
-new ParameterSchemes(simulator);
-const file = path.join(mkdtempSync(path.join(tmpdir(), 'loomwork-services-')), 'services.json');
+const { values } = parseArgs({
+  options: {
+    // Stored addresses name it, so it stays the same.
+    port: { type: 'string', default: '4180' },
+    data: { type: 'string', default: path.join(tmpdir(), 'loomwork-services') },
+    fault: { type: 'string', multiple: true, default: [] },
+  },
+});
+const { simulator } = await startServices(path.resolve(values.data), Number(values.port));
+for (const text of values.fault) simulator.faults.add(readFault(text));
+const file = path.join(path.resolve(values.data), 'services.json');
 writeFileSync(file, JSON.stringify(simulator.settings, null, 2));
-console.log(`The services answer on ${simulator.address}\nStart Loomwork with LOOMWORK_SERVICES=${file}`);
+console.log(`The services answer on ${simulator.address} and keep their data in ${values.data}.
+Start Loomwork with LOOMWORK_SERVICES=${file}
+Let them fail with --fault FAMILY:FAULT[:N], or while they run:
+  curl ${simulator.address}/faults -H 'content-type: application/json' -d '{"family":"cloud","name":"lost","every":5}'
+  curl -X DELETE ${simulator.address}/faults`);

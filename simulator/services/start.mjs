@@ -1,4 +1,4 @@
-// Starts the stand-in for the online services: node simulator/services/start.mjs [port]
+// Starts the stand-in for the online services: npm run services -- --data DIR --fault cloud:lost:5
 import { run } from '../run.mjs';
 
 await run(new URL('main.ts', import.meta.url));

@@ -34,12 +34,25 @@ export interface DomainRecord {
   [name: string]: string | undefined;
 }
 
+/** The account service of one area in one environment. */
+export interface AccountAddresses {
+  /** Base of the login pages; the language follows at once. */
+  page: string;
+  api: string;
+  /** A page that loads what the login pages need ahead of time. */
+  prefetch?: string;
+}
+
 /** The deployment's own values, read by the host from `services.json` in the data folder. */
 export interface ServiceSettings {
   environments?: Partial<Record<ServiceEnvironment, Partial<DomainRecord>>>;
   /** Base of the object storage: by area in production, by environment in the test environments. */
   storage?: Partial<Record<'cn' | 'eu' | 'us' | 'test' | 'test_us' | 'dev', string>>;
   userService?: Partial<Record<ServiceEnvironment, string>>;
+  /** Without an entry for the user's environment and area nobody can sign in. */
+  account?: Partial<Record<'prod' | 'test' | 'dev' | 'local', Partial<Record<'cn' | 'eu' | 'us', AccountAddresses>>>>;
+  /** Sites of the maker that take the login over, as origins. */
+  accountSites?: Partial<Record<'prod' | 'test', string[]>>;
   errorReports?: { address?: string; publicKey?: string; project?: string };
   usageEvents?: { address?: string };
   measurement?: Partial<

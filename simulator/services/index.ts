@@ -1,0 +1,22 @@
+import { Accounts } from './account';
+import { CloudProjects } from './cloud-projects';
+import { CutoutTasks } from './cutout-tasks';
+import { DataFolder } from './data-folder';
+import { ParameterSchemes } from './parameter-schemes';
+import { ServiceSimulator } from './server';
+import { ObjectStorage } from './storage';
+
+/** All families of services, with what they know in a folder. */
+export async function startServices(folder: string, port = 0) {
+  const simulator = await new ServiceSimulator().listen(port);
+  const data = new DataFolder(folder);
+  const accounts = new Accounts(simulator, data);
+  return {
+    simulator,
+    accounts,
+    storage: new ObjectStorage(simulator, data, accounts),
+    cloud: new CloudProjects(simulator, data, accounts),
+    cutouts: new CutoutTasks(simulator),
+    schemes: new ParameterSchemes(simulator),
+  };
+}
