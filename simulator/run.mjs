@@ -1,19 +1,22 @@
 // Runs a program of this folder that is written in TypeScript.
-import { fileURLToPath } from 'node:url';
+import { mkdirSync, rmSync } from 'node:fs';
+import { fileURLToPath, pathToFileURL } from 'node:url';
 import { build } from 'esbuild';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
+// Where the packages that it uses are found.
+const folder = `${root}/node_modules/.cache/simulator`;
 
 export const run = async entry => {
-  const { outputFiles } = await build({
-    absWorkingDir: root,
-    alias: { '@': './src' },
-    entryPoints: [fileURLToPath(entry)],
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-    write: false,
-    banner: { js: "import { createRequire } from 'node:module'; const require = createRequire('file:///');" },
-  });
-  await import(`data:text/javascript;base64,${Buffer.from(outputFiles[0].contents).toString('base64')}`);
+  const outfile = `${folder}/${process.pid}.mjs`;
+  mkdirSync(folder, { recursive: true });
+  try {
+    await build({
+      ...{ absWorkingDir: root, alias: { '@': './src' }, entryPoints: [fileURLToPath(entry)], outfile },
+      ...{ bundle: true, packages: 'external', platform: 'node', format: 'esm', logLevel: 'warning' },
+    });
+    await import(pathToFileURL(outfile).href);
+  } finally {
+    rmSync(outfile, { force: true });
+  }
 };
