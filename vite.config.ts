@@ -67,7 +67,8 @@ export default defineConfig({
   root: pages,
   base: '/',
   publicDir: here('src/pages/public'),
-  plugins: [vue(), sharedVue, agreement, preloadedFont],
+  // A comment beside a component's root would make it two, and what holds on to the root finds none.
+  plugins: [vue({ template: { compilerOptions: { comments: false } } }), sharedVue, agreement, preloadedFont],
   resolve: { alias: { '@': here('src') } },
   worker: { format: 'es' },
   build: {

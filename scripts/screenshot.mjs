@@ -3,8 +3,8 @@
 import { resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { parseArgs } from 'node:util';
-import { createServer as createVite } from 'vite';
-import { build, root } from './build.mjs';
+import { build } from './build.mjs';
+import { openTestHelpers } from './test-helpers.mjs';
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,
@@ -18,16 +18,8 @@ if (!out) {
 
 await build({ keepGoing: true });
 
-// The helper of the end-to-end tests is TypeScript.
-const vite = await createVite({
-  root,
-  configFile: false,
-  logLevel: 'error',
-  server: { middlewareMode: true, ws: false, watch: null },
-  appType: 'custom',
-  optimizeDeps: { noDiscovery: true },
-});
-const { App } = await vite.ssrLoadModule('/tests/app.ts');
+const helpers = await openTestHelpers();
+const { App } = await helpers.load('/tests/app.ts');
 
 const app = await App.start({ args: values.file ? [resolve(values.file)] : [] });
 try {
@@ -48,5 +40,5 @@ try {
   await app.page.screenshot({ path: out });
 } finally {
   await app.close();
-  await vite.close();
+  await helpers.close();
 }

@@ -364,17 +364,21 @@ export class PointerEventsMixin {
     return { point: input.getLocalPosition(this.viewport), rightClick: input.button === RIGHT_BUTTON };
   }
 
+  /** Also those whose outline the pointer only just misses. */
+  hitElements(this: QCanvas, point: PointLike, targets: SceneElement[]): SceneElement[] {
+    const { viewport } = this;
+    const hits = viewport.getPointClickElements(point, targets);
+    if (!this.hitPadding) return hits;
+    const reach = this.hitPadding / viewport.scaled;
+    const hit = new Set(hits);
+    const global = viewport.toGlobal(point);
+    return [...hits, ...targets.filter(target => !hit.has(target) && isBeside(point, target, viewport, reach, global))];
+  }
+
   /** A right click also reaches locked elements, so that its menu can unlock them. */
   getMinAreaElementByPoint(this: QCanvas, point: PointLike, rightClick = false): SceneElement | undefined {
-    const { viewport } = this;
     const targets = this.getSelectionActiveTargets({ near: point, excludeHidden: true, excludeLock: !rightClick });
-    const hits = viewport.getPointClickElements(point, targets);
-    if (this.hitPadding) {
-      const reach = this.hitPadding / viewport.scaled;
-      const hit = new Set(hits);
-      const global = viewport.toGlobal(point);
-      hits.push(...targets.filter(target => !hit.has(target) && isBeside(point, target, viewport, reach, global)));
-    }
+    const hits = this.hitElements(point, targets);
     const area = (element: SceneElement) => Math.abs(element.width * element.height);
     return hits.sort((one, other) => area(one) - area(other) || other.zOrder - one.zOrder)[0];
   }
@@ -408,7 +412,7 @@ export class PointerEventsMixin {
     const point = event.getLocalPosition(this.viewport);
     const scope = this.modeManager.curSubEditMode?.selectScope ?? DISPLAY_SCOPE.DISPLAY_LAYER;
     const targets = Array.isArray(scope) ? scope : this.viewport.getInteractiveElements({ scope, near: point });
-    this.currentPenetrableTargets = this.viewport.getPointClickElements(point, targets);
+    this.currentPenetrableTargets = this.hitElements(point, targets);
   }
 }
 

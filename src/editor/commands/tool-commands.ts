@@ -1,10 +1,11 @@
 import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
 import { gtmVectorDraw } from '@/platform/analytics/editor-events';
 import type { HotkeyName } from '@/platform/hotkeys';
-import { useEditorStore } from '@/project';
+import { LeftPanel, useEditorStore, useLeftPanelStore } from '@/project';
 import type { TextKey } from '@/texts';
 import type { IconName } from '@/ui/icons';
 import { defineCommands, type Command } from '@/project/command';
+import { features } from '@/project/feature';
 
 /** Leaves what is being edited inside an element, and takes up the drawing tool. */
 export function startDrawing(mode: EDIT_MODE): void {
@@ -49,4 +50,12 @@ export const toolCommands = defineCommands({
   circleTool: drawing(EDIT_MODE.CIRCLE, 'editor.mode.graphic_circle', 'editor-mode-circle', 'CircleTool'),
   textTool: drawing(EDIT_MODE.TEXT, 'editor.mode.text', 'editor-mode-text', 'TextTool'),
   vectorTool: drawing(EDIT_MODE.PEN, 'editor.mode.pen', 'editor-mode-pen', 'VectorTool'),
+  toggleShapes: {
+    labelKey: 'editor.mode.shape',
+    icon: 'editor-mode-shape',
+    hotkey: 'ToggleShape',
+    visible: () => features.parts.leftPanels[LeftPanel.ShapeList] !== undefined,
+    enabled,
+    run: () => useLeftPanelStore().updateCurrentPanel(LeftPanel.ShapeList),
+  },
 });

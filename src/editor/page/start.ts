@@ -20,6 +20,7 @@ import { setUpProject, useProjectStore } from '@/project';
 import { features } from '@/project/feature';
 import { kvxUI, localization } from '@/ui';
 import EditorPage from './editor-page.vue';
+import { logStoreActions } from './log-store-actions';
 import { projectMessageHandler } from './messages';
 import StartError from './start-error.vue';
 
@@ -69,7 +70,7 @@ export async function startEditorPage(place: HTMLElement): Promise<void> {
   drawing.catch(() => {});
   void initSentry();
   const i18n = await localization.setup({ mergeExtRes: true });
-  const pinia = createPinia();
+  const pinia = createPinia().use(logStoreActions);
   // Extensions of machines reach the stores here.
   Object.assign(globalThis, { pinia });
   const app = createApp(EditorPage).use(pinia).use(i18n).use(kvxUI);

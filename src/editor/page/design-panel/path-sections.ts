@@ -19,6 +19,9 @@ const nodeType = (type: PATH_CONTROL_POINT_TYPE, command: CommandId): CommandBut
   active: isNodeType(type),
 });
 
+/** The strip offers grouping or ungrouping, whichever is more likely meant. */
+const isAllGrouped = () => useEditorStore().selected.groupNum === useEditorStore().selected.num;
+
 /** What the strip offers for shapes, paths and their nodes. */
 export const pathSections: Record<string, Section> = {
   bool: section(
@@ -40,7 +43,7 @@ export const pathSections: Record<string, Section> = {
   quickAction: section([
     { id: 'extractContours', command: 'outline', panel: EditDragglePanelType.Outline },
     { id: 'group_panel', command: 'group', isOptional: true },
-    { id: 'ungroup_panel', command: 'ungroup', isOptional: true },
+    { id: 'ungroup_panel', command: 'ungroup', isOptional: true, when: isAllGrouped },
   ]),
 
   vectorEditAlign: section(

@@ -1,0 +1,216 @@
+import type { Frame } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { App, waitFor } from './app';
+import { Editor } from './helpers/editor';
+
+const PATIENCE = 120_000;
+/** The tab bar lies above the project. */
+const TOP = 40;
+
+let app: App;
+let editor: Editor;
+let project: Frame;
+
+beforeAll(async () => {
+  app = await App.start();
+  editor = await Editor.open(app);
+  ({ project } = editor);
+}, PATIENCE);
+afterAll(() => app?.close());
+
+const pause = (time: number) => new Promise(done => setTimeout(done, time));
+const press = (keys: string) => editor.press(keys);
+
+/** The drawing from the front to the back: kind, group, name, visibility and lock of each element. */
+const drawing = () =>
+  project.evaluate(() => {
+    const { canvas } = (globalThis as any).QCanvasManager;
+    const groups: string[] = [];
+    const groupOf = ({ groupTag }: any) => {
+      if (!groupTag.startsWith('g-')) return '';
+      if (!groups.includes(groupTag)) groups.push(groupTag);
+      return ` in ${groups.indexOf(groupTag)}`;
+    };
+    const elements = [...canvas.getInteractiveElements()].sort((one: any, other: any) => other.zOrder - one.zOrder);
+    return elements.map(
+      (element: any) =>
+        `${element.type}${groupOf(element)} ${element.name ?? ''} ${Math.round(element.x)} ${element.visible} ${element.enableTransform}`,
+    );
+  });
+const rows = () =>
+  project.evaluate(() => [...document.querySelectorAll('.object-item')].map(row => row.textContent!.trim()));
+const selected = () =>
+  project.evaluate(() =>
+    [...document.querySelectorAll('.object-item.is-selected')].map(row => row.textContent!.trim()),
+  );
+
+/** Once it has come to rest there. */
+async function centreOf(selector: string): Promise<[number, number]> {
+  let last = '';
+  const box = await waitFor(async () => {
+    const place = await (await project.$(selector))?.boundingBox();
+    const before = last;
+    last = JSON.stringify(place);
+    await pause(50);
+    return place && place.width > 0 && last === before ? place : undefined;
+  }, selector);
+  return [box.x + box.width / 2, box.y + box.height / 2 - TOP];
+}
+const click = async (selector: string) => editor.mouse.click(await centreOf(selector));
+const row = (name: string) =>
+  project
+    .evaluate(
+      text =>
+        [...document.querySelectorAll<HTMLElement>('.object-item')].find(one => one.textContent!.trim() === text)
+          ?.dataset.key,
+      name,
+    )
+    .then(key => `[data-key="${key}"]`);
+
+async function rightClick([x, y]: readonly [number, number]): Promise<void> {
+  await app.page.mouse.click(x, y + TOP, { button: 'right' });
+  await waitFor(() => project.$('.context-menu'), 'the menu');
+}
+/** Chooses in the main menu, by pointing at one list after the other. */
+async function chooseInMainMenu(...path: string[]): Promise<void> {
+  await click('#mainMenu');
+  for (const id of path.slice(0, -1)) {
+    const [x, y] = await centreOf(`.n-dropdown-menu #${id}`);
+    await app.page.mouse.move(x, y + TOP);
+    await pause(250);
+  }
+  await click(`.n-dropdown-menu #${path.at(-1)}`);
+}
+
+async function draw(key: string, ...[from, to]: [readonly [number, number], readonly [number, number]]): Promise<void> {
+  await press(key);
+  await editor.mouse.drag(from, to);
+  await pause(200);
+}
+
+it(
+  'makes a tag with a hole, names it in the list and moves it behind another shape; undo leads back to nothing',
+  async () => {
+    await editor.mouse.click([900, 700]);
+    await draw('r', [400, 250], [700, 400]);
+    await draw('c', [430, 300], [470, 340]);
+    await press('Control+a');
+    await click('#difference');
+    await editor.shows({ types: 'PATH' });
+    await waitFor(async () => !(await project.$('.n-modal-mask')), 'the end of the progress dialog');
+    await draw('c', [750, 450], [850, 550]);
+    await click('#layer-object');
+    await waitFor(async () => (await rows()).join() === 'Circle,Compound vector', 'the list');
+
+    const plate = await row('Compound vector');
+    const [x, y] = await centreOf(`${plate} .editable-text`);
+    await app.page.mouse.click(x, y + TOP, { count: 2 });
+    await waitFor(() => project.$('.editable-text__field'), 'the field');
+    await app.page.keyboard.type('Plate');
+    await press('Enter');
+    await waitFor(async () => (await rows()).join() === 'Circle,Plate', 'the name');
+
+    // What is selected in the list is selected on the canvas, and the other way round.
+    await click(await row('Circle'));
+    await editor.shows({ selected: 1 });
+    await waitFor(async () => (await selected()).join() === 'Circle', 'the circle');
+
+    const [, circle] = await centreOf(await row('Circle'));
+    await editor.mouse.drag([200, circle], [200, circle + 52]);
+    await waitFor(async () => (await rows()).join() === 'Plate,Circle', 'the order');
+
+    await rightClick(await centreOf('[data-layer]'));
+    await app.page.keyboard.press('Escape');
+    await click('[data-layer] .object-item__toggle');
+    await waitFor(async () => (await drawing()).every(one => one.includes('false')), 'the hidden layer');
+
+    const finished = await drawing();
+    for (let i = 0; i < 12 && (await drawing()).length; i++) {
+      await press('Control+z');
+      await pause(150);
+    }
+    expect(await drawing()).toEqual([]);
+    for (let i = 0; i < 20 && String(await drawing()) !== String(finished); i++) {
+      await press('Control+Shift+z');
+      await pause(250);
+    }
+    expect(await drawing()).toEqual(finished);
+    await click('[data-layer] .object-item__toggle');
+    await waitFor(async () => (await drawing()).every(one => !one.includes('false')), 'the shown layer');
+  },
+  PATIENCE,
+);
+
+it(
+  'does the same whichever way a command is started',
+  async () => {
+    await press('Control+a');
+    await press('Delete');
+    await draw('r', [420, 250], [560, 400]);
+    await draw('c', [600, 250], [700, 350]);
+    await draw('r', [720, 300], [800, 400]);
+    const start = await drawing();
+    const onCanvas = [420, 330] as const;
+    const selectTwo = () =>
+      project.evaluate(() => {
+        const { canvas } = (globalThis as any).QCanvasManager;
+        const [first, second] = canvas.getInteractiveElements().sort((one: any, other: any) => one.x - other.x);
+        canvas.updateSelectedByIds([first.id, second.id]);
+      });
+    const inList = async (id: string) => {
+      await rightClick(await centreOf('.object-item.is-selected'));
+      await click(`#${id}`);
+    };
+    const inCanvas = async (id: string, list?: string) => {
+      await rightClick(onCanvas);
+      if (list) {
+        const [x, y] = await centreOf(`#${list}`);
+        await app.page.mouse.move(x, y + TOP);
+        await pause(250);
+      }
+      await click(`#${id}`);
+    };
+    const ways: Record<string, (() => Promise<unknown>)[]> = {
+      group: [
+        () => press('Control+g'),
+        () => click('#group_panel'),
+        () => chooseInMainMenu('object', 'group'),
+        () => inCanvas('group_context'),
+        () => inList('group_layer'),
+      ],
+      'bring to front': [
+        () => press('Control+Shift+]'),
+        () => chooseInMainMenu('arrange', 'bringTofront'),
+        () => inCanvas('frontLayer_context', 'layer_zorder'),
+      ],
+      lock: [() => press('Control+Alt+l'), () => inCanvas('lock_context'), () => inList('lock_layer')],
+      hide: [() => press('Control+Alt+h'), () => inCanvas('visible_panel'), () => inList('visible_layer')],
+      'make a compound vector': [
+        () => click('#compoundPathCreate'),
+        () => chooseInMainMenu('object', 'compoundPath', 'compoundPathCreate'),
+        () => inCanvas('compoundPathCreate'),
+      ],
+      unite: [() => click('#union'), () => chooseInMainMenu('object', 'object_bool', 'union')],
+      delete: [
+        () => press('Delete'),
+        () => chooseInMainMenu('edit', 'delete_fileMenu'),
+        () => inCanvas('delete_context'),
+      ],
+    };
+    for (const [name, all] of Object.entries(ways)) {
+      const results: string[][] = [];
+      for (const [index, start_] of all.entries()) {
+        await selectTwo();
+        await waitFor(async () => (await selected()).length === 2, 'both');
+        await pause(150);
+        await start_();
+        await waitFor(async () => String(await drawing()) !== String(start), `${name}, way ${index}`);
+        results.push(await drawing());
+        await press('Control+z');
+        await waitFor(async () => String(await drawing()) === String(start), `${name}, taken back ${index}`);
+      }
+      for (const result of results) expect(result, name).toEqual(results[0]);
+    }
+  },
+  2 * PATIENCE,
+);
