@@ -193,12 +193,19 @@ import wifiIcon from '@tabler/icons/outline/wifi.svg?raw';
 import arrowBarToRightIcon from '@tabler/icons/outline/arrow-bar-to-right.svg?raw';
 import circleDashedIcon from '@tabler/icons/outline/circle-dashed.svg?raw';
 import circleDotIcon from '@tabler/icons/outline/circle-dot.svg?raw';
+import circleDottedIcon from '@tabler/icons/outline/circle-dotted.svg?raw';
+import cube3dSphereIcon from '@tabler/icons/outline/cube-3d-sphere.svg?raw';
+import gridDotsIcon from '@tabler/icons/outline/grid-dots.svg?raw';
 import gridPatternIcon from '@tabler/icons/outline/grid-pattern.svg?raw';
 import layoutBottombarIcon from '@tabler/icons/outline/layout-bottombar.svg?raw';
 import networkIcon from '@tabler/icons/outline/network.svg?raw';
 import plugConnectedIcon from '@tabler/icons/outline/plug-connected.svg?raw';
 import powerIcon from '@tabler/icons/outline/power.svg?raw';
+import puzzleIcon from '@tabler/icons/outline/puzzle.svg?raw';
+import qrcodeIcon from '@tabler/icons/outline/qrcode.svg?raw';
+import rulerMeasureIcon from '@tabler/icons/outline/ruler-measure.svg?raw';
 import stairsIcon from '@tabler/icons/outline/stairs.svg?raw';
+import tableOptionsIcon from '@tabler/icons/outline/table-options.svg?raw';
 import waveSineIcon from '@tabler/icons/outline/wave-sine.svg?raw';
 import xIcon from '@tabler/icons/outline/x.svg?raw';
 import zoomInIcon from '@tabler/icons/outline/zoom-in.svg?raw';
@@ -255,6 +262,7 @@ export const glyphs = {
   'cancel-processing-indicator': playerStopIcon,
   'finish-processing-indicator': circleCheckIcon,
   'pause-processing-indicator': playerPauseIcon,
+  'device-3d': cube3dSphereIcon,
   'device-cancel-task': playerStopIcon,
   'device-caret-down': caretDownIcon,
   'device-caret-left': caretLeftIcon,
@@ -327,6 +335,13 @@ export const glyphs = {
   'editor-switch-device': switchHorizontalIcon,
 
   // Editor: modes of the tool bar
+  'editor-app-circle': circleDottedIcon,
+  'editor-app-code': qrcodeIcon,
+  'editor-app-grid': gridDotsIcon,
+  'editor-app-lead-in': leadInOutsideDrawing,
+  'editor-app-material-test': tableOptionsIcon,
+  'editor-app-measure': rulerMeasureIcon,
+  'editor-app-nesting': puzzleIcon,
   'editor-mode-apps': appsIcon,
   'editor-mode-circle': circleIcon,
   'editor-mode-designs': bulbIcon,

@@ -107,6 +107,7 @@ const objectMenus = (): MenuItem[] => {
     commandItem('ungroup', OBJECT_MENU.OBJECT_UNGROUP),
     parent(OBJECT_MENU.OBJECT_MASK, 'editor.v1_0.mask', masks, canMask),
     commandItem('outline', OBJECT_MENU.OBJECT_OUTLINE),
+    commandItem('relief.preview', OBJECT_MENU.OBJECT_EMBOS),
     getDividerOption(),
     lastingItem('imaging.cutout', OBJECT_MENU.OBJECT_CUTOUT_IMAGE),
     lastingItem('imaging.trace', OBJECT_MENU.OBJECT_TRACE_IMAGE),

@@ -42,6 +42,7 @@ export const pathSections: Record<string, Section> = {
 
   quickAction: section([
     { id: 'extractContours', command: 'outline', panel: EditDragglePanelType.Outline },
+    { id: 'embossPreview', command: 'relief.preview' },
     { id: 'group_panel', command: 'group', isOptional: true },
     { id: 'ungroup_panel', command: 'ungroup', isOptional: true, when: isAllGrouped },
   ]),

@@ -1,0 +1,128 @@
+import { useStorage } from '@vueuse/core';
+import { emptyMeasurement, useToolInfoStore } from '../measuring/tool-info-store';
+import { gtmButtonClick } from '@/platform/analytics/application-events';
+import { useMessageStore } from '@/platform/message-store';
+import { elementValues, ExtraApp, neighbours, useBitmapStore, useEditorStore } from '@/project';
+import { features } from '@/project/feature';
+import { t, type TextKey } from '@/texts';
+import type { IconName } from '@/ui/icons';
+
+export interface Application {
+  key: string;
+  app: Exclude<ExtraApp, ''>;
+  title: TextKey;
+  tips: TextKey;
+  icon: IconName;
+  hidden?(): boolean;
+  disabled?(): boolean;
+  /** Carries a mark until it has been used once. */
+  isNew?(): boolean;
+  /** What is missing before the tool can open. */
+  lacks?(): TextKey | undefined;
+  prepare?(): void;
+}
+
+const selected = () => useEditorStore().selected.data;
+/** A picture is still being worked on. */
+const isBusy = () => {
+  const { imageProcessStatusMap } = useBitmapStore();
+  return selected().some(({ id }) => Boolean(imageProcessStatusMap[id ?? '']));
+};
+const lacksSelection = () => (selected().length ? undefined : ('editor.application_center.toast_1' as const));
+
+function lacksForTest(): TextKey | undefined {
+  const { ext, dataSource } = neighbours.device;
+  if (!ext) return 'editor.application_center.toast_4';
+  if (selected().length > 1) return 'editor.application_center.toast_3';
+  if (!selected().length) return 'editor.application_center.toast_2';
+  const types = (dataSource as { getSingleElementProcessingTypes?(): unknown[] } | null | undefined)
+    ?.getSingleElementProcessingTypes;
+  const isPrinted = elementValues.processingType === 'INK_PRINT';
+  return isPrinted || (types && !types.call(dataSource).length) ? 'device.calderpyke.no_support_params' : undefined;
+}
+
+const measureMark = useStorage('VISIT_MEASURE_TOOL', 'show', undefined, { writeDefaults: false });
+
+const all: Application[] = [
+  {
+    key: 'liner',
+    app: ExtraApp.LinerCreate,
+    title: 'editor.operation.batch_create_liner',
+    tips: 'editor.operation.batch_create_liner_desc',
+    icon: 'editor-app-grid',
+    disabled: isBusy,
+    lacks: lacksSelection,
+  },
+  {
+    key: 'radial',
+    app: ExtraApp.RadialCreate,
+    title: 'editor.operation.batch_create_radial',
+    tips: 'editor.operation.batch_create_radial_desc',
+    icon: 'editor-app-circle',
+    disabled: isBusy,
+    lacks: lacksSelection,
+  },
+  {
+    key: 'param2',
+    app: ExtraApp.ParamTest,
+    title: 'editor.operation.batch_create_material_test',
+    tips: 'editor.operation.batch_create_material_test_desc',
+    icon: 'editor-app-material-test',
+    hidden: () => Boolean(neighbours.device.isTjDevice),
+    disabled: isBusy,
+    lacks: lacksForTest,
+  },
+  {
+    key: 'qrcode',
+    app: ExtraApp.QRCode,
+    title: 'editor.application_center.code',
+    tips: 'editor.mode.qr_code_desc',
+    icon: 'editor-app-code',
+  },
+  {
+    key: 'leadInTool',
+    app: ExtraApp.TangentLine,
+    title: 'editor.v1_0.leadin_line',
+    tips: 'editor.v1_0.lead_ins_objects',
+    icon: 'editor-app-lead-in',
+    hidden: () => neighbours.device.extId !== 'KM610',
+  },
+  {
+    key: 'nesting',
+    app: ExtraApp.SmartComposing,
+    title: 'editor.v1_0.smart_nesting',
+    tips: 'editor.v1_0.algorithms_optimize_material',
+    icon: 'editor-app-nesting',
+  },
+  {
+    key: 'measure',
+    app: ExtraApp.MeasureTool,
+    title: 'editor.v1_0.measurement',
+    tips: 'editor.v1_0.measure_distance_two',
+    icon: 'editor-app-measure',
+    isNew: () => measureMark.value === 'show',
+    prepare() {
+      const title = t('editor.v1_0.measurement');
+      const data = emptyMeasurement();
+      useToolInfoStore().setEditToolInfoPanel({ visible: true, title, icon: 'editor-app-measure', data });
+      measureMark.value = 'hiden';
+      gtmButtonClick({ name: 'distanceMeasureRuler' });
+    },
+  },
+];
+
+/** The tools that are there, in their order. */
+export const listApplications = (): Application[] =>
+  all.filter(({ app, hidden }) => features.extraApps[app] && !hidden?.());
+
+export const applicationOf = (app: ExtraApp): Application | undefined => all.find(one => one.app === app);
+
+/** True when the tool may open; else the user has been told what it needs. */
+export function prepareApplication({ disabled, lacks, prepare }: Application): boolean {
+  if (disabled?.()) return false;
+  if (useEditorStore().subOpMode) useEditorStore().exitCanvasAllEditing();
+  const missing = lacks?.();
+  if (missing) useMessageStore().pushMessage({ type: 'info', contentI18nKey: missing });
+  else prepare?.();
+  return !missing;
+}
