@@ -4,6 +4,7 @@ import { editor } from '@/editor/feature';
 import { startEditorPage } from '@/editor/page';
 import { imaging } from '@/imaging/feature';
 import { materials } from '@/library/materials/feature';
+import { extraTools } from '@/library/tools/feature';
 import { trackClicks } from '@/platform/analytics/click-tracking';
 import { startProjectLoading } from '@/platform/project-loading';
 import { processing } from '@/processing/feature';
@@ -14,5 +15,5 @@ const element = (id: string) => document.getElementById(id)!;
 startProjectLoading(element('loading'), element('loading-bar'));
 trackClicks();
 
-for (const feature of [editor, imaging, devices, materials, processing]) addFeature(feature);
+for (const feature of [editor, imaging, devices, materials, extraTools, processing]) addFeature(feature);
 void startEditorPage(element('app'));

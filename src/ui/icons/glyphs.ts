@@ -3,6 +3,13 @@ import anchorAngleSymmetryDrawing from './drawings/anchor-angle-symmetry.svg?raw
 import anchorAsymmetryDrawing from './drawings/anchor-asymmetry.svg?raw';
 import anchorRightAngleDrawing from './drawings/anchor-right-angle.svg?raw';
 import anchorSymmetryDrawing from './drawings/anchor-symmetry.svg?raw';
+import appBatchFillDrawing from './drawings/app-batch-fill.svg?raw';
+import appCircularArrayDrawing from './drawings/app-circular-array.svg?raw';
+import appCodeDrawing from './drawings/app-code.svg?raw';
+import appGridArrayDrawing from './drawings/app-grid-array.svg?raw';
+import appMaterialTestDrawing from './drawings/app-material-test.svg?raw';
+import appMeasureDrawing from './drawings/app-measure.svg?raw';
+import appNestingDrawing from './drawings/app-nesting.svg?raw';
 import brandDrawing from './drawings/brand.svg?raw';
 import crop11Drawing from './drawings/crop-1-1.svg?raw';
 import crop169Drawing from './drawings/crop-16-9.svg?raw';
@@ -358,6 +365,16 @@ export const glyphs = {
   'editor-mode-text': letterTIcon,
   'layer-down': chevronDownIcon,
   'layer-up': chevronUpIcon,
+
+  // Extra tools
+  'app-batch-fill': appBatchFillDrawing,
+  'app-circular-array': appCircularArrayDrawing,
+  'app-code': appCodeDrawing,
+  'app-grid-array': appGridArrayDrawing,
+  'app-material-test': appMaterialTestDrawing,
+  'app-measure': appMeasureDrawing,
+  'app-nesting': appNestingDrawing,
+  'app-lead-in': routeIcon,
 
   // Editor: objects
   'editor-group': groupDrawing,

@@ -1,0 +1,12 @@
+import { defineAsyncComponent } from 'vue';
+import type { Feature } from '@/project/feature';
+import ExtraToolsPanel from './extra-tools-panel.vue';
+
+/** Tools that work on the drawing itself. */
+export const extraTools: Feature = {
+  editorParts: { dialogs: [ExtraToolsPanel] },
+  extraApps: {
+    linerCreateApp: defineAsyncComponent(() => import('./grid-array.vue')),
+    radialCreateApp: defineAsyncComponent(() => import('./circular-array.vue')),
+  },
+};
