@@ -6,6 +6,7 @@ import ExtraToolsPanel from './extra-tools-panel.vue';
 export const extraTools: Feature = {
   editorParts: { dialogs: [ExtraToolsPanel] },
   extraApps: {
+    qrCodeApp: defineAsyncComponent(() => import('./code-generator.vue')),
     linerCreateApp: defineAsyncComponent(() => import('./grid-array.vue')),
     radialCreateApp: defineAsyncComponent(() => import('./circular-array.vue')),
   },
