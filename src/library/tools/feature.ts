@@ -5,6 +5,7 @@ import ExtraToolsPanel from './extra-tools-panel.vue';
 /** Tools that work on the drawing itself. */
 export const extraTools: Feature = {
   editorParts: { dialogs: [ExtraToolsPanel] },
+  editPanels: { Outline: defineAsyncComponent(() => import('./outline-operation.vue')) },
   extraApps: {
     qrCodeApp: defineAsyncComponent(() => import('./code-generator.vue')),
     linerCreateApp: defineAsyncComponent(() => import('./grid-array.vue')),
