@@ -1,0 +1,69 @@
+import { expect, it } from 'vitest';
+import { nestParts, type NestingPlacement, type NestingRequest } from './nest-parts';
+
+const square = (x: number, y: number, size: number) => `M${x} ${y}h${size}v${size}h${-size}Z`;
+const part = (id: string, path: string) => ({ id, displays: [{ displayId: id, path }] });
+const nest = (element: NestingRequest['element'], more: Partial<NestingRequest> = {}) =>
+  nestParts({ element, sheet: { w: 100, h: 100 }, is_same_side: true, ...more }) as NestingPlacement[];
+
+/** Boxes of upright squares after they have been moved. */
+const boxesOf = (placements: NestingPlacement[], from: Record<string, [x: number, y: number, size: number]>) =>
+  placements.map(({ displayId, matrix: { a, b, c, d, tx, ty } }) => {
+    const [x, y, size] = from[displayId]!;
+    const corners = [x, x + size].flatMap(px =>
+      [y, y + size].map(py => [a * px + c * py + tx, b * px + d * py + ty] as const),
+    );
+    return [0, 1].map(axis => Math.min(...corners.map(corner => corner[axis]!))).concat(size) as number[];
+  });
+
+it('keeps the distance, stays on the sheet and says how much is used', () => {
+  const from: Record<string, [number, number, number]> = {};
+  for (let i = 0; i < 9; i++) from[`p${i}`] = [300 - i * 7, i * 5, 24];
+  const elements = Object.entries(from).map(([id, place]) => part(id, square(...place)));
+  const placements = nest(elements, { is_same_side: false, spacing: 3, auto_rotate: true });
+  expect(placements).toHaveLength(9);
+  expect(placements[0]!.ratio).toBeCloseTo((9 * 24 * 24) / 10_000);
+  const boxes = boxesOf(placements, from);
+  boxes.forEach(([x, y, size], i) => {
+    expect(Math.min(x!, y!)).toBeGreaterThan(-1e-6);
+    expect(Math.max(x!, y!) + size!).toBeLessThan(100 + 1e-6);
+    for (const [ox, oy] of boxes.slice(i + 1))
+      expect(Math.max(Math.abs(x! - ox!), Math.abs(y! - oy!)) - 24).toBeGreaterThanOrEqual(3 * 0.7);
+  });
+});
+
+it('uses the hole of a frame, unless what lies in it belongs to it', () => {
+  const frame = part('frame', `${square(0, 0, 96)}${square(10, 10, 76)}`);
+  const inner = part('inner', square(200, 200, 60));
+  const [, placed] = nest([frame, inner]);
+  const { tx, ty } = placed!.matrix;
+  expect(Math.min(200 + tx, 200 + ty)).toBeGreaterThan(9);
+
+  const together = nest([frame, part('own', square(20, 20, 30))], { includeIsOne: true });
+  expect(together[1]!.matrix).toEqual(together[0]!.matrix);
+});
+
+it('refuses what has no room', () => {
+  expect(nest([part('a', square(0, 0, 101))])).toEqual([{ errorMode: true }]);
+  expect(nest([part('a', square(0, 0, 60)), part('b', square(0, 0, 60))])).toEqual([{ errorMode: true }]);
+});
+
+it('leaves out what a photo shows to be used up', () => {
+  const hole = [
+    [0, 0],
+    [60, 0],
+    [60, 100],
+    [0, 100],
+  ] as [number, number][];
+  const outline = [
+    [0, 0],
+    [100, 0],
+    [100, 100],
+    [0, 100],
+  ] as [number, number][];
+  const [placed] = nestParts(
+    { element: [part('a', square(0, 0, 30))], sheet: { w: 100, h: 100 }, is_same_side: true },
+    { regions: [{ outline, holes: [hole] }] },
+  ) as NestingPlacement[];
+  expect(placed!.matrix.tx).toBeGreaterThanOrEqual(60);
+});
