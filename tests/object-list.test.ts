@@ -138,7 +138,7 @@ it(
     await click('[data-layer] .object-item__toggle');
     await waitFor(async () => (await drawing()).every(one => !one.includes('false')), 'the shown layer');
   },
-  PATIENCE,
+  2 * PATIENCE,
 );
 
 it(

@@ -21,12 +21,13 @@ export function headsFor({ left, right, top, bottom }: DOMRect, from: Point, to:
  * the sub-menu. The answer ends it.
  */
 export function keepWayToSubmenu(): () => void {
+  const lastSubmenu = () => [...document.querySelectorAll(MENU)].slice(1).at(-1);
   let last: Point | undefined;
   let isOnWay = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   function onMove({ clientX: x, clientY: y, target }: PointerEvent): void {
-    const submenu = [...document.querySelectorAll(MENU)].slice(1).at(-1);
+    const submenu = lastSubmenu();
     const from = last;
     last = { x, y };
     const isThere = submenu?.contains(target as Node | null);
@@ -40,7 +41,8 @@ export function keepWayToSubmenu(): () => void {
     row?.dispatchEvent(new MouseEvent('mousemove', { bubbles: true }));
   }
   function hold(event: Event): void {
-    if (isOnWay) event.stopImmediatePropagation();
+    // Entering the sub-menu is told before the move that leads there.
+    if (isOnWay && !lastSubmenu()?.contains(event.target as Node | null)) event.stopImmediatePropagation();
   }
 
   const held = ['mouseenter', 'mouseleave', 'mousemove'];
