@@ -19,6 +19,44 @@ export type ServiceAnswer =
   | { status: number; headers: Record<string, string>; body: Uint8Array<ArrayBuffer> }
   | { failure: { code: 'ERR_NETWORK' | 'ECONNABORTED' | 'ERR_CANCELED'; message: string } };
 
+export const UPLOAD_OBJECT = 'uploadObject';
+export const CANCEL_UPLOAD = 'cancelUpload';
+/** To the page that uploads: the upload's id and a whole percentage. */
+export const UPLOAD_PROGRESS = 'uploadProgress';
+
+/** Short-lived access to an object storage, as the maker's service hands it out. */
+export interface StorageConfig {
+  accessKeyId: string;
+  accessKeySecret: string;
+  stsToken: string;
+  /** Of the addresses of uploaded objects. */
+  host: string;
+  /** 0: Aliyun OSS, 2: Azure Blob storage. */
+  ossType: number;
+  region: string;
+  bucket: string;
+  /** Stands before every object's key. */
+  prefixDir: string;
+  ossHost: string;
+  /** Whether an object that is there may be replaced. */
+  overwrite: boolean;
+}
+
+export interface UploadRequest {
+  id: string;
+  config: StorageConfig;
+  objectKey: string;
+  data: Uint8Array<ArrayBuffer>;
+  /** Milliseconds. */
+  timeout?: number;
+  contentType?: string;
+  contentDisposition?: string;
+  contentEncoding?: string;
+}
+
+/** The object's address, or why there is none. */
+export type UploadAnswer = { url: string } | { failure: { message: string; code?: string } };
+
 export type ServiceEnvironment = 'production' | 'test' | 'test_us' | 'dev';
 
 /** Addresses of one environment. An absent one means: this service isn't there. */

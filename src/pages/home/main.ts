@@ -10,6 +10,7 @@ import { setClientLang } from '@/platform/services/environment';
 import { useSettingsLocal } from '@/platform/settings';
 import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import { HOME_VIEW_EVENT } from '@/protocol/view-events';
+import { setUpOnlineServices } from '@/cloud/set-up';
 import { kvxUI, localization } from '@/ui';
 import App from './app.vue';
 import { createMessageTable, getMessageName } from './message-table';
@@ -17,6 +18,7 @@ import { useHomeStore } from './stores/home-store';
 
 void initSentry();
 trackClicks();
+setUpOnlineServices();
 
 const pinia = createPinia().use(({ store }) => {
   store.$onAction(({ name, args }) => logger.debug('=> home', name, args));

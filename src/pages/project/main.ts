@@ -1,4 +1,5 @@
 import '@/platform/console-redirect';
+import { setUpOnlineServices } from '@/cloud/set-up';
 import { devices } from '@/devices/feature';
 import { editor } from '@/editor/feature';
 import { startEditorPage } from '@/editor/page';
@@ -14,6 +15,7 @@ const element = (id: string) => document.getElementById(id)!;
 
 startProjectLoading(element('loading'), element('loading-bar'));
 trackClicks();
+setUpOnlineServices();
 
 for (const feature of [editor, imaging, devices, materials, extraTools, processing]) addFeature(feature);
 void startEditorPage(element('app'));

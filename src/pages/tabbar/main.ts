@@ -12,6 +12,7 @@ import { useSettingsLocal } from '@/platform/settings';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
 import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import { MAIN_PROCESS_EVENT } from '@/protocol/view-events';
+import { setUpOnlineServices } from '@/cloud/set-up';
 import { checkExtUpdate } from '@/devices/check-ext-update';
 import { kvxUI, localization } from '@/ui';
 import App from './app.vue';
@@ -26,6 +27,7 @@ import { useSettingsStore } from './stores/settings-store';
 
 void initSentry();
 trackClicks();
+setUpOnlineServices();
 
 const pinia = createPinia().use(({ store }) => {
   store.$onAction(({ name, args }) => logger.debug('=> common', name, args));

@@ -8,12 +8,14 @@ import {
   BROWSER_VIEW_EVENT,
   COMMON_VIEW_EVENT,
   HOME_TAB_KEY,
+  HOME_VIEW_EVENT,
   PROJECT_TAB_KEY,
   PROJECT_VIEW_EVENT,
 } from '@/protocol/view-events';
 import { materialMessages } from '@/library/materials/material-list';
 import { getGroupedFontList } from './fonts';
 import { noteCrash } from './recovery';
+import { useParamSchemeStore } from './schemes/param-scheme-store';
 import { schemeMessages } from './schemes/scheme-messages';
 import { useCommonStore } from './stores/common-store';
 import { useHeaderStore } from './stores/header-store';
@@ -95,11 +97,9 @@ const otherMessages = (): MessageHandlers => {
     [COMMON_VIEW_EVENT.GetUserInfo]: () => ({ ut: user.uToken, userInfo: cloneDeep(user.userInfo) }),
     [COMMON_VIEW_EVENT.Login]: ({ data }) => user.login(data ?? {}),
     [COMMON_VIEW_EVENT.Logout]: () => user.logout(),
-    [COMMON_VIEW_EVENT.UpdateUserSubscription]: () =>
-      postMessageToAllView({
-        action: COMMON_VIEW_EVENT.SyncUserSubscription,
-        data: user.safeGetUserSubscription(),
-      }),
+    [HOME_VIEW_EVENT.LogoutResult]: () => useParamSchemeStore().removeProjectCloudParamScheme(),
+    'close-passport-modal': ({ reason }) => user.closeLogin(reason),
+    [COMMON_VIEW_EVENT.UpdateUserSubscription]: () => user.updateSubscription(),
     // Loaded when the first document comes.
     [COMMON_VIEW_EVENT.TransformPDF]: async ({ data }) => (await import('./pdf-to-image')).pdfToImage(data),
     [COMMON_VIEW_EVENT.GetFontList]: () => getGroupedFontList(),
@@ -112,7 +112,16 @@ const otherMessages = (): MessageHandlers => {
 };
 
 /** Broadcasts of this page, which come back to it as to every other. */
-const ownBroadcasts = ['LanguageChange', 'AddNewViewProject', 'ProjectRename', 'openHomeEmbedPage', 'LogoutResult'];
+const ownBroadcasts = [
+  'LanguageChange',
+  'AddNewViewProject',
+  'ProjectRename',
+  'openHomeEmbedPage',
+  'LoginResult',
+  'close-passport-login-modal',
+  'network-error',
+  'SyncUserSubscription',
+];
 
 /** Answers while the application has no recognition of materials and no model packages of its own yet. */
 const emptyAnswers: Record<string, unknown> = {

@@ -1,0 +1,64 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { LoginPayload, ProfileAnswer } from '@/cloud/account';
+import { useUserStore } from './user-store';
+
+const ANN = { ut: 'T', userInfo: { uid: 'ann' } };
+/** The account client, with its answers in the test's hand. */
+const client = {
+  platform: 'loomwork',
+  origin: '',
+  signIn: (_: LoginPayload) => {},
+  answerProfile: (_: ProfileAnswer) => {},
+  openModal: (done: (payload: LoginPayload) => void): unknown => (client.signIn = done),
+  checkAuthByProfile: (): Promise<ProfileAnswer> =>
+    new Promise<ProfileAnswer>(resolve => (client.answerProfile = resolve)),
+  logout: () => Promise.reject(new Error('Network Error')),
+};
+vi.mock('@/cloud/account', () => ({ PROFILE_TIMEOUT: 'Receive messages timeout', getPassport: () => client }));
+
+let told: any[] = [];
+const names = () => told.map(({ eventName }) => eventName);
+
+beforeEach(() => {
+  told = [];
+  localStorage.clear();
+  Object.assign(window, {
+    HxApi: {
+      logger: { emit: () => {} },
+      postMessageToMain: () => Promise.resolve(),
+      postMessageToAllView: (message: unknown) => Promise.resolve(void told.push(message)),
+    },
+  });
+  setActivePinia(createPinia());
+});
+
+it('answers every page that waits for the one login', async () => {
+  const user = useUserStore();
+  user.login({ platform: 'loomwork', loginKey: 'login-a' });
+  user.login({ platform: 'loomwork', loginKey: 'login-b' });
+  client.signIn({ token: 'T' });
+  client.answerProfile(ANN);
+  await vi.waitFor(() => expect(names()).toEqual(['LoginResult', 'login-a', 'login-b']));
+  expect(told[2]).toMatchObject({ data: ANN, status: 'success' });
+  expect([user.uToken, localStorage.getItem('uToken')]).toEqual(['T', 'T']);
+});
+
+it('stays signed out when an answer from before comes late, also without a network', async () => {
+  const user = useUserStore();
+  const check = user.checkAuthByProfile();
+  await user.logout();
+  client.answerProfile(ANN);
+  expect(await check).toMatchObject({ ut: '' });
+  expect(names()).toEqual(['LogoutResult']);
+  expect(localStorage.getItem('uToken')).toBeNull();
+});
+
+it('keeps the login when the account pages are silent', async () => {
+  const user = useUserStore();
+  user.login({ from: 'qarro-passport-web', data: { ut: 'T' } });
+  client.answerProfile({ ut: '', userInfo: {}, msg: 'Receive messages timeout' });
+  await vi.waitFor(() => expect(names()).toEqual(['LoginResult']));
+  expect(user.uToken).toBe('T');
+});
