@@ -27,8 +27,9 @@ export function useProcessStatus(isCurrentTask: () => boolean, isVisible: () => 
       // A machine that rests again says no longer how its job has ended.
       if (!ENDED.includes(status.value) || JOB_STATES.includes(now)) status.value = now;
       if (status.value === BEFORE_START) fitView();
-      // A machine may begin before the whole file is there: it has to be stoppable from then on.
-      if (store.currentState.stepName === PROCESSING_STEP_NAMES.UPLOAD && JOB_STATES.includes(status.value))
+      // A machine may begin before the whole file is there: it has to be stoppable from then on. How the job before this
+      // one has ended says nothing: a machine that is lost now has no job.
+      if (store.currentState.stepName === PROCESSING_STEP_NAMES.UPLOAD && JOB_STATES.includes(now))
         store.enterProcessing(ext);
       if (!ENDED.includes(status.value) || ext.noResetTaskId) return;
       const { instanceId } = machine;
