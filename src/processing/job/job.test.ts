@@ -1,13 +1,15 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { effectScope, nextTick, reactive } from 'vue';
 import '@/project/testing/fake-host';
-import { PROCESSING_STEP_NAMES } from '@/protocol/processing';
+import { PROCESSING_EVENT, PROCESSING_STEP_NAMES } from '@/protocol/processing';
 import { addFeature } from '@/project';
 import { DataSourceManage } from '../parameters/data-source-manage';
 import { createMachine, type ScriptedMachine } from '../testing/scripted-machine';
 import { cancelAfterAsking } from './headers/stop-job';
 import { useProcessingStore } from './processing-store';
+import { useProcessStatus } from './use-process-status';
 
 const ID = 'Marlo:1:20';
 let ext: ScriptedMachine;
@@ -54,6 +56,26 @@ describe('sending a job', () => {
     await new Promise(done => setTimeout(done));
     expect(ext.hasUploadGcode).toBe(false);
   });
+});
+
+it('doesn’t take the end of the last job for that of an upload which is cut off', async () => {
+  const deviceInfo = reactive({ currentStatus: PROCESSING_EVENT.IDLE });
+  addFeature({ services: { device: { ext, currentInstanceId: ID, deviceInfo, getExtById: () => ext } as never } });
+  const isTrue = () => true;
+  const scope = effectScope();
+  scope.run(() => useProcessStatus(isTrue, isTrue));
+  const report = async (status: PROCESSING_EVENT) => {
+    deviceInfo.currentStatus = status;
+    await nextTick();
+  };
+  await report(PROCESSING_EVENT.START_PROCESS);
+  await report(PROCESSING_EVENT.FINISH_PROCESS);
+  store.updateStepName(PROCESSING_STEP_NAMES.UPLOAD);
+  await report(PROCESSING_EVENT.DISCONNECT);
+  expect(store.currentState.stepName).toBe(PROCESSING_STEP_NAMES.UPLOAD);
+  await report(PROCESSING_EVENT.START_PROCESS);
+  expect(store.currentState.stepName).toBe(PROCESSING_STEP_NAMES.PROCESSING);
+  scope.stop();
 });
 
 it.each([
