@@ -385,11 +385,12 @@ export class MachineExtension extends BaseExtension {
     const id = taskId || task.id;
     if (!id) return;
     const { projectId, projectName, projectStore, generateTotalTime } = appContext;
-    const isEnded = [PROCESSING_EVENT.FINISH_PROCESS, PROCESSING_EVENT.CANCEL_PROCESS].includes(status as never);
+    const { FINISH_PROCESS, CANCEL_PROCESS, DISCONNECT } = PROCESSING_EVENT;
+    const hasStopped = [FINISH_PROCESS, CANCEL_PROCESS, DISCONNECT].includes(status as never);
     await postMessageToMain(commonEventNames.GetProcessTaskInfo, {
       ...{ id, projectId, currentStatus: status, extInstanceId: this.instanceId, deviceName: name },
       ...{ fileName: projectName, filePath: projectStore?.path ?? '', totalTime: generateTotalTime, manualSet: false },
-      ...{ imgUrl: task.previewPath, imgThumbUrl: task.previewPath, ...(isEnded && { finishTime: finishTime() }) },
+      ...{ imgUrl: task.previewPath, imgThumbUrl: task.previewPath, ...(hasStopped && { finishTime: finishTime() }) },
     });
   }
 
