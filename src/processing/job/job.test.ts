@@ -59,7 +59,7 @@ describe('sending a job', () => {
 });
 
 it('doesn’t take the end of the last job for that of an upload which is cut off', async () => {
-  const deviceInfo = reactive({ currentStatus: PROCESSING_EVENT.IDLE });
+  const deviceInfo = reactive<{ currentStatus: PROCESSING_EVENT }>({ currentStatus: PROCESSING_EVENT.IDLE });
   addFeature({ services: { device: { ext, currentInstanceId: ID, deviceInfo, getExtById: () => ext } as never } });
   const isTrue = () => true;
   const scope = effectScope();
