@@ -22,5 +22,4 @@ export const editor: Feature = {
   extraApps: { measureToolApp: defineAsyncComponent(() => import('./page/measuring/edit-tool-info-panel.vue')) },
   commands: reliefCommands,
   editPanels: { FillStyle, LineStyle },
-  extraApps: { measureToolApp: defineAsyncComponent(() => import('./page/measuring/edit-tool-info-panel.vue')) },
 };
