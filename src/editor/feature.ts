@@ -1,7 +1,6 @@
 import { defineAsyncComponent } from 'vue';
 import { LeftPanel } from '@/project';
 import type { Feature } from '@/project/feature';
-import AppPanel from './page/applications/app-panel.vue';
 import LayerBar from './page/layers/layer-bar.vue';
 import { FillStyle, LineStyle } from './page/paint';
 import { reliefCommands } from './page/relief/relief-commands';
@@ -16,10 +15,9 @@ export const editor: Feature = {
       [LeftPanel.ExternalAppList]: defineAsyncComponent(() => import('./page/applications/extra-app-list.vue')),
     },
     bottomBar: [LayerBar],
-    dialogs: [AppPanel, defineAsyncComponent(() => import('./page/relief/relief-preview.vue'))],
+    dialogs: [defineAsyncComponent(() => import('./page/relief/relief-preview.vue'))],
   },
   sections: { text: { component: TextAttrs }, textWeld: { component: TextWeld } },
-  extraApps: { measureToolApp: defineAsyncComponent(() => import('./page/measuring/edit-tool-info-panel.vue')) },
   commands: reliefCommands,
   editPanels: { FillStyle, LineStyle },
 };
