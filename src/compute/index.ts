@@ -7,6 +7,7 @@ import writeFileAtomic from 'write-file-atomic';
 import { writeCylinderImage, writeCylinderPath, writeSurfaceImage, writeSurfacePath } from './curved-elements';
 import { dilateSvg } from './geometry/dilate-svg';
 import { prepareMockup } from './mockup-pictures';
+import { nestFile } from './nesting/nest-parts';
 import { generateFraming, generatePlaneJob } from './plane-job';
 import { writePrintJob } from './print-job';
 
@@ -29,4 +30,14 @@ export const DilatePathSync = async ({ srcFile, R, dstFile }: { srcFile: string;
   } catch (error) {
     return { code: -1, msg: error instanceof Error ? error.message : String(error) };
   }
+};
+
+/** Changes of drawings, by the number of what is to be done. */
+const GRAPH_MODES: Partial<Record<number, (source: string, target: string) => Promise<{ code: number }>>> = {
+  5: nestFile,
+};
+export const FxModifGraphSync = (request: { src_file: string; dst_file: string; mode: number }) => {
+  const change = GRAPH_MODES[request.mode];
+  if (!change) throw new Error(`There is no change of drawings with the number ${request.mode}.`);
+  return change(request.src_file, request.dst_file);
 };
