@@ -1,15 +1,23 @@
 import { fileURLToPath } from 'node:url';
 import vue from '@vitejs/plugin-vue';
+import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
 
 const alias = { '@': fileURLToPath(new URL('src', import.meta.url)) };
+
+/** Some tests of pages start a server of their own. What they import for it is never meant for a browser. */
+const nodeModules: Plugin = {
+  name: 'node-modules',
+  enforce: 'pre',
+  resolveId: id => (id.startsWith('node:') ? { id, external: true } : undefined),
+};
 
 export default defineConfig({
   test: {
     silent: 'passed-only',
     projects: [
       {
-        plugins: [vue()],
+        plugins: [nodeModules, vue()],
         resolve: { alias },
         test: { name: 'unit', include: ['src/**/*.test.ts', 'simulator/**/*.test.ts'], testTimeout: 30_000 },
       },

@@ -16,4 +16,6 @@ ensurePackages();
 run(process.execPath, ['scripts/check-types.mjs']);
 await build();
 await ensureBrowser();
-run('npx', ['vitest', 'run', ...kinds.flatMap(kind => ['--project', kind]), ...files]);
+// One kind after the other: unit tests keep all processors busy, and a window that must answer in time can't share them.
+for (const kind of kinds.length ? kinds : ['unit', 'end-to-end'])
+  run('npx', ['vitest', 'run', '--project', kind, ...(files.length ? ['--passWithNoTests', ...files] : [])]);
