@@ -201,11 +201,12 @@ it(
       const results: string[][] = [];
       for (const [index, start_] of all.entries()) {
         await selectTwo();
-        await waitFor(async () => (await selected()).length === 2, 'both');
+        await waitFor(async () => (await selected()).length === 2, `both for ${name}, way ${index}`);
         await pause(150);
         await start_();
         await waitFor(async () => String(await drawing()) !== String(start), `${name}, way ${index}`);
         results.push(await drawing());
+        await pause(150);
         await press('Control+z');
         await waitFor(async () => String(await drawing()) === String(start), `${name}, taken back ${index}`);
       }

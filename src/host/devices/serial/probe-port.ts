@@ -52,6 +52,8 @@ const probeSerialPort = async (path: string): Promise<SerialFinding> => {
   return { ...found, id: path, type: 'serial', time: Math.round(performance.now() - start) };
 };
 
+const RELEASE_TIME = 400;
+
 /** All at once; ports that someone else uses are left alone. */
 export const discoverSerialPorts = async (
   held: readonly string[],
@@ -60,7 +62,11 @@ export const discoverSerialPorts = async (
   const paths = (await listMachinePorts()).filter(path => !held.includes(path));
   const findings = await Promise.allSettled(
     paths.map(async path => {
-      const found = await probeSerialPort(path);
+      // A search that this one has ended may still be letting go of the port.
+      const found = await probeSerialPort(path).catch(async () => {
+        await new Promise(settle => setTimeout(settle, RELEASE_TIME));
+        return probeSerialPort(path);
+      });
       onFound(found);
       return found;
     }),
