@@ -78,7 +78,11 @@ const hears = (eventName: string, text: string) =>
   );
 
 it('finds the machine on its cable and in the network at once', async () => {
-  const usb = await discover('usb');
+  // While the page itself looks at what is plugged in, the port answers nobody else.
+  const usb = await waitFor(async () => {
+    const answer = await discover('usb');
+    return answer.found.length > 0 && answer;
+  }, 'the machine on its cable');
   expect(usb.found).toMatchObject([{ id: overSerial.path, extId: 'Marlo', name: 'Küche', type: 'serial' }]);
   const net = await discover('localNet');
   expect(net.found).toMatchObject([{ ip: overNetwork.address, extId: 'Marlo', name: 'Küche' }]);
