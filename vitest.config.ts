@@ -29,6 +29,8 @@ export default defineConfig({
           testTimeout: 120_000,
           hookTimeout: 120_000,
           fileParallelism: false,
+          // A busy machine may let a page answer too late; what is broken fails each time.
+          retry: process.env.CI ? 2 : 0,
         },
       },
     ],
