@@ -149,7 +149,8 @@ it('adjusts a picture, and splits it into inks that lie on each other', async ()
   await editor.press('Escape');
   await waitFor(() => run(`!document.querySelector('.edit-panel')`), 'the end of the panel');
   await undo(['BITMAP 100 × 50']);
-  expect(await isInverted()).toBe(false);
+  // Its size is the same before and after, and the step takes a moment.
+  await waitFor(async () => !(await isInverted()), 'the picture as it was');
 
   await run(`QCanvasManager.canvas.selectAll()`);
   await press('screenImageProcessing');
