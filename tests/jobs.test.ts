@@ -23,8 +23,10 @@ beforeAll(async () => {
   await app.launched();
   maker = await Maker.begin(app);
   await maker.connect('Workshop');
-  // The machine offers a guide at its first connection, which takes the keys.
-  await maker.press('Later');
+  // The piece that the tests process, also when one runs alone.
+  await maker.draw(PLATE, HOLE);
+  await maker.choose('.material-select', 'Plywood 3 mm');
+  await maker.press('Got it');
 }, 180_000);
 afterAll(async () => {
   await app?.close();
@@ -35,9 +37,6 @@ afterAll(async () => {
 const state = (wanted: string) => waitFor(() => machine.work.isAt(wanted as never), `the machine at ${wanted}`, 30_000);
 
 it('burns what was drawn, holes before the outline, and takes a changed speed back', async () => {
-  await maker.draw(PLATE, HOLE);
-  await maker.choose('.material-select', 'Plywood 3 mm');
-  await maker.press('Got it');
   await maker.select(true);
   await maker.sees('Settings');
   const before = await waitFor(() => maker.parameter('speed'), 'the speed');
