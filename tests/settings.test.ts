@@ -7,10 +7,10 @@ import { App, waitFor } from './app';
 
 const PATIENCE = 120_000;
 
+/** Worded otherwise than the built-in texts, so that only the pack can have brought them. */
 const texts = {
-  home: { recent: { title: 'Zuletzt' } },
-  common: { menu: { main_menu: 'Hauptmenü' } },
-  device: { status: { please_connect_device: 'Bitte zuerst ein Gerät verbinden.' } },
+  home: { recent: { title: 'Zuletzt im Sprachpaket' } },
+  common: { menu: { main_menu: 'Menü des Sprachpakets' } },
 };
 
 let folder: string;
@@ -83,7 +83,7 @@ it(
     });
     await waitFor(async () => (await width()).unit === 'in', 'inches');
     expect((await width()).value).toBeCloseTo(before.value / 25.4, 2);
-    await says(project, texts.device.status.please_connect_device);
+    await says(project, texts.common.menu.main_menu);
     await says(bar, texts.common.menu.main_menu);
 
     // The editor's own key changes what the same page shows, and the other pages.
