@@ -207,6 +207,11 @@ it(
         await waitFor(async () => String(await drawing()) !== String(start), `${name}, way ${index}`);
         results.push(await drawing());
         await pause(150);
+        // The progress dialog keeps the keys to itself until it has faded away.
+        await waitFor(
+          async () => !(await project.$('.n-modal-mask, .n-modal-body-wrapper')),
+          `no dialog after ${name}`,
+        );
         await press('Control+z');
         await waitFor(async () => String(await drawing()) === String(start), `${name}, taken back ${index}`);
       }
