@@ -81,7 +81,7 @@ it('finds the machine on its cable and in the network at once', async () => {
   // While the page itself looks at what is plugged in, the port answers nobody else.
   const usb = await waitFor(async () => {
     const answer = await discover('usb');
-    return answer.found.length > 0 && answer;
+    return answer.found.length > 0 ? answer : undefined;
   }, 'the machine on its cable');
   expect(usb.found).toMatchObject([{ id: overSerial.path, extId: 'Marlo', name: 'Küche', type: 'serial' }]);
   const net = await discover('localNet');
