@@ -2,7 +2,6 @@
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import vue from '@vitejs/plugin-vue';
 import { doneAnimation } from './draw-animation.mjs';
 
 const COVER_SIZE = 256;
@@ -34,7 +33,9 @@ const readModels = async root => {
 };
 
 export const buildExtensions = async ({ root, dist }) => {
+  // No package is imported above: this file is read before a fresh checkout has installed any.
   const { build } = await import('vite');
+  const { default: vue } = await import('@vitejs/plugin-vue');
   const { default: sharp } = await import('sharp');
   const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
   const source = join(root, 'extensions');
