@@ -1,4 +1,5 @@
 import '@/platform/console-redirect';
+import { cloud } from '@/cloud/feature';
 import { setUpOnlineServices } from '@/cloud/set-up';
 import { devices } from '@/devices/feature';
 import { editor } from '@/editor/feature';
@@ -17,5 +18,5 @@ startProjectLoading(element('loading'), element('loading-bar'));
 trackClicks();
 setUpOnlineServices();
 
-for (const feature of [editor, imaging, devices, materials, extraTools, processing]) addFeature(feature);
+for (const feature of [editor, imaging, devices, materials, extraTools, processing, cloud]) addFeature(feature);
 void startEditorPage(element('app'));

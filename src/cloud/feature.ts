@@ -1,0 +1,6 @@
+import type { Feature } from '@/project/feature';
+
+/** What needs the online services: projects in My Space, and pictures made by them. */
+export const cloud: Feature = {
+  parts: [],
+};
