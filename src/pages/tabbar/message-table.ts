@@ -12,8 +12,8 @@ import {
   PROJECT_TAB_KEY,
   PROJECT_VIEW_EVENT,
 } from '@/protocol/view-events';
-import { materialMessages } from '@/library/materials/material-list';
 import { getGroupedFontList } from './fonts';
+import { materialMessages } from './materials/material-messages';
 import { noteCrash } from './recovery';
 import { useParamSchemeStore } from './schemes/param-scheme-store';
 import { schemeMessages } from './schemes/scheme-messages';
@@ -123,23 +123,15 @@ const ownBroadcasts = [
   'SyncUserSubscription',
 ];
 
-/** Answers while the application has no recognition of materials and no model packages of its own yet. */
+/** Answers while the application has no model packages of its own yet. */
 const emptyAnswers: Record<string, unknown> = {
   [COMMON_VIEW_EVENT.ModelsShouldUpdate]: false,
   [COMMON_VIEW_EVENT.CheckModelUpdate]: undefined,
-  [COMMON_VIEW_EVENT.GetUsingMaterialIds]: [],
-  [COMMON_VIEW_EVENT.UpdateUsingMaterialIds]: undefined,
-  [COMMON_VIEW_EVENT.GetAutoApplyRecognition]: false,
-  [COMMON_VIEW_EVENT.GetNetworkErrorAlreadyNotice]: false,
   [COMMON_VIEW_EVENT.CheckSoftwareUpdate]: false,
   ...Object.fromEntries(
     [
       COMMON_VIEW_EVENT.SetLearning,
       COMMON_VIEW_EVENT.PrepareAddNewTabAndImportFile,
-      COMMON_VIEW_EVENT.AddHiddenMaterialIds,
-      COMMON_VIEW_EVENT.UpdateUserCustomMaterial,
-      COMMON_VIEW_EVENT.SetAutoApplyRecognition,
-      COMMON_VIEW_EVENT.NetworkErrorAlreadyNoticed,
       COMMON_VIEW_EVENT.AutoUpdaterStatus,
     ].map(name => [name, undefined]),
   ),

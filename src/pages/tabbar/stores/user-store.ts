@@ -13,6 +13,7 @@ import { useNetwork } from '@/platform/use-network';
 import { postMessageToAllView } from '@/platform/view-messages';
 import { UserSubscriptionType } from '@/protocol/processing';
 import { COMMON_VIEW_EVENT, HOME_VIEW_EVENT } from '@/protocol/view-events';
+import { useMaterialStore } from '../materials/material-store';
 
 interface LoginRequest {
   platform?: string;
@@ -42,9 +43,12 @@ export const useUserStore = defineStore('userStore', () => {
   };
 
   function updateUToken(token: string): void {
+    const isNew = token !== uToken.value;
     uToken.value = token;
-    if (token) setLocalUToken(token);
-    else removeLocalUToken();
+    if (!token) return removeLocalUToken();
+    setLocalUToken(token);
+    // The user's own materials come along.
+    if (isNew) void useMaterialStore().updateUserCustomMaterial();
   }
 
   /** A web page that has signed in by itself brings its token; others want the login pages. */
