@@ -10,6 +10,7 @@ import { DXF_PARSER_VERSION, SETTING_CACHE_KEYS } from '@/protocol/settings';
 import { getUnitData } from '@/protocol/units';
 import { getBridge } from '@/platform/get-bridge';
 import { localization } from '@/texts';
+import { createSoftwareUpdateState } from './software-update-state';
 
 getAccountClient().appVersion = applicationVersion ?? '';
 
@@ -32,7 +33,9 @@ export const useSettingsStore = defineStore('settingsStore', () => {
   };
   const langOptions = ref<{ value: string; label: string }[]>([]);
   const version = ref(applicationVersion ?? '');
-  const softwareUpdateVisible = ref(false);
+  const forceUpdateFirmwareVisible = ref(false);
+  /** The field for the key of the test channel. */
+  const showUatPwd = ref(false);
 
   const getters = {
     unit: computed(() => getUnitData(stored.unit.value)),
@@ -111,5 +114,9 @@ export const useSettingsStore = defineStore('settingsStore', () => {
     langOptions.value = localization.supportLangs.map(({ lang, label }) => ({ value: lang, label }));
   }
 
-  return { langOptions, version, softwareUpdateVisible, ...getters, ...actions, UpdateLangOptions };
+  return {
+    ...{ langOptions, version, forceUpdateFirmwareVisible, showUatPwd },
+    ...{ ...getters, ...actions, UpdateLangOptions },
+    ...createSoftwareUpdateState(version.value),
+  };
 });
