@@ -1,6 +1,5 @@
 import { findEnclosures, type Enclosure } from './enclosures';
 import { EntryGrid, type Entry } from './entry-grid';
-import type { Contour } from './flatten-path';
 import type { LedContour } from './lead-ins';
 
 /** So many places on a closed contour are offered as its beginning. */

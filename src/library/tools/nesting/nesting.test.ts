@@ -32,7 +32,7 @@ beforeEach(async () => {
 });
 
 const params = () => ({ ...useNestingStore().config, regionsFile: '' });
-const places = () =>
+const places = (): Record<string, [x: number, y: number, isGrouped: boolean]> =>
   Object.fromEntries(
     editor
       .canvas!.getInteractiveElements()
