@@ -229,6 +229,7 @@ const toEveryView = {
 
   AddNewViewProject: message<object>(),
   ProjectRename: message<{ data: Partial<TabRecord> }>(),
+  updateCloudProjectList: message<{ from?: string }>(),
   CloudProjectDelete: message<{ data: { cloudProjectId?: string; projectId?: string } }>(),
   activeHomeTab: message<object>(),
   openHomeEmbedPage: message<{ payload: { url: string } }>(),

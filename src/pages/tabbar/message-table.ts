@@ -121,6 +121,8 @@ const ownBroadcasts = [
   'close-passport-login-modal',
   'network-error',
   'SyncUserSubscription',
+  'updateCloudProjectList',
+  'CloudProjectDelete',
 ];
 
 /** Answers while the application has no model packages of its own yet. */
