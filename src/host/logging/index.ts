@@ -29,7 +29,7 @@ export const registerLogging = ({ ipc, winManager, pageStorage }: AppManager): v
     [LOG_CHANNELS.GET_LOG_EXP_CONFIG]: logFilter,
   });
   ipc.injectIPCHandler({
-    SET_LOG_FILTER_REGEX(_: RequestContext, { config, persist }: { config: LogFilter; persist: boolean }) {
+    SET_LOG_FILTER_REGEX(_: RequestContext, { config, persist }: { config: LogFilter | null; persist: boolean }) {
       setLogFilter(persist, config);
       for (const view of winManager.viewManager.views.values()) {
         const { name, isAlive, isDestroyed } = view;
