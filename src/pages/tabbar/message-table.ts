@@ -96,6 +96,8 @@ const otherMessages = (): MessageHandlers => {
     toggleMessageView: ({ show }) => common.toggleMessageView({ show }),
     [COMMON_VIEW_EVENT.GetUserInfo]: () => ({ ut: user.uToken, userInfo: cloneDeep(user.userInfo) }),
     [COMMON_VIEW_EVENT.Login]: ({ data }) => user.login(data ?? {}),
+    [COMMON_VIEW_EVENT.PrepareAddNewTabAndImportFile]: ({ data: { token, certType } }) =>
+      inBackground(common.openOutsideApp({ type: 'webCommandOpenProjectAndImport', token, certType })),
     [COMMON_VIEW_EVENT.Logout]: () => user.logout(),
     [HOME_VIEW_EVENT.LogoutResult]: () => useParamSchemeStore().removeProjectCloudParamScheme(),
     'close-passport-modal': ({ reason }) => user.closeLogin(reason),
@@ -123,6 +125,9 @@ const ownBroadcasts = [
   'SyncUserSubscription',
   'updateCloudProjectList',
   'CloudProjectDelete',
+  'openVivra',
+  'importImageOutSide',
+  'webCommandSelectMaterialOutSide',
 ];
 
 /** Answers while the application has no model packages of its own yet. */
@@ -133,7 +138,6 @@ const emptyAnswers: Record<string, unknown> = {
   ...Object.fromEntries(
     [
       COMMON_VIEW_EVENT.SetLearning,
-      COMMON_VIEW_EVENT.PrepareAddNewTabAndImportFile,
       COMMON_VIEW_EVENT.AutoUpdaterStatus,
     ].map(name => [name, undefined]),
   ),

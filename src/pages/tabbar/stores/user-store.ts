@@ -126,6 +126,18 @@ export const useUserStore = defineStore('userStore', () => {
     return { ut, userInfo: { ...info }, msg };
   }
 
+  /** Signs in with another token, unless the account service doesn't know it. */
+  async function changeAccount(token: string): Promise<void> {
+    const before = uToken.value;
+    change++;
+    updateUToken(token);
+    const { ut } = await checkAuthByProfile();
+    if (ut || !before || uToken.value) return;
+    change++;
+    updateUToken(before);
+    await checkAuthByProfile();
+  }
+
   async function logout(): Promise<void> {
     change++;
     const left = getPassport()?.logout();
@@ -147,7 +159,7 @@ export const useUserStore = defineStore('userStore', () => {
   }
 
   return {
-    ...{ uToken, userInfo, login, closeLogin, checkAuthByProfile, logout },
+    ...{ uToken, userInfo, login, closeLogin, checkAuthByProfile, changeAccount, logout },
     ...{ safeGetUserSubscription, updateSubscription },
   };
 });
