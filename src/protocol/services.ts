@@ -119,6 +119,8 @@ export interface ServiceSettings {
   /** Notes that tell what an update of a device extension brought. */
   extensionUpdateLog?: string;
   materialRecognitionKey?: string;
-  /** Pages of the maker that the application links to. */
-  site?: Partial<Record<'privacyPolicy' | 'userAgreement' | 'studio' | 'support' | 'projects' | 'designs', string>>;
+  /** Pages of the maker that the application links to. `documentation` is a site: help pages lie below it. */
+  site?: Partial<
+    Record<'privacyPolicy' | 'userAgreement' | 'studio' | 'support' | 'projects' | 'designs' | 'documentation', string>
+  >;
 }
