@@ -1,7 +1,6 @@
-import path from 'node:path';
 import { Accounts } from './account';
+import { AiTasks } from './ai-tasks';
 import { CloudProjects } from './cloud-projects';
-import { CutoutTasks } from './cutout-tasks';
 import { DataFolder } from './data-folder';
 import { ParameterSchemes } from './parameter-schemes';
 import { ServiceSimulator } from './server';
@@ -11,14 +10,13 @@ import { ObjectStorage } from './storage';
 export async function startServices(folder: string, port = 0) {
   const simulator = await new ServiceSimulator().listen(port);
   const data = new DataFolder(folder);
-  simulator.packages.folder = path.join(folder, 'packages');
   const accounts = new Accounts(simulator, data);
   return {
     simulator,
     accounts,
     storage: new ObjectStorage(simulator, data, accounts),
     cloud: new CloudProjects(simulator, data, accounts),
-    cutouts: new CutoutTasks(simulator),
+    ai: new AiTasks(simulator, data, accounts),
     schemes: new ParameterSchemes(simulator),
   };
 }

@@ -17,6 +17,7 @@ export class ObjectStorage {
     'kvx-cloud-storage': StorageKind.Aliyun,
     'kvx-storage': StorageKind.Azure,
     'kvx-material-rc': StorageKind.Aliyun,
+    stability: StorageKind.Aliyun,
   };
   overwrite = true;
   readonly #keys = new Set<string>();

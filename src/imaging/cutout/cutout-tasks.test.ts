@@ -1,22 +1,25 @@
 // @vitest-environment happy-dom
 // @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { sendServiceRequest } from '@/host/online/service-requests';
 import { setLocalUToken } from '@/platform/services/environment';
 import { setUploader } from '@/platform/services/uploader';
-import { CutoutTasks } from '../../../simulator/services/cutout-tasks';
-import { Reply, ServiceSimulator } from '../../../simulator/services/server';
+import { startServices } from '../../../simulator/services';
+import { Reply } from '../../../simulator/services/server';
 import { checkAutoCutoutStatus, createAutoCutoutTask, type CutoutStatus, uploadImage } from './cutout-tasks';
 
-const simulator = new ServiceSimulator();
-const service = new CutoutTasks(simulator);
+const folder = mkdtempSync(join(tmpdir(), 'loomwork-cutout-'));
+const { simulator, ai: service, accounts } = await startServices(folder);
+const { token } = accounts.register('ann@example.com', 'secret');
 let stored: Uint8Array;
 let key = '';
 
-beforeAll(async () => {
+beforeAll(() => {
   simulator.on('GET', '/stored', () => new Reply(stored, 'image/png'));
-  await simulator.listen();
   Object.assign(window, {
     $rpcClient: {
       sendSync: () => simulator.settings,
@@ -38,10 +41,13 @@ beforeAll(async () => {
       }) as never,
   );
 });
-afterAll(() => simulator.close());
+afterAll(async () => {
+  await simulator.close();
+  rmSync(folder, { recursive: true });
+});
 beforeEach(() => {
   service.outcome = 'done';
-  setLocalUToken('token');
+  setLocalUToken(token);
 });
 
 /** A dark square before a light wall. */
