@@ -1,5 +1,6 @@
 import { defineAsyncComponent } from 'vue';
 import type { Feature } from '@/project/feature';
+import FilterPanel from './filters/filter-panel.vue';
 import FloatingPanel from './floating-panel.vue';
 import { imageCommands } from './image-commands';
 import ImageAdjust from './panels/image-adjust.vue';
@@ -15,7 +16,7 @@ export const imaging: Feature = {
   },
   editPanels: {
     // Small, and shown the moment their button is pressed.
-    ...{ ImageAdjust, ScreenImageProcessing, PathSimplify },
+    ...{ ImageFiler: FilterPanel, ImageAdjust, ScreenImageProcessing, PathSimplify },
   },
   commands: imageCommands,
 };

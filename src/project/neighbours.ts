@@ -1,12 +1,10 @@
-import { shallowReactive } from 'vue';
+import { shallowReactive, type Component } from 'vue';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { ConnectionWay, DeviceExtension, Values } from './device-extension';
 import type { JobSide } from './job-side';
 import type { Material } from '@/platform/materials';
-import type { CloudProjectData } from '@/recovery/cloud-file-parser';
-import type { CloudProjectActionType } from '@/recovery/sync-names';
 
 /** Parameters of one canvas: the mode's own values and, by id, those of its elements. */
 export interface CanvasParameters {
@@ -172,6 +170,8 @@ export interface AiImageSide {
   createEnhanceQueue?(concurrency: number): unknown;
   createFilterQueue?(concurrency: number): unknown;
   enableEnhance?(file: File): Promise<boolean>;
+  /** Stands beside the canvas's own effects in the filter panel. */
+  filterPanel?: Component;
   /** The balance that AI tools are paid from. */
   userCredits?: number;
   initUserCredits?(): Promise<unknown>;
@@ -179,22 +179,6 @@ export interface AiImageSide {
   creditsRules?: string;
   /** Opens a page of the maker's with the user signed in; "credits_buy" is the one that sells credits. */
   openAuthUrl?(url: string, kind?: string): unknown;
-}
-
-/** Projects that lie in the user's space online, and come to lie there. */
-export interface CloudSide {
-  /** The save command: into the project's file or the cloud, or where the user wants it. */
-  handleSaveProject?(): Promise<void>;
-  /** Whether the cloud has all that the project has; nothing for a project that isn't there. */
-  hasLatest?(): Promise<boolean | undefined>;
-  /** Closes the tab when everything is saved; otherwise it stays. */
-  closeProjectUploadToCloud?(): Promise<void>;
-  getCloudProjectDetail?(cloudProjectId: string): Promise<CloudProjectData | undefined>;
-  /** A project from the cloud is shown. */
-  noteOpened?(): Promise<void>;
-  firstUploadProject?(kind?: CloudProjectActionType, oldFileId?: string): Promise<boolean>;
-  /** A project has come back after a crash. */
-  cloudProjectDisasterRecovery?(): Promise<void>;
 }
 
 export interface Neighbours {
@@ -205,7 +189,6 @@ export interface Neighbours {
   batchTemplate: BatchTemplateSide;
   colours: ColourSide;
   aiImages: AiImageSide;
-  cloud: CloudSide;
   /** Which dialogs with hotkeys of their own are open. */
   dialogs: { mockupVisible?: boolean; batchTemplateVisible?: boolean };
 }
@@ -221,6 +204,5 @@ export const neighbours: Neighbours = shallowReactive<Neighbours>({
   batchTemplate: {},
   colours: {},
   aiImages: {},
-  cloud: {},
   dialogs: {},
 });
