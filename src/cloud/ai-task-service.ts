@@ -1,3 +1,4 @@
+import { getPassport } from '@/cloud/account';
 import { dataUrlToFile } from '@/platform/files/read-file';
 import { getDomain, getLocalUToken } from '@/platform/services/environment';
 import { getServiceSettings } from '@/platform/services/service-settings';
@@ -88,11 +89,12 @@ export const uniqueListById = <Item extends { id: unknown }>(list: readonly Item
 
 /** Signs the user in at a page of the maker's. Any other page gets no token. */
 export function getAuthCbPage(url: string): string {
+  const { domain } = getDomain();
+  const { site = {}, accountSites = {} } = getServiceSettings();
+  const own = [domain.url, domain.projects, ...Object.values(site), ...(accountSites.prod ?? [])];
+  const isOwn = own.some(one => one && URL.canParse(url) && new URL(one).origin === new URL(url).origin);
+  const passport = getPassport();
   const token = getLocalUToken();
-  const { client, domain } = getDomain();
-  const isOwn = [domain.url, ...Object.values(getServiceSettings().site ?? {})].some(
-    own => own && URL.canParse(url) && new URL(own).origin === new URL(url).origin,
-  );
-  const page = (client as { getUrl?(name: string): string }).getUrl?.('authCb');
-  return token && isOwn && page ? `${page}&ut=${token}&r=${encodeURIComponent(url)}` : url;
+  if (!token || !isOwn || !passport) return url;
+  return `${passport.getUrl('authcb')}&ut=${encodeURIComponent(token)}&r=${encodeURIComponent(url)}`;
 }

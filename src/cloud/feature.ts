@@ -1,7 +1,7 @@
 import type { Feature } from '@/project/feature';
-import { synchronisation } from './sync/feature';
+import { aiTools } from './ai/feature';
 
 /** What needs the online services: projects in My Space, and pictures made by them. */
 export const cloud: Feature = {
-  parts: [synchronisation],
+  parts: [aiTools()],
 };

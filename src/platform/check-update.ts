@@ -21,8 +21,6 @@ export interface UpdateContent {
   url: string;
   md5: string;
   name: string;
-  /** In bytes. */
-  fileSize?: number;
 }
 
 interface PackageExtra {

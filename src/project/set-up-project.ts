@@ -70,6 +70,7 @@ export function connectProjectSource(): void {
       const data = neighbours.batchTemplate.getSaveData?.({ canvasId });
       return data && Object.keys(data).length ? data : undefined;
     },
+    save: () => useProjectStore().projectSave(),
   });
 }
 

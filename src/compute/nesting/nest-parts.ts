@@ -9,8 +9,7 @@ interface Display {
   displayId: string;
   /** In millimetres of the canvas. */
   path: string;
-  /** Cut beside the outline, and in nobody's way either. */
-  tangentLineData?: { id: string; path?: string }[];
+  tangentLineData?: { id: string }[];
 }
 
 export interface NestingRequest {
@@ -56,13 +55,11 @@ interface Part {
 }
 
 function readPart(item: string, displays: Display[]): Part {
-  const flatten = (path = '') => flattenPath(path, '', TOLERANCE).map(({ points }) => points);
-  const drawn = displays.map(({ path }) => flatten(path));
-  const beside = displays.flatMap(({ tangentLineData = [] }) => tangentLineData.map(({ path }) => flatten(path)));
+  const drawn = displays.map(({ path }) => flattenPath(path, '', TOLERANCE).map(({ points }) => points));
   return {
     displays: displays.map(display => ({ ...display, item })),
     contours: drawn.flat(),
-    pieces: [...drawn, ...beside].flatMap(toConvexPieces),
+    pieces: drawn.flatMap(toConvexPieces),
   };
 }
 

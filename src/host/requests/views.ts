@@ -11,8 +11,7 @@ export const viewHandlers = ({ winManager: { viewManager } }: AppManager): Handl
 
 export const viewSyncHandlers = ({ winManager: { viewManager } }: AppManager): HandlerTable => ({
   redirectWebViewUrl(_, { name, url }: { name: string; url: string }) {
-    // The address may carry the login.
-    console.log('=> redirectWebViewUrl', name);
+    console.log('=> redirectWebViewUrl', { name, url });
     viewManager.redirectWebViewUrl({ name, url: ownPage(url) });
   },
   toggleExternalViewVisible: (_, payload: { name: string }) => viewManager.toggleExternalViewVisible(payload),

@@ -265,8 +265,9 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
     if (usesAi) made.urls = await keepInStorage(made);
     cache.newSetCache(id, { name: NAME, historyKey: key, params: made }, key, historyKey);
     const canvas = useEditorStore().canvas!;
+    // The storage still has the picture before the cut.
     canvas.updateDisplayObjectsAttributes(
-      { base64, modifyData: { ...made.urls, name: NAME, historyKey: key, id: key } },
+      { base64, currentUrl: '', modifyData: { ...made.urls, name: NAME, historyKey: key, id: key } },
       { displayObjectsQuery: [id] },
     );
     if (!usesAi) return;

@@ -4,12 +4,8 @@ import { build } from 'esbuild';
 
 const root = resolve(import.meta.dirname, '../../../..');
 
-type Name = 'discover' | 'discovery' | 'socket' | 'usb-detect' | 'file.worker';
-const sourceOf = (name: Name) =>
-  `src/host/${name === 'file.worker' ? 'files/workers' : 'devices/processes'}/${name}.ts`;
-
-/** Builds the host's other programs for a test, below the packages that they use. Gives the function that removes them. */
-export const buildProcesses = async (...names: Name[]) => {
+/** Builds the child processes for a test, below the packages that they use. Gives the function that removes them. */
+export const buildProcesses = async (...names: ('discover' | 'discovery' | 'socket' | 'usb-detect')[]) => {
   const cache = join(root, 'node_modules/.cache');
   mkdirSync(cache, { recursive: true });
   const outdir = mkdtempSync(join(cache, 'devices-'));
@@ -17,11 +13,11 @@ export const buildProcesses = async (...names: Name[]) => {
     absWorkingDir: root,
     bundle: true,
     alias: { '@': './src' },
-    entryPoints: Object.fromEntries(names.map(name => [name, sourceOf(name)])),
+    entryPoints: Object.fromEntries(names.map(name => [name, `src/host/devices/processes/${name}.ts`])),
     outdir,
     platform: 'node',
     format: 'esm',
-    external: ['serialport', 'usb', 'sharp', 'svgo'],
+    external: ['serialport', 'usb', 'sharp'],
     banner: { js: "import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);" },
   });
   process.env.LOOMWORK_HOST_SCRIPTS = outdir;

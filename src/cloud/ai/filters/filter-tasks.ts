@@ -1,0 +1,167 @@
+import { gtmOperationResult } from '@/platform/analytics/application-events';
+import { checkLogin } from '@/platform/check-login';
+import { logger } from '@/platform/logger';
+import { useNetwork } from '@/platform/use-network';
+import { BITMAP_ACTION_TYPE, useBitmapCloudStore, useBitmapStore, useEditorStore } from '@/project';
+import { QCanvasManager } from '@/project/canvases/registry';
+import { t } from '@/texts';
+import { buildAIParams } from '../pictures/build-ai-params';
+import { ImageTaskQueue, type NewImageTask, type TaskOutcome } from '../pictures/image-task-queue';
+import { isStillShown } from '../pictures/result-picture';
+import { placePicture } from '../pictures/sharpen';
+import { GENERATION_FAILED, TaskFailure } from '../pictures/task-failure';
+import { closeLoading, MUTED, openLoading, showMessageWithLink, tell, tellFailure } from '../pictures/task-messages';
+import {
+  AI_FILTER_MODIFY_NAME,
+  type AiFilterData,
+  DEFAULT_AI_FILTER_VALUE,
+  filterResultsOf,
+  preloadPicture,
+  readFilterData,
+  rememberPicture,
+  setFilterResults,
+} from './filter-data';
+
+/** Restyles pictures. */
+export class AiFilterQueue extends ImageTaskQueue {
+  constructor(maxTasks = 5, interval?: number) {
+    const texts = {
+      canceled: 'editor.v1_0.aiFilter.aiImageFilterCanceled',
+      cancelFailed: 'editor.v1_0.aiFilter.cancelFailed',
+    } as const;
+    super(texts, maxTasks, interval);
+  }
+
+  restyle(task: NewImageTask, style: string): Promise<TaskOutcome> {
+    return this.addTask(task, buildAIParams({ type: 'aiFilter', imageUrl: task.thumbnail, style }));
+  }
+}
+
+/** Whether a task can be begun: the computer is online and somebody is signed in. */
+export async function checkNetworkAndAuth(): Promise<boolean> {
+  if (!useNetwork().isOnline.value) {
+    tell('error', GENERATION_FAILED);
+    return false;
+  }
+  const user = await checkLogin().catch(() => undefined);
+  return Boolean(user?.userInfo?.uid);
+}
+
+/** The picture that filters start from; it is put into the storage when it isn't there. */
+async function findSource(id: string): Promise<{ freezeUrl: string; base64: string }> {
+  const stored = readFilterData(id)?.params.freezeUrl;
+  if (stored) return { freezeUrl: stored, base64: await preloadPicture(stored) };
+  const clouds = useBitmapCloudStore();
+  const base64 = clouds.getDisplayJSON(id, { texture: true })?.base64 as string | undefined;
+  const freezeUrl = base64 && (await clouds.getCloudUrl(id));
+  if (!freezeUrl) throw new TaskFailure(GENERATION_FAILED);
+  rememberPicture(freezeUrl, base64);
+  return { freezeUrl, base64 };
+}
+
+/** Has a bitmap restyled. It can be worked on meanwhile; what comes back replaces it in one step. */
+export async function createAiFilterTask(displayId: string, filterName: string): Promise<void> {
+  const bitmaps = useBitmapStore();
+  bitmaps.setImageProcessStatus(displayId, BITMAP_ACTION_TYPE.IMAGE_FILTER);
+  const isAgain = filterResultsOf(readFilterData(displayId)).has(filterName);
+  const report = (result: 'success' | 'fail', fail_reason: string | null) =>
+    gtmOperationResult({
+      name: isAgain ? 'aiFilterRegenerater' : 'aiFilterGenerater',
+      ...{ result, aiFilterType: filterName, fail_reason },
+    });
+  try {
+    const { freezeUrl, base64 } = await findSource(displayId);
+    const task = {
+      ...{ originDisplayId: displayId, taskName: crypto.randomUUID() },
+      ...{ thumbnail: freezeUrl, thumbnailBase64: base64 },
+    };
+    const outcome = await (useEditorStore().aiFilterQueue as AiFilterQueue).restyle(task, filterName);
+    if (outcome.message !== undefined) {
+      tell('info', outcome.message);
+      return;
+    }
+    const { imageUrl, sourceCanvasId } = outcome;
+    await afterEnhanceSuccess({ displayId, filterName, url: imageUrl, freezeUrl, canvasId: sourceCanvasId });
+    report('success', null);
+  } catch (error) {
+    logger.warn('=> AI filter', error);
+    report('fail', String((error as Error).message));
+    tellFailure(error);
+  } finally {
+    bitmaps.setImageProcessStatus(displayId);
+  }
+}
+
+interface FilteredPicture {
+  displayId: string;
+  filterName: string;
+  /** Empty for the picture without a filter. */
+  url: string;
+  freezeUrl: string;
+  canvasId: string;
+}
+
+async function afterEnhanceSuccess(result: FilteredPicture): Promise<void> {
+  if (!isStillShown(result.displayId, result.canvasId)) {
+    offerResult(result.url);
+    return;
+  }
+  const loading = openLoading('editor.v1_0.aiFilter.aiImageFilterReplace');
+  try {
+    await updateBitmap(result);
+    tell('success', 'editor.v1_0.aiFilter.generationComplete');
+  } finally {
+    closeLoading(loading);
+  }
+}
+
+function offerResult(url: string): void {
+  const insert = async () => {
+    try {
+      await placePicture(url, `${crypto.randomUUID()}.png`, 'editor.v1_0.aiFilter.aiImageFilterReplace');
+      tell('info', 'editor.v1_0.aiFilter.canvasInsertionSuccessful');
+    } catch (error) {
+      tellFailure(error);
+    }
+  };
+  showMessageWithLink({
+    text: t('editor.v1_0.aiFilter.imageMissing'),
+    links: [
+      { text: t('editor.v1_0.aiFilter.insert'), onclick: insert },
+      { text: t('editor.v1_0.aiFilter.discard'), style: MUTED, onclick: () => {} },
+    ],
+  });
+}
+
+/** Shows a filter's picture in one step. Rejects when it can't be had: then the bitmap keeps the one it has. */
+export async function updateBitmap({
+  displayId,
+  filterName,
+  url,
+  freezeUrl,
+  canvasId,
+}: FilteredPicture): Promise<void> {
+  const currentUrl = url || freezeUrl;
+  const base64 = await preloadPicture(currentUrl);
+  const previous = readFilterData(displayId, canvasId);
+  const modifyData: AiFilterData = {
+    name: AI_FILTER_MODIFY_NAME,
+    historyKey: crypto.randomUUID(),
+    params: { filterName, url, freezeUrl },
+  };
+  setFilterResults(modifyData, previous);
+  QCanvasManager.getCanvas(canvasId)?.updateDisplayObjectsAttributes(
+    { base64, currentUrl, modifyData },
+    { displayObjectsQuery: [displayId] },
+  );
+}
+
+/** Shows a filter that was made before, or the picture without one. False when there is none. */
+export async function switchFilter(displayId: string, filterName: string): Promise<boolean> {
+  const data = readFilterData(displayId);
+  const canvasId = QCanvasManager.canvas?.id;
+  const url = filterName === DEFAULT_AI_FILTER_VALUE ? '' : filterResultsOf(data).get(filterName);
+  if (!data || !canvasId || url === undefined) return false;
+  await updateBitmap({ displayId, filterName, url, freezeUrl: data.params.freezeUrl, canvasId });
+  return true;
+}

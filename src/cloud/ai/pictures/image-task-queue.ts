@@ -1,0 +1,164 @@
+import { shallowReactive } from 'vue';
+import { createPromiseHandler, delay } from '@/platform/async';
+import { logger } from '@/platform/logger';
+import {
+  cancelImageEnhance,
+  getImageEnhanceProcessingStatus,
+  imageEnhance,
+  type ImageTask as TaskState,
+} from '@/platform/services/image-tasks';
+import { useNetwork } from '@/platform/use-network';
+import { QCanvasManager } from '@/project/canvases/registry';
+import type { TextKey } from '@/texts';
+import { useImagoraPanelStore } from '../panel-store';
+import { GENERATION_FAILED, TaskFailure } from './task-failure';
+
+/** The account has as many tasks as the service takes. */
+const SERVICE_FULL = 80110;
+
+/** A picture on its way through the AI service. */
+export interface ImageTask {
+  taskId: string;
+  taskName: string;
+  /** Address of the picture as it was sent. */
+  thumbnail: string;
+  /** The same as a data address, where it is at hand. */
+  thumbnailBase64?: string;
+  originDisplayId: string;
+  status: '' | 'prepare' | 'queued' | 'processing' | 'finished' | 'failed' | 'canceled';
+  /** Estimated seconds until its turn. */
+  waitTime?: number;
+  /** Percent. */
+  progress?: number;
+  sourceCanvasId: string;
+  createTime: number;
+}
+export type NewImageTask = Pick<ImageTask, 'originDisplayId' | 'taskName' | 'thumbnail' | 'thumbnailBase64'>;
+
+/** A finished task's picture, or the key of the text that tells of its cancel. */
+export type TaskOutcome =
+  | { imageUrl: string; originDisplayId: string; sourceCanvasId: string; message?: undefined }
+  | { message: TextKey; imageUrl?: undefined };
+
+interface QueueTexts {
+  canceled: TextKey;
+  cancelFailed: TextKey;
+}
+
+const INTERVAL = 2000;
+/** Lost answers in a row that end a task. It is paid, so one alone doesn't, nor does a computer without a network. */
+const MOST_LOST_ANSWERS = 10;
+
+/** The service tells no percentage: it climbs below 99 for nine reports, and then waits. */
+export function simulateProgress(random = Math.random): () => number {
+  let [progress, reports] = [0, 0];
+  return () => {
+    reports++;
+    if (reports === 1) progress = Math.floor(40 * random());
+    else if (reports < 10) progress += Math.floor((random() * (98 - progress)) / (10 - reports)) + 1;
+    return (progress = Math.min(progress, 98));
+  };
+}
+
+/** Tasks of one AI tool: commits them, follows them and says how each ended. */
+export class ImageTaskQueue {
+  /** Committed tasks that run, oldest first. */
+  readonly queue = shallowReactive<ImageTask[]>([]);
+  readonly #settle = new Map<ImageTask, ReturnType<typeof createPromiseHandler<TaskOutcome>>>();
+
+  constructor(
+    readonly texts: QueueTexts,
+    readonly maxTasks = 5,
+    readonly interval = INTERVAL,
+  ) {}
+
+  async addTask(task: NewImageTask, body: { scene: string; [field: string]: unknown }): Promise<TaskOutcome> {
+    const record: ImageTask = shallowReactive({
+      ...{ taskId: '', status: '', createTime: Date.now(), ...task },
+      sourceCanvasId: QCanvasManager.canvas?.id ?? '',
+    });
+    if (this.queue.length >= this.maxTasks) throw this.#tooMany();
+    try {
+      const answer = (await imageEnhance(body)) as { task_id?: string } | null;
+      if (!answer?.task_id) throw new Error('The service named no task.');
+      record.taskId = answer.task_id;
+    } catch (error) {
+      throw (error as { code?: number }).code === SERVICE_FULL ? this.#tooMany() : new TaskFailure(GENERATION_FAILED);
+    }
+    record.status = 'prepare';
+    this.queue.push(record);
+    refreshCredits();
+    const handler = createPromiseHandler<TaskOutcome>();
+    this.#settle.set(record, handler);
+    void this.pollEnhanceProcessingStatus(record);
+    return handler.promise;
+  }
+
+  #tooMany(): TaskFailure {
+    return new TaskFailure('editor.v1_0.enhance_maxnum_images', { maxnum: String(this.maxTasks) });
+  }
+
+  async pollEnhanceProcessingStatus(task: ImageTask): Promise<void> {
+    const progress = simulateProgress();
+    const { isOnline } = useNetwork();
+    let lost = 0;
+    for (;;) {
+      await delay(this.interval);
+      if (!this.queue.includes(task)) return;
+      try {
+        const [state] = await getImageEnhanceProcessingStatus({ task_ids: [task.taskId] });
+        if (!state) throw new Error('The service doesn’t know the task.');
+        lost = 0;
+        if (this.queue.includes(task)) this.#take(task, state, progress);
+      } catch (error) {
+        logger.warn('=> AI task: state', error);
+        if (isOnline.value && ++lost >= MOST_LOST_ANSWERS)
+          this.#end(task, 'failed', new TaskFailure(GENERATION_FAILED));
+      }
+    }
+  }
+
+  #take(task: ImageTask, { status, estimated_duration: waitTime, result }: TaskState, progress: () => number): void {
+    if (status === 1) Object.assign(task, { status: 'queued', waitTime });
+    else if (status === 2) Object.assign(task, { status: 'processing', progress: progress() });
+    else if (status === 4) this.#end(task, 'failed', new TaskFailure(GENERATION_FAILED));
+    else if (status === 3) {
+      const { originDisplayId, sourceCanvasId } = task;
+      const imageUrl = result?.[0]?.image_url;
+      if (!imageUrl) return this.#end(task, 'failed', new TaskFailure(GENERATION_FAILED));
+      task.progress = 100;
+      this.#end(task, 'finished', { imageUrl, originDisplayId, sourceCanvasId });
+    }
+  }
+
+  #end(task: ImageTask, status: ImageTask['status'], outcome: TaskOutcome | TaskFailure): void {
+    const place = this.queue.indexOf(task);
+    if (place < 0) return;
+    task.status = status;
+    this.queue.splice(place, 1);
+    const handler = this.#settle.get(task);
+    this.#settle.delete(task);
+    if (outcome instanceof TaskFailure) handler?.reject(outcome);
+    else handler?.resolve(outcome);
+    // What failed or was called off has been given back.
+    refreshCredits();
+  }
+
+  /** Rejects when the service goes on with the task: its picture comes all the same. */
+  async cancelTask(taskId: string): Promise<void> {
+    const task = this.queue.find(one => one.taskId === taskId);
+    if (!task) return;
+    try {
+      await cancelImageEnhance({ task_id: taskId });
+    } catch (error) {
+      logger.warn('=> AI task: cancel', error);
+      throw new TaskFailure(this.texts.cancelFailed);
+    }
+    this.#end(task, 'canceled', { message: this.texts.canceled });
+  }
+}
+
+const refreshCredits = () =>
+  void useImagoraPanelStore()
+    .initUserCredits()
+    .catch((error: unknown) => logger.warn('=> AI credits', error));

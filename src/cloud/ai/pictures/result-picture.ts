@@ -1,0 +1,37 @@
+import { generatorBlobToString, readFileToImage } from '@/platform/files/read-file';
+import { sendHttp, TransportError } from '@/platform/services/http';
+import { QCanvasManager } from '@/project/canvases/registry';
+import { resourceUrl } from '../remote-texts';
+
+const LONGEST_DOWNLOAD = 60_000;
+const LONGEST_PROBE = 5000;
+
+export async function downloadPicture(url: string): Promise<Blob> {
+  const { data } = await sendHttp<Blob>({ url, responseType: 'blob', timeout: LONGEST_DOWNLOAD });
+  return data;
+}
+
+/** A picture of the service's, as a data address. Rejects when it can't be had or isn't one. */
+export async function transformEnhanceUrlToFile(
+  url: string,
+): Promise<{ width: number; height: number; base64: string }> {
+  const base64 = await generatorBlobToString(await downloadPicture(url));
+  const { img } = await readFileToImage(base64);
+  return { width: img.naturalWidth, height: img.naturalHeight, base64 };
+}
+
+/** Whether the services can be reached at all: any answer will do. */
+export async function checkNetworkConnection(): Promise<boolean> {
+  try {
+    await sendHttp({ url: resourceUrl('mindloom/config/lang_map.json'), method: 'head', timeout: LONGEST_PROBE });
+    return true;
+  } catch (error) {
+    return error instanceof TransportError && error.response !== undefined;
+  }
+}
+
+/** Whether an element lies on the canvas that is shown, and that is the one it was on. */
+export function isStillShown(id: string, canvasId: string): boolean {
+  const { canvas } = QCanvasManager;
+  return canvas?.id === canvasId && canvas.getViewportDisplayObjects([id]).length > 0;
+}

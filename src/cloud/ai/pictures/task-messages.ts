@@ -1,0 +1,51 @@
+import { h } from 'vue';
+import { useMessageStore, type MessageType } from '@/platform/message-store';
+import MessageEnhanceContent from '@/project/components/message-enhance-content.vue';
+import type { TextKey } from '@/texts';
+import { GENERATION_FAILED, TaskFailure } from './task-failure';
+
+interface TaskLink {
+  text: string;
+  onclick: () => unknown;
+  style?: Record<string, string>;
+}
+
+/** Of the way on that isn't proposed. */
+export const MUTED = { color: 'var(--color-text-3)' };
+
+const loading = new Set<string>();
+let count = 0;
+
+export function tell(type: MessageType, contentI18nKey: TextKey, contentI18nArgs?: Record<string, string>): void {
+  const key = `ai-task-${Date.now()}-${++count}`;
+  useMessageStore().pushMessage({ key, type, contentI18nKey, contentI18nArgs });
+}
+
+export function tellFailure(error: unknown): void {
+  if (error instanceof TaskFailure) tell('error', error.textKey, error.textArgs);
+  else tell('error', GENERATION_FAILED);
+}
+
+/** Shows a message for as long as something takes. Gives what `closeLoading` ends it with. */
+export function openLoading(contentI18nKey: TextKey): string {
+  const key = `loading-${Date.now()}-${++count}`;
+  loading.add(key);
+  useMessageStore().pushMessage({ key, type: 'loading', contentI18nKey, options: { duration: 0 } });
+  return key;
+}
+
+/** Without a handle, all are closed. */
+export function closeLoading(handle?: string): void {
+  for (const key of handle === undefined ? [...loading] : [handle])
+    if (loading.delete(key)) useMessageStore().destroyMessage({ key, immediateClose: true });
+}
+
+/** A message that stays until one of its ways on is taken. */
+export function showMessageWithLink({ text, links }: { text: string; links: TaskLink[] }): void {
+  const key = `warning-${Date.now()}-${++count}`;
+  const onClose = () => useMessageStore().destroyMessage({ key, immediateClose: true });
+  useMessageStore().pushMessage({
+    ...{ key, type: 'warning', options: { duration: 0, keepAliveOnHover: true } },
+    contentNode: () => h(MessageEnhanceContent, { text, links, onClose }),
+  });
+}

@@ -1,0 +1,47 @@
+import { checkLogin } from '@/platform/check-login';
+import { logger } from '@/platform/logger';
+import { useNetwork } from '@/platform/use-network';
+import { BITMAP_ACTION_TYPE, useBitmapCloudStore, useBitmapStore } from '@/project';
+import { useCreditsDialog } from '@/project/credits/credits-dialog';
+import { useImagoraPanelStore } from '../panel-store';
+import { REQUIRED_CREDITS } from './limits';
+import { checkNetworkConnection } from './result-picture';
+import { createImageEnhanceTask, OFFLINE } from './sharpen';
+import { tell } from './task-messages';
+
+/** For components: sharpens a bitmap once the user is signed in and has the credits. */
+export function useEnhancing() {
+  const { showCreditsWarning } = useCreditsDialog();
+  const bitmaps = useBitmapStore();
+  const store = useImagoraPanelStore();
+
+  async function isPaid(): Promise<boolean> {
+    if (!useNetwork().isOnline.value) {
+      tell('error', OFFLINE);
+      return false;
+    }
+    const user = await checkLogin().catch(() => undefined);
+    if (!user?.userInfo?.uid) return false;
+    await store.initUserCredits();
+    if (store.userCredits >= REQUIRED_CREDITS) return true;
+    showCreditsWarning();
+    return false;
+  }
+
+  async function enhance(id: string): Promise<void> {
+    bitmaps.setImageProcessStatus(id, BITMAP_ACTION_TYPE.IMAGE_ENHANCE);
+    try {
+      if (!(await isPaid())) return;
+    } catch (error) {
+      logger.warn('=> sharpening', error);
+      tell('error', (await checkNetworkConnection()) ? 'editor.v1_0.aiFilter.generationFailed' : OFFLINE);
+      return;
+    } finally {
+      bitmaps.setImageProcessStatus(id);
+    }
+    const originBase64 = useBitmapCloudStore().getDisplayJSON(id, { texture: true })?.base64 as string | undefined;
+    if (originBase64) await createImageEnhanceTask({ id, originBase64 });
+  }
+
+  return { enhance };
+}

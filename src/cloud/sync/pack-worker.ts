@@ -1,4 +1,0 @@
-import { serveWorker } from '@/workers/worker-shell';
-import { describeProject, packProject } from './pack-project';
-
-serveWorker({ describeProject, packProject });
