@@ -19,7 +19,7 @@ export default defineConfig({
       {
         plugins: [nodeModules, vue()],
         resolve: { alias },
-        test: { name: 'unit', include: ['src/**/*.test.ts', 'simulator/**/*.test.ts'], testTimeout: 30_000 },
+        test: { name: 'unit', include: ['src/**/*.test.ts', 'simulator/**/*.test.ts', 'extensions/**/*.test.ts'], testTimeout: 30_000 },
       },
       {
         resolve: { alias },

@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { doneAnimation } from './draw-animation.mjs';
+import { readSource } from './read-source.mjs';
 
 const COVER_SIZE = 256;
 
@@ -19,17 +20,6 @@ const stylesInside = {
     const style = `Object.assign(document.createElement('style'), { textContent: ${JSON.stringify(text)} })`;
     entry.code += `\ndocument.head.append(${style});\n`;
   },
-};
-
-/** The table of all models, also of those whose packages come from the service. */
-const readModels = async root => {
-  const { build } = await import('esbuild');
-  const { outputFiles } = await build({
-    ...{ entryPoints: [join(root, 'src/protocol/device-models.ts')], bundle: true, write: false, format: 'esm' },
-    logLevel: 'warning',
-  });
-  const code = Buffer.from(outputFiles[0].contents).toString('base64');
-  return (await import(`data:text/javascript;base64,${code}`)).deviceModels;
 };
 
 export const buildExtensions = async ({ root, dist }) => {
@@ -76,5 +66,7 @@ export const buildExtensions = async ({ root, dist }) => {
   // Another set replaces the user's copy of this one, also while the application's version stays.
   const set = `${version}+${content.digest('hex').slice(0, 8)}`;
   writeFileSync(join(target, 'package.json'), JSON.stringify({ version: set }));
-  writeFileSync(join(target, 'ext.json'), JSON.stringify(await readModels(root)));
+  // All models, also those whose packages come from the service.
+  const { deviceModels } = await readSource(join(root, 'src/protocol/device-models.ts'));
+  writeFileSync(join(target, 'ext.json'), JSON.stringify(deviceModels));
 };

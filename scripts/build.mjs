@@ -14,6 +14,7 @@ import {
 import { dirname, join, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { buildExtensions } from './build-extensions.mjs';
+import { buildLanguages } from './build-languages.mjs';
 import { bridge, nodePrograms } from './entries.mjs';
 
 export const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
@@ -53,6 +54,11 @@ const parts = {
       'simulator/machine',
     ],
     build: () => buildExtensions({ root, dist }),
+  },
+  languages: {
+    name: 'the list of languages',
+    of: ['package.json', 'scripts/build-languages.mjs', 'src/protocol'],
+    build: () => buildLanguages({ root, dist }),
   },
 };
 

@@ -108,6 +108,8 @@ async function drawRectangle() {
   const canvas = await project.waitForSelector('#editorContainer canvas');
   const { x, y } = (await canvas!.boundingBox())!;
   const { mouse, keyboard } = app.page;
+  // A dialog keeps the keys until it has left.
+  await waitFor(async () => !(await project.$('.n-modal-mask')), 'the end of the dialog');
   await keyboard.press('r');
   await mouse.move(x + 200, y + 160);
   await mouse.down();

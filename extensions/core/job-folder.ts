@@ -1,6 +1,7 @@
 import type { CanvasDataItem } from '@/canvas/formats/canvas-export';
 import type { Contexts, ParsedJob, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import type { JobElement, JobManifest } from '@/protocol/job-manifest';
+import { PROCESSING_TYPE } from '@/protocol/processing';
 
 export interface JobSource {
   contexts: Contexts;
@@ -10,6 +11,8 @@ export interface JobSource {
   folder: string;
   /** On curved material areas are scanned as pictures. */
   isCurved?: boolean;
+  /** Where the beam begins to cut an element. */
+  leadInsOf?(id: string): number[][];
 }
 
 /** Why nothing can be done: the key of a text that the user understands. */
@@ -67,7 +70,7 @@ const boundsOf = (items: CanvasDataItem[]): ParsedJob['boundingRect'] => {
 
 /** Puts what the current canvas has to work on into a job folder, with all its settings. */
 export async function writeJobFolder(
-  { contexts, dataSource, types, folder, isCurved }: JobSource,
+  { contexts, dataSource, types, folder, isCurved, leadInsOf }: JobSource,
   manifest: Omit<JobManifest, 'elements'>,
   isWalkBorder: boolean,
 ): Promise<ParsedJob> {
@@ -110,7 +113,11 @@ export async function writeJobFolder(
       const filename = `${id}.svg`;
       const isPicture = isCurved && type.isFill;
       await fileHelper.exactWriteFile(folder + filename, isPicture ? filledPicture(item) : drawing(item.path));
-      elements.push({ ...element, ...(isPicture && place), type: type.isFill ? 'Fill' : 'Vector', filename });
+      const leadIns = type.value === PROCESSING_TYPE.VECTOR_CUTTING ? leadInsOf?.(id) : undefined;
+      elements.push({
+        ...{ ...element, ...(isPicture && place), type: type.isFill ? 'Fill' : 'Vector', filename },
+        ...(leadIns?.length && { leadIns }),
+      });
       if (values.enableKerf && values.kerfDistance) kerfData.push({ id, kerfDistance: values.kerfDistance });
     }
     worked.push(item);

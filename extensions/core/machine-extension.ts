@@ -186,6 +186,11 @@ export class MachineExtension extends BaseExtension {
     return { name: 'cylinder.json', params: { cylJsonPath: 'cylinder.json' }, content: { diameter } };
   }
 
+  /** Ways by which the beam comes to the outlines of an element. */
+  protected leadInsOf(_elementId: string): number[][] {
+    return [];
+  }
+
   /** A refusal names the text that tells why. */
   override async parseData({ isWalkBorder }: { isWalkBorder: boolean }): Promise<void> {
     const { mode } = this.dataSource.getDeviceFormValues();
@@ -193,6 +198,7 @@ export class MachineExtension extends BaseExtension {
       ...{ contexts: this.contexts, dataSource: this.dataSource, folder: this.jobFolder },
       types: this.getProcessingTypes({ mode }),
       isCurved: mode in CURVED,
+      leadInsOf: (id: string) => this.leadInsOf(id),
     };
     const workpiece = this.workpiece();
     const manifest = this.manifest();

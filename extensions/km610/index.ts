@@ -1,5 +1,9 @@
 import { MachineType, PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { MACHINE_LIMITS } from '../../simulator/machine/commands';
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import { LeadLineTool } from '../core/lead-lines/edit-plugin';
+import { LeadLines } from '../core/lead-lines/lead-line-service';
+import { LeadLineView } from '../core/lead-lines/view-plugin';
 import { laserFields, laserType, laserValues, planningFields, planningValues } from '../core/laser-settings';
 import type { Model } from '../core/model';
 import { extensionOf } from '../core/model-extension';
@@ -38,4 +42,53 @@ const cutter: Model = {
   speedScope: () => ({ min: 1, max: 150 }),
 };
 
-export const Ext = extensionOf(cutter);
+/** Where the beam pierces the sheet it leaves a mark: so it begins beside the outline. */
+export class Ext extends extensionOf(cutter) {
+  readonly tangentLine = new LeadLines(
+    () => this.contexts.appContext.editorStore.canvas,
+    () => {
+      this.view.refresh();
+      this.tellLines();
+    },
+  );
+  private readonly view = new LeadLineView(this.tangentLine, () => this.tellLines());
+  private readonly tool = new LeadLineTool(this.tangentLine);
+  private shownOn?: QCanvas;
+  readonly canvasPlugin = {
+    TangentLineEditPlugin: { update: () => this.tool },
+    TangentLineViewPlugin: { update: () => this.view },
+  };
+
+  private tellLines(): void {
+    this.emit('CUSTOM_PROJECT_DATA_UPDATE');
+  }
+
+  /** Lead lines show on the canvas that is worked on, while this machine is chosen. */
+  private showLines(canvas: QCanvas | undefined): void {
+    if (canvas === this.shownOn) return;
+    this.shownOn?.unRegisterPlugin(this.view);
+    this.shownOn = canvas;
+    canvas?.registerPlugin(this.view);
+  }
+
+  override onActive(): void {
+    super.onActive();
+    this.showLines(this.tangentLine.canvas);
+  }
+  override onCanvasIdUpdate(): void {
+    this.showLines(this.tangentLine.canvas);
+  }
+  override onInactivate(): void {
+    this.tangentLine.finishCurMode();
+    this.showLines(undefined);
+  }
+
+  /** The elements themselves keep the lines; this says which there are. */
+  getCustomProjectData() {
+    return { tangentLineData: this.tangentLine.getTangentLineDataById() };
+  }
+
+  protected override leadInsOf(elementId: string): number[][] {
+    return this.tangentLine.drawnLines(elementId).map(line => line.flatMap(({ x, y }) => [x, y]));
+  }
+}

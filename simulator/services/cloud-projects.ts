@@ -65,7 +65,7 @@ export class CloudProjects {
         const { localProjectId } = request.body;
         if (!localProjectId) throw new ServiceFailure(WRONG_FORM, 'no project');
         for (const { cloudProjectId, project } of this.own(request))
-          if ((project.localProjectId ?? project.projectId) === localProjectId) this.projects.delete(cloudProjectId);
+          if (project.id === localProjectId) this.projects.delete(cloudProjectId);
         this.save();
       })
       .on('GET', `${path}/project/:id`, (request, { id }) => {
@@ -155,11 +155,18 @@ export class CloudProjects {
   private findToChange(request: SimulatedRequest, id: string): StoredProject {
     const found = this.find(request, id);
     if (!request.body.project) throw new ServiceFailure(WRONG_FORM, 'no project');
-    if (request.faults.has('changed')) found.cloudSyncTime++;
+    if (request.faults.has('changed')) this.changeElsewhere(found);
     if (Number(request.body.project.cloudSyncTime ?? 0) < found.cloudSyncTime)
       throw new ServiceFailure(OUT_OF_DATE, 'a newer version is there');
     this.checkSpace(request, Number(found.project.size) || 0);
     return found;
+  }
+
+  /** As if somebody had opened the project on another computer and given its first canvas a new name. */
+  private changeElsewhere(found: StoredProject): void {
+    found.cloudSyncTime++;
+    const [first] = found.project.canvasList as { title: string }[];
+    if (first) first.title += '*';
   }
 
   private replace(request: SimulatedRequest, id: string) {

@@ -1,3 +1,4 @@
+import path from 'node:path';
 import { Accounts } from './account';
 import { AiTasks } from './ai-tasks';
 import { CloudProjects } from './cloud-projects';
@@ -10,6 +11,7 @@ import { ObjectStorage } from './storage';
 export async function startServices(folder: string, port = 0) {
   const simulator = await new ServiceSimulator().listen(port);
   const data = new DataFolder(folder);
+  simulator.packages.folder = path.join(folder, 'packages');
   const accounts = new Accounts(simulator, data);
   return {
     simulator,

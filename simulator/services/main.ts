@@ -19,6 +19,7 @@ const file = path.join(path.resolve(values.data), 'services.json');
 writeFileSync(file, JSON.stringify(simulator.settings, null, 2));
 console.log(`The services answer on ${simulator.address} and keep their data in ${values.data}.
 Start Loomwork with LOOMWORK_SERVICES=${file}
+Offer a package by a folder: ${path.join(values.data, 'packages', 'CONTENT-ID')}, with its files and a package.json {version, description, advice, extra}.
 Let them fail with --fault FAMILY:FAULT[:N], or while they run:
   curl ${simulator.address}/faults -H 'content-type: application/json' -d '{"family":"cloud","name":"lost","every":5}'
   curl -X DELETE ${simulator.address}/faults`);

@@ -1,9 +1,9 @@
-import { createHash } from 'node:crypto';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { gunzipSync } from 'node:zlib';
 import type { ServiceSettings } from '../../src/protocol/services';
 import { checkFault, type Fault, type FaultName, ServiceFaults } from './faults';
+import { Packages } from './packages';
 
 export interface SimulatedRequest {
   method: string;
@@ -41,21 +41,12 @@ export class ServiceFailure extends Error {
   }
 }
 
-export interface SimulatedPackage {
-  version: string;
-  content: Uint8Array | string;
-  name?: string;
-  advice?: number;
-  description?: Record<string, string>;
-  extra?: Record<string, unknown>;
-}
-
 /** A local stand-in for the maker's online services, for tests and development. */
 export class ServiceSimulator {
   /** What was asked, oldest first. */
   readonly requests: SimulatedRequest[] = [];
   /** Offered packages by content id. */
-  readonly packages = new Map<string, SimulatedPackage>();
+  readonly packages = new Packages();
   /** Tokens that count as run out. */
   readonly expiredTokens = new Set<string>();
 
@@ -70,23 +61,7 @@ export class ServiceSimulator {
     this.on('GET', '/faults', () => this.faults.list)
       .on('POST', '/faults', ({ body }) => this.faults.add(checkFault(body as Fault)))
       .on('DELETE', '/faults', ({ query }) => this.faults.clear(query.get('family') ?? undefined));
-    this.family('packages', '/efficacy/v1/package');
-    this.on(
-      'POST',
-      '/efficacy/v1/package/version/latest',
-      ({ body }) => this.describePackage(body.contentId) ?? { version: '0.0.0', contents: [] },
-    );
-    this.on('POST', '/efficacy/v1/packages/version/latest', ({ body }) =>
-      (body.packages as { id: string }[]).flatMap(({ id }) => {
-        const found = this.describePackage(id);
-        return found ? [{ id, ...found }] : [];
-      }),
-    );
-    this.on('GET', '/packages/:id', (_, { id }) => {
-      const found = this.packages.get(id!);
-      if (!found) throw new ServiceFailure(404, 'no such package');
-      return new Reply(found.content);
-    });
+    this.packages.register(this);
   }
 
   get address(): string {
@@ -137,14 +112,6 @@ export class ServiceSimulator {
   async close(): Promise<void> {
     this.server.closeAllConnections();
     await new Promise(resolve => this.server.close(resolve));
-  }
-
-  private describePackage(id: string) {
-    const found = this.packages.get(id);
-    if (!found) return undefined;
-    const { content, name = `${id}.zip`, ...rest } = found;
-    const md5 = createHash('md5').update(content).digest('hex');
-    return { ...rest, contents: [{ url: `${this.address}/packages/${id}`, md5, name }] };
   }
 
   private async answer(incoming: IncomingMessage, response: ServerResponse): Promise<void> {

@@ -167,6 +167,20 @@ export interface FileHelper {
   packageAllLog(path: string, extension: string, data: FileContent, options?: SaveOptions): Promise<string>;
 
   download(url: string, path: string, onProgress?: ByteProgress): Promise<string>;
+  /**
+   * Brings a file of a package here: what the service announced, whole, or nothing. Takes https only, and http of this
+   * computer.
+   */
+  downloadVerified(
+    file: { url: string; md5: string; path: string },
+    options?: {
+      onProgress?: (fraction: number) => void;
+      /** Gets the function that cancels; the download then rejects with the message "canceled". */
+      onCancel?: (cancel: () => void) => void;
+      /** In ms, without limit when absent. */
+      timeout?: number;
+    },
+  ): Promise<string>;
   /** Fetches into a folder, under the address's own file name, and answers the file's path. */
   downloadFile(
     url: string,

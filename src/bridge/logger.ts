@@ -1,5 +1,5 @@
 import { LOG_CHANNELS } from '@/protocol/channels';
-import { compileLogFilter, type LogFilter, textOfLogged as textOf } from '@/protocol/log-filter';
+import { compileLogFilter, isLogLineWanted, type LogFilter, textOfLogged as textOf } from '@/protocol/log-filter';
 import type { BridgeLogger, LogLevel } from './types';
 import { environment, on, post, sendSync } from './transport';
 
@@ -22,7 +22,7 @@ on(LOG_CHANNELS.LOG_FILTER_REGEX_CHANGED, (_, config: LogFilter | null) => {
 
 const write = (scope: string, level: LogLevel, args: unknown[]) => {
   try {
-    if (filter && !args.some(arg => filter!.test(textOf(arg)))) return;
+    if (!isLogLineWanted(filter, args)) return;
     try {
       post(LOG_CHANNELS.WRITE, scope, level, args);
     } catch {

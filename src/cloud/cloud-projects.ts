@@ -16,8 +16,11 @@ const cloud = <Result = any>(path: string, call: CloudCall = {}) =>
     ...call,
   });
 
-const sendCompressed = async <Result = any>(method: string, path: string, payload: unknown) => {
-  const data = await gzipJson(payload);
+/** A large project comes packed already, so that it doesn't hold the page up. */
+type CloudBody = Record<string, unknown> | Uint8Array<ArrayBuffer>;
+
+const sendCompressed = async <Result = any>(method: string, path: string, body: CloudBody) => {
+  const data = body instanceof Uint8Array ? body : await gzipJson(body);
   return requestOnce<Result>({
     url: `${getDomain().domain.url}/kvx-cloud/v1/front${path}`,
     method,
@@ -26,11 +29,6 @@ const sendCompressed = async <Result = any>(method: string, path: string, payloa
   });
 };
 
-export interface CloudProjectBody {
-  project: { cloudProjectId?: string; [field: string]: unknown };
-  [part: string]: unknown;
-}
-
 export interface CloudProjectAnswer {
   cloudProjectId: string;
   cloudSyncTime: number;
@@ -38,15 +36,14 @@ export interface CloudProjectAnswer {
 
 const part = (id: unknown) => encodeURIComponent(String(id));
 
-export const createCloudProject = (body: CloudProjectBody) =>
-  sendCompressed<CloudProjectAnswer>('post', '/project', body);
+export const createCloudProject = (body: CloudBody) => sendCompressed<CloudProjectAnswer>('post', '/project', body);
 
-export const updateCloudProject = (body: CloudProjectBody) =>
-  sendCompressed<CloudProjectAnswer>('put', `/project/${part(body.project.cloudProjectId)}`, body);
+export const updateCloudProject = (id: string, body: CloudBody) =>
+  sendCompressed<CloudProjectAnswer>('put', `/project/${part(id)}`, body);
 
 /** Sends one canvas of a project with its parameters and assets. */
-export const updateCloudProjectCanvas = (body: CloudProjectBody) =>
-  sendCompressed<CloudProjectAnswer>('put', `/project/${part(body.project.cloudProjectId)}/canvas`, body);
+export const updateCloudProjectCanvas = (id: string, body: CloudBody) =>
+  sendCompressed<CloudProjectAnswer>('put', `/project/${part(id)}/canvas`, body);
 
 export const deleteCloudProjectCanvas = (data: { cloudProjectId: string; ids: string[] }) =>
   cloud<void>(`/project/${part(data.cloudProjectId)}/canvas`, { method: 'delete', data });

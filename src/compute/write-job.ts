@@ -10,6 +10,7 @@ import { CutEdges } from './geometry/common-edges';
 import { fillShapes } from './geometry/fill-shapes';
 import { holdingPoints } from './geometry/holding-points';
 import { joinFills } from './geometry/join-fills';
+import { addLeadIns } from './geometry/lead-ins';
 import { orderContours } from './geometry/order-contours';
 import { readSvg, type SvgShape } from './geometry/read-svg';
 import { divide } from './geometry/stretches';
@@ -68,7 +69,10 @@ export class JobWriter {
   private async drawOutlines(group: JobElement[]): Promise<void> {
     const { writer, params } = this;
     const shapes = await this.readShapes(group);
-    const outlines = shapes.flatMap(({ contours, element }) => contours.map(contour => ({ ...contour, element })));
+    const outlines = group.flatMap(element => {
+      const contours = shapes.flatMap(shape => (shape.element === element ? shape.contours : []));
+      return addLeadIns(contours, this.placed(element.leadIns)).map(contour => ({ ...contour, element }));
+    });
     const { x, y } = writer.position;
     const cutEdges = new CutEdges();
     let last: JobElement | undefined;
@@ -77,6 +81,8 @@ export class JobWriter {
       if (element !== last) this.begin((last = element));
       const power = machinePower(element.power);
       const holdingPower = machinePower(element.breakPointPower ?? 0);
+      const { leadIn, points } = outline;
+      if (leadIn) drawTrack(writer, { points: [...leadIn, points[0]!, points[1]!] }, { power, passes: 1 });
       const track = divide(outline, element.common_edge ? cutEdges.take(outline) : [], holdingPoints(outline, element));
       drawTrack(writer, track, { power, holdingPower, passes: this.passesOf(element) });
     }
@@ -134,6 +140,12 @@ export class JobWriter {
       right: area && area.x + area.width,
       isOneWay: bitmapScanMode === BITMAP_SCAN_MODE.ONE_WAY,
     };
+  }
+
+  /** Where the whole job has been moved to. */
+  private placed(lines: number[][] = []): number[][] {
+    const { x = 0, y = 0 } = this.params.offset ?? {};
+    return lines.map(line => line.map((value, at) => value + (at % 2 ? y : x)));
   }
 
   private async readShapes(group: JobElement[]): Promise<(SvgShape & { element: JobElement })[]> {

@@ -35,9 +35,12 @@ export const pageFile = (pathname: string, root = paths.pages): string | undefin
 export const ownPage = (url: string): string => {
   const address = new URL(url, 'http://page.loomwork.localhost');
   if (address.hostname.endsWith('.loomwork.localhost')) return address.pathname + address.search + address.hash;
-  const isSafe = address.protocol === 'https:' || (address.protocol === 'http:' && isLoopback(address.hostname));
-  if (!isSafe) throw new Error(`"${address.origin}" can't be opened.`);
+  if (!isSafeAddress(address)) throw new Error(`"${address.origin}" can't be opened.`);
   return `${PAGES.embedPage}?${new URLSearchParams({ u: address.href })}`;
 };
 
 export const isLoopback = (host: string): boolean => /^(localhost|127\.\d+\.\d+\.\d+|\[::1\])$/.test(host);
+
+/** Nobody between here and there can change what it sends. */
+export const isSafeAddress = ({ protocol, hostname }: URL): boolean =>
+  protocol === 'https:' || (protocol === 'http:' && isLoopback(hostname));

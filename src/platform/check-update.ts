@@ -21,6 +21,8 @@ export interface UpdateContent {
   url: string;
   md5: string;
   name: string;
+  /** In bytes. */
+  fileSize?: number;
 }
 
 interface PackageExtra {

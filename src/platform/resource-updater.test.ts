@@ -1,25 +1,16 @@
 // @vitest-environment happy-dom
 import path from 'node:path';
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 
-it('deletes a package that is not what the service announced', async () => {
-  const remove = vi.fn();
-  const fileHelper = {
-    download: (_: string, file: string) => Promise.resolve(file),
-    calculateMd5: (file: string) => Promise.resolve(file.includes('good') ? 'ABC' : 'fff'),
-    remove,
-  };
+it.each([
+  ['de.l10n', '/data/temp/de.l10n'],
+  ['../../de.zip', '/data/temp/de.zip.l10n'],
+  ['', '/data/temp/pack.l10n'],
+])('fetches the package "%s" to where it waits to be installed', async (name, expected) => {
+  const fileHelper = { downloadVerified: (file: { path: string; md5: string }) => Promise.resolve(file) };
   Object.assign(window, { HxApi: { fileHelper, path: path.posix, logger: { emit: () => {} } } });
   const { ResourceUpdater } = await import('./resource-updater');
-  const updater = new ResourceUpdater('kvx-l10n', () => '/data/temp');
-  const fetched = async (name: string) => {
-    const contents = [{ url: `https://x.example/${name}`, name, md5: 'abc' }];
-    updater.result = { contents, md5List: ['abc'] } as never;
-    return (await updater.download())!;
-  };
-
-  expect(await updater.findMismatch(await fetched('good.zip'))).toBeUndefined();
-  expect(remove).not.toHaveBeenCalled();
-  expect(await updater.findMismatch(await fetched('../bad.zip'))).toEqual({ expected: 'abc', computed: 'fff' });
-  expect(remove).toHaveBeenCalledWith('/data/temp/bad.zip');
+  const updater = new ResourceUpdater('kvx-l10n', () => '/data/temp', '.l10n');
+  updater.result = { contents: [{ url: 'https://x.example/a/pack', name, md5: 'abc' }] } as never;
+  expect(await updater.download()).toMatchObject({ path: expected, md5: 'abc' });
 });

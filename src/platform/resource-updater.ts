@@ -1,14 +1,15 @@
 import { fileHelper, path } from './bridge';
 import { checkUpdate, type CheckUpdateOptions, type UpdateResult } from './check-update';
-import { logger } from './logger';
 
-/** Keeps one packaged resource (texts, models, …) up to date: ask, fetch, verify, unpack. */
+/** Keeps one packaged resource, such as the texts, up to date: ask, fetch, unpack. */
 export class ResourceUpdater {
   result: UpdateResult | null = null;
 
   constructor(
     readonly contentId: string,
     private readonly getFolder: () => string,
+    /** By which the package is known where it waits to be installed. */
+    private readonly ending: string,
   ) {}
 
   async check(version: string, options: CheckUpdateOptions = {}): Promise<UpdateResult | null> {
@@ -17,26 +18,13 @@ export class ResourceUpdater {
     return this.result;
   }
 
-  /** The path of the fetched package; nothing when none is offered. */
+  /** The path of the fetched package, which is what the service has announced; nothing when none is offered. */
   async download(onProgress?: (fraction: number) => void): Promise<string | undefined> {
     const content = this.result?.contents[0];
     if (!content) return undefined;
-    const name = path.basename(content.name || new URL(content.url).pathname);
-    return fileHelper.download(content.url, path.join(this.getFolder(), name), onProgress);
-  }
-
-  /** Nothing for the file that the service announced. Another one is deleted, so that nobody installs it. */
-  async findMismatch(file: string): Promise<{ expected: string; computed: string } | undefined> {
-    const expected = this.result?.md5List[0] ?? '';
-    const computed = await fileHelper.calculateMd5(file);
-    if (computed.toLowerCase() === expected.toLowerCase()) return undefined;
-    try {
-      await fileHelper.remove(file);
-      logger.warn(`${file} File deleted!`);
-    } catch (error) {
-      logger.error('=> delete package', file, error);
-    }
-    return { expected, computed };
+    const { url, md5 } = content;
+    const name = path.basename(content.name || new URL(url).pathname, this.ending) + this.ending;
+    return fileHelper.downloadVerified({ url, md5, path: path.join(this.getFolder(), name) }, { onProgress });
   }
 
   unZip(file: string): Promise<string> {

@@ -2,7 +2,7 @@ import { logger } from '@/platform/logger';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { flushProcessParameters } from './project-mirror';
 import { useEditorStore } from './stores/editor-store';
-import { isProjectChanged } from './document/live-document';
+import { hasUnsavedChanges } from './document/live-document';
 
 /**
  * The page is about to go without its project having been closed: the application ends, or the page is loaded anew.
@@ -10,7 +10,7 @@ import { isProjectChanged } from './document/live-document';
  */
 export async function keepWork(): Promise<void> {
   useEditorStore().exitCanvasAllEditing();
-  if (!isProjectChanged()) return;
+  if (!(await hasUnsavedChanges())) return;
   const recorder = useCloudStorageActionStore();
   recorder.noteUnsaved();
   await flushProcessParameters();

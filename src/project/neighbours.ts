@@ -5,6 +5,8 @@ import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { ConnectionWay, DeviceExtension, Values } from './device-extension';
 import type { JobSide } from './job-side';
 import type { Material } from '@/platform/materials';
+import type { CloudProjectData } from '@/recovery/cloud-file-parser';
+import type { CloudProjectActionType } from '@/recovery/sync-names';
 
 /** Parameters of one canvas: the mode's own values and, by id, those of its elements. */
 export interface CanvasParameters {
@@ -181,6 +183,22 @@ export interface AiImageSide {
   openAuthUrl?(url: string, kind?: string): unknown;
 }
 
+/** Projects that lie in the user's space online, and come to lie there. */
+export interface CloudSide {
+  /** The save command: into the project's file or the cloud, or where the user wants it. */
+  handleSaveProject?(): Promise<void>;
+  /** Whether the cloud has all that the project has; nothing for a project that isn't there. */
+  hasLatest?(): Promise<boolean | undefined>;
+  /** Closes the tab when everything is saved; otherwise it stays. */
+  closeProjectUploadToCloud?(): Promise<void>;
+  getCloudProjectDetail?(cloudProjectId: string): Promise<CloudProjectData | undefined>;
+  /** A project from the cloud is shown. */
+  noteOpened?(): Promise<void>;
+  firstUploadProject?(kind?: CloudProjectActionType, oldFileId?: string): Promise<boolean>;
+  /** A project has come back after a crash. */
+  cloudProjectDisasterRecovery?(): Promise<void>;
+}
+
 export interface Neighbours {
   device: DeviceSide;
   /** Empty until the jobs' side is there: machines connect, their panel has no forms. */
@@ -189,6 +207,7 @@ export interface Neighbours {
   batchTemplate: BatchTemplateSide;
   colours: ColourSide;
   aiImages: AiImageSide;
+  cloud: CloudSide;
   /** Which dialogs with hotkeys of their own are open. */
   dialogs: { mockupVisible?: boolean; batchTemplateVisible?: boolean };
 }
@@ -204,5 +223,6 @@ export const neighbours: Neighbours = shallowReactive<Neighbours>({
   batchTemplate: {},
   colours: {},
   aiImages: {},
+  cloud: {},
   dialogs: {},
 });

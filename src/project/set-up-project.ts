@@ -70,7 +70,6 @@ export function connectProjectSource(): void {
       const data = neighbours.batchTemplate.getSaveData?.({ canvasId });
       return data && Object.keys(data).length ? data : undefined;
     },
-    save: () => useProjectStore().projectSave(),
   });
 }
 

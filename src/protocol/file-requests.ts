@@ -126,6 +126,8 @@ export interface HostOperations {
   packageLogs(folder: string, logFolder: string, dataName: string, data: Content, options?: WriteOptions): void;
 
   download(url: string, path: string, options?: DownloadOptions): string;
+  /** Only a file with this MD5 comes to stand at the path. */
+  downloadVerified(url: string, path: string, md5: string, options?: DownloadOptions): string;
   request(request: HttpRequest): HttpAnswer;
   upload(request: UploadRequest): HttpAnswer;
 

@@ -87,6 +87,8 @@ export interface JobElement extends ScanSettings, HoldingPoints {
   dpi?: number[];
   /** Outlines: where one lies on another of the same layer, the material is cut once. */
   common_edge?: boolean;
+  /** Ways to begin beside an outline, as x0, y0, x1, y1, …: each ends on one, which is cut from there. */
+  leadIns?: number[][];
   /** G-code before this element. */
   head?: string;
   /** Written as the settings of this element's block of moves. */

@@ -19,3 +19,7 @@ export const textOfLogged = (value: unknown): string => {
     return String(value);
   }
 };
+
+/** Whether a line with these parts passes the filter. It is looked at as a whole: any part may hold what is to be hidden. */
+export const isLogLineWanted = (filter: RegExp | undefined, args: unknown[]): boolean =>
+  !filter || filter.test(args.map(textOfLogged).join(' '));

@@ -42,11 +42,23 @@ export interface StorageConfig {
   overwrite: boolean;
 }
 
+/** A picture, path or table cell of an open project, as its recovery folder holds it. */
+export interface StoredResource {
+  /** Below the folder of all recovery data. */
+  file: string;
+  /** The name under which a table cell's text is stored. */
+  member?: string;
+  /** Where its content was put before. It isn't sent again while it is the same. */
+  known?: { url: string; hash: string };
+}
+
 export interface UploadRequest {
   id: string;
   config: StorageConfig;
   objectKey: string;
-  data: Uint8Array<ArrayBuffer>;
+  /** What is sent, or where the host finds it. */
+  data?: Uint8Array<ArrayBuffer>;
+  resource?: StoredResource;
   /** Milliseconds. */
   timeout?: number;
   contentType?: string;
@@ -54,8 +66,16 @@ export interface UploadRequest {
   contentEncoding?: string;
 }
 
+/** Of a stored resource. */
+export interface SentResource {
+  size: number;
+  contentType: string;
+  /** Of its file: tells later whether the address still stands for it. */
+  hash: string;
+}
+
 /** The object's address, or why there is none. */
-export type UploadAnswer = { url: string } | { failure: { message: string; code?: string } };
+export type UploadAnswer = { url: string; resource?: SentResource } | { failure: { message: string; code?: string } };
 
 export type ServiceEnvironment = 'production' | 'test' | 'test_us' | 'dev';
 
@@ -101,6 +121,8 @@ export interface ServiceSettings {
   /** Notes that tell what an update of a device extension brought. */
   extensionUpdateLog?: string;
   materialRecognitionKey?: string;
-  /** Pages of the maker that the application links to. */
-  site?: Partial<Record<'privacyPolicy' | 'userAgreement' | 'studio' | 'support' | 'projects' | 'designs', string>>;
+  /** Pages of the maker that the application links to. `documentation` is a site: help pages lie below it. */
+  site?: Partial<
+    Record<'privacyPolicy' | 'userAgreement' | 'studio' | 'support' | 'projects' | 'designs' | 'documentation', string>
+  >;
 }

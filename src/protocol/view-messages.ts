@@ -197,7 +197,7 @@ const toHost = {
   UpdateLanguage: message<{ langKey?: string; i18nData: unknown }>(),
   CheckUpdate: message<Free, Free>(),
   ENABLE_CUSTOM_HMR: message<{ enable: boolean }>(),
-  SET_LOG_FILTER_REGEX: message<{ config: LogFilter; persist: boolean }>(),
+  SET_LOG_FILTER_REGEX: message<{ config: LogFilter | null; persist: boolean }>(),
 };
 
 // ---- told, without an answer
@@ -229,6 +229,7 @@ const toEveryView = {
 
   AddNewViewProject: message<object>(),
   ProjectRename: message<{ data: Partial<TabRecord> }>(),
+  updateCloudProjectList: message<{ from?: string }>(),
   CloudProjectDelete: message<{ data: { cloudProjectId?: string; projectId?: string } }>(),
   activeHomeTab: message<object>(),
   openHomeEmbedPage: message<{ payload: { url: string } }>(),

@@ -1,6 +1,7 @@
 import { appDataPath, fileHelper, fs } from '@/platform/bridge';
 import { parseObject, stringifyObject } from '@/platform/files/map-json';
 import { projectCache } from './project-cache';
+import { BATCH_PREFIX } from './resource-rules';
 import { DroppedTask, SerialQueue } from './serial-queue';
 import { jsonPiecesOf, toBytes, writeInParts } from './write-in-parts';
 
@@ -42,7 +43,7 @@ const partsOf = (name: string): [string, string] => {
  * A folder that is left over at the next start belongs to a project that wasn't closed.
  */
 export class CacheProjectManager {
-  static readonly batchTempPreTag = 'bt_';
+  static readonly batchTempPreTag = BATCH_PREFIX;
   static readonly metaFileName = 'meta.json';
   static readonly staticResourceExt = '.akvx';
   static readonly projectNameDefaultSuffix = '_recovered';

@@ -100,8 +100,8 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
     if (merged.get('TANGENT_LINE_CHANGED')?.length) await useDeviceStorage().handleUpdateDevice();
   }
 
-  function noteAllChanged(): void {
-    for (const { id, hidden } of projectSource().canvasList) if (!hidden) changed.add(id);
+  function noteAll(canvases: Set<string>): void {
+    for (const { id, hidden } of projectSource().canvasList) if (!hidden) canvases.add(id);
   }
 
   async function writeCanvases(): Promise<void> {
@@ -147,9 +147,9 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
     } catch (error) {
       logCloud('error', 'Failed to merge changes', error);
       // Nobody knows now which canvases have changed.
-      noteAllChanged();
+      noteAll(changed);
     }
-    if (everything) noteAllChanged();
+    if (everything) noteAll(opened);
     // The mark comes last: a copy that is offered after a crash has what it promises.
     await writeCanvases().finally(writeMark);
     const end = performance.now();

@@ -18,8 +18,6 @@ export interface ProjectSource {
   /** The device block without its data by canvas. */
   readDevice(): Record<string, any> | undefined;
   readBatchData(canvasId: string): Record<string, any> | undefined;
-  /** Into a file on this computer. */
-  save(): Promise<unknown>;
 }
 
 const NOTHING: ProjectSource = {
@@ -35,7 +33,6 @@ const NOTHING: ProjectSource = {
   readProcessParams: () => undefined,
   readDevice: () => undefined,
   readBatchData: () => undefined,
-  save: async () => undefined,
 };
 
 let source = NOTHING;

@@ -34,11 +34,19 @@ const subjectOf = ({ actionType, eventType, data }: Omit<SyncItem, 'id'>) => {
   return JSON.stringify([actionType, eventType, rows.map(row => row?.canvasId ?? row?.id), fields]);
 };
 
+let wakeSync = () => {};
+/** The online side says how its work begins; without it, changes only wait. */
+export function provideSync(wake: () => void): void {
+  wakeSync = wake;
+}
+
 /** Changes of the open project that its copy in the cloud doesn't have yet. */
 export const useCloudSyncQueueStore = defineStore('cloudSyncQueue', () => {
   const syncQueue = shallowRef<SyncItem[]>([]);
   const syncPointer = ref(0);
   const syncError = ref(noError());
+  const cloudProjectId = ref<string | null>(null);
+  const oldProjectId = ref<string | number>(0);
 
   /** An item takes the place of an earlier one about the same thing, so that the queue stays small without a cloud. */
   function add(item: Omit<SyncItem, 'id'>): void {
@@ -46,6 +54,7 @@ export const useCloudSyncQueueStore = defineStore('cloudSyncQueue', () => {
     const covered = syncQueue.value.slice(0, syncPointer.value);
     const waiting = syncQueue.value.slice(syncPointer.value).filter(other => subjectOf(other) !== subject);
     syncQueue.value = [...covered, ...waiting, { ...item, id: v4() }];
+    if (cloudProjectId.value !== null) wakeSync();
   }
 
   function remove(id: string): void {
@@ -61,9 +70,6 @@ export const useCloudSyncQueueStore = defineStore('cloudSyncQueue', () => {
     syncQueue.value = [];
     syncPointer.value = 0;
   }
-
-  const cloudProjectId = ref<string | null>(null);
-  const oldProjectId = ref<string | number>(0);
 
   return {
     ...{ syncQueue, syncPointer, syncError, cloudProjectId, oldProjectId },
@@ -87,10 +93,6 @@ export const useCloudSyncQueueStore = defineStore('cloudSyncQueue', () => {
     fileType: computed(() => projectSource().fileType),
 
     ...{ add, remove, clear, clearAll },
-    /** The save command. Projects go into files; nothing is sent to the cloud yet. */
-    async handleSaveProject(): Promise<void> {
-      await projectSource().save();
-    },
     setSyncErrorInfo(error?: SyncError): void {
       syncError.value = error ?? noError();
     },

@@ -50,7 +50,7 @@ export class Localization {
   private readonly loaded: Record<string, TextTree> = {};
   private extMessages: Record<string, unknown> = {};
   private wanted = '';
-  private readonly updater = new ResourceUpdater('kvx-l10n', () => `${this.langLocalPath}/temp`);
+  private readonly updater = new ResourceUpdater('kvx-l10n', () => `${this.langLocalPath}/temp`, '.l10n');
 
   get langLocalPath(): string {
     return appDataPath ? `${appDataPath}/l10n` : '';
@@ -170,20 +170,14 @@ export class Localization {
   /** Fetches the offered pack; it is installed at the next start. */
   async download(): Promise<string | undefined> {
     const file = await this.updater.download();
-    if (!file) return undefined;
-    logger.info('Language pack downloaded successfully.', file);
-    if (await this.updater.findMismatch(file))
-      throw new Error('MD5 check for the downloaded file failed when downloading the language pack.');
+    if (file) logger.info('Language pack downloaded successfully.', file);
     return file;
   }
 
   /** Fetches the offered pack and shows its texts at once. */
   async update(): Promise<void> {
     const file = await this.updater.download();
-    if (!file) return;
-    const mismatch = await this.updater.findMismatch(file);
-    if (mismatch) throw new Error(`检测到服务器返回的MD5${mismatch.expected}与计算得出的MD5${mismatch.computed}不一致`);
-    await this.updateLocalFile(file);
+    if (file) await this.updateLocalFile(file);
   }
 
   async updateLocalFile(archive: string): Promise<void> {

@@ -65,23 +65,37 @@ export const nameOf = (url: string): string => {
   return name.replaceAll(/[\\/:*?"<>|\p{Cc}]/gu, '_').replace(/^\.+$/, '') || 'download';
 };
 
-const downloadFile: FileHelper['downloadFile'] = async (url, { pathToSave, onProgress, onCancel, timeout = 0 }) => {
+interface TransferSettings {
+  onProgress?: (fraction: number) => void;
+  onCancel?: (cancel: () => void) => void;
+}
+
+/** A transfer that the caller may cancel, and then knows by the message. */
+const transfer = async (
+  run: (ticket: string) => Promise<string>,
+  { onProgress, onCancel }: TransferSettings,
+): Promise<string> => {
   let isCancelled = false;
-  const target = paths.join(pathToSave, nameOf(url));
   try {
-    return await withTicket(
-      ticket => host.download(url, target, { ticket, timeout, replace: true }),
-      onProgress && ((loaded, total) => onProgress(total ? loaded / total : 0)),
-      cancel =>
-        onCancel?.(() => {
-          isCancelled = true;
-          cancel();
-        }),
+    return await withTicket(run, onProgress && ((loaded, total) => onProgress(total ? loaded / total : 0)), cancel =>
+      onCancel?.(() => {
+        isCancelled = true;
+        cancel();
+      }),
     );
   } catch (error) {
     throw isCancelled ? new Error('canceled', { cause: error }) : error;
   }
 };
+
+const downloadFile: FileHelper['downloadFile'] = (url, { pathToSave, timeout = 0, ...settings }) =>
+  transfer(
+    ticket => host.download(url, paths.join(pathToSave, nameOf(url)), { ticket, timeout, replace: true }),
+    settings,
+  );
+
+const downloadVerified: FileHelper['downloadVerified'] = ({ url, path, md5 }, { timeout = 0, ...settings } = {}) =>
+  transfer(ticket => host.downloadVerified(url, path, md5, { ticket, timeout }), settings);
 
 /** Files for pages; which paths are relative to the data folder stands in the type. */
 export const fileHelper: FileHelper = {
@@ -162,4 +176,5 @@ export const fileHelper: FileHelper = {
       onProgress && ((loaded, total) => onProgress(total ? loaded / total : 0, { loaded, total })),
     ),
   downloadFile,
+  downloadVerified,
 };

@@ -1,6 +1,6 @@
 import RBush from 'rbush';
 import { UnionFind } from '@/geometry/overlapping-intervals';
-import type { Box } from './nesting';
+import type { Box } from './contour-nesting';
 
 /** The places of boxes that lie no further apart than `reach`, directly or through others, in the order of the list. */
 export const findClusters = (boxes: Box[], reach: number): number[][] => {

@@ -1,6 +1,6 @@
 import { DECIMALS, loadClipper, offsetContour } from './clipper';
 import type { Contour } from './flatten-path';
-import { findContainers } from './nesting';
+import { findContainers } from './contour-nesting';
 import { readSvg } from './read-svg';
 import { replaceAttributes } from './scan-svg';
 import { changeShape, toOwnCoordinates } from './write-shape';

@@ -2,7 +2,7 @@ import RBush from 'rbush';
 import { loadClipper, penOutlines, type Clipper } from './clipper';
 import { findClusters } from './clusters';
 import type { Contour } from './flatten-path';
-import { boxOf, findContainers, type Box } from './nesting';
+import { boxOf, findContainers, type Box } from './contour-nesting';
 
 /** Contours that together go around others, by their places in the list. */
 export interface Enclosure {

@@ -2,7 +2,7 @@ import { FILL_PLANNING } from '@/protocol/processing';
 import { findClusters } from './clusters';
 import { EntryGrid, type Entry } from './entry-grid';
 import type { Contour } from './flatten-path';
-import { boxOf, findContainers, type Box } from './nesting';
+import { boxOf, findContainers, type Box } from './contour-nesting';
 import type { SvgShape } from './read-svg';
 
 interface Island {

@@ -1,11 +1,12 @@
 import { findEnclosures, type Enclosure } from './enclosures';
 import { EntryGrid, type Entry } from './entry-grid';
-import type { Contour } from './flatten-path';
+import type { LedContour } from './lead-ins';
 
 /** So many places on a closed contour are offered as its beginning. */
 const ENTRIES = 16;
 
-const entriesOf = ({ points, closed }: Contour, item: number): Entry[] => {
+const entriesOf = ({ points, closed, leadIn }: LedContour, item: number): Entry[] => {
+  if (leadIn) return [{ item, x: leadIn[0]!, y: leadIn[1]! }];
   const count = points.length / 2;
   const at = (index: number) => ({ item, x: points[2 * index]!, y: points[2 * index + 1]! });
   if (!closed) return [at(0), at(count - 1)];
@@ -13,9 +14,10 @@ const entriesOf = ({ points, closed }: Contour, item: number): Entry[] => {
   return Array.from({ length: steps }, (_, step) => at(Math.floor((step * count) / steps)));
 };
 
-/** The contour as it is drawn from the corner nearest to the head. */
-const startNear = <T extends Contour>(contour: T, x: number, y: number): T => {
-  const { points, closed } = contour;
+/** The contour as it is drawn from the corner nearest to the head; one with a lead-in has its own beginning. */
+const startNear = <T extends LedContour>(contour: T, x: number, y: number): T => {
+  const { points, closed, leadIn } = contour;
+  if (leadIn) return contour;
   const distance = (at: number) => (points[at]! - x) ** 2 + (points[at + 1]! - y) ** 2;
   if (!closed) {
     if (distance(0) <= distance(points.length - 2)) return contour;
@@ -40,7 +42,7 @@ export interface OrderOptions {
  * The order in which to cut: always to the nearest contour, but what lies inside an outline comes before it, since a
  * part that is cut free moves.
  */
-export const orderContours = async <T extends Contour>(contours: T[], options: OrderOptions = {}): Promise<T[]> => {
+export const orderContours = async <T extends LedContour>(contours: T[], options: OrderOptions = {}): Promise<T[]> => {
   if (contours.length === 0) return [];
   const { x = 0, y = 0, isAsDrawn } = options;
   const head = { x, y };
@@ -71,7 +73,7 @@ const cutAsDrawn = (count: number, enclosures: Enclosure[], cut: (index: number)
 };
 
 const cutNearest = (
-  contours: Contour[],
+  contours: LedContour[],
   enclosures: Enclosure[],
   head: { x: number; y: number },
   cut: (index: number) => void,

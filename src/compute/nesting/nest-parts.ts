@@ -9,7 +9,8 @@ interface Display {
   displayId: string;
   /** In millimetres of the canvas. */
   path: string;
-  tangentLineData?: { id: string }[];
+  /** Cut beside the outline, and in nobody's way either. */
+  tangentLineData?: { id: string; path?: string }[];
 }
 
 export interface NestingRequest {
@@ -55,11 +56,13 @@ interface Part {
 }
 
 function readPart(item: string, displays: Display[]): Part {
-  const drawn = displays.map(({ path }) => flattenPath(path, '', TOLERANCE).map(({ points }) => points));
+  const flatten = (path = '') => flattenPath(path, '', TOLERANCE).map(({ points }) => points);
+  const drawn = displays.map(({ path }) => flatten(path));
+  const beside = displays.flatMap(({ tangentLineData = [] }) => tangentLineData.map(({ path }) => flatten(path)));
   return {
     displays: displays.map(display => ({ ...display, item })),
     contours: drawn.flat(),
-    pieces: drawn.flatMap(toConvexPieces),
+    pieces: [...drawn, ...beside].flatMap(toConvexPieces),
   };
 }
 

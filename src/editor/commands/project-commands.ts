@@ -2,6 +2,7 @@ import { GTM_SOURCE } from '@/platform/analytics/sources';
 import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { useEditorStore, useProjectStore } from '@/project';
+import { neighbours } from '@/project/neighbours';
 import { defineCommands, type CommandSource } from '@/project/command';
 
 const sourceName = (source: CommandSource) =>
@@ -45,7 +46,7 @@ export const projectCommands = defineCommands({
     labelKey: 'common.menu.file_save',
     icon: 'editor-topbar-save',
     hotkey: 'Save',
-    run: () => useProjectStore().projectSave(),
+    run: () => (neighbours.cloud.handleSaveProject ?? useProjectStore().projectSave)(),
   },
   saveProjectAs: {
     labelKey: 'common.menu.file_save_as',

@@ -19,24 +19,30 @@ export interface DownloadSettings {
   /** Fetch even when the file exists. */
   replace?: boolean;
   redirects?: number;
+  /** Milliseconds in which nothing may arrive, also before the first byte. */
+  idleLimit?: number;
+  /** Which addresses a redirect may lead to; all when absent. */
+  accepts?: (url: string) => boolean;
 }
 
 const IDLE_LIMIT = 5 * 60 * 1000;
 
-const open = (url: string, signal: AbortSignal, redirects: number): Promise<IncomingMessage> =>
+type Way = Required<Pick<DownloadSettings, 'redirects' | 'idleLimit' | 'accepts'>>;
+
+const open = (url: string, signal: AbortSignal, way: Way): Promise<IncomingMessage> =>
   new Promise((resolve, reject) => {
+    if (!way.accepts(url)) return reject(new Error(`Nothing is fetched from ${url}`));
     const get = new URL(url).protocol === 'https:' ? getHttps : getHttp;
-    let arriving: IncomingMessage | undefined;
     const request = get(url, { signal, headers: { 'accept-encoding': 'identity' } }, response => {
       const { statusCode = 0, statusMessage, headers } = response;
-      if (statusCode === 200) return resolve((arriving = response));
+      if (statusCode === 200) return resolve(response);
       response.resume();
-      const moved = headers.location && statusCode >= 300 && statusCode < 400 && redirects > 0;
-      const follow = async () => open(new URL(headers.location!, url).href, signal, redirects - 1);
+      const moved = headers.location && statusCode >= 300 && statusCode < 400 && way.redirects > 0;
+      const rest = { ...way, redirects: way.redirects - 1 };
+      const follow = async () => open(new URL(headers.location!, url).href, signal, rest);
       if (moved) follow().then(resolve, reject);
       else reject(new Error(statusMessage || String(statusCode)));
     });
-    request.setTimeout(IDLE_LIMIT, () => (arriving ?? request).destroy(new Error('请求超时')));
     request.on('error', reject);
   });
 
@@ -51,17 +57,19 @@ interface Running {
 /** Downloads by destination: a second request for the same file joins the first. */
 const running = new Map<string, Running>();
 
-const transfer = async (url: string, path: string, task: Running, redirects: number): Promise<string> => {
+const transfer = async (url: string, path: string, task: Running, way: Way): Promise<string> => {
   const part = `${path}.part`;
   await mkdir(dirname(path), { recursive: true });
   console.log('start download file', url);
+  const idle = setTimeout(() => task.abort.abort(new Error('请求超时')), way.idleLimit);
   try {
-    const response = await open(url, task.abort.signal, redirects);
+    const response = await open(url, task.abort.signal, way);
     const total = Number(response.headers['content-length']) || 0;
     let loaded = 0;
     const count = new Transform({
       transform(chunk: Buffer, _encoding, done) {
         loaded += chunk.length;
+        idle.refresh();
         task.listeners.forEach(listener => listener(total ? loaded / total : 0, { loaded, total }));
         done(null, chunk);
       },
@@ -76,13 +84,15 @@ const transfer = async (url: string, path: string, task: Running, redirects: num
     const cause = task.abort.signal.aborted ? task.abort.signal.reason : error;
     console.error('文件下载失败', url, cause);
     throw cause;
+  } finally {
+    clearTimeout(idle);
   }
 };
 
-const start = (url: string, path: string, redirects: number): Running => {
+const start = (url: string, path: string, way: Way): Running => {
   const task = { url, listeners: new Set(), abort: new AbortController(), waiting: 0 } as unknown as Running;
   running.set(path, task);
-  task.promise = transfer(url, path, task, redirects).finally(() => {
+  task.promise = transfer(url, path, task, way).finally(() => {
     if (running.get(path) === task) running.delete(path);
   });
   task.promise.catch(() => {});
@@ -91,7 +101,8 @@ const start = (url: string, path: string, redirects: number): Running => {
 
 /** Brings a file here. It appears at its path only when it is whole; a file that exists is taken as it is. */
 export const download = async (url: string, path: string, settings: DownloadSettings = {}): Promise<string> => {
-  const { onProgress, signal, timeout = 0, replace = false, redirects = 0 } = settings;
+  const { onProgress, signal, timeout = 0, replace = false } = settings;
+  const { redirects = 0, idleLimit = IDLE_LIMIT, accepts = () => true } = settings;
   let task = running.get(path);
   if (task && (task.url !== url || task.abort.signal.aborted)) {
     await task.promise.catch(() => {});
@@ -105,7 +116,7 @@ export const download = async (url: string, path: string, settings: DownloadSett
         () => false,
       ));
     if (exists) return path;
-    task = running.get(path) ?? start(url, path, redirects);
+    task = running.get(path) ?? start(url, path, { redirects, idleLimit, accepts });
   }
   const shared = task;
   if (onProgress) shared.listeners.add(onProgress);

@@ -17,6 +17,7 @@ import { packageLogs } from './log-package';
 import { optimizeImage } from './optimize-image';
 import { optimizeSvg } from './optimize-svg';
 import { diskInfo, fontPaths, systemInfo } from './system';
+import { downloadVerified } from './verified-download';
 import { append, write } from './write-file';
 
 type Operations = {
@@ -99,6 +100,14 @@ export const operationsFor = (context: RequestContext): Operations => ({
     const settings = { replace, redirects: replace ? 5 : 0 };
     const hear = (_: number, { loaded, total }: { loaded: number; total: number }) => report(loaded, total);
     return whileOpen(context, ticket, fileHelper.download(url, path, hear, ticket, timeout, settings));
+  },
+  downloadVerified: (url, path, md5, { ticket, timeout } = {}) => {
+    const report = reporter(context, ticket);
+    const onProgress = (_: number, { loaded, total }: { loaded: number; total: number }) => report(loaded, total);
+    const transfer = cancellable(ticket, signal =>
+      downloadVerified({ url, path, md5 }, { timeout, signal, onProgress }),
+    );
+    return whileOpen(context, ticket, transfer);
   },
   request,
   upload: options => {

@@ -4,14 +4,14 @@ import { Worker, type WorkerOptions } from 'node:worker_threads';
 import type { WorkerAnswer, WorkerTask } from './workers/serve-tasks';
 
 /** Where the bundled worker scripts lie: beside the host's own. */
-const scripts = process.env.LOOMWORK_HOST_SCRIPTS ?? dirname(fileURLToPath(import.meta.url));
+const scripts = () => process.env.LOOMWORK_HOST_SCRIPTS ?? dirname(fileURLToPath(import.meta.url));
 
 /** Runs tasks in a worker thread of its own, one at a time. */
 export class WorkerRunner {
   protected readonly worker: Worker;
 
   constructor(script: string, options?: WorkerOptions) {
-    this.worker = new Worker(join(scripts, `${script}.js`), { ...options, stdout: true, stderr: true });
+    this.worker = new Worker(join(scripts(), `${script}.js`), { ...options, stdout: true, stderr: true });
     // What the thread prints would otherwise pass the log by.
     this.worker.stdout.on('data', text => console.log(String(text).trimEnd()));
     this.worker.stderr.on('data', text => console.error(String(text).trimEnd()));

@@ -1,5 +1,6 @@
 import { LOG_CHANNELS } from '@/protocol/channels';
 import type { LogFilter } from '@/protocol/log-filter';
+import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import type { AppManager } from '../app-manager';
 import { openExternally } from '../open-externally';
 import { paths } from '../paths';
@@ -11,7 +12,9 @@ export { finishLogging, startLogging } from './host-logger';
 export { loadLogFilter, logFilter } from './stored-filter';
 
 /** Lets pages write to the host's log and look after it. */
-export const registerLogging = ({ ipc, winManager }: AppManager): void => {
+export const registerLogging = ({ ipc, winManager, pageStorage }: AppManager): void => {
+  const wanted = pageStorage.snapshot()[SETTING_CACHE_KEYS.SettingLogLevel];
+  logFile.setLevel((['error', 'warn', 'debug'] as const).find(level => level === wanted) ?? 'info');
   ipc.on(LOG_CHANNELS.WRITE, (_, scope: string, level: LogLevel, args: unknown[]) => {
     if (levels.includes(level)) logScope(String(scope))[level](...args);
   });
@@ -26,7 +29,7 @@ export const registerLogging = ({ ipc, winManager }: AppManager): void => {
     [LOG_CHANNELS.GET_LOG_EXP_CONFIG]: logFilter,
   });
   ipc.injectIPCHandler({
-    SET_LOG_FILTER_REGEX(_: RequestContext, { config, persist }: { config: LogFilter; persist: boolean }) {
+    SET_LOG_FILTER_REGEX(_: RequestContext, { config, persist }: { config: LogFilter | null; persist: boolean }) {
       setLogFilter(persist, config);
       for (const view of winManager.viewManager.views.values()) {
         const { name, isAlive, isDestroyed } = view;

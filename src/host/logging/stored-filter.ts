@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import writeFileAtomic from 'write-file-atomic';
-import { compileLogFilter, type LogFilter, textOfLogged } from '@/protocol/log-filter';
+import { compileLogFilter, isLogLineWanted, type LogFilter } from '@/protocol/log-filter';
 import { paths } from '../paths';
 
 const file = join(paths.data, 'log_rexp.json');
@@ -34,5 +34,4 @@ export const loadLogFilter = (): void => {
   }
 };
 
-/** Whether a line with these parts passes the filter. */
-export const isWanted = (args: unknown[]): boolean => !filter || args.some(arg => filter!.test(textOfLogged(arg)));
+export const isWanted = (args: unknown[]): boolean => isLogLineWanted(filter, args);

@@ -1,8 +1,10 @@
 import type { Checkpoint } from 'ali-oss';
 import type { StorageConfig, UploadAnswer, UploadRequest } from '@/protocol/services';
+import { readResource } from './resource-content';
 
 type Report = (percent: number) => void;
-type Upload = (request: UploadRequest, report: Report, onAbort: (abort: () => void) => void) => Promise<string>;
+type Content = UploadRequest & { data: Uint8Array<ArrayBuffer> };
+type Upload = (request: Content, report: Report, onAbort: (abort: () => void) => void) => Promise<string>;
 
 /** Up to this size an object goes in one request. */
 const LARGEST_SINGLE = 1024 ** 2;
@@ -68,13 +70,42 @@ const uploadToAzure: Upload = async (request, report, onAbort) => {
 const uploads: Record<StorageConfig['ossType'], Upload> = { 0: uploadToAliyun, 2: uploadToAzure };
 const running = new Map<string, () => void>();
 
+/** A storage that says nothing for so long won't any more. */
+const LONGEST_SILENCE = 60_000;
+
+function uploadWatched(upload: Upload, request: Content, report: Report): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const expire = () => {
+      running.get(request.id)?.();
+      reject(new Error('The upload has met with a timeout.'));
+    };
+    let timer = setTimeout(expire, LONGEST_SILENCE);
+    const listen = (percent: number) => {
+      clearTimeout(timer);
+      timer = setTimeout(expire, LONGEST_SILENCE);
+      report(percent);
+    };
+    upload(request, listen, abort => running.set(request.id, abort))
+      .then(resolve, reject)
+      .finally(() => clearTimeout(timer));
+  });
+}
+
 /** Sends an object to its storage for a page, which couldn't reach it itself. Failures are answers, too. */
 export async function uploadObject(request: UploadRequest, report: Report): Promise<UploadAnswer> {
   const { id, config } = request;
   try {
     const upload = uploads[config.ossType];
     if (!upload) throw new Error(`There is no storage of kind ${config.ossType}.`);
-    return { url: await upload(request, report, abort => running.set(id, abort)) };
+    if (!request.resource) {
+      const { data = new Uint8Array() } = request;
+      return { url: await uploadWatched(upload, { ...request, data }, report) };
+    }
+    const { known } = request.resource;
+    const { data, ...resource } = await readResource(request.resource);
+    if (known?.hash === resource.hash) return { url: known.url, resource };
+    const { contentType } = resource;
+    return { url: await uploadWatched(upload, { ...request, data, contentType }, report), resource };
   } catch (error) {
     const { message, code } = error as Error & { code?: string };
     return { failure: { message, ...(typeof code === 'string' && { code }) } };

@@ -11,7 +11,8 @@ export const viewHandlers = ({ winManager: { viewManager } }: AppManager): Handl
 
 export const viewSyncHandlers = ({ winManager: { viewManager } }: AppManager): HandlerTable => ({
   redirectWebViewUrl(_, { name, url }: { name: string; url: string }) {
-    console.log('=> redirectWebViewUrl', { name, url });
+    // The address may carry the login.
+    console.log('=> redirectWebViewUrl', name);
     viewManager.redirectWebViewUrl({ name, url: ownPage(url) });
   },
   toggleExternalViewVisible: (_, payload: { name: string }) => viewManager.toggleExternalViewVisible(payload),

@@ -7,11 +7,15 @@ import { getJsonFromLocalStorage } from '@/platform/settings';
 
 /** The user's own materials on this computer, for the selected environment of the services. */
 class MaterialUtil {
-  private readonly baseName = getDomain().LOCAL_MATERIALS;
-  private readonly file = new ListFile<Material>(`${this.baseName}.json`, this.baseName);
+  private opened?: ListFile<Material>;
 
-  constructor() {
-    logger.info('=> MaterialUtil FILE_NAME', this.file.name);
+  private get baseName(): string {
+    return getDomain().LOCAL_MATERIALS;
+  }
+
+  /** The page keeps to the environment that it first asked for. */
+  private get file(): ListFile<Material> {
+    return (this.opened ??= new ListFile<Material>(`${this.baseName}.json`, this.baseName));
   }
 
   async writeMaterialData(list: Material[]): Promise<void> {

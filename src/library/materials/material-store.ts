@@ -8,6 +8,7 @@ import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { deviceValues, neighbours, useMaterialOperation, useProjectStore } from '@/project';
 import { useMaterialStorage } from '@/project/project-mirror';
+import { moveToFront, putInFront } from './merge-materials';
 
 const SEVERAL_LASERS = 'KM710';
 
@@ -69,28 +70,18 @@ export const useMaterialStore = defineStore('materialStore', () => {
   }
 
   function sortLocalMaterial(materialId: unknown): void {
-    const isIt = ({ id }: Material) => id === materialId;
-    if (localMaterial.value[0] && isIt(localMaterial.value[0])) return;
-    const others = localMaterial.value.filter(material => !isIt(material));
-    localMaterial.value = [...localMaterial.value.filter(isIt), ...others];
+    if (localMaterial.value[0]?.id === materialId) return;
+    localMaterial.value = moveToFront(localMaterial.value, materialId);
     unawaited(postMessageToMain(COMMON_VIEW_EVENT.SetMaterialToFirst, { materialId: materialId as number }));
   }
 
-  /** Of two copies of a material the later one stays. */
+  /** For materials that come from outside the list: with a project, from the service, by recognition. */
   function importProjectMaterial(list: Material[]): void {
     if (!list?.length) return;
-    const known = [...localMaterial.value];
-    const added: Material[] = [];
-    for (const record of list) {
-      const index = known.findIndex(({ id }) => id === record.id);
-      const [own] = index < 0 ? [] : known.splice(index, 1);
-      const isTaken = !own || Number(record.updatedAt ?? 0) >= Number(own.updatedAt ?? 0);
-      known.unshift(isTaken ? record : own);
-      if (isTaken) added.push(record);
-    }
-    localMaterial.value = known;
-    if (added.length === 0) return;
-    unawaited(postMessageToMain(COMMON_VIEW_EVENT.AddMaterialList, { materialListJsonStr: JSON.stringify(added) }));
+    const { materials, taken } = putInFront(localMaterial.value, list);
+    localMaterial.value = materials;
+    if (taken.length === 0) return;
+    unawaited(postMessageToMain(COMMON_VIEW_EVENT.AddMaterialList, { materialListJsonStr: JSON.stringify(taken) }));
   }
 
   function updateUsingMaterialToCommon(): void {

@@ -9,6 +9,8 @@ export const extraTools: Feature = {
   extraApps: {
     qrCodeApp: defineAsyncComponent(() => import('./code-generator.vue')),
     linerCreateApp: defineAsyncComponent(() => import('./grid-array.vue')),
+    SmartComposing: defineAsyncComponent(() => import('./nesting/smart-nesting.vue')),
+    tangentLineApp: defineAsyncComponent(() => import('./lead-lines/lead-line-tool.vue')),
     radialCreateApp: defineAsyncComponent(() => import('./circular-array.vue')),
   },
 };

@@ -8,12 +8,13 @@ import { EventManager } from '@/platform/event-manager';
 import { logger } from '@/platform/logger';
 import { setClientLang } from '@/platform/services/environment';
 import { useSettingsLocal } from '@/platform/settings';
+import { getMessageName } from '@/platform/web-commands';
 import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import { HOME_VIEW_EVENT } from '@/protocol/view-events';
 import { setUpOnlineServices } from '@/cloud/set-up';
 import { kvxUI, localization } from '@/ui';
 import App from './app.vue';
-import { createMessageTable, getMessageName } from './message-table';
+import { createMessageTable } from './message-table';
 import { useHomeStore } from './stores/home-store';
 
 void initSentry();

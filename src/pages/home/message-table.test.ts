@@ -2,7 +2,8 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EventManager, registerMessageFrame } from '@/platform/event-manager';
-import { createMessageTable, getMessageName } from './message-table';
+import { getMessageName } from '@/platform/web-commands';
+import { createMessageTable } from './message-table';
 import { useEmbedPageStore } from './stores/embed-page-store';
 
 const PAGE = 'https://designs.example';

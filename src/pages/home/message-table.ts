@@ -1,30 +1,21 @@
 import { GTM_SOURCE } from '@/platform/analytics/sources';
 import { gtmLoginWithKey } from '@/platform/analytics/usage-client';
-import { getDesignRequests, isWebAddress, type DesignCommand } from '@/platform/design-requests';
+import { isWebAddress } from '@/platform/design-requests';
 import { type ActionHandler, type MessageHandlers } from '@/platform/event-manager';
 import { postMessageToMain } from '@/platform/view-messages';
+import { runWebCommand } from '@/platform/web-commands';
 import { BROWSER_VIEW_EVENT, COMMON_VIEW_EVENT, FileType, HOME_VIEW_EVENT } from '@/protocol/view-events';
 import { useEmbedPageStore } from './stores/embed-page-store';
 import { useHomeStore } from './stores/home-store';
 import { useUserStore } from './stores/user-store';
 
 const openTab = (request: object) => postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab, request);
-const fromWeb = { source: GTM_SOURCE.START_BY_URL_SCHEME, type: FileType.OSS };
-
-async function openDesign(command: DesignCommand): Promise<void> {
-  const openTabs = (await postMessageToMain(COMMON_VIEW_EVENT.GetProjectTabLength)) ?? 0;
-  for (const request of await getDesignRequests(command, openTabs)) await openTab(request);
-}
 
 async function openCraftlet({ name, url }: { name?: string; url?: string }): Promise<void> {
   if (!isWebAddress(url)) throw new Error('The page names no file of the web.');
   const serializedUrl = JSON.stringify({ name, file: url, path: url });
   await openTab({ serializedUrl, source: GTM_SOURCE.CRAFTLET_CLICK, type: FileType.OSS });
 }
-
-/** By what a message is known. `name` comes last: in a command to open a design it is the design's. */
-export const getMessageName = (message: any): string =>
-  message?.action || message?.eventName || message?.type || message?.name || '';
 
 /** What the home page answers, by name. */
 export const createMessageTable = (): MessageHandlers => {
@@ -71,8 +62,11 @@ export const createMessageTable = (): MessageHandlers => {
     'certificate-processing': ofPage(({ data, certType }) =>
       postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTabAndImportFile, { token: data, certType }),
     ),
-    webCommandOpenProject: ofPage(openDesign),
-    webCommandOpenImage: ofPage(({ payload }) => openTab({ ...fromWeb, payload: { importImage: payload } })),
-    webCommandSelectMaterial: ofPage(({ payload }) => openTab({ ...fromWeb, payload: { selectMaterial: payload } })),
+    ...Object.fromEntries(
+      (['webCommandOpenProject', 'webCommandOpenImage', 'webCommandSelectMaterial'] as const).map(type => [
+        type,
+        ofPage(message => runWebCommand({ ...message, type })),
+      ]),
+    ),
   };
 };

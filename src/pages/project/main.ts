@@ -5,8 +5,7 @@ import { devices } from '@/devices/feature';
 import { editor } from '@/editor/feature';
 import { startEditorPage } from '@/editor/page';
 import { imaging } from '@/imaging/feature';
-import { materials } from '@/library/materials/feature';
-import { extraTools } from '@/library/tools/feature';
+import { library } from '@/library/feature';
 import { trackClicks } from '@/platform/analytics/click-tracking';
 import { startProjectLoading } from '@/platform/project-loading';
 import { processing } from '@/processing/feature';
@@ -18,5 +17,5 @@ startProjectLoading(element('loading'), element('loading-bar'));
 trackClicks();
 setUpOnlineServices();
 
-for (const feature of [editor, imaging, devices, materials, extraTools, processing, cloud]) addFeature(feature);
+for (const feature of [editor, imaging, devices, library, processing, cloud]) addFeature(feature);
 void startEditorPage(element('app'));

@@ -18,6 +18,7 @@ import { kvxUI, localization } from '@/ui';
 import App from './app.vue';
 import { getGroupedFontList } from './fonts';
 import { answerIntroductions } from './introductions';
+import { useMaterialStore } from './materials/material-store';
 import { createMessageTable } from './message-table';
 import { restoreProjects } from './recovery';
 import { useCommonStore } from './stores/common-store';
@@ -85,4 +86,7 @@ const chosenLanguage = useSettingsLocal(
 useSettingsStore().UpdateLangOptions();
 app.mount('#app');
 loadFonts();
+useMaterialStore()
+  .updateCommonLocalMaterial()
+  .catch((error: unknown) => logger.error('=> materials', error));
 openWhatWasAskedFor().catch((error: unknown) => logger.error('=> start', error));

@@ -12,8 +12,8 @@ import {
   PROJECT_TAB_KEY,
   PROJECT_VIEW_EVENT,
 } from '@/protocol/view-events';
-import { materialMessages } from '@/library/materials/material-list';
 import { getGroupedFontList } from './fonts';
+import { materialMessages } from './materials/material-messages';
 import { noteCrash } from './recovery';
 import { useParamSchemeStore } from './schemes/param-scheme-store';
 import { schemeMessages } from './schemes/scheme-messages';
@@ -96,6 +96,8 @@ const otherMessages = (): MessageHandlers => {
     toggleMessageView: ({ show }) => common.toggleMessageView({ show }),
     [COMMON_VIEW_EVENT.GetUserInfo]: () => ({ ut: user.uToken, userInfo: cloneDeep(user.userInfo) }),
     [COMMON_VIEW_EVENT.Login]: ({ data }) => user.login(data ?? {}),
+    [COMMON_VIEW_EVENT.PrepareAddNewTabAndImportFile]: ({ data: { token, certType } }) =>
+      inBackground(common.openOutsideApp({ type: 'webCommandOpenProjectAndImport', token, certType })),
     [COMMON_VIEW_EVENT.Logout]: () => user.logout(),
     [HOME_VIEW_EVENT.LogoutResult]: () => useParamSchemeStore().removeProjectCloudParamScheme(),
     'close-passport-modal': ({ reason }) => user.closeLogin(reason),
@@ -121,25 +123,21 @@ const ownBroadcasts = [
   'close-passport-login-modal',
   'network-error',
   'SyncUserSubscription',
+  'updateCloudProjectList',
+  'CloudProjectDelete',
+  'openVivra',
+  'importImageOutSide',
+  'webCommandSelectMaterialOutSide',
 ];
 
-/** Answers while the application has no recognition of materials and no model packages of its own yet. */
+/** Answers while the application has no model packages of its own yet. */
 const emptyAnswers: Record<string, unknown> = {
   [COMMON_VIEW_EVENT.ModelsShouldUpdate]: false,
   [COMMON_VIEW_EVENT.CheckModelUpdate]: undefined,
-  [COMMON_VIEW_EVENT.GetUsingMaterialIds]: [],
-  [COMMON_VIEW_EVENT.UpdateUsingMaterialIds]: undefined,
-  [COMMON_VIEW_EVENT.GetAutoApplyRecognition]: false,
-  [COMMON_VIEW_EVENT.GetNetworkErrorAlreadyNotice]: false,
   [COMMON_VIEW_EVENT.CheckSoftwareUpdate]: false,
   ...Object.fromEntries(
     [
       COMMON_VIEW_EVENT.SetLearning,
-      COMMON_VIEW_EVENT.PrepareAddNewTabAndImportFile,
-      COMMON_VIEW_EVENT.AddHiddenMaterialIds,
-      COMMON_VIEW_EVENT.UpdateUserCustomMaterial,
-      COMMON_VIEW_EVENT.SetAutoApplyRecognition,
-      COMMON_VIEW_EVENT.NetworkErrorAlreadyNoticed,
       COMMON_VIEW_EVENT.AutoUpdaterStatus,
     ].map(name => [name, undefined]),
   ),

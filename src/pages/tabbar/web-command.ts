@@ -1,12 +1,4 @@
-/** What a web page asks of the application through a link. */
-export interface WebCommand {
-  type: string;
-  url?: string;
-  name?: string;
-  makingId?: string | number;
-  payload?: Record<string, unknown>;
-  [field: string]: unknown;
-}
+import type { WebCommand } from '@/platform/web-commands';
 
 /** The command in a link: JSON text, percent-encoded, then in Base64. */
 export function readWebCommand(link: string): WebCommand {

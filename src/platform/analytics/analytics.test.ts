@@ -27,6 +27,20 @@ it('sends nothing unless the deployment names an address', async () => {
   expect(asked).not.toHaveBeenCalled();
 });
 
+it('sends nothing without the user’s consent, and again once it is given', async () => {
+  const address = 'http://m.example/collect';
+  const settings = { measurement: { production: { address } }, usageEvents: { address } };
+  const { analytics, asked } = await open(settings, () => ({ status: 200, headers: {}, body: new Uint8Array() }));
+  localStorage.setItem('ALLOW_USAGE_DATA', 'false');
+  analytics.sendMeasurement('refused');
+  analytics.sensorsTrack('refused');
+  localStorage.setItem('ALLOW_USAGE_DATA', 'true');
+  analytics.sendMeasurement('allowed');
+  analytics.sensorsTrack('allowed');
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(2), 5000);
+  expect(JSON.stringify(asked.mock.calls)).not.toContain('refused');
+});
+
 it('tries a measurement four times, eight requests at once', async () => {
   let running = 0;
   let most = 0;

@@ -2,6 +2,7 @@ import { version } from '../bridge';
 import { sendHttp } from '../services/http';
 import { getServiceSettings } from '../services/service-settings';
 import { getJsonFromLocalStorage } from '../settings';
+import { allowsUsageData } from './consent';
 
 const CLIENT_ID_KEY = 'ga4_client_id';
 const CLIENT_ID = /^\d+\.[a-z0-9]+$/;
@@ -39,7 +40,7 @@ const toValue = (value: unknown): unknown => {
 
 /** Sends one event, or several with one set of properties for all or one for each. */
 export function sendMeasurement(names: string | string[], properties: Properties | Properties[] = {}): void {
-  if (!getTarget()) return;
+  if (!getTarget() || !allowsUsageData()) return;
   const events = [names].flat().map((name, index) => {
     const own = (Array.isArray(properties) ? properties[index] : properties) ?? {};
     const params = Object.fromEntries(Object.entries(own).map(([key, value]) => [key, toValue(value)]));

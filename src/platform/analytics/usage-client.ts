@@ -2,6 +2,7 @@ import { version } from '../bridge';
 import { logger } from '../logger';
 import { getServiceSettings } from '../services/service-settings';
 import { sendHttp } from '../services/http';
+import { allowsUsageData } from './consent';
 
 /** The client of the usage-analytics service. */
 export interface UsageClient {
@@ -26,6 +27,7 @@ class BatchingClient implements UsageClient {
   constructor(private readonly address: string) {}
 
   track(event: string, properties: Record<string, unknown> = {}): void {
+    if (!allowsUsageData()) return;
     const identities = { ...this.identities };
     this.waiting.push({ event, time: Date.now(), identities, properties: { ...this.page, ...properties } });
     if (this.waiting.length > MOST_WAITING) this.waiting.shift();

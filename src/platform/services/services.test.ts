@@ -157,7 +157,7 @@ describe('checkUpdate', () => {
     ];
     expect(await checkUpdate(packages, 'list', { delay: 0 })).toMatchObject({
       latestVersion: '2.1.0',
-      downloadUrl: { app: `${simulator.address}/packages/app` },
+      downloadUrl: { app: `${simulator.address}/packages/app/app.zip` },
     });
   });
 });

@@ -40,6 +40,12 @@ export function isProjectChanged(): boolean {
   return hasRegrouped(elements) || hasChanged(...partsOf(canvases));
 }
 
+/** The same for any project. One in the cloud is compared with what lies there. */
+export async function hasUnsavedChanges(): Promise<boolean> {
+  const hasLatest = isProjectOpen() ? await neighbours.cloud.hasLatest?.() : undefined;
+  return hasLatest === undefined ? isProjectChanged() : !hasLatest;
+}
+
 const LONGEST_SHOT = 15_000;
 
 /** A project can be saved without its picture, and never waits for it for ever. */
@@ -56,5 +62,5 @@ export async function takeCover(): Promise<string | undefined> {
 export async function reportProjectStatus(): Promise<void> {
   const { projectID: id } = useProjectStore();
   flushProjectStatus();
-  await postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id, isChanged: isProjectChanged() });
+  await postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id, isChanged: await hasUnsavedChanges() });
 }

@@ -11,6 +11,7 @@ import { KVX_PROJECT_EXT } from '@/protocol/processing';
 import { FileType } from '@/protocol/view-events';
 import { useProcessParamsStorage } from '@/recovery/process-params-storage';
 import { useProjectStorage } from '@/recovery/project-storage';
+import { CloudProjectActionType } from '@/recovery/sync-names';
 import { QCanvasManager } from '../canvases/registry';
 import { buildDocument, visibleCanvases } from '../document/live-document';
 import { keepBlocks, noteUnchanged, opened } from '../document/opened-document';
@@ -86,6 +87,7 @@ export async function openProject(request: RenderRequest): Promise<void> {
   const { type, openedFile, projectId, source } = request;
   const project = useProjectStore();
   const isRecovery = type === FileType.CACHE;
+  let isShown = false;
   project.updateProjectLoading(true);
   project.updateProjectFileError(false);
   try {
@@ -106,6 +108,7 @@ export async function openProject(request: RenderRequest): Promise<void> {
     updateProjectStatus(projectId, isRecovery);
     const canvasInfo = document.canvas.map(({ displays }) => ({ displayNum: displays.length }));
     if (source) gtmImportProject({ source, canvasNum: canvasInfo.length, canvasInfo, result: 'success' });
+    isShown = true;
   } catch (error) {
     logger.error('=> project render', error);
     const isRefused = error instanceof CancelOpenFile || error instanceof AppUpdateRequired || error === 'CANCEL';
@@ -118,5 +121,15 @@ export async function openProject(request: RenderRequest): Promise<void> {
     throw new Error(`open file error. [${String(error)}]`, { cause: error });
   } finally {
     project.updateProjectLoading(false);
+    if (isShown) void goOnInCloud(request).catch((error: unknown) => logger.error('=> cloud project', error));
   }
+}
+
+/** What the cloud has to do with the project from now on. */
+async function goOnInCloud({ type, openedFile }: RenderRequest): Promise<void> {
+  const { cloud } = neighbours;
+  if (type === FileType.CLOUD) await cloud.noteOpened?.();
+  else if (type === FileType.CACHE) await cloud.cloudProjectDisasterRecovery?.();
+  else if (type === FileType.OLD_CLOUD)
+    await cloud.firstUploadProject?.(CloudProjectActionType.UPLOAD, openedFile.fileOssId);
 }

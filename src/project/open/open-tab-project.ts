@@ -43,7 +43,8 @@ const LASTING: unknown[] = [undefined, FileType.NEW, FileType.LOCAL, FileType.CL
 async function findLostWork({ id, type }: TabRecord): Promise<boolean> {
   try {
     const state = await readCopyState(id);
-    if (state !== 'saved' || !LASTING.includes(type)) return state !== 'none';
+    const isOutOfReach = type === FileType.CLOUD && !navigator.onLine;
+    if (state !== 'saved' || isOutOfReach || !LASTING.includes(type)) return state !== 'none';
     await useProjectStorage().handleDeleteProjectAllData(id);
     await CacheProjectManager.clearCacheDir(id);
   } catch (error) {
@@ -65,7 +66,8 @@ async function openTabProject(): Promise<void> {
     await useProjectStorage().handleCreateProject(tab);
     if (type !== FileType.CACHE) await CacheProjectManager.createProjectDir(id);
     if (url || type === FileType.CLOUD || type === FileType.CACHE) {
-      const openedFile = { name: `${name}${KVX_PROJECT_EXT}`, path: url, file: url, ...payload };
+      const cloudProjectId = type === FileType.CLOUD ? url : undefined;
+      const openedFile = { name: `${name}${KVX_PROJECT_EXT}`, path: url, file: url, cloudProjectId, ...payload };
       await project.projectRender({ openedFile, projectId: id, type, source });
     } else {
       await useEditorStore().initEditor({ source });

@@ -12,6 +12,7 @@ import { checkCanvases } from '../document/check-canvases';
 import { noteDocument } from '../document/opened-document';
 import { MOST_CANVASES, type ProjectDocument } from '../document/project-document';
 import { readFile, toFileName } from '../document/project-file';
+import { neighbours } from '../neighbours';
 import { useProjectStore } from '../stores/project-store';
 import { fetchFile } from './fetch-file';
 import { hasElementOf } from './has-element-of';
@@ -64,8 +65,19 @@ async function readRecovered(projectId: string): Promise<ProjectDocument | undef
   return CloudFileParser.convertKVXDataToMap(parseData as ProjectDocument);
 }
 
+async function readCloudProject(cloudProjectId: string): Promise<ProjectDocument | undefined> {
+  const details = await neighbours.cloud.getCloudProjectDetail?.(cloudProjectId);
+  if (!details) return undefined;
+  const { extraChannelsMap } = useCloudStorageActionStore();
+  const setToExtraChannelsMap = (id: string, reference: string) => extraChannelsMap.set(id, reference);
+  const { parseData } = await CloudFileParser.assemble(details, { setToExtraChannelsMap });
+  noteDocument(parseData as ProjectDocument);
+  return CloudFileParser.convertKVXDataToMap(parseData as ProjectDocument);
+}
+
 async function readDocument({ type, openedFile, projectId }: RenderRequest): Promise<ProjectDocument | undefined> {
   if (type === FileType.CACHE) return readRecovered(projectId);
+  if (type === FileType.CLOUD && openedFile.cloudProjectId) return readCloudProject(openedFile.cloudProjectId);
   const { file, name, path: given } = openedFile;
   const source = file || given;
   const isAddress = [FileType.OSS, FileType.LOCAL_URL, FileType.OLD_CLOUD].includes(type as never);

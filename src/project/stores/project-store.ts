@@ -18,6 +18,7 @@ import {
   projectSaveConfirm,
   updateProjectSaveConfirm,
 } from '../close-project';
+import { neighbours } from '../neighbours';
 import { handleUpdateProjectName, saveProject } from '../document/save';
 import { renameFile } from '../document/project-file';
 import { loadMachine } from '../open/load-machine';
@@ -92,6 +93,9 @@ export const useProjectStore = defineStore('projectStore', () => {
     ...fileActions(state),
     projectUpdateName,
 
+    async projectSaveToCloud(): Promise<void> {
+      await neighbours.cloud.closeProjectUploadToCloud?.();
+    },
     async projectNew(): Promise<void> {
       useEditorStore().exitCanvasAllEditing();
       await postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab);

@@ -55,13 +55,20 @@ export function useWindowPosition(
     );
   }
 
+  /** The given place that the window has taken last. One that comes while it is hidden waits for it. */
+  let followed = { x: props.x, y: props.y };
+  function follow(): void {
+    const { x, y } = props;
+    const moved = x !== followed.x || y !== followed.y;
+    if (frame.value) followed = { x, y };
+    reset(moved);
+  }
   watch(
     () => [props.x, props.y, props.draggable, props.show] as const,
-    async ([x, y, , show], before) => {
-      const moved = before !== undefined && (x !== before[0] || y !== before[1]);
+    async ([, , , show]) => {
       await nextTick();
-      if (show) reset(moved);
-      else setTimeout(() => props.show || reset(moved), LEAVE_TIME);
+      if (show) follow();
+      else setTimeout(() => props.show || follow(), LEAVE_TIME);
     },
     { immediate: true },
   );

@@ -12,7 +12,7 @@ const closing: Record<string, () => unknown> = {
   no: () => useProjectStore().closeWinSaveConfirmNo(),
   cancel: () => useProjectStore().closeWinSaveConfirmClose(),
   noChange: () => useProjectStore().closeUnchanged(),
-  cloud: () => useProjectStore().closeWinSaveConfirmYes(),
+  cloud: () => useProjectStore().projectSaveToCloud(),
 };
 
 /** Naming, saving and closing the project. */

@@ -4,8 +4,12 @@ import { build } from 'esbuild';
 
 const root = resolve(import.meta.dirname, '../../../..');
 
-/** Builds the child processes for a test, below the packages that they use. Gives the function that removes them. */
-export const buildProcesses = async (...names: ('discover' | 'discovery' | 'socket' | 'usb-detect')[]) => {
+type Name = 'discover' | 'discovery' | 'socket' | 'usb-detect' | 'file.worker';
+const sourceOf = (name: Name) =>
+  `src/host/${name === 'file.worker' ? 'files/workers' : 'devices/processes'}/${name}.ts`;
+
+/** Builds the host's other programs for a test, below the packages that they use. Gives the function that removes them. */
+export const buildProcesses = async (...names: Name[]) => {
   const cache = join(root, 'node_modules/.cache');
   mkdirSync(cache, { recursive: true });
   const outdir = mkdtempSync(join(cache, 'devices-'));
@@ -13,11 +17,11 @@ export const buildProcesses = async (...names: ('discover' | 'discovery' | 'sock
     absWorkingDir: root,
     bundle: true,
     alias: { '@': './src' },
-    entryPoints: Object.fromEntries(names.map(name => [name, `src/host/devices/processes/${name}.ts`])),
+    entryPoints: Object.fromEntries(names.map(name => [name, sourceOf(name)])),
     outdir,
     platform: 'node',
     format: 'esm',
-    external: ['serialport', 'usb', 'sharp'],
+    external: ['serialport', 'usb', 'sharp', 'svgo'],
     banner: { js: "import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);" },
   });
   process.env.LOOMWORK_HOST_SCRIPTS = outdir;

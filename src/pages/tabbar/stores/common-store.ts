@@ -1,13 +1,17 @@
 import { defineStore } from 'pinia';
 import { computed, ref } from 'vue';
 import { GTM_SOURCE } from '@/platform/analytics/sources';
-import { getDesignRequests } from '@/platform/design-requests';
 import { fileToOpenFile } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
+import { getKVXConfig } from '@/platform/services/application-config';
+import { getDomain } from '@/platform/services/environment';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
+import { getTabRequests, isPictureFromOutside, type WebCommand } from '@/platform/web-commands';
 import { FileType, MAIN_PROCESS_EVENT, PROJECT_TAB_KEY } from '@/protocol/view-events';
-import { readWebCommand, type WebCommand } from '../web-command';
+import { readWebCommand } from '../web-command';
 import { useHeaderStore } from './header-store';
+import { useModalStore } from './modal-store';
+import { useUserStore } from './user-store';
 
 /** Work that comes from outside, and which of the side views are open. */
 export const useCommonStore = defineStore('commonStore', () => {
@@ -40,13 +44,49 @@ export const useCommonStore = defineStore('commonStore', () => {
   }
 
   async function openOutsideApp(command: WebCommand): Promise<void> {
-    if (command.type === 'webCommandOpenProject') await openProjects(command);
-    else logger.warn('=> openOutsideApp: unknown command', command.type);
+    if (command.token) void takeLogin(command.token);
+    if (!isNotInProjectTab.value && tellProject(command)) return;
+    const requests = await getTabRequests(command, headerStore.currentProjectTabLength);
+    if (requests.length === 0) logger.warn('=> openOutsideApp: nothing to open', command.type);
+    for (const request of requests) await headerStore.PrepareAddNewTab(request);
   }
 
-  async function openProjects(command: WebCommand): Promise<void> {
-    for (const request of await getDesignRequests(command, headerStore.currentProjectTabLength))
-      await headerStore.PrepareAddNewTab(request);
+  /** Whether the command goes to the project that is in front. */
+  function tellProject(command: WebCommand): boolean {
+    const projectId = headerStore.currentTabId;
+    const { type, payload } = command;
+    if (type === 'webCommandOpenUrl') void postMessageToAllView({ action: 'openVivra', projectId });
+    else if (type === 'webCommandOpenImage' && isPictureFromOutside(payload))
+      void postMessageToAllView({ action: 'importImageOutSide', projectId, payload });
+    else if (type === 'webCommandSelectMaterial')
+      void postMessageToAllView({ action: 'webCommandSelectMaterialOutSide', projectId, payload: command });
+    else return false;
+    return true;
+  }
+
+  /** The page behind a link may know another user than we do. Nobody's login goes without being asked. */
+  async function takeLogin(token: string): Promise<void> {
+    const user = useUserStore();
+    if (token === user.uToken) return;
+    try {
+      if (user.uToken) {
+        const answer = await useModalStore().ask({
+          title: 'common.dialog.tips',
+          content: 'link.other_account',
+          positiveText: 'link.change_account',
+          negativeText: 'component.button.cancel',
+        });
+        if (answer !== 'positive') return;
+      }
+      await user.changeAccount(token);
+    } catch (error) {
+      logger.error('=> login of a link', error);
+    }
+  }
+
+  async function updateAidoraConfig(): Promise<void> {
+    // Without the service there is no assistant either.
+    if (getDomain().domain.commonApi) showAidora.value = (await getKVXConfig()).showAidora ?? false;
   }
 
   async function openMessageCenter(): Promise<void> {
@@ -65,5 +105,6 @@ export const useCommonStore = defineStore('commonStore', () => {
   return {
     ...{ messageViewVisible, taskListViewVisible, showAidora, isNotInProjectTab },
     ...{ openByFile, openByScheme, openOutsideApp, openMessageCenter, toggleMessageView, toggleTaskListView },
+    updateAidoraConfig,
   };
 });

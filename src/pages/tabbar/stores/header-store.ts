@@ -18,6 +18,7 @@ import {
   PROJECT_TAB_KEY,
   PROJECT_VIEW_EVENT,
 } from '@/protocol/view-events';
+import { useMaterialStore } from '../materials/material-store';
 import { keptTabs } from '../tabs/kept-tabs';
 import { Quit } from '../tabs/quit';
 import { isSameProject } from '../tabs/same-project';
@@ -248,6 +249,7 @@ export const useHeaderStore = defineStore('headerStore', () => {
     if (!findTab(id)) return;
     tabsData.value = tabsData.value.filter(tab => tab.id !== id);
     if (currentTabId.value === id) currentTabId.value = findTab(targetId.value) ? targetId.value : HOME_TAB_KEY;
+    useMaterialStore().removeUsingMaterialIds(id);
   }
 
   /** Closes the tabs one by one and then the application, unless one of them stays. */

@@ -6,10 +6,12 @@ import { getAccountClient } from '@/platform/services/account-client';
 import { setClientLang } from '@/platform/services/environment';
 import { useSettingsLocal } from '@/platform/settings';
 import { postMessageToAllView } from '@/platform/view-messages';
+import { LANGUAGES } from '@/protocol/languages';
 import { DXF_PARSER_VERSION, SETTING_CACHE_KEYS } from '@/protocol/settings';
 import { getUnitData } from '@/protocol/units';
 import { getBridge } from '@/platform/get-bridge';
 import { localization } from '@/texts';
+import { createSoftwareUpdateState } from './software-update-state';
 
 getAccountClient().appVersion = applicationVersion ?? '';
 
@@ -32,7 +34,11 @@ export const useSettingsStore = defineStore('settingsStore', () => {
   };
   const langOptions = ref<{ value: string; label: string }[]>([]);
   const version = ref(applicationVersion ?? '');
-  const softwareUpdateVisible = ref(false);
+  /** What waits for the next start has the value of this one until then. */
+  const atStart = { hitArea: stored.hitArea.value, showFill: stored.showFill.value };
+  const forceUpdateFirmwareVisible = ref(false);
+  /** The field for the key of the test channel. */
+  const showUatPwd = ref(false);
 
   const getters = {
     unit: computed(() => getUnitData(stored.unit.value)),
@@ -108,8 +114,14 @@ export const useSettingsStore = defineStore('settingsStore', () => {
   };
 
   function UpdateLangOptions(): void {
-    langOptions.value = localization.supportLangs.map(({ lang, label }) => ({ value: lang, label }));
+    const installed = localization.supportLangs.map(({ lang, label }) => ({ value: lang, label }));
+    const builtIn = Object.entries(LANGUAGES).map(([value, label]) => ({ value, label }));
+    langOptions.value = installed.length > 0 ? installed : builtIn;
   }
 
-  return { langOptions, version, softwareUpdateVisible, ...getters, ...actions, UpdateLangOptions };
+  return {
+    ...{ langOptions, version, atStart, forceUpdateFirmwareVisible, showUatPwd },
+    ...{ ...getters, ...actions, UpdateLangOptions },
+    ...createSoftwareUpdateState(version.value),
+  };
 });

@@ -13,6 +13,7 @@ import { useNetwork } from '@/platform/use-network';
 import { postMessageToAllView } from '@/platform/view-messages';
 import { UserSubscriptionType } from '@/protocol/processing';
 import { COMMON_VIEW_EVENT, HOME_VIEW_EVENT } from '@/protocol/view-events';
+import { useMaterialStore } from '../materials/material-store';
 
 interface LoginRequest {
   platform?: string;
@@ -42,9 +43,12 @@ export const useUserStore = defineStore('userStore', () => {
   };
 
   function updateUToken(token: string): void {
+    const isNew = token !== uToken.value;
     uToken.value = token;
-    if (token) setLocalUToken(token);
-    else removeLocalUToken();
+    if (!token) return removeLocalUToken();
+    setLocalUToken(token);
+    // The user's own materials come along.
+    if (isNew) void useMaterialStore().updateUserCustomMaterial();
   }
 
   /** A web page that has signed in by itself brings its token; others want the login pages. */
@@ -122,6 +126,18 @@ export const useUserStore = defineStore('userStore', () => {
     return { ut, userInfo: { ...info }, msg };
   }
 
+  /** Signs in with another token, unless the account service doesn't know it. */
+  async function changeAccount(token: string): Promise<void> {
+    const before = uToken.value;
+    change++;
+    updateUToken(token);
+    const { ut } = await checkAuthByProfile();
+    if (ut || !before || uToken.value) return;
+    change++;
+    updateUToken(before);
+    await checkAuthByProfile();
+  }
+
   async function logout(): Promise<void> {
     change++;
     const left = getPassport()?.logout();
@@ -143,7 +159,7 @@ export const useUserStore = defineStore('userStore', () => {
   }
 
   return {
-    ...{ uToken, userInfo, login, closeLogin, checkAuthByProfile, logout },
+    ...{ uToken, userInfo, login, closeLogin, checkAuthByProfile, changeAccount, logout },
     ...{ safeGetUserSubscription, updateSubscription },
   };
 });

@@ -1,0 +1,232 @@
+import type { SceneElement } from '@/canvas/contracts';
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import type { PointLike } from '@/geometry/point';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import {
+  ErrorCode,
+  TangentLineType,
+  type LeadLineAnswer,
+  type LeadLineEntry,
+  type LeadLineService,
+  type ManualModeType,
+} from '@/protocol/lead-lines';
+import { linesOf, ringsOf, setLines } from './element-lines';
+import {
+  drawLeadLine,
+  isWithin,
+  likelyPlaces,
+  pathOf,
+  type LeadLine,
+  type LeadLinePlace,
+  type Ring,
+} from './lead-line';
+import { Obstacles } from './obstacles';
+
+type Recording = { needRecord?: boolean };
+
+const TOOL_MODE = 'TANGENT_LINE_EDIT';
+/** What is left of a length that nowhere fits. */
+const SHORTER = [1, 0.75, 0.5, 0.3];
+const SHORTEST = 0.3;
+
+/** Makes, checks and repairs the lead lines of the canvas that is worked on. */
+export class LeadLines implements LeadLineService {
+  /** Of the lines made last; lines drawn by a mere click are as long. */
+  length = 1;
+  highlighted: { ids: ReadonlySet<string>; color?: string } = { ids: new Set() };
+
+  constructor(
+    private readonly findCanvas: () => QCanvas | undefined,
+    /** Lines or their colours have changed. */
+    private readonly report: () => void,
+  ) {}
+
+  get canvas(): QCanvas | undefined {
+    return this.findCanvas();
+  }
+
+  #elements(ids?: readonly string[]): SceneElement[] {
+    return this.canvas?.getInteractiveElements(ids && { ids: [...ids] }) ?? [];
+  }
+
+  /** With all lines but those of elements that get new ones. */
+  #obstacles(canvas: QCanvas, renewed: ReadonlySet<SceneElement> = new Set()): Obstacles {
+    const elements = canvas.getInteractiveElements().filter(({ visible, type }) => visible && isOutlined(type));
+    const rings = new Map(elements.map(element => [element, ringsOf(canvas, element)]));
+    const obstacles = new Obstacles([...rings.values()].flat());
+    for (const [element, own] of rings)
+      if (!renewed.has(element))
+        for (const line of linesOf(element))
+          if (own[line.ring]) obstacles.add(line.id, drawLeadLine(own[line.ring]!, line));
+    return obstacles;
+  }
+
+  /** Of one element, in millimetres. */
+  drawnLines(id: string): PointLike[][] {
+    const { canvas } = this;
+    const [element] = this.#elements([id]);
+    if (!canvas || !element || !linesOf(element).length) return [];
+    const rings = ringsOf(canvas, element);
+    return linesOf(element).flatMap(line => (rings[line.ring] ? [drawLeadLine(rings[line.ring]!, line)] : []));
+  }
+
+  async generateAuto(
+    ids: string[],
+    { tangentLineType, length }: { tangentLineType: TangentLineType; length: number },
+    { needRecord = true }: Recording = {},
+  ): Promise<LeadLineAnswer> {
+    const { canvas } = this;
+    const given = this.#elements(ids);
+    const elements = given.filter(({ type }) => isOutlined(type));
+    if (!canvas || !given.length) return { code: ErrorCode.HAS_NO_CLOSE_PATH };
+    if (!elements.length) {
+      const isPictures = given.every(({ type }) => type === DISPLAY_TYPE.BITMAP);
+      return { code: isPictures ? ErrorCode.ILLEGAL_TYPE_BITMAP : ErrorCode.ILLEGAL_TYPE };
+    }
+    this.length = length;
+    const obstacles = this.#obstacles(canvas, new Set(elements));
+    const failed: LeadLine[] = [];
+    const changes = elements.flatMap(element => {
+      const rings = ringsOf(canvas, element);
+      const lines = rings.map((ring, index): LeadLine => {
+        // What is cut away lies on the other side of a hole.
+        const isHole = rings.filter(other => other !== ring && isWithin(other, ring[0]!)).length % 2 === 1;
+        const isInside = (tangentLineType === TangentLineType.INSIDE) !== isHole;
+        const place = findPlace(obstacles, ring, { ring: index, length, isInside });
+        const line = { id: newId(), ...(place ?? { ring: index, at: likelyPlaces(ring)[0] ?? 0, length, isInside }) };
+        if (!place) failed.push(line);
+        obstacles.add(line.id, drawLeadLine(ring, line));
+        return line;
+      });
+      return lines.length ? [{ element, lines }] : [];
+    });
+    if (!changes.length) return { code: ErrorCode.ALL_DISPLAY_UNCLOSED };
+    setLines(canvas, changes, needRecord);
+    this.changeLineColor([]);
+    if (failed.length) return { code: ErrorCode.HAS_FAIL_LINE, data: failed };
+    return { code: 0, data: changes.map(({ element: { id, groupTag } }) => ({ id, groupTag })) };
+  }
+
+  async checkTangentLine({ displays }: { displays: { id: string }[] }): Promise<LeadLineEntry[] | undefined> {
+    const { canvas } = this;
+    if (!canvas) return undefined;
+    const obstacles = this.#obstacles(canvas);
+    return this.#elements(displays.map(({ id }) => id)).flatMap(element => {
+      const wrong = wrongLines(canvas, obstacles, element);
+      return wrong.length ? [{ id: element.id, tangentLineData: wrong.map(line => ({ ...line })) }] : [];
+    });
+  }
+
+  /** A line that is in the way looks for another place, and gets shorter when there is none. */
+  async autoRepair(displays: { id: string }[], { needRecord = true }: Recording = {}) {
+    const { canvas } = this;
+    if (!canvas) return undefined;
+    const obstacles = this.#obstacles(canvas);
+    const left: LeadLine[] = [];
+    const changes = this.#elements(displays.map(({ id }) => id)).flatMap(element => {
+      const wrong = new Set(wrongLines(canvas, obstacles, element));
+      if (!wrong.size) return [];
+      const rings = ringsOf(canvas, element);
+      const lines = linesOf(element).flatMap(line => {
+        if (!wrong.has(line)) return line;
+        const ring = rings[line.ring];
+        // Its outline has gone.
+        if (!ring) return [];
+        const lengths = SHORTER.map(share => line.length * share).filter((length, i) => !i || length >= SHORTEST);
+        for (const length of lengths) {
+          const place = findPlace(obstacles, ring, { ...line, length }, line.id);
+          if (!place) continue;
+          obstacles.add(line.id, drawLeadLine(ring, place));
+          return { ...line, ...place };
+        }
+        left.push(line);
+        return line;
+      });
+      return [{ element, lines }];
+    });
+    if (changes.length) setLines(canvas, changes, needRecord);
+    this.changeLineColor([]);
+    return left.map(line => ({ ...line }));
+  }
+
+  changeLineColor(ids: string[], color?: string): void {
+    this.highlighted = { ids: new Set(ids), color };
+    this.report();
+  }
+
+  isExitTangentLine(ids: string[]): boolean {
+    return this.#elements(ids).some(element => linesOf(element).length > 0);
+  }
+
+  removeTangentLine(ids: string[], { needRecord = true }: Recording = {}): void {
+    const changes = this.#elements(ids).flatMap(element => (linesOf(element).length ? [{ element, lines: [] }] : []));
+    if (!this.canvas || !changes.length) return;
+    setLines(this.canvas, changes, needRecord);
+    this.report();
+  }
+
+  updateTangentLineEditMode(mode: ManualModeType, { needRecord = false }: Recording = {}): void {
+    this.canvas?.updateSubEditMode(TOOL_MODE, { mode, willRecord: needRecord });
+  }
+
+  finishCurMode({ needRecord = false }: Recording = {}): void {
+    const { canvas } = this;
+    if (canvas?.subEditMode === TOOL_MODE) canvas.updateSubEditMode(null, { willRecord: needRecord });
+  }
+
+  getTangentLineDataById(ids?: string[]): LeadLineEntry[] {
+    const { canvas } = this;
+    return this.#elements(ids).flatMap(element => {
+      const lines = linesOf(element);
+      if (!canvas || !lines.length) return [];
+      const rings = ringsOf(canvas, element);
+      const path = (line: LeadLine) => (rings[line.ring] ? pathOf([drawLeadLine(rings[line.ring]!, line)]) : '');
+      return [{ id: element.id, tangentLineData: lines.map(line => ({ ...line, path: path(line) })) }];
+    });
+  }
+
+  /** Lines are kept in the form in which they are handed out. */
+  dataToDisplay(entries: LeadLineEntry[]): LeadLineEntry[] {
+    return entries;
+  }
+
+  /** Elements that were only moved have their lines still. */
+  updateTangentLineData(entries: LeadLineEntry[]): void {
+    const { canvas } = this;
+    const changes = this.#elements(entries.map(({ id }) => id)).flatMap(element => {
+      const given = entries.find(({ id }) => id === element.id)!.tangentLineData as unknown as LeadLine[];
+      const lines = given.map(({ id, ring, at, length, isInside }) => ({ id, ring, at, length, isInside }));
+      const isKnown =
+        lines.map(({ id }) => id).join() ===
+        linesOf(element)
+          .map(({ id }) => id)
+          .join();
+      return isKnown ? [] : [{ element, lines }];
+    });
+    if (canvas && changes.length) setLines(canvas, changes, false);
+    this.report();
+  }
+}
+
+const isOutlined = (type: string) => type !== DISPLAY_TYPE.BITMAP && type !== DISPLAY_TYPE.TEXT;
+
+export const newId = () => crypto.randomUUID();
+
+function findPlace(
+  obstacles: Obstacles,
+  ring: Ring,
+  wanted: Omit<LeadLinePlace, 'at'>,
+  own?: string,
+): LeadLinePlace | undefined {
+  const { ring: index, length, isInside } = wanted;
+  return likelyPlaces(ring)
+    .map(at => ({ ring: index, at, length, isInside }))
+    .find(place => obstacles.isFree(ring, place, own));
+}
+
+function wrongLines(canvas: QCanvas, obstacles: Obstacles, element: SceneElement): LeadLine[] {
+  const lines = linesOf(element);
+  if (!lines.length) return [];
+  const rings = ringsOf(canvas, element);
+  return lines.filter(line => !rings[line.ring] || !obstacles.isFree(rings[line.ring]!, line, line.id));
+}

@@ -1,0 +1,10 @@
+/** What a source file without side effects exports, for scripts that need its tables. */
+export const readSource = async file => {
+  const { build } = await import('esbuild');
+  const { outputFiles } = await build({
+    ...{ entryPoints: [file], bundle: true, write: false, format: 'esm' },
+    logLevel: 'warning',
+  });
+  const code = Buffer.from(outputFiles[0].contents).toString('base64');
+  return import(`data:text/javascript;base64,${code}`);
+};

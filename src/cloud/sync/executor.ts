@@ -1,0 +1,54 @@
+const INTERVAL_TIME = 3000;
+const LONGEST_PAUSE = 60_000;
+
+/** Runs the synchronisation every three seconds for as long as there is something to send. */
+export class CloudSyncQueueExecutor {
+  #timer: ReturnType<typeof setInterval> | undefined;
+  #isRunning = false;
+  #failures = 0;
+  #restsUntil = 0;
+
+  constructor(
+    /** Gives whether it makes sense to try again without the user. */
+    private readonly run: () => Promise<'done' | 'failing' | 'stopped'>,
+    private readonly hasWork: () => boolean,
+    private readonly interval = INTERVAL_TIME,
+  ) {}
+
+  get isActive(): boolean {
+    return this.#timer !== undefined;
+  }
+
+  start(): void {
+    if (this.isActive) return;
+    this.#timer = setInterval(() => void this.#tick(), this.interval);
+    globalThis.addEventListener?.('pagehide', this.stop, { once: true });
+  }
+
+  stop = (): void => {
+    clearInterval(this.#timer);
+    this.#timer = undefined;
+    globalThis.removeEventListener?.('pagehide', this.stop);
+  };
+
+  /** What kept it from working has gone. */
+  wake(): void {
+    this.#failures = this.#restsUntil = 0;
+    if (this.hasWork()) this.start();
+  }
+
+  async #tick(): Promise<void> {
+    if (this.#isRunning || Date.now() < this.#restsUntil) return;
+    this.#isRunning = true;
+    try {
+      const result = await this.run();
+      this.#failures = result === 'failing' ? this.#failures + 1 : 0;
+      // After a failure the pauses grow.
+      const pause = this.#failures ? this.interval * 2 ** (this.#failures - 1) : 0;
+      this.#restsUntil = Date.now() + Math.min(pause, LONGEST_PAUSE);
+      if (result === 'stopped' || !this.hasWork()) this.stop();
+    } finally {
+      this.#isRunning = false;
+    }
+  }
+}

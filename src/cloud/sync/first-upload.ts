@@ -1,0 +1,110 @@
+import { createPromiseHandler } from '@/platform/async';
+import { setProjectFileType, setToastMessage, updateCurrentProjectTabInfo } from '@/project/project-glue';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { FileType } from '@/protocol/view-events';
+import { logCloud } from '@/recovery/cloud-database';
+import { projectSource } from '@/recovery/project-source';
+import { CloudProjectActionType, SyncStatus } from '@/recovery/sync-names';
+import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
+import { isTransportFailure, type CloudFailure } from './cloud-sync-service';
+import { prepareProject, service } from './project-sender';
+import { handleSyncFail } from './sync-errors';
+import { memory, remember } from './sync-memory';
+import { handleSyncBeforeCheck, handleSyncUpdateSuccess, inTurn, renewCover, toFailure } from './synchronise';
+
+const sync = () => useCloudSyncQueueStore();
+
+let question: ReturnType<typeof createPromiseHandler<boolean>> | undefined;
+/** Asks what the project shall be called in the cloud. False when the user doesn't want it there after all. */
+function askForName(): Promise<boolean> {
+  question?.resolve(false);
+  question = createPromiseHandler<boolean>();
+  sync().firstSyncNameDialogVisible = true;
+  return question.promise;
+}
+/** The dialog's answer. The project has its new name by then. */
+export function answerName(isWanted: boolean): void {
+  sync().firstSyncNameDialogVisible = false;
+  question?.resolve(isWanted);
+}
+
+/** Makes a cloud project of one that isn't there yet. True when the cloud has it. */
+export async function firstUploadProject(
+  kind: CloudProjectActionType = CloudProjectActionType.CREATE,
+  oldFileId?: string | number,
+): Promise<boolean> {
+  if (!handleSyncBeforeCheck(true)) return false;
+  const isNamed = kind !== CloudProjectActionType.CREATE || projectSource().fileType === FileType.LOCAL;
+  if (!isNamed && !((await askForName()) && handleSyncBeforeCheck(true))) return false;
+  useEditorStore().exitCanvasAllEditing();
+  return inTurn(() => upload(oldFileId));
+}
+
+async function upload(oldFileId?: string | number): Promise<boolean> {
+  const store = sync();
+  const sign = Date.now();
+  const isCancelled = () => store.uploadingCancelStatusMap.get(sign) === true;
+  logCloud('info', 'Initial project synchronization', { fileOssId: oldFileId }, 0);
+  store.uploadingCancelStatusMap.set(sign, false);
+  store.$patch({
+    ...{ currentUploadingSign: sign, syncStatus: SyncStatus.SYNCING, syncDynamicIconStatus: true },
+    firstSyncDialogVisible: oldFileId === undefined,
+  });
+  const oldProjectId = store.oldProjectId || oldFileId;
+  let size = 0;
+  try {
+    await removeLostCreation();
+    await renewCover();
+    const more = oldProjectId ? { isOldProject: true, oldProjectId } : undefined;
+    const prepared = await prepareProject({ everything: true, isWhole: true, more, isCancelled });
+    ({ size } = prepared);
+    if (isCancelled()) return false;
+    await remember({ isCreating: true });
+    const { data, failure } = await service.addProject(prepared.body);
+    if (failure) {
+      // Without an answer nobody knows: the next try looks after it.
+      if (!isTransportFailure(failure)) await remember({ isCreating: false });
+      throw failure;
+    }
+    if (isCancelled()) {
+      await removeLostCreation();
+      return false;
+    }
+    const { state, revision } = prepared;
+    await remember({ isCreating: false, cloud: state, own: state, attempts: [] });
+    store.$patch({ cloudProjectId: data!.cloudProjectId, cloudUserId: projectSource().account.uid, oldProjectId: 0 });
+    setProjectFileType(FileType.CLOUD);
+    void updateCurrentProjectTabInfo(data!.cloudProjectId);
+    await handleSyncUpdateSuccess({ revision, cloudSyncTime: data!.cloudSyncTime });
+    if (oldFileId === undefined) setToastMessage('editor.v1_0.uploaded_successfully', 'success');
+    return true;
+  } catch (error) {
+    store.syncPointer = 0;
+    if (oldFileId !== undefined) store.setOldCloudProjectId(oldFileId);
+    if (!isCancelled()) {
+      const { code } = Object(error) as CloudFailure;
+      handleSyncFail(code === undefined ? toFailure(error) : (error as CloudFailure), size, oldFileId === undefined);
+    }
+    return false;
+  } finally {
+    store.uploadingCancelStatusMap.delete(sign);
+    store.$patch({ firstSyncDialogVisible: false, syncDynamicIconStatus: false, currentUploadingSign: -1 });
+  }
+}
+
+/** An earlier creation may have taken effect without anybody knowing: the user wants one project, not two. */
+async function removeLostCreation(): Promise<void> {
+  if (!memory.isCreating) return;
+  const { failure } = await service.deleteProject({ localProjectId: projectSource().projectId });
+  if (failure) throw failure;
+  await remember({ isCreating: false });
+}
+
+/** The running upload notices at its next turn; what it has created by then goes again. */
+export function cancelUploadCloudProject(): void {
+  const store = sync();
+  logCloud('info', 'Cancel upload cloud project', undefined, 0);
+  if (store.currentUploadingSign >= 0) store.uploadingCancelStatusMap.set(store.currentUploadingSign, true);
+  store.$patch({ firstSyncDialogVisible: false, syncDynamicIconStatus: false, syncStatus: SyncStatus.NOT_SYNC });
+  store.setSyncErrorInfo();
+}

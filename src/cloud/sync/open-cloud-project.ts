@@ -1,0 +1,106 @@
+import { delay } from '@/platform/async';
+import { logger } from '@/platform/logger';
+import { postMessageToMain } from '@/platform/view-messages';
+import { useOperationStore } from '@/project/history/operation-store';
+import { setProjectFileType, setToastMessage, updateCurrentProjectTabInfo } from '@/project/project-glue';
+import { projectRevision } from '@/project/project-status';
+import { useProjectStore } from '@/project/stores/project-store';
+import { FileType, MAIN_PROCESS_EVENT } from '@/protocol/view-events';
+import { useAssetsStorage } from '@/recovery/assets-storage';
+import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { logCloud } from '@/recovery/cloud-database';
+import type { CloudProjectData } from '@/recovery/cloud-file-parser';
+import { projectSource } from '@/recovery/project-source';
+import { useProjectStorage } from '@/recovery/project-storage';
+import { SyncStatus } from '@/recovery/sync-names';
+import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
+import { packer } from './packer';
+import { readOwnState, service } from './project-sender';
+import { handleSyncFail } from './sync-errors';
+import { recall, remember } from './sync-memory';
+import { processQueue, setOpening } from './synchronise';
+
+/** So long after a project is shown, its machine and parameters may still be on their way into the records. */
+const SETTLING = 2500;
+/** Changes are reported a moment after they have happened. */
+const REPORTING = 400;
+
+const OWN_FIELDS = [
+  ...['canvasList', 'cloudSyncTime', 'coverImage', 'coverImageSize', 'deviceInfo', 'extendInfo', 'name'],
+  ...['selectedCanvasId', 'size', 'userId'],
+];
+
+/** The records of a project in the cloud, which this view works with from now on; nothing when they can't be had. */
+export async function getCloudProjectDetail(cloudProjectId: string): Promise<CloudProjectData | undefined> {
+  const store = useCloudSyncQueueStore();
+  const { data: details, failure } = await service.getProjectDetail(cloudProjectId);
+  if (!details) {
+    handleSyncFail(failure!, 0, true);
+    return undefined;
+  }
+  const { userId, cloudSyncTime } = details.project;
+  setOpening(true);
+  store.$patch({ cloudProjectId, cloudUserId: userId, cloudSyncTime, syncStatus: SyncStatus.SYNC_SUCCESS });
+  await remember({ cloud: await packer.describeProject(details), own: {}, attempts: [], isCreating: false });
+  return handleCloudProjectInitInfo(details);
+}
+
+async function handleCloudProjectInitInfo(details: CloudProjectData): Promise<CloudProjectData> {
+  const { project } = details;
+  const { projectId: id } = projectSource();
+  const fields = Object.fromEntries(OWN_FIELDS.map(field => [field, project[field] as unknown]));
+  await useProjectStorage().handleUpdateProject({ id, ...fields }, false, '更新初始化项目详情');
+  await useProjectStore().projectUpdateName(String(project.name || 'Untitled'), false);
+  if (details.assetsList) await useAssetsStorage().handleUpdateAssets(details.assetsList as never);
+  return { ...details, project: { ...project, id } };
+}
+
+/** The project is shown. Unless the user has begun already, its records now stand for what the cloud has. */
+export async function noteOpened(): Promise<void> {
+  const revision = projectRevision();
+  const isUntouched = () => projectRevision() === revision && !useOperationStore().enableUndo;
+  try {
+    await delay(SETTLING);
+    if (!isUntouched()) return;
+    const own = await readOwnState();
+    await delay(REPORTING);
+    if (!own || !isUntouched()) return;
+    await remember({ own });
+    useCloudSyncQueueStore().clearAll();
+  } catch (error) {
+    logger.warn('=> cloud project: first comparison', error);
+  } finally {
+    setOpening(false);
+  }
+}
+
+/** A project that came back after a crash goes on with its copy in the cloud. */
+export async function cloudProjectDisasterRecovery(): Promise<void> {
+  const { projectId } = projectSource();
+  const record = await useProjectStorage().handleGetProjectData(projectId);
+  await recall();
+  if (!record?.cloudProjectId) {
+    logCloud('info', 'Cloud project disaster recovery data, not a cloud project, no need to process', projectId, 0);
+    return;
+  }
+  const { cloudProjectId, cloudSyncTime, userId } = record;
+  useCloudSyncQueueStore().$patch({ cloudProjectId, cloudSyncTime, cloudUserId: userId });
+  setProjectFileType(FileType.CLOUD);
+  void updateCurrentProjectTabInfo(cloudProjectId as string);
+  useCloudSyncQueueStore().syncStatus = SyncStatus.NOT_SYNC;
+  void processQueue(true);
+}
+
+/** Takes the cloud's newer version in place of this one. What is here goes only when the other one can be had. */
+export async function handleVersionOutDateUpdate(): Promise<void> {
+  logCloud('info', 'Version outdated, needs update', undefined, 0);
+  const { projectId: id } = projectSource();
+  const { data: details } = await service.getProjectDetail(useCloudSyncQueueStore().cloudProjectId ?? '');
+  if (!details) {
+    setToastMessage('editor.v1_0.current_network_not', 'warning');
+    return;
+  }
+  await useCloudStorageActionStore().stop();
+  await useProjectStorage().handleDeleteProjectAllData();
+  await postMessageToMain(MAIN_PROCESS_EVENT.ReloadProjectView, { id });
+}

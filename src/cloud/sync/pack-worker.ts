@@ -1,0 +1,4 @@
+import { serveWorker } from '@/workers/worker-shell';
+import { describeProject, packProject } from './pack-project';
+
+serveWorker({ describeProject, packProject });

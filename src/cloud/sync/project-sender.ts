@@ -1,0 +1,181 @@
+import { delay } from '@/platform/async';
+import { HTTP_ERROR_CODE, OperationEventType, OperationSourceType } from '@/recovery/sync-names';
+import { useCanvasStorage } from '@/recovery/canvas-storage';
+import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import type { CloudProjectData } from '@/recovery/cloud-file-parser';
+import { useProcessParamsStorage } from '@/recovery/process-params-storage';
+import { projectSource } from '@/recovery/project-source';
+import { useProjectStorage } from '@/recovery/project-storage';
+import { sentFiles, type SentCopy } from '@/recovery/stored-resources';
+import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
+import { flushProcessParameters } from '@/project/project-mirror';
+import { projectRevision } from '@/project/project-status';
+import { CloudSyncService, isTransportFailure, type CloudFailure } from './cloud-sync-service';
+import type { PackedProject, ProjectState } from './pack-project';
+import { packer } from './packer';
+import { knownTexts, sendFiles, sendTexts } from './send-resources';
+import { findOwnState, leftOver, memory, predict, remember } from './sync-memory';
+
+export const service = new CloudSyncService();
+
+interface ReadOptions {
+  /** Reads all canvases anew, also what they have not reported yet. */
+  everything?: boolean;
+}
+
+export interface PrepareOptions extends ReadOptions {
+  isWhole?: boolean;
+  /** Goes into the record of the project. */
+  more?: Record<string, unknown>;
+  isCancelled?: () => boolean;
+}
+
+export interface PreparedProject extends PackedProject {
+  /** Of the project when its records were read: later changes aren't in the body. */
+  revision: number;
+}
+
+async function writeRecords(everything: boolean): Promise<void> {
+  await flushProcessParameters();
+  await useCloudStorageActionStore().flush({ everything });
+  const { projectId: id, canvasList: all } = projectSource();
+  const canvasList = all.filter(({ hidden }) => !hidden).map(({ id: canvasId, title }) => ({ id: canvasId, title }));
+  if (everything)
+    for (const { id: canvasId } of canvasList)
+      await useProcessParamsStorage().handleUpdateCanvasProcessParams(false, undefined, canvasId);
+  await useProjectStorage().handleUpdateProject({ id, canvasList }, false, '更新画布列表', true);
+  await useProjectStorage().handleUpdateDevice(false);
+}
+
+/** The project's records, with one for every canvas. A canvas that has just come may still be on its way. */
+async function readRecords(): Promise<CloudProjectData> {
+  for (let patience = 5; patience > 0; patience--) {
+    const rows = await useProjectStorage().handleGetProjectAllData();
+    const ids = new Set(rows?.canvasList.map(({ id }) => id as string));
+    const missing = ((rows?.project.canvasList ?? []) as { id: string }[]).filter(({ id }) => !ids.has(id));
+    if (rows && ids.size && !missing.length) return rows;
+    for (const { id } of missing) await useCanvasStorage().handleUpdateDisplays([{ id }], false);
+    await delay(200);
+  }
+  throw new Error('The records of the project are not complete.');
+}
+
+/** Those that the waiting changes are about. */
+function touchedCanvases(): string[] {
+  const { syncQueue, syncPointer } = useCloudSyncQueueStore();
+  const ids = syncQueue.slice(0, syncPointer).flatMap(({ sourceType, eventType, data }) => {
+    if (eventType === OperationEventType.DELETE) return [];
+    if (sourceType === OperationSourceType.CANVAS) return [data].flat().map(({ id }) => id as string);
+    return sourceType === OperationSourceType.PROCESS_DATA ? (data.canvasId as string) : [];
+  });
+  return [...new Set(ids)];
+}
+
+/** What is to be sent, or what the storage has to have first. */
+async function pack(rows: CloudProjectData, { isWhole, more }: PrepareOptions, copies: Record<string, SentCopy> = {}) {
+  const known = { state: memory.own, texts: knownTexts(), touched: touchedCanvases() };
+  return packer.packProject({
+    ...{ rows, isWhole, more, ...known },
+    copies: { ...sentFiles(projectSource().projectId), ...copies },
+  });
+}
+
+/** Brings the records up to date, what they need into the storage, and then makes the body. */
+export async function prepareProject(options: PrepareOptions = {}): Promise<PreparedProject> {
+  const revision = projectRevision();
+  await writeRecords(options.everything ?? false);
+  const sync = useCloudSyncQueueStore();
+  sync.syncPointer = sync.syncQueue.length;
+  const rows = await readRecords();
+  let copies: Record<string, SentCopy> = {};
+  for (;;) {
+    const answer = await pack(rows, options, copies);
+    if ('body' in answer) return { ...answer, revision };
+    copies = { ...copies, ...(await sendFiles(answer.files, options.isCancelled)) };
+    await sendTexts(answer.texts);
+  }
+}
+
+export type StepResult =
+  | { failure: CloudFailure; size: number }
+  | { failure?: undefined; revision: number; cloudSyncTime: number | null; isSame: boolean };
+
+/**
+ * The service knows a newer version. Maybe it is what was sent from here, and only the answer was lost: then the work
+ * goes on from there. Otherwise gives the failure that is to be told.
+ */
+async function takeOwnVersion(cloudProjectId: string, refusal: CloudFailure): Promise<CloudFailure | undefined> {
+  const { data: details, failure } = await service.getProjectDetail(cloudProjectId);
+  if (!details) return failure;
+  const found = await findOwnState(details);
+  if (!found) return refusal;
+  useCloudSyncQueueStore().cloudSyncTime = details.project.cloudSyncTime as number;
+  const own = Object.fromEntries(
+    Object.keys(found).map(key => [key, found[key] === memory.cloud[key] ? (memory.own[key] ?? '') : found[key]!]),
+  );
+  await remember({ cloud: found, own, attempts: [] });
+  return undefined;
+}
+
+/** Canvases go after the project has stopped naming them: what the cloud holds can be opened at any time. */
+async function deleteLeftOver(cloudProjectId: string, ids: string[]): Promise<CloudFailure | undefined> {
+  if (!ids.length) return undefined;
+  const { failure } = await service.deleteCanvas({ cloudProjectId, ids });
+  if (failure) return failure;
+  await remember({ cloud: Object.fromEntries(Object.entries(memory.cloud).filter(([id]) => !ids.includes(id))) });
+  return undefined;
+}
+
+async function sendBody(cloudProjectId: string, { body, state, canvasId }: PreparedProject) {
+  const expected = predict(state, canvasId);
+  await remember({ attempts: [...memory.attempts, expected] });
+  const outcome = canvasId
+    ? await service.updateCanvas(cloudProjectId, body)
+    : await service.updateProject(cloudProjectId, body);
+  if (!outcome.failure) {
+    const others = canvasId ? Object.fromEntries(leftOver(state).map(id => [id, memory.cloud[id]!])) : {};
+    await remember({ cloud: { ...others, ...expected }, own: state, attempts: [] });
+  } else if (!isTransportFailure(outcome.failure))
+    await remember({ attempts: memory.attempts.filter(attempt => attempt !== expected) });
+  return outcome;
+}
+
+/** Lets the cloud have what the project has. Only somebody else's change keeps it from that, and is never touched. */
+export async function updateCloud(options: PrepareOptions = {}): Promise<StepResult> {
+  const sync = useCloudSyncQueueStore();
+  const cloudProjectId = sync.cloudProjectId!;
+  for (let isSecond = false; ; isSecond = true) {
+    const more = { ...options.more, cloudProjectId, cloudSyncTime: sync.cloudSyncTime };
+    const prepared = await prepareProject({ ...options, more });
+    const { size, revision, state, changed } = prepared;
+    const isSame = !changed.length && !options.isWhole;
+    if (!isSame) {
+      let { data, failure } = await sendBody(cloudProjectId, prepared);
+      if (failure?.code === HTTP_ERROR_CODE.VERSION_OUT_OF_DATE && !isSecond) {
+        failure = await takeOwnVersion(cloudProjectId, failure);
+        if (!failure) continue;
+      }
+      if (failure) return { failure, size };
+      sync.cloudSyncTime = data!.cloudSyncTime;
+    }
+    const failure = await deleteLeftOver(cloudProjectId, leftOver(state));
+    return failure ? { failure, size } : { revision, cloudSyncTime: sync.cloudSyncTime, isSame };
+  }
+}
+
+/** Whether the cloud has all that the project has now. Nothing is sent for that. */
+export async function hasLatest(): Promise<boolean> {
+  if (memory.attempts.length) return false;
+  const state = await readOwnState();
+  return Boolean(state) && !useCloudSyncQueueStore().syncQueue.length && isSameState(state!, memory.own);
+}
+
+const isSameState = (one: ProjectState, other: ProjectState) =>
+  !leftOver(one).length && Object.keys(one).every(key => one[key] === other[key]);
+
+/** The project as it is now; nothing when a part of it isn't in the storage. */
+export async function readOwnState(): Promise<ProjectState | undefined> {
+  await writeRecords(true);
+  const answer = await pack(await readRecords(), {});
+  return 'body' in answer ? answer.state : undefined;
+}

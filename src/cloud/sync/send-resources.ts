@@ -1,0 +1,71 @@
+import { CloudStaticUploader } from '@/cloud/storage/cloud-static-uploader';
+import { uploadResource } from '@/cloud/storage/upload-resource';
+import { getKVXStorage } from '@/platform/services/environment';
+import type { StorageConfig } from '@/protocol/services';
+import { toFileName } from '@/recovery/cache-project-manager';
+import { inParallel } from '@/recovery/in-parallel';
+import { projectSource } from '@/recovery/project-source';
+import { findStored, type SentCopy } from '@/recovery/stored-resources';
+import type { NeededFile, NeededText } from './pack-project';
+
+const MOST_AT_ONCE = 10;
+
+export class UploadFailure extends Error {
+  readonly code = 'ERR_NETWORK';
+}
+
+async function getAccess(): Promise<StorageConfig> {
+  const { uid, token } = projectSource().account;
+  const config = await new CloudStaticUploader(uid).getUploadConfig(getKVXStorage(), token);
+  if (!('accessKeyId' in config)) throw new UploadFailure('The storage gives no access.');
+  return config as StorageConfig;
+}
+
+const nameOf = async (id: string) => `${await toFileName(id)}_${Date.now()}.akvx`;
+
+/** The storage's copy of a file. It is remembered for the text that was in the file. */
+async function sendFile({ id, file, member }: NeededFile, access: StorageConfig): Promise<SentCopy> {
+  const entry = findStored(id);
+  // An entry whose file is still being written: what lies there may be the picture before.
+  await entry?.reference;
+  if (entry?.sent) return entry.sent;
+  const key = `${projectSource().account.uid}/${await nameOf(id)}`;
+  const copy = await uploadResource(access, key, { file, member, known: entry?.known as Required<SentCopy> });
+  if (entry && findStored(id) === entry) entry.sent = copy;
+  return copy;
+}
+
+/** Puts files into the storage, a few at a time. Rejects when one can't be sent: nothing may name it then. */
+export async function sendFiles(
+  files: readonly NeededFile[],
+  isCancelled: () => boolean = () => false,
+): Promise<Record<string, SentCopy>> {
+  if (!files.length) return {};
+  let access = await getAccess();
+  const sent = await inParallel(files, MOST_AT_ONCE, async file => {
+    if (isCancelled()) throw new UploadFailure('cancelled');
+    try {
+      return [file.file, await sendFile(file, access)] as const;
+    } catch {
+      // Access lasts a short time only, and a line may fail once.
+      access = await getAccess();
+      return [file.file, await sendFile(file, access)] as const;
+    }
+  });
+  return Object.fromEntries(sent);
+}
+
+/** Addresses by hash. Texts are the same for ever. */
+const sentTexts = new Map<string, string>();
+export const knownTexts = (): Record<string, string> => Object.fromEntries(sentTexts);
+
+export async function sendTexts(texts: readonly NeededText[]): Promise<void> {
+  if (!texts.length) return;
+  const access = await getAccess();
+  const uploader = new CloudStaticUploader(projectSource().account.uid);
+  await inParallel(texts, MOST_AT_ONCE, async ({ id, hash, text }) => {
+    if (sentTexts.has(hash)) return;
+    const file = new File([text], 'text', { type: 'text/plain' });
+    sentTexts.set(hash, await uploader.uploadFile(access, file, await nameOf(id), 'fileAbort'));
+  });
+}

@@ -1,0 +1,53 @@
+import { useCacheProjectKeyStorage } from '@/recovery/project-key-storage';
+import { projectSource } from '@/recovery/project-source';
+import type { CloudProjectData } from '@/recovery/cloud-file-parser';
+import { DESIGN, type ProjectState } from './pack-project';
+import { packer } from './packer';
+
+/** What is known of the project's copy in the cloud. It outlives the page, and never leaves this computer. */
+interface SyncMemory {
+  /** The cloud's content, by its own records. */
+  cloud: ProjectState;
+  /** What this project's records were when both were the same. */
+  own: ProjectState;
+  /** What was sent without an answer, each over the known content: any of them, or none, may be there. */
+  attempts: ProjectState[];
+  /** A project was to be created, and the answer never came. */
+  isCreating: boolean;
+}
+
+const blank = (): SyncMemory => ({ cloud: {}, own: {}, attempts: [], isCreating: false });
+
+export let memory: SyncMemory = blank();
+
+/** Changes what is known, on the disk before anything relies on it. */
+export async function remember(changes: Partial<SyncMemory>): Promise<void> {
+  memory = { ...memory, ...changes };
+  await useCacheProjectKeyStorage().handleUpdateProjectKey({ projectId: projectSource().projectId, cloud: memory });
+}
+
+export async function recall(): Promise<void> {
+  const keys = await useCacheProjectKeyStorage().handleGetProjectKey(projectSource().projectId);
+  memory = { ...blank(), ...(keys?.cloud as SyncMemory | undefined) };
+}
+
+export const forget = (): Promise<void> => remember(blank());
+
+const canvasesOf = (state: ProjectState) => Object.keys(state).filter(key => !key.startsWith('#'));
+
+/** What the cloud holds once a body has arrived there. */
+export function predict(state: ProjectState, canvasId?: string): ProjectState {
+  if (!canvasId) return state;
+  const others = canvasesOf(state).map(id => [id, id === canvasId ? state[id]! : (memory.cloud[id] ?? '')]);
+  return { ...state, ...Object.fromEntries(others) };
+}
+
+/** Canvases that the cloud still has and the project hasn't any more. */
+export const leftOver = (state: ProjectState): string[] => canvasesOf(memory.cloud).filter(id => !(id in state));
+
+/** Whether the cloud holds what this project has put there, and not what somebody else has. */
+export async function findOwnState(details: CloudProjectData): Promise<ProjectState | undefined> {
+  const found = await packer.describeProject(details);
+  const isSame = (state: ProjectState) => [DESIGN, ...canvasesOf(found)].every(key => state[key] === found[key]);
+  return [memory.cloud, ...memory.attempts].some(isSame) ? found : undefined;
+}

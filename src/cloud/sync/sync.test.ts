@@ -1,0 +1,184 @@
+// @vitest-environment happy-dom
+// @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
+import { files, host, messages } from '@/project/testing/fake-host';
+import '@/project/testing/database';
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { startOnline } from '@/cloud/testing/online';
+import { useMessageStore } from '@/platform/message-store';
+import { QCanvasManager } from '@/project/canvases/registry';
+import { addFeature } from '@/project/feature';
+import { useProjectStore } from '@/project/stores/project-store';
+import { openEditor, rectangle } from '@/project/testing/open-editor';
+import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { CloudFileParser } from '@/recovery/cloud-file-parser';
+import { useProjectStorage } from '@/recovery/project-storage';
+import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
+import type { FaultName } from '../../../simulator/services/faults';
+import { cloud } from '../feature';
+import { firstUploadProject } from './first-upload';
+import { service } from './project-sender';
+import { handleSaveProject } from './save-project';
+import { processQueue } from './synchronise';
+
+let online: Awaited<ReturnType<typeof startOnline>>;
+beforeAll(async () => {
+  online = await startOnline();
+});
+afterAll(() => online.stop());
+beforeEach(() => {
+  files.clear();
+  messages.length = 0;
+  host.answer = () => undefined;
+  online.simulator.faults.clear();
+  online.cloud.projects.clear();
+});
+
+const sync = () => useCloudSyncQueueStore();
+const picture = (fill: string, length = 20_000) => `data:image/png;base64,${btoa(fill.repeat(length))}`;
+const photo = (id: string, fill: string) => rectangle(id, { type: 'BITMAP', base64: picture(fill) });
+const draw = (...records: ReturnType<typeof rectangle>[]) =>
+  QCanvasManager.canvas!.importDisplayJSON(records, { createNewID: false });
+
+async function newProject(id: string) {
+  const editor = await openEditor(id, false);
+  addFeature(cloud);
+  online.signIn();
+  await useProjectStorage().handleCreateProject({ id, name: 'Box' });
+  await editor.initEditor();
+  return editor;
+}
+/** As a second computer, or the same one later. */
+async function open(id: string, type: 'cloud' | 'cache', cloudProjectId?: string) {
+  const editor = await openEditor(id, false);
+  addFeature(cloud);
+  online.signIn();
+  await useProjectStorage().handleCreateProject({ id, name: 'Box' });
+  const openedFile = { name: 'Box.kvx', path: '', cloudProjectId };
+  await useProjectStore().projectRender({ type, projectId: id, openedFile });
+  return editor;
+}
+const fail = (name: FaultName, times = 1, family = 'cloud') => online.simulator.faults.add({ family, name, times });
+const idsOf = (canvas: any): string[] => canvas.displays.map(({ id }: any) => id as string).sort();
+const stored = () => [...online.cloud.projects.values()];
+const told = () => Object.values(useMessageStore().list).map(one => one.contentI18nKey ?? one.render?.textI18nKey);
+
+/** The project as another computer would open it. */
+async function openElsewhere(cloudProjectId = sync().cloudProjectId!) {
+  const { data } = await service.getProjectDetail(cloudProjectId);
+  const { parseData } = await CloudFileParser.assemble(data!, { stableLocal: false, isWhole: true });
+  return parseData;
+}
+
+it('takes a project to My Space, and its changes after it', async () => {
+  await newProject('first');
+  draw(rectangle('a'), photo('p', 'a'));
+  expect(await firstUploadProject('upload')).toBe(true);
+  expect(JSON.stringify(stored())).not.toContain('first/');
+  const [canvas] = (await openElsewhere()).canvas;
+  expect(canvas.displays.find(({ id }: any) => id === 'p').base64).toBe(picture('a'));
+  expect([useProjectStore().fileType, sync().syncStatus, sync().syncQueue]).toEqual(['cloud', 'sync_success', []]);
+
+  draw(rectangle('b'));
+  expect(await processQueue(true)).toBe('done');
+  expect(idsOf((await openElsewhere()).canvas[0])).toEqual(['a', 'b', 'p']);
+  // Neither the picture nor what nobody touched goes a second time.
+  const sent = online.simulator.requests.length;
+  await processQueue(true);
+  const later = online.simulator.requests
+    .slice(sent)
+    .filter(({ method, path }) => method !== 'GET' && !path.endsWith('/first'));
+  expect(later).toEqual([]);
+  expect(told()).toEqual(['editor.v1_0.uploaded_successfully', 'editor.v1_0.file_latest']);
+});
+
+it('sends a replaced picture, and keeps sending the former one to nobody', async () => {
+  await newProject('replaced');
+  draw(photo('p', 'a'), rectangle('a'));
+  await firstUploadProject('upload');
+  const element = QCanvasManager.canvas!.getElementById('p')!;
+  QCanvasManager.canvas!.removeElements(['p']);
+  draw(photo('p', 'b'));
+  expect(element.id).toBe('p');
+  fail('failing', 4, 'storage');
+  expect(await processQueue(true)).toBe('failing');
+  online.simulator.faults.clear();
+  expect((await openElsewhere()).canvas[0].displays.find(({ id }: any) => id === 'p').base64).toBe(picture('a'));
+  expect(await processQueue(true)).toBe('done');
+  expect((await openElsewhere()).canvas[0].displays.find(({ id }: any) => id === 'p').base64).toBe(picture('b'));
+});
+
+describe('an answer that is lost', () => {
+  it('doesn’t make the own change somebody else’s', async () => {
+    await newProject('lost');
+    draw(rectangle('a'));
+    await firstUploadProject('upload');
+    draw(rectangle('b'));
+    fail('lost');
+    expect(await processQueue(true)).toBe('failing');
+    draw(rectangle('c'));
+    expect(await processQueue(true)).toBe('done');
+    expect(idsOf((await openElsewhere()).canvas[0])).toEqual(['a', 'b', 'c']);
+  });
+
+  it('doesn’t make a second project', async () => {
+    await newProject('twice');
+    draw(rectangle('a'));
+    fail('lost');
+    expect(await firstUploadProject('upload')).toBe(false);
+    expect(stored()).toHaveLength(1);
+    expect(await firstUploadProject('upload')).toBe(true);
+    expect(stored().map(({ cloudProjectId }) => cloudProjectId)).toEqual([sync().cloudProjectId]);
+  });
+});
+
+it('lets who saves second decide, and changes neither copy before', async () => {
+  await newProject('here');
+  draw(rectangle('a'));
+  await firstUploadProject('upload');
+  const id = sync().cloudProjectId!;
+  await open('there', 'cloud', id);
+  draw(rectangle('b'));
+  expect(await processQueue(true)).toBe('done');
+
+  // The first computer knows nothing of that.
+  await open('here', 'cache');
+  await vi.waitFor(() => expect(sync().syncError.code).toBe(90007));
+  expect(idsOf((await openElsewhere(id)).canvas[0])).toEqual(['a', 'b']);
+  expect(idsOf(QCanvasManager.canvas!.exportCanvasProjectJSON())).toEqual(['a']);
+  await handleSaveProject();
+  expect(sync().showVersionUpdateDialog).toBe(true);
+});
+
+it('deletes a canvas there only when nothing names it any more, and asks until it is gone', async () => {
+  const editor = await newProject('canvases');
+  draw(rectangle('a'));
+  const { id: second } = await editor.editorAddCanvas();
+  draw(rectangle('b'));
+  await firstUploadProject('upload');
+  const deletes = () =>
+    online.simulator.requests.filter(({ method, path }) => method === 'DELETE' && path.endsWith('/canvas')).length;
+  await editor.editorRemoveCanvas({ id: second });
+  online.simulator.faults.add({ family: 'cloud', name: 'failing', every: 2, times: 1 });
+  expect(await processQueue()).toBe('failing');
+  expect((await openElsewhere()).canvas).toHaveLength(1);
+  expect(stored()[0]!.canvasList).toHaveLength(2);
+  expect(await processQueue()).toBe('done');
+  expect(stored()[0]!.canvasList).toHaveLength(1);
+  expect(deletes()).toBe(2);
+});
+
+it.each([
+  ['full', 90002, 'editor.v1_0.unable_to_upload'],
+  ['expired', 20101, 'editor.v1_0.login_session_expired'],
+] as const)('tells once what is wrong: %s', async (fault, code, text) => {
+  await newProject(fault);
+  draw(rectangle('a'));
+  await firstUploadProject('upload');
+  draw(rectangle('b'));
+  await useCloudStorageActionStore().flush();
+  fail(fault, 2);
+  expect([await processQueue(), await processQueue()]).toEqual(['stopped', 'stopped']);
+  expect(sync().syncError).toMatchObject({ code, message: text });
+  expect(told().filter(one => one === text)).toHaveLength(1);
+  expect(await processQueue()).toBe('done');
+});

@@ -1,0 +1,65 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { vi } from 'vitest';
+import { setDataFolder } from '@/host/files/data-paths';
+import { cancelServiceRequest, sendServiceRequest } from '@/host/online/service-requests';
+import { cancelUpload, uploadObject } from '@/host/online/uploads';
+import { setUploader } from '@/platform/services/uploader';
+import { setLocalUToken } from '@/platform/services/environment';
+import { useUserStore } from '@/project/stores/user-store';
+import { files } from '@/project/testing/fake-host';
+import type { UploadRequest } from '@/protocol/services';
+import { startServices } from '../../../simulator/services';
+import { Uploader } from '../storage/uploader';
+import { describeProject, packProject } from '../sync/pack-project';
+import { packer } from '../sync/packer';
+
+/** The services, and a host between them and this page. */
+export async function startOnline() {
+  const folder = mkdtempSync(join(tmpdir(), 'loomwork-online-'));
+  const services = await startServices(join(folder, 'services'));
+  const { token } = services.accounts.register('ann@example.com', 'secret');
+  const answer = await fetch(`${services.simulator.address}/user/basic`, { headers: { utoken: token } });
+  const { data: userInfo } = (await answer.json()) as { data: { uid: string } };
+
+  /** The host finds in the recovery folder what the page has put there. */
+  const upload = (request: UploadRequest) => {
+    if (request.resource) {
+      const name = `temp_project/${request.resource.file}`;
+      mkdirSync(dirname(join(folder, name)), { recursive: true });
+      writeFileSync(join(folder, name), files.get(`/data/${name}`)!);
+    }
+    return uploadObject(request, () => {});
+  };
+  setDataFolder(folder);
+  const handlers: Record<string, (payload: any) => unknown> = {
+    ...{ serviceRequest: sendServiceRequest, cancelServiceRequest, uploadObject: upload, cancelUpload },
+  };
+  Object.assign(globalThis, {
+    $rpcClient: {
+      sendSync: () => services.simulator.settings,
+      invoke: async (type: string, payload: unknown) => handlers[type]!(payload),
+      on: () => {},
+      off: () => {},
+    },
+  });
+  setUploader(base => new Uploader(base));
+  // Tests have no workers.
+  vi.spyOn(packer, 'packProject').mockImplementation(request => packProject(structuredClone(request)));
+  vi.spyOn(packer, 'describeProject').mockImplementation(data => describeProject(structuredClone(data)));
+
+  return {
+    ...services,
+    userInfo,
+    /** For the editor that was opened last. */
+    signIn(): void {
+      setLocalUToken(token);
+      Object.assign(useUserStore(), { uToken: token, userInfo });
+    },
+    async stop(): Promise<void> {
+      await services.simulator.close();
+      rmSync(folder, { recursive: true });
+    },
+  };
+}

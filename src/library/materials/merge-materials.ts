@@ -1,0 +1,34 @@
+import type { Material } from '@/platform/materials';
+
+const ageOf = ({ updatedAt }: Material) => Number(updatedAt ?? 0);
+
+/** Puts records in front, each before the one that came before it. Of two copies of a material the later one stays. */
+export function putInFront(known: readonly Material[], given: readonly Material[]) {
+  const materials = [...known];
+  /** Those that are new, or not older than what was there. */
+  const taken: Material[] = [];
+  for (const record of given) {
+    const index = materials.findIndex(({ id }) => id === record.id);
+    const [own] = index < 0 ? [] : materials.splice(index, 1);
+    const isTaken = !own || ageOf(record) >= ageOf(own);
+    materials.unshift(isTaken ? record : own);
+    if (isTaken) taken.push(record);
+  }
+  return { materials, taken };
+}
+
+/** Puts newer records in their places and unknown ones at the end. */
+export function bringUpToDate(known: readonly Material[], given: readonly Material[]): Material[] {
+  const byId = new Map(known.map(material => [material.id, material]));
+  for (const record of given) {
+    const own = byId.get(record.id);
+    if (!own || ageOf(record) > ageOf(own)) byId.set(record.id, record);
+  }
+  return [...byId.values()];
+}
+
+/** Those with this id come first; the others keep their order. */
+export function moveToFront(materials: readonly Material[], id: unknown): Material[] {
+  const isIt = (material: Material) => material.id === id;
+  return [...materials.filter(isIt), ...materials.filter(material => !isIt(material))];
+}

@@ -1,0 +1,106 @@
+// @vitest-environment happy-dom
+import '@/project/testing/fake-host';
+import '@/project/testing/database';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { isGroupTag } from '@/canvas/grouping';
+import { neighbours, type EditorStore } from '@/project';
+import type { DeviceExtension } from '@/project/device-extension';
+import { openEditor, rectangle } from '@/project/testing/open-editor';
+import type { SmartComposingPlacement } from './apply-placements';
+import { useNestingStore } from './nesting-store';
+
+let editor: EditorStore;
+/** What the computation answers, and what it was asked. */
+let answer: (request: any) => SmartComposingPlacement[] | null;
+const asked = vi.fn();
+
+beforeEach(async () => {
+  editor = await openEditor();
+  asked.mockReset();
+  vi.stubGlobal('kvq', {
+    execFxAlgorithmAction: async (_mode: number, request: any) => {
+      asked(request);
+      return answer(request);
+    },
+    killSomeWorker: vi.fn(),
+  });
+  const { canvas } = editor;
+  canvas!.importDisplayJSON([rectangle('a'), rectangle('b', { x: 40 }), rectangle('c', { x: 80 })], {
+    createNewID: false,
+  });
+  canvas!.createGroup(['a', 'b']);
+});
+
+const params = () => ({ ...useNestingStore().config, regionsFile: '' });
+const places = (): Record<string, [x: number, y: number, isGrouped: boolean]> =>
+  Object.fromEntries(
+    editor
+      .canvas!.getInteractiveElements()
+      .map(({ id, x, y, groupTag }) => [id, [Math.round(x), Math.round(y), isGroupTag(groupTag)]]),
+  );
+const steps = () => editor.canvas!.operationStack.undoStack.length;
+const moveBy = (tx: number, ty = 0) => ({ a: 1, b: 0, c: 0, d: 1, tx, ty });
+
+it('places groups as one and all others alone, and takes everything back in one step', async () => {
+  const [before, stepsBefore] = [places(), steps()];
+  answer = ({ element }) =>
+    element.flatMap(({ id, displays }: any, i: number) =>
+      displays.map(({ displayId }: any) => ({ id, displayId, matrix: moveBy(100 * (i + 1)), ratio: 0.5 })),
+    );
+  expect(await useNestingStore().startSmartComposing(['a', 'b', 'c'], params())).toEqual({ success: true, ratio: 0.5 });
+  const { element } = asked.mock.calls[0]![0];
+  expect(element.map(({ displays }: any) => displays.length).sort()).toEqual([1, 2]);
+  expect(element.find(({ displays }: any) => displays.length === 1).id).toBe('c');
+  const after = places();
+  expect(after.b![0] - after.a![0]).toBe(before.b![0] - before.a![0]);
+  expect(after).not.toEqual(before);
+  expect(steps()).toBe(stepsBefore + 1);
+  editor.canvas!.undo();
+  expect(places()).toEqual(before);
+});
+
+it('brings dissolved groups and split elements back in the same step', async () => {
+  const before = places();
+  const part = (displayId: string, tx: number) => ({
+    id: displayId,
+    displayId,
+    matrix: moveBy(tx),
+    path: 'M0 0h5v5h-5z',
+  });
+  answer = () => [part('a', 10), part('b', 200), part('c', 10), part('c', 20)];
+  await useNestingStore().startSmartComposing(['a', 'b', 'c'], { ...params(), breakUp: true });
+  const after = places();
+  expect(Object.keys(after)).toHaveLength(4);
+  expect([after.a![2], after.b![2], after.c]).toEqual([false, false, undefined]);
+  editor.canvas!.undo();
+  expect(places()).toEqual(before);
+  editor.canvas!.redo();
+  expect(places()).toEqual(after);
+});
+
+it('changes nothing when the parts don’t fit, and after a cancel', async () => {
+  const before = places();
+  answer = () => [{ id: '', matrix: moveBy(0), errorMode: true }];
+  expect(await useNestingStore().startSmartComposing(['c'], params())).toBe(false);
+  answer = () => {
+    void useNestingStore().stopSmartComposing();
+    return [{ id: 'c', displayId: 'c', matrix: moveBy(50) }];
+  };
+  expect(await useNestingStore().startSmartComposing(['c'], params())).toBeUndefined();
+  expect(places()).toEqual(before);
+});
+
+it('begins where a printer can print', async () => {
+  neighbours.device = {
+    ext: { config: {}, getPrintAvailableArea: () => ({ x: 20, y: 30 }) } as unknown as DeviceExtension,
+  };
+  const store = useNestingStore();
+  store.followMachine(true);
+  expect(store.config).toMatchObject({ width: 356, space: 10, sheetType: 'NORMAL' });
+  answer = () => [{ id: 'c', displayId: 'c', matrix: moveBy(0) }];
+  const [x, y] = places().c!;
+  await store.startSmartComposing(['c'], params());
+  expect(places().c).toEqual([x! + 20, y! + 30, false]);
+  store.followMachine(false);
+  expect(store.config.width).toBe(600);
+});

@@ -1,0 +1,114 @@
+import { useStorage } from '@vueuse/core';
+import { computed, ref, shallowRef } from 'vue';
+import { isArm, isMac, isWindows } from '@/platform/bridge';
+import { checkUpdate, type UpdateResult } from '@/platform/check-update';
+import { getDomain } from '@/platform/services/environment';
+import { MockDataKeys } from '@/platform/versions';
+import {
+  type AutoUpdaterStatus,
+  AutoUpdaterStatusType,
+  UpdaterState,
+  type UpdateOrigin,
+} from '@/protocol/application-update';
+import { updateSide } from './update-side';
+
+/** What the user sees of an update of the application. */
+export const UpdaterStep = { Info: 0, Download: 1, Unzip: 2, Success: 3, Fail: 4 } as const;
+export type UpdaterStep = (typeof UpdaterStep)[keyof typeof UpdaterStep];
+
+const REMINDER_DELAY = 3 * 24 * 60 * 60 * 1000;
+
+const platformKey = () => {
+  if (isMac) return isArm ? 'kvx_macos_arm' : 'kvx_macos';
+  return isWindows ? 'kvx_win' : 'kvx_linux';
+};
+
+type StatusByType = Map<AutoUpdaterStatusType, AutoUpdaterStatus['data']>;
+const idle = (): StatusByType =>
+  new Map([[AutoUpdaterStatusType.CheckForUpdate, { version: '', state: UpdaterState.Idle, percent: 0 }]]);
+
+/** What is known of a newer version of the application, and how far its installation is. */
+export function createSoftwareUpdateState(version: string) {
+  const checkingUpdate = ref(false);
+  const shouldUpdate = ref(false);
+  const softUpdateData = shallowRef<UpdateResult | null>(null);
+  const softwareUpdateVisible = ref(false);
+  const newestModalVisible = ref(false);
+  const autoUpdaterStatus = ref(idle());
+  const autoUpdaterStep = ref<UpdaterStep>(UpdaterStep.Info);
+  const reminder = useStorage<{ version?: string; time?: number }>('SoftwareRemind', {}, localStorage, {
+    writeDefaults: false,
+  });
+
+  const percentOf = (type: AutoUpdaterStatusType) =>
+    computed(() => Math.min(100, autoUpdaterStatus.value.get(type)?.percent ?? 0));
+
+  function updateAutoUpdaterStatus({ type, data }: AutoUpdaterStatus): void {
+    autoUpdaterStatus.value.set(type, { ...autoUpdaterStatus.value.get(type), ...data });
+  }
+
+  function resetAutoUpdaterStatus(): void {
+    autoUpdaterStatus.value = idle();
+  }
+
+  function changeSoftwareUpdateVisible(isVisible: boolean): void {
+    softwareUpdateVisible.value = isVisible;
+  }
+
+  const showSoftwareUpdate = () => changeSoftwareUpdateVisible(true);
+
+  function showNewestModal(): void {
+    newestModalVisible.value = true;
+  }
+
+  function softwareLaterRemind(): void {
+    reminder.value = { ...reminder.value, version, time: Date.now() };
+    changeSoftwareUpdateVisible(false);
+  }
+
+  const isPutOff = () =>
+    reminder.value.version === version && Date.now() - (reminder.value.time ?? 0) <= REMINDER_DELAY;
+
+  /** Looks for a newer version and offers it. Gives whether there is one; fails when nobody can tell. */
+  async function checkSoftwareUpdate(
+    considersReminder = true,
+    needShowLatest = false,
+    from: UpdateOrigin = 'setting',
+    { forceInstallerMode = false }: { forceInstallerMode?: boolean } = {},
+  ): Promise<boolean> {
+    if (!getDomain().domain.commonApi) {
+      if (from === 'autoUpdater') return false;
+      throw new Error('No service knows of newer versions.');
+    }
+    checkingUpdate.value = true;
+    try {
+      const found = await checkUpdate(version, platformKey(), { mockKey: MockDataKeys.AppVer });
+      if (!found?.shouldUpdate && needShowLatest) {
+        if (from !== 'firmware' && from !== 'autoUpdater') showNewestModal();
+        return shouldUpdate.value;
+      }
+      const laterRemind = considersReminder && isPutOff();
+      const result = found && { ...found, isHotMode: found.isHotMode && !forceInstallerMode };
+      shouldUpdate.value = result?.shouldUpdate ?? false;
+      softUpdateData.value = result;
+      if (from === 'autoUpdater' || from === 'manualCheck')
+        updateSide.application?.checkForUpdates({ laterRemind, needShowLatest, from });
+      // What the start finds and can be installed in place is offered by the service, in its own time.
+      const isOffered = from !== 'firmware' && !(result?.isHotMode && from === 'autoUpdater');
+      if (shouldUpdate.value && !laterRemind && isOffered) showSoftwareUpdate();
+      return shouldUpdate.value;
+    } finally {
+      checkingUpdate.value = false;
+    }
+  }
+
+  return {
+    ...{ checkingUpdate, shouldUpdate, softUpdateData, softwareUpdateVisible, newestModalVisible },
+    ...{ autoUpdaterStatus, autoUpdaterStep },
+    autoUpdaterDlState: computed(() => autoUpdaterStatus.value.get(AutoUpdaterStatusType.DownloadProgress)),
+    autoUpdaterDlProgress: percentOf(AutoUpdaterStatusType.DownloadProgress),
+    autoUpdaterUnzipProgress: percentOf(AutoUpdaterStatusType.UnzipProgress),
+    ...{ updateAutoUpdaterStatus, resetAutoUpdaterStatus, changeSoftwareUpdateVisible, showSoftwareUpdate },
+    ...{ showNewestModal, softwareLaterRemind, checkSoftwareUpdate },
+  };
+}

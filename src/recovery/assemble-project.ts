@@ -1,0 +1,174 @@
+import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
+import type { ElementRecord } from '@/canvas/model/record';
+import { CacheProjectManager, toFileName } from './cache-project-manager';
+import type { AssetEntry, CanvasAssets, CloudProjectData } from './cloud-file-parser';
+import { fetchJsonObject, fetchPicture, toDataUrl } from './fetch-object';
+import { inParallel } from './in-parallel';
+import { batchCellsOf, isCustomerFile, isLocalResource, isRemoteResource, RESOURCE_FIELDS } from './resource-rules';
+import { noteStored } from './stored-resources';
+
+const MOST_AT_ONCE = 10;
+
+export interface AssembleOptions {
+  /** Keeps what comes from the storage in the project's recovery folder. */
+  stableLocal?: boolean;
+  /** Rejects when anything can't be had; otherwise it keeps its address. */
+  isWhole?: boolean;
+  setToExtraChannelsMap?: (id: string, reference: string) => void;
+}
+
+const toMapForm = (value: [string, any][]) => ({ dataType: 'Map', value });
+
+/** Brings back what was moved out of a project's records. */
+class ResourceReader {
+  readonly #assets: ReadonlyMap<string, AssetEntry>;
+
+  constructor(
+    { assetsList }: CloudProjectData,
+    private readonly projectId: string,
+    private readonly options: AssembleOptions,
+  ) {
+    const entries = (assetsList ?? []).flatMap(({ displays }) => (displays ?? []) as AssetEntry[]);
+    this.#assets = new Map(entries.map(entry => [entry.id, entry]));
+  }
+
+  async readElement(stored: ElementRecord): Promise<ElementRecord> {
+    const record = { ...stored };
+    const { id = '' } = record;
+    for (const field of RESOURCE_FIELDS) {
+      if (record[field] === undefined) continue;
+      await this.#attempt(id, async () => {
+        record[field] = await this.#readText(record[field], field, id);
+      });
+    }
+    const reference: unknown = record.extraChannels;
+    if (isRemoteResource(reference))
+      await this.#attempt(id, async () => {
+        record.extraChannels = await fetchJsonObject(reference);
+        if (record.extraChannels?.id) this.options.setToExtraChannelsMap?.(record.extraChannels.id, reference);
+      });
+    return record;
+  }
+
+  async readBatch(batchData: any): Promise<void> {
+    await inParallel([...batchCellsOf(batchData)], MOST_AT_ONCE, async ({ cell, field }) => {
+      const id = cell.resourceId ?? '';
+      await this.#attempt(id, async () => {
+        cell.sourceData![field] = await this.#readText(cell.sourceData![field], field, id, false);
+      });
+    });
+  }
+
+  async readCover(cover: unknown): Promise<unknown> {
+    return isRemoteResource(cover) ? fetchPicture(cover).catch(() => cover) : cover;
+  }
+
+  async #attempt(id: string, read: () => Promise<void>): Promise<void> {
+    try {
+      await read();
+    } catch (error) {
+      if (this.options.isWhole) throw error;
+      console.warn('=> project records: resource', id, error);
+    }
+  }
+
+  /** The text of an element stands in its file below its name, that of a table cell alone. */
+  async #readText(value: unknown, field: 'base64' | 'dPath' | 'svg', id: string, isNamed = true): Promise<any> {
+    if (isCustomerFile(value)) return this.#readFile(value, field, id, isNamed);
+    if (isRemoteResource(value)) return this.#readObject(value, field, id, isNamed);
+    if (field === 'base64' && isNamed && isLocalResource(value)) {
+      const { file } = await CacheProjectManager.getOriginFile(this.projectId, value);
+      return file ? toDataUrl(file) : value;
+    }
+    return value;
+  }
+
+  async #readFile(reference: string, field: string, id: string, isNamed: boolean): Promise<string> {
+    const { projectId } = this;
+    // Never a file of another project, whatever the record says.
+    const file = reference.split('/')[1]!;
+    const content = await CacheProjectManager.readStableResource<any>(`${projectId}/${file}`);
+    const text: unknown = isNamed ? content?.[field] : content;
+    if (typeof text !== 'string' || !text) {
+      if (this.options.isWhole) throw new Error(`"${reference}" can't be read.`);
+      return reference;
+    }
+    const { url, hash } = this.#assets.get(id) ?? {};
+    if (file === `${await toFileName(id)}.akvx`)
+      noteStored(id, {
+        ...{ text, projectId, reference: Promise.resolve(`${projectId}/${file}`) },
+        known: url && hash ? { url, hash } : undefined,
+      });
+    return text;
+  }
+
+  async #readObject(url: string, field: string, id: string, isNamed: boolean): Promise<string> {
+    const { projectId } = this;
+    const isPicture = isNamed && field === 'base64';
+    const text = isPicture ? await fetchPicture(url) : (await fetchJsonObject<Record<string, string>>(url))[field];
+    if (!text) throw new Error(`The storage has no "${field}" there.`);
+    if (this.options.stableLocal === false) return text;
+    const reference = CacheProjectManager.writeResource(projectId, id, isNamed ? { [field]: text } : text);
+    const { size = text.length, format: contentType = '' } = this.#assets.get(id) ?? {};
+    if (await reference) noteStored(id, { text, projectId, reference, sent: { url, size, contentType } });
+    return text;
+  }
+}
+
+/** In the project's order and with its titles. What it doesn't list any more isn't part of it. */
+function listedCanvases({ project, canvasList }: CloudProjectData): CloudProjectData['canvasList'] {
+  const list = project.canvasList as { id: string; title: string }[] | undefined;
+  if (!list?.length) return canvasList;
+  const canvases = new Map(canvasList.map(canvas => [canvas.id as string, canvas]));
+  return list.flatMap(({ id, title }) => {
+    const canvas = canvases.get(id);
+    return canvas ? { ...canvas, title } : [];
+  });
+}
+
+/** The document that a project's records stand for. */
+export async function assembleProject(
+  data: CloudProjectData,
+  options: AssembleOptions = {},
+): Promise<{ parseData: any; updateAssets: CanvasAssets[] }> {
+  const { project, processingParamsList } = data;
+  const resources = new ResourceReader(data, project.id as string, options);
+  const updateAssets: CanvasAssets[] = [];
+  const canvas: CanvasRecord[] = [];
+  for (const stored of listedCanvases(data)) {
+    const { keyId: _key, createTime: _created, updateTime: _updated, ...row } = stored;
+    const records = (row.displays ?? []) as ElementRecord[];
+    const displays = await inParallel(records, MOST_AT_ONCE, record => resources.readElement(record));
+    const { batchData = {}, ...extendInfo } = row.extendInfo ?? {};
+    if (batchData.importData) {
+      await resources.readBatch(batchData);
+      updateAssets.push({ canvasId: row.id, displays: [] });
+    }
+    canvas.push({ ...(row as CanvasRecord), displays, extendInfo, batchData });
+  }
+  const { extId = '', extName, ...device } = project.deviceInfo ?? {};
+  const parameters = (processingParamsList ?? []).map(row => {
+    const { canvasId, keyId: _key, createTime: _created, updateTime: _updated, displays, ...rest } = row;
+    return [canvasId, { ...rest, displays: toMapForm(displays ?? []) }] as [string, unknown];
+  });
+  const parseData = {
+    canvasId: project.selectedCanvasId,
+    canvas,
+    extId,
+    extName,
+    device: {
+      ...{ id: '', power: 0, materialList: [], materialTypeList: [], customProjectData: {} },
+      ...device,
+      data: toMapForm(parameters),
+    },
+    version: project.appVersion,
+    created: project.cloudCreatedAt ?? project.extendInfo?.created,
+    modify: project.cloudSyncTime ?? project.extendInfo?.modify,
+    ua: project.ua,
+    meta: project.meta,
+    cover: await resources.readCover(project.coverImage),
+    minRequiredVersion: project.minRequiredVersion,
+    ...project.extendInfo?.others,
+  };
+  return { parseData, updateAssets };
+}

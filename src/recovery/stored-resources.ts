@@ -1,0 +1,60 @@
+import type { SentResource } from '@/protocol/services';
+import { CacheProjectManager } from './cache-project-manager';
+
+/** Where the storage has a resource. It counts only for the content that was sent. */
+export interface CloudCopy {
+  url: string;
+  hash?: string;
+}
+
+export interface SentCopy extends CloudCopy, Pick<SentResource, 'size' | 'contentType'> {}
+
+/** A large text that was given to the recovery folder. */
+export interface StoredText {
+  text: string;
+  projectId: string;
+  /** Its file; nothing when it couldn't be written. */
+  reference: Promise<string | undefined>;
+  /** The same, once it is known. */
+  file?: string;
+  /** What the storage has of this very text. */
+  sent?: SentCopy;
+  /** An address from before: the file's hash has to tell whether it still holds. */
+  known?: CloudCopy;
+}
+
+/** The texts that were last stored, by element or table cell: unchanged ones are neither written nor sent again. */
+const stored = new Map<string, StoredText>();
+
+/** `member` names the text in its file; the text of a table cell stands there alone. */
+export function storeText(projectId: string, id: string, text: string, member?: string): StoredText {
+  const before = stored.get(id);
+  if (before?.text === text && before.projectId === projectId) return before;
+  const reference = CacheProjectManager.writeResource(projectId, id, member ? { [member]: text } : text);
+  const entry: StoredText = { text, projectId, reference };
+  noteStored(id, entry);
+  return entry;
+}
+
+/** The text is on its way into its file, or was read from there or from the storage. */
+export function noteStored(id: string, entry: StoredText): void {
+  stored.set(id, entry);
+  void entry.reference.then(file => {
+    entry.file = file;
+    if (!file && stored.get(id) === entry) stored.delete(id);
+  });
+}
+
+/** What the storage has of a project, by file. */
+export function sentFiles(projectId: string): Record<string, SentCopy> {
+  const files: Record<string, SentCopy> = {};
+  for (const { file, sent, projectId: owner } of stored.values())
+    if (file && sent && owner === projectId) files[file] = sent;
+  return files;
+}
+
+export const findStored = (id: string): StoredText | undefined => stored.get(id);
+
+export function forgetStored(ids: Iterable<string>): void {
+  for (const id of ids) stored.delete(id);
+}
