@@ -3,6 +3,7 @@ import { Accounts } from './account';
 import { AiTasks } from './ai-tasks';
 import { CloudProjects } from './cloud-projects';
 import { DataFolder } from './data-folder';
+import { offerMaps } from './map-site';
 import { ParameterSchemes } from './parameter-schemes';
 import { ServiceSimulator } from './server';
 import { ObjectStorage } from './storage';
@@ -13,6 +14,7 @@ export async function startServices(folder: string, port = 0) {
   const data = new DataFolder(folder);
   simulator.packages.folder = path.join(folder, 'packages');
   const accounts = new Accounts(simulator, data);
+  offerMaps(simulator);
   return {
     simulator,
     accounts,

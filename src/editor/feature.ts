@@ -15,7 +15,10 @@ export const editor: Feature = {
       [LeftPanel.ExternalAppList]: defineAsyncComponent(() => import('./page/applications/extra-app-list.vue')),
     },
     bottomBar: [LayerBar],
-    dialogs: [defineAsyncComponent(() => import('./page/relief/relief-preview.vue'))],
+    dialogs: [
+      defineAsyncComponent(() => import('./page/relief/relief-preview.vue')),
+      defineAsyncComponent(() => import('./page/applications/map-designer.vue')),
+    ],
   },
   sections: { text: { component: TextAttrs }, textWeld: { component: TextWeld } },
   commands: reliefCommands,

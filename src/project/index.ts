@@ -39,6 +39,7 @@ export { useEditorStore, type EditorStore } from './stores/editor-store';
 export { isAllowCopyAndPaste } from './stores/editor/copy-and-paste';
 export { SCOPE_TYPES } from './stores/editor/getters';
 export type * from './stores/editor/state';
+export { useEmbedPageNewStore } from './stores/embed-page-new-store';
 export { embedPagePanel, useEmbedPageStore, vivraPanel } from './stores/embed-page-store';
 export { LossFontProcessMode, useFontStore } from './stores/font-store';
 export { DEFAULT_IMPORT_DISPLAY_OFFSET, useImportStore } from './stores/import-store';

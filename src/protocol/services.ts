@@ -123,6 +123,16 @@ export interface ServiceSettings {
   materialRecognitionKey?: string;
   /** Pages of the maker that the application links to. `documentation` is a site: help pages lie below it. */
   site?: Partial<
-    Record<'privacyPolicy' | 'userAgreement' | 'studio' | 'support' | 'projects' | 'designs' | 'documentation', string>
+    Record<
+      | 'privacyPolicy'
+      | 'userAgreement'
+      | 'studio'
+      | 'support'
+      | 'projects'
+      | 'designs'
+      | 'documentation'
+      | 'mapDesigner',
+      string
+    >
   >;
 }

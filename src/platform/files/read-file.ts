@@ -1,4 +1,5 @@
 import { fileHelper, makeFilePath, path } from '../bridge';
+import { fetchBlob } from './fetch-blob';
 import { parseObject } from './map-json';
 
 /** A path on this computer or a file that the page holds. */
@@ -58,9 +59,7 @@ export async function readFileToImage(source: FileSource): Promise<{ img: HTMLIm
 
 /** Fetches an address, data addresses included, and makes a file of it. */
 export async function generatorUrlToFile(url: string): Promise<File> {
-  const response = await fetch(url);
-  if (!response.ok) throw new Error(`${url.slice(0, 200)} can't be fetched (${response.status}).`);
-  const blob = await response.blob();
+  const blob = await fetchBlob(url);
   const extension = /\.(\w+)(?:[?#]|$)/.exec(url)?.[1] ?? 'png';
   const isImage = blob.type.startsWith('image/');
   const type = isImage ? blob.type.replace('+xml', '') : `image/${extension}`;

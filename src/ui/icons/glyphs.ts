@@ -153,9 +153,11 @@ import loader2Icon from '@tabler/icons/outline/loader-2.svg?raw';
 import lockOpen2Icon from '@tabler/icons/outline/lock-open-2.svg?raw';
 import lockIcon from '@tabler/icons/outline/lock.svg?raw';
 import mailIcon from '@tabler/icons/outline/mail.svg?raw';
+import map2Icon from '@tabler/icons/outline/map-2.svg?raw';
 import maskOffIcon from '@tabler/icons/outline/mask-off.svg?raw';
 import maskIcon from '@tabler/icons/outline/mask.svg?raw';
 import maximizeIcon from '@tabler/icons/outline/maximize.svg?raw';
+import minimizeIcon from '@tabler/icons/outline/minimize.svg?raw';
 import minusIcon from '@tabler/icons/outline/minus.svg?raw';
 import photoIcon from '@tabler/icons/outline/photo.svg?raw';
 import pinIcon from '@tabler/icons/outline/pin.svg?raw';
@@ -201,19 +203,13 @@ import wifiIcon from '@tabler/icons/outline/wifi.svg?raw';
 import arrowBarToRightIcon from '@tabler/icons/outline/arrow-bar-to-right.svg?raw';
 import circleDashedIcon from '@tabler/icons/outline/circle-dashed.svg?raw';
 import circleDotIcon from '@tabler/icons/outline/circle-dot.svg?raw';
-import circleDottedIcon from '@tabler/icons/outline/circle-dotted.svg?raw';
 import cube3dSphereIcon from '@tabler/icons/outline/cube-3d-sphere.svg?raw';
-import gridDotsIcon from '@tabler/icons/outline/grid-dots.svg?raw';
 import gridPatternIcon from '@tabler/icons/outline/grid-pattern.svg?raw';
 import layoutBottombarIcon from '@tabler/icons/outline/layout-bottombar.svg?raw';
 import networkIcon from '@tabler/icons/outline/network.svg?raw';
 import plugConnectedIcon from '@tabler/icons/outline/plug-connected.svg?raw';
 import powerIcon from '@tabler/icons/outline/power.svg?raw';
-import puzzleIcon from '@tabler/icons/outline/puzzle.svg?raw';
-import qrcodeIcon from '@tabler/icons/outline/qrcode.svg?raw';
-import rulerMeasureIcon from '@tabler/icons/outline/ruler-measure.svg?raw';
 import stairsIcon from '@tabler/icons/outline/stairs.svg?raw';
-import tableOptionsIcon from '@tabler/icons/outline/table-options.svg?raw';
 import waveSineIcon from '@tabler/icons/outline/wave-sine.svg?raw';
 import xIcon from '@tabler/icons/outline/x.svg?raw';
 import zoomInIcon from '@tabler/icons/outline/zoom-in.svg?raw';
@@ -281,6 +277,7 @@ export const glyphs = {
   'device-eye-off': eyeOffIcon,
   'device-fire': flameIcon,
   'device-fullscreen': maximizeIcon,
+  'device-fullscreen-exit': minimizeIcon,
   'device-goon': playerPlayIcon,
   'device-info': infoCircleIcon,
   'device-manual': bookIcon,
@@ -344,13 +341,6 @@ export const glyphs = {
   'editor-switch-device': switchHorizontalIcon,
 
   // Editor: modes of the tool bar
-  'editor-app-circle': circleDottedIcon,
-  'editor-app-code': qrcodeIcon,
-  'editor-app-grid': gridDotsIcon,
-  'editor-app-lead-in': leadInOutsideDrawing,
-  'editor-app-material-test': tableOptionsIcon,
-  'editor-app-measure': rulerMeasureIcon,
-  'editor-app-nesting': puzzleIcon,
   'editor-mode-apps': appsIcon,
   'editor-mode-circle': circleIcon,
   'editor-mode-designs': bulbIcon,
@@ -376,7 +366,8 @@ export const glyphs = {
   'app-material-test': appMaterialTestDrawing,
   'app-measure': appMeasureDrawing,
   'app-nesting': appNestingDrawing,
-  'app-lead-in': routeIcon,
+  'app-lead-in': leadInOutsideDrawing,
+  'app-map': map2Icon,
 
   // Editor: objects
   'editor-group': groupDrawing,

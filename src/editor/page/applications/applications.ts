@@ -1,15 +1,19 @@
 import { useStorage } from '@vueuse/core';
+import { ref } from 'vue';
 import { emptyMeasurement, useToolInfoStore } from '../measuring/tool-info-store';
 import { gtmButtonClick } from '@/platform/analytics/application-events';
 import { useMessageStore } from '@/platform/message-store';
-import { elementValues, ExtraApp, neighbours, useBitmapStore, useEditorStore } from '@/project';
+import { getKVXConfig, type ApplicationFeatures } from '@/platform/services/application-config';
+import { hasOnlineServices } from '@/platform/services/service-settings';
+import { elementValues, ExtraApp, neighbours, useBitmapStore, useEditorStore, useEmbedPageNewStore } from '@/project';
 import { features } from '@/project/feature';
 import { t, type TextKey } from '@/texts';
 import type { IconName } from '@/ui/icons';
 
 export interface Application {
   key: string;
-  app: Exclude<ExtraApp, ''>;
+  /** The tool's panel; without one `open` shows what there is to see. */
+  app?: Exclude<ExtraApp, ''>;
   title: TextKey;
   tips: TextKey;
   icon: IconName;
@@ -20,6 +24,7 @@ export interface Application {
   /** What is missing before the tool can open. */
   lacks?(): TextKey | undefined;
   prepare?(): void;
+  open?(): void;
 }
 
 const selected = () => useEditorStore().selected.data;
@@ -43,13 +48,21 @@ function lacksForTest(): TextKey | undefined {
 
 const measureMark = useStorage('VISIT_MEASURE_TOOL', 'show', undefined, { writeDefaults: false });
 
+const mapMark = useStorage('VISIT_BRENNIC_TOOL', 'show', undefined, { writeDefaults: false });
+
+/** What the maker has switched on, once it has answered. */
+const switches = ref<ApplicationFeatures>({});
+export const askForSwitches = async (): Promise<void> => {
+  switches.value = hasOnlineServices() ? await getKVXConfig() : {};
+};
+
 const all: Application[] = [
   {
     key: 'liner',
     app: ExtraApp.LinerCreate,
     title: 'editor.operation.batch_create_liner',
     tips: 'editor.operation.batch_create_liner_desc',
-    icon: 'editor-app-grid',
+    icon: 'app-grid-array',
     disabled: isBusy,
     lacks: lacksSelection,
   },
@@ -58,7 +71,7 @@ const all: Application[] = [
     app: ExtraApp.RadialCreate,
     title: 'editor.operation.batch_create_radial',
     tips: 'editor.operation.batch_create_radial_desc',
-    icon: 'editor-app-circle',
+    icon: 'app-circular-array',
     disabled: isBusy,
     lacks: lacksSelection,
   },
@@ -67,7 +80,7 @@ const all: Application[] = [
     app: ExtraApp.ParamTest,
     title: 'editor.operation.batch_create_material_test',
     tips: 'editor.operation.batch_create_material_test_desc',
-    icon: 'editor-app-material-test',
+    icon: 'app-material-test',
     hidden: () => Boolean(neighbours.device.isTjDevice),
     disabled: isBusy,
     lacks: lacksForTest,
@@ -77,14 +90,14 @@ const all: Application[] = [
     app: ExtraApp.QRCode,
     title: 'editor.application_center.code',
     tips: 'editor.mode.qr_code_desc',
-    icon: 'editor-app-code',
+    icon: 'app-code',
   },
   {
     key: 'leadInTool',
     app: ExtraApp.TangentLine,
     title: 'editor.v1_0.leadin_line',
     tips: 'editor.v1_0.lead_ins_objects',
-    icon: 'editor-app-lead-in',
+    icon: 'app-lead-in',
     hidden: () => neighbours.device.extId !== 'KM610',
   },
   {
@@ -92,30 +105,43 @@ const all: Application[] = [
     app: ExtraApp.SmartComposing,
     title: 'editor.v1_0.smart_nesting',
     tips: 'editor.v1_0.algorithms_optimize_material',
-    icon: 'editor-app-nesting',
+    icon: 'app-nesting',
   },
   {
     key: 'measure',
     app: ExtraApp.MeasureTool,
     title: 'editor.v1_0.measurement',
     tips: 'editor.v1_0.measure_distance_two',
-    icon: 'editor-app-measure',
+    icon: 'app-measure',
     isNew: () => measureMark.value === 'show',
     prepare() {
       const title = t('editor.v1_0.measurement');
       const data = emptyMeasurement();
-      useToolInfoStore().setEditToolInfoPanel({ visible: true, title, icon: 'editor-app-measure', data });
+      useToolInfoStore().setEditToolInfoPanel({ visible: true, title, icon: 'app-measure', data });
       measureMark.value = 'hiden';
       gtmButtonClick({ name: 'distanceMeasureRuler' });
+    },
+  },
+  {
+    key: 'brennic',
+    title: 'editor.v1_0.map_designer',
+    tips: 'editor.v1_0.roads_bridges_rivers',
+    icon: 'app-map',
+    hidden: () => !switches.value.showBrennic || !useEmbedPageNewStore().mapDesignerUrl(),
+    isNew: () => mapMark.value === 'show',
+    open() {
+      mapMark.value = 'hidden';
+      const store = useEmbedPageNewStore();
+      // A site that is there already stays where its user left it.
+      store.openEmbedPage(store.embedPageUrl || store.mapDesignerUrl());
+      gtmButtonClick({ name: 'mapDesigner' });
     },
   },
 ];
 
 /** The tools that are there, in their order. */
 export const listApplications = (): Application[] =>
-  all.filter(({ app, hidden }) => features.extraApps[app] && !hidden?.());
-
-export const applicationOf = (app: ExtraApp): Application | undefined => all.find(one => one.app === app);
+  all.filter(({ app, hidden }) => (!app || features.extraApps[app]) && !hidden?.());
 
 /** True when the tool may open; else the user has been told what it needs. */
 export function prepareApplication({ disabled, lacks, prepare }: Application): boolean {

@@ -4,10 +4,11 @@ import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { postMessageToMain } from '@/platform/view-messages';
 import { BROWSER_VIEW_EVENT, COMMON_VIEW_EVENT, MAIN_PROCESS_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
-import { useBitmapStore, useEmbedPageStore, useImportStore, useLeftPanelStore } from '@/project';
+import { useBitmapStore, useEmbedPageNewStore, useEmbedPageStore, useImportStore, useLeftPanelStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
 import type { MessageTable } from '@/platform/event-manager';
 import { isOwn } from '@/project/own-tab';
+import { mapPictures } from '../applications/map-pictures';
 
 /** The life of the view, and the web pages in it. */
 export const viewMessages: MessageTable = {
@@ -55,6 +56,13 @@ export const viewMessages: MessageTable = {
       await useImportStore().importImage(payload);
       useEmbedPageStore().closeVivraPage();
       useEmbedPageStore().closeEmbedPage();
+    },
+  },
+  webCommandBatchOpenImage: {
+    from: ['view', 'frame', 'registered'],
+    async handle({ payload }) {
+      useEmbedPageNewStore().closeEmbedPage({ keepUrl: true });
+      await useImportStore().importImages(mapPictures(payload?.displays ?? []));
     },
   },
 };

@@ -1,0 +1,42 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startServices } from '../simulator/services';
+import { App, waitFor } from './app';
+import { Editor } from './helpers/editor';
+
+const folder = mkdtempSync(join(tmpdir(), 'loomwork-maps-'));
+let services: Awaited<ReturnType<typeof startServices>>;
+let app: App;
+let editor: Editor;
+
+beforeAll(async () => {
+  services = await startServices(folder);
+  process.env.LOOMWORK_SERVICES = join(folder, 'services.json');
+  writeFileSync(process.env.LOOMWORK_SERVICES, JSON.stringify(services.simulator.settings));
+  app = await App.start();
+  editor = await Editor.open(app);
+});
+afterAll(async () => {
+  delete process.env.LOOMWORK_SERVICES;
+  await app?.close();
+  await services?.simulator.close();
+  rmSync(folder, { recursive: true });
+});
+
+it('brings maps from their site into the drawing, and leaves the site as it was', async () => {
+  const { project } = editor;
+  const open = async () => {
+    await project.click('button[aria-label="Applications"]');
+    await (await project.waitForSelector('#brennic'))!.click();
+  };
+  const site = () => waitFor(() => app.page.frames().find(frame => frame.url().includes('/maps')), 'the map site');
+  await open();
+  for (const map of ['1', '3']) await (await (await site()).waitForSelector(`.map[value="${map}"]`))!.click();
+  await (await site()).click('.main');
+  await editor.shows({ selected: 16 });
+  expect(await project.$eval('#kvx-app-iframe', frame => frame.checkVisibility())).toBe(false);
+  await open();
+  expect(await (await site()).$$eval('.chosen', chosen => chosen.length)).toBe(2);
+});
