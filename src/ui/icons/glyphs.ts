@@ -63,6 +63,7 @@ import artboardIcon from '@tabler/icons/outline/artboard.svg?raw';
 import aspectRatioIcon from '@tabler/icons/outline/aspect-ratio.svg?raw';
 import backgroundIcon from '@tabler/icons/outline/background.svg?raw';
 import banIcon from '@tabler/icons/outline/ban.svg?raw';
+import boltIcon from '@tabler/icons/outline/bolt.svg?raw';
 import book2Icon from '@tabler/icons/outline/book-2.svg?raw';
 import bookIcon from '@tabler/icons/outline/book.svg?raw';
 import borderCornersIcon from '@tabler/icons/outline/border-corners.svg?raw';
@@ -177,6 +178,7 @@ import schoolIcon from '@tabler/icons/outline/school.svg?raw';
 import scissorsIcon from '@tabler/icons/outline/scissors.svg?raw';
 import searchIcon from '@tabler/icons/outline/search.svg?raw';
 import settingsIcon from '@tabler/icons/outline/settings.svg?raw';
+import shieldCheckIcon from '@tabler/icons/outline/shield-check.svg?raw';
 import shirtIcon from '@tabler/icons/outline/shirt.svg?raw';
 import sparklesIcon from '@tabler/icons/outline/sparkles.svg?raw';
 import squareIcon from '@tabler/icons/outline/square.svg?raw';
@@ -322,12 +324,15 @@ export const glyphs = {
   // Cloud
   'cloud-login': userCircleIcon,
   'cloud-more': dotsIcon,
+  'cloud-efficient': boltIcon,
+  'cloud-secure': shieldCheckIcon,
   'cloud-storage-loading': loader2Icon,
   'cloud-storage-moreinfo-tips': infoCircleIcon,
   'cloud-storage-success': cloudCheckIcon,
   'cloud-storage-upload': cloudUpIcon,
   'cloud-storage-uploading': cloudUploadIcon,
   'cloud-storage-wrong': cloudExclamationIcon,
+  'cloud-synchronous': refreshIcon,
   'cloud-tips': infoCircleIcon,
 
   // Editor: top bar
