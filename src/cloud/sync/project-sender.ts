@@ -91,7 +91,7 @@ export async function prepareProject(options: PrepareOptions = {}): Promise<Prep
   for (;;) {
     const answer = await pack(rows, options, copies);
     if ('body' in answer) return { ...answer, revision };
-    copies = { ...copies, ...(await sendFiles(answer.files, options.isCancelled)) };
+    copies = { ...copies, ...(await sendFiles(answer.files, options)) };
     await sendTexts(answer.texts);
   }
 }

@@ -14,8 +14,12 @@ export class UploadFailure extends Error {
   readonly code = 'ERR_NETWORK';
 }
 
-async function getAccess(): Promise<StorageConfig> {
-  const { uid, token } = projectSource().account;
+export interface Account {
+  uid: string;
+  token: string;
+}
+
+async function getAccess({ uid, token }: Account): Promise<StorageConfig> {
   const config = await new CloudStaticUploader(uid).getUploadConfig(getKVXStorage(), token);
   if (!('accessKeyId' in config)) throw new UploadFailure('The storage gives no access.');
   return config as StorageConfig;
@@ -24,12 +28,12 @@ async function getAccess(): Promise<StorageConfig> {
 const nameOf = async (id: string) => `${await toFileName(id)}_${Date.now()}.akvx`;
 
 /** The storage's copy of a file. It is remembered for the text that was in the file. */
-async function sendFile({ id, file, member }: NeededFile, access: StorageConfig): Promise<SentCopy> {
+async function sendFile({ id, file, member }: NeededFile, access: StorageConfig, uid: string): Promise<SentCopy> {
   const entry = findStored(id);
   // An entry whose file is still being written: what lies there may be the picture before.
   await entry?.reference;
   if (entry?.sent) return entry.sent;
-  const key = `${projectSource().account.uid}/${await nameOf(id)}`;
+  const key = `${uid}/${await nameOf(id)}`;
   const copy = await uploadResource(access, key, { file, member, known: entry?.known as Required<SentCopy> });
   if (entry && findStored(id) === entry) entry.sent = copy;
   return copy;
@@ -38,18 +42,21 @@ async function sendFile({ id, file, member }: NeededFile, access: StorageConfig)
 /** Puts files into the storage, a few at a time. Rejects when one can't be sent: nothing may name it then. */
 export async function sendFiles(
   files: readonly NeededFile[],
-  isCancelled: () => boolean = () => false,
+  {
+    account = projectSource().account,
+    isCancelled = () => false,
+  }: { account?: Account; isCancelled?: () => boolean } = {},
 ): Promise<Record<string, SentCopy>> {
   if (!files.length) return {};
-  let access = await getAccess();
+  let access = await getAccess(account);
   const sent = await inParallel(files, MOST_AT_ONCE, async file => {
     if (isCancelled()) throw new UploadFailure('cancelled');
     try {
-      return [file.file, await sendFile(file, access)] as const;
+      return [file.file, await sendFile(file, access, account.uid)] as const;
     } catch {
       // Access lasts a short time only, and a line may fail once.
-      access = await getAccess();
-      return [file.file, await sendFile(file, access)] as const;
+      access = await getAccess(account);
+      return [file.file, await sendFile(file, access, account.uid)] as const;
     }
   });
   return Object.fromEntries(sent);
@@ -59,10 +66,13 @@ export async function sendFiles(
 const sentTexts = new Map<string, string>();
 export const knownTexts = (): Record<string, string> => Object.fromEntries(sentTexts);
 
-export async function sendTexts(texts: readonly NeededText[]): Promise<void> {
+export async function sendTexts(
+  texts: readonly NeededText[],
+  account: Account = projectSource().account,
+): Promise<void> {
   if (!texts.length) return;
-  const access = await getAccess();
-  const uploader = new CloudStaticUploader(projectSource().account.uid);
+  const access = await getAccess(account);
+  const uploader = new CloudStaticUploader(account.uid);
   await inParallel(texts, MOST_AT_ONCE, async ({ id, hash, text }) => {
     if (sentTexts.has(hash)) return;
     const file = new File([text], 'text', { type: 'text/plain' });

@@ -5,6 +5,7 @@ import { type ActionHandler, type MessageHandlers } from '@/platform/event-manag
 import { postMessageToMain } from '@/platform/view-messages';
 import { runWebCommand } from '@/platform/web-commands';
 import { BROWSER_VIEW_EVENT, COMMON_VIEW_EVENT, FileType, HOME_VIEW_EVENT } from '@/protocol/view-events';
+import { useMySpaceStore } from './my-space/my-space-store';
 import { useEmbedPageStore } from './stores/embed-page-store';
 import { useHomeStore } from './stores/home-store';
 import { useUserStore } from './stores/user-store';
@@ -22,6 +23,13 @@ export const createMessageTable = (): MessageHandlers => {
   const home = useHomeStore();
   const user = useUserStore();
   const page = useEmbedPageStore();
+  /** The list that the user doesn't look at comes anew when it is shown. */
+  const refreshSpace = () => {
+    if (home.activeMenu === 'my-space')
+      useMySpaceStore()
+        .triggerRefresh()
+        .catch(() => undefined);
+  };
   const isFromPage = (origin: string) =>
     URL.canParse(page.embedPageUrl) && new URL(page.embedPageUrl).origin === origin && origin !== location.origin;
   /** A message that only the web page over the home page may send. */
@@ -31,7 +39,12 @@ export const createMessageTable = (): MessageHandlers => {
       isFromPage(event.origin) ? handler(message, event) : undefined;
 
   return {
-    [BROWSER_VIEW_EVENT.BrowserViewActive]: () => home.updateRecentProject(),
+    [BROWSER_VIEW_EVENT.BrowserViewActive]: () => {
+      if (user.hasToken) refreshSpace();
+      return home.updateRecentProject();
+    },
+    updateCloudProjectList: refreshSpace,
+    CloudProjectDelete: () => undefined,
     [BROWSER_VIEW_EVENT.BrowserViewInActive]: () => undefined,
     /** The page follows the stored setting. */
     LanguageChange: () => undefined,

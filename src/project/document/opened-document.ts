@@ -21,6 +21,9 @@ const CANVAS_INFO = new Set(['version', 'rulerPluginData', 'gridOptions']);
 const without = (record: object, known: ReadonlySet<string>) =>
   Object.fromEntries(Object.entries(record).filter(([key]) => !known.has(key)));
 
+/** What other versions have added to a document. */
+export const unknownMembers = (document: object): Record<string, unknown> => without(document, KNOWN_MEMBERS);
+
 interface Memory {
   /** As it was read or written last. */
   latest?: ProjectDocument;
@@ -61,7 +64,7 @@ export function keepBlocks(document: ProjectDocument): void {
         { ...without(record, CANVAS_MEMBERS), extendInfo: without(record.extendInfo ?? {}, CANVAS_INFO) },
       ]),
     ),
-    members: without(document, KNOWN_MEMBERS),
+    members: unknownMembers(document),
   };
 }
 

@@ -29,7 +29,7 @@ export const useHomeStore = defineStore('homeStore', () => {
   const lang = ref('');
 
   function handleActiveMenu(key: string | undefined): void {
-    if (key === 'home') activeMenu.value = key;
+    if (key === 'home' || key === 'my-space') activeMenu.value = key;
   }
 
   function setContentWidth(width: number): void {

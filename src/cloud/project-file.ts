@@ -1,0 +1,101 @@
+import { v4 } from '@/platform/uuid';
+import { getKVXStorage } from '@/platform/services/environment';
+import { basename, readFileToJson, type FileSource } from '@/platform/files/read-file';
+import { checkCanvases } from '@/project/document/check-canvases';
+import { unknownMembers } from '@/project/document/opened-document';
+import type { ProjectDocument } from '@/project/document/project-document';
+import { assembleProject } from '@/recovery/assemble-project';
+import { CacheProjectManager } from '@/recovery/cache-project-manager';
+import { CloudFileParser, type CloudProjectData } from '@/recovery/cloud-file-parser';
+import { sentFiles, type SentCopy } from '@/recovery/stored-resources';
+import { createCloudProject, getCloudProjectDetails } from './cloud-projects';
+import { CloudStaticUploader } from './storage/cloud-static-uploader';
+import { packer } from './sync/packer';
+import { knownTexts, sendFiles, sendTexts, type Account } from './sync/send-resources';
+
+/** Why a file can't be sent that is no project. */
+export const UNREADABLE_FILE = -1;
+
+async function readDocument(file: FileSource): Promise<ProjectDocument> {
+  try {
+    const document = await readFileToJson<ProjectDocument>(file);
+    if (Array.isArray(document?.canvas)) return checkCanvases(document);
+  } catch (error) {
+    throw { code: UNREADABLE_FILE, message: 'parse file failed', error };
+  }
+  throw { code: UNREADABLE_FILE, message: 'parse file failed' };
+}
+
+async function sendCover(cover: unknown, { uid, token }: Account) {
+  if (typeof cover !== 'string' || !cover.startsWith('data:')) return { coverImage: '', coverImageSize: 0 };
+  const file = CloudStaticUploader.base64ToFile(cover);
+  const uploader = new CloudStaticUploader(uid);
+  const access = await uploader.getUploadConfig(getKVXStorage(), token);
+  const name = CloudStaticUploader.generateFileName();
+  return { coverImage: await uploader.uploadFile(access, file, name, 'coverAbort'), coverImageSize: file.size };
+}
+
+/** The records that the document consists of. What is large lies in the folder of the id. */
+async function toRecords(document: ProjectDocument, id: string, name: string): Promise<CloudProjectData> {
+  const { canvas, canvasId, device, extId = '', extName, version, created, modify, ua, meta } = document;
+  const canvasList = [];
+  const assetsList = [];
+  for (const record of canvas) {
+    const moved = await CloudFileParser.moveResources(record, id);
+    const { id: canvasOwnId, title, layerData = {}, groupData = {}, displays, extendInfo, ...others } = moved.canvas;
+    canvasList.push({
+      id: canvasOwnId,
+      title,
+      layerData,
+      groupData,
+      displays,
+      extendInfo: { ...extendInfo, ...others },
+    });
+    assetsList.push(moved.assets);
+  }
+  const { data, smbData: _old, ...info } = device ?? {};
+  const processingParamsList = [...(data instanceof Map ? (data as Map<string, any>) : [])].map(
+    ([canvasOwnId, { displays, ...parameters }]) => ({
+      ...{ mode: '', data: {}, ...parameters, canvasId: canvasOwnId as string, displays: [...(displays ?? [])] },
+    }),
+  );
+  const project = {
+    ...{ id, name, canvasList: canvas.map(({ id: canvasOwnId, title }) => ({ id: canvasOwnId, title })) },
+    ...{ deviceInfo: { ...info, extId, extName }, selectedCanvasId: canvasId ?? canvas[0]?.id, indexedDBVersion: 1 },
+    ...{ ua: ua ?? '', appVersion: version ?? '', minRequiredVersion: document.minRequiredVersion ?? '' },
+    ...{ meta: meta ?? [], extendInfo: { created, modify, others: unknownMembers(document) } },
+  };
+  return { project, canvasList, processingParamsList, assetsList: assetsList as never };
+}
+
+/** Makes a cloud project of a file on this computer. */
+export async function uploadProjectFile(file: FileSource, account: Account): Promise<void> {
+  const document = await readDocument(file);
+  const name = (typeof file === 'string' ? basename(file) : (file as File).name).replace('.kvx', '');
+  const id = v4();
+  try {
+    const rows = await toRecords(document, id, name);
+    const more = { userId: account.uid, ...(await sendCover(document.cover, account)) };
+    Object.assign(rows.project, more);
+    let copies: Record<string, SentCopy> = {};
+    for (;;) {
+      const request = { rows, isWhole: true, state: {}, touched: [], texts: knownTexts() };
+      const answer = await packer.packProject({ ...request, copies: { ...sentFiles(id), ...copies } });
+      if ('body' in answer) {
+        await createCloudProject(answer.body);
+        return;
+      }
+      copies = { ...copies, ...(await sendFiles(answer.files, { account })) };
+      await sendTexts(answer.texts, account);
+    }
+  } finally {
+    await CacheProjectManager.clearCacheDir(id);
+  }
+}
+
+/** The text of the file that a cloud project stands for. Rejects when a part of it can't be had. */
+export async function readProjectFile(cloudProjectId: string): Promise<string> {
+  const details = (await getCloudProjectDetails(cloudProjectId)) as CloudProjectData;
+  const { parseData } = await assembleProject(details, { stableLocal: false, isWhole: true });
+  return JSON.stringify(parseData);
+}

@@ -1,0 +1,123 @@
+import { defineStore } from 'pinia';
+import { ref, shallowRef } from 'vue';
+import {
+  fetchCloudFileInfo,
+  getCloudPersonalSpaceDetails,
+  getCloudProjectList,
+  getOldCloudIds,
+} from '@/cloud/cloud-projects';
+import { gtmGetFileList } from '@/platform/analytics/application-events';
+import { appDataPath, fs } from '@/platform/bridge';
+import { logger } from '@/platform/logger';
+import { toOldFile, toProject, type SpaceEntry } from './space-entry';
+
+const PAGE_SIZE = 20;
+const OLD_FILES = 10;
+
+/** The list of the user's projects online, and how much room there is. */
+export const useMySpaceStore = defineStore('mySpaceStore', () => {
+  const entries = shallowRef<SpaceEntry[]>([]);
+  const fileSizeOptions = ref({ totalSize: 0, usedSize: 0 });
+  const isLoading = ref(false);
+  /** False until the list has come once. */
+  const isRead = ref(false);
+  const hasMore = ref(false);
+  let page = 1;
+  /** Grows with each start from the beginning, and with each sign-out: pages of before don't count any more. */
+  let round = 0;
+  let running: Promise<void> | undefined;
+  let next: Promise<void> | undefined;
+  let deviceNames = new Map<string, string>();
+
+  async function readDevices(): Promise<void> {
+    try {
+      const { list = [] } = (await fs.readJSON(`${appDataPath}/exts/ext.json`)) as {
+        list?: { extId: string; name: string }[];
+      };
+      deviceNames = new Map(list.map(({ extId, name }) => [extId, name]));
+    } catch (error) {
+      logger.warn('=> my space: machines', error);
+    }
+  }
+
+  async function fetchCloudFileCapacity(): Promise<void> {
+    try {
+      fileSizeOptions.value = await getCloudPersonalSpaceDetails();
+    } catch (error) {
+      logger.warn('=> my space: room', error);
+    }
+  }
+
+  /** Files of the older service come after the last project, and don't hold the projects up. */
+  async function addOldFiles(of: number): Promise<void> {
+    try {
+      const [answer, moved] = await Promise.all([
+        fetchCloudFileInfo({ current: 1, pageSize: OLD_FILES }),
+        getOldCloudIds(),
+      ]);
+      const gone = new Set((moved ?? []).map(String));
+      const files = ((answer.data?.list ?? []) as Record<string, any>[]).filter(({ id }) => !gone.has(String(id)));
+      if (of === round) entries.value = [...entries.value, ...files.map(toOldFile)];
+    } catch (error) {
+      logger.warn('=> my space: older files', error);
+    }
+  }
+
+  async function fetchPage(isReset: boolean): Promise<void> {
+    const of = isReset ? ++round : round;
+    const current = isReset ? 1 : page;
+    isLoading.value = true;
+    try {
+      void fetchCloudFileCapacity();
+      if (!deviceNames.size) await readDevices();
+      const { list = [], totalCount = 0 } = await getCloudProjectList({ current, pageSize: PAGE_SIZE });
+      if (of !== round) return;
+      const projects = list.map(row => toProject(row, deviceNames));
+      const known = isReset ? [] : entries.value;
+      const keys = new Set(known.map(({ key }) => key));
+      // A project that was saved meanwhile has moved the others on by one.
+      entries.value = [...known, ...projects.filter(({ key }) => !keys.has(key))];
+      isRead.value = true;
+      hasMore.value = current * PAGE_SIZE < totalCount;
+      if (hasMore.value) page = current + 1;
+      else void addOldFiles(of);
+      gtmGetFileList({ total: totalCount, memoryUse: fileSizeOptions.value.usedSize });
+    } finally {
+      if (of === round) isLoading.value = false;
+    }
+  }
+
+  const start = (isReset: boolean) =>
+    (running = fetchPage(isReset).finally(() => {
+      running = undefined;
+    }));
+
+  /** Begins again. Several wishes while a page is on its way become one. */
+  function triggerRefresh(): Promise<void> {
+    if (!running) return start(true);
+    next ??= running
+      .catch(() => undefined)
+      .then(() => {
+        next = undefined;
+        return start(true);
+      });
+    return next;
+  }
+
+  async function loadMore(): Promise<void> {
+    if (hasMore.value && !running) await start(false);
+  }
+
+  return {
+    ...{ entries, fileSizeOptions, isLoading, isRead, hasMore, triggerRefresh, loadMore },
+    rename(key: string, name: string): void {
+      entries.value = entries.value.map(entry => (entry.key === key ? { ...entry, name } : entry));
+    },
+    /** Nobody is signed in any more. */
+    reset(): void {
+      round++;
+      entries.value = [];
+      isRead.value = isLoading.value = hasMore.value = false;
+    },
+  };
+});

@@ -1,0 +1,79 @@
+import { deleteCloudFile, deleteCloudProject, renameCloudFile, renameCloudProject } from '@/cloud/cloud-projects';
+import { readProjectFile } from '@/cloud/project-file';
+import {
+  gtmClickFileCloud,
+  gtmDeleteCloud,
+  gtmDownloadCloud,
+  gtmRenameCloud,
+} from '@/platform/analytics/application-events';
+import { GTM_SOURCE } from '@/platform/analytics/sources';
+import { filterName } from '@/platform/files/filter-name';
+import { saveFile } from '@/platform/files/save-file';
+import { sendHttp } from '@/platform/services/http';
+import type { Envelope } from '@/platform/services/request';
+import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
+import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
+import type { SpaceEntry } from './space-entry';
+
+// What the user does with a project in My Space. All of it rejects when it fails.
+
+const FILTERS = [{ name: 'KVX Project', extensions: ['kvx'] }];
+
+const findTab = (cloudProjectId: string) => postMessageToMain(COMMON_VIEW_EVENT.GetTabInfoByUrl, cloudProjectId);
+
+/** The older service answers failures, too. */
+function check(answer: Envelope): void {
+  if (answer.code !== 0) throw answer;
+}
+
+export async function openEntry({ type, name, cloudProjectId, fileId, url }: SpaceEntry): Promise<void> {
+  const isProject = type === 'newCloud';
+  const record = isProject ? { name, cloudProjectId } : { name, file: url, path: url, fileOssId: fileId };
+  await postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab, {
+    ...{ serializedUrl: JSON.stringify(record), source: GTM_SOURCE.CLOUD_CLICK, payload: record },
+    type: isProject ? FileType.CLOUD : FileType.OLD_CLOUD,
+  });
+  gtmClickFileCloud({ id: cloudProjectId ?? fileId });
+}
+
+export async function renameEntry({ cloudProjectId, fileId }: SpaceEntry, name: string): Promise<void> {
+  const report = { type: '', result: 'success' };
+  try {
+    if (cloudProjectId) {
+      await renameCloudProject({ cloudProjectId, name });
+      const tab = await findTab(cloudProjectId);
+      if (tab) await postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { ...tab, name, needSending: true });
+    } else check(await renameCloudFile(fileId!, { name }));
+  } catch (error) {
+    Object.assign(report, { type: (error as Error).message ?? '', result: 'fail' });
+    throw error;
+  } finally {
+    gtmRenameCloud(report);
+  }
+}
+
+export async function deleteEntry({ cloudProjectId, fileId }: SpaceEntry): Promise<void> {
+  if (cloudProjectId) {
+    await deleteCloudProject(cloudProjectId);
+    // The file that it came from would come back into the list.
+    if (fileId) await deleteCloudFile(fileId);
+    const projectId = (await findTab(cloudProjectId))?.id;
+    await postMessageToAllView({ action: 'CloudProjectDelete', data: { projectId, cloudProjectId } });
+  } else check(await deleteCloudFile(fileId!));
+  gtmDeleteCloud({ type: '', result: 'success' });
+}
+
+/** False when the user has closed the dialog. */
+export async function saveEntry({ name, cloudProjectId, url, fileSize }: SpaceEntry): Promise<boolean> {
+  const content = cloudProjectId
+    ? await readProjectFile(cloudProjectId)
+    : new Uint8Array((await sendHttp<ArrayBuffer>({ url, responseType: 'arraybuffer' })).data);
+  try {
+    await saveFile(`${filterName(name) || 'Untitled'}.kvx`, content, true, { filters: FILTERS });
+  } catch (error) {
+    if (String(error).includes('CANCEL')) return false;
+    throw error;
+  }
+  gtmDownloadCloud({ size: fileSize });
+  return true;
+}
