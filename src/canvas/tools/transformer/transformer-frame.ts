@@ -320,8 +320,7 @@ export class TransformerFrame extends SceneNode {
   }
 
   drawHandles(bounds: OrientedBounds): void {
-    if (!this.handleEnabled) return;
-    if (!this.group.length) return this.hideAllHandles();
+    if (!this.handleEnabled || !this.group.length) return this.hideAllHandles();
     const [topLeft, topRight, bottomRight, bottomLeft] = this.#placeBoxAnchors(bounds);
     const put = (name: string, { x, y }: PointLike) => {
       this.handleAnchors[name].x = x;
