@@ -1,2 +1,4 @@
 export { default as QCanvasView, type UnitData } from './q-canvas.vue';
+export { useUnitData } from './use-unit-data';
 export { default as ZoomControl, type ZoomOption } from './zoom-control.vue';
+export { nextZoom } from './zoom-step';

@@ -4,6 +4,7 @@ import { useSettingsLocal } from '@/platform/settings';
 import { BACKGROUND_CONTEXT } from '@/project/editor-constants';
 import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import { UNIT_TYPE } from '@/protocol/units';
+import { nextZoom } from '../../canvas-view/zoom-step';
 import { QCanvasManager } from '../../canvases/registry';
 import { neighbours } from '../../neighbours';
 import { useEditorStore } from '../editor-store';
@@ -38,9 +39,7 @@ export const canvasCommandActions = (state: EditorState) => {
     const one = canvas();
     if (!one) return;
     // The state follows a moment later: too late for quick clicks.
-    const { scaled } = one.viewport;
-    const step = (zoomIn ? scaled >= 10 : scaled > 10) ? 2 : 0.25;
-    one.setZoom(scaled + (zoomIn ? step : -step));
+    one.setZoom(nextZoom(one.viewport.scaled, zoomIn));
   }
 
   // ---- background
