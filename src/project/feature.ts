@@ -93,7 +93,10 @@ export function addFeature({
   components,
   parts = [],
 }: Feature): void {
-  Object.assign(neighbours, services);
+  const { dialogs, ...others } = services ?? {};
+  Object.assign(neighbours, others);
+  // Several areas have some, and tell by getters which of theirs is open.
+  if (dialogs) Object.defineProperties(neighbours.dialogs, Object.getOwnPropertyDescriptors(dialogs));
   addParts(editorParts ?? {});
   Object.assign(features.sections, sections);
   Object.assign(features.editPanels, editPanels);

@@ -140,9 +140,25 @@ export interface MaterialSide {
 
 /** Designs whose texts and pictures come from a table. */
 export interface BatchTemplateSide {
-  getSaveData?(request: { canvasId: string }): { varList?: unknown; importData?: unknown } | undefined;
-  setImportBatchData?(canvases: CanvasRecord[]): unknown;
-  syncVarListWithCanvas?(force: boolean): void;
+  /** For the current canvas; before the wizard is shown. */
+  setEntryType?(type: 'BATCH_PROCESSING' | 'BATCH_TEMPLATE'): void;
+  toggleModalVisible?(isVisible: boolean): void;
+  /** With `asFiles`, contents of cells come as files in place of texts. */
+  getSaveData?(request: {
+    canvasId: string;
+    asFiles?: boolean;
+  }): Promise<{ varList?: unknown; importData?: unknown } | undefined>;
+  /** Takes the tables over: the stored canvases don't have them any more. */
+  setImportBatchData?(canvases: CanvasRecord[]): Promise<void>;
+  /** Elements have come to this canvas, or left it. */
+  syncVarListWithCanvas?(canvasId: string): void;
+  /** Something of it is in no file. */
+  hasChanged?(): boolean;
+  /** Called when the document is made; the answer, when it is on the disk. */
+  noteSaving?(): () => void;
+  /** Steps of the table, while it is on the screen. */
+  undoTable?(): void;
+  redoTable?(): void;
   transformVarList?(list: unknown[]): Record<string, unknown>;
   importSmartDisplays?(request: { canvas: QCanvas; varList: unknown; customDisplays: unknown }): Promise<{
     newVarList: unknown;

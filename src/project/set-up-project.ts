@@ -66,8 +66,8 @@ export function connectProjectSource(): void {
       const extension = getExtension(neighbours.device.ext);
       return extension.extId || info.id ? { ...info, ...extension } : undefined;
     },
-    readBatchData(canvasId) {
-      const data = neighbours.batchTemplate.getSaveData?.({ canvasId });
+    async readBatchData(canvasId) {
+      const data = await neighbours.batchTemplate.getSaveData?.({ canvasId, asFiles: true });
       return data && Object.keys(data).length ? data : undefined;
     },
   });

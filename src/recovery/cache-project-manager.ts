@@ -129,6 +129,15 @@ export class CacheProjectManager {
     });
   }
 
+  /** Adds a resource file that holds nothing but a text, whose characters all are one byte long. */
+  static appendText(to: string, resource: string, length: number): Promise<number> {
+    const size = length + 2;
+    return this.assertQueue.push(async () => {
+      await fileHelper.appendFile(to, `${ROOT}/${resource}`, { size, margin: 0 });
+      return size;
+    });
+  }
+
   static async readStableResource<Content = any>(fileName: string): Promise<Content | undefined> {
     try {
       const text = await projectCache.readText(...partsOf(fileName));

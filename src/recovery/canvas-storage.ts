@@ -26,7 +26,7 @@ export const useCanvasStorage = () => {
   /** The row as the canvas is now; its large pictures and paths have files of their own. */
   async function buildRow(given: CanvasRecord): Promise<Row> {
     const { projectId, readBatchData } = projectSource();
-    const batchData = readBatchData(given.id) ?? given.batchData;
+    const batchData = (await readBatchData(given.id)) ?? given.batchData;
     const record = batchData ? { ...given, batchData } : given;
     const { canvas, assets } = await CloudFileParser.moveResources(record, projectId);
     if (assets.displays.length) await useAssetsStorage().handleUpdateAssets([assets]);

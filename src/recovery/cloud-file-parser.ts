@@ -1,6 +1,7 @@
 import { cloneDeep } from 'lodash-es';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import type { ElementRecord } from '@/canvas/model/record';
+import { readContentText } from '@/platform/files/read-file';
 import { v4 } from '@/platform/uuid';
 import { assembleProject } from './assemble-project';
 import { CacheProjectManager } from './cache-project-manager';
@@ -12,7 +13,7 @@ import {
   isResourceOversize,
   RESOURCE_FIELDS,
 } from './resource-rules';
-import { findStored, forgetStored, storeText, type StoredText } from './stored-resources';
+import { findStored, findStoredFile, forgetStored, storeText, type StoredText } from './stored-resources';
 import type { StoredPart } from './write-in-parts';
 
 /** Nothing of it is escaped in JSON. */
@@ -108,16 +109,29 @@ export class CloudFileParser {
       for (const item of source.data ?? []) {
         const field = item.sourceData?.base64 ? 'base64' : 'svg';
         const value: unknown = item.sourceData?.[field];
-        item.resourceId ??= v4();
-        if (!this.isResourceOversize(value)) continue;
+        item.resourceId ||= v4();
+        const isFile = value instanceof Blob;
+        if (!isFile && !this.isResourceOversize(value)) continue;
         const id = item.resourceId as string;
         const entry = storeText(projectId, id, value);
         const reference = await entry.reference;
-        if (!reference) continue;
+        if (!reference) {
+          if (isFile) item.sourceData[field] = await readContentText(value);
+          continue;
+        }
         item.sourceData[field] = reference;
         entries.push(toAsset(id, CacheProjectManager.batchTempPreTag + id, reference, entry));
       }
     return entries;
+  }
+
+  /** A picture of a batch table as a JSON text, taken from the recovery folder; nothing when it isn't there. */
+  static takeStoredFile(file: Blob, projectId: string): StoredPart | undefined {
+    const entry = findStoredFile(file, projectId);
+    // Drawings have characters that are longer in a file than in a text.
+    if (!entry?.file || file.type === 'image/svg+xml') return undefined;
+    const length = `data:${file.type};base64,`.length + Math.ceil(file.size / 3) * 4;
+    return target => CacheProjectManager.appendText(target, entry.file!, length);
   }
 
   // ---- back to a document
@@ -137,7 +151,9 @@ export class CloudFileParser {
 }
 
 /** An address from before stays with its hash: the host can tell whether it still holds. */
+const sizeOf = (text: string | Blob) => (typeof text === 'string' ? text.length : text.size);
+
 function toAsset(id: string, name: string, content: string, { text, sent, known }: StoredText): AssetEntry {
   const { url = '', hash } = sent ?? known ?? {};
-  return { id, name, format: sent?.contentType ?? '.akvx', size: sent?.size ?? text.length, url, hash, content };
+  return { id, name, format: sent?.contentType ?? '.akvx', size: sent?.size ?? sizeOf(text), url, hash, content };
 }

@@ -17,7 +17,8 @@ export interface ProjectSource {
   readProcessParams(canvasId: string): Record<string, any> | undefined;
   /** The device block without its data by canvas. */
   readDevice(): Record<string, any> | undefined;
-  readBatchData(canvasId: string): Record<string, any> | undefined;
+  /** Pictures and drawings in it are files. */
+  readBatchData(canvasId: string): Promise<Record<string, any> | undefined>;
 }
 
 const NOTHING: ProjectSource = {
@@ -32,7 +33,7 @@ const NOTHING: ProjectSource = {
   readCanvas: () => undefined,
   readProcessParams: () => undefined,
   readDevice: () => undefined,
-  readBatchData: () => undefined,
+  readBatchData: async () => undefined,
 };
 
 let source = NOTHING;

@@ -1,4 +1,5 @@
 import type { SentResource } from '@/protocol/services';
+import { readContentText } from '@/platform/files/read-file';
 import { CacheProjectManager } from './cache-project-manager';
 
 /** Where the storage has a resource. It counts only for the content that was sent. */
@@ -11,7 +12,8 @@ export interface SentCopy extends CloudCopy, Pick<SentResource, 'size' | 'conten
 
 /** A large text that was given to the recovery folder. */
 export interface StoredText {
-  text: string;
+  /** Or the file whose text it is: it would fill the page's memory. */
+  text: string | Blob;
   projectId: string;
   /** Its file; nothing when it couldn't be written. */
   reference: Promise<string | undefined>;
@@ -25,13 +27,27 @@ export interface StoredText {
 
 /** The texts that were last stored, by element or table cell: unchanged ones are neither written nor sent again. */
 const stored = new Map<string, StoredText>();
+const storedFiles = new WeakMap<Blob, StoredText>();
+
+export function findStoredFile(file: Blob, projectId: string): StoredText | undefined {
+  const entry = storedFiles.get(file);
+  return entry?.projectId === projectId ? entry : undefined;
+}
+
+async function write(projectId: string, id: string, text: string | Blob, member?: string): Promise<string | undefined> {
+  // Cells that show the same file share it.
+  const known = typeof text !== 'string' && (await findStoredFile(text, projectId)?.reference);
+  if (known) return known;
+  const content = typeof text === 'string' ? text : await readContentText(text);
+  return CacheProjectManager.writeResource(projectId, id, member ? { [member]: content } : content);
+}
 
 /** `member` names the text in its file; the text of a table cell stands there alone. */
-export function storeText(projectId: string, id: string, text: string, member?: string): StoredText {
+export function storeText(projectId: string, id: string, text: string | Blob, member?: string): StoredText {
   const before = stored.get(id);
   if (before?.text === text && before.projectId === projectId) return before;
-  const reference = CacheProjectManager.writeResource(projectId, id, member ? { [member]: text } : text);
-  const entry: StoredText = { text, projectId, reference };
+  const entry: StoredText = { text, projectId, reference: write(projectId, id, text, member) };
+  if (typeof text !== 'string') storedFiles.set(text, entry);
   noteStored(id, entry);
   return entry;
 }

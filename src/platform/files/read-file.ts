@@ -75,6 +75,10 @@ export function generatorBlobToString(blob: Blob): Promise<string> {
   });
 }
 
+/** A drawing's text, or a picture's data address: what projects keep of them. */
+export const readContentText = (content: Blob): Promise<string> =>
+  content.type === 'image/svg+xml' ? content.text() : generatorBlobToString(content);
+
 /** The bytes of a data address as a file. */
 export function dataUrlToFile(dataUrl: string, name: string): File {
   const comma = dataUrl.indexOf(',');

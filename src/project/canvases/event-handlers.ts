@@ -53,7 +53,7 @@ export function ableToSyncCloudStorage({ emitAction = '' }: { emitAction?: strin
 export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
   const refreshCanvasThumbnail = () =>
     editor().setCanvasThumbnailsDirty([canvas.id], { delay: CANVAS_THUMBNAIL_DELAY });
-  const syncVariables = debounce(() => neighbours.batchTemplate.syncVarListWithCanvas?.(true), SHORT);
+  const syncVariables = debounce(() => neighbours.batchTemplate.syncVarListWithCanvas?.(canvas.id), SHORT);
 
   // ---- changes of elements
 

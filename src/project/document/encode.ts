@@ -1,4 +1,6 @@
+import { isPlainRecord } from '@/canvas/model/deep-copy';
 import { stringifyObject } from '@/platform/files/map-json';
+import { readContentText } from '@/platform/files/read-file';
 import { CloudFileParser } from '@/recovery/cloud-file-parser';
 import { projectSource } from '@/recovery/project-source';
 import { isLongText, jsonPiecesOf, toBytes, type StoredPart } from '@/recovery/write-in-parts';
@@ -8,7 +10,7 @@ const LONGEST_TURN = 30;
 /** Members that may be pictures of many megabytes. */
 const LARGE_MEMBERS = ['base64', 'originBase64', 'dPath'];
 
-type Piece = string | StoredPart;
+type Piece = string | StoredPart | Blob;
 
 const nextTurn = () => new Promise(resolve => setTimeout(resolve));
 
@@ -35,17 +37,43 @@ function* piecesOf(value: Record<string, unknown>, useStored: boolean): Generato
   yield stringifyObject(rest).slice(1);
 }
 
+/** Batch tables have files in them. */
+function* piecesWithFiles(value: unknown): Generator<Piece> {
+  if (value instanceof Blob) {
+    yield value;
+    return;
+  }
+  const isList = Array.isArray(value);
+  if (!isList && !isPlainRecord(value)) {
+    yield stringifyObject(value);
+    return;
+  }
+  let separator = isList ? '[' : '{';
+  for (const [key, item] of Object.entries(value)) {
+    if (item === undefined) continue;
+    yield isList ? separator : `${separator}${JSON.stringify(key)}:`;
+    yield* piecesWithFiles(item);
+    separator = ',';
+  }
+  yield separator === ',' ? (isList ? ']' : '}') : isList ? '[]' : '{}';
+}
+
 function* textOf(document: ProjectDocument, useStored: boolean): Generator<Piece> {
   const { canvasId, canvas, ...rest } = document;
   yield `{"canvasId":${JSON.stringify(canvasId ?? '')},"canvas":[`;
   for (const [index, { displays, ...record }] of canvas.entries()) {
-    const { id, title, layerData, groupData, ...more } = record;
+    const { id, title, layerData, groupData, batchData, ...more } = record;
     yield `${index ? ',' : ''}${stringifyObject({ id, title, layerData, groupData }).slice(0, -1)},"displays":[`;
     for (const [i, display] of displays.entries()) {
       if (i) yield ',';
       yield* piecesOf(display, useStored);
     }
-    yield `]${membersAfter(more)}`;
+    yield ']';
+    if (batchData !== undefined) {
+      yield ',"batchData":';
+      yield* piecesWithFiles(batchData);
+    }
+    yield membersAfter(more);
   }
   yield `]${membersAfter(rest)}`;
 }
@@ -57,8 +85,8 @@ function membersAfter(rest: object): string {
 }
 
 /** Bytes between what the disk holds already. */
-function* partsOf(pieces: Iterable<Piece>): Generator<Uint8Array<ArrayBuffer> | StoredPart> {
-  let stored: StoredPart | undefined;
+function* partsOf(pieces: Iterable<Piece>): Generator<Uint8Array<ArrayBuffer> | StoredPart | Blob> {
+  let stored: StoredPart | Blob | undefined;
   const iterator = pieces[Symbol.iterator]();
   function* untilStored(): Generator<string> {
     for (let next = iterator.next(); !next.done; next = iterator.next()) {
@@ -76,6 +104,12 @@ function* partsOf(pieces: Iterable<Piece>): Generator<Uint8Array<ArrayBuffer> | 
   } while (stored);
 }
 
+async function* partsOfFile(file: Blob, useStored: boolean): AsyncGenerator<Uint8Array<ArrayBuffer> | StoredPart> {
+  const stored = useStored ? CloudFileParser.takeStoredFile(file, projectSource().projectId) : undefined;
+  if (stored) yield stored;
+  else yield* toBytes(jsonPiecesOf(await readContentText(file)));
+}
+
 /**
  * The document's text as UTF-8, in small parts. The page gets its turn in between: pictures of hundreds of megabytes
  * would hold it up otherwise. With `useStored`, pictures that the recovery folder has are taken from there.
@@ -86,7 +120,8 @@ export async function* encodeDocument(
 ): AsyncGenerator<Uint8Array<ArrayBuffer> | StoredPart> {
   let began = performance.now();
   for (const part of partsOf(textOf(document, useStored))) {
-    yield part;
+    if (part instanceof Blob) yield* partsOfFile(part, useStored);
+    else yield part;
     if (performance.now() - began < LONGEST_TURN) continue;
     await nextTurn();
     began = performance.now();

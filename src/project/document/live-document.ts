@@ -37,7 +37,8 @@ export function isProjectChanged(): boolean {
   if (!isProjectOpen()) return false;
   const canvases = visibleCanvases();
   const elements = canvases.flatMap(({ id }) => QCanvasManager.getCanvas(id)?.getInteractiveElements() ?? []);
-  return hasRegrouped(elements) || hasChanged(...partsOf(canvases));
+  if (neighbours.batchTemplate.hasChanged?.() || hasRegrouped(elements)) return true;
+  return hasChanged(...partsOf(canvases));
 }
 
 /** The same for any project. One in the cloud is compared with what lies there. */

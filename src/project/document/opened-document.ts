@@ -68,6 +68,12 @@ export function keepBlocks(document: ProjectDocument): void {
   };
 }
 
+/** What has an owner now isn't kept here any more: it would come back after the user has thrown it away. */
+export function forgetCanvasMember(name: string): void {
+  for (const record of opened.kept?.canvases.values() ?? []) delete record[name];
+  for (const record of opened.latest?.canvas ?? []) delete record[name];
+}
+
 /** Elements that had to get ids of their own take copies of the settings of those whose ids they had. */
 export function copyElementSettings(canvasId: string, renewed: readonly { id: string; formerId: string }[]): void {
   const displays = opened.kept?.device.data?.get?.(canvasId)?.displays;

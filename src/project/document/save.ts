@@ -20,19 +20,19 @@ import type { ProjectDocument } from './project-document';
 import { writeFile } from './project-file';
 
 /** What only a file has: the grid and the tables of batch designs. */
-function withFileParts(document: ProjectDocument): ProjectDocument {
-  const { gridOptions } = useEditorStore();
-  const canvas = document.canvas.map(record => {
-    const data = neighbours.batchTemplate.getSaveData?.({ canvasId: record.id });
+async function withFileParts(document: ProjectDocument): Promise<ProjectDocument> {
+  const gridOptions = { ...useEditorStore().gridOptions };
+  const canvas = document.canvas.map(async record => {
+    const data = await neighbours.batchTemplate.getSaveData?.({ canvasId: record.id, asFiles: true });
     const batchData =
       data && Object.keys(data).length ? { varList: data.varList, importData: data.importData } : undefined;
     return {
       ...record,
-      extendInfo: { ...record.extendInfo, gridOptions: { ...gridOptions } },
+      extendInfo: { ...record.extendInfo, gridOptions },
       ...(batchData && { batchData }),
     };
   });
-  return { ...document, canvas };
+  return { ...document, canvas: await Promise.all(canvas) };
 }
 
 const tellFailure = () =>
@@ -94,7 +94,8 @@ async function save(saveAs: boolean): Promise<boolean> {
     // What the user does from here on isn't in the file.
     const revision = projectRevision();
     const document = buildDocument(canvases, cover);
-    const projectData = withFileParts(document);
+    const noteTablesSaved = neighbours.batchTemplate.noteSaving?.();
+    const projectData = await withFileParts(document);
     const { size, ...content } = await prepareDocument(projectData);
     report.size = size;
     const written = await writeFile({ ...content, projectData, path: useProjectStore().path, saveAs });
@@ -112,6 +113,7 @@ async function save(saveAs: boolean): Promise<boolean> {
     await remember(written, document, size, copyName);
     if (!isCloudProject) {
       noteUnchanged(document);
+      noteTablesSaved?.();
       noteSaved();
       const isChangedSince = projectRevision() !== revision && isProjectChanged();
       if (!isChangedSince) await useCloudStorageActionStore().noteSaved();

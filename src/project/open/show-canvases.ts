@@ -15,6 +15,7 @@ import { getServiceSettings } from '@/platform/services/service-settings';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { QCanvasManager } from '../canvases/registry';
+import { forgetCanvasMember } from '../document/opened-document';
 import { fontManager } from '../fonts';
 import { neighbours } from '../neighbours';
 import { useEditorStore } from '../stores/editor-store';
@@ -56,7 +57,10 @@ export async function showCanvases(request: {
     });
   const editor = useEditorStore();
   await editor.renderCanvas({ canvas, canvasId });
-  neighbours.batchTemplate.setImportBatchData?.(canvas);
+  if (neighbours.batchTemplate.setImportBatchData) {
+    await neighbours.batchTemplate.setImportBatchData(canvas);
+    forgetCanvasMember('batchData');
+  }
   if (lost.length && !found.supportTextToPath)
     useFontStore().updateLossFontsVisible({ visible: true, lossFonts: found.lossFonts, useLegacy: true });
   const stored = canvas[0]?.extendInfo?.gridOptions as { color?: 'normal'; isShow?: boolean } | undefined;

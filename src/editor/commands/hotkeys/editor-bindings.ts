@@ -112,7 +112,7 @@ const formatNow = () => new Date().toLocaleString('sv-SE');
 
 export const createEditorBindings = (): KeyBinding[] => {
   const quickHand = createQuickHand();
-  const { TEXT_EDIT, MOCKUP, IMAGE_PROCESS } = SCOPE_TYPES;
+  const { TEXT_EDIT, MOCKUP, IMAGE_PROCESS, BATCH_TEMPLATE } = SCOPE_TYPES;
   return [
     ...commandBindings(),
     inEditor({ keys: `${Hotkeys.Backspace},${Hotkeys.Delete}`, handle: deleteSelected }),
@@ -128,6 +128,9 @@ export const createEditorBindings = (): KeyBinding[] => {
     { scope: TEXT_EDIT, keys: Hotkeys.Undo, handle: () => void runCommand('undo', 'hotkey') },
     { scope: TEXT_EDIT, keys: Hotkeys.Redo, handle: () => void runCommand('redo', 'hotkey') },
     { scope: TEXT_EDIT, keys: Hotkeys.Save, handle: () => void runCommand('saveProject', 'hotkey') },
+
+    { scope: BATCH_TEMPLATE, keys: Hotkeys.Undo, handle: () => neighbours.batchTemplate.undoTable?.() },
+    { scope: BATCH_TEMPLATE, keys: Hotkeys.Redo, handle: () => neighbours.batchTemplate.redoTable?.() },
 
     ...onToolCanvas(IMAGE_PROCESS),
     ...onToolCanvas(MOCKUP),
