@@ -1,3 +1,5 @@
+import type { CanvasEntry } from '@/project';
+
 /** Names of batch designs, and what a new one begins with. */
 
 export const varSourceType = {
@@ -35,22 +37,24 @@ export type TABS = (typeof TABS)[keyof typeof TABS];
 
 /** How copies are arranged by default, spacings in millimetres. */
 export const defaultSettingParams = { rowsNumber: 1, rowsSpacing: 1, columnsNumber: 1, columnsSpacing: 1 };
+export type ArrangeSettings = typeof defaultSettingParams;
+
+/** One canvas of results. */
+export interface BatchCanvasItem {
+  canvasData: CanvasEntry;
+  /** The rows on it, their cells pointed at its elements. */
+  varList: Record<string, unknown>;
+  /** The elements of each row's copy. */
+  currentCanvasDisplaysIds: string[][];
+  thumbnail: { data: string; dirty: boolean; promise?: Promise<void> };
+}
 
 /** Where the last step of a batch starts. Copy before changing. */
 export const defaultStepTreeData = {
   stepThreeCanvasList: [] as BatchCanvasItem[],
   currentId: '',
   canvasType: ECanvasType.currentCanvas as ECanvasType,
-  settingParams: undefined as typeof defaultSettingParams | undefined,
-  tableDataVarList: {} as Record<string, any>,
+  settingParams: undefined as ArrangeSettings | undefined,
+  tableDataVarList: {} as Record<string, unknown>,
   canvasNum: 1,
 };
-
-/** A canvas of a batch that nothing has been put on. Copy before changing. */
-export const defaultCanvasItemInfo = {
-  thumbnail: { id: '', data: '', dirty: true, timer: 0, promise: undefined as Promise<unknown> | undefined },
-  varList: {} as Record<string, any>,
-  canvasData: undefined as any,
-  currentCanvasDisplaysIds: [] as string[],
-};
-export type BatchCanvasItem = typeof defaultCanvasItemInfo;

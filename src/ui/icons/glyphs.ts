@@ -70,6 +70,7 @@ import borderCornersIcon from '@tabler/icons/outline/border-corners.svg?raw';
 import borderRadiusIcon from '@tabler/icons/outline/border-radius.svg?raw';
 import brushIcon from '@tabler/icons/outline/brush.svg?raw';
 import bulbIcon from '@tabler/icons/outline/bulb.svg?raw';
+import cardsIcon from '@tabler/icons/outline/cards.svg?raw';
 import caretDownIcon from '@tabler/icons/filled/caret-down.svg?raw';
 import caretLeftIcon from '@tabler/icons/filled/caret-left.svg?raw';
 import caretRightIcon from '@tabler/icons/filled/caret-right.svg?raw';
@@ -364,6 +365,7 @@ export const glyphs = {
   'layer-up': chevronUpIcon,
 
   // Extra tools
+  'app-batch-design': cardsIcon,
   'app-batch-fill': appBatchFillDrawing,
   'app-circular-array': appCircularArrayDrawing,
   'app-code': appCodeDrawing,

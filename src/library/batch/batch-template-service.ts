@@ -1,0 +1,316 @@
+import { ref } from 'vue';
+import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
+import type { ElementRecord } from '@/canvas/model/record';
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import { useUnitData, type UnitData } from '@/project/canvas-view';
+import { QCanvasManager } from '@/project/canvases/registry';
+import { DEFAULT_LAYER_COLOR, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import {
+  importCurrentDisplays,
+  importSmartDisplays,
+  replaceDisplays,
+  replaceSmartDisplays,
+  updateVarDisplay,
+} from './canvas/apply-values';
+import { BATCH_TEMPLATE_PLUGIN_NAME, BatchTemplatePlugin } from './canvas/batch-template-plugin';
+import { BatchTemplateData } from './data/batch-template-data';
+import { fileManagerInstance, inBackground } from './data/cell-files';
+import { resolveTable, type ResolvedCell, type ResolvedTable } from './data/resolve-table';
+import { readBatchData, takeBatchData, writeBatchData, type StoredBatch, type WriteOptions } from './data/stored-form';
+import type { SourceData } from './data/table';
+import { TABS, varSourceType, type IEntryType } from './names';
+
+/** True while the wizard is shown. */
+export const batchTemplateModalVisible = ref(false);
+
+const VARIABLE_FRAME = { color: 0xfac500, thickness: 2 };
+const USUAL_FRAME = { color: 0x008177, thickness: 1 };
+
+export const typeOfElement = ({ type }: ElementRecord): varSourceType => {
+  if (type === DISPLAY_TYPE.TEXT) return varSourceType.TEXT;
+  return type === DISPLAY_TYPE.BITMAP ? varSourceType.BITMAP : varSourceType.VECTOR;
+};
+
+/** Batch designs for the rest of the application, and for the packages of machine models. */
+export class BatchTemplateService {
+  static readonly #data = new Map<string, BatchTemplateData>();
+
+  // ---- data
+
+  static #dataOf(canvasId: string): BatchTemplateData {
+    const data = this.#data.get(canvasId) ?? new BatchTemplateData(canvasId);
+    this.#data.set(canvasId, data);
+    return data;
+  }
+
+  /** Of the canvas that is shown. */
+  static get batchTemplateData(): BatchTemplateData | null {
+    const { id } = QCanvasManager;
+    return id ? this.#dataOf(id) : null;
+  }
+  static get getDataMap(): ReadonlyMap<string, BatchTemplateData> {
+    return this.#data;
+  }
+  static delBatchTemplateData(canvasId = QCanvasManager.id): void {
+    this.#data.delete(canvasId);
+  }
+
+  static setEntryType(type: IEntryType): void {
+    this.batchTemplateData?.setEntryType(type);
+  }
+
+  static undoTable(): void {
+    const data = this.batchTemplateData;
+    if (data?.lastStep === TABS.STEP_TWO) data.undoTable();
+  }
+  static redoTable(): void {
+    const data = this.batchTemplateData;
+    if (data?.lastStep === TABS.STEP_TWO) data.redoTable();
+  }
+
+  static async getTableData(canvasId = '', svgAsElement = true, fromCache = true): Promise<ResolvedTable> {
+    const data = this.#data.get(canvasId || QCanvasManager.id);
+    return data ? resolveTable(data, { svgAsElement, fromCache }) : {};
+  }
+
+  /** Only rows that are complete: each becomes a piece. */
+  static async getProcessTableData(): Promise<ResolvedTable> {
+    const rows = Object.entries(await this.getTableData());
+    return Object.fromEntries(rows.filter(([, { data }]) => data.every(({ sourceData }) => sourceData)));
+  }
+
+  // ---- the project's document
+
+  static async getSaveData({ canvasId = '', ...options }: { canvasId?: string } & WriteOptions = {}): Promise<
+    StoredBatch | Record<string, never>
+  > {
+    const data = this.#data.get(canvasId || QCanvasManager.id);
+    return (data && (await writeBatchData(data, options))) ?? {};
+  }
+
+  static async setImportBatchData(canvases: CanvasRecord[]): Promise<void> {
+    for (const canvas of canvases) {
+      const stored = takeBatchData(canvas);
+      if (!stored) continue;
+      const data = this.#dataOf(canvas.id);
+      const { variables, table } = await readBatchData(stored);
+      data.varListModel.cachedVar = variables;
+      data.setTableInitData(table);
+      data.syncVarListWithCanvas(true);
+      data.noteSaving()();
+    }
+  }
+
+  static syncVarListWithCanvas(canvasId: string): void {
+    this.#data.get(canvasId)?.syncVarListWithCanvas(true);
+  }
+
+  static hasChanged(): boolean {
+    return [...this.#data.values()].some(data => data.differsFromFile());
+  }
+
+  /** Gives the function that says that the file has all this now. */
+  static noteSaving(): () => void {
+    const done = [...this.#data.values()].map(data => data.noteSaving());
+    return () => done.forEach(note => note());
+  }
+
+  /** Nothing will ask for the states of the table any more that its history has had. */
+  static clearTableFiles(): void {
+    const data = this.batchTemplateData;
+    const tables = [...(data?.undoTableStack ?? []), ...(data?.redoTableStack ?? [])];
+    const cells = tables.flatMap(table => [...table.values()].flatMap(row => row.data));
+    inBackground(fileManagerInstance.removeFileItems([...new Set(cells.map(({ id }) => id))]));
+  }
+
+  // ---- the wizard
+
+  static toggleModalVisible(visible: boolean): void {
+    if (!visible) this.cancelExtraBatchPanel();
+    else if (!batchTemplateModalVisible.value) batchTemplateModalVisible.value = true;
+  }
+
+  static openExtraBatchPanel(): void {
+    this.batchTemplateData?.resetBeginData();
+  }
+
+  static cancelExtraBatchPanel(): void {
+    if (!batchTemplateModalVisible.value) return;
+    this.destroyToolCanvas();
+    batchTemplateModalVisible.value = false;
+    this.toggleToolCanvasRunning(false);
+  }
+
+  // ---- the wizard's canvas
+
+  static #plugin: BatchTemplatePlugin | undefined;
+  /** Makes an element a variable; the first step lends a hand. */
+  static addDisplayAsVar: ((element: ElementRecord) => void) | undefined;
+
+  static async initCanvas(): Promise<QCanvas> {
+    const canvas = await QCanvasManager.openToolCanvas();
+    canvas.toWheelMode();
+    canvas.unRegisterPluginByName(BATCH_TEMPLATE_PLUGIN_NAME);
+    this.#plugin = new BatchTemplatePlugin();
+    canvas.registerPlugin(this.#plugin);
+    canvas.finishCurMode();
+    canvas.clearSelected();
+    this.toggleCanvasConfig(false);
+    this.toggleToolCanvasRunning(true);
+    return canvas;
+  }
+
+  /** The drawing behind the wizard stays to be seen: each has a renderer of its own. */
+  static toggleToolCanvasRunning(running: boolean): void {
+    if (running) QCanvasManager.activeToolCanvas();
+    else QCanvasManager.toolCanvas.stop();
+  }
+
+  /** In the wizard elements are picked one by one, locked ones too, and stay where they are. */
+  static toggleCanvasConfig(enabled: boolean): void {
+    const canvas = QCanvasManager.toolCanvas;
+    canvas.updateTransformerConfig({
+      ...{ rotateEnabled: enabled, translateEnabled: enabled, handleEnabled: enabled, enableDBClick: enabled },
+      ...{ outWireframeEnabled: enabled, wireframeStyle: enabled ? USUAL_FRAME : VARIABLE_FRAME },
+    } as never);
+    canvas.updateSelectorConfig({ active: enabled });
+    canvas.updateTextCurveConfig({ enable: enabled });
+    canvas.updatePointerConfig({
+      ...{ multiSelect: { enabled }, groupSelect: { enabled }, hoverEnabled: enabled },
+      ...{ lockSelectEnabled: !enabled, accuratePointSelectEnabled: !enabled },
+    });
+    canvas.updateViewportConfig({
+      ...{ backdropVisible: enabled, gridVisible: enabled, focusOffsetRatio: 0, isRezieAlign: enabled },
+    });
+    canvas.updateAppConfig({ backdrop: 'images/alpha-bg.png' });
+  }
+
+  /** Shows the current canvas as it is now, all of it. */
+  static importCanvasDisplay(): void {
+    const data = this.batchTemplateData;
+    const source = QCanvasManager.canvas;
+    if (!data || !source) return;
+    data.canvasData = source.exportCanvasProjectJSON();
+    this.clearToolCanvas();
+    this.#previewed.clear();
+    const { displays, layerData, groupData } = data.canvasData;
+    const show = <Entry extends object>(table: Record<string, Entry>) =>
+      Object.fromEntries(Object.entries(table).map(([key, entry]) => [key, { ...entry, visible: true }]));
+    data.importDisplayIds = this.importDisplay({
+      displays: displays.map(record => ({ ...record, visible: true, visibleState: true })),
+      layerData: show(layerData) as CanvasRecord['layerData'],
+      groupData: show(groupData) as CanvasRecord['groupData'],
+    });
+  }
+
+  static importDisplay({
+    displays,
+    layerData,
+    groupData,
+  }: Pick<CanvasRecord, 'displays' | 'layerData' | 'groupData'>): string[] {
+    const canvas = QCanvasManager.toolCanvas;
+    canvas.updateDisplayConfig({
+      ...{ originLayerData: { ...layerData }, groupData, updateCanvasDisplay: false },
+      ...{ layerColor: DEFAULT_LAYER_COLOR, layerTag: DEFAULT_LAYER_COLOR },
+    });
+    return canvas.importDisplayJSON(displays, {
+      ...{ createNewID: false, createNewGroupTag: false, needRecord: false, autoSelected: false },
+      ...{ ignoreUpdateZOrder: true, returnType: 'id' },
+    });
+  }
+
+  static clearToolCanvas(): void {
+    const canvas = QCanvasManager.toolCanvas;
+    canvas.clearSelected();
+    if (canvas.getInteractiveElements().length) canvas.removeElements('all');
+  }
+
+  static destroyToolCanvas(): void {
+    this.toggleCanvasConfig(true);
+    if (this.#plugin) QCanvasManager.toolCanvas.unRegisterPlugin(this.#plugin);
+    this.#plugin = undefined;
+    this.clearToolCanvas();
+    if (this.batchTemplateData) this.batchTemplateData.importDisplayIds = [];
+  }
+
+  static setDisplaysAsVar(ids: string[]): void {
+    if (ids.length)
+      this.#plugin?.highlightWithHull(QCanvasManager.toolCanvas.getDisplayCenterRotateBoundsInfo({ query: ids }));
+  }
+  static removeDisplaysVar(ids: string[]): void {
+    this.#plugin?.resetHighlight(ids);
+  }
+
+  static getBatchDisplayAttr(id: string) {
+    return QCanvasManager.toolCanvas.getBatchDisplayAttr(id);
+  }
+
+  static updateSelected(id: string): void {
+    const canvas = QCanvasManager.toolCanvas;
+    if (id) canvas.selectSpecDisplays([id]);
+    else canvas.clearSelected();
+  }
+
+  static fitScreenToAllDisplay(): void {
+    QCanvasManager.toolCanvas.setDisplaysToFit('all');
+  }
+
+  static getUnitData(): UnitData {
+    return useUnitData().value;
+  }
+
+  static findMaxAreaDisplay(): string | undefined {
+    const areas = (this.batchTemplateData?.canvasData?.displays ?? []).map(({ id = '' }) => {
+      const { width = 0, height = 0 } = this.getBatchDisplayAttr(id)?.groupBounds ?? {};
+      return { id, area: width * height };
+    });
+    const largest = areas.reduce((best, next) => (next.area > best.area ? next : best), { id: '', area: 0 });
+    return largest.id || undefined;
+  }
+
+  /** What the template's element shows by itself, unturned. */
+  static getSourceData(elementId: string, type: varSourceType): SourceData {
+    const record = this.batchTemplateData?.canvasData?.displays.find(({ id }) => id === elementId);
+    if (!record) return {};
+    if (type === varSourceType.TEXT) return { text: String(record.text ?? '') };
+    const [exported] = QCanvasManager.canvas?.exportDisplayNonRotationData({ query: [elementId] }) ?? [];
+    if (!exported?.data) return {};
+    return type === varSourceType.BITMAP ? { base64: exported.data } : { svg: exported.data };
+  }
+
+  static setAllAsVar(): void {
+    for (const display of this.batchTemplateData?.canvasData?.displays ?? []) this.addDisplayAsVar?.(display);
+  }
+
+  /** A row on the wizard's canvas: what it leaves empty isn't seen. */
+  static async previewVarDisplay(entries: readonly ResolvedCell[]): Promise<void> {
+    const canvas = QCanvasManager.toolCanvas;
+    const show = (id: string, visible: boolean) => {
+      const element = canvas.getElementById(id);
+      if (element) Object.assign(element, { visible, visibleState: visible });
+    };
+    for (const { id, sourceData } of entries) {
+      // A drawing may consist of several elements; only the first one has the variable's id.
+      const others = this.#previewed.get(id) ?? [];
+      if (others.length) canvas.removeElements(others);
+      this.#previewed.delete(id);
+      show(id, Boolean(sourceData));
+    }
+    const options = { isNeedRefreshZOrder: false, onFailure: (id: string) => show(id, false) };
+    for (const answer of await updateVarDisplay(entries, canvas, options))
+      for (const [id, ids] of Object.entries(answer))
+        this.#previewed.set(
+          id,
+          ids.filter(other => other !== id),
+        );
+  }
+  static readonly #previewed = new Map<string, string[]>();
+
+  // ---- rows on copies of the template
+
+  static readonly importCurrentDisplays = importCurrentDisplays;
+  static readonly importSmartDisplays = importSmartDisplays;
+  static readonly replaceDisplays = replaceDisplays;
+  static readonly replaceSmartDisplays = replaceSmartDisplays;
+  static readonly updateVarDisplay = updateVarDisplay;
+}

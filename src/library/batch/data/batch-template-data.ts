@@ -1,0 +1,242 @@
+import { cloneDeep, isEqual, omit } from 'lodash-es';
+import { computed, shallowReactive, shallowRef } from 'vue';
+import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
+import { useProjectStore } from '@/project';
+import { QCanvasManager } from '@/project/canvases/registry';
+import { markProjectChanged } from '@/project/project-status';
+import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { defaultStepTreeData, IEntryType, TABS } from '../names';
+import { TableHistory } from './table-history';
+import { copyTable, type BatchTable, type BatchVariable } from './table';
+
+type StepTreeData = typeof defaultStepTreeData;
+
+const withoutPlace = (variables: readonly BatchVariable[]) => variables.map(variable => omit(variable, 'originAttr'));
+/** Contents are never changed, so the same one is the same object. */
+const areTablesEqual = (one: BatchTable | null, other: BatchTable | null) =>
+  one === other || isEqual([...(one ?? [])], [...(other ?? [])]);
+
+/** The variables of one canvas, the table that fills them, and how far the wizard has come with them. */
+export class BatchTemplateData {
+  /** `cachedVar`: all variables; `activeVar`: those whose element is on the canvas now. */
+  readonly varListModel = shallowReactive({ activeVar: [] as BatchVariable[], cachedVar: [] as BatchVariable[] });
+  readonly tableData = new TableHistory();
+  /** As the wizard found them. */
+  beginData = {
+    cachedVar: [] as BatchVariable[],
+    cacheTableDataHistory: {
+      undoStack: [] as readonly BatchTable[],
+      redoStack: [] as readonly BatchTable[],
+      currentTableData: new Map() as BatchTable,
+      initData: null as BatchTable | null,
+    },
+  };
+  /** As the project's file has them. */
+  projectBeginData = { cachedVar: [] as BatchVariable[], cacheTableData: null as BatchTable | null };
+
+  readonly #entryType = shallowRef<IEntryType>(IEntryType.BATCH_TEMPLATE);
+  lastStep: TABS = TABS.STEP_ONE;
+  readonly stepTreeData: StepTreeData = shallowReactive(cloneDeep(defaultStepTreeData));
+  /** The template: the canvas as the wizard has read it last. */
+  canvasData?: CanvasRecord;
+  /** Its elements on the wizard's canvas. */
+  importDisplayIds: string[] = [];
+
+  constructor(readonly canvasId: string) {}
+
+  // ---- variables
+
+  get varList(): BatchVariable[] {
+    return this.varListModel.activeVar;
+  }
+
+  getVarListWithDisplay() {
+    return this.varList.map(variable => ({
+      ...variable,
+      display: this.canvasData?.displays.find(({ id }) => id === variable.id),
+    }));
+  }
+
+  addVar(variable: BatchVariable): void {
+    const { activeVar, cachedVar } = this.varListModel;
+    if (activeVar.some(({ id }) => id === variable.id)) return;
+    this.varListModel.activeVar = [...activeVar, variable];
+    this.varListModel.cachedVar = [...cachedVar.filter(({ id }) => id !== variable.id), variable];
+    this.noteChange();
+  }
+
+  removeVars(ids: readonly string[]): void {
+    const stays = ({ id }: BatchVariable) => !ids.includes(id);
+    this.varListModel.activeVar = this.varListModel.activeVar.filter(stays);
+    this.varListModel.cachedVar = this.varListModel.cachedVar.filter(stays);
+    this.noteChange();
+  }
+
+  updateVar(id: string, fields: Partial<BatchVariable>): void {
+    this.fillVar(id, fields);
+    this.noteChange();
+  }
+
+  /** What the canvas tells of a variable is no change of it. */
+  fillVar(id: string, fields: Partial<BatchVariable>): void {
+    this.#replaceVariables(variable => (variable.id === id ? { ...variable, ...fields } : variable));
+  }
+
+  #replaceVariables(change: (variable: BatchVariable) => BatchVariable): void {
+    const changed = new Map(this.varListModel.cachedVar.map(variable => [variable.id, change(variable)]));
+    this.varListModel.cachedVar = [...changed.values()];
+    this.varListModel.activeVar = this.varListModel.activeVar.map(({ id }) => changed.get(id)!);
+  }
+
+  /** Elements come and go; a variable waits for its own to come back. With `refresh`, as the canvas is now. */
+  syncVarListWithCanvas(refresh = false): void {
+    const { cachedVar } = this.varListModel;
+    const canvas = refresh ? QCanvasManager.getCanvas(this.canvasId) : undefined;
+    const present = canvas?.getInteractiveElements() ?? this.canvasData?.displays ?? [];
+    const ids = new Set(present.map(({ id }) => id));
+    const active = cachedVar.filter(({ id }) => ids.has(id));
+    if (active.length || this.varList.length) this.varListModel.activeVar = active;
+  }
+
+  /** Notes how the variables' elements lie on the wizard's canvas, before values take their places. */
+  notePlaces(attrOf: (id: string) => Record<string, any> | null): void {
+    this.#replaceVariables(variable => ({ ...variable, originAttr: attrOf(variable.id) }));
+  }
+
+  // ---- the table
+
+  get currentTableData(): BatchTable | null {
+    const { top } = this.tableData;
+    return top && copyTable(top);
+  }
+  get currentTableInitData(): BatchTable | null {
+    const { initData } = this.tableData;
+    return initData && copyTable(initData);
+  }
+  get undoTableStack() {
+    return this.tableData.undoStack;
+  }
+  get redoTableStack() {
+    return this.tableData.redoStack;
+  }
+  readonly #canUndo = computed(() => this.tableData.canUndo);
+  readonly #canRedo = computed(() => this.tableData.canRedo);
+  get canUndo(): boolean {
+    return this.#canUndo.value;
+  }
+  get canRedo(): boolean {
+    return this.#canRedo.value;
+  }
+
+  initTableData(): void {
+    this.tableData.init();
+  }
+  setTableInitData(table: BatchTable | null): void {
+    this.tableData.setInitData(table);
+  }
+  setUndoTableStack(tables: readonly BatchTable[]): void {
+    this.tableData.setUndoStack(tables);
+  }
+  setRedoTableStack(tables: readonly BatchTable[]): void {
+    this.tableData.setRedoStack(tables);
+  }
+
+  recordTable(table: BatchTable): void {
+    this.tableData.record(table);
+    this.noteChange();
+  }
+  undoTable(): void {
+    this.tableData.undo();
+    this.noteChange();
+  }
+  redoTable(): void {
+    this.tableData.redo();
+    this.noteChange();
+  }
+
+  /** The wizard closes: its last table is where it starts next time. */
+  saveLastTableData(): void {
+    this.tableData.setInitData(this.varList.length ? this.tableData.top : null);
+    this.tableData.clear();
+    this.#record();
+  }
+
+  // ---- has anything changed?
+
+  resetBeginData(): void {
+    const { undoStack, redoStack, initData, top } = this.tableData;
+    this.beginData = {
+      cachedVar: cloneDeep(this.varListModel.cachedVar),
+      cacheTableDataHistory: { undoStack, redoStack, initData, currentTableData: top ?? new Map() },
+    };
+  }
+
+  checkIsChange(): boolean {
+    const { cachedVar, cacheTableDataHistory: before } = this.beginData;
+    const { undoStack, redoStack } = this.tableData;
+    return (
+      undoStack.length !== before.undoStack.length ||
+      redoStack.length !== before.redoStack.length ||
+      !isEqual(withoutPlace(cachedVar), withoutPlace(this.varListModel.cachedVar))
+    );
+  }
+
+  abandonChangeData(): void {
+    const { cachedVar, cacheTableDataHistory: before } = this.beginData;
+    this.varListModel.cachedVar = cloneDeep(cachedVar);
+    this.tableData.setInitData(before.initData);
+    this.tableData.setUndoStack(before.undoStack);
+    this.tableData.setRedoStack(before.redoStack);
+    this.syncVarListWithCanvas(true);
+    this.#record();
+  }
+
+  /** Whether the project's file lacks something of it. */
+  differsFromFile(): boolean {
+    const { cachedVar, cacheTableData } = this.projectBeginData;
+    return (
+      !isEqual(withoutPlace(cachedVar), withoutPlace(this.varListModel.cachedVar)) ||
+      !areTablesEqual(cacheTableData, this.tableData.top)
+    );
+  }
+
+  /** Gives the function that takes the present state for the one that the file has. */
+  noteSaving(): () => void {
+    const saved = { cachedVar: cloneDeep(this.varListModel.cachedVar), cacheTableData: this.tableData.top };
+    return () => (this.projectBeginData = saved);
+  }
+
+  noteChange(): void {
+    markProjectChanged(useProjectStore().projectID, () => this.differsFromFile());
+    this.#record();
+  }
+
+  /** After a crash nothing is missing. */
+  #record(): void {
+    useCloudStorageActionStore().recordBatchUpdateAction(this.canvasId);
+  }
+
+  // ---- the wizard's steps
+
+  get entryType(): IEntryType {
+    return this.#entryType.value;
+  }
+  setEntryType(type: IEntryType): void {
+    this.#entryType.value = type;
+  }
+  setLastStep(step: TABS): void {
+    this.lastStep = step;
+  }
+
+  get stepTreeCurrentCanvasData() {
+    const { stepThreeCanvasList, currentId } = this.stepTreeData;
+    return stepThreeCanvasList.find(({ canvasData }) => canvasData?.id === currentId);
+  }
+
+  /** Where the results go and on how many canvases is kept for the next time. */
+  clearData(): void {
+    Object.assign(this.stepTreeData, {
+      ...{ stepThreeCanvasList: [], currentId: '', tableDataVarList: {}, settingParams: undefined },
+    });
+  }
+}

@@ -1,0 +1,80 @@
+import { logger } from '@/platform/logger';
+import { openSharedDatabase, type SharedDatabase } from '@/platform/shared-database';
+import type { Content } from './contents';
+
+const STORE = 'files';
+const WEEK = 7 * 24 * 60 * 60 * 1000;
+
+export interface CachedFile {
+  file: Content;
+  /** The variable's name and the time. */
+  name: string;
+  uid: string;
+  timestamp: number;
+}
+
+/** The files of one cell, each under its own id. */
+export type CellFileRecord = { id: string; createdAt: number } & Record<string, CachedFile | string | number>;
+
+/**
+ * The files of batch tables, by cell, on the disk: a cell finds its content again from any earlier state of its table.
+ * Tables hold their contents, too, so what is deleted here is never lost.
+ */
+export class FileManager {
+  #opened?: Promise<SharedDatabase>;
+
+  #database(): Promise<SharedDatabase> {
+    this.#opened ??= openSharedDatabase('tableFileDB', { version: 1, stores: { [STORE]: { keyPath: 'id' } } });
+    this.#opened.catch(() => (this.#opened = undefined));
+    return this.#opened;
+  }
+
+  async addFile(file: CachedFile, cellId: string): Promise<void> {
+    const database = await this.#database();
+    const record = (await this.getFile(cellId)) ?? { id: cellId, createdAt: Date.now() };
+    await database.put(STORE, { ...record, [file.uid]: file });
+  }
+
+  async getFile(cellId: string): Promise<CellFileRecord | undefined> {
+    return (await this.#database()).get<CellFileRecord>(STORE, cellId);
+  }
+
+  async getAllFiles(): Promise<CellFileRecord[]> {
+    return (await this.#database()).getAll<CellFileRecord>(STORE);
+  }
+
+  async removeFile(cellId: string, uid: string): Promise<void> {
+    const record = await this.getFile(cellId);
+    if (!record) return;
+    delete record[uid];
+    await (await this.#database()).put(STORE, record);
+  }
+
+  async removeFileItems(cellIds: string[]): Promise<void> {
+    if (cellIds.length) await (await this.#database()).delete(STORE, ...cellIds);
+  }
+
+  async removeAllFiles(): Promise<void> {
+    await (await this.#database()).clear(STORE);
+  }
+
+  /** Those that were first added so many milliseconds ago. */
+  async removeExpiredFiles(maxAge: number): Promise<void> {
+    const latest = Date.now() - maxAge;
+    const records = await this.getAllFiles();
+    await this.removeFileItems(records.filter(({ createdAt }) => createdAt && createdAt <= latest).map(({ id }) => id));
+  }
+}
+
+export const fileManagerInstance = new FileManager();
+
+/** For work that nobody waits for: what the cache can't do costs nothing but time later. */
+export const inBackground = (work: Promise<unknown>): void =>
+  void work.catch((error: unknown) => logger.warn('=> batch files', error));
+
+/** Files of the last week stay, those of other projects, too. */
+export function keepCellFilesFresh(): void {
+  const removeOld = () => inBackground(fileManagerInstance.removeExpiredFiles(WEEK));
+  removeOld();
+  window.addEventListener('beforeunload', removeOld);
+}

@@ -1,0 +1,96 @@
+import { readSvgText } from '@/io/import/svg-file';
+import type { SvgResource } from '@/canvas/formats/svg-import/load-svg';
+
+/**
+ * What a cell shows, a picture or a drawing. The browser keeps it outside the page's memory: a table of photos would
+ * fill that.
+ */
+export type Content = Blob;
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+const SVG = 'image/svg+xml';
+
+export const isDrawing = ({ type }: Content): boolean => type === SVG;
+
+/** From a data address or the text of a drawing; nothing for anything else. */
+export function toContent(text: unknown): Content | undefined {
+  if (typeof text !== 'string') return undefined;
+  const head = /^data:(image\/[\w.+-]+);base64,/.exec(text.slice(0, 100));
+  if (!head) return text.includes('<svg') ? new Blob([text], { type: SVG }) : undefined;
+  let binary: string;
+  try {
+    binary = atob(text.slice(head[0].length));
+  } catch {
+    return undefined;
+  }
+  const bytes = new Uint8Array(binary.length);
+  for (let i = 0; i < bytes.length; i++) bytes[i] = binary.charCodeAt(i);
+  return new Blob([bytes], { type: head[1] });
+}
+
+/** The drawing, cleaned and measured. */
+export async function readDrawing(content: Content): Promise<SvgResource> {
+  const resource = await readSvgText(await content.text());
+  if (!resource) throw new Error('The drawing can’t be read.');
+  return resource;
+}
+
+const serialize = (svg: Element) => new XMLSerializer().serializeToString(svg);
+
+/** Pixels of the longer side: large enough to be looked at closely. */
+const SHOWN_SIZE = 1000;
+/** Lines of a drawing that is shrunk further than this would fade away. */
+const LARGE_DRAWING = 1700;
+
+/** Shows just what is drawn, whatever the page around it. */
+export function cropDrawing({ source, x, y, contentWidth, contentHeight }: SvgResource): string {
+  const svg = source.cloneNode(true) as Element;
+  svg.setAttribute('viewBox', [x, y, contentWidth, contentHeight].join(' '));
+  svg.removeAttribute('preserveAspectRatio');
+  const longest = Math.max(contentWidth, contentHeight);
+  svg.setAttribute('width', String((contentWidth / longest) * SHOWN_SIZE));
+  svg.setAttribute('height', String((contentHeight / longest) * SHOWN_SIZE));
+  if (longest > LARGE_DRAWING) {
+    const style = svg.appendChild(document.createElementNS('http://www.w3.org/2000/svg', 'style'));
+    style.textContent = 'svg * { vector-effect: non-scaling-stroke; }';
+  }
+  return serialize(svg);
+}
+
+/** An address that an image element can load. The caller releases it. */
+export async function genSourceUrl(content: Content): Promise<string> {
+  const shown = isDrawing(content) ? new Blob([cropDrawing(await readDrawing(content))], { type: SVG }) : content;
+  return URL.createObjectURL(shown);
+}
+
+function loadImage(url: string): Promise<HTMLImageElement> {
+  return new Promise((resolve, reject) => {
+    const image = new Image();
+    image.onload = () => resolve(image);
+    image.onerror = () => reject(new Error('The picture can’t be read.'));
+    image.src = url;
+  });
+}
+
+/** Calls back with the content as an image, whose address holds until then. */
+export async function withImage<Result>(content: Content, use: (image: HTMLImageElement) => Result): Promise<Result> {
+  const url = await genSourceUrl(content);
+  try {
+    return use(await loadImage(url));
+  } finally {
+    URL.revokeObjectURL(url);
+  }
+}
+
+/** In pixels, or in a drawing's own units. */
+export async function measureContent(content: Content): Promise<Size> {
+  if (!isDrawing(content))
+    return withImage(content, ({ naturalWidth, naturalHeight }) => ({ width: naturalWidth, height: naturalHeight }));
+  const { contentWidth, contentHeight } = await readDrawing(content);
+  if (!(contentWidth > 0 || contentHeight > 0)) throw new Error('The drawing is empty.');
+  return { width: contentWidth, height: contentHeight };
+}

@@ -1,0 +1,118 @@
+import { readContentText } from '@/platform/files/read-file';
+import { logger } from '@/platform/logger';
+import { v4 } from '@/platform/uuid';
+import { varSourceType } from '../names';
+import type { BatchTemplateData } from './batch-template-data';
+import { fileManagerInstance, type CachedFile } from './cell-files';
+import { measureContent, readDrawing, type Content } from './contents';
+import {
+  hasFile,
+  type BatchCell,
+  type BatchTable,
+  type BatchVariable,
+  type SourceData,
+  type VariableAttr,
+} from './table';
+
+/** A cell with its content at hand, for the canvas. */
+export interface ResolvedCell {
+  name: string;
+  type: varSourceType;
+  /** The cell's; as soon as a copy of the template stands for the row, that of the element there. */
+  id: string;
+  varID: string;
+  /** The template's element, when `id` isn't the cell's any more. */
+  sourceId?: string;
+  /** Nothing: the cell is empty, or its content can't be read. */
+  sourceData: SourceData | null;
+  attr: VariableAttr;
+  originAttr?: Record<string, any> | null;
+  /** Shows something else than the template. */
+  isReplace?: boolean;
+  resourceId?: string;
+}
+
+export interface ResolvedRow {
+  order: number;
+  data: ResolvedCell[];
+}
+export type ResolvedTable = Record<string, ResolvedRow>;
+
+/** The cell holds its content itself, unless it comes from a state of the table that only the cache remembers. */
+export async function findContent(
+  { id, fileId, currentFile }: BatchCell,
+  asksCache = true,
+): Promise<Content | undefined> {
+  if (currentFile || !asksCache || !fileId) return currentFile;
+  const record = await fileManagerInstance.getFile(id).catch(() => undefined);
+  return (record?.[fileId] as CachedFile | undefined)?.file;
+}
+
+export interface ResolveOptions {
+  /** Drawings as elements, ready to be loaded; otherwise as texts. */
+  svgAsElement?: boolean;
+  fromCache?: boolean;
+}
+
+async function readSource(cell: BatchCell, { svgAsElement, fromCache }: ResolveOptions): Promise<SourceData | null> {
+  if (!cell.value) return null;
+  if (!hasFile(cell.type)) return { text: cell.value };
+  const content = await findContent(cell, fromCache);
+  if (!content) return null;
+  if (cell.type === varSourceType.VECTOR && svgAsElement) {
+    const { source, contentWidth, contentHeight } = await readDrawing(content);
+    return { svg: source, imgSize: { width: contentWidth, height: contentHeight } };
+  }
+  const { orgWidth: width = 0, orgHeight: height = 0 } = cell;
+  const imgSize = width && height ? { width, height } : await measureContent(content);
+  const text = await readContentText(content);
+  return cell.type === varSourceType.BITMAP ? { base64: text, imgSize } : { svg: text, imgSize };
+}
+
+const textOf = ({ text, base64, svg }: SourceData): unknown => text ?? base64 ?? svg;
+
+async function resolveCell(cell: BatchCell, variable: BatchVariable, options: ResolveOptions): Promise<ResolvedCell> {
+  const { id, varID, resourceId = v4() } = cell;
+  const { name, type, attr, originAttr } = variable;
+  const sourceData = await readSource(cell, options).catch((error: unknown) => {
+    logger.error('=> batch table: cell', name, error);
+    return null;
+  });
+  const own = variable.sourceData;
+  const isReplace = Boolean(sourceData && own && textOf(sourceData) !== textOf(own));
+  return { name, type, id, varID, sourceData, attr, originAttr, isReplace, resourceId };
+}
+
+/** The table with all contents, one after another: together they may be large. */
+export async function resolveTable(
+  data: BatchTemplateData,
+  { svgAsElement = true, fromCache = true }: ResolveOptions = {},
+): Promise<ResolvedTable> {
+  const { varList } = data;
+  const table = data.tableData.top;
+  const resolved: ResolvedTable = {};
+  if (!varList.length || !table) return resolved;
+  for (const [order, [rowId, row]] of [...table].entries()) {
+    const cells: ResolvedCell[] = [];
+    for (const cell of row.data) {
+      const variable = varList.find(({ id }) => id === cell.varID);
+      if (variable && !cell.isDeleted) cells.push(await resolveCell(cell, variable, { svgAsElement, fromCache }));
+    }
+    resolved[rowId] = { order, data: cells };
+  }
+  return resolved;
+}
+
+/** Marks the cells whose file is another one than before. */
+export function diffTableData(before: BatchTable, after: BatchTable) {
+  return new Map(
+    [...after].map(([rowId, row]) => {
+      const earlier = before.get(rowId)?.data;
+      const data = row.data.map((cell, index) => ({
+        ...cell,
+        isChange: !earlier?.[index] || earlier[index].currentFile !== cell.currentFile,
+      }));
+      return [rowId, { ...row, data }];
+    }),
+  );
+}

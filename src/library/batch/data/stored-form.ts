@@ -1,0 +1,138 @@
+import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
+import { isPlainRecord } from '@/canvas/model/deep-copy';
+import { readContentText } from '@/platform/files/read-file';
+import { v4 } from '@/platform/uuid';
+import { varSourceType } from '../names';
+import type { BatchTemplateData } from './batch-template-data';
+import { toContent, type Content } from './contents';
+import { diffTableData, findContent } from './resolve-table';
+import {
+  createCell,
+  hasFile,
+  withContent,
+  type BatchCell,
+  type BatchTable,
+  type BatchVariable,
+  type SourceData,
+} from './table';
+
+interface StoredSource extends Omit<SourceData, 'base64' | 'svg'> {
+  base64?: string | Content;
+  svg?: string | Content;
+}
+
+interface StoredCell {
+  varID: string;
+  id: string;
+  resourceId: string;
+  sourceData: StoredSource | null;
+  isChange?: boolean;
+}
+
+export interface StoredBatch {
+  varList: Pick<BatchVariable, 'id' | 'name' | 'attr' | 'type'>[];
+  /** By row id. */
+  importData?: Record<string, { order: number; data: StoredCell[] }>;
+}
+
+export interface WriteOptions {
+  checkChange?: boolean;
+  getFileByDB?: boolean;
+  /** Files as they are. Whoever writes them to the disk needs no texts of many megabytes in between. */
+  asFiles?: boolean;
+}
+
+async function storeSource(cell: BatchCell, { asFiles, getFileByDB }: WriteOptions): Promise<StoredSource | null> {
+  if (!cell.value) return null;
+  if (!hasFile(cell.type)) return { text: cell.value };
+  const content = await findContent(cell, getFileByDB);
+  if (!content) return null;
+  const imgSize = { width: cell.orgWidth ?? 0, height: cell.orgHeight ?? 0 };
+  const file = asFiles ? content : await readContentText(content);
+  return cell.type === varSourceType.BITMAP ? { base64: file, imgSize } : { svg: file, imgSize };
+}
+
+/** What the project's file keeps of a canvas's variables; nothing when it has none. */
+export async function writeBatchData(
+  { varList, tableData, beginData }: BatchTemplateData,
+  options: WriteOptions = {},
+): Promise<StoredBatch | undefined> {
+  if (!varList.length) return undefined;
+  // All that is awaited later doesn't change these.
+  const table: BatchTable = tableData.top ?? new Map();
+  const changes = options.checkChange
+    ? diffTableData(beginData.cacheTableDataHistory.currentTableData, table)
+    : undefined;
+  const known = new Set(varList.map(({ id }) => id));
+  const importData: StoredBatch['importData'] = {};
+  for (const [order, [rowId, row]] of [...table].entries()) {
+    const data: StoredCell[] = [];
+    for (const [index, cell] of row.data.entries()) {
+      if (cell.isDeleted || !known.has(cell.varID)) continue;
+      const { varID, id, resourceId = '' } = cell;
+      const isChange = changes?.get(rowId)?.data[index]?.isChange ?? false;
+      data.push({ varID, id, resourceId, sourceData: await storeSource(cell, options), ...(changes && { isChange }) });
+    }
+    importData[rowId] = { order, data };
+  }
+  return {
+    varList: varList.map(({ id, name, attr, type }) => ({ id, name, attr, type })),
+    ...(table.size && { importData }),
+  };
+}
+
+// ---- reading. Files come from anywhere: what isn't as expected is left out.
+
+const TYPES: readonly unknown[] = Object.values(varSourceType);
+const toRecords = (list: unknown) => (Array.isArray(list) ? list.filter(isPlainRecord) : []);
+
+const readVariables = (list: unknown): BatchVariable[] =>
+  toRecords(list).flatMap(({ id, name, type, attr }) => {
+    if (typeof id !== 'string' || !TYPES.includes(type)) return [];
+    const { fitType, align } = isPlainRecord(attr) ? attr : {};
+    return {
+      ...{ id, name: String(name ?? ''), type: type as varSourceType },
+      attr: { fitType: String(fitType ?? 'fit'), align: String(align ?? 'center') },
+    };
+  });
+
+function readCell(variable: BatchVariable, { sourceData, resourceId }: Record<string, unknown>): BatchCell {
+  const cell = createCell(variable);
+  const { text, base64, svg, imgSize } = (sourceData ?? {}) as Record<string, unknown>;
+  if (!hasFile(variable.type)) return { ...cell, value: typeof text === 'string' ? text : '' };
+  const content = toContent(variable.type === varSourceType.BITMAP ? base64 : svg);
+  if (!content) return cell;
+  const { width, height } = (imgSize ?? {}) as Record<string, unknown>;
+  const size = { width: Number(width) || 0, height: Number(height) || 0 };
+  const filled = withContent(cell, content, size);
+  return typeof resourceId === 'string' && resourceId ? { ...filled, resourceId } : filled;
+}
+
+const nextTurn = () => new Promise(resolve => setTimeout(resolve));
+
+export async function readBatchData(
+  batchData: unknown,
+): Promise<{ variables: BatchVariable[]; table: BatchTable | null }> {
+  const { varList, importData } = isPlainRecord(batchData) ? batchData : {};
+  const variables = readVariables(varList);
+  const rows = Object.entries(isPlainRecord(importData) ? importData : {})
+    .flatMap(([id, row]) =>
+      isPlainRecord(row) ? { id, order: Number(row.order) || 0, cells: toRecords(row.data) } : [],
+    )
+    .sort((one, other) => one.order - other.order);
+  if (!variables.length || !rows.length) return { variables, table: null };
+  const table: BatchTable = new Map();
+  for (const { id, cells } of rows) {
+    const data = variables.map(variable => readCell(variable, cells.find(({ varID }) => varID === variable.id) ?? {}));
+    table.set(id || v4(), { order: table.size, data });
+    await nextTurn();
+  }
+  return { variables, table };
+}
+
+/** The stored canvas hands over its table: a second copy in memory would be as large as all its pictures. */
+export function takeBatchData(canvas: CanvasRecord): unknown {
+  const { batchData } = canvas;
+  delete canvas.batchData;
+  return batchData;
+}

@@ -1,0 +1,110 @@
+import { v4 } from '@/platform/uuid';
+import { varSourceType, type ETableRowOrigin } from '../names';
+import { fileManagerInstance, inBackground } from './cell-files';
+import { toContent, type Content } from './contents';
+
+export interface VariableAttr {
+  fitType: string;
+  align: string;
+}
+
+/** Content of an element or a cell as texts: a text, the address of a picture, or a drawing. */
+export interface SourceData {
+  text?: string;
+  base64?: string;
+  svg?: string | SVGElement;
+  imgSize?: { width: number; height: number };
+}
+
+/** An element of a canvas whose content changes from design to design. */
+export interface BatchVariable {
+  /** The element's. */
+  id: string;
+  name: string;
+  type: varSourceType;
+  attr: VariableAttr;
+  /** What the element itself shows. */
+  sourceData?: SourceData | null;
+  /** The element on the wizard's canvas. */
+  originAttr?: Record<string, any> | null;
+}
+
+export interface BatchCell {
+  name: string;
+  type: varSourceType;
+  /** The variable's id. */
+  varID: string;
+  id: string;
+  /** The text; of pictures and drawings the id of their file, and nothing when there is none. */
+  value: string;
+  fileId?: string;
+  currentFile?: Content;
+  /** 0 until the content has been measured. */
+  orgWidth?: number;
+  orgHeight?: number;
+  /** Names the content: another one has another id. */
+  resourceId?: string;
+  /** Its variable was taken away. The content waits for it to come back. */
+  isDeleted?: boolean;
+}
+
+export interface BatchRow {
+  order: number;
+  data: BatchCell[];
+  origin?: ETableRowOrigin;
+}
+
+/** Rows by id, in their order. Whoever holds one may not change it: states of the history share them. */
+export type BatchTable = Map<string, BatchRow>;
+
+export const copyTable = (table: BatchTable): BatchTable =>
+  new Map([...table].map(([id, row]) => [id, { ...row, data: row.data.map(cell => ({ ...cell })) }]));
+
+export const hasFile = (type: varSourceType): boolean => type !== varSourceType.TEXT;
+
+export type OwnerOfCell = Pick<BatchVariable, 'id' | 'name' | 'type'>;
+
+export function createCell({ id: varID, name, type }: OwnerOfCell): BatchCell {
+  const cell = { name, type, varID, id: v4(), value: '' };
+  return hasFile(type) ? { ...cell, fileId: v4(), orgWidth: 0, orgHeight: 0, resourceId: v4() } : cell;
+}
+
+/** The cell with another content, which the cache gets, too. */
+export function withContent(cell: BatchCell, content: Content, size = { width: 0, height: 0 }): BatchCell {
+  const fileId = v4();
+  const file = { file: content, name: `${cell.name}${Date.now()}`, uid: fileId, timestamp: Date.now() };
+  inBackground(fileManagerInstance.addFile(file, cell.id));
+  const { width: orgWidth, height: orgHeight } = size;
+  return { ...cell, fileId, value: fileId, currentFile: content, orgWidth, orgHeight, resourceId: v4() };
+}
+
+/** A row as the template itself shows it. */
+export function createSeedRow(variables: readonly BatchVariable[]): BatchCell[] {
+  return variables.map(variable => {
+    const cell = createCell(variable);
+    const { text = '', base64, svg } = variable.sourceData ?? {};
+    if (!hasFile(variable.type)) return { ...cell, value: text };
+    const content = toContent(base64 ?? svg);
+    return content ? withContent(cell, content) : cell;
+  });
+}
+
+/**
+ * Rows with a cell for each variable, in the variables' order. Cells of variables that are gone stay behind them, marked;
+ * a new variable starts with the template's own content.
+ */
+export function alignTable(table: BatchTable, seed: readonly BatchCell[]): BatchTable {
+  const known = new Set(seed.map(({ varID }) => varID));
+  return new Map(
+    [...table].map(([id, row]) => {
+      const cells = seed.map(own => {
+        const cell = row.data.find(({ varID }) => varID === own.varID);
+        return { ...(cell ?? own), name: own.name, isDeleted: undefined };
+      });
+      const others = row.data.filter(({ varID }) => !known.has(varID)).map(cell => ({ ...cell, isDeleted: true }));
+      return [id, { ...row, data: [...cells, ...others] }];
+    }),
+  );
+}
+
+export const shownCells = (row: BatchRow): BatchCell[] => row.data.filter(({ isDeleted }) => !isDeleted);

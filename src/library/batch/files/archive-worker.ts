@@ -1,0 +1,76 @@
+import load from 'libarchive.js/src/webworker/wasm-gen/libarchive.js';
+import wasm from 'libarchive.js/src/webworker/wasm-gen/libarchive.wasm?url';
+import { serveWorker, Transferred } from '@/workers/worker-shell';
+import { readNames } from './file-names';
+
+/** Reads zip, rar and 7z archives, which it gets once. */
+
+const REGULAR_FILE = 0o100000;
+const FILE_TYPE = 0o170000;
+
+export interface ArchiveEntry {
+  index: number;
+  /** The path, in all ways in which it can be read. */
+  names: string[];
+  size: number;
+}
+
+type Module = Awaited<ReturnType<typeof load>>;
+let opened: { module: Module; start: number; length: number } | undefined;
+
+async function open(archive: Blob): Promise<ArchiveEntry[]> {
+  const module = await load({ locateFile: () => wasm });
+  const bytes = new Uint8Array(await archive.arrayBuffer());
+  const start = module.cwrap('malloc', 'number', ['number'])(bytes.length) as number;
+  if (!start) throw new Error('The archive is too large.');
+  module.HEAPU8.set(bytes, start);
+  opened = { module, start, length: bytes.length };
+  const entries: ArchiveEntry[] = [];
+  walk(entry => {
+    entries.push(entry);
+    return false;
+  });
+  return entries;
+}
+
+/** Goes through the archive once; hands over the content of the entries that are wanted. */
+function walk(isWanted: (entry: ArchiveEntry) => boolean, take?: (entry: ArchiveEntry, content: Uint8Array) => void) {
+  const { module, start, length } = opened!;
+  const call = (name: string, parameters: string[], ...values: unknown[]) =>
+    module.cwrap(name, 'number', parameters)(...values) as number;
+  const archive = call('archive_open', ['number', 'number', 'string', 'string'], start, length, null, 'en_US.UTF-8');
+  try {
+    for (let index = 0; ; index++) {
+      const entry = call('get_next_entry', ['number'], archive);
+      if (!entry) return;
+      const path = call('archive_entry_pathname', ['number'], entry);
+      const type = call('archive_entry_filetype', ['number'], entry) & FILE_TYPE;
+      const size = call('archive_entry_size', ['number'], entry);
+      const end = module.HEAPU8.indexOf(0, path);
+      const found = { index, size, names: path ? readNames(module.HEAPU8.slice(path, end)) : [] };
+      if (type !== REGULAR_FILE || !isWanted(found)) continue;
+      const content = call('get_filedata', ['number', 'number'], archive, size);
+      if (content <= 0) throw new Error('The archive is damaged.');
+      take?.(found, module.HEAPU8.slice(content, content + size));
+      call('free', ['number'], content);
+    }
+  } finally {
+    module.cwrap('archive_close', null, ['number'])(archive);
+  }
+}
+
+/** The contents, in the order of the archive. */
+function extract(indexes: number[]): Transferred<{ index: number; content: Uint8Array }[]> {
+  const wanted = new Set(indexes);
+  const contents: { index: number; content: Uint8Array }[] = [];
+  walk(
+    ({ index }) => wanted.has(index),
+    ({ index }, content) => contents.push({ index, content }),
+  );
+  return new Transferred(
+    contents,
+    contents.map(({ content }) => content.buffer as ArrayBuffer),
+  );
+}
+
+serveWorker({ open, extract });

@@ -1,0 +1,46 @@
+import { logger } from '@/platform/logger';
+import { BatchTemplateService } from '../batch-template-service';
+import type { BatchTemplateData } from '../data/batch-template-data';
+import { measureContent, readDrawing } from '../data/contents';
+import { takePictures } from '../data/pictures';
+import type { ResolvedCell } from '../data/resolve-table';
+import type { BatchCell, SourceData } from '../data/table';
+import { LastWish } from '../last-wish';
+import { varSourceType } from '../names';
+
+/** As it is on the screen: a photo has far more pixels than that. */
+async function readSource({ type, value, currentFile, orgWidth, orgHeight }: BatchCell): Promise<SourceData | null> {
+  if (type === varSourceType.TEXT) return value ? { text: value } : null;
+  if (!value || !currentFile) return null;
+  if (type === varSourceType.VECTOR) {
+    const { source, contentWidth, contentHeight } = await readDrawing(currentFile);
+    return { svg: source, imgSize: { width: contentWidth, height: contentHeight } };
+  }
+  const { large } = await takePictures(currentFile, true);
+  const imgSize = orgWidth && orgHeight ? { width: orgWidth, height: orgHeight } : await measureContent(currentFile);
+  return { base64: large, imgSize };
+}
+
+/** Shows a row on the template. Only what differs from the row before is touched; of many rows the last one counts. */
+export function createRowPreview(data: BatchTemplateData) {
+  const wishes = new LastWish();
+  const shown = new Map<string, unknown>();
+
+  async function draw(cells: readonly BatchCell[]): Promise<void> {
+    const entries: ResolvedCell[] = [];
+    for (const cell of cells) {
+      const content = cell.value && (cell.currentFile ?? cell.value);
+      const variable = data.varList.find(({ id }) => id === cell.varID);
+      if (!variable || shown.get(cell.varID) === content) continue;
+      shown.set(cell.varID, content);
+      const sourceData = await readSource(cell).catch((error: unknown) => {
+        logger.warn('=> batch design: preview', cell.name, error);
+        return null;
+      });
+      const { id, name, type, attr, originAttr } = variable;
+      entries.push({ id, varID: id, name, type, attr, originAttr, sourceData });
+    }
+    if (entries.length) await BatchTemplateService.previewVarDisplay(entries);
+  }
+  return { show: (cells: readonly BatchCell[]): Promise<void> => wishes.push(() => draw(cells)) };
+}

@@ -1,0 +1,110 @@
+import { computed, ref, watch } from 'vue';
+import { v4 } from '@/platform/uuid';
+import type { BatchTemplateData } from '../data/batch-template-data';
+import {
+  alignTable,
+  copyTable,
+  createSeedRow,
+  hasFile,
+  shownCells,
+  withContent,
+  type BatchCell,
+  type BatchTable,
+} from '../data/table';
+import type { MeasuredContent } from '../files/import-files';
+import { ETableRowOrigin, IEntryType } from '../names';
+
+const MOST_ROWS = { [IEntryType.BATCH_PROCESSING]: 100, [IEntryType.BATCH_TEMPLATE]: 10 };
+
+/** Gives the table a cell for each variable, in all states that the history knows. */
+function prepareTable(data: BatchTemplateData): void {
+  const seed = createSeedRow(data.varList);
+  const { top, initData, undoStack, redoStack } = data.tableData;
+  if (!top?.size) {
+    if (seed.length) data.setTableInitData(new Map([[v4(), { order: 0, data: seed }]]));
+    return;
+  }
+  const align = (table: BatchTable) => alignTable(table, seed);
+  data.setTableInitData(initData && align(initData));
+  data.setUndoTableStack(undoStack.map(align));
+  data.setRedoTableStack(redoStack.map(align));
+}
+
+/** The table on the screen: where the user is in it, and what can be done to it. Each change is one step. */
+export function useBatchTable(data: BatchTemplateData) {
+  prepareTable(data);
+  const maxRow = MOST_ROWS[data.entryType];
+  const rows = computed(() => [...(data.tableData.top ?? [])].map(([id, row]) => ({ id, cells: shownCells(row) })));
+  const selectedRow = ref(0);
+  /** The place of the active cell in its row; -1 when the whole row is meant. */
+  const activeColumn = ref(-1);
+
+  watch(
+    () => rows.value.length,
+    count => (selectedRow.value = Math.max(0, Math.min(selectedRow.value, count - 1))),
+  );
+  const cells = computed(() => rows.value[selectedRow.value]?.cells ?? []);
+  const activeCell = computed((): BatchCell | undefined => cells.value[activeColumn.value]);
+
+  function select(row: number, column = -1): void {
+    selectedRow.value = Math.max(0, Math.min(row, rows.value.length - 1));
+    activeColumn.value = Math.max(-1, Math.min(column, data.varList.length - 1));
+  }
+
+  function change(edit: (table: BatchTable) => void): void {
+    const table = copyTable(data.tableData.top ?? new Map());
+    edit(table);
+    data.recordTable(table);
+  }
+
+  function changeCell({ id, varID }: BatchCell, row: number, edit: (cell: BatchCell) => BatchCell): void {
+    const rowId = rows.value[row]?.id;
+    if (!rowId) return;
+    change(table => {
+      const changed = table.get(rowId)!;
+      changed.data = changed.data.map(cell => (cell.id === id && cell.varID === varID ? edit(cell) : cell));
+    });
+  }
+
+  return {
+    ...{ maxRow, rows, selectedRow, activeColumn, activeCell, cells, select },
+    canAdd: computed(() => rows.value.length > 0 && rows.value.length < maxRow),
+    canDelete: computed(() => rows.value.length > 1),
+
+    setText: (cell: BatchCell, row: number, value: string) => changeCell(cell, row, known => ({ ...known, value })),
+    setFile: (cell: BatchCell, row: number, { content, size }: MeasuredContent) =>
+      // Rows that were copied share the cell's id, and keep their own content.
+      changeCell(cell, row, known => withContent({ ...known, id: v4() }, content, size)),
+    clear(): void {
+      const cell = activeCell.value;
+      if (!cell?.value) return;
+      changeCell(cell, selectedRow.value, known => ({
+        ...known,
+        value: '',
+        ...(hasFile(known.type) && { currentFile: undefined }),
+      }));
+    },
+
+    /** A copy of the selected row, at the end. */
+    add(): void {
+      const source = rows.value[selectedRow.value];
+      if (!source || rows.value.length >= maxRow) return;
+      change(table => {
+        const copied = table
+          .get(source.id)!
+          .data.map(cell => ({ ...cell, ...(cell.resourceId && { resourceId: v4() }) }));
+        table.set(v4(), { order: table.size, data: copied, origin: ETableRowOrigin.add });
+      });
+      select(rows.value.length - 1, activeColumn.value);
+    },
+    remove(): void {
+      const { id } = rows.value[selectedRow.value] ?? {};
+      if (id && rows.value.length > 1) change(table => table.delete(id));
+    },
+    replace(table: BatchTable): void {
+      data.recordTable(table);
+      select(0);
+    },
+  };
+}
+export type BatchTableView = ReturnType<typeof useBatchTable>;
