@@ -60,6 +60,12 @@ const parts = {
     of: ['package.json', 'scripts/build-languages.mjs', 'src/protocol'],
     build: () => buildLanguages({ root, dist }),
   },
+  shapes: {
+    name: 'the ready shapes',
+    of: ['package.json', 'scripts/build-shapes.mjs', 'scripts/shapes', 'src/library/shapes/shape-catalogue.ts'],
+    // Read only now: nothing of it may be needed before packages are installed.
+    build: async () => (await import('./build-shapes.mjs')).buildShapes({ root, dist }),
+  },
 };
 
 /** A build outside the source tree finds its packages all the same. */

@@ -36,6 +36,8 @@ export const paths = {
   root,
   dist,
   pages: join(dist, 'pages'),
+  /** What the build has drawn for the pages. */
+  drawings: join(dist, 'drawings'),
   buildResources: join(root, 'buildResources'),
   unpacked,
   smartFill: join(data, 'smart_fill'),
