@@ -245,7 +245,8 @@ export const curve = (radiusAt, steps = 360) =>
   polygon(Array.from({ length: steps }, (_, i) => polar(radiusAt((i * 360) / steps), (i * 360) / steps - 90)));
 
 export const ellipse = (x, y, rx, ry = rx) => {
-  const steps = Math.max(24, Math.ceil(Math.PI / Math.acos(1 - ARC / Math.max(rx, ry, 0.1))));
+  // So that its box is exact.
+  const steps = 4 * Math.max(6, Math.ceil(Math.PI / 4 / Math.acos(1 - ARC / Math.max(rx, ry, 0.1))));
   return polygon(
     Array.from({ length: steps }, (_, i) => {
       const angle = (i * 2 * Math.PI) / steps;

@@ -1,9 +1,10 @@
 import type { Feature } from '@/project/feature';
 import { batchDesigns } from './batch/feature';
 import { materials } from './materials/feature';
+import { shapes } from './shapes/feature';
 import { extraTools } from './tools/feature';
 
 /** What designs are made from, and what is made of one. */
 export const library: Feature = {
-  parts: [materials, extraTools, batchDesigns],
+  parts: [materials, extraTools, batchDesigns, shapes],
 };

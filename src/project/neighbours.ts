@@ -197,6 +197,8 @@ export interface AiImageSide {
   creditsRules?: string;
   /** Opens a page of the maker's with the user signed in; "credits_buy" is the one that sells credits. */
   openAuthUrl?(url: string, kind?: string): unknown;
+  /** Opens the panel for new pictures with vector drawings chosen. */
+  openForShapes?(): void;
 }
 
 /** Projects that lie in the user's space online, and come to lie there. */

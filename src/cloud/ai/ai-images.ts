@@ -1,9 +1,19 @@
 import { defineAsyncComponent, markRaw } from 'vue';
+import { LeftPanel, useLeftPanelStore } from '@/project';
+import { features } from '@/project/feature';
 import type { AiImageSide } from '@/project/neighbours';
+import { generateMethodMap, ImagoraEnter } from '../ai-task-service';
 import { AiFilterQueue } from './filters/filter-tasks';
 import { useImagoraPanelStore } from './panel-store';
 import { enableEnhance } from './pictures/sharpness';
 import { EnhanceTaskQueue } from './pictures/sharpen';
+
+function openForShapes(): void {
+  const panel = useImagoraPanelStore();
+  panel.updateCurSelect({ style: '2D graphics', scene: generateMethodMap.vectorgraphics });
+  panel.updateEnterSource(ImagoraEnter.Shape);
+  useLeftPanelStore().updateCurrentPanel(LeftPanel.Imagora, true);
+}
 
 /** What other areas may ask of the AI tools. */
 export const aiImages: AiImageSide = {
@@ -19,4 +29,7 @@ export const aiImages: AiImageSide = {
     return useImagoraPanelStore().urlConfig.creditsRules;
   },
   openAuthUrl: (url, kind) => useImagoraPanelStore().openAuthUrl(url, kind),
+  get openForShapes() {
+    return features.parts.leftPanels[LeftPanel.Imagora] && openForShapes;
+  },
 };

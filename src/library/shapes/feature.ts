@@ -1,0 +1,7 @@
+import { defineAsyncComponent } from 'vue';
+import { LeftPanel } from '@/project';
+import type { Feature } from '@/project/feature';
+
+export const shapes: Feature = {
+  editorParts: { leftPanels: { [LeftPanel.ShapeList]: defineAsyncComponent(() => import('./shapes-panel.vue')) } },
+};
