@@ -230,13 +230,22 @@ export class AppManager {
     this.menuManager.updateMenu({ viewManager, texts: this.i18nManager, quit: () => void this.closeMainWindow() });
   }
 
-  /** The tab bar closes the projects first and then asks to quit. One that is dead can't hold the window open. */
-  async closeMainWindow(): Promise<void> {
-    if (this.refuseAgreement) return this.refuseAgreement();
-    if (this.isStarting || !this.winManager.hasMain) return this.exit();
+  /**
+   * The tab bar closes the projects first and then asks to quit. One that is dead can't hold the window open. True when the
+   * application ends, false when the user stays.
+   */
+  async closeMainWindow(): Promise<boolean> {
+    if (this.refuseAgreement) this.refuseAgreement();
+    else if (this.isStarting || !this.winManager.hasMain) await this.exit();
+    else await this.askToQuit();
+    return this.ending;
+  }
+
+  private async askToQuit(): Promise<void> {
     const { commonView } = this.winManager.viewManager;
     if (await commonView?.answers(ANSWER_LIMIT)) {
-      commonView?.tell('StartToDeleteViews', undefined);
+      // How long it takes is the user's affair. A tab bar that goes meanwhile has its end told elsewhere.
+      await commonView?.sendToWebContent({ eventName: 'StartToDeleteViews' }, 0).catch(() => {});
       return;
     }
     if (this.isAsking || this.ending) return;

@@ -44,3 +44,27 @@ export interface AutoUpdaterStatus {
     updateMethod?: UpdateMethod;
   };
 }
+
+export interface PackageFile {
+  name: string;
+  /** In bytes. */
+  fileSize?: number;
+  md5: string;
+  url: string;
+}
+
+/** Travels as JSON text on "check-for-update". */
+export interface UpdateRequest {
+  version: string;
+  /** The user lets packages be fetched without being asked. */
+  autoDlPackage: boolean;
+  available: boolean;
+  isForceUpdate: boolean;
+  /** The package replaces the application in its place, without an installer. */
+  isHotMode: boolean;
+  isAutoCheck: boolean;
+  contents: PackageFile[];
+  downloadUrl: string[];
+  updateMethod: UpdateMethod;
+  isAutoDownload?: boolean;
+}

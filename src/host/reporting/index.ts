@@ -43,6 +43,10 @@ export const startReporting = async (): Promise<void> => {
 
 export const reportError = (error: unknown): void => void quietly(({ captureException }) => captureException(error));
 
+/** Something that went wrong without an error to throw. */
+export const reportProblem = (message: string, extra: Record<string, unknown>): void =>
+  void quietly(({ captureMessage }) => captureMessage(message, { level: 'error', extra }));
+
 /** Always hangs below the run's root span. */
 export const startChildSpan = (options: SpanOptions): HostSpan =>
   quietly(({ startInactiveSpan }) => startInactiveSpan({ ...options, parentSpan: rootSpan })) ?? silentSpan;

@@ -55,6 +55,8 @@ const isPlainId = (id: unknown): id is string => typeof id === 'string' && /^[A-
 /** The user's copy of the packages that serve machine models. Pages load them from there. */
 export class ExtUpdater {
   private userExtConfig: UserExtConfig | undefined;
+  /** The end of the chain of installations. */
+  private installations: Promise<void> = Promise.resolve();
 
   constructor(
     private readonly appVersion: string,
@@ -122,18 +124,25 @@ export class ExtUpdater {
     }
   }
 
-  /** Installs a package that waits, or the copy that came with the application. */
-  async doUpdatedDlExtPkg({ filePath, extId }: { filePath?: string; extId?: unknown }): Promise<void> {
+  /** Installs a package that waits, or the copy that came with the application. Views may ask for the same at once. */
+  doUpdatedDlExtPkg(request: { filePath?: string; extId?: unknown }): Promise<void> {
+    const installation = this.installations.then(() => this.installPackage(request));
+    this.installations = installation.catch(() => {});
+    return installation;
+  }
+
+  private async installPackage({ filePath, extId }: { filePath?: string; extId?: unknown }): Promise<void> {
     const id = filePath ? basename(filePath, extname(filePath)).split('-V')[0] : extId;
     if (!isPlainId(id)) throw new Error(`"${String(id)}" names no device extension.`);
     if (filePath) {
       // Nothing but what was put there to be installed.
       const file = join(this.at.dlDir, basename(filePath));
+      if (!existsSync(file)) return console.warn('=> ext package is gone, or installed already', file);
       return this.install(id, folder => decompress(file, folder)).finally(() => rm(file, { force: true }));
     }
     const source = join(this.at.builtInDir, id);
-    if (existsSync(source)) await this.install(id, folder => cp(source, folder, { recursive: true }));
-    else console.warn('=> no built-in extension', id);
+    if (!existsSync(source)) throw new Error(`"${id}" did not come with the application.`);
+    await this.install(id, folder => cp(source, folder, { recursive: true }));
   }
 
   private install(id: string, unpack: (folder: string) => Promise<unknown>): Promise<void> {
