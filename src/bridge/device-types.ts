@@ -51,6 +51,8 @@ export interface SerialUploadOptions {
 
 export interface FirmwareDownload {
   url: string | Record<string, string>;
+  /** As the service tells them, under the names of the addresses. Without one nothing is fetched. */
+  md5: string | Record<string, string>;
   onDownloadProgress?: (progress: { loaded: number; total: number; index?: number; count?: number }) => void;
 }
 

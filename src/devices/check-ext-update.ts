@@ -2,6 +2,7 @@ import { gtmUpdatePlugin } from '@/platform/analytics';
 import { deviceService } from '@/platform/bridge';
 import { getUpdateParams } from '@/platform/check-update';
 import { logger } from '@/platform/logger';
+import { getDomain } from '@/platform/services/environment';
 import { MockDataKeys, tryUseMockedData } from '@/platform/versions';
 
 interface PackageAnswer {
@@ -9,44 +10,57 @@ interface PackageAnswer {
   data?: { contents?: { url: string; md5: string; name: string }[] };
 }
 
-/** Installs what is newer for one device extension: the service's package, else the built-in one. */
-async function updateExtension(extId: string): Promise<void> {
+const NOT_BUILT_IN = '0.0.0';
+const hasService = () => Boolean(getDomain().domain.commonApi);
+
+/** Installs a missing device extension: the service's package, else the built-in one. False when neither is there. */
+async function installExtension(extId: string): Promise<boolean> {
   const version = (await deviceService.getBuildInExtVersion(extId)) as string;
-  const answer = (await deviceService.checkExtShouldUpdate({ extId, ...getUpdateParams(version) })) as PackageAnswer;
-  if (!answer?.shouldUpdate) {
+  const answer = hasService()
+    ? ((await deviceService.checkExtShouldUpdate({ extId, ...getUpdateParams(version) })) as PackageAnswer)
+    : undefined;
+  const content = answer?.shouldUpdate ? answer.data?.contents?.[0] : undefined;
+  if (!content) {
+    if (version === NOT_BUILT_IN) return false;
     await deviceService.updateExt({ extId });
-    return;
-  }
-  const content = answer.data?.contents?.[0];
-  if (!content?.url) {
-    logger.warn('=> extension without a package', extId);
-    return;
+    return true;
   }
   const { url, md5, name } = content;
   const filePath = (await deviceService.downloadExt({ url, md5, name })) as string;
   await deviceService.updateExt({ filePath, extId });
+  return true;
 }
 
-/** Looks for newer device extensions and, if wanted, installs them. */
+/**
+ * Takes a newer list of models over and, if wanted, installs what is missing of it. One that fails keeps no other out; the
+ * first failure is thrown at the end. Gives how many were installed.
+ */
 export async function checkExtUpdate({
   shouldCheckUpdate,
   isAutoUpdateExt,
 }: {
   shouldCheckUpdate?: boolean;
   isAutoUpdateExt?: boolean;
-}): Promise<void> {
-  try {
-    if (shouldCheckUpdate) {
-      // Without a version the host takes that of the list it has.
-      const version = tryUseMockedData(MockDataKeys.ExtListVer);
-      await deviceService.checkUpdateConfig({ ...getUpdateParams(''), version });
+}): Promise<number> {
+  const failures: unknown[] = [];
+  let installed = 0;
+  // Without a version the host takes that of the list it has.
+  const version = tryUseMockedData(MockDataKeys.ExtListVer);
+  if (shouldCheckUpdate && hasService()) await deviceService.checkUpdateConfig({ ...getUpdateParams(''), version });
+  const missing = isAutoUpdateExt ? ((deviceService.getExtShouldDownload() ?? []) as string[]) : [];
+  for (const extId of missing) {
+    try {
+      if (await installExtension(extId)) installed++;
+    } catch (error) {
+      logger.error('=> checkExtUpdate', extId, error);
+      failures.push(error);
     }
-    if (isAutoUpdateExt)
-      for (const extId of (deviceService.getExtShouldDownload() ?? []) as string[]) await updateExtension(extId);
-    gtmUpdatePlugin({ result: 'success' });
-  } catch (error) {
-    logger.error('=> checkExtUpdate', error);
-    gtmUpdatePlugin({ result: 'fail', fail_reason: error instanceof Error ? error.message : String(error) });
-    throw error;
   }
+  const [failure] = failures;
+  if (failure === undefined) {
+    gtmUpdatePlugin({ result: 'success' });
+    return installed;
+  }
+  gtmUpdatePlugin({ result: 'fail', fail_reason: failure instanceof Error ? failure.message : String(failure) });
+  throw failure;
 }

@@ -118,6 +118,10 @@ export interface ServiceSettings {
   >;
   /** Base of the AI tools' own files: their texts, ideas for descriptions, small pictures. */
   aiResources?: string;
+  /** Installers of USB drivers. One without a digest isn't run. */
+  drivers?: Partial<
+    Record<'CH340' | 'gd32' | 'RNDIS', Partial<Record<'windows' | 'mac', { url: string; md5: string }>>>
+  >;
   /** Notes that tell what an update of a device extension brought. */
   extensionUpdateLog?: string;
   materialRecognitionKey?: string;
@@ -131,7 +135,8 @@ export interface ServiceSettings {
       | 'projects'
       | 'designs'
       | 'documentation'
-      | 'mapDesigner',
+      | 'mapDesigner'
+      | 'updateNotes',
       string
     >
   >;

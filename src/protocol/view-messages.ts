@@ -3,6 +3,7 @@
  * it is answered with. The group that holds a name decides who receives it, and no name stands in two groups.
  */
 
+import type { AutoUpdaterStatus } from './application-update';
 import type { LogFilter } from './log-filter';
 import type { Bounds } from './shell-page';
 import type { TabRecord, TabRequest } from './tabs';
@@ -53,7 +54,8 @@ const toTabBar = {
   MenuCloseTab: message<string | { id: string }>(),
   CloseTab: message<string | ById | undefined>(),
   DeleteTab: message<{ id: string }>(),
-  StartToDeleteViews: message(),
+  /** Whether the application ends. */
+  StartToDeleteViews: message<undefined, boolean>(),
   GetTabInfo: message<string | ById | undefined, TabRecord | undefined>(),
   GetTabInfoByUrl: message<string, TabRecord | undefined>(),
   GetCurrentTabId: message<undefined, string>(),
@@ -114,7 +116,7 @@ const toTabBar = {
   ModelsShouldUpdate: message<{ projectId: string }, boolean>(),
   CheckModelUpdate: message<undefined, Free>(),
   CheckSoftwareUpdate: message<{ needCheckRemind?: boolean; from?: string; forceInstallerMode?: boolean }, Free>(),
-  AutoUpdaterStatus: message<{ type: number; [field: string]: Free }>(),
+  AutoUpdaterStatus: message<AutoUpdaterStatus>(),
   /** 0 and 1: try the connection again; 2: give it up. */
   DownloadExt: message<undefined, number>(),
 

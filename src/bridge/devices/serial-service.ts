@@ -8,8 +8,8 @@ import type {
   SerialService,
   SerialUploadOptions,
 } from '../device-types';
-import { fileHelper, nameOf } from '../files/file-helper';
-import { host } from '../host-operations';
+import { nameOf } from '../files/file-helper';
+import { host, withTicket } from '../host-operations';
 import { log } from '../logger';
 import { dataPath } from '../paths';
 import { invoke, off, on, sendSync, type HostListener } from '../transport';
@@ -57,18 +57,20 @@ const uploadFile = (connectIdentity: string, { onProgress, onCancel, ...rest }: 
   );
 };
 
-const downloadOne = async (url: string, onProgress?: (loaded: number, total: number) => void) => {
-  const target = dataPath(nameOf(url));
-  if (await host.exists(target)) await host.unlink(target);
-  return fileHelper.download(url, target, (_, { loaded, total }) => onProgress?.(loaded, total));
-};
+const downloadOne = (url: string, md5: string, onProgress: (loaded: number, total: number) => void) =>
+  withTicket(
+    // In a folder of its own, where its name can't hit anything of the user's.
+    ticket => host.downloadVerified(url, dataPath(`firmware/${nameOf(url)}`), md5, { ticket }),
+    onProgress,
+  );
 
-const downloadFirmware = async ({ url, onDownloadProgress }: FirmwareDownload) => {
-  if (typeof url === 'string') return downloadOne(url, (loaded, total) => onDownloadProgress?.({ loaded, total }));
+const downloadFirmware = async ({ url, md5, onDownloadProgress }: FirmwareDownload) => {
+  if (typeof url === 'string')
+    return downloadOne(url, String(md5), (loaded, total) => onDownloadProgress?.({ loaded, total }));
   const files: Record<string, string> = {};
   const entries = Object.entries(url);
   for (const [index, [key, address]] of entries.entries()) {
-    files[key] = await downloadOne(address, (loaded, total) =>
+    files[key] = await downloadOne(address, (md5 as Record<string, string>)[key] ?? '', (loaded, total) =>
       onDownloadProgress?.({ total, loaded, index, count: entries.length }),
     );
   }

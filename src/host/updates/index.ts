@@ -1,8 +1,11 @@
 import { DeviceChannel } from '@/protocol/device-channels';
+import { INSTALL_MODEL_FILES, type ModelInstallation } from '@/protocol/model-packages';
 import packageJson from '../../../package.json';
-import type { RequestServer } from '../request-server';
+import type { AppManager } from '../app-manager';
+import { UpdateController } from './application/update-controller';
 import { ExtUpdater } from './ext-updater';
 import { LangUpdater } from './lang-updater';
+import { installModelFiles, recoverModelFiles } from './model-files';
 
 /** Brings device extensions or language packs up to date before the first page opens. */
 export type ResourceUpdate = () => Promise<unknown>;
@@ -11,15 +14,21 @@ const extensions = new ExtUpdater(packageJson.version);
 const languages = new LangUpdater();
 
 /** Run side by side at the start. A failing one doesn't stop the others, nor the start. */
-export const resourceUpdates: ResourceUpdate[] = [() => extensions.tryUpdate(), () => languages.tryUpdate()];
+export const resourceUpdates: ResourceUpdate[] = [
+  () => extensions.tryUpdate(),
+  () => languages.tryUpdate(),
+  () => recoverModelFiles(),
+];
 
 type Options<Name extends keyof ExtUpdater> = ExtUpdater[Name] extends (options: infer Given) => unknown
   ? Given
   : never;
 
-export const registerUpdates = ({ ipc }: { ipc: RequestServer }): void => {
+export const registerUpdates = (app: AppManager): void => {
+  const { ipc } = app;
+  const controller = new UpdateController(app);
   ipc.injectIPCHandler({
-    CheckUpdate: () => undefined,
+    CheckUpdate: () => controller.checkUpdate(),
     [DeviceChannel.CHECK_EXTENSION_CONFIG]: (_, options: Options<'checkConfigUpdate'>) =>
       extensions.checkConfigUpdate(options),
     [DeviceChannel.CHECK_EXT_SHOULD_UPDATE]: (_, options: Options<'checkExtShouldUpdate'>) =>
@@ -28,5 +37,6 @@ export const registerUpdates = ({ ipc }: { ipc: RequestServer }): void => {
     [DeviceChannel.DOWNLOAD_EXT]: (_, options: Options<'downloadExt'>) => extensions.downloadExt(options),
     [DeviceChannel.UPDATE_EXT]: (_, options: Options<'doUpdatedDlExtPkg'>) => extensions.doUpdatedDlExtPkg(options),
   });
+  ipc.registerHandler(INSTALL_MODEL_FILES, (_, request: ModelInstallation) => installModelFiles(request));
   ipc.injectSyncIPCHandler({ [DeviceChannel.GET_EXT_SHOULD_DOWNLOAD]: () => extensions.extShouldDownload });
 };

@@ -22,6 +22,7 @@ import { useHeaderStore } from './stores/header-store';
 import { useModalStore } from './stores/modal-store';
 import { useUserStore } from './stores/user-store';
 import { taskMessages } from './tasks/task-messages';
+import { updateMessages } from './updates/update-messages';
 
 /** Starts the work and answers at once: the sender doesn't learn how it ends. */
 const inBackground = (work: Promise<unknown>) => {
@@ -39,7 +40,6 @@ const tabMessages = (): MessageHandlers => {
     [COMMON_VIEW_EVENT.CloseTab]: ({ data }) => tabs.CloseTab(idOf(data)),
     [COMMON_VIEW_EVENT.PrepareDeleteTab]: ({ data }) => tabs.PrepareDeleteTab(idOf(data) ?? ''),
     [COMMON_VIEW_EVENT.MenuCloseTab]: ({ data }) => inBackground(tabs.PrepareDeleteTab(idOf(data) ?? '')),
-    [COMMON_VIEW_EVENT.StartToDeleteViews]: () => inBackground(tabs.StartToDeleteViews()),
     [COMMON_VIEW_EVENT.DeleteTab]: ({ data }) => tabs.DeleteTab(data),
     [COMMON_VIEW_EVENT.ChangeTab]: ({ data }) => tabs.ChangeTab(data.id),
     [COMMON_VIEW_EVENT.GetTabInfo]: ({ data }) => tabs.GetTabInfo(idOf(data)),
@@ -130,28 +130,15 @@ const ownBroadcasts = [
   'webCommandSelectMaterialOutSide',
 ];
 
-/** Answers while the application has no model packages of its own yet. */
-const emptyAnswers: Record<string, unknown> = {
-  [COMMON_VIEW_EVENT.ModelsShouldUpdate]: false,
-  [COMMON_VIEW_EVENT.CheckModelUpdate]: undefined,
-  [COMMON_VIEW_EVENT.CheckSoftwareUpdate]: false,
-  ...Object.fromEntries(
-    [
-      COMMON_VIEW_EVENT.SetLearning,
-      COMMON_VIEW_EVENT.AutoUpdaterStatus,
-    ].map(name => [name, undefined]),
-  ),
-  /** The caller gives its connection up. */
-  [COMMON_VIEW_EVENT.DownloadExt]: 2,
-};
-
 /** Everything that the tab bar answers, by name. */
 export const createMessageTable = (): MessageHandlers => ({
   ...Object.fromEntries(ownBroadcasts.map(name => [name, () => undefined])),
-  ...Object.fromEntries(Object.entries(emptyAnswers).map(([name, answer]) => [name, () => answer])),
+  // Nobody has lessons about safety yet.
+  [COMMON_VIEW_EVENT.SetLearning]: () => undefined,
   ...tabMessages(),
   ...otherMessages(),
   ...taskMessages,
   ...materialMessages(),
   ...schemeMessages(),
+  ...updateMessages(),
 });

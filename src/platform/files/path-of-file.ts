@@ -1,3 +1,4 @@
+import { appDataPath, fileHelper } from '../bridge';
 import { v4 } from '../uuid';
 
 /** Where a file lies that the user has dropped; nothing when it has no place on a disk, or in a plain browser. */
@@ -14,4 +15,13 @@ export async function pathOfFile(file: File): Promise<string | undefined> {
   } finally {
     Reflect.deleteProperty(globalThis, name);
   }
+}
+
+/** The same, with a copy of the file where it has no place of its own. */
+export async function placeOfFile(file: File): Promise<string> {
+  const path = await pathOfFile(file);
+  if (path) return path;
+  const copy = `${appDataPath}/temp/${v4()}/${file.name}`;
+  await fileHelper.write(copy, await file.arrayBuffer());
+  return copy;
 }

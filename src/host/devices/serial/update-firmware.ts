@@ -1,7 +1,6 @@
-import { mkdir, rm } from 'node:fs/promises';
-import { basename, dirname } from 'node:path';
+import { basename } from 'node:path';
 import { dataPath } from '../../files/data-paths';
-import { fileHelper } from '../../files/file-helper';
+import { downloadVerified } from '../../files/verified-download';
 import { EspFlasher } from './esp-flasher';
 import {
   F0F7FirmwareUpgrader,
@@ -18,7 +17,7 @@ export interface FirmwareRequest extends Partial<UpgradeRequest> {
   /** Through the board's own boot loader, otherwise with the ESP32 tool. */
   useF0f7?: boolean;
   baud?: number;
-  config?: Partial<UpgradeRequest> & { url?: string };
+  config?: Partial<UpgradeRequest> & { url?: string; md5?: string };
   /** One image for the whole flash memory. */
   full?: boolean;
 }
@@ -31,12 +30,8 @@ const withoutGaps = <T extends object>(record: T) =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T;
 
 /** Fetches an image into a folder of its own, where its name can't hit anything of the user's. */
-const fetchFirmware = async (url: string): Promise<string> => {
-  const path = dataPath(`firmware/${basename(new URL(url).pathname) || 'firmware.bin'}`);
-  await mkdir(dirname(path), { recursive: true });
-  await rm(path, { force: true });
-  return fileHelper.download(url, path);
-};
+const fetchFirmware = (url: string, md5 = ''): Promise<string> =>
+  downloadVerified({ url, md5, path: dataPath(`firmware/${basename(new URL(url).pathname) || 'firmware.bin'}`) });
 
 export const updateFirmware = async (request: FirmwareRequest, onUploadProgress: Report): Promise<void> => {
   const { connectIdentity: path, baud, useF0f7, full, firmwarePath = '', config = {} } = request;
@@ -44,7 +39,7 @@ export const updateFirmware = async (request: FirmwareRequest, onUploadProgress:
     await EspFlasher({ port: path, baud, full, firmwarePath, onProgress: onUploadProgress });
     return;
   }
-  const fetched = config.url ? { firmwarePath: await fetchFirmware(config.url) } : {};
+  const fetched = config.url ? { firmwarePath: await fetchFirmware(config.url, config.md5) } : {};
   const upgrader = new F0F7FirmwareUpgrader(new MachinePort(path, baud || UPGRADE_BAUD));
   await upgrader.upload({ ...config, ...withoutGaps(request), ...fetched, onUploadProgress });
 };

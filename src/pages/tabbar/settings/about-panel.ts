@@ -124,7 +124,7 @@ export function useAboutPanel() {
       title,
       line('modelsVersion', current, { hidden: !models.version }),
       line('modelsLatest', t('setting.need_update', { version: models.latestVersion })),
-      line('modelsChangeLog', describe(models.cloudData.description), { className: 'is-change-log' }),
+      line('modelsChangeLog', describe(models.cloudData?.description), { className: 'is-change-log' }),
       button('modelsDownloadButton', t('setting.download_update'), () => models.download(), isBusy),
     ];
   }

@@ -1,7 +1,7 @@
-import { useStorage } from '@vueuse/core';
 import { computed, ref, shallowRef } from 'vue';
 import { isArm, isMac, isWindows } from '@/platform/bridge';
 import { checkUpdate, type UpdateResult } from '@/platform/check-update';
+import { LaterReminder } from '@/platform/later-reminder';
 import { getDomain } from '@/platform/services/environment';
 import { MockDataKeys } from '@/platform/versions';
 import {
@@ -16,7 +16,7 @@ import { updateSide } from './update-side';
 export const UpdaterStep = { Info: 0, Download: 1, Unzip: 2, Success: 3, Fail: 4 } as const;
 export type UpdaterStep = (typeof UpdaterStep)[keyof typeof UpdaterStep];
 
-const REMINDER_DELAY = 3 * 24 * 60 * 60 * 1000;
+const reminder = new LaterReminder('SoftwareRemind');
 
 const platformKey = () => {
   if (isMac) return isArm ? 'kvx_macos_arm' : 'kvx_macos';
@@ -36,9 +36,10 @@ export function createSoftwareUpdateState(version: string) {
   const newestModalVisible = ref(false);
   const autoUpdaterStatus = ref(idle());
   const autoUpdaterStep = ref<UpdaterStep>(UpdaterStep.Info);
-  const reminder = useStorage<{ version?: string; time?: number }>('SoftwareRemind', {}, localStorage, {
-    writeDefaults: false,
-  });
+  /** The dialog has opened by itself. */
+  const isUnasked = ref(false);
+  /** This installation can't be replaced in its place. */
+  let needsInstaller = false;
 
   const percentOf = (type: AutoUpdaterStatusType) =>
     computed(() => Math.min(100, autoUpdaterStatus.value.get(type)?.percent ?? 0));
@@ -51,8 +52,9 @@ export function createSoftwareUpdateState(version: string) {
     autoUpdaterStatus.value = idle();
   }
 
-  function changeSoftwareUpdateVisible(isVisible: boolean): void {
+  function changeSoftwareUpdateVisible(isVisible: boolean, byItself = false): void {
     softwareUpdateVisible.value = isVisible;
+    isUnasked.value = isVisible && byItself;
   }
 
   const showSoftwareUpdate = () => changeSoftwareUpdateVisible(true);
@@ -62,12 +64,9 @@ export function createSoftwareUpdateState(version: string) {
   }
 
   function softwareLaterRemind(): void {
-    reminder.value = { ...reminder.value, version, time: Date.now() };
+    reminder.putOff(version);
     changeSoftwareUpdateVisible(false);
   }
-
-  const isPutOff = () =>
-    reminder.value.version === version && Date.now() - (reminder.value.time ?? 0) <= REMINDER_DELAY;
 
   /** Looks for a newer version and offers it. Gives whether there is one; fails when nobody can tell. */
   async function checkSoftwareUpdate(
@@ -76,6 +75,7 @@ export function createSoftwareUpdateState(version: string) {
     from: UpdateOrigin = 'setting',
     { forceInstallerMode = false }: { forceInstallerMode?: boolean } = {},
   ): Promise<boolean> {
+    needsInstaller ||= forceInstallerMode;
     if (!getDomain().domain.commonApi) {
       if (from === 'autoUpdater') return false;
       throw new Error('No service knows of newer versions.');
@@ -87,15 +87,15 @@ export function createSoftwareUpdateState(version: string) {
         if (from !== 'firmware' && from !== 'autoUpdater') showNewestModal();
         return shouldUpdate.value;
       }
-      const laterRemind = considersReminder && isPutOff();
-      const result = found && { ...found, isHotMode: found.isHotMode && !forceInstallerMode };
+      const laterRemind = considersReminder && reminder.holds(version);
+      const result = found && { ...found, isHotMode: found.isHotMode && !needsInstaller };
       shouldUpdate.value = result?.shouldUpdate ?? false;
       softUpdateData.value = result;
       if (from === 'autoUpdater' || from === 'manualCheck')
         updateSide.application?.checkForUpdates({ laterRemind, needShowLatest, from });
       // What the start finds and can be installed in place is offered by the service, in its own time.
       const isOffered = from !== 'firmware' && !(result?.isHotMode && from === 'autoUpdater');
-      if (shouldUpdate.value && !laterRemind && isOffered) showSoftwareUpdate();
+      if (shouldUpdate.value && !laterRemind && isOffered) changeSoftwareUpdateVisible(true, from === 'autoUpdater');
       return shouldUpdate.value;
     } finally {
       checkingUpdate.value = false;
@@ -103,7 +103,7 @@ export function createSoftwareUpdateState(version: string) {
   }
 
   return {
-    ...{ checkingUpdate, shouldUpdate, softUpdateData, softwareUpdateVisible, newestModalVisible },
+    ...{ checkingUpdate, shouldUpdate, softUpdateData, softwareUpdateVisible, isUnasked, newestModalVisible },
     ...{ autoUpdaterStatus, autoUpdaterStep },
     autoUpdaterDlState: computed(() => autoUpdaterStatus.value.get(AutoUpdaterStatusType.DownloadProgress)),
     autoUpdaterDlProgress: percentOf(AutoUpdaterStatusType.DownloadProgress),

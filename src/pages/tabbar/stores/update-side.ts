@@ -5,6 +5,8 @@ import type { UpdateOrigin } from '@/protocol/application-update';
 export interface ApplicationUpdates {
   /** The user has seen the offer, or asked for it. */
   checkedManual: boolean;
+  /** The application quits to be replaced. */
+  isCheckQuit: boolean;
   checkForUpdates(found: { laterRemind: boolean; needShowLatest: boolean; from: UpdateOrigin }): unknown;
   retry(): unknown;
   quitAndInstall(): unknown;
@@ -19,7 +21,7 @@ export interface ModelPackages {
   checkingUpdate: boolean;
   version: string;
   latestVersion: string;
-  cloudData: { description?: Record<string, string> };
+  cloudData?: { description?: Record<string, string> };
   check(): Promise<unknown>;
   /** Opens the dialog at its download step, and begins. */
   download(): unknown;

@@ -2,7 +2,7 @@ import { partition } from 'lodash-es';
 import { GTM_SOURCE } from '@/platform/analytics/sources';
 import { fileHelper, isInBrowser, makeFilePath, appDataPath } from '@/platform/bridge';
 import { openFileDialog } from '@/platform/files/open-file-dialog';
-import { pathOfFile } from '@/platform/files/path-of-file';
+import { pathOfFile, placeOfFile } from '@/platform/files/path-of-file';
 import { basename } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
 import { useMessageStore, type MessageType } from '@/platform/message-store';
@@ -131,20 +131,12 @@ export const fileActions = (state: ProjectState) => {
     }
   }
 
-  async function pathOf(file: File): Promise<string> {
-    const path = await pathOfFile(file);
-    if (path) return path;
-    const name = `${appDataPath}/temp/${v4()}/${file.name}`;
-    await fileHelper.write(name, await file.arrayBuffer());
-    return name;
-  }
-
   async function dropFile(file: File): Promise<void> {
     const { name } = file;
     if (name.endsWith('.ext')) return dropExtension(file);
     if (name.endsWith('.kvx')) return projectOpen({ file, type: FileType.LOCAL, source: GTM_SOURCE.DRAG });
     if (name.endsWith('.l10n')) {
-      if (!(await useLocaleStore().updateLanguageFileByDrag(await pathOf(file)))) throw new Error('No language pack.');
+      if (!(await useLocaleStore().updateLanguageFileByDrag(await placeOfFile(file)))) throw new Error('No language pack.');
       return tell('success', 'device.common.new_lang_tip');
     }
     if (name.startsWith('kvx_cpp_module') && name.endsWith('.node')) {
@@ -153,7 +145,7 @@ export const fileActions = (state: ProjectState) => {
         replaceKVQ?(path: string): Promise<void>;
       };
       if (!replaceKVQ) throw new Error('The module can’t be replaced here.');
-      await replaceKVQ(await pathOf(file));
+      await replaceKVQ(await placeOfFile(file));
       return useMessageStore().pushMessage({ key: v4(), type: 'success', contentNode: 'KVQ replaced successfully' });
     }
     throw new Error('Nothing takes this file.');

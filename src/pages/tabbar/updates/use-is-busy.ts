@@ -1,0 +1,15 @@
+import { computed, ref } from 'vue';
+import { commonViewManager, CommonViewScenes } from '@/platform/common-view-manager';
+import { useHeaderStore } from '../stores/header-store';
+
+/**
+ * Whether an offer that nobody has asked for has to wait: a running job keeps its stop button, and what the user has opened
+ * stays in front.
+ */
+export function useIsBusy(own: CommonViewScenes) {
+  const tabs = useHeaderStore();
+  const hasOther = () => commonViewManager.openScenes.some(key => key !== own);
+  const isOtherOpen = ref(hasOther());
+  commonViewManager.$ev.on('toggle', () => (isOtherOpen.value = hasOther()));
+  return computed(() => isOtherOpen.value || tabs.tabsData.some(({ status }) => status === 'isProcessing'));
+}
