@@ -4,6 +4,7 @@ import { AiTasks } from './ai-tasks';
 import { CloudProjects } from './cloud-projects';
 import { DataFolder } from './data-folder';
 import { offerMaps } from './map-site';
+import { Messages } from './messages';
 import { ParameterSchemes } from './parameter-schemes';
 import { ServiceSimulator } from './server';
 import { ObjectStorage } from './storage';
@@ -21,6 +22,7 @@ export async function startServices(folder: string, port = 0) {
     storage: new ObjectStorage(simulator, data, accounts),
     cloud: new CloudProjects(simulator, data, accounts),
     ai: new AiTasks(simulator, data, accounts),
+    messages: new Messages(simulator, data, accounts),
     schemes: new ParameterSchemes(simulator),
   };
 }

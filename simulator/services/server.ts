@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import type { Duplex } from 'node:stream';
 import { gunzipSync } from 'node:zlib';
 import type { ServiceSettings } from '../../src/protocol/services';
 import { checkFault, type Fault, type FaultName, ServiceFaults } from './faults';
@@ -54,6 +55,7 @@ export class ServiceSimulator {
 
   private readonly families: [name: string, paths: string[]][] = [];
   private readonly additions: ((address: string) => Partial<ServiceSettings>)[] = [];
+  private readonly endings: (() => Promise<void>)[] = [];
   private readonly routes: { method: string; pattern: RegExp; route: Route }[] = [];
   private readonly server = createServer((request, response) => void this.answer(request, response));
 
@@ -109,7 +111,20 @@ export class ServiceSimulator {
     return this;
   }
 
+  /** For a family that also speaks another language on the same port. */
+  onUpgrade(listener: (request: IncomingMessage, socket: Duplex, head: Buffer) => void): this {
+    this.server.on('upgrade', listener);
+    return this;
+  }
+
+  /** What a family has to end before the port is free. */
+  onClose(end: () => Promise<void>): this {
+    this.endings.push(end);
+    return this;
+  }
+
   async close(): Promise<void> {
+    await Promise.all(this.endings.map(end => end()));
     this.server.closeAllConnections();
     await new Promise(resolve => this.server.close(resolve));
   }

@@ -101,6 +101,23 @@ export interface AccountAddresses {
   prefetch?: string;
 }
 
+/** The message service of one environment. */
+export interface MessageServiceSettings {
+  /** Names the application towards the service. */
+  appKey: string;
+  /** Signs the application's registration and is never sent. */
+  secureKey: string;
+  areas: Partial<Record<'cn' | 'eu' | 'us', MessageAddresses>>;
+}
+
+export interface MessageAddresses {
+  api: string;
+  /** Base of the web page with all messages; the language follows at once. */
+  page?: string;
+  /** The account service that knows who a token belongs to. */
+  passport: string;
+}
+
 /** The deployment's own values, read by the host from `services.json` in the data folder. */
 export interface ServiceSettings {
   environments?: Partial<Record<ServiceEnvironment, Partial<DomainRecord>>>;
@@ -111,6 +128,8 @@ export interface ServiceSettings {
   account?: Partial<Record<'prod' | 'test' | 'dev' | 'local', Partial<Record<'cn' | 'eu' | 'us', AccountAddresses>>>>;
   /** Sites of the maker that take the login over, as origins. */
   accountSites?: Partial<Record<'prod' | 'test', string[]>>;
+  /** Without an entry for the user's environment and area only the application itself has messages. */
+  messages?: Partial<Record<'prod' | 'test' | 'dev', MessageServiceSettings>>;
   errorReports?: { address?: string; publicKey?: string; project?: string };
   usageEvents?: { address?: string };
   measurement?: Partial<
