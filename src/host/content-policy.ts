@@ -1,5 +1,21 @@
 import { createHash } from 'node:crypto';
 
+const view = {
+  'default-src': "'self'",
+  'script-src': "'self' 'wasm-unsafe-eval'",
+  'style-src': "'self' 'unsafe-inline'",
+  'img-src': "'self' data: blob: https: http:",
+  'media-src': "'self' data: blob: https:",
+  'font-src': "'self' data: blob: https:",
+  'connect-src': "'self' data: blob: https:",
+  'worker-src': "'self' blob:",
+  'frame-src': "'self' blob: https: http:",
+  'object-src': "'none'",
+  'base-uri': "'none'",
+  'form-action': "'self'",
+  'frame-ancestors': "'self' http://loomwork.localhost",
+};
+
 const policies = {
   shell: {
     'default-src': "'none'",
@@ -12,21 +28,9 @@ const policies = {
     'form-action': "'none'",
     'frame-ancestors': "'none'",
   },
-  view: {
-    'default-src': "'self'",
-    'script-src': "'self' 'wasm-unsafe-eval'",
-    'style-src': "'self' 'unsafe-inline'",
-    'img-src': "'self' data: blob: https: http:",
-    'media-src': "'self' data: blob: https:",
-    'font-src': "'self' data: blob: https:",
-    'connect-src': "'self' data: blob: https:",
-    'worker-src': "'self' blob:",
-    'frame-src': "'self' blob: https: http:",
-    'object-src': "'none'",
-    'base-uri': "'none'",
-    'form-action': "'self'",
-    'frame-ancestors': "'self' http://loomwork.localhost",
-  },
+  view,
+  /** Its page hears live messages. */
+  message: { ...view, 'connect-src': `${view['connect-src']} wss: ws://127.0.0.1:* ws://localhost:*` },
 };
 
 /** Scripts that stand in the built page itself, such as its import map. */

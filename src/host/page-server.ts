@@ -192,7 +192,10 @@ export class PageServer {
     const first = `<script type="application/json" id="${CONFIG_ELEMENT}">${text}</script>${this.bridge}`;
     response.setHeader('Content-Type', 'text/html; charset=utf-8');
     response.setHeader('Cache-Control', 'no-store');
-    response.setHeader('Content-Security-Policy', contentPolicy('view', page + this.bridge));
+    response.setHeader(
+      'Content-Security-Policy',
+      contentPolicy(view.id === 'message' ? 'message' : 'view', page + this.bridge),
+    );
     response.end(page.replace(/<head[^>]*>/i, head => head + first));
   }
 

@@ -17,6 +17,8 @@ export interface FrameState {
   /** Gets no keys, no focus and no clicks. */
   inert: boolean;
   background: string;
+  /** So many pixels at its top belong to what lies behind it. */
+  openTop?: number;
 }
 
 /** What the pages of views may use of the browser. */
@@ -24,9 +26,16 @@ export const FRAME_PERMISSIONS =
   'clipboard-read; clipboard-write; fullscreen; camera; microphone; local-fonts; gamepad';
 
 /** A hidden frame keeps running, so it is never taken out of the page's layout. */
-export const frameStyle = ({ bounds: { x, y, width, height }, visible, level, background }: FrameState): string =>
+export const frameStyle = ({
+  bounds: { x, y, width, height },
+  visible,
+  level,
+  background,
+  openTop,
+}: FrameState): string =>
   `left:${x}px;top:${y}px;width:${width}px;height:${height}px;z-index:${level};background:${background};` +
-  `visibility:${visible && height > 0 ? 'visible' : 'hidden'}`;
+  `visibility:${visible && height > 0 ? 'visible' : 'hidden'}` +
+  (openTop ? `;clip-path:inset(${openTop}px 0 0)` : '');
 
 export interface MenuItem {
   id: string;

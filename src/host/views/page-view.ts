@@ -54,6 +54,7 @@ export class PageView implements PlacedView {
   background: string;
   layer: Layer;
   raised = 0;
+  openTop = 0;
   bounds: Bounds = none;
 
   protected readonly served: ServedView;
@@ -254,6 +255,7 @@ export class PageView implements PlacedView {
       level,
       inert: isCovered,
       background: this.background,
+      openTop: this.openTop,
     };
     const text = JSON.stringify(state);
     if (text === this.shownState) return;

@@ -4,6 +4,7 @@ import type { Bounds } from '@/protocol/shell-page';
 import { PAGES } from '../page-table';
 import type { PageServer } from '../page-server';
 import type { GoneDetails, Shell } from '../shell/shell';
+import { BAR_HEIGHT } from './bounds';
 import { FloatingView, type FloatingViewOptions } from './floating-view';
 import { PageView, type PageViewOptions, type ViewHost } from './page-view';
 import { orderViews } from './view-order';
@@ -204,6 +205,8 @@ export class ViewManager implements ViewHost {
   toggleMessageView(type: ToggleMessageType, bounds?: Partial<Bounds>): void {
     const isChange = [type, this.toggleMessageType].includes('max') && type !== this.toggleMessageType;
     this.toggleMessageType = type;
+    // Cards hang below the tab bar, whose buttons can still be pressed.
+    if (this.messageView) this.messageView.openTop = type === 'size' ? BAR_HEIGHT : 0;
     if (type === 'max') this.messageView?.setBounds('message_max');
     else if (type === 'min') this.messageView?.setBounds('message');
     else if (bounds) {
