@@ -5,6 +5,7 @@
 
 import type { AutoUpdaterStatus } from './application-update';
 import type { LogFilter } from './log-filter';
+import type { MessageNotice } from './message-record';
 import type { Bounds } from './shell-page';
 import type { TabRecord, TabRequest } from './tabs';
 import type { TaskRecord } from './tasks';
@@ -88,6 +89,7 @@ const toTabBar = {
 
   // Jobs
   GetProcessTaskInfo: message<Free, Free>(),
+  GetJobRuns: message<undefined, boolean>(),
   GetTaskDetail: message<string, TaskRecord | undefined>(),
   GetLocalTasks: message<undefined, { processingTasks: TaskRecord[]; historyTasks: TaskRecord[] }>(),
   GetHistoryTasks: message<undefined, TaskRecord[]>(),
@@ -177,7 +179,9 @@ const toEmbedPage = {
 };
 
 const toMessageCentre = {
-  SendToMessageCenter: message<Free, Free>(),
+  SendToMessageCenter: message<MessageNotice>(),
+  /** Whether a machine is at work: then little may cover the window. */
+  SetJobRuns: message<boolean>(),
 };
 
 const toHost = {
@@ -253,6 +257,10 @@ const toEveryView = {
   getCommonParamSchemeList: message<object>(),
 
   openMessageCenter: message<object>(),
+  /** From now on messages may come up by themselves. */
+  OpenNotifyListenerEvent: message<object>(),
+  /** A machine whose messages are wanted. */
+  messageCenterTopicDevice: message<{ payload: { productID?: string; snCode?: string } }>(),
   toggleMessageView: message<{ show: boolean }>(),
   updateUnreadCount: message<{ count?: number }>(),
   toggleExternalViewVisible: message<{ data: { name: string; visible: boolean } }>(),

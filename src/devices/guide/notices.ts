@@ -2,6 +2,7 @@ import { getServiceSettings } from '@/platform/services/service-settings';
 import { addParamsToUrl } from '@/platform/url';
 import { v4 } from '@/platform/uuid';
 import { postMessageToMain } from '@/platform/view-messages';
+import type { MessageNotice } from '@/protocol/message-record';
 import { MachineType, safeVideoKeysMap } from '@/protocol/processing';
 import { COMMON_VIEW_EVENT, MESSAGE_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { useLocaleStore, useProjectStore } from '@/project';
@@ -11,17 +12,14 @@ import { useProjectGuideStore } from './project-guide-store';
 
 type Translate = (key: string) => string;
 
-/** A message that stays in the message centre. */
-export type Notice = Record<string, unknown>;
-
-const device = () => ({
+const device = (): MessageNotice => ({
   ...{ uuid: v4(), category: 'device', isNotify: true, isModal: false, notifyStatus: 'not' },
 });
 
-export const sendNotice = (notice: Notice) => postMessageToMain(MESSAGE_VIEW_EVENT.SendToMessageCenter, notice);
+export const sendNotice = (notice: MessageNotice) => postMessageToMain(MESSAGE_VIEW_EVENT.SendToMessageCenter, notice);
 
 /** The machine that came by cable could work without one. */
-export const createGuideWifiNotify = ({ t, projectId }: { t: Translate; projectId: string }): Notice => ({
+export const createGuideWifiNotify = ({ t, projectId }: { t: Translate; projectId: string }): MessageNotice => ({
   ...device(),
   title: t('v2_4.wifi_connection_available'),
   content: t('v2_4.configure_wi_fi'),
@@ -29,7 +27,7 @@ export const createGuideWifiNotify = ({ t, projectId }: { t: Translate; projectI
   viewDetailEvent: { name: PROJECT_VIEW_EVENT.OpenDeviceWifiConfigPanel, payload: { projectId } },
 });
 
-export function createGuideSafetyNotify({ t, machineType }: { t: Translate; machineType?: string }): Notice {
+export function createGuideSafetyNotify({ t, machineType }: { t: Translate; machineType?: string }): MessageNotice {
   const { videoType } = machineType === MachineType.PRINT ? safeVideoKeysMap.PRINT : safeVideoKeysMap.LASER;
   const site = getServiceSettings().site?.studio?.replace(/\/+$/, '');
   return {
@@ -43,7 +41,7 @@ export function createGuideSafetyNotify({ t, machineType }: { t: Translate; mach
 }
 
 /** Lets a notice wait until the guide is over, also when that runs in another tab. */
-export function configTaskAfterExtGuide(notice: Notice, snCode: string, key: string): void {
+export function configTaskAfterExtGuide(notice: MessageNotice, snCode: string, key: string): void {
   const guide = useProjectGuideStore();
   guide.setStartGuideParams({ [key]: true, snCode });
   guide.setAfterGuideTask(key, snCode, async () => {

@@ -1,0 +1,31 @@
+import type { Bounds } from '@/protocol/shell-page';
+import { MAIN_PROCESS_EVENT } from '@/protocol/view-events';
+import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
+
+export interface Shown {
+  isListShown: boolean;
+  dialogs: number;
+  cards: number;
+}
+
+export const STRIP_WIDTH = 420;
+
+/** Of the strip at the window's right edge in which so many cards hang. */
+export const stripHeight = (cards: number): number => (cards > 0 ? 138 * cards + 60 + 10 * (cards - 1) : 0);
+
+/** The view covers no more of the window than it has to. */
+export function toViewSize({ isListShown, dialogs, cards }: Shown): {
+  type: 'min' | 'max' | 'size';
+  size?: Partial<Bounds>;
+} {
+  if (isListShown || dialogs > 0) return { type: 'max' };
+  return cards > 0 ? { type: 'size', size: { width: STRIP_WIDTH, height: stripHeight(cards) } } : { type: 'min' };
+}
+
+export function resizeView(shown: Shown): void {
+  const size = toViewSize(shown);
+  void postMessageToMain(MAIN_PROCESS_EVENT.ToggleMessageView, size);
+  void postMessageToAllView({ action: 'toggleMessageView', show: size.type !== 'min' });
+}
+
+export const hideView = () => postMessageToMain(MAIN_PROCESS_EVENT.ToggleMessageView, { type: 'min' });

@@ -1,0 +1,101 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Frame } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startServices } from '../simulator/services';
+import { App, waitFor } from './app';
+
+let services: Awaited<ReturnType<typeof startServices>>;
+let app: App;
+let centre: Frame;
+let bar: Frame;
+const folder = mkdtempSync(join(tmpdir(), 'loomwork-messages-'));
+
+const text = () => centre.evaluate(() => document.body.innerText);
+const sees = (wanted: string, limit?: number) =>
+  waitFor(async () => (await text()).includes(wanted), `“${wanted}”`, limit);
+const unread = () => bar.evaluate(() => document.querySelector<HTMLElement>('#messageCenterButton')!.innerText.trim());
+const click = (frame: Frame, selector: string) =>
+  frame.evaluate(wanted => document.querySelector<HTMLElement>(wanted)!.click(), selector);
+/** As the tab bar tells all views who has signed in. */
+const signIn = (ut: string) =>
+  bar.evaluate(
+    token => HxApi.postMessageToAllView({ eventName: 'LoginResult', data: { ut: token, userInfo: {} } }),
+    ut,
+  );
+const reaches = (x: number, y: number) =>
+  app.page.evaluate(([left, top]) => document.elementFromPoint(left!, top!)?.id, [x, y]);
+
+beforeAll(async () => {
+  services = await startServices(folder);
+  process.env.LOOMWORK_SERVICES = join(folder, 'services.json');
+  writeFileSync(process.env.LOOMWORK_SERVICES, JSON.stringify(services.simulator.settings));
+  app = await App.start();
+  await app.launched();
+  [centre, bar] = [await app.view('message'), await app.view('common')];
+  await bar.evaluate(() => HxApi.postMessageToAllView({ eventName: 'OpenNotifyListenerEvent' }));
+  await waitFor(() => services.messages.broker.clients === 1, 'the live connection');
+});
+afterAll(async () => {
+  delete process.env.LOOMWORK_SERVICES;
+  await app?.close();
+  await services.simulator.close();
+  rmSync(folder, { recursive: true });
+});
+
+it('shows a published message within a second, lets it be read, and gives it to no other user', async () => {
+  const { token } = services.accounts.register('ann@example.com', 'secret');
+  await signIn(token);
+  const reply = await fetch(`${services.simulator.address}/user/info`, { headers: { utoken: token } });
+  const { uid } = ((await reply.json()) as { data: { uid: string } }).data;
+  await waitFor(() => services.messages.broker.isHeard(`uid/${uid}`), 'the user’s own topic');
+
+  const { uuid } = await services.messages.publish({ title: 'A lamp for Ann' }, { uid });
+  await sees('A lamp for Ann', 1000);
+  await waitFor(async () => (await unread()) === '1', 'the unread number');
+  // The tab bar's buttons above the card can still be pressed, and the home page beside it.
+  expect([await reaches(1300, 20), await reaches(1300, 100), await reaches(700, 300)]).toEqual([
+    ...['common', 'message', 'home'],
+  ]);
+
+  await click(bar, '#messageCenterButton');
+  await sees('Only show messages within a month');
+  await click(centre, '.message-item h3');
+  await waitFor(() => services.messages.isReadBy(uuid, uid), 'the service to know');
+  await waitFor(async () => (await unread()) === '', 'no unread number');
+
+  await bar.evaluate(() => HxApi.postMessageToAllView({ eventName: 'LogoutResult' }));
+  await waitFor(async () => !(await text()).includes('A lamp for Ann'), 'the message to go');
+  await app.page.keyboard.press('Escape');
+  await waitFor(async () => (await reaches(1300, 300)) === 'home', 'the home page');
+});
+
+it('runs nothing that a hostile message brings', async () => {
+  const content =
+    '<b>Hello</b><img src="x" onerror="hacked=1"><a href="javascript:hacked=2">x</a><script>hacked=3</script>';
+  const events = { name: 'CloseTab', payload: {} };
+  await services.messages.publish({
+    ...{ title: '<img src=x onerror=hacked=4>', isNotify: false, isModal: true },
+    modal: { content, buttons: [{ title: 'Go', link: 'javascript:hacked=5', events }] },
+  });
+  await sees('Hello');
+  const broadcasts = app.output.length;
+  await click(centre, '.message-dialog a');
+  await click(centre, '#btn-x-message-footer-0');
+  await waitFor(async () => !(await text()).includes('Hello'), 'the dialog to close');
+  expect(await centre.evaluate(() => 'hacked' in window)).toBe(false);
+  expect(app.output.slice(broadcasts)).not.toContain('CloseTab');
+});
+
+it('keeps a message of the application over a restart of the page', async () => {
+  const notice = { uuid: 'own-1', title: 'The job is done', category: 'device', isNotify: true };
+  await bar.evaluate(data => HxApi.postMessageToMain('MESSAGE_VIEW:SendToMessageCenter', data), notice);
+  await sees('The job is done');
+  await app.crash('message');
+  await waitFor(async () => {
+    centre = await app.view('message');
+    await click(bar, '#messageCenterButton');
+    return centre.evaluate(() => document.querySelector('.message-list')?.textContent?.includes('The job is done'));
+  }, 'the message in the list');
+});
