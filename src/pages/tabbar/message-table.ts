@@ -14,6 +14,7 @@ import {
 } from '@/protocol/view-events';
 import { getGroupedFontList } from './fonts';
 import { materialMessages } from './materials/material-messages';
+import { jobRuns } from './messages/job-runs';
 import { noteCrash } from './recovery';
 import { useParamSchemeStore } from './schemes/param-scheme-store';
 import { schemeMessages } from './schemes/scheme-messages';
@@ -59,6 +60,7 @@ const tabMessages = (): MessageHandlers => {
       gtmProjectReload({});
       inBackground(tabs.ReloadProject(data));
     },
+    [COMMON_VIEW_EVENT.GetJobRuns]: jobRuns,
     updateUnreadCount: ({ count }) => {
       tabs.unreadCount = count || 0;
     },

@@ -1,0 +1,15 @@
+import { watch } from 'vue';
+import { logger } from '@/platform/logger';
+import { postMessageToMain } from '@/platform/view-messages';
+import { MESSAGE_VIEW_EVENT } from '@/protocol/view-events';
+import { useHeaderStore } from '../stores/header-store';
+
+/** Whether a machine works for one of the tabs: then nothing may come between its maker and the stop button. */
+export const jobRuns = (): boolean => useHeaderStore().tabsData.some(({ status }) => status === 'isProcessing');
+
+/** The message centre holds back what isn't from a machine. */
+export function tellMessageCentre(): void {
+  watch(jobRuns, runs => {
+    postMessageToMain(MESSAGE_VIEW_EVENT.SetJobRuns, runs).catch((error: unknown) => logger.warn('=> job runs', error));
+  });
+}
