@@ -15,6 +15,7 @@ import { COMMAND, FRAME_FILE, type MachineStatus } from '../../simulator/machine
 import { commandEntries, MachineConnection, quote } from './connection';
 import { installFirmware } from './firmware';
 import { JobRefused, writeJobFolder } from './job-folder';
+import { tellFinishedJob } from './job-notice';
 import { confirmJob, sendFile } from './sending';
 
 /** Below the folder of the view's temporary job. */
@@ -398,6 +399,11 @@ export class MachineExtension extends BaseExtension {
       ...{ fileName: projectName, filePath: projectStore?.path ?? '', totalTime: generateTotalTime, manualSet: false },
       ...{ imgUrl: task.previewPath, imgThumbUrl: task.previewPath, ...(hasStopped && { finishTime: finishTime() }) },
     });
+  }
+
+  override pushProcessingStatusToMessageCenter(status: PROCESSING_EVENT): void {
+    if (status === PROCESSING_EVENT.FINISH_PROCESS)
+      void tellFinishedJob(this, this.contexts).catch(error => console.warn('=> finished job', error));
   }
 
   protected warn(contentI18nKey: string): void {
