@@ -1,5 +1,5 @@
 import { defineAsyncComponent } from 'vue';
-import { LeftPanel } from '@/project';
+import { ExtraApp, LeftPanel } from '@/project';
 import type { Feature } from '@/project/feature';
 import LayerBar from './page/layers/layer-bar.vue';
 import { FillStyle, LineStyle } from './page/paint';
@@ -21,6 +21,9 @@ export const editor: Feature = {
     ],
   },
   sections: { text: { component: TextAttrs }, textWeld: { component: TextWeld } },
+  extraApps: {
+    [ExtraApp.MeasureTool]: defineAsyncComponent(() => import('./page/measuring/edit-tool-info-panel.vue')),
+  },
   commands: reliefCommands,
   editPanels: { FillStyle, LineStyle },
 };

@@ -120,14 +120,16 @@ describe('the pen', () => {
 
 describe('the node editor', () => {
   it('keeps short lines and loops of a single curve, however small they are seen', () => {
-    const { canvas, add, edit, drawn } = open();
-    add(pathRecord('M0,0L60,0L60,60ZM100,100L101,100M150,50C190,10 190,90 150,50'));
+    const { canvas, add, edit, drawn, plugin } = open();
+    add(pathRecord('M10,0L60,0L60,60ZM100,100L101,100M150,50C190,10 190,90 150,50'));
     const before = drawn();
     canvas.viewport.scale.set(0.25);
     edit('a');
+    plugin().vectorOperator.select([[...plugin().path.nodes()][0]!.value.id]);
+    plugin().translateSelected({ x: -10, y: 0 });
     canvas.finishCurMode();
     const loop = 'C170,30 180,40 180,50C180,60 170,70 150,50Z';
-    const [expected] = before.map(text => text.replace('60,60Z', '60,60L0,0Z').replace(/C.*$/, loop));
+    const [expected] = before.map(text => text.replace('M10', 'M0').replace('60,60Z', '60,60L0,0Z').replace(/C.*$/, loop));
     expect(drawn()).toEqual([expected]);
   });
 
@@ -159,6 +161,22 @@ describe('the node editor', () => {
     expect([canvas.subEditMode, elements().map(({ id, type }) => id + type)]).toEqual([undefined, ['aPATH', 'rRECT']]);
     for (let i = 0; i < 3; i++) canvas.redo();
     expect([canvas.subEditMode, drawn()[1], elements()[1].type]).toEqual([undefined, after, 'PATH']);
+  });
+
+  it('leaves a rectangle one whose nodes were only looked at', () => {
+    const { canvas, add, edit, elements } = open();
+    add({ id: 'r', type: 'RECT', width: 100, height: 50, x: 20, y: 30, angle: 15 });
+    const state = () => [canvas.subEditMode, canvas.selected.map(({ id }) => id), elements().map(one => one.type)];
+    edit('r');
+    canvas.onEsc();
+    expect([...state(), elements()[0].alpha]).toEqual([undefined, ['r'], ['RECT'], 1]);
+    canvas.undo();
+    expect(canvas.subEditMode).toBe('VECTOR_EDITOR');
+    canvas.undo();
+    expect(state()).toEqual([undefined, [], ['RECT']]);
+    canvas.redo();
+    canvas.redo();
+    expect([...state(), elements()[0].alpha]).toEqual([undefined, ['r'], ['RECT'], 1]);
   });
 
   it.each([

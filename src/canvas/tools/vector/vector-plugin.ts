@@ -77,6 +77,8 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   /** The state after the last step. */
   committed!: VectorState;
   #origin: ElementRecord | undefined;
+  /** The path of the edited element, as long as it has only been looked at. */
+  #found: string | undefined;
   /** The press that opened the edit reaches it, too. */
   #openedAt = -1;
 
@@ -109,6 +111,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     );
     this.#takeOperator(options.mode ?? VectorModel.EDITOR);
     this.committed = this.#state();
+    if (display && !options.contours) this.#found = this.path.toPathString();
     if (this.model === VectorModel.EDITOR && !options.isByHistory)
       this.vectorOperator.reportEventTracking(VECTOR_TRACKING_EVENT.parseNode, { pointCount: this.path.nodeCount });
   }
@@ -324,6 +327,11 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   /** Puts the path in the place of the edited element, which is there until its successor is ready. */
   saveEditObject({ saveChanged }: { saveChanged: boolean }): SceneElement | undefined {
     const edited = this.getEditorOriginDisplay();
+    // A rectangle whose nodes were only looked at stays one.
+    if (edited && saveChanged && this.path.toPathString() === this.#found) {
+      tellMain(this, 'SELECTION_EXEC_SELECT', { obj: edited, withGroup: false });
+      return edited;
+    }
     const origin = edited ? originOf(edited) : this.#origin;
     // A stray click of the pen leaves nothing behind; short lines that were there stay, however far away they are seen.
     const shortest = this.model === VectorModel.ADD ? MERGE_DISTANCE / this.viewport.scaled : 0;
