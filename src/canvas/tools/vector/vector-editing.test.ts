@@ -129,7 +129,9 @@ describe('the node editor', () => {
     plugin().translateSelected({ x: -10, y: 0 });
     canvas.finishCurMode();
     const loop = 'C170,30 180,40 180,50C180,60 170,70 150,50Z';
-    const [expected] = before.map(text => text.replace('M10', 'M0').replace('60,60Z', '60,60L0,0Z').replace(/C.*$/, loop));
+    const [expected] = before.map(text =>
+      text.replace('M10', 'M0').replace('60,60Z', '60,60L0,0Z').replace(/C.*$/, loop),
+    );
     expect(drawn()).toEqual([expected]);
   });
 
