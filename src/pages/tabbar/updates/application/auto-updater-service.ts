@@ -252,8 +252,14 @@ export class AutoUpdaterService implements ApplicationUpdates {
   }
 
   private tellMessageCenter(notice: object): void {
-    const kind = { uuid: crypto.randomUUID(), category: 'system', type: 'update', isPin: false, isModal: false };
-    const shown = { viewDetailText: t('v2_3.view_details'), isNotify: true, notifyStatus: 'not' };
+    const kind = {
+      uuid: crypto.randomUUID(),
+      category: 'system',
+      type: 'update',
+      isPin: false,
+      isModal: false,
+    } as const;
+    const shown = { viewDetailText: t('v2_3.view_details'), isNotify: true, notifyStatus: 'not' } as const;
     postMessageToMain(MESSAGE_VIEW_EVENT.SendToMessageCenter, { ...kind, ...shown, ...notice }).catch(
       (error: unknown) => logger.error('=> update notice', error),
     );
