@@ -182,8 +182,8 @@ describe('G-code', () => {
   });
 
   it('is told apart from what this application can’t compute', async () => {
-    const message = await page.evaluate(() => kvq.kvqHandle('QRDecodeSync').catch((error: Error) => error.message));
-    expect(message).toBe("'QRDecodeSync' is not in kvq.");
+    const message = await page.evaluate(() => kvq.kvqHandle('MissingSync').catch((error: Error) => error.message));
+    expect(message).toBe("'MissingSync' is not in kvq.");
     const png = { type: 'image/png' };
     const mockup = await page.evaluate(async png => {
       const image = new Blob(['x'], png);

@@ -36,6 +36,8 @@ export const loginPage = frame(
     }).then(reply => reply.json()).catch(() => ({ code: -1, msg: 'The service does not answer.' }));
     document.querySelector('#error').textContent = answer.code === 0 ? '' : answer.msg;
     if (answer.code !== 0) return;
+    // The material site asks with it.
+    localStorage.setItem('ut', answer.data.token);
     parent.postMessage({ source: 'tenvik-passport', payload: { type, token: answer.data.token } }, target());
   };`,
 );

@@ -157,8 +157,8 @@ describe('the other computations', () => {
   });
 
   it('refuses what it does not have', async () => {
-    await expect(methods.kvqHandle({ action: 'QRDecodeSync', payload: {} })).rejects.toThrow(
-      "'QRDecodeSync' is not in kvq.",
+    await expect(methods.kvqHandle({ action: 'MissingSync', payload: {} })).rejects.toThrow(
+      "'MissingSync' is not in kvq.",
     );
     await expect(methods.kvqHandle({ action: 'toString', payload: {} })).rejects.toThrow('not in kvq');
   });

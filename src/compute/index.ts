@@ -10,6 +10,8 @@ import { prepareMockup } from './mockup-pictures';
 import { nestFile } from './nesting/nest-parts';
 import { generateFraming, generatePlaneJob } from './plane-job';
 import { writePrintJob } from './print-job';
+import { findSheet } from './recognition/find-sheet';
+import { readCodes } from './recognition/read-codes';
 
 export {
   generateFraming as genFramingSync,
@@ -20,6 +22,8 @@ export {
   writeSurfacePath as GenSurfacePathGCodeSync,
   writePrintJob as inkJetMbdSync,
   prepareMockup as mockupGetMasterImgGrayImgLightImg,
+  readCodes as QRDecodeSync,
+  findSheet as Yolo11DetSync,
 };
 
 /** Makes up for the width of the cut; 0 for success. */

@@ -12,7 +12,6 @@ export const processing: Feature = {
   services: { job: { DataSourceManage, useProcessingStore, useDataSource, UploadGcodeNew } },
   editorParts: {
     processButtons: defineAsyncComponent(() => import('./entry/process-buttons.vue')),
-    headerEnd: [defineAsyncComponent(() => import('./material/canvas-material.vue'))],
     dialogs: [defineAsyncComponent(() => import('./job/processing.vue'))],
   },
   extraApps: { paramTestApp: defineAsyncComponent(() => import('./param-test/param-test.vue')) },

@@ -128,6 +128,10 @@ export interface MaterialSide {
   sortLocalMaterial?(id: unknown): void;
   cancelRecognitionMaterial?(): void;
   showQrRecommendMaterialModal?(visible: boolean): void;
+  /** Forget what was recognised on another machine. */
+  resetReportData?(): void;
+  resetImgRecommendMaterialList?(): void;
+  setReportData?(fields: Record<string, unknown>): void;
   importProjectMaterial?(list: unknown[]): unknown;
   setMaterialData?(id: unknown, status: unknown): unknown;
   updateLocalMaterial?(): unknown;

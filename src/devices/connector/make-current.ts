@@ -61,6 +61,8 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
 
     materials.cancelRecognitionMaterial?.();
     materials.showQrRecommendMaterialModal?.(false);
+    materials.resetReportData?.();
+    materials.resetImgRecommendMaterialList?.();
     if (!guide.isGuide && guide.currentStep?.to !== 'canvas') editor.canvas?.clearSelected();
     if (Array.isArray(ext.deviceInfo.power)) materials.setLaserSource?.('blue');
 

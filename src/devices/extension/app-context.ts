@@ -325,7 +325,9 @@ export class AppContext {
   checkLogin() {
     return checkLogin();
   }
+  /** Finds out from the full path of a picture what lies in the machine. The guide isn't interrupted for it. */
   identityMaterial(data: unknown): unknown {
+    if (useProjectGuideStore().isGuide) return undefined;
     return neighbours.materials.identityMaterial?.(data);
   }
 }

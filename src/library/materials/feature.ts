@@ -1,6 +1,9 @@
-import { PROJECT_VIEW_EVENT } from '@/protocol/view-events';
+import { defineAsyncComponent } from 'vue';
+import { BROWSER_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import type { Feature } from '@/project/feature';
 import type { MaterialSide } from '@/project/neighbours';
+import { isOwn } from '@/project/own-tab';
+import { isOfMaterialSite } from './material-site';
 import { useMaterialStore } from './material-store';
 
 /** Read when they are asked for: a page has its stores only once it has begun. */
@@ -10,7 +13,19 @@ const lazily = <Members extends object>(store: () => Members): Members =>
 /** What projects are made of. */
 export const materials: Feature = {
   services: { materials: lazily<MaterialSide>(() => useMaterialStore() as unknown as MaterialSide) },
+  editorParts: { headerEnd: [defineAsyncComponent(() => import('./material-button.vue'))] },
   messages: {
     [PROJECT_VIEW_EVENT.UpdateLocalMaterial]: () => void useMaterialStore().updateLocalMaterial(),
+    [PROJECT_VIEW_EVENT.UpdateUsingMaterial]: () => useMaterialStore().getUsingMaterialIds(),
+    [BROWSER_VIEW_EVENT.BrowserViewActive]: () => useMaterialStore().getUsingMaterialIds(),
+    webCommandSelectMaterial: {
+      from: ['registered'],
+      handle: async (command, event) => {
+        if (isOfMaterialSite(event)) await useMaterialStore().webCommandSelectMaterial(command);
+      },
+    },
+    webCommandSelectMaterialOutSide: async ({ projectId, payload }) => {
+      if (isOwn(projectId)) await useMaterialStore().webCommandSelectMaterial(payload);
+    },
   },
 };

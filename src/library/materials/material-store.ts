@@ -1,16 +1,29 @@
 import { cloneDeep } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { computed, ref, shallowRef } from 'vue';
+import { gtmSelectMaterialFromRiduVod } from '@/platform/analytics/editor-events';
 import { logger } from '@/platform/logger';
 import { DEFAULT_MATERIAL, getCurrentDeviceParamsMaterial, type Material } from '@/platform/materials';
+import { useMessageStore } from '@/platform/message-store';
+import {
+  getMaterialDetail,
+  getRecommendMaterial,
+  getUpdateKvxMaterialPara,
+} from '@/platform/services/materials-service';
 import { transformMaterialData } from '@/platform/transform-material-data';
 import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
-import { deviceValues, neighbours, useMaterialOperation, useProjectStore } from '@/project';
+import { deviceValues, neighbours, useEmbedPageStore, useMaterialOperation, useProjectStore } from '@/project';
 import { useMaterialStorage } from '@/project/project-mirror';
 import { moveToFront, putInFront } from './merge-materials';
+import { recognition } from './recognition/recognition';
+import { recognitionState } from './recognition/recognition-state';
 
 const SEVERAL_LASERS = 'KM710';
+/** The whole record, however new the known one is. */
+export const WHOLE_RECORD = { updatedAt: 1, matrixUpdatedAt: 1 };
+
+type Id = number | string;
 
 /** Sent on the way: a failure only leaves a line in the log. */
 const unawaited = (message: Promise<unknown>) =>
@@ -21,10 +34,20 @@ export const useMaterialStore = defineStore('materialStore', () => {
   /** The last used first. */
   const localMaterial = shallowRef<Material[]>([]);
   const laserSource = ref('blue');
+  const recommendMaterialList = shallowRef<Material[]>([]);
+  /** In any project that is open. */
+  const usingMaterialIdList = shallowRef<Id[]>([]);
   /** True after the first load, false after every later one. */
   const isFirstGetMaterialListFromCommon = ref<boolean>();
-  const isShowSwitchModeEffect = ref(false);
-  const isShowSwitchMaterialEffect = ref(false);
+  /** The model that the list is for. */
+  const loadedFor = ref('');
+  /** From which group of cards the chosen one is, in the library's dialog and when it was last confirmed. */
+  const selectedType = ref<string>();
+  const confirmSelectedType = ref<string>();
+  const setDeviceFormValues = shallowRef<(key: string, value: unknown) => void>();
+  const state = recognitionState();
+
+  // ---- for the current machine
 
   const ext = () => neighbours.device.ext;
   const productID = computed(() => ext()?.config?.productID ?? '');
@@ -39,27 +62,39 @@ export const useMaterialStore = defineStore('materialStore', () => {
       afterExtTransform: (row: any) => ext()?.materialProcessDataParse(row),
     };
   });
+  /** In the machine's own words. Those that it can't process are left out. */
+  const inWordsOfMachine = (materials: Material[]): Material[] =>
+    transformMaterialData({ ...transformParams.value, materialList: cloneDeep(materials) });
   const currentDeviceParamsMaterial = computed(() =>
     productID.value ? getCurrentDeviceParamsMaterial(localMaterial.value, productID.value) : [],
   );
-  /** In the machine's own words; the first stands for none. */
+  /** The first stands for none. */
   const materialList = computed<Material[]>(() => [
     DEFAULT_MATERIAL,
-    ...transformMaterialData({
-      ...transformParams.value,
-      materialList: cloneDeep(currentDeviceParamsMaterial.value),
-    }),
+    ...inWordsOfMachine(currentDeviceParamsMaterial.value),
   ]);
-  const isDangerousMaterial = computed(() =>
-    Boolean(localMaterial.value.find(({ id }) => id === deviceValues.material)?.isDangerous),
+  const isListLoaded = computed(() => Boolean(productID.value) && loadedFor.value === productID.value);
+  const findLocal = (id: unknown) => localMaterial.value.find(material => material.id === id);
+  const isDangerousMaterial = computed(() => Boolean(findLocal(deviceValues.material)?.isDangerous));
+  const supportIdentityMaterial = computed(() => Boolean(ext()?.config.supportIdentityMaterial));
+  const currentReportData = computed(() =>
+    Object.assign(state.reportData.value, {
+      materialId: deviceValues.material as unknown,
+      materialName: findLocal(deviceValues.material)?.name,
+      mode: deviceValues.mode as unknown,
+    }),
   );
 
+  // ---- the list
+
   async function updateLocalMaterial(): Promise<Material[] | false | undefined> {
-    if (!productID.value) return undefined;
+    const deviceId = productID.value;
+    if (!deviceId) return undefined;
     try {
-      const text = await postMessageToMain(COMMON_VIEW_EVENT.GetMaterialListByDeviceId, {
-        deviceId: productID.value,
-      });
+      const text = await postMessageToMain(COMMON_VIEW_EVENT.GetMaterialListByDeviceId, { deviceId });
+      // Another machine has become current meanwhile, and asks for its own.
+      if (deviceId !== productID.value) return localMaterial.value;
+      loadedFor.value = deviceId;
       localMaterial.value = (JSON.parse(text || '[]') as Material[] | null) ?? [];
       isFirstGetMaterialListFromCommon.value = isFirstGetMaterialListFromCommon.value === undefined;
       return localMaterial.value;
@@ -84,6 +119,15 @@ export const useMaterialStore = defineStore('materialStore', () => {
     unawaited(postMessageToMain(COMMON_VIEW_EVENT.AddMaterialList, { materialListJsonStr: JSON.stringify(taken) }));
   }
 
+  function hideMaterial(materialIds: Id[]): void {
+    localMaterial.value = localMaterial.value.filter(({ id }) => !materialIds.includes(id!));
+    unawaited(postMessageToMain(COMMON_VIEW_EVENT.AddHiddenMaterialIds, { materialIds }));
+  }
+
+  async function getUsingMaterialIds(): Promise<void> {
+    usingMaterialIdList.value = ((await postMessageToMain(COMMON_VIEW_EVENT.GetUsingMaterialIds)) ?? []) as Id[];
+  }
+
   function updateUsingMaterialToCommon(): void {
     const canvases = Object.entries(neighbours.device.dataSource?.data ?? {});
     const { projectID } = useProjectStore();
@@ -91,6 +135,8 @@ export const useMaterialStore = defineStore('materialStore', () => {
     const used = Object.fromEntries(canvases.map(([id, { data }]) => [id, data.material]));
     unawaited(postMessageToMain(COMMON_VIEW_EVENT.UpdateUsingMaterialIds, { [projectID]: used }));
   }
+
+  // ---- choosing a material
 
   async function setMaterialData(
     id: unknown,
@@ -117,6 +163,9 @@ export const useMaterialStore = defineStore('materialStore', () => {
     await then?.();
   }
 
+  const recordMaterialHistory = (id: unknown) =>
+    useMaterialOperation().recordHistory({ id: deviceValues.material ?? 0, status: false }, { id, status: false });
+
   async function updateMaterial(
     id: unknown,
     justUpdateProcessingData = false,
@@ -124,21 +173,83 @@ export const useMaterialStore = defineStore('materialStore', () => {
     isRecorded = true,
   ): Promise<void> {
     const isChoice = !justUpdateProcessingData && isRecorded;
-    if (isChoice)
-      useMaterialOperation().recordHistory({ id: deviceValues.material ?? 0, status: false }, { id, status: false });
+    if (isChoice) recordMaterialHistory(id);
     await setMaterialData(id, justUpdateProcessingData, warns, () => {
       if (isChoice) void useMaterialStorage().handleUpdateMaterialInfo();
     });
   }
 
+  async function selectRecommendMaterial(record: Material | null | undefined): Promise<void> {
+    if (!record) return;
+    importProjectMaterial([record]);
+    await updateMaterial(record.id);
+  }
+
+  // ---- from the material service
+
+  async function getRecommendMaterialList(): Promise<Material[]> {
+    if (!productID.value) return [];
+    const { list } = await getRecommendMaterial({ device: productID.value, current: 1, pageSize: -1 });
+    return (recommendMaterialList.value = list ?? []);
+  }
+
+  /** A material that the user has chosen on a web page joins the list. */
+  async function webCommandSelectMaterial({
+    payload,
+  }: {
+    payload?: { deviceProductId?: string; materialId?: Id };
+  }): Promise<void> {
+    const messages = useMessageStore();
+    const refuse = (msg: string) => gtmSelectMaterialFromRiduVod({ result: 'fail', msg });
+    if (!payload?.materialId || productID.value !== payload.deviceProductId) {
+      messages.pushMessage({ type: 'error', contentI18nKey: 'v2_3.failed_add_material' });
+      refuse('机型不匹配');
+      return;
+    }
+    const record = await getUpdateKvxMaterialPara(String(payload.materialId), WHOLE_RECORD);
+    if (!record) {
+      messages.pushMessage({ type: 'error', contentI18nKey: 'announcement.network_error' });
+      refuse('获取材料详情失败');
+      return;
+    }
+    importProjectMaterial([record]);
+    useEmbedPageStore().closeEmbedPage();
+    messages.pushMessage({ type: 'success', contentI18nKey: 'v2_3.processing_module_processing' });
+    gtmSelectMaterialFromRiduVod({ result: 'success' });
+  }
+
   return {
-    ...{ localMaterial, laserSource, isFirstGetMaterialListFromCommon },
-    ...{ isShowSwitchModeEffect, isShowSwitchMaterialEffect },
+    ...{ localMaterial, laserSource, recommendMaterialList, usingMaterialIdList, isFirstGetMaterialListFromCommon },
+    ...{ selectedType, confirmSelectedType, setDeviceFormValues },
+    ...state,
     ...{ transformParams, currentDeviceParamsMaterial, materialList, isDangerousMaterial },
-    ...{ updateLocalMaterial, sortLocalMaterial, importProjectMaterial, updateUsingMaterialToCommon },
-    ...{ setMaterialData, updateMaterial },
-    setSwitchModeEffect(isShown: boolean): void {
-      isShowSwitchModeEffect.value = isShown;
+    ...{ supportIdentityMaterial, currentReportData, inWordsOfMachine, isListLoaded },
+    ...{ updateLocalMaterial, sortLocalMaterial, importProjectMaterial, hideMaterial },
+    ...{ getUsingMaterialIds, updateUsingMaterialToCommon },
+    ...{ setMaterialData, recordMaterialHistory, updateMaterial, selectRecommendMaterial },
+    ...{ getRecommendMaterialList, webCommandSelectMaterial },
+    ...recognition(state, {
+      ...{ localMaterial, productID, setDeviceFormValues, selectedType, confirmSelectedType },
+      ...{ importProjectMaterial, updateMaterial },
+    }),
+    async getMaterialDetail(id: Id, options: { channel?: string; signal?: AbortSignal } = {}) {
+      try {
+        return await getMaterialDetail(id, options.channel, options.signal);
+      } catch (error) {
+        logger.error('=> getMaterialDetail', error);
+        return false;
+      }
+    },
+    updateUserCustomMaterial: () => postMessageToMain(COMMON_VIEW_EVENT.UpdateUserCustomMaterial),
+    setAutoApplyRecognition: (autoApplyRecognition: boolean) =>
+      postMessageToMain(COMMON_VIEW_EVENT.SetAutoApplyRecognition, { autoApplyRecognition }),
+    getAutoApplyRecognition: () => postMessageToMain(COMMON_VIEW_EVENT.GetAutoApplyRecognition),
+    setLaserSource(source: string): void {
+      laserSource.value = source;
+    },
+    /** The machine's panel hands in how it changes the canvas's values. */
+    setDeviceFormValuesFn(handler: (key: string, value: unknown) => void): void {
+      setDeviceFormValues.value = handler;
     },
   };
 });

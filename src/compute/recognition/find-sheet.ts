@@ -1,0 +1,104 @@
+import sharp from 'sharp';
+
+/** The longer side of the picture that is searched: small enough that the bed's own pattern melts into one colour. */
+const SEARCHED_SIDE = 220;
+/** Of the picture. */
+const SMALLEST_SHEET = 0.01;
+/** A sheet fills its box, a shadow or a cable doesn't. */
+const LEAST_FILLING = 0.5;
+/** The least difference in one colour, of 255, that counts as another surface. */
+const LEAST_CONTRAST = 22;
+
+interface Pixels {
+  data: Uint8Array;
+  width: number;
+  height: number;
+}
+
+const median = (values: number[]): number => values.sort((one, other) => one - other)[values.length >> 1] ?? 0;
+
+/** The colour of the bed, as most of the picture's border shows it, and how much it varies there. */
+function bedOf({ data, width, height }: Pixels) {
+  const border: number[] = [];
+  for (let x = 0; x < width; x++) border.push(x, (height - 1) * width + x);
+  for (let y = 1; y < height - 1; y++) border.push(y * width, y * width + width - 1);
+  const colour = [0, 1, 2].map(channel => median(border.map(pixel => data[pixel * 3 + channel]!)));
+  const differenceTo = (pixel: number) =>
+    Math.max(...colour.map((value, channel) => Math.abs(data[pixel * 3 + channel]! - value)));
+  return { differenceTo, variation: median(border.map(differenceTo)) };
+}
+
+interface Area {
+  pixels: number;
+  contrast: number;
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+}
+
+/** Connected pixels that differ from the bed, as one area each. */
+function areasOf(pixels: Pixels): Area[] {
+  const { width, height } = pixels;
+  const { differenceTo, variation } = bedOf(pixels);
+  const least = Math.max(LEAST_CONTRAST, variation * 3);
+  const isOpen = new Uint8Array(width * height).map((_, pixel) => Number(differenceTo(pixel) >= least));
+  const areas: Area[] = [];
+  for (let start = 0; start < isOpen.length; start++) {
+    if (!isOpen[start]) continue;
+    const area = { pixels: 0, contrast: 0, left: width, top: height, right: 0, bottom: 0 };
+    const waiting = [start];
+    isOpen[start] = 0;
+    for (let pixel = waiting.pop(); pixel !== undefined; pixel = waiting.pop()) {
+      const [x, y] = [pixel % width, Math.floor(pixel / width)];
+      area.pixels++;
+      area.contrast += differenceTo(pixel);
+      area.left = Math.min(area.left, x);
+      area.right = Math.max(area.right, x + 1);
+      area.top = Math.min(area.top, y);
+      area.bottom = Math.max(area.bottom, y + 1);
+      const around = [x > 0 && pixel - 1, x < width - 1 && pixel + 1, y > 0 && pixel - width, pixel + width];
+      for (const next of around) {
+        if (next === false || !isOpen[next]) continue;
+        isOpen[next] = 0;
+        waiting.push(next);
+      }
+    }
+    areas.push(area);
+  }
+  return areas;
+}
+
+const fillingOf = ({ pixels, left, top, right, bottom }: Area) => pixels / ((right - left) * (bottom - top));
+
+/**
+ * The largest sheet that stands out from the bed around it, also cut out as a picture of its own. The answer lists box,
+ * certainty, scale of the search and the photo's size; without a sheet there is none.
+ */
+export const findSheet = async (request: {
+  imgpath: string;
+  savepath: string;
+}): Promise<{ code: number; result_mes: string } | undefined> => {
+  const photo = await sharp(request.imgpath, { limitInputPixels: false }).rotate().removeAlpha().toBuffer();
+  const { width, height } = await sharp(photo).metadata();
+  const scale = Math.min(1, SEARCHED_SIDE / Math.max(width, height));
+  const size = { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
+  const small = await sharp(photo)
+    .resize({ ...size, fit: 'fill' })
+    .toColourspace('srgb')
+    .raw()
+    .toBuffer();
+  const sheets = areasOf({ data: small, ...size }).filter(
+    area => area.pixels >= SMALLEST_SHEET * size.width * size.height && fillingOf(area) >= LEAST_FILLING,
+  );
+  const [sheet] = sheets.sort((one, other) => other.pixels - one.pixels);
+  if (!sheet) return undefined;
+  const toPhoto = (value: number, limit: number) => Math.min(limit, Math.max(0, Math.round(value / scale)));
+  const [left, right] = [toPhoto(sheet.left, width), toPhoto(sheet.right, width)];
+  const [top, bottom] = [toPhoto(sheet.top, height), toPhoto(sheet.bottom, height)];
+  const box = { left, top, width: Math.max(1, right - left), height: Math.max(1, bottom - top) };
+  await sharp(photo).extract(box).jpeg({ quality: 90 }).toFile(request.savepath);
+  const certainty = Math.min(1, fillingOf(sheet) * (0.5 + sheet.contrast / sheet.pixels / 128));
+  const numbers = [left, top, right, bottom, certainty.toFixed(3), scale.toFixed(4), width, height];
+  return { code: 0, result_mes: numbers.join(',') };
+};

@@ -1,0 +1,33 @@
+import { isEqual, sortBy } from 'lodash-es';
+import { watch } from 'vue';
+import { logger } from '@/platform/logger';
+import type { Material } from '@/platform/materials';
+import { deviceValues, neighbours } from '@/project';
+import { useMaterialStore } from './material-store';
+
+/** Keeps the canvas's material up to date with the list. What a job is being made of stays as it is until its end. */
+export function followMaterialList(): void {
+  const store = useMaterialStore();
+  const byId = (materials: Material[]) => sortBy(materials, 'id');
+  const isJobOpen = () => Boolean(neighbours.device.ext?.reactiveData.processing.visible);
+  const hasPower = () => [neighbours.device.currentPower ?? 0].flat().some(watts => Number(watts) > 0);
+  let known = byId(store.materialList);
+
+  watch([() => store.materialList, isJobOpen], ([list]) => {
+    if (isJobOpen()) return;
+    const before = known;
+    known = byId(list);
+    if (isEqual(known, before)) return;
+    const id = deviceValues.material as unknown;
+    const entryIn = (materials: Material[]) => materials.find(material => material.id === id);
+    const [now, then] = [entryIn(known), entryIn(before)];
+    if (now) {
+      if (Number(id) > 0 && !isEqual(now, then)) void store.updateMaterial(id, true);
+      return;
+    }
+    // A list that is still on its way says nothing.
+    if (typeof id !== 'number' || !hasPower() || !store.isListLoaded) return;
+    logger.info('不支持该材料', id);
+    void store.updateMaterial(0, false, true, false);
+  });
+}

@@ -1,0 +1,278 @@
+import { type ComputedRef, type Ref, nextTick } from 'vue';
+import { gtmQrMaterialResultApply } from '@/platform/analytics/editor-events';
+import { delay } from '@/platform/async';
+import { logger } from '@/platform/logger';
+import { getSupportModeList, type Material } from '@/platform/materials';
+import { useMessageStore } from '@/platform/message-store';
+import {
+  getImgRecognitionMaterials,
+  getKvxFrontConfig,
+  getMaterialsByIds,
+  getMaterialsByKeys,
+} from '@/platform/services/materials-service';
+import { useNetwork } from '@/platform/use-network';
+import { postMessageToMain } from '@/platform/view-messages';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
+import {
+  deviceValues,
+  MATERIAL_CR_KEY,
+  MATERIAL_CR_UN_SUPPORT_DEVICE_KEY,
+  MATERIAL_IDENTITY_LOADING_KEY,
+  MATERIAL_QR_KEY,
+  MATERIAL_QR_UN_SUPPORT_DEVICE_KEY,
+  neighbours,
+  useOperationStore,
+} from '@/project';
+import { HistoryEventEmitterType } from '@/project/history/names';
+import { cutOutSheet, readQrKeys, uploadPhoto } from './read-picture';
+import type { RecognitionState } from './recognition-state';
+
+const LONGEST_RUN = 120_000;
+const EFFECT_TIME = 5000;
+
+/** What the recognition needs of the store of materials. */
+interface Materials {
+  localMaterial: Ref<Material[]>;
+  productID: ComputedRef<string>;
+  setDeviceFormValues: Ref<((key: string, value: unknown) => void) | undefined>;
+  selectedType: Ref<string | undefined>;
+  confirmSelectedType: Ref<string | undefined>;
+  importProjectMaterial(list: Material[]): void;
+  updateMaterial(id: unknown): Promise<void>;
+}
+
+/** The front configuration's values by key. */
+type FrontConfig = Record<string, any>;
+
+/** Finds out from a picture of the machine's bed which material lies there. */
+export function recognition(state: RecognitionState, materials: Materials) {
+  const { recognitionMaterialStatus: status, autoAbortController, uploadAbortFn } = state;
+  const { isQRRecognitionEnabled, isCRRecognitionEnabled } = state;
+
+  const closeNotice = () =>
+    useMessageStore().destroyMessage({ key: MATERIAL_IDENTITY_LOADING_KEY, immediateClose: true });
+
+  function cancelRecognitionMaterial(): void {
+    autoAbortController.value?.abort();
+    autoAbortController.value = null;
+    uploadAbortFn.value?.();
+    uploadAbortFn.value = null;
+    if (status.value !== 'auto') return;
+    closeNotice();
+    status.value = 'idle';
+  }
+
+  // ---- what the maker's service allows
+
+  async function readFrontConfig(): Promise<void> {
+    const keys = [
+      ...[MATERIAL_CR_KEY, MATERIAL_CR_UN_SUPPORT_DEVICE_KEY],
+      ...[MATERIAL_QR_KEY, MATERIAL_QR_UN_SUPPORT_DEVICE_KEY],
+    ];
+    try {
+      const config = ((await getKvxFrontConfig({ key: keys.join(',') })) ?? {}) as FrontConfig;
+      logger.info('frontConfig', config);
+      const isOn = (key: string, excluded: string) =>
+        Boolean(config[key]?.open) && !((config[excluded] ?? []) as string[]).includes(materials.productID.value);
+      isCRRecognitionEnabled.value = isOn(MATERIAL_CR_KEY, MATERIAL_CR_UN_SUPPORT_DEVICE_KEY);
+      isQRRecognitionEnabled.value = isOn(MATERIAL_QR_KEY, MATERIAL_QR_UN_SUPPORT_DEVICE_KEY);
+    } catch (error) {
+      logger.error('获取前端配置失败', error);
+    }
+  }
+
+  // ---- the two ways
+
+  async function getMaterialByQrCode(path: string): Promise<string[] | undefined> {
+    const keys = await readQrKeys(path);
+    if (keys) state.setReportData({ isQrcode: true });
+    return keys;
+  }
+
+  async function getMaterialByImg(path: string, device: string, signal: AbortSignal): Promise<Material[] | undefined> {
+    if (!path) return [];
+    const sheet = await cutOutSheet(path);
+    if (!sheet || signal.aborted) return undefined;
+    const { answer, photo, bbox, scale, oriShape } = sheet;
+    state.setReportData({ testRes: answer });
+    const imageUrl = await uploadPhoto(photo, abort => (uploadAbortFn.value = abort));
+    if (signal.aborted) return undefined;
+    uploadAbortFn.value = null;
+    if (!imageUrl) return [];
+    const processingMode = (deviceValues.mode as string | undefined) ?? '';
+    const request = { imageUrl, bbox, scale, oriShape, device, processingMode };
+    const { taskId, materials: found = [] } = await getImgRecognitionMaterials(request, signal);
+    if (!signal.aborted)
+      state.setReportData({ materialRecognitionResult: found.length > 0, taskId, materialResult: found });
+    return found;
+  }
+
+  /** Records of materials that codes name. */
+  async function findByKeys(keys: string[], signal: AbortSignal): Promise<Material[]> {
+    const isOf = (key: string) => (material: Material) => material.id === Number(key);
+    const found = keys.flatMap((key): Material[] => materials.localMaterial.value.filter(isOf(key)));
+    const unknown = keys.filter(key => !found.some(isOf(key)));
+    if (unknown.length === 0) return found;
+    const answer = await getMaterialsByKeys(unknown).catch((error: unknown) => logger.error('=> material keys', error));
+    if (signal.aborted || !answer?.length) return found;
+    materials.importProjectMaterial(answer);
+    return [...found, ...answer.filter(({ id }) => !found.some(known => known.id === id))];
+  }
+
+  // ---- applying what was found
+
+  /** Gives the mode that it has switched to, true when none was needed, false when the machine has none for it. */
+  async function applyMaterialAdjustProcessingMode(record: Material): Promise<string | boolean> {
+    const supported = getSupportModeList(record, materials.productID.value);
+    const isFit = supported.includes(String(deviceValues.mode));
+    const offered = neighbours.device.ext?.processingModes ?? [];
+    const mode = isFit ? undefined : supported.find(name => offered.some(({ value }) => value === name));
+    if (!isFit && !mode) {
+      useMessageStore().pushMessage({ type: 'error', contentI18nKey: 'v2_4.materials_try_recognizing' });
+      return false;
+    }
+    if (mode) {
+      materials.setDeviceFormValues.value?.('mode', { value: mode });
+      // The canvas takes its present material along to the new mode first.
+      await nextTick();
+      await nextTick();
+    }
+    materials.importProjectMaterial([record]);
+    await materials.updateMaterial(record.id);
+    gtmQrMaterialResultApply(1);
+    return mode ?? true;
+  }
+
+  /** Takes back what was just done, as long as nothing else has been done since. */
+  function undoOfLast(steps: number): () => Promise<void> {
+    const history = useOperationStore();
+    const applied = () => history.operationStack.slice(0, history.stackPointer);
+    const own = applied().slice(-steps);
+    return async () => {
+      for (const step of own.reverse()) {
+        if (applied().at(-1) !== step) return;
+        await history.undo();
+      }
+    };
+  }
+
+  async function applyAtOnce(record: Material): Promise<void> {
+    const stepsBefore = useOperationStore().stackPointer;
+    const result = await applyMaterialAdjustProcessingMode(record);
+    if (!result) return;
+    const hasSwitched = typeof result === 'string';
+    const undo = undoOfLast(useOperationStore().stackPointer - stepsBefore);
+    useMessageStore().pushMessage({
+      type: 'success',
+      options: { keepAliveOnHover: true },
+      render: {
+        textI18nKey: hasSwitched ? 'v2_7.settings_recommended_material' : 'v2_7.settings_recommended_material_2',
+        link: { labelI18nKey: 'v2_4.undo', onClick: undo },
+      },
+    });
+    state.isShowSwitchMaterialEffect.value = true;
+    state.isShowSwitchModeEffect.value = hasSwitched;
+    setTimeout(() => {
+      state.isShowSwitchMaterialEffect.value = false;
+      state.isShowSwitchModeEffect.value = false;
+    }, EFFECT_TIME);
+  }
+
+  /** True when the codes have led to something, and the look of the material doesn't matter any more. */
+  async function followKeys(keys: string[], current: unknown, signal: AbortSignal): Promise<boolean> {
+    const isCurrent = (id: unknown) => Number(id) === Number(current);
+    if (keys.length === 1 && isCurrent(keys[0])) return true;
+    const found = await findByKeys(keys, signal);
+    if (signal.aborted) return true;
+    const usable = found.filter(record => getSupportModeList(record, materials.productID.value).length > 0);
+    const [first] = usable;
+    if (!first) return false;
+    if (usable.length === 1 && isCurrent(first.id)) return true;
+    const isAutomatic = await postMessageToMain(COMMON_VIEW_EVENT.GetAutoApplyRecognition);
+    if (signal.aborted) return true;
+    if (usable.length === 1 && isAutomatic) {
+      await applyAtOnce(first);
+      return false;
+    }
+    state.qrRecommendMaterialDetailList.value = usable;
+    state.showQrRecommendMaterialModal(true);
+    return false;
+  }
+
+  async function recommendByLook(found: Material[] | undefined): Promise<void> {
+    if (!found?.length) return;
+    state.imgRecommendMaterialList.value = found;
+    await getImgRecommendMaterialDetailList();
+  }
+
+  async function getImgRecommendMaterialDetailList(): Promise<void> {
+    const ids = state.imgRecommendMaterialList.value.map(({ id }) => id!);
+    if (ids.length === 0) return;
+    try {
+      state.imgRecommendMaterialDetailList.value = await getMaterialsByIds(ids);
+    } catch (error) {
+      logger.error('=> getImgRecommendMaterialDetailList', error);
+    }
+  }
+
+  async function run(path: string, signal: AbortSignal): Promise<void> {
+    if (!useNetwork().isOnline.value) {
+      if (!(await postMessageToMain(COMMON_VIEW_EVENT.GetNetworkErrorAlreadyNotice)))
+        await postMessageToMain(COMMON_VIEW_EVENT.NetworkErrorAlreadyNoticed);
+      return;
+    }
+    const codes = isQRRecognitionEnabled.value
+      ? getMaterialByQrCode(path).catch((error: unknown) => logger.error('=> QR codes', error))
+      : undefined;
+    const look = isCRRecognitionEnabled.value
+      ? getMaterialByImg(path, materials.productID.value, signal)
+      : Promise.resolve(undefined);
+    // Heard of where it is waited for.
+    look.catch(() => {});
+    const keys = await codes;
+    if (signal.aborted) return;
+    const current = (deviceValues.material as unknown) ?? 0;
+    if (keys?.length && (await followKeys(keys, current, signal))) return;
+    if (signal.aborted || current !== 0) return;
+    const found = await look;
+    if (!signal.aborted) await recommendByLook(found);
+  }
+
+  /** Once for each picture that a machine's camera has taken. */
+  async function identityMaterial(path: string): Promise<void> {
+    await readFrontConfig();
+    if (!isQRRecognitionEnabled.value && !isCRRecognitionEnabled.value) return;
+    if (neighbours.device.ext?.reactiveData.processing.visible) return;
+    cancelRecognitionMaterial();
+    materials.selectedType.value = undefined;
+    materials.confirmSelectedType.value = undefined;
+    state.resetImgRecommendMaterialList();
+    status.value = 'auto';
+    const controller = new AbortController();
+    const { signal } = controller;
+    autoAbortController.value = controller;
+    // What the user does now counts more.
+    const history = useOperationStore();
+    const giveWay = () => cancelRecognitionMaterial();
+    history.subscribeEvent(HistoryEventEmitterType.BEFORE_EXEC, giveWay);
+    try {
+      const isInTime = await Promise.race([
+        run(path, signal).then(() => true),
+        new Promise<true>(resolve => signal.addEventListener('abort', () => resolve(true))),
+        delay(LONGEST_RUN).then(() => false),
+      ]);
+      if (!isInTime) throw new Error('timeout');
+    } catch (error) {
+      logger.error('自动识别材料失败', error);
+    } finally {
+      history.unsubscribeEvent(HistoryEventEmitterType.BEFORE_EXEC, giveWay);
+      // Unless a newer one runs already.
+      if (autoAbortController.value === controller) cancelRecognitionMaterial();
+    }
+  }
+
+  return {
+    ...{ identityMaterial, cancelRecognitionMaterial, applyMaterialAdjustProcessingMode },
+    ...{ getKvxFrontConfig: readFrontConfig, getMaterialByQrCode, getMaterialByImg, getImgRecommendMaterialDetailList },
+  };
+}
