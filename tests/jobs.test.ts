@@ -25,8 +25,10 @@ beforeAll(async () => {
   await maker.connect('Workshop');
   // The piece that the tests process, also when one runs alone.
   await maker.draw(PLATE, HOLE);
-  await maker.choose('.material-select', 'Plywood 3 mm');
-  await maker.press('Got it');
+  await maker.press('Material: Unknown material');
+  await maker.press('Plywood 3 mm');
+  await maker.press('Confirm');
+  await maker.dismiss();
 }, 180_000);
 afterAll(async () => {
   await app?.close();

@@ -12,6 +12,7 @@ import type {
 import type { JobManifest, JobResult } from '@/protocol/job-manifest';
 import { ERROR_MESSAGE, PROCESSING_EVENT, PROCESSING_MODE, type CONNECT_TYPE } from '@/protocol/processing';
 import { COMMAND, FRAME_FILE, type MachineStatus } from '../../simulator/machine/commands';
+import { Camera } from './camera';
 import { commandEntries, MachineConnection, quote } from './connection';
 import { installFirmware } from './firmware';
 import { JobRefused, writeJobFolder } from './job-folder';
@@ -37,6 +38,7 @@ const FRAMING: string[] = [PROCESSING_EVENT.FRAME_READY, PROCESSING_EVENT.FRAME_
 export class MachineExtension extends BaseExtension {
   override readonly version = EXTENSION_VERSION;
   protected machine?: MachineConnection;
+  readonly camera = new Camera(this.contexts, () => this.connection);
   private result?: JobResult;
   private isLost = false;
 
@@ -146,6 +148,16 @@ export class MachineExtension extends BaseExtension {
     const { currentStatus, taskId: known } = this.deviceInfo;
     if (currentStatus === status && (!taskId || known === taskId)) return;
     this.deviceInfo = { currentStatus: status as PROCESSING_EVENT, ...(taskId && { taskId }) };
+  }
+
+  // ---- the camera, which sees the whole bed
+
+  getCurrentArea() {
+    return { angle: 0, offsetX: 0, offsetY: 0 };
+  }
+
+  getCurrentAreaWithBgImage() {
+    return { offsetX: 0, offsetY: 0, ...this.config.processingArea.base };
   }
 
   // ---- building

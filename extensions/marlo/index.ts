@@ -31,6 +31,8 @@ const marlo: Model = {
       enableRepeatProcess: { [LASER_PLANE]: true, [LASER_CYLINDER]: true, [CURVE_PROCESS]: true },
     },
     countTime: true,
+    hasCamera: true,
+    supportIdentityMaterial: true,
   },
   modes: [
     { value: LASER_PLANE, label: 'ext.mode.plane', icon: 'mode-plane', image: LASER_PLANE },

@@ -78,6 +78,8 @@ export const PATHS = {
   system: '/system',
   upload: '/cnc/data',
   firmware: '/firmware',
+  /** A JPEG of the bed, corner to corner, from machines that have a camera. */
+  photo: '/camera/photo',
   facts: '/device/machineInfo',
 } as const;
 

@@ -7,6 +7,7 @@ import { type Faults, noFaults } from './faults';
 import { FileWriter, type KeptFile } from './file-writer';
 import type { PlannedMove } from './gcode-planner';
 import { Head } from './head';
+import { photograph, type Sheet } from './photograph';
 import { type MachineState, WorkState } from './work-state';
 
 export type ModelName = keyof typeof MACHINE_LIMITS;
@@ -55,6 +56,8 @@ export class SimulatedMachine {
   readonly folder = mkdtempSync(join(tmpdir(), 'loomwork-machine-'));
   job?: KeptFile;
   frame?: KeptFile;
+  /** What lies on the bed. */
+  sheets: Sheet[] = [];
   private readonly hearers = new Set<(line: string) => void>();
   private firmwares = 0;
 
@@ -102,6 +105,11 @@ export class SimulatedMachine {
     if (version) Object.assign(this.facts, { version: `V${version}` });
     this.firmwares++;
     return version !== undefined;
+  }
+
+  /** What its camera sees, as a JPEG. */
+  photograph(): Promise<Uint8Array> {
+    return photograph(MACHINE_LIMITS[this.model], this.sheets, this.head.record);
   }
 
   get firmwareUpdates(): number {

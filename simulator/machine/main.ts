@@ -36,7 +36,7 @@ const home = values.address.replace(/\d+$/, '1');
 console.log(`${machine.facts.name} answers on ${network.address} and on ${serial.path}.
 Start Loomwork with
   LOOMWORK_DISCOVERY_ADDRESS=${home} LOOMWORK_SERIAL_PORTS=${serial.folder}
-Type button, unplug, plug, cut (the network), silent, slow, wrong, half, noise (bad checksums), lose (every 50th ok),
+Type sheet CODE (puts one with that QR code on the bed), button, unplug, plug, cut (the network), silent, slow, wrong, half, noise (bad checksums), lose (every 50th ok),
 well (no faults), moves, or a command such as M2010.`);
 
 const { faults } = machine;
@@ -63,7 +63,12 @@ const deeds: Record<string, () => unknown> = {
     });
   },
 };
+const layDown = (code: string) => {
+  machine.sheets = [{ x: 60, y: 50, width: 240, height: 180, picture: 'basswood', ...(code && { code }) }];
+};
 createInterface({ input: process.stdin }).on('line', async line => {
+  const [, code] = /^sheet ?(.*)$/.exec(line) ?? [];
+  if (code !== undefined) return layDown(code);
   const deed = Object.hasOwn(deeds, line) ? deeds[line] : undefined;
   if (deed) await deed();
   else if (line) console.log(machine.answer(line) ?? 'There is no such command.');

@@ -104,6 +104,10 @@ export class NetworkSide {
     try {
       if (pathname === PATHS.system) return answer(this.system(query.get('action')));
       if (pathname === PATHS.facts) return answer({ code: 0, data: machine.facts });
+      if (pathname === PATHS.photo && machine.model === 'Marlo') {
+        const photo = await machine.photograph();
+        return void response.writeHead(200, { 'content-type': 'image/jpeg' }).end(photo);
+      }
       if (pathname === PATHS.upload && request.method === 'POST') {
         return answer({ code: 0, data: await machine.store(query.get('name') || 'tmp.gcode', fileIn(request)) });
       }

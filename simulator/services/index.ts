@@ -5,6 +5,7 @@ import { CloudProjects } from './cloud-projects';
 import { DataFolder } from './data-folder';
 import { offerMaps } from './map-site';
 import { Messages } from './messages';
+import { Materials } from './materials';
 import { ParameterSchemes } from './parameter-schemes';
 import { ServiceSimulator } from './server';
 import { ObjectStorage } from './storage';
@@ -24,5 +25,6 @@ export async function startServices(folder: string, port = 0) {
     ai: new AiTasks(simulator, data, accounts),
     messages: new Messages(simulator, data, accounts),
     schemes: new ParameterSchemes(simulator),
+    materials: new Materials(simulator, data, accounts),
   };
 }

@@ -1,4 +1,4 @@
-import type { Material } from '../../src/platform/materials';
+import type { Material } from '../../src/protocol/materials';
 
 const asText = (text: unknown) => String(text).replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
 const nameOf = ({ name }: Material) => asText((name as { en: string }).en);

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { builtInMaterials } from '../../src/library/materials/built-in-materials';
-import type { Material } from '../../src/platform/materials';
+import type { Material } from '../../src/protocol/materials';
 import type { Accounts } from './account';
 import type { DataFolder } from './data-folder';
 import { addPage, searchPage } from './material-pages';
@@ -42,7 +42,7 @@ async function lookOf(picture: Uint8Array): Promise<Look> {
 }
 
 const MOST_ALIKE = 4;
-const LEAST_ALIKE = 70;
+const LEAST_ALIKE = 45;
 
 /** The maker's library of materials: what it holds, what is new, users' own, and what looks like a photo. */
 export class Materials {
@@ -69,6 +69,7 @@ export class Materials {
       !device || material.machineParas!.some(row => row.deviceMode?.code === device);
 
     simulator
+      .offer(() => ({ materialRecognitionKey: 'loomwork0001' }))
       .family('materials', '/v1/kvx/material', '/v2/kvx/material', '/v2/kvx/my/materials', '/v1/kvx/front_config')
       .on('GET', '/v2/kvx/materials', ({ query }) => {
         const list = this.all().filter(isFor(query.get('device')));

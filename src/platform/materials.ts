@@ -1,6 +1,9 @@
+import type { CodedName, Material, MaterialRow } from '@/protocol/materials';
 import { PROCESSING_MODE } from '@/protocol/processing';
 import { getDomain } from './services/environment';
 import { getJsonFromLocalStorage } from './settings';
+
+export * from '@/protocol/materials';
 
 export const DEFAULT_MATERIAL_NAME = 'v2_4.unknown_material';
 
@@ -18,38 +21,8 @@ export const DEFAULT_MATERIAL = {
   processingData: {},
 };
 
-export const USER_MATERIAL_CHANNEL = '/user/';
-export const OFFICIAL_MATERIAL_CHANNEL = '/qarro/';
 export const MaterialOrigin = { VISUALLY_IDENTIFY: 'VISUALLY_IDENTIFY' } as const;
 export const MATERIAL_RECOGNITION_UPLOAD_CONFIG_NAME = 'kvx-material-rc';
-
-interface Coded {
-  code?: string | number;
-  name?: string | number;
-}
-
-/** One machine's parameters for a material, as the material service gives them. */
-export interface MaterialRow {
-  id?: unknown;
-  name?: unknown;
-  deviceMode?: Coded;
-  processingMode?: Coded;
-  processingType?: Coded;
-  laserPower?: Coded;
-  minPower?: number;
-  power?: number;
-  planType?: Coded | string;
-  paraMatrix?: unknown;
-  matrixInfo?: unknown;
-  [field: string]: unknown;
-}
-
-export interface Material {
-  id?: number | string;
-  machineParas?: MaterialRow[];
-  processingData?: Record<string, unknown>;
-  [field: string]: unknown;
-}
 
 const COMBINED_MODES: readonly unknown[] = [
   PROCESSING_MODE.LASER_PLANE,
@@ -93,7 +66,7 @@ export const BRUSH_PARAM_KEYS: readonly string[] = [
   'pressWidth',
 ];
 
-const FIELDS: Record<string, { from: string; kind: 'text' | 'number'; part?: keyof Coded }> = {
+const FIELDS: Record<string, { from: string; kind: 'text' | 'number'; part?: keyof CodedName }> = {
   processingLightSource: { from: 'laserSource', kind: 'text', part: 'code' },
   density: { from: 'density', kind: 'number', part: 'name' },
   bitmapMode: { from: 'bitmapMode', kind: 'text', part: 'name' },
@@ -108,7 +81,7 @@ function readField(name: string, row: MaterialRow, fallback: unknown): unknown {
   if (!Object.hasOwn(FIELDS, name)) return row[name] || fallback;
   const { from, kind, part } = FIELDS[name]!;
   const whole = row[from];
-  const value = (part && (whole as Coded | undefined)?.[part]) ?? whole;
+  const value = (part && (whole as CodedName | undefined)?.[part]) ?? whole;
   return (kind === 'number' ? Number(value) : value) || fallback;
 }
 

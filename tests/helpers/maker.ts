@@ -57,6 +57,16 @@ export class Maker {
     await waitFor(choose, entry, PATIENCE);
   }
 
+  /** Reads what pages tell until nothing waits for that. */
+  async dismiss(): Promise<void> {
+    await this.press('Got it');
+    const left = () => [...document.querySelectorAll('button')].some(one => one.innerText.trim() === 'Got it');
+    await waitFor(async () => {
+      await this.project.evaluate(pressNow, 'Got it');
+      return !(await this.project.evaluate(left));
+    }, 'the end of all notices');
+  }
+
   /** Brings the tab to the front. */
   async show(): Promise<void> {
     const bar = await this.app.view('common');

@@ -7,6 +7,7 @@ import {
   fs,
   isWindows,
   kvq,
+  makeFilePath,
   path,
   sliceImage,
   uploadGcode,
@@ -44,6 +45,7 @@ export class DeviceContext {
   readonly path = path;
   readonly fs = fs;
   readonly fileHelper = fileHelper;
+  readonly makeFilePath = makeFilePath;
   readonly version = version;
   readonly isWindows = isWindows;
   readonly deviceService = deviceService;

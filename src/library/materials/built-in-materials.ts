@@ -1,4 +1,4 @@
-import { OFFICIAL_MATERIAL_CHANNEL, type Material, type MaterialRow } from '@/platform/materials';
+import { OFFICIAL_MATERIAL_CHANNEL, type Material, type MaterialRow } from '@/protocol/materials';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 
 /** Power in percent, speed in millimetres a second, passes, lines per centimetre. */

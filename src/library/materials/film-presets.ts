@@ -1,4 +1,4 @@
-import { OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/platform/materials';
+import { OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/protocol/materials';
 
 const PRINTER = 'KM410';
 

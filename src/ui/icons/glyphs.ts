@@ -204,6 +204,7 @@ import versionsIcon from '@tabler/icons/outline/versions.svg?raw';
 import wandIcon from '@tabler/icons/outline/wand.svg?raw';
 import wifiIcon from '@tabler/icons/outline/wifi.svg?raw';
 import arrowBarToRightIcon from '@tabler/icons/outline/arrow-bar-to-right.svg?raw';
+import cameraIcon from '@tabler/icons/outline/camera.svg?raw';
 import circleDashedIcon from '@tabler/icons/outline/circle-dashed.svg?raw';
 import circleDotIcon from '@tabler/icons/outline/circle-dot.svg?raw';
 import cube3dSphereIcon from '@tabler/icons/outline/cube-3d-sphere.svg?raw';
@@ -231,6 +232,7 @@ export const glyphs = {
   'common-arrow-right': chevronRightIcon,
   'common-arrow-up': chevronUpIcon,
   'common-associate': linkIcon,
+  'common-camera': cameraIcon,
   'common-check': checkIcon,
   'common-checkmark': checkIcon,
   'common-close': xIcon,

@@ -194,6 +194,7 @@ export function recognition(state: RecognitionState, materials: Materials) {
       await applyAtOnce(first);
       return false;
     }
+    closeNotice();
     state.qrRecommendMaterialDetailList.value = usable;
     state.showQrRecommendMaterialModal(true);
     return false;

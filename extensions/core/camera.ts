@@ -1,0 +1,75 @@
+import type { Contexts } from '@/project/device-extension';
+import { PATHS } from '../../simulator/machine/commands';
+import type { MachineConnection } from './connection';
+import { isNetworkMachine, machineAddress } from './sending';
+
+/** Below the data folder. */
+const FOLDER = 'camera';
+/** The application closes the notice of this name as soon as it knows the material, or gives up. */
+const NOTICE = 'material_identity_loading_key';
+
+const loadImage = async (address: string): Promise<HTMLImageElement> => {
+  const image = new Image();
+  image.crossOrigin = 'anonymous';
+  image.src = address;
+  await image.decode();
+  return image;
+};
+
+/** The camera in the lid of a machine: its picture lies below the drawing, and tells what is on the bed. */
+export class Camera {
+  /** The full path of the last picture. */
+  photo = '';
+
+  constructor(
+    private readonly contexts: Contexts,
+    private readonly machine: () => MachineConnection,
+  ) {}
+
+  /** Pictures are too large for the cable of commands. */
+  private async address(): Promise<string | undefined> {
+    const machine = this.machine();
+    const { connectIdentity } = machine.handle;
+    const ip = isNetworkMachine(connectIdentity) ? connectIdentity : await machine.ask('address').catch(() => '');
+    return isNetworkMachine(ip) && ip !== '0.0.0.0' ? machineAddress(ip) : undefined;
+  }
+
+  /** Gives the full path of the new picture. */
+  async takePhoto(): Promise<string> {
+    const { fs, fileHelper, appDataPath } = this.contexts.deviceContext;
+    const address = await this.address();
+    if (!address) throw new Error('ext.camera.needs_network');
+    const folder = `${appDataPath}/${FOLDER}`;
+    await fs.ensureDir(folder);
+    // A name of its own: a page doesn't load the same address twice, and another tab may look at the last one.
+    const path = `${folder}/${crypto.randomUUID()}.jpg`;
+    await fileHelper.download(address + PATHS.photo, path);
+    const last = this.photo;
+    this.photo = path;
+    if (last) await fileHelper.remove(last);
+    return path;
+  }
+
+  /** Shows the bed below the drawing. */
+  async refreshBackground(instanceId: string): Promise<void> {
+    const { appContext, deviceContext } = this.contexts;
+    const path = await this.takePhoto();
+    const url = deviceContext.makeFilePath(path);
+    const { canvasId } = appContext;
+    appContext.updateBackImg({ img: await loadImage(url), url }, true, instanceId, canvasId);
+  }
+
+  /** Finds out what lies on the bed, as the last picture shows it. */
+  async identifyMaterial(): Promise<void> {
+    const { appContext } = this.contexts;
+    appContext.showMessage({
+      ...{ key: NOTICE, type: 'loading', contentI18nKey: 'v2_7.switch_materials_processing' },
+      options: { duration: 0 },
+    });
+    try {
+      await appContext.identityMaterial(this.photo);
+    } finally {
+      appContext.destroyMessage(NOTICE, true);
+    }
+  }
+}
