@@ -152,6 +152,10 @@ it('adjusts a picture, and splits it into inks that lie on each other', async ()
   // Its size is the same before and after, and the step takes a moment.
   await waitFor(async () => !(await isInverted()), 'the picture as it was');
 
+  // Without a machine in its mode only developers see the tool; who has seen the guide isn't led again.
+  await run(`localStorage.setItem('debugAllEditor', 'true')`);
+  await run(`localStorage.setItem('screenImageProcessingGuideFinished', 'true')`);
+  await run(`QCanvasManager.canvas.clearSelected()`);
   await run(`QCanvasManager.canvas.selectAll()`);
   await press('screenImageProcessing');
   const filters = () => run<string>(`String(QCanvasManager.canvas.getInteractiveElements()[0].filterList)`);

@@ -1,12 +1,39 @@
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import { BITMAP_ACTION_TYPE, useBitmapStore, useEditorStore } from '@/project';
+import { PROCESSING_MODE } from '@/protocol/processing';
+import {
+  BITMAP_ACTION_TYPE,
+  deviceValues,
+  EditDragglePanelType,
+  useBitmapStore,
+  useEditorStore,
+  useModalStore,
+} from '@/project';
 import type { Command, FeatureCommandId } from '@/project/command';
+import { hasEditPanel, openEditPanel } from '@/project/open-edit-panel';
+import type { TextKey } from '@/texts';
+import type { IconName } from '@/ui/icons';
 
 const isPicture = (): boolean => {
   const { data } = useEditorStore().selected;
   return data.length === 1 && data[0]!.type === DISPLAY_TYPE.BITMAP;
 };
 const isFree = (action: BITMAP_ACTION_TYPE) => (): boolean => !useBitmapStore().functionDisabledMap[action];
+/** Opens a panel beside the drawing; without it there is no such command. */
+const panel = (kind: EditDragglePanelType, button: string, labelKey: TextKey, icon: IconName) => ({
+  ...{ labelKey, icon },
+  visible: () => isPicture() && hasEditPanel(kind),
+  enabled: () => !useBitmapStore().functionDisabledMap[button as BITMAP_ACTION_TYPE],
+  run: () => openEditPanel(kind, button),
+});
+/** Developers see also what the machine's mode doesn't need. */
+const showsEverything = () => localStorage.getItem('debugAllEditor') === 'true';
+const GUIDE_PAUSE = 200;
+function splitColours(): void {
+  useEditorStore().exitCanvasAllEditing();
+  openEditPanel(EditDragglePanelType.ScreenImageProcessing, 'screenImageProcessing');
+  if (localStorage.getItem('screenImageProcessingGuideFinished') === 'true') return;
+  setTimeout(() => (useModalStore().screenImageProcessingModalVisible = true), GUIDE_PAUSE);
+}
 const maskState = () => useEditorStore().currentState.bitmapMask;
 
 /** Buttons, menus and keys share these. */
@@ -31,6 +58,30 @@ export const imageCommands = {
     visible: isPicture,
     enabled: isFree(BITMAP_ACTION_TYPE.IMAGE_TRACING_NEW),
     run: () => useBitmapStore().handleNewBitmapTrace(),
+  },
+  'imaging.filter': panel(
+    EditDragglePanelType.ImageFiler,
+    BITMAP_ACTION_TYPE.IMAGE_FILTER,
+    'editor.image_filter.filter',
+    'editor-tool-filter',
+  ),
+  'imaging.adjust': panel(
+    EditDragglePanelType.ImageAdjust,
+    BITMAP_ACTION_TYPE.IMAGE_ADJUST,
+    'v2_1.adjust',
+    'editor-tool-image-adjust',
+  ),
+  'imaging.enhance': panel(
+    EditDragglePanelType.Enhance,
+    BITMAP_ACTION_TYPE.IMAGE_ENHANCE,
+    'editor.v1_0.enhance',
+    'editor-tool-enhance',
+  ),
+  'imaging.splitColours': {
+    labelKey: 'v2_1.screen_engraving',
+    icon: 'editor-tool-image-split',
+    visible: () => isPicture() && (deviceValues.mode === PROCESSING_MODE.SCREEN_PRINT || showsEverything()),
+    run: splitColours,
   },
   'imaging.crop': {
     labelKey: 'v2_1.crop',

@@ -5,7 +5,7 @@ import { defineCommands, type Command } from '@/project/command';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { TextKey } from '@/texts';
 import type { IconName } from '@/ui/icons';
-import { hasEditPanel, openEditPanel } from './open-edit-panel';
+import { hasEditPanel, openEditPanel } from '@/project/open-edit-panel';
 
 const editor = () => useEditorStore();
 const { LINE, RECT, CIRCLE, POLYGON, PATH, PEN, TEXT } = DISPLAY_TYPE;

@@ -1,5 +1,5 @@
-import { useEditDragglePanelStore, type EditDragglePanelType } from '@/project';
-import { features } from '@/project/feature';
+import { features } from './feature';
+import { useEditDragglePanelStore, type EditDragglePanelType } from './stores/panel-stores';
 
 const GAP = 4;
 const FROM_END = 130;
