@@ -52,6 +52,14 @@ it('burns what was drawn, holes before the outline, and takes a changed speed ba
   expect(machine.head.record.burns()[0]!.fromX).toBeGreaterThanOrEqual(70);
   expect(machine.head.record.standingBurns()).toEqual([]);
   await maker.press('OK');
+
+  const [bar, messages] = [await app.view('common'), await app.view('message')];
+  await bar.evaluate(() => document.querySelector<HTMLElement>('#messageCenterButton')!.click());
+  await maker.sees('Workshop has finished', messages);
+  await waitFor(async () => {
+    await app.page.keyboard.press('Escape');
+    return messages.evaluate(() => !document.querySelector('.message-list'));
+  }, 'the list to close');
 });
 
 it('pauses, goes on, and is cancelled from another tab', async () => {

@@ -13,7 +13,9 @@ import { tellAction } from './tell-others';
 import { resizeView } from './view-size';
 
 /** Milliseconds. */
-const [ERROR_TIME, LEAVE_TIME] = [4500, 500];
+const ERROR_TIME = 4500;
+/** For which the view stays as large as it was, so that what leaves is seen until it has gone. */
+const [CARD_LEAVES, LIST_LEAVES] = [500, 220];
 
 const report = ({ category, title: popName }: MessageRecord) => ({ category, popName });
 
@@ -50,8 +52,8 @@ export const useMessageCentre = defineStore('messageCentre', () => {
     ([isList, dialogCount, cardCount], last) => {
       clearTimeout(timer);
       const shown = { isListShown: isList, dialogs: dialogCount, cards: cardCount };
-      // A card that leaves is seen until it has gone.
-      if (cardCount < (last[2] ?? 0)) timer = setTimeout(resizeView, LEAVE_TIME, shown);
+      const leaves = cardCount < (last[2] ?? 0) ? CARD_LEAVES : !isList && last[0] ? LIST_LEAVES : 0;
+      if (leaves > 0) timer = setTimeout(resizeView, leaves, shown);
       else resizeView(shown);
     },
     { immediate: true },
