@@ -1,11 +1,19 @@
 import { throttle } from 'lodash-es';
 import { useProcessParamsStorage } from '@/recovery/process-params-storage';
+import { projectSource } from '@/recovery/project-source';
 import { useDeviceStorage } from '@/recovery/project-storage';
 
-const updateProcessParams = throttle(() => useProcessParamsStorage().handleUpdateCanvasProcessParams(), 1000);
+/** Canvases whose parameters have changed. Another one may be shown when it is their turn. */
+const waiting = new Set<string>();
+const updateProcessParams = throttle(async () => {
+  const canvasIds = [...waiting];
+  waiting.clear();
+  await useProcessParamsStorage().handleBatchUpdateProcessParams(canvasIds);
+}, 1000);
 
 /** Keeps the copy of the processing parameters up to date, at most once a second. */
-export function updateProcessParametersSoon(): void {
+export function updateProcessParametersSoon(canvasId = projectSource().currentCanvasId): void {
+  waiting.add(canvasId);
   void updateProcessParams();
 }
 

@@ -147,7 +147,9 @@ export async function assembleProject(
     canvas.push({ ...(row as CanvasRecord), displays, extendInfo, batchData });
   }
   const { extId = '', extName, ...device } = project.deviceInfo ?? {};
-  const parameters = (processingParamsList ?? []).map(row => {
+  const ids = new Set(canvas.map(({ id }) => id));
+  const own = (processingParamsList ?? []).filter(({ canvasId }) => ids.has(canvasId as string));
+  const parameters = own.map(row => {
     const { canvasId, keyId: _key, createTime: _created, updateTime: _updated, displays, ...rest } = row;
     return [canvasId, { ...rest, displays: toMapForm(displays ?? []) }] as [string, unknown];
   });

@@ -47,8 +47,8 @@ export const useProjectStorage = () => {
       ...{ indexedDBVersion: DB_VERSION, ua: navigator.userAgent, appVersion, minRequiredVersion: '' },
       ...{ meta: [...meta], extendInfo: {}, cloudSyncTime: null, createTime: Date.now(), updateTime: null },
     };
-    const isNew = !payload?.cloudProjectId && !payload?.fileOssId && type !== FileType.LOCAL;
-    if (record && isNew) addItem('新建项目', OperationEventType.ADD, row);
+    const isKnown = payload?.cloudProjectId || payload?.fileOssId || type === FileType.LOCAL || type === FileType.CLOUD;
+    if (record && !isKnown) addItem('新建项目', OperationEventType.ADD, row);
     const { status } = await store.createProject([row]);
     if (status === 'success') await useCacheProjectKeyStorage().handleCreateProjectKey(id);
   }

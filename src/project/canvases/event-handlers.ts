@@ -38,7 +38,6 @@ const recorder = () => useCloudStorageActionStore();
 const showFrameIn = ({ x, y, width, height, angle }: ElementRecord) =>
   useDisplayStore().setDisplayPanelAttrs({ x, y, width, height, angle });
 
-const updateProcessParams = throttle(() => updateProcessParametersSoon(), LONG);
 const readSummary = (provider: SummaryProvider): ElementRecord => provider.getData?.() ?? provider;
 
 /** While something is edited inside an element, what happens on the canvas is not yet a change of the document. */
@@ -137,7 +136,7 @@ export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
   const followRemoved = debounce(
     () => {
       editor().updateTree();
-      updateProcessParams();
+      updateProcessParametersSoon(canvas.id);
     },
     LONG,
     { leading: true, trailing: true },
@@ -151,7 +150,7 @@ export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
     editor().removeThumbnailByIds(displayIds);
     neighbours.device.ext?.onElementsRemoved?.(records);
     syncVariables();
-    updateProcessParams();
+    updateProcessParametersSoon(canvas.id);
     followRemoved();
   };
 
