@@ -49,6 +49,11 @@ export class ObjectStorage {
       for (const method of ['GET', 'HEAD']) simulator.on(method, path, request => this.read(request));
   }
 
+  /** Whether an address leads to an object, without asking for it. */
+  holds(address: string): boolean {
+    return this.data.readObject(decodeURI(new URL(address).pathname)) !== undefined;
+  }
+
   private issueKey(): string {
     const key = randomBytes(16).toString('hex');
     this.#keys.add(key);

@@ -111,7 +111,7 @@ async function takeOwnVersion(cloudProjectId: string, refusal: CloudFailure): Pr
   if (!found) return refusal;
   useCloudSyncQueueStore().cloudSyncTime = details.project.cloudSyncTime as number;
   const own = Object.fromEntries(
-    Object.keys(found).map(key => [key, found[key] === memory.cloud[key] ? (memory.own[key] ?? '') : found[key]!]),
+    Object.entries(found).map(([key, hash]) => [key, hash === memory.cloud[key] ? (memory.own[key] ?? '') : hash]),
   );
   await remember({ cloud: found, own, attempts: [] });
   return undefined;

@@ -49,5 +49,8 @@ export const leftOver = (state: ProjectState): string[] => canvasesOf(memory.clo
 export async function findOwnState(details: CloudProjectData): Promise<ProjectState | undefined> {
   const found = await packer.describeProject(details);
   const isSame = (state: ProjectState) => [DESIGN, ...canvasesOf(found)].every(key => state[key] === found[key]);
-  return [memory.cloud, ...memory.attempts].some(isSame) ? found : undefined;
+  if (![memory.cloud, ...memory.attempts].some(isSame)) return undefined;
+  // What the project doesn't list any more still has to go.
+  const others = details.canvasList.filter(({ id }) => !(id in found)).map(({ id }) => [id as string, '']);
+  return { ...Object.fromEntries(others), ...found };
 }

@@ -1,3 +1,4 @@
+import { settings } from './settings';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -32,13 +33,14 @@ export async function startOnline() {
     }
     return uploadObject(request, () => {});
   };
+  Object.assign(settings, services.simulator.settings);
   setDataFolder(folder);
   const handlers: Record<string, (payload: any) => unknown> = {
     ...{ serviceRequest: sendServiceRequest, cancelServiceRequest, uploadObject: upload, cancelUpload },
   };
   Object.assign(globalThis, {
     $rpcClient: {
-      sendSync: () => services.simulator.settings,
+      sendSync: () => settings,
       invoke: async (type: string, payload: unknown) => handlers[type]!(payload),
       on: () => {},
       off: () => {},
