@@ -9,6 +9,7 @@ export const nodePrograms = {
   'host/discovery': 'src/host/devices/processes/discovery.ts',
   'host/socket': 'src/host/devices/processes/socket.ts',
   'host/usb-detect': 'src/host/devices/processes/usb-detect.ts',
+  'host/online-status': 'src/host/online/online-status.ts',
   'compute/kvq-worker': 'src/compute/worker.ts',
   'resources/@qarro/kvx_cpp_module/kvx_cpp_module': 'src/compute/index.ts',
 };
