@@ -103,9 +103,7 @@ it('leads random edits over a failing service to the same project there as here'
     },
     move() {
       const element = someElement();
-      if (!element) return;
-      canvas().select?.([element.id]);
-      canvas().updateSelectedAttributes({ x: random.below(300) });
+      if (element) canvas().updateSelectedAttributes({ x: random.below(300) }, [element.id]);
     },
     remove() {
       const element = someElement();
