@@ -55,6 +55,11 @@ const parts = {
     ],
     build: () => buildExtensions({ root, dist }),
   },
+  garments: {
+    name: 'the pictures of garments',
+    of: ['package.json', 'scripts/build-garments.mjs', 'src/library/mockup/garments'],
+    build: async () => (await import('./build-garments.mjs')).buildGarments({ root, dist }),
+  },
   languages: {
     name: 'the list of languages',
     of: ['package.json', 'scripts/build-languages.mjs', 'src/protocol'],

@@ -62,6 +62,7 @@ export class Ext extends extensionOf(printer) {
   readonly picture = shallowRef('');
   private place = { x: 0, y: 0, width: 0, height: 0 };
   private duration = 0;
+  private printed?: string[];
 
   constructor(...contexts: ConstructorParameters<ReturnType<typeof extensionOf>>) {
     super(...contexts);
@@ -83,9 +84,10 @@ export class Ext extends extensionOf(printer) {
     return [PREVIEW, UPLOAD, PROCESSING].map(name => ({ name, placeholder: { content } }));
   }
 
-  /** Shows what will be printed; from there it is sent like any job. */
-  async print(): Promise<void> {
+  /** Shows what will be printed, all unless told; from there it is sent like any job. */
+  async print({ ids }: { ids?: string[] } = {}): Promise<void> {
     const { appContext } = this.contexts;
+    this.printed = ids;
     const store = appContext.processingStore;
     await this.parseData();
     store.updateStepName(PROCESSING_STEP_NAMES.PREVIEW);
@@ -99,6 +101,7 @@ export class Ext extends extensionOf(printer) {
     const { canvas } = this.contexts.appContext.editorStore;
     const values: Values = this.dataSource.currentDeviceModeData;
     const image = await canvas.exportPrintImg({
+      ...(this.printed && { query: this.printed }),
       objShot: { scaleNum: RESOLUTION },
       binaryImg: { enabled: true, bitmapAreaType: values.whiteInkLayer === 'fill' ? 'bounds' : 'spot-W1' },
     });

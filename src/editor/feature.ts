@@ -3,6 +3,7 @@ import { ExtraApp, LeftPanel } from '@/project';
 import type { Feature } from '@/project/feature';
 import LayerBar from './page/layers/layer-bar.vue';
 import { FillStyle, LineStyle } from './page/paint';
+import MockupColorPick from './page/paint/mockup-color-pick.vue';
 import { reliefCommands } from './page/relief/relief-commands';
 import TextAttrs from './page/text/text-attrs.vue';
 import TextWeld from './page/text/text-weld.vue';
@@ -25,5 +26,5 @@ export const editor: Feature = {
     [ExtraApp.MeasureTool]: defineAsyncComponent(() => import('./page/measuring/edit-tool-info-panel.vue')),
   },
   commands: reliefCommands,
-  editPanels: { FillStyle, LineStyle },
+  editPanels: { FillStyle, LineStyle, MockupColorPick },
 };

@@ -10,6 +10,8 @@ export interface EditorParts {
   /** The machine's side: its panel, and the buttons below it. */
   rightPanel?: Component;
   processButtons?: Component;
+  /** Below the settings of printers. */
+  besidePrint: Component[];
   collapsedRightPanel?: Component;
   /** At the right end of the top bar. */
   headerEnd: Component[];
@@ -61,6 +63,7 @@ export interface Feature {
 export const features = {
   parts: shallowReactive<EditorParts>({
     ...{ leftPanels: {}, headerEnd: [], afterSave: [], afterRedo: [], bottomBar: [], canvasOverlays: [], dialogs: [] },
+    besidePrint: [],
   }),
   sections: shallowReactive<Record<string, Section>>({}),
   editPanels: shallowReactive<Panels<EditDragglePanelType>>({}),

@@ -21,7 +21,10 @@ export const usePrint = () => ({
   async print(options: PrintOptions = {}): Promise<void> {
     const { loading = ref(false), ids, useAutoPosition = false, autoCloseLeftPanel = true } = options;
     const { ext } = machine;
-    if (!ext?.checkElementInFrame) return;
+    if (!ext?.checkElementInFrame) {
+      await ext?.print?.({ ids }).finally(() => (loading.value = false));
+      return;
+    }
     const store = useProcessingStore();
     let source: unknown;
     loading.value = true;

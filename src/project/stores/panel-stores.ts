@@ -221,21 +221,3 @@ export const useExtraAppStore = defineStore('extraAppStore', () => {
     closePanel: (): void => updateCurrentPanel(ExtraApp.None),
   };
 });
-
-// ---- smart nesting
-
-export const EXEC_SMART_COMPOSING = 5;
-export const EXEC_SMART_COMPOSING_ACTION = 'EXEC_SMART_COMPOSING_ACTION';
-export const SheetType = { NORMAL: 'NORMAL', CUSTOMER: 'CUSTOMER' } as const;
-
-const nesting = { breakUp: false, regionsFile: '', getStartPos: () => undefined };
-export const DEFAULT_LASER_SMART_COMPOSING_ARGS = {
-  ...nesting,
-  ...{ width: 600, height: 600, commonBounds: true, space: 1, enableRotate: true, includeIsOne: true },
-  ...{ sheetType: SheetType.CUSTOMER, forceUpdBg: true },
-};
-export const DEFAULT_PRINT_SMART_COMPOSING_ARGS = {
-  ...nesting,
-  ...{ width: 356, height: 460, commonBounds: false, space: 10, enableRotate: false, includeIsOne: false },
-  ...{ sheetType: SheetType.NORMAL, forceUpdBg: false },
-};
