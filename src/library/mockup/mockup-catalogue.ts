@@ -47,6 +47,8 @@ export interface CatalogueItem {
   origin?: string;
   /** Red, green and blue of what surrounds the scene. */
   ground?: readonly [number, number, number];
+  /** Prints lie on white ink there, so the cloth doesn't darken them. */
+  isColoured?: boolean;
 }
 
 interface Option {

@@ -164,6 +164,7 @@ export const useMockupStore = defineStore('mockupStore', () => {
       autoResizeViewport: options.autoResizeViewport ?? isOther,
       imageProcessing: processMockupImgs,
     });
+    if (!isText && scene.isColoured !== undefined) updatePreview({ isMultiplyBlendMode: !scene.isColoured });
     if (isOther) changeModelTint(WHITE);
   }
 

@@ -7,6 +7,8 @@ import type { GarmentFiles, GarmentRequest } from './garment-worker';
 
 /** Of the large pictures. */
 const PIXELS = 1200;
+/** Cloth whose colours are all above this shows a print as it is. */
+const PALE = 200;
 /** Garments whose pictures are kept for the next time. */
 const KEPT = 8;
 
@@ -65,6 +67,7 @@ function resourcesOf({ garment, side, size }: View): SceneResources {
   const root = `./assets/scenes/${modelId.slice(0, 2)}/${modelId.slice(2)}`;
   const folder = [root, side, size].filter(Boolean).join('/');
   const name = [modelId, side, size].filter(Boolean).join('_').toLowerCase();
+  const { ground, cloth } = garment.colours;
   const load = (kind: keyof GarmentFiles) => async () => blobToDataURL((await draw({ modelId, side, size }))[kind]!);
   return {
     [`${root}/${modelId}.thumbnail.png`]: () => loadThumbnail(modelId),
@@ -72,7 +75,7 @@ function resourcesOf({ garment, side, size }: View): SceneResources {
     [`${folder}/${name}.scene.png`]: load('scene'),
     ...(garment.hasRelief?.(side) && { [`${folder}/${name}.displacement.png`]: load('displacement') }),
     // What surrounds the picture goes on in its colour.
-    [`${folder}/${name}.data.json`]: async () => ({ ground: garment.colours.ground }),
+    [`${folder}/${name}.data.json`]: async () => ({ ground, isColoured: Math.min(...cloth) < PALE }),
   };
 }
 

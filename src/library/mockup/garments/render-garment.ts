@@ -67,7 +67,11 @@ async function coverAll(
   return sum;
 }
 
-const toFloat = (mask: ArrayLike<number>, scale = 1 / 255) => Float32Array.from(mask, value => value * scale);
+function toFloat(mask: ArrayLike<number>, scale = 1 / 255): Float32Array {
+  const values = new Float32Array(mask.length);
+  for (let i = 0; i < values.length; i++) values[i] = mask[i]! * scale;
+  return values;
+}
 
 const hash = (x: number, y: number): number => {
   let value = Math.imul(x, 374761393) + Math.imul(y, 668265263);
