@@ -1,9 +1,9 @@
 import { useEditorStore } from '@/project';
 import { defineCommands } from '@/project/command';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import { changeTexts, selectedTexts as texts } from './change-texts';
 
 const editor = () => useEditorStore();
-const texts = () => editor().selected.data.filter(({ type }) => type === DISPLAY_TYPE.TEXT);
 const hasText = () => texts().length > 0;
 const isFree = () => !editor().isEditingMode || editor().isEditingText;
 
@@ -16,20 +16,13 @@ export function commonTextStyle(): TextStyle | undefined {
   return Object.fromEntries(Object.entries(first).filter(([name, value]) => others.every(one => one[name] === value)));
 }
 
-/** Texts stay where their anchor is; aligning moves only those that don't follow a curve. */
-export function changeTextStyle(style: TextStyle): void {
-  const { canvas } = editor();
-  const anchored = canvas?.selected.filter(text => !('align' in style) || (text as { curveY?: number }).curveY);
-  canvas?.updateSelectedAttributes({ style, textsFixupAnchor: anchored });
-}
-
 /** What becomes of texts. */
 export const textCommands = defineCommands({
   weldText: {
     labelKey: 'editor.v1_0.weld_unweld',
     visible: hasText,
     enabled: () => isFree() && editor().selected.data.length === 1,
-    run: () => changeTextStyle({ isWeld: !texts()[0]!.style?.isWeld }),
+    run: () => changeTexts('isWeld', !texts()[0]!.style?.isWeld),
   },
   textToPath: {
     labelKey: 'editor.v1_0.convert_to_path',

@@ -8,7 +8,8 @@ import { QCanvasManager } from '@/project/canvases/registry';
 import { TAB_BAR_DIALOGS } from '@/protocol/tab-bar-dialogs';
 import { t, type TextKey } from '@/texts';
 import { isCommandEnabled, type CommandId } from '..';
-import { changeTextStyle, commonTextStyle } from '../text-commands';
+import { changeTexts, type TextAttribute } from '../change-texts';
+import { commonTextStyle } from '../text-commands';
 import {
   commandItem,
   getDividerOption,
@@ -125,10 +126,10 @@ const objectMenus = (): MenuItem[] => {
 
 const textMenus = (): MenuItem[] => {
   const style = commonTextStyle();
-  const choice = (key: string | number, label: string, change: Record<string, unknown>): MenuItem => ({
+  const choice = (key: string | number, label: string, name: TextAttribute, value: unknown): MenuItem => ({
     ...{ key, label },
-    icon: renderCheckIcon(Object.entries(change).every(([name, value]) => style?.[name] === value)),
-    onSelected: () => changeTextStyle(change),
+    icon: renderCheckIcon(style?.[name] === value),
+    onSelected: () => void changeTexts(name, value),
   });
   const list = (key: string, labelKey: TextKey, children: MenuItem[]): MenuItem => ({
     ...subMenu(key, labelKey, children),
@@ -138,17 +139,17 @@ const textMenus = (): MenuItem[] => {
     list(
       TEXT_MENU.TEXT_FONT_SIZE,
       'editor.v1_0.size',
-      FONT_RANGES.FONT_SIZE.map(fontSize => choice(fontSize, String(fontSize), { fontSize })),
+      FONT_RANGES.FONT_SIZE.map(fontSize => choice(fontSize, String(fontSize), 'fontSize', fontSize)),
     ),
     getDividerOption(),
     list(TEXT_MENU.TEXT_FONT_CASE, 'editor.v1_0.case', [
-      choice(TEXT_MENU.TEXT_FONT_ORIGINAL_CASE, t('editor.v1_0.cancel_uppercase'), { isUppercase: false }),
-      choice(TEXT_MENU.TEXT_FONT_UPPER_CASE, t('editor.v1_0.uppercase'), { isUppercase: true }),
+      choice(TEXT_MENU.TEXT_FONT_ORIGINAL_CASE, t('editor.v1_0.cancel_uppercase'), 'isUppercase', false),
+      choice(TEXT_MENU.TEXT_FONT_UPPER_CASE, t('editor.v1_0.uppercase'), 'isUppercase', true),
     ]),
     list(TEXT_MENU.TEXT_FONT_ALIGNMENT, 'v2_1.alignment', [
-      choice(TEXT_MENU.TEXT_FONT_ALIGN_LEFT, t('editor.display.text_align_left'), { align: 'left' }),
-      choice(TEXT_MENU.TEXT_FONT_ALIGN_MIDDLE, t('editor.display.text_align_middle'), { align: 'center' }),
-      choice(TEXT_MENU.TEXT_FONT_ALIGN_RIGHT, t('editor.display.text_align_right'), { align: 'right' }),
+      choice(TEXT_MENU.TEXT_FONT_ALIGN_LEFT, t('editor.display.text_align_left'), 'align', 'left'),
+      choice(TEXT_MENU.TEXT_FONT_ALIGN_MIDDLE, t('editor.display.text_align_middle'), 'align', 'center'),
+      choice(TEXT_MENU.TEXT_FONT_ALIGN_RIGHT, t('editor.display.text_align_right'), 'align', 'right'),
     ]),
     getDividerOption(),
     lastingItem('weldText', TEXT_MENU.TEXT_FONT_WELD),

@@ -9,7 +9,7 @@ import {
 } from '@/fonts';
 import { fontManager, toFontFamilyOptValue, useDisplayStore, useLocaleStore } from '@/project';
 import { t, translate } from '@/texts';
-import { selectedTexts } from './change-texts';
+import { selectedTexts } from '@/editor/commands/change-texts';
 
 /** What the selected texts have in common. */
 export function useTextAttrs() {
