@@ -1,5 +1,6 @@
-import { defineAsyncComponent, markRaw } from 'vue';
+import { defineAsyncComponent } from 'vue';
 import { hasOnlineServices } from '@/platform/services/service-settings';
+import { LeftPanel } from '@/project';
 import type { Feature } from '@/project/feature';
 import { aiImages } from './ai-images';
 
@@ -8,7 +9,10 @@ export const aiTools = (): Feature =>
   hasOnlineServices()
     ? {
         services: { aiImages },
-        editorParts: { dialogs: [defineAsyncComponent(() => import('./pictures/enhance-advice.vue'))] },
-        editPanels: { Enhance: markRaw(defineAsyncComponent(() => import('./pictures/enhance-panel.vue'))) },
+        editorParts: {
+          leftPanels: { [LeftPanel.Imagora]: defineAsyncComponent(() => import('./panel/imagora-panel.vue')) },
+          dialogs: [defineAsyncComponent(() => import('./pictures/enhance-advice.vue'))],
+        },
+        editPanels: { Enhance: defineAsyncComponent(() => import('./pictures/enhance-panel.vue')) },
       }
     : {};

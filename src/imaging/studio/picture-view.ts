@@ -1,5 +1,6 @@
 import { useEventListener, useResizeObserver } from '@vueuse/core';
 import { computed, reactive, ref, watch, type Ref } from 'vue';
+import { followPointer } from '@/platform/follow-pointer';
 
 export const LARGEST_ZOOM = 100;
 export const SMALLEST_ZOOM = 0.05;
@@ -103,27 +104,6 @@ export interface PictureViewControl {
   view: { scale: number; isHand?: boolean };
   fit(): void;
   zoomTo(scale: number): void;
-}
-
-/** Calls back for every move until the button is released. */
-export function followPointer(
-  { pointerId }: PointerEvent,
-  onMove: (event: PointerEvent) => void,
-  onEnd?: (event: PointerEvent) => void,
-): void {
-  const own = (listener: (event: PointerEvent) => void) => (event: PointerEvent) => {
-    if (event.pointerId === pointerId) listener(event);
-  };
-  const moved = own(onMove);
-  const ended = own(event => {
-    window.removeEventListener('pointermove', moved);
-    window.removeEventListener('pointerup', ended);
-    window.removeEventListener('pointercancel', ended);
-    onEnd?.(event);
-  });
-  window.addEventListener('pointermove', moved);
-  window.addEventListener('pointerup', ended);
-  window.addEventListener('pointercancel', ended);
 }
 
 /** The steps of the zoom buttons: wider apart where pixels are large. */

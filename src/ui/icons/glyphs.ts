@@ -192,6 +192,7 @@ import switchHorizontalIcon from '@tabler/icons/outline/switch-horizontal.svg?ra
 import templateIcon from '@tabler/icons/outline/template.svg?raw';
 import terminal2Icon from '@tabler/icons/outline/terminal-2.svg?raw';
 import textColorIcon from '@tabler/icons/outline/text-color.svg?raw';
+import thumbDownIcon from '@tabler/icons/outline/thumb-down.svg?raw';
 import trashIcon from '@tabler/icons/outline/trash.svg?raw';
 import triangleSquareCircleIcon from '@tabler/icons/outline/triangle-square-circle.svg?raw';
 import letterTIcon from '@tabler/icons/outline/letter-t.svg?raw';
@@ -249,6 +250,7 @@ export const glyphs = {
   'common-folder': folderIcon,
   'common-folder-open': folderOpenIcon,
   'common-helpout1': helpCircleIcon,
+  'common-dislike': thumbDownIcon,
   'common-history': historyIcon,
   'common-home': homeIcon,
   'common-import': fileImportIcon,

@@ -7,10 +7,9 @@ import { QCanvasManager } from '@/project/canvases/registry';
 import { t } from '@/texts';
 import { buildAIParams } from '../pictures/build-ai-params';
 import { ImageTaskQueue, type NewImageTask, type TaskOutcome } from '../pictures/image-task-queue';
-import { isStillShown } from '../pictures/result-picture';
-import { placePicture } from '../pictures/sharpen';
+import { isStillShown, placePicture } from '../pictures/result-picture';
 import { GENERATION_FAILED, TaskFailure } from '../pictures/task-failure';
-import { closeLoading, MUTED, openLoading, showMessageWithLink, tell, tellFailure } from '../pictures/task-messages';
+import { MUTED, showMessageWithLink, tell, tellFailure, whileLoading } from '../pictures/task-messages';
 import {
   AI_FILTER_MODIFY_NAME,
   type AiFilterData,
@@ -21,6 +20,8 @@ import {
   rememberPicture,
   setFilterResults,
 } from './filter-data';
+
+const REPLACING = 'editor.v1_0.aiFilter.aiImageFilterReplace';
 
 /** Restyles pictures. */
 export class AiFilterQueue extends ImageTaskQueue {
@@ -106,19 +107,14 @@ async function afterEnhanceSuccess(result: FilteredPicture): Promise<void> {
     offerResult(result.url);
     return;
   }
-  const loading = openLoading('editor.v1_0.aiFilter.aiImageFilterReplace');
-  try {
-    await updateBitmap(result);
-    tell('success', 'editor.v1_0.aiFilter.generationComplete');
-  } finally {
-    closeLoading(loading);
-  }
+  await whileLoading(REPLACING, () => updateBitmap(result));
+  tell('success', 'editor.v1_0.aiFilter.generationComplete');
 }
 
 function offerResult(url: string): void {
   const insert = async () => {
     try {
-      await placePicture(url, `${crypto.randomUUID()}.png`, 'editor.v1_0.aiFilter.aiImageFilterReplace');
+      await whileLoading(REPLACING, () => placePicture(url, `${crypto.randomUUID()}.png`));
       tell('info', 'editor.v1_0.aiFilter.canvasInsertionSuccessful');
     } catch (error) {
       tellFailure(error);

@@ -1,5 +1,6 @@
 import { generatorBlobToString, readFileToImage } from '@/platform/files/read-file';
 import { sendHttp, TransportError } from '@/platform/services/http';
+import { useImportStore, type OpenImageOptions } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { resourceUrl } from '../remote-texts';
 
@@ -34,4 +35,15 @@ export async function checkNetworkConnection(): Promise<boolean> {
 export function isStillShown(id: string, canvasId: string): boolean {
   const { canvas } = QCanvasManager;
   return canvas?.id === canvasId && canvas.getViewportDisplayObjects([id]).length > 0;
+}
+
+/** Puts a picture of the service's onto the canvas that is shown, in one step. */
+export async function placePicture(
+  url: string,
+  name: string,
+  options: Omit<OpenImageOptions, 'file'> = { fitToViewPort: true },
+): Promise<void> {
+  const picture = await downloadPicture(url);
+  const file = new File([picture], name, { type: picture.type });
+  await useImportStore().openImage({ file, ...options });
 }

@@ -2,15 +2,15 @@ import { readFileToImage } from '@/platform/files/read-file';
 import { checkLogin } from '@/platform/check-login';
 import { logger } from '@/platform/logger';
 import { useNetwork } from '@/platform/use-network';
-import { BITMAP_ACTION_TYPE, useBitmapCloudStore, useBitmapStore, useEditorStore, useImportStore } from '@/project';
+import { BITMAP_ACTION_TYPE, useBitmapCloudStore, useBitmapStore, useEditorStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
-import { t, type TextKey } from '@/texts';
+import { t } from '@/texts';
 import { buildAIParams } from './build-ai-params';
 import { ImageTaskQueue, type TaskOutcome } from './image-task-queue';
 import { LARGEST_SIDE } from './limits';
-import { checkNetworkConnection, downloadPicture, isStillShown, transformEnhanceUrlToFile } from './result-picture';
+import { checkNetworkConnection, isStillShown, placePicture, transformEnhanceUrlToFile } from './result-picture';
 import { GENERATION_FAILED, TaskFailure } from './task-failure';
-import { closeLoading, MUTED, openLoading, showMessageWithLink, tell, tellFailure } from './task-messages';
+import { MUTED, showMessageWithLink, tell, tellFailure, whileLoading } from './task-messages';
 
 export const OFFLINE = 'editor.v1_0.disconnection_please_connect';
 
@@ -73,8 +73,7 @@ export async function afterEnhanceSuccess(
     offerResult(imageUrl, taskName);
     return;
   }
-  const loading = openLoading('editor.v1_0.image_enhanced_replacing');
-  try {
+  await whileLoading('editor.v1_0.image_enhanced_replacing', async () => {
     const { base64 } = await transformEnhanceUrlToFile(imageUrl);
     // The address belongs to the new picture. What a cut-out or filter has noted belonged to the old one.
     QCanvasManager.getCanvas(sourceCanvasId)?.updateDisplayObjectsAttributes(
@@ -82,16 +81,14 @@ export async function afterEnhanceSuccess(
       { displayObjectsQuery: [originDisplayId] },
     );
     tell('success', 'editor.v1_0.image_replaced');
-  } finally {
-    closeLoading(loading);
-  }
+  });
 }
 
 /** The original has gone, or another canvas is shown. */
 function offerResult(imageUrl: string, taskName: string): void {
   const place = async () => {
     try {
-      await placePicture(imageUrl, `${taskName}.png`, 'editor.v1_0.importing_to_canvas');
+      await whileLoading('editor.v1_0.importing_to_canvas', () => placePicture(imageUrl, `${taskName}.png`));
       tell('info', 'editor.v1_0.image_imported');
     } catch (error) {
       tellFailure(error);
@@ -104,16 +101,4 @@ function offerResult(imageUrl: string, taskName: string): void {
       { text: t('editor.v1_0.discard'), style: MUTED, onclick: () => tell('info', 'editor.v1_0.image_discarded') },
     ],
   });
-}
-
-/** Puts a result onto the canvas that is shown. */
-export async function placePicture(url: string, name: string, loadingKey: TextKey): Promise<void> {
-  const loading = openLoading(loadingKey);
-  try {
-    const picture = await downloadPicture(url);
-    const file = new File([picture], name, { type: picture.type });
-    await useImportStore().openImage({ file, fitToViewPort: true });
-  } finally {
-    closeLoading(loading);
-  }
 }

@@ -13,7 +13,6 @@ interface TaskLink {
 /** Of the way on that isn't proposed. */
 export const MUTED = { color: 'var(--color-text-3)' };
 
-const loading = new Set<string>();
 let count = 0;
 
 export function tell(type: MessageType, contentI18nKey: TextKey, contentI18nArgs?: Record<string, string>): void {
@@ -26,18 +25,15 @@ export function tellFailure(error: unknown): void {
   else tell('error', GENERATION_FAILED);
 }
 
-/** Shows a message for as long as something takes. Gives what `closeLoading` ends it with. */
-export function openLoading(contentI18nKey: TextKey): string {
+/** Shows a message for as long as something takes. */
+export async function whileLoading<Result>(contentI18nKey: TextKey, run: () => Promise<Result>): Promise<Result> {
   const key = `loading-${Date.now()}-${++count}`;
-  loading.add(key);
   useMessageStore().pushMessage({ key, type: 'loading', contentI18nKey, options: { duration: 0 } });
-  return key;
-}
-
-/** Without a handle, all are closed. */
-export function closeLoading(handle?: string): void {
-  for (const key of handle === undefined ? [...loading] : [handle])
-    if (loading.delete(key)) useMessageStore().destroyMessage({ key, immediateClose: true });
+  try {
+    return await run();
+  } finally {
+    useMessageStore().destroyMessage({ key, immediateClose: true });
+  }
 }
 
 /** A message that stays until one of its ways on is taken. */

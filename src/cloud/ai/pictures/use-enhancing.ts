@@ -11,7 +11,7 @@ import { tell } from './task-messages';
 
 /** For components: sharpens a bitmap once the user is signed in and has the credits. */
 export function useEnhancing() {
-  const { showCreditsWarning } = useCreditsDialog();
+  const { showCreditsWarning } = useCreditsDialog('enhance');
   const bitmaps = useBitmapStore();
   const store = useImagoraPanelStore();
 

@@ -1,0 +1,54 @@
+import { generateMethodMap, getImageSizeByRatio, getSeedByCount } from '@/cloud/ai-task-service';
+import type { GenerationParams } from '../panel-types';
+
+const { sorvane, imageTextMix, handpainted, relief, groupphoto } = generateMethodMap;
+const FROM_PICTURE: readonly string[] = [handpainted, relief, groupphoto];
+
+/** What the form holds. */
+export interface GenerationForm {
+  scene: string;
+  style: string;
+  prompt: string;
+  /** Words that are to stand in the picture. */
+  extraText: string;
+  ratio: string;
+  count: number;
+  typography: string;
+  invert: boolean;
+  groupStyle: string;
+  image: { url: string; width: number; height: number };
+}
+
+export const startsFromPicture = (scene: string): boolean => FROM_PICTURE.includes(scene);
+export const hasPrompt = (scene: string): boolean => scene !== groupphoto;
+export const hasExtraText = (scene: string): boolean => scene === imageTextMix;
+export const isRelief = (scene: string): boolean => scene === relief;
+export const isGroupPhoto = (scene: string): boolean => scene === groupphoto;
+
+/** The key of the text that tells what is missing. */
+export function findMissing({ scene, prompt, extraText, image }: GenerationForm): string | undefined {
+  if (startsFromPicture(scene)) return image.url ? undefined : 'generate.valid.no_image';
+  if (!prompt.trim()) return `generate.valid.${hasExtraText(scene) ? 'no_image_prompt' : 'no_prompt'}`;
+  return hasExtraText(scene) && !extraText.trim() ? 'generate.valid.no_logotext' : undefined;
+}
+
+function sizeOf({ scene, ratio, image }: GenerationForm): { width: number; height: number } {
+  if (scene === relief) return { width: image.width || 1024, height: image.height || 1024 };
+  if (startsFromPicture(scene)) return { width: image.width, height: image.height };
+  return getImageSizeByRatio(ratio);
+}
+
+export function buildCommitBody(form: GenerationForm, hasTypography: boolean): GenerationParams {
+  const { scene, style, prompt, extraText, ratio, count, typography, invert, groupStyle, image } = form;
+  const prompts = [prompt, ...(hasExtraText(scene) ? [extraText] : [])];
+  return {
+    ...sizeOf(form),
+    ...{ scene: scene || sorvane, style, samples: count, ratio, seed: getSeedByCount(count), invert },
+    text_prompts: hasPrompt(scene) ? prompts.map(text => ({ text })) : [],
+    face_image_path: scene === handpainted || scene === groupphoto ? image.url : '',
+    relief_image_path: scene === relief ? image.url : '',
+    relief_image_mode: '',
+    logo_style: hasTypography ? typography : '',
+    sketch_type: scene === groupphoto ? groupStyle : '',
+  };
+}
