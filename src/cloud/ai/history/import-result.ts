@@ -72,8 +72,9 @@ export async function importResult({ taskId, result, style, traceInfo }: Importe
   const { image_url: url } = result;
   const source = GTM_IMAGE_SOURCE.IMAGORA;
   const isVector = Boolean(style?.isVector);
+  // A picture that was just made has no size of its own that could matter.
   const options = {
-    ...{ source, resourceOrigin: source },
+    ...{ source, resourceOrigin: source, fitToViewPort: true },
     traceInfo: { ...traceInfo, image_type: isVector ? 'svg' : 'png', ids: taskId, url, name: result.image_name },
   };
   if (isVector && !/\.svg$/i.test(new URL(url).pathname))

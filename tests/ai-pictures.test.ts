@@ -1,0 +1,154 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startServices } from '../simulator/services';
+import { App, waitFor } from './app';
+import { Editor } from './helpers/editor';
+import { handFiles } from './helpers/hand-files';
+import { signIn } from './helpers/sign-in';
+
+const folder = mkdtempSync(join(tmpdir(), 'loomwork-ai-'));
+const services = await startServices(join(folder, 'services'));
+let app: App;
+let editor: Editor;
+let uid = '';
+
+/** A red disc on white, 300 × 200 pixels. */
+const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"><rect width="300" height="200" fill="#fff"/>
+  <circle cx="150" cy="100" r="70" fill="#e02020"/></svg>`;
+
+beforeAll(async () => {
+  await sharp(Buffer.from(drawing)).png().toFile(join(folder, 'disc.png'));
+  process.env.LOOMWORK_SERVICES = join(folder, 'services.json');
+  writeFileSync(process.env.LOOMWORK_SERVICES, JSON.stringify(services.simulator.settings));
+  app = await App.start();
+  editor = await Editor.open(app);
+  await handFiles(editor.project, 'drop', join(folder, 'disc.png'));
+  await editor.shows({ types: 'BITMAP', selected: 1 });
+  const { token } = services.accounts.register('ann@example.com', 'secret');
+  uid = services.accounts.userOf({ headers: { utoken: token } } as never).uid;
+  await signIn(app, token);
+});
+afterAll(async () => {
+  delete process.env.LOOMWORK_SERVICES;
+  await app?.close();
+  await services.simulator.close();
+  rmSync(folder, { recursive: true });
+});
+
+const run = <T>(code: string) => editor.project.evaluate(code) as Promise<T>;
+const press = (name: string) =>
+  waitFor(
+    () =>
+      run<boolean>(`(() => {
+        const all = [...document.querySelectorAll('button, [role=tab]')].filter(one => one.offsetParent && !one.disabled);
+        const found = all.find(one => [one.id, one.innerText.trim(), one.ariaLabel, one.dataset.value].includes(${JSON.stringify(name)}));
+        found?.click();
+        return Boolean(found);
+      })()`),
+    name,
+  );
+const sees = (text: string) => waitFor(() => run(`document.body.innerText.includes(${JSON.stringify(text)})`), text);
+
+/** Its keys are the canvas's again once it has gone. */
+const closePanel = async () => {
+  await editor.press('Escape');
+  await waitFor(() => run(`!document.querySelector('.edit-panel')`), 'the end of the panel');
+};
+
+/** Pixels and colour of the first picture's middle, and what it measures in millimetres. */
+const picture = () =>
+  run<{ pixels: number; middle: number[]; width: number }>(`(async () => {
+    const { canvas } = QCanvasManager;
+    const [element] = canvas.getInteractiveElements();
+    const { surface } = await canvas.takeLoadedPicture(element.id);
+    const { width, height } = surface;
+    const [red, green, blue] = surface.getContext('2d').getImageData(width / 2, height / 2, 1, 1).data;
+    return { pixels: width, middle: [red, green, blue], width: Math.round(element.toJSON(canvas.viewport).width) };
+  })()`);
+const becomes = async (isMeant: (now: Awaited<ReturnType<typeof picture>>) => boolean, what: string) =>
+  waitFor(async () => isMeant(await picture()), what);
+
+it('sharpens a picture while the drawing goes on, in one step', async () => {
+  const before = await picture();
+  await press('enhanceTool');
+  await press('enhanceButton');
+  await sees('Enhancing ...');
+  await closePanel();
+  await becomes(({ pixels }) => pixels === 600, 'twice the pixels');
+  expect((await picture()).width).toBe(before.width);
+  expect(services.ai.creditsOf(uid)).toBe(294);
+  await editor.press('Control+z');
+  await becomes(({ pixels }) => pixels === 300, 'the picture as it was');
+});
+
+it('restyles a picture, and switches between what was made', async () => {
+  await press('filter');
+  await press('AI filter');
+  await press('ink');
+  await press('aiFilterGenerate');
+  await sees('AI filter applied');
+  await becomes(({ middle }) => middle[0]! < 20, 'black ink');
+  await press('original');
+  await becomes(({ middle }) => middle[0]! > 200, 'the red disc');
+  const asked = services.simulator.requests.length;
+  await press('ink');
+  await becomes(({ middle }) => middle[0]! < 20, 'black ink again');
+  expect(services.simulator.requests.slice(asked).filter(({ path }) => path.endsWith('commit'))).toEqual([]);
+  await closePanel();
+  for (const isRed of [true, false, true]) {
+    await editor.press('Control+z');
+    await becomes(({ middle }) => middle[0]! > 200 === isRed, `${isRed}`);
+  }
+});
+
+it('gives the credits of a failed task back, and says that it failed', async () => {
+  const credits = services.ai.creditsOf(uid);
+  services.ai.outcome = 'error';
+  await press('filter');
+  await press('poster');
+  await press('aiFilterGenerate');
+  await sees('Generation failed. Please try again.');
+  services.ai.outcome = 'done';
+  expect(services.ai.creditsOf(uid)).toBe(credits);
+  expect((await picture()).middle[0]).toBeGreaterThan(200);
+  await closePanel();
+});
+
+it('makes a picture from words and brings it onto the canvas, in one step', async () => {
+  await press('imagora');
+  await waitFor(() => run(`Boolean(document.querySelector('.ai-form textarea'))`), 'the form');
+  await press('aiGenerate');
+  await sees('Please describe the picture first.');
+  await editor.project.click('.ai-form textarea');
+  await app.page.keyboard.type('a kingfisher');
+  await press('aiGenerate');
+  await sees('Put on the canvas');
+  const [task] = services.simulator.requests.filter(({ path }) => path.endsWith('commit')).slice(-1);
+  expect(task!.body).toMatchObject({ scene: 'Sorvane', width: 1024, text_prompts: [{ text: 'a kingfisher' }] });
+  const count = () => run<number>(`QCanvasManager.canvas.getInteractiveElements().length`);
+  const before = await count();
+  await press('Put on the canvas');
+  await waitFor(async () => (await count()) === before + 1, 'the picture on the canvas');
+  await run(`document.activeElement.blur()`);
+  await editor.press('Control+z');
+  await waitFor(async () => (await count()) === before, 'the canvas as it was');
+});
+
+it('frees a subject from its background', async () => {
+  await run(`QCanvasManager.canvas.selectAll()`);
+  await press('Cutout');
+  const stays = (x: number) =>
+    run<number>(`(() => {
+      const preview = document.querySelectorAll('.studio canvas')[1];
+      return preview?.getContext('2d').getImageData(${x}, 100, 1, 1).data[3] ?? 255;
+    })()`);
+  await waitFor(async () => (await stays(10)) === 0, 'the background to go');
+  expect(await stays(150)).toBe(255);
+  const credits = services.ai.creditsOf(uid);
+  await press('Confirm');
+  await waitFor(() => run(`!document.querySelector('.studio canvas')`), 'the end of the dialog');
+  expect(services.ai.creditsOf(uid)).toBe(credits - 6);
+});
