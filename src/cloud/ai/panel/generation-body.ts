@@ -1,4 +1,4 @@
-import { generateMethodMap, getImageSizeByRatio, getSeedByCount } from '@/cloud/ai-task-service';
+import { generateMethodMap, getImageRatioBySize, getImageSizeByRatio, getSeedByCount } from '@/cloud/ai-task-service';
 import type { GenerationParams } from '../panel-types';
 
 const { sorvane, imageTextMix, handpainted, relief, groupphoto } = generateMethodMap;
@@ -41,9 +41,11 @@ function sizeOf({ scene, ratio, image }: GenerationForm): { width: number; heigh
 export function buildCommitBody(form: GenerationForm, hasTypography: boolean): GenerationParams {
   const { scene, style, prompt, extraText, ratio, count, typography, invert, groupStyle, image } = form;
   const prompts = [prompt, ...(hasExtraText(scene) ? [extraText] : [])];
+  const size = sizeOf(form);
   return {
-    ...sizeOf(form),
-    ...{ scene: scene || sorvane, style, samples: count, ratio, seed: getSeedByCount(count), invert },
+    ...{ ...size, scene: scene || sorvane, style, samples: count, seed: getSeedByCount(count), invert },
+    // The form has no ratios to choose from where the picture decides.
+    ratio: startsFromPicture(scene) ? getImageRatioBySize(size.width, size.height) : ratio,
     text_prompts: hasPrompt(scene) ? prompts.map(text => ({ text })) : [],
     face_image_path: scene === handpainted || scene === groupphoto ? image.url : '',
     relief_image_path: scene === relief ? image.url : '',

@@ -1,0 +1,155 @@
+// @vitest-environment happy-dom
+// @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
+import '@/project/testing/fake-host';
+import '@/project/testing/database';
+import sharp from 'sharp';
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { startOnline } from '@/cloud/testing/online';
+import { openEditor } from '@/project/testing/open-editor';
+import { ServiceFailure } from '../../../simulator/services/server';
+import { useImagoraPanelStore } from './panel-store';
+import type { HistoryTask } from './panel-types';
+import { simulateProgress } from './pictures/image-task-queue';
+import { EnhanceTaskQueue } from './pictures/sharpen';
+
+const TASK = '/ai/v3/mindloom/task';
+let online: Awaited<ReturnType<typeof startOnline>>;
+let picture = '';
+
+beforeAll(async () => {
+  online = await startOnline();
+  const bytes = await sharp({ create: { width: 20, height: 10, channels: 3, background: '#345' } })
+    .png()
+    .toBuffer();
+  picture = `data:image/png;base64,${bytes.toString('base64')}`;
+});
+afterAll(() => online.stop());
+beforeEach(async () => {
+  await openEditor();
+  online.signIn();
+  online.ai.outcome = 'done';
+  online.simulator.faults.clear();
+});
+
+const commits = () => online.simulator.requests.filter(({ path }) => path === `${TASK}/commit`).length;
+const credits = () => online.ai.creditsOf(online.userInfo.uid);
+
+it('follows a task to its picture, over answers that are lost', async () => {
+  const queue = new EnhanceTaskQueue(5, 5);
+  const outcome = queue.enhance('e1', 'photo', picture);
+  await vi.waitFor(() => expect(queue.queue).toHaveLength(1));
+  online.simulator.faults.add({ family: 'ai', name: 'lost', times: 4 });
+  const { imageUrl } = await outcome;
+  const made = await sharp(await (await fetch(imageUrl!)).arrayBuffer()).metadata();
+  expect([made.width, made.height]).toEqual([40, 20]);
+  expect(queue.queue).toHaveLength(0);
+});
+
+it('takes no more tasks than there are places, without asking', async () => {
+  const queue = new EnhanceTaskQueue(1, 60_000);
+  void queue.enhance('e1', 'one', picture);
+  await vi.waitFor(() => expect(queue.queue).toHaveLength(1));
+  const before = commits();
+  const refusal = { textKey: 'editor.v1_0.enhance_maxnum_images', textArgs: { maxnum: '1' } };
+  await expect(queue.enhance('e2', 'two', picture)).rejects.toMatchObject(refusal);
+  expect(commits()).toBe(before);
+  await queue.cancelTask(queue.queue[0]!.taskId);
+});
+
+it('calls a task off for its credits; one that can’t be called off brings its picture', async () => {
+  const before = credits();
+  const queue = new EnhanceTaskQueue(5, 40);
+  const outcome = queue.enhance('e1', 'one', picture);
+  await vi.waitFor(() => expect(queue.queue).toHaveLength(1));
+  expect(credits()).toBe(before - 6);
+  await queue.cancelTask('unknown');
+  await queue.cancelTask(queue.queue[0]!.taskId);
+  expect(await outcome).toEqual({ message: 'editor.v1_0.enhance_task_canceled' });
+  expect(credits()).toBe(before);
+
+  const other = queue.enhance('e1', 'two', picture);
+  await vi.waitFor(() => expect(queue.queue).toHaveLength(1));
+  online.simulator.faults.add({ family: 'ai', name: 'failing', times: 1 });
+  await expect(queue.cancelTask(queue.queue[0]!.taskId)).rejects.toThrow('editor.v1_0.failed_cancel_enhance');
+  expect((await other).imageUrl).toContain('http');
+});
+
+it('says that a task failed, or was never begun', async () => {
+  const before = credits();
+  const queue = new EnhanceTaskQueue(5, 5);
+  const failure = 'editor.v1_0.aiFilter.generationFailed';
+  online.ai.outcome = 'error';
+  await expect(queue.enhance('e1', 'one', picture)).rejects.toThrow(failure);
+  expect(credits()).toBe(before);
+  online.simulator.faults.add({ family: 'ai', name: 'damaged', times: 1 });
+  await expect(queue.enhance('e1', 'one', picture)).rejects.toThrow(failure);
+  expect(queue.queue).toHaveLength(0);
+});
+
+it('lets the progress climb for nine reports, and then wait', () => {
+  for (const random of [() => 0, () => 0.999, Math.random]) {
+    const next = simulateProgress(random);
+    const shown = Array.from({ length: 12 }, next);
+    expect(shown.slice(0, 9)).toEqual([...shown.slice(0, 9)].sort((one, other) => one - other));
+    expect(shown[0]).toBeLessThan(40);
+    expect(new Set(shown.slice(8)).size).toBe(1);
+    expect(shown.at(-1)).toBeLessThanOrEqual(98);
+  }
+});
+
+// ---- history
+
+const task = (id: number, status = 3): HistoryTask => ({
+  ...{
+    id: String(id),
+    scene: 'Sorvane',
+    status,
+    estimated_duration: 0,
+    created_at: 0,
+    generated_param: {},
+    result: [],
+  },
+});
+
+it('lists the history page by page, each task once', async () => {
+  const all = Array.from({ length: 25 }, (_, i) => task(i, i === 3 ? 2 : 3));
+  const asked: string[] = [];
+  online.simulator.on('GET', `${TASK}/status`, ({ query }) => {
+    const page = Number(query.get('page_number'));
+    asked.push(`${page}`);
+    return { totalCount: all.length, list: all.slice((page - 1) * 10, page * 10) };
+  });
+  const store = useImagoraPanelStore();
+  await store.getHistoryList({ isFresh: true });
+  expect(store.loopList).toEqual(['3']);
+  // Begun here: the service's pages move on by one.
+  all.unshift(task(99, 1));
+  store.createHistoryItem(task(99, 1));
+  expect(store.historyList).toHaveLength(10);
+  for (let i = 0; i < 4; i++) await store.getHistoryList();
+  expect(asked).toEqual(['1', '2', '3']);
+  expect(store.historyList.map(({ id }) => id)).toEqual(all.map(({ id }) => id));
+  expect(store.isHistoryFinished).toBe(true);
+});
+
+it('follows what is being made, also what was begun while it asked', async () => {
+  const store = useImagoraPanelStore();
+  store.createHistoryItem(task(1, 1));
+  store.createHistoryItem(task(2, 1));
+  online.simulator.on('POST', `${TASK}/status`, () => {
+    store.createHistoryItem(task(3, 1));
+    return [
+      { id: '1', status: 3, result: [{ image_url: 'u' }] },
+      { id: '2', status: 1, estimated_duration: '9' },
+    ];
+  });
+  await store.loopHistoryList();
+  expect(store.loopList).toEqual(['2', '3']);
+  expect(store.historyList.map(({ status }) => status)).toEqual([1, 1, 3]);
+  expect(store.historyList[1]!.estimated_duration).toBe(9);
+  online.simulator.on('POST', `${TASK}/status`, () => {
+    throw new ServiceFailure(500);
+  });
+  await store.loopHistoryList();
+  expect(store.loopList).toEqual(['2', '3']);
+});
