@@ -9,6 +9,7 @@ import { Materials } from './materials';
 import { ParameterSchemes } from './parameter-schemes';
 import { ServiceSimulator } from './server';
 import { ObjectStorage } from './storage';
+import { offerTemplates } from './templates';
 
 /** All families of services, with what they know in a folder. */
 export async function startServices(folder: string, port = 0) {
@@ -17,6 +18,7 @@ export async function startServices(folder: string, port = 0) {
   simulator.packages.folder = path.join(folder, 'packages');
   const accounts = new Accounts(simulator, data);
   offerMaps(simulator);
+  offerTemplates(simulator);
   return {
     simulator,
     accounts,

@@ -1,6 +1,11 @@
 import { defineAsyncComponent } from 'vue';
 import { ExtraApp, LeftPanel } from '@/project';
 import type { Feature } from '@/project/feature';
+import { lazily } from '@/project/lazily';
+import type { ColourSide } from '@/project/neighbours';
+import { hasOnlineServices } from '@/platform/services/service-settings';
+import ColorCollector from './page/colours/colour-collector.vue';
+import { useColorCollectorStore } from './page/colours/colour-collector-store';
 import LayerBar from './page/layers/layer-bar.vue';
 import { FillStyle, LineStyle } from './page/paint';
 import MockupColorPick from './page/paint/mockup-color-pick.vue';
@@ -10,12 +15,17 @@ import TextWeld from './page/text/text-weld.vue';
 
 /** Panels of the editor itself: beside the drawing, above, below and floating over it. */
 export const editor: Feature = {
+  services: { colours: lazily<ColourSide>(useColorCollectorStore) },
   editorParts: {
     leftPanels: {
       [LeftPanel.DisplayObjectList]: defineAsyncComponent(() => import('./page/layers/layer-objects.vue')),
       [LeftPanel.ExternalAppList]: defineAsyncComponent(() => import('./page/applications/extra-app-list.vue')),
+      ...(hasOnlineServices() && {
+        [LeftPanel.TemplateList]: defineAsyncComponent(() => import('./page/templates/template-panel.vue')),
+      }),
     },
-    bottomBar: [LayerBar],
+    // Machines have either layers or colours.
+    bottomBar: [LayerBar, ColorCollector],
     dialogs: [
       defineAsyncComponent(() => import('./page/relief/relief-preview.vue')),
       defineAsyncComponent(() => import('./page/applications/map-designer.vue')),
@@ -26,5 +36,9 @@ export const editor: Feature = {
     [ExtraApp.MeasureTool]: defineAsyncComponent(() => import('./page/measuring/edit-tool-info-panel.vue')),
   },
   commands: reliefCommands,
-  editPanels: { FillStyle, LineStyle, MockupColorPick },
+  editPanels: {
+    ...{ FillStyle, LineStyle, MockupColorPick },
+    Styles: defineAsyncComponent(() => import('./page/paint/presets/styles.vue')),
+    BatchColorSetting: defineAsyncComponent(() => import('./page/colours/batch-colour-setting.vue')),
+  },
 };

@@ -15,9 +15,6 @@ export interface ColorData {
 }
 
 export const COLOR_BLOCK_BORDER_COLOR = '#e8e8e8';
-export const KNOCKOUT_COLOR = -1;
-export const INIT_COLOR = 0;
-export const CollectorType = { FillAndStroke: 'Fill & Stroke ', Fill: 'Fill', Stroke: 'Stroke' } as const;
 
 export const createDefaultGradientStops = () => [
   { color: 0xe3e3e3, alpha: 1, offset: 0 },

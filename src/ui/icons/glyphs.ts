@@ -103,6 +103,7 @@ import easeInOutIcon from '@tabler/icons/outline/ease-in-out.svg?raw';
 import editCircleIcon from '@tabler/icons/outline/edit-circle.svg?raw';
 import editIcon from '@tabler/icons/outline/edit.svg?raw';
 import eraserIcon from '@tabler/icons/outline/eraser.svg?raw';
+import filterOffIcon from '@tabler/icons/outline/filter-off.svg?raw';
 import filterIcon from '@tabler/icons/outline/filter.svg?raw';
 import externalLinkIcon from '@tabler/icons/outline/external-link.svg?raw';
 import eyeOffIcon from '@tabler/icons/outline/eye-off.svg?raw';
@@ -245,6 +246,7 @@ export const glyphs = {
   'common-export': fileExportIcon,
   'common-external-link': externalLinkIcon,
   'common-filter': filterIcon,
+  'common-filter-off': filterOffIcon,
   'common-fill-arrow-left': caretLeftIcon,
   'common-fill-arrow-right': caretRightIcon,
   'common-folder': folderIcon,

@@ -7,6 +7,7 @@ import { hotkeyTextOf } from '@/editor/commands';
 import { getDividerOption, tidyMenu, type MenuItem } from '@/editor/commands/menus/menu-items';
 import { useEditorStore } from '@/project';
 import { t } from '@/texts';
+import { sameAttributeRows } from '../colours/same-attribute-rows';
 import type { ObjectRow } from './object-row';
 import { arrangeRow, compoundPathRows, contextItem, layerRows, maskRows } from './selection-rows';
 import SubContextMenu from './sub-context-menu.vue';
@@ -117,6 +118,7 @@ function selectionMenu(paste: MenuItem, close: () => void): MenuItem[] {
   if (editor.isEditingCompoundPath) return [...common, getDividerOption(), done()];
   return [
     ...common,
+    ...sameAttributeRows(),
     arrangeRow(),
     getDividerOption(),
     contextItem('group', 'group', 'group_context'),

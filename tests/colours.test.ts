@@ -1,0 +1,168 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { SerialSide, SimulatedMachine } from '../simulator/machine';
+import { startServices } from '../simulator/services';
+import { App, waitFor } from './app';
+import { Maker } from './helpers/maker';
+
+const folder = mkdtempSync(join(tmpdir(), 'loomwork-colours-'));
+const printer = new SimulatedMachine({ model: 'KM410', speed: 200, name: 'Shirt printer' });
+const cable = new SerialSide(printer);
+let services: Awaited<ReturnType<typeof startServices>>;
+let app: App;
+let maker: Maker;
+
+const [RED, BLUE] = [0xff0000, 0x0000ff];
+const RED_AND_BLUE = ['ff0000 -', 'ff0000 -', 'ff ff0000'];
+
+beforeAll(async () => {
+  services = await startServices(join(folder, 'services'));
+  process.env.LOOMWORK_SERVICES = join(folder, 'services.json');
+  writeFileSync(process.env.LOOMWORK_SERVICES, JSON.stringify(services.simulator.settings));
+  await cable.plug();
+  process.env.LOOMWORK_SERIAL_PORTS = cable.folder;
+  app = await App.start();
+  await app.resize(1440, 900);
+  await app.launched();
+  maker = await Maker.begin(app);
+  await maker.press('Connect');
+  await maker.press('Shirt printer');
+  await maker.sees('Fill & stroke');
+  // Two red fills, one blue fill with a red stroke.
+  await maker.draw('M50 50H110V110H50Z', 'M130 50H190V110H130Z', 'M210 50H270V110H210Z');
+  await maker.project.evaluate(
+    (red, blue) => {
+      const { canvas } = (globalThis as any).QCanvasManager;
+      const ids = canvas.getInteractiveElements().map(({ id }: { id: string }) => id);
+      const paint = (color: number, visible = true) => ({ paintType: 'color', visible, color, alpha: 1 });
+      canvas.updateMultiObjDisplayStyle({
+        data: [
+          { query: ids.slice(0, 2), attr: { fill: paint(red), stroke: paint(0, false) } },
+          { query: ids.slice(2), attr: { fill: paint(blue), stroke: { ...paint(red), width: 4 } } },
+        ],
+      });
+    },
+    RED,
+    BLUE,
+  );
+}, 180_000);
+afterAll(async () => {
+  delete process.env.LOOMWORK_SERVICES;
+  await app?.close();
+  await cable.dispose();
+  printer.dispose();
+  await services?.simulator.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const look = async (name: string) => {
+  if (!process.env.LOOK) return;
+  await new Promise(done => setTimeout(done, 600));
+  await app.page.screenshot({ path: join(process.env.LOOK, `${name}.png`) as `${string}.png` });
+};
+/** Fill and stroke of each element, "-" for what isn't there. */
+const painted = () =>
+  maker.project.evaluate(() =>
+    (globalThis as any).QCanvasManager.canvas
+      .getInteractiveElements()
+      .map(({ displayStyle }: any) =>
+        [displayStyle.fill, displayStyle.stroke]
+          .map(paint =>
+            !paint?.visible ? '-' : paint.paintType === 'gradient' ? 'gradient' : paint.color.toString(16),
+          )
+          .join(' '),
+      ),
+  ) as Promise<string[]>;
+const swatch = (colour: number) => `rgba(${[16, 8, 0].map(shift => (colour >> shift) & 255).join(', ')}, 1)`;
+
+it('replaces a colour in the whole drawing in one step, and looks at others without a trace', async () => {
+  await maker.select(false);
+  await maker.press(swatch(RED));
+  await maker.project.waitForSelector('.colour-picker__area');
+  await look('batch-colour');
+  const area = (await (await maker.project.$('.colour-picker__area'))!.boundingBox())!;
+  const { mouse, keyboard } = app.page;
+  await mouse.move(area.x + 40, area.y + 40);
+  await mouse.down();
+  await mouse.move(area.x + 60, area.y + 60, { steps: 3 });
+  await waitFor(async () => !(await painted()).join().includes('ff0000'), 'the colour that is looked at');
+  await keyboard.press('Escape');
+  await waitFor(async () => !(await maker.project.$('.colour-palette__input')), 'the end of the panel');
+  await mouse.up();
+  expect(await painted()).toEqual(RED_AND_BLUE);
+
+  await maker.press(swatch(RED));
+  const again = await waitFor(() => maker.project.$('.colour-palette__input input'), 'the colour’s number');
+  await again.click({ count: 3 });
+  await app.page.keyboard.type('00AA00');
+  await app.page.keyboard.press('Enter');
+  await waitFor(async () => (await painted()).join() === 'aa00 -,aa00 -,ff aa00', 'green in place of red');
+  await app.page.keyboard.press('Escape');
+  await maker.press('Undo');
+  await waitFor(async () => (await painted()).join() === RED_AND_BLUE.join(), 'red again');
+});
+
+it('selects all that looks alike by a right-click', async () => {
+  const ids = await maker.project.evaluate(() => {
+    const { canvas } = (globalThis as any).QCanvasManager;
+    const all = canvas.getInteractiveElements().map(({ id }: { id: string }) => id) as string[];
+    canvas.updateSelectedByIds([all[0]]);
+    return all;
+  });
+  const canvas = (await (await maker.project.$('#canvasContainer canvas'))!.boundingBox())!;
+  const place = await maker.project.evaluate(() => {
+    const { canvas: drawing } = (globalThis as any).QCanvasManager;
+    const { x, y } = drawing.viewport.toGlobal({ x: 80, y: 80 });
+    return { x, y };
+  });
+  await app.page.mouse.click(canvas.x + place.x, canvas.y + place.y, { button: 'right' });
+  const row = (text: string) =>
+    waitFor(async () => {
+      const rows = await maker.project.$$('.n-dropdown-option-body');
+      for (const one of rows)
+        if ((await one.evaluate(body => (body as HTMLElement).innerText.trim())) === text) return one;
+      return undefined;
+    }, text);
+  await (await row('Select same')).hover();
+  await row('All the same');
+  await look('select-same');
+  await (await row('Fill')).click();
+  const selected = () =>
+    maker.project.evaluate(
+      () => (globalThis as any).QCanvasManager.canvas.selected.map(({ id }: any) => id) as string[],
+    );
+  await waitFor(async () => (await selected()).length === 2, 'both red squares');
+  expect((await selected()).sort()).toEqual(ids.slice(0, 2).sort());
+});
+
+it('gives a text a ready-made style in one step', async () => {
+  await maker.select(false);
+  const { keyboard, mouse } = app.page;
+  const canvas = (await (await maker.project.$('#canvasContainer canvas'))!.boundingBox())!;
+  await keyboard.press('t');
+  await mouse.click(canvas.x + 300, canvas.y + 500);
+  const isTyping = () =>
+    maker.project.evaluate(() => (globalThis as any).QCanvasManager.canvas.subEditMode === 'TEXT_EDIT');
+  await waitFor(isTyping, 'the text’s cursor');
+  await keyboard.type('Sea');
+  await keyboard.press('Escape');
+  await maker.press('Styles');
+  await maker.press('ocean');
+  await waitFor(async () => (await painted()).at(-1) === 'gradient 32b43', 'the style');
+  await look('styles');
+  await keyboard.press('Escape');
+  await maker.press('Undo');
+  await waitFor(async () => (await painted()).at(-1) !== 'gradient 32b43', 'the style before');
+});
+
+it('brings a template into the drawing', async () => {
+  await maker.select(false);
+  await maker.press('Templates');
+  await maker.press('Filter');
+  await maker.press('Animals');
+  await maker.press('Bear');
+  await waitFor(async () => (await painted()).length > 3, 'the bear', 30_000);
+  await look('template');
+});
