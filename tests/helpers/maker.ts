@@ -27,6 +27,11 @@ export class Maker {
     const before = new Set(app.projects().map(frame => frame.url()));
     const home = await app.view('home');
     await home.evaluate(() => HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', undefined, 60_000));
+    return Maker.of(app, before);
+  }
+
+  /** In the tab that is there, or in the one that comes besides those. */
+  static async of(app: App, before: ReadonlySet<string> = new Set()): Promise<Maker> {
     const project = await waitFor(() => app.projects().find(frame => !before.has(frame.url())), 'the tab', PATIENCE);
     const isReady = () =>
       Boolean(document.querySelector('#canvasContainer canvas') && !document.querySelector('#loading'));

@@ -12,11 +12,11 @@ export class CancelOpenFile extends Error {
 const INPUT_ID = 'fileDialog';
 
 /** Gives the chosen path or, in a plain browser page, the chosen file. A cancel rejects. */
-export function openFileDialog(extensions: string[] = [], type?: string, withFolders = false): Promise<string | File> {
+export function openFileDialog(extensions: string[] = [], type?: string): Promise<string | File> {
   if (isInBrowser) return openBrowserDialog(extensions);
   return fileHelper.openDialog({
     filters: [{ name: 'file', extensions }],
-    properties: withFolders ? ['openFile', 'openDirectory'] : ['openFile'],
+    properties: ['openFile'],
     type,
   });
 }

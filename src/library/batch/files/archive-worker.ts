@@ -15,16 +15,25 @@ export interface ArchiveEntry {
   size: number;
 }
 
+/**
+ * Sheets are zip archives, too. Where one stands uncompressed at the end of an archive of another kind, the library
+ * would take all for it: it looks for a zip's mark near the end.
+ */
+const PADDING = 1 << 16;
+const isZip = ([first, second]: Uint8Array) => first === 0x50 && second === 0x4b;
+
 type Module = Awaited<ReturnType<typeof load>>;
 let opened: { module: Module; start: number; length: number } | undefined;
 
 async function open(archive: Blob): Promise<ArchiveEntry[]> {
   const module = await load({ locateFile: () => wasm });
   const bytes = new Uint8Array(await archive.arrayBuffer());
-  const start = module.cwrap('malloc', 'number', ['number'])(bytes.length) as number;
+  const length = bytes.length + (isZip(bytes) ? 0 : PADDING);
+  const start = module.cwrap('malloc', 'number', ['number'])(length) as number;
   if (!start) throw new Error('The archive is too large.');
   module.HEAPU8.set(bytes, start);
-  opened = { module, start, length: bytes.length };
+  module.HEAPU8.fill(0, start + bytes.length, start + length);
+  opened = { module, start, length };
   const entries: ArchiveEntry[] = [];
   walk(entry => {
     entries.push(entry);

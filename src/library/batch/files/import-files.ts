@@ -2,7 +2,7 @@ import { dxfLoader } from '@/io/import/dxf-file';
 import { readSvgText } from '@/io/import/svg-file';
 import { gmtBatchTemplateManualEdit } from '@/platform/analytics/editor-events';
 import { openFileDialog } from '@/platform/files/open-file-dialog';
-import { makeFilePath } from '@/platform/bridge';
+import { fileHelper, makeFilePath } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
 import { v4 } from '@/platform/uuid';
 import { measureContent, toContent, type Content, type Size } from '../data/contents';
@@ -74,7 +74,7 @@ export function chooseFile(isBitmap = true, onChosen?: () => void): Promise<Meas
 export interface ImportOptions {
   variables: readonly BatchVariable[];
   maxRow?: number;
-  /** The dialog may take a folder. */
+  /** The user chooses a folder: no system's dialog takes both. */
   isDir?: boolean;
   /** The user has chosen; from now on there is something to wait for. */
   loadingCb?: () => void;
@@ -169,7 +169,9 @@ async function readTable(
 /** A table with its pictures and drawings, from a folder or an archive; nothing while another dialog is open. */
 export function importLibFile(options: ImportOptions): Promise<ImportedTable | undefined> {
   return alone(async () => {
-    const chosen = await openFileDialog(ARCHIVES, undefined, options.isDir);
+    const chosen = await (options.isDir
+      ? fileHelper.openDialog({ properties: ['openDirectory'] })
+      : openFileDialog(ARCHIVES));
     options.loadingCb?.();
     if (typeof chosen !== 'string') throw new Error('Please select a zip file');
     const collection = await openCollection(chosen);

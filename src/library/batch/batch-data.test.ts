@@ -1,0 +1,96 @@
+// @vitest-environment happy-dom
+import { files } from '@/project/testing/fake-host';
+import '@/project/testing/database';
+import { beforeEach, expect, it } from 'vitest';
+import { addFeature, useProjectStore, type EditorStore } from '@/project';
+import { isProjectChanged } from '@/project/document/live-document';
+import { openEditor, rectangle } from '@/project/testing/open-editor';
+import { BatchTemplateService } from './batch-template-service';
+import type { BatchTemplateData } from './data/batch-template-data';
+import { toContent } from './data/contents';
+import { alignTable, createCell, createSeedRow, withContent, type BatchTable, type BatchVariable } from './data/table';
+
+const PIXEL = 'data:image/png;base64,iVBORw0KGgo=';
+const variable = (id: string, type: BatchVariable['type'] = 'TEXT'): BatchVariable => {
+  const sourceData = type === 'TEXT' ? { text: id } : { base64: PIXEL };
+  return { id, type, name: `${id}_1`, attr: { fitType: 'fit', align: 'center' }, sourceData };
+};
+const texts = (table: BatchTable | null) =>
+  [...(table?.values() ?? [])].map(({ data }) => data.map(cell => cell.value));
+
+let editor: EditorStore;
+let data: BatchTemplateData;
+
+beforeEach(async () => {
+  files.clear();
+  editor = await openEditor();
+  addFeature({ services: { batchTemplate: BatchTemplateService } });
+  editor.canvas!.importDisplayJSON([rectangle('name'), rectangle('photo')]);
+  data = BatchTemplateService.batchTemplateData!;
+});
+
+it('keeps the cells of a variable that was taken away, for when it comes back', () => {
+  const [name, job] = [variable('name'), variable('job')];
+  const table: BatchTable = new Map([['r', { order: 0, data: [{ ...createCell(name), value: 'Anna' }] }]]);
+  const both = alignTable(table, createSeedRow([job, name]));
+  expect(texts(both)).toEqual([['job', 'Anna']]);
+  const without = alignTable(both, createSeedRow([job]));
+  expect([...without.values()][0]!.data.map(({ isDeleted }) => Boolean(isDeleted))).toEqual([false, true]);
+  expect(texts(alignTable(without, createSeedRow([name])))).toEqual([['Anna', 'job']]);
+});
+
+it('writes each canvas’s table into the project and reads it back; without a table, the variables', async () => {
+  const photo = variable('photo', 'BITMAP');
+  data.addVar(variable('name'));
+  data.addVar(photo);
+  const row = (text: string) => [
+    { ...createCell(variable('name')), value: text },
+    withContent(createCell(photo), toContent(PIXEL)!, { width: 3, height: 4 }),
+  ];
+  data.recordTable(new Map(['Anna', 'Ümit'].map((text, order) => [text, { order, data: row(text) }])));
+  expect(isProjectChanged()).toBe(true);
+
+  const other = await editor.editorAddCanvas({ isRecord: false });
+  editor.canvas!.importDisplayJSON([rectangle('title')]);
+  BatchTemplateService.batchTemplateData!.addVar(variable('title'));
+
+  useProjectStore().updatePath('/docs/a.kvx');
+  expect(await useProjectStore().projectSave()).toBe(true);
+  expect(isProjectChanged()).toBe(false);
+  const [first, second] = JSON.parse(new TextDecoder().decode(files.get('/docs/a.kvx') as Uint8Array)).canvas;
+  expect(first.batchData.importData['Ümit'].data[1].sourceData).toEqual({
+    base64: PIXEL,
+    imgSize: { width: 3, height: 4 },
+  });
+  expect(second.batchData).toEqual({ varList: [{ id: 'title', type: 'TEXT', name: 'title_1', attr: photo.attr }] });
+
+  for (const id of [first.id, other.id]) BatchTemplateService.delBatchTemplateData(id);
+  await BatchTemplateService.setImportBatchData([first, second]);
+  const read = BatchTemplateService.getDataMap;
+  expect(texts(read.get(first.id)!.currentTableData).map(([text]) => text)).toEqual(['Anna', 'Ümit']);
+  expect(read.get(other.id)!.varList.map(({ name }) => name)).toEqual(['title_1']);
+  // What has been taken over isn't kept twice.
+  expect(first.batchData).toBeUndefined();
+});
+
+it('takes all changes back that were made since the wizard was opened', () => {
+  data.addVar(variable('name'));
+  BatchTemplateService.openExtraBatchPanel();
+  expect(data.checkIsChange()).toBe(false);
+  data.recordTable(new Map([['r', { order: 0, data: [{ ...createCell(variable('name')), value: 'x' }] }]]));
+  data.undoTable();
+  expect(data.checkIsChange()).toBe(true);
+  data.removeVars(['name']);
+  data.abandonChangeData();
+  expect([data.checkIsChange(), data.varList.length, data.currentTableData]).toEqual([false, 1, null]);
+});
+
+it('lets a variable wait while its element is gone', () => {
+  data.addVar(variable('name'));
+  editor.canvas!.removeElements(['name'], true);
+  data.syncVarListWithCanvas(true);
+  expect(data.varList).toEqual([]);
+  editor.canvas!.undo();
+  data.syncVarListWithCanvas(true);
+  expect(data.varList).toHaveLength(1);
+});

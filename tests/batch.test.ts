@@ -1,0 +1,178 @@
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { SerialSide, SimulatedMachine } from '../simulator/machine';
+import { App, waitFor } from './app';
+import { Maker } from './helpers/maker';
+import { rar, sevenZip, sheet, zip, type Packed } from './helpers/pack';
+
+const NAMES = ['Anna', 'Björn', 'Chloé', 'Đorđe', 'Ümit', 'Fatou', 'Gwen', 'Hana', 'Íris', 'Jörg'];
+
+const machine = new SimulatedMachine({ speed: 200, name: 'Workshop' });
+const cable = new SerialSide(machine);
+const folder = mkdtempSync(join(tmpdir(), 'loomwork-batch-'));
+const dataFolder = join(folder, 'data');
+let app: App;
+let maker: Maker;
+
+async function begin(...args: string[]): Promise<void> {
+  app = await App.start({ dataFolder, args });
+  await app.resize(1440, 900);
+  await app.launched();
+}
+
+beforeAll(async () => {
+  await cable.plug();
+  process.env.LOOMWORK_SERIAL_PORTS = cable.folder;
+  await begin();
+  maker = await Maker.begin(app);
+  await maker.connect('Workshop');
+}, 180_000);
+afterAll(async () => {
+  await app?.close();
+  await cable.dispose();
+  machine.dispose();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+});
+
+/** A badge with a name and a photo. */
+const drawBadge = (photo: string) =>
+  maker.project.evaluate(async address => {
+    const { QCanvasManager, fontManager } = globalThis as any;
+    const { canvas } = QCanvasManager;
+    const shared = { layerTag: '#00befe', layerColor: '#00befe', scale: { x: 1, y: 1 } };
+    const records = [
+      { ...shared, id: 'card', type: 'RECT', x: 10, y: 10, width: 90, height: 55 },
+      { ...shared, id: 'photo', type: 'BITMAP', x: 15, y: 15, base64: address, originWidth: 30, originHeight: 40 },
+      { ...shared, id: 'name', type: 'TEXT', text: 'Name', x: 55, y: 25, style: { fontSize: 24 } },
+    ];
+    await fontManager.preloadFontAndGlyphsForObjs(records);
+    canvas.importDisplayJSON(records);
+    canvas.clearSelected();
+  }, photo);
+
+const photoOf = (index: number) =>
+  sharp({ create: { width: 60, height: 80, channels: 3, background: { r: index * 20, g: 90, b: 120 } } });
+
+/** What the wizard shows of the table. */
+const table = () =>
+  maker.project.evaluate(() =>
+    [...document.querySelectorAll('.batch-table__row:not(.is-head)')].map(row =>
+      [...row.querySelectorAll('[role=gridcell]')].map(
+        cell => (cell as HTMLElement).innerText.trim() || (cell.querySelector('img') ? 'picture' : ''),
+      ),
+    ),
+  );
+
+const rowsAre = (wanted: string[][]) =>
+  waitFor(async () => JSON.stringify(await table()) === JSON.stringify(wanted), 'the table').catch(async error => {
+    throw new Error(`${error.message} ${JSON.stringify(await table())}`);
+  });
+
+/** Of each canvas: its groups, and its texts in the order in which they were made. */
+const canvasesNow = () =>
+  maker.project.evaluate(() => {
+    const { QCanvasManager } = globalThis as any;
+    return [...QCanvasManager.canvasList.values()].map((canvas: any) => {
+      const elements: any[] = canvas.getInteractiveElements().sort((one: any, other: any) => one.zOrder - other.zOrder);
+      const tags = elements.map(({ groupTag }) => groupTag).filter(tag => tag?.startsWith('g-'));
+      return { groups: new Set(tags).size, texts: elements.flatMap(({ text }) => text ?? []) as string[] };
+    });
+  });
+
+async function importFile(path: string): Promise<void> {
+  await maker.press('Import');
+  await Promise.all([
+    app.page.waitForFileChooser().then(chooser => chooser.accept([path])),
+    waitFor(
+      () =>
+        maker.project.evaluate(() => {
+          const option = [...document.querySelectorAll<HTMLElement>('.n-dropdown-option-body')].find(one =>
+            one.innerText.includes('From compressed file'),
+          );
+          option?.click();
+          return Boolean(option);
+        }),
+      'the menu',
+    ),
+  ]);
+}
+
+it('fills badges from a table, corrects one, and lays them out on three canvases after a crash', async () => {
+  const photo = (await photoOf(5).png().toBuffer()).toString('base64');
+  await drawBadge(`data:image/png;base64,${photo}`);
+  await maker.press('Batch design');
+  // The largest element is a variable already; here the other two are wanted.
+  await maker.press('Delete all');
+  for (const id of ['photo', 'name']) {
+    await maker.project.evaluate(element => {
+      const { toolCanvas } = (globalThis as any).QCanvasManager;
+      toolCanvas.selectSpecDisplays([element]);
+    }, id);
+    await maker.press('Add variable');
+  }
+  await maker.press('Next');
+  await waitFor(async () => (await table())[0]?.join() === 'picture,Name', 'the template’s row');
+
+  const files: Packed = { 'people.xlsx': sheet([['Image_1', 'Text_1'], ...NAMES.map(name => [name, name])]) };
+  for (const [index, name] of NAMES.entries()) files[`Fotos/${name}.JPG`] = await photoOf(index).jpeg().toBuffer();
+  const kinds = { '7z': sevenZip(files), rar: rar(files), zip: await zip(files) };
+  for (const [kind, content] of Object.entries(kinds)) {
+    const path = join(folder, `people v1.2.${kind}`);
+    writeFileSync(path, content);
+    await importFile(path);
+    await rowsAre(NAMES.map(name => ['picture', name]));
+    if (kind !== 'zip') await maker.press('Undo');
+  }
+
+  const corrected = NAMES.with(1, 'Björk');
+  const cell = (await maker.project.$$('.batch-table [role=gridcell]'))[3]!;
+  await cell.click({ count: 2 });
+  await app.page.keyboard.type('Björk');
+  await app.page.keyboard.press('Enter');
+  await rowsAre(corrected.map(name => ['picture', name]));
+  await app.page.keyboard.down('Control');
+  await app.page.keyboard.press('z');
+  await app.page.keyboard.up('Control');
+  await rowsAre(NAMES.map(name => ['picture', name]));
+  await maker.press('Redo');
+  await maker.press('Close');
+  // Of the question.
+  await maker.press('Save');
+  await maker.sees('Process');
+
+  await app.saveInto(folder);
+  await maker.project.evaluate(() => (globalThis as any).kvxStores.project.projectSave());
+  const file = await waitFor(() => readdirSync(folder).find(name => name.endsWith('.kvx')), 'the project’s file');
+  app.host.kill('SIGKILL');
+  await app.exited();
+  await app.close();
+
+  await begin(join(folder, file));
+  maker = await Maker.of(app);
+  await maker.press('Batch design');
+  await maker.press('Next');
+  await rowsAre(corrected.map(name => ['picture', name]));
+  await maker.press('Next');
+  await maker.choose('.batch-arrange', 'New canvas');
+  const count = await waitFor(
+    () => maker.project.$('.batch-arrange input[aria-label="Number of canvases"]'),
+    'the number',
+  );
+  await count.click({ count: 3 });
+  await app.page.keyboard.type('3');
+  await app.page.keyboard.press('Enter');
+  await waitFor(
+    () => maker.project.evaluate(() => document.querySelectorAll('.batch-sheets img').length === 3),
+    'three canvases',
+  );
+  await maker.press('Save');
+  const canvases = await waitFor(async () => {
+    const found = await canvasesNow();
+    return found.length === 4 && !(await maker.project.$('.batch-frame')) ? found : undefined;
+  }, 'the new canvases');
+  expect(canvases.map(({ groups }) => groups)).toEqual([0, 4, 3, 3]);
+  expect(canvases.slice(1).flatMap(({ texts }) => texts)).toEqual(corrected);
+}, 300_000);
