@@ -18,6 +18,8 @@ export class WrongDigest extends Error {
 }
 
 const REDIRECTS = 5;
+/** Nothing may arrive for so long before a transfer counts as dead. */
+const IDLE_LIMIT = 30_000;
 const accepts = (url: string) => URL.canParse(url) && isSafeAddress(new URL(url));
 
 /** Whether a file is there and is the announced one. */
@@ -37,7 +39,7 @@ export const downloadVerified = async (
   if (await hasDigest(path, md5)) return path;
   const arriving = `${path}.temp`;
   try {
-    await download(url, arriving, { ...settings, replace: true, redirects: REDIRECTS, accepts });
+    await download(url, arriving, { idleLimit: IDLE_LIMIT, ...settings, replace: true, redirects: REDIRECTS, accepts });
     if (!(await hasDigest(arriving, md5))) throw new WrongDigest(`${url} is not the file that was announced.`);
     await rename(arriving, path);
     return path;

@@ -99,9 +99,11 @@ export class AutoUpdaterService implements ApplicationUpdates {
   /** The user says yes to what the dialog offers. */
   update(): void {
     const { softUpdateData: offer } = this.store;
-    if (offer?.isHotMode) this.startDownload({ checkUpdateResult: true });
-    else this.openDownloadPage();
     this.alreadyCheckedUpdated = true;
+    if (offer?.isHotMode) return this.startDownload({ checkUpdateResult: true });
+    this.openDownloadPage();
+    // All else happens there. Who has to update may have to find it again.
+    if (!offer?.forceUpdate) this.store.changeSoftwareUpdateVisible(false);
   }
 
   startDownload({ checkUpdateResult = false } = {}): void {

@@ -50,7 +50,8 @@ export const useModelsStore = defineStore('modelsStore', () => {
 
   /** At the start, for those whose machine can make use of it. */
   async function checkSupport(): Promise<void> {
-    await models.clearTemp();
+    // Whoever is quick may be fetching them already.
+    if (!updateShow.value) await models.clearTemp();
     const machines = await ExtIndexDBWrapper.getInstance().getAllData();
     if (!machines.some(({ batchFillSupport }) => batchFillSupport === true)) return;
     show.value = true;
@@ -84,7 +85,7 @@ export const useModelsStore = defineStore('modelsStore', () => {
       shouldUpdate.value = false;
     } catch (error) {
       if ((error as Error).message === CANCELLED) return;
-      logger.error('=> smart fill models', error);
+      logger.error('=> smart fill models', error, (error as Error).cause);
       const reason = error instanceof ModelFailure ? error.reason : 'v2_2.download_failed';
       fail.value = { step: step.value, reason };
       step.value = ModelsUpdateStep.FAIL;
