@@ -67,6 +67,13 @@ describe('a stored canvas', () => {
     expect(displays[1]).toEqual(hologram);
   });
 
+  it('keeps a picture as it came while it can not be fetched', () => {
+    const photo = shapeRecord('p', { type: 'BITMAP', base64: 'https://storage.example/p', originWidth: 4000 });
+    canvas.importCanvasProjectJSON(stored([shapeRecord('a'), photo]));
+    expect(canvas.getInteractiveElements()).toHaveLength(1);
+    expect(canvas.exportCanvasProjectJSON().displays.find(({ id }) => id === 'p')).toEqual(photo);
+  });
+
   it('gives elements that share an id one each, and says which', () => {
     const renewed = vi.fn();
     canvas.on(IDS_RENEWED, renewed);

@@ -2,6 +2,7 @@ import { nanoid } from 'nanoid';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { GroupMap, SceneElement } from '../contracts';
 import { descending } from '../grouping';
+import { isTrustedPicture } from '../model/bitmap';
 import { checkElementRecords } from '../model/check-record';
 import type { ElementRecord } from '../model/record';
 import type { LayerEntry } from '../q-canvas/config-manager';
@@ -63,6 +64,12 @@ export function joinFilterLists(record: ElementRecord): ElementRecord {
   return { ...rest, filterList: [...filterList, ...(filterList_V2 ?? [])] };
 }
 
+/** Its picture or path lies where nobody could fetch it from. Without that, the element would lose its sizes. */
+const isOutOfReach = (record: ElementRecord | null): boolean =>
+  [record?.base64, record?.dPath].some(
+    text => typeof text === 'string' && /^https?:/i.test(text) && !isTrustedPicture(text),
+  );
+
 export class StoredCanvasMixin {
   exportCanvasJSON(this: QCanvas, options = { texture: true }): ElementRecord[] {
     warnOfRepeatedCall('exportCanvasJSON', 1000);
@@ -95,7 +102,10 @@ export class StoredCanvasMixin {
       groupData: structuredClone(record.groupData ?? {}),
       updateCanvasDisplay: false,
     });
-    const { records, unreadable, renewedIds } = checkElementRecords(record.displays);
+    const all = record.displays ?? [];
+    const away = all.filter(isOutOfReach);
+    const near = away.length ? all.filter(display => !away.includes(display)) : all;
+    const { records, unreadable, renewedIds } = checkElementRecords(near);
     for (const display of records) display.id ??= nanoid();
     const ids = new Set<string>(
       this.importDisplayJSON(records, {
@@ -110,8 +120,12 @@ export class StoredCanvasMixin {
         returnType: 'id',
       }),
     );
-    const sources = (record.displays ?? []).filter(display => !unreadable.includes(display));
-    this.keepUnreadable([...(unreadable as ElementRecord[]), ...sources.filter((_, i) => !ids.has(records[i].id!))]);
+    const sources = near.filter(display => !unreadable.includes(display));
+    this.keepUnreadable([
+      ...away,
+      ...(unreadable as ElementRecord[]),
+      ...sources.filter((_, i) => !ids.has(records[i].id!)),
+    ]);
     if (renewedIds.length) this.emit(IDS_RENEWED, renewedIds);
     const rulerData = record.extendInfo?.rulerPluginData;
     if (rulerData) this.getPluginByName('ruler')?.importPluginData?.(rulerData);
