@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { createServer } from 'vite';
 import { root } from './build.mjs';
 
@@ -9,6 +10,7 @@ export async function openTestHelpers() {
     logLevel: 'error',
     server: { middlewareMode: true, ws: false, watch: null },
     appType: 'custom',
+    resolve: { alias: { '@': join(root, 'src') } },
     optimizeDeps: { noDiscovery: true },
   });
   return { load: path => vite.ssrLoadModule(path), close: () => vite.close() };

@@ -22,16 +22,21 @@ const hearLoss = ({ data, origin }: MessageEvent) => {
   requests.rejectAll(new Error('The databases can’t be reached.'));
 };
 
-const connect = () => {
-  window.addEventListener('message', hearLoss);
+/** A new way to the databases, which can also be given to a worker of the page. */
+export function openDatabasePort(): MessagePort {
   const channel = new MessageChannel();
-  channel.port1.onmessage = ({ data }: MessageEvent<DatabaseAnswer>) => {
+  window.top?.postMessage(DATABASE_PORT, SHELL_ORIGIN, [channel.port2]);
+  return channel.port1;
+}
+
+/** A worker can't open one itself. */
+export function takeDatabasePort(given: MessagePort): void {
+  port = given;
+  given.onmessage = ({ data }: MessageEvent<DatabaseAnswer>) => {
     if ('error' in data) requests.reject(data.id, data.error);
     else requests.resolve(data.id, data.results);
   };
-  window.top?.postMessage(DATABASE_PORT, SHELL_ORIGIN, [channel.port2]);
-  return channel.port1;
-};
+}
 
 /** A database that all views share. Every operation that resolves is on the disk. */
 export class SharedDatabase {
@@ -42,11 +47,14 @@ export class SharedDatabase {
 
   /** Several operations as one: all of them happen, or none. Gives their results in order. */
   async run(operations: DatabaseOperation[]): Promise<unknown[]> {
-    port ??= connect();
+    if (!port) {
+      window.addEventListener('message', hearLoss);
+      takeDatabasePort(openDatabasePort());
+    }
     const { id, reply } = requests.add();
     const request: DatabaseRequest = { id, name: this.name, schema: this.schema, operations };
     try {
-      port.postMessage(request);
+      port!.postMessage(request);
     } catch (error) {
       requests.reject(id, error);
     }

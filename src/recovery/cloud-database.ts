@@ -1,17 +1,6 @@
 import { logger } from '@/platform/logger';
 import { SharedDatabase, type DatabaseKey } from '@/platform/shared-database';
-import { DB_NAME, DBTableFields } from './database-names';
-
-/** A higher one discards all copies. */
-export const DB_VERSION = 2;
-
-export const DB_TABLES = [
-  { storeName: DBTableFields.ProjectsTable, options: { keyPath: 'id' } },
-  { storeName: DBTableFields.CanvasTable, options: { keyPath: 'keyId' } },
-  { storeName: DBTableFields.ProcessParamsTable, options: { keyPath: 'keyId' } },
-  { storeName: DBTableFields.AssetsTable, options: { keyPath: 'keyId' } },
-  { storeName: DBTableFields.CacheProjectKeyTable, options: { keyPath: 'projectId' } },
-] as const;
+import { DB_NAME, DB_SCHEMA, DB_TABLES, DB_VERSION, DBTableFields } from './database-names';
 
 export type Row = Record<string, any>;
 
@@ -31,8 +20,7 @@ export class CloudStorageDBManager {
   readonly #opening: Promise<unknown>;
 
   constructor() {
-    const stores = Object.fromEntries(DB_TABLES.map(({ storeName, options }) => [storeName, options]));
-    this.dbInstance = new SharedDatabase(DB_NAME, { version: DB_VERSION, stores, discardOnUpgrade: true });
+    this.dbInstance = new SharedDatabase(DB_NAME, DB_SCHEMA);
     this.#opening = this.init();
   }
 

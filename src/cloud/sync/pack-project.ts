@@ -6,6 +6,7 @@ import {
   isRemoteResource,
   RESOURCE_FIELDS,
 } from '@/recovery/resource-rules';
+import { readStoredRecords, type RecordKeys } from './stored-records';
 import type { SentCopy } from '@/recovery/stored-resources';
 
 type Row = Record<string, any>;
@@ -32,7 +33,8 @@ export interface NeededText {
 }
 
 export interface PackRequest {
-  rows: CloudProjectData;
+  /** The project, or where it is stored. */
+  rows: CloudProjectData | RecordKeys;
   /** What the storage has, by file. */
   copies: Record<string, SentCopy>;
   /** Addresses of texts, by hash. */
@@ -166,7 +168,8 @@ async function compress(value: unknown): Promise<Uint8Array<ArrayBuffer>> {
  * that only this computer has, and no canvas without its content.
  */
 export async function packProject(request: PackRequest): Promise<PackAnswer> {
-  const { rows, isWhole, more } = request;
+  const { isWhole, more } = request;
+  const rows = 'project' in request.rows ? request.rows : await readStoredRecords(request.rows);
   const listed = rows.project.canvasList as { id: string }[];
   const stored = new Map(rows.canvasList.map(canvas => [canvas.id as string, canvas]));
   const parameters = byCanvas(rows.processingParamsList);

@@ -1,8 +1,8 @@
 import { delay } from '@/platform/async';
-import { HTTP_ERROR_CODE, OperationEventType, OperationSourceType } from '@/recovery/sync-names';
-import { useCanvasStorage } from '@/recovery/canvas-storage';
+import { HTTP_ERROR_CODE, OperationEventType, OperationSourceType, TableIdMapType } from '@/recovery/sync-names';
+import { tableIdMapManager } from '@/recovery/table-id-map';
+import type { RecordKeys } from './stored-records';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
-import type { CloudProjectData } from '@/recovery/cloud-file-parser';
 import { useProcessParamsStorage } from '@/recovery/process-params-storage';
 import { projectSource } from '@/recovery/project-source';
 import { useProjectStorage } from '@/recovery/project-storage';
@@ -47,18 +47,12 @@ async function writeRecords(everything: boolean): Promise<void> {
   await useProjectStorage().handleUpdateDevice(false);
 }
 
-/** The project's records, with one for every canvas. A canvas that has just come may still be on its way. */
-async function readRecords(): Promise<CloudProjectData> {
-  for (let patience = 5; patience > 0; patience--) {
-    const rows = await useProjectStorage().handleGetProjectAllData();
-    const ids = new Set(rows?.canvasList.map(({ id }) => id as string));
-    const missing = ((rows?.project.canvasList ?? []) as { id: string }[]).filter(({ id }) => !ids.has(id));
-    if (rows && ids.size && !missing.length) return rows;
-    for (const { id } of missing) await useCanvasStorage().handleUpdateDisplays([{ id }], false);
-    await delay(200);
-  }
-  throw new Error('The records of the project are not complete.');
-}
+const keysOf = (): RecordKeys => {
+  const { CANVAS, PROCESS_PARAMS, ASSETS } = TableIdMapType;
+  const read = (type: TableIdMapType) => Object.fromEntries(tableIdMapManager.getMap(type));
+  const { projectId } = projectSource();
+  return { projectId, canvases: read(CANVAS), parameters: read(PROCESS_PARAMS), assets: read(ASSETS) };
+};
 
 /** Those that the waiting changes are about. */
 function touchedCanvases(): string[] {
@@ -72,12 +66,19 @@ function touchedCanvases(): string[] {
 }
 
 /** What is to be sent, or what the storage has to have first. */
-async function pack(rows: CloudProjectData, { isWhole, more }: PrepareOptions, copies: Record<string, SentCopy> = {}) {
+async function pack({ isWhole, more }: PrepareOptions, copies: Record<string, SentCopy> = {}) {
   const known = { state: memory.own, texts: knownTexts(), touched: touchedCanvases() };
-  return packer.packProject({
-    ...{ rows, isWhole, more, ...known },
-    copies: { ...sentFiles(projectSource().projectId), ...copies },
-  });
+  for (let patience = 5; ; patience--)
+    try {
+      return await packer.packProject({
+        ...{ rows: keysOf(), isWhole, more, ...known },
+        copies: { ...sentFiles(projectSource().projectId), ...copies },
+      });
+    } catch (error) {
+      // The record of a canvas that has just come may still be on its way.
+      if (!patience) throw error;
+      await delay(200);
+    }
 }
 
 /** Brings the records up to date, what they need into the storage, and then makes the body. */
@@ -86,10 +87,9 @@ export async function prepareProject(options: PrepareOptions = {}): Promise<Prep
   await writeRecords(options.everything ?? false);
   const sync = useCloudSyncQueueStore();
   sync.syncPointer = sync.syncQueue.length;
-  const rows = await readRecords();
   let copies: Record<string, SentCopy> = {};
   for (;;) {
-    const answer = await pack(rows, options, copies);
+    const answer = await pack(options, copies);
     if ('body' in answer) return { ...answer, revision };
     copies = { ...copies, ...(await sendFiles(answer.files, options)) };
     await sendTexts(answer.texts);
@@ -176,6 +176,6 @@ const isSameState = (one: ProjectState, other: ProjectState) =>
 /** The project as it is now; nothing when a part of it isn't in the storage. */
 export async function readOwnState(): Promise<ProjectState | undefined> {
   await writeRecords(true);
-  const answer = await pack(await readRecords(), {});
+  const answer = await pack({});
   return 'body' in answer ? answer.state : undefined;
 }

@@ -1,7 +1,8 @@
 import type { MessageApi } from 'naive-ui';
 import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
-import { DB_TABLES, CloudStorageDBManager } from '@/recovery/cloud-database';
+import { CloudStorageDBManager } from '@/recovery/cloud-database';
+import { DB_TABLES } from '@/recovery/database-names';
 
 /** Removes the copies of all projects, while none is open. */
 export async function clearCloudDatabase(messages: MessageApi): Promise<void> {
