@@ -105,5 +105,7 @@ export class ProcessManager {
 const describePage = ({ target, url, pid }: FrameProcess) => {
   const address = URL.canParse(url) ? new URL(url) : undefined;
   const URLDomain = address?.protocol.startsWith('http') ? address.hostname : '';
-  return { type: 'view', id: target, pid, URL: url, URLDomain };
+  // Web pages lie in frames of our views.
+  const type = URLDomain.endsWith('.loomwork.localhost') ? 'browserView' : 'frame';
+  return { type, id: target, pid, URL: url, URLDomain };
 };
