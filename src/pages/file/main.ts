@@ -1,0 +1,5 @@
+import { createApp } from 'vue';
+import '@/ui/tokens.css';
+import App from './app.vue';
+
+createApp(App).mount('#app');
