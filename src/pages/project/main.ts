@@ -10,6 +10,7 @@ import { trackClicks } from '@/platform/analytics/click-tracking';
 import { startProjectLoading } from '@/platform/project-loading';
 import { processing } from '@/processing/feature';
 import { addFeature } from '@/project/feature';
+import { loadDevTests } from './dev-tests';
 
 const element = (id: string) => document.getElementById(id)!;
 
@@ -19,3 +20,4 @@ setUpOnlineServices();
 
 for (const feature of [editor, imaging, devices, library, processing, cloud]) addFeature(feature);
 void startEditorPage(element('app'));
+void loadDevTests();
