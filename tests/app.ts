@@ -42,6 +42,8 @@ export interface StartOptions {
   args?: string[];
   /** Starts with `--headless`, as a computer without a display would; otherwise only the browser knows of that. */
   headless?: boolean;
+  /** Someone who has never been here, and is welcomed. */
+  newcomer?: boolean;
   /** As in a terminal of its own, where Ctrl+C reaches all that was started in it. */
   ownGroup?: boolean;
 }
@@ -53,6 +55,17 @@ const prepareSettings = (dataFolder: string) => {
   const accepted = { no_prompt_again: true, current_version: AGREEMENT_VERSION };
   const settings = existsSync(file) ? (JSON.parse(readFileSync(file, 'utf8')) as object) : {};
   writeFileSync(file, JSON.stringify({ lastMainSize: { width: 1440, height: 900 }, ...settings, ...accepted }));
+};
+
+/** As if the user had been led through the application at an earlier start. */
+const endGuide = (dataFolder: string) => {
+  const file = join(dataFolder, 'qarro-loomwork/Local Storage/storage.json');
+  mkdirSync(dirname(file), { recursive: true });
+  const stored = existsSync(file) ? (JSON.parse(readFileSync(file, 'utf8')) as object) : {};
+  writeFileSync(
+    file,
+    JSON.stringify({ finishGuide: JSON.stringify({ version: '1.0.0', type: 'project' }), ...stored }),
+  );
 };
 
 /** The running application, without a display. Its built form must be there: `npm run build`. */
@@ -75,10 +88,17 @@ export class App {
   /** The window's own page, which holds the frames of all views. */
   page!: Page;
 
-  static async start({ dataFolder, args = [], headless = false, ownGroup = false }: StartOptions = {}): Promise<App> {
+  static async start({
+    dataFolder,
+    args = [],
+    headless = false,
+    newcomer = false,
+    ownGroup = false,
+  }: StartOptions = {}): Promise<App> {
     const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'loomwork-test-'));
     const port = await freePort();
     if (!headless) prepareSettings(folder);
+    if (!newcomer) endGuide(folder);
     const host = App.spawn(
       folder,
       [`--remote-debugging-port=${port}`, ...(headless ? ['--headless'] : []), ...args],

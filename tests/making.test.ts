@@ -140,8 +140,14 @@ it('leads from a drawing to a finished piece over the cable', async () => {
   await project.click('.no-machine__connect');
   await pressRow('Bench laser');
   await becomes('Marlo', laserCable.path);
-  // The machine offers a guide at its first connection.
-  await press('Later');
+  // The window is introduced first, then the machine offers its guide.
+  const bar = await app.view('common');
+  const goOn = () => document.querySelector<HTMLElement>('.driver-popover-next-btn')?.click();
+  await waitFor(
+    async () => (await tryPress('Later')) || (await bar.evaluate(goOn), false),
+    'the machine’s guide',
+    60_000,
+  );
   const drawn = await drawRectangle();
   await finishJob();
   const worked = laser.head.record.bounds()!;

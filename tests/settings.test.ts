@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { App, waitFor } from './app';
+import { Maker } from './helpers/maker';
 
 const PATIENCE = 120_000;
 
@@ -111,3 +112,54 @@ it(
     expect(await (await app.view('home')).evaluate(() => localStorage.getItem('SETTING_UNIT'))).toBe('in');
   },
 );
+
+/** Presses Tab until the focus is where it is wanted. */
+const tabTo = async (bar: Frame, selector: string) => {
+  for (let count = 0; count < 60; count++) {
+    if (await bar.evaluate(wanted => Boolean(document.activeElement?.closest(wanted)), selector)) return;
+    await app.page.keyboard.press('Tab');
+  }
+  throw new Error(`The keyboard doesn’t reach ${selector}.`);
+};
+
+/** What a project's page goes by. */
+const inUse = () => {
+  const { editor } = (globalThis as any).kvxStores;
+  const { unit } = editor._p._s.get('settingStore');
+  const { lang } = document.documentElement;
+  return [unit.current, lang, localStorage.getItem('ENABLE_SNAPPING'), editor.gridOptions.isShow].join(' ');
+};
+
+it('changes settings in the dialog by keyboard, and both projects follow', { timeout: 300_000 }, async () => {
+  const makers = [await Maker.begin(app), await Maker.begin(app)];
+  const bar = await app.view('common');
+  const { keyboard } = app.page;
+  const follow = (wanted: string) =>
+    waitFor(
+      async () =>
+        (await Promise.all(makers.map(({ project }) => project.evaluate(inUse)))).every(now => now === wanted),
+      wanted,
+      PATIENCE,
+    );
+  await follow('in de  true');
+
+  await makers[1]!.project.evaluate(() =>
+    HxApi.postMessageToMain('COMMON_VIEW:ToggleSetting', { status: true }, 60_000),
+  );
+  const isOpen = () => bar.evaluate(() => Boolean(document.activeElement?.closest('.settings__menu')));
+  await waitFor(isOpen, 'the settings', PATIENCE);
+  await tabTo(bar, '#unit');
+  await keyboard.press('ArrowLeft');
+  await follow('mm de  true');
+  await tabTo(bar, '#language');
+  for (const key of ['Enter', 'ArrowUp', 'Enter'] as const) await keyboard.press(key);
+  await follow('mm en-US  true');
+  await tabTo(bar, '.kvx-checkbox');
+  await keyboard.press('Space');
+  await follow('mm en-US false true');
+  await (await app.view('home')).evaluate(() => localStorage.setItem('GRID_CONFIG', '{"color":"weak","isShow":false}'));
+  await follow('mm en-US false false');
+
+  await keyboard.press('Escape');
+  await waitFor(() => bar.evaluate(() => !document.querySelector('.settings')), 'the end of the dialog');
+});

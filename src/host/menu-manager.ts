@@ -1,5 +1,4 @@
 import type { MenuItem } from '@/protocol/shell-page';
-import { TAB_BAR_DIALOGS } from '@/protocol/tab-bar-dialogs';
 import type { EditCommand } from './shell/shell';
 import type { TextManager } from './text-manager';
 import type { ViewManager } from './views/view-manager';
@@ -36,11 +35,7 @@ export class MenuManager {
       act: checkForUpdates,
     };
     const setting = { id: 'setting', label: texts.t('common.menu.setting') ?? 'Setting', act: openSettings };
-    this.entries = [
-      ...(TAB_BAR_DIALOGS.updates ? [update] : []),
-      ...(TAB_BAR_DIALOGS.settings ? [setting] : []),
-      { id: 'quit', label: texts.t('common.menu.quit') ?? 'Quit', act: quit },
-    ];
+    this.entries = [update, setting, { id: 'quit', label: texts.t('common.menu.quit') ?? 'Quit', act: quit }];
     this.editing = [
       separator,
       edit('Undo', 'undo'),

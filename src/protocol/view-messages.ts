@@ -268,7 +268,10 @@ const toEveryView = {
 
   // The newcomer's guide lies in the tab bar and asks every page for the places of its controls.
   getElementPosition: message<{ payload: { element: string; [field: string]: Free } }>(),
-  updateElementPosition: message<{ result: Bounds | Free; origin: Free }>(),
+  updateElementPosition: message<{
+    result: { left: number; top: number; width: number; height: number };
+    origin: Free;
+  }>(),
   projectMounted: message<object>(),
   reshowGuide: message<{ from?: string; options?: Free; autoShowProjectGuide?: boolean; payload?: Free }>(),
   completeGuide: message<{ payload?: Free }>(),
@@ -276,6 +279,8 @@ const toEveryView = {
   SkipProjectGuide: message<GuideNotice>(),
   CompleteProjectGuide: message<GuideNotice>(),
   showLearningGuide: message<{ payload: Free }>(),
+  showVarObjectBatchProcessGuide: message<object>(),
+  skipHomeGuide: message<object>(),
 };
 
 /** By web pages that a view shows. Their senders are known by then; what they carry is not to be trusted. */

@@ -91,9 +91,16 @@ export class Maker {
   async connect(machine: string): Promise<void> {
     await this.press('Connect');
     await this.press(machine);
-    // A machine offers its guide at its first connection.
-    await this.press('Later');
+    await this.endGuides();
     await this.sees('Framing');
+  }
+
+  /** The window is introduced with the first machine, and each offers its own guide at its first connection. */
+  async endGuides(): Promise<void> {
+    const bar = await this.app.view('common');
+    const end = async () =>
+      (await this.project.evaluate(pressNow, 'Later')) || (await bar.evaluate(pressNow, 'Next'), false);
+    await waitFor(end, 'the end of the guides', PATIENCE);
   }
 
   /** Outlines in millimetres. */

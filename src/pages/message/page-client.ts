@@ -1,12 +1,10 @@
 import { setUpAccount } from '@/cloud/account';
 import { version } from '@/platform/bridge';
 import { getAccountClient } from '@/platform/services/account-client';
-import { TAB_BAR_DIALOGS } from '@/protocol/tab-bar-dialogs';
 import { getMessageClient, type MessageClient } from './client/message-client';
 
 /** Nothing comes up before a newcomer has been shown around. */
 const hasFinishedGuide = (): boolean => {
-  if (!TAB_BAR_DIALOGS.guide) return true;
   try {
     return Boolean((JSON.parse(localStorage.getItem('finishGuide') ?? '') as { version?: string } | null)?.version);
   } catch {

@@ -17,7 +17,6 @@ import { checkExtUpdate } from '@/devices/check-ext-update';
 import { kvxUI, localization } from '@/ui';
 import App from './app.vue';
 import { getGroupedFontList } from './fonts';
-import { answerIntroductions } from './introductions';
 import { useMaterialStore } from './materials/material-store';
 import { createMessageTable } from './message-table';
 import { restoreProjects } from './recovery';
@@ -41,7 +40,6 @@ const common = useCommonStore(pinia);
 EventManager.getInstance().registerActionHandlers(createMessageTable());
 openFile?.setOpenFileHandle(path => path && void common.openByFile(path));
 startByUrlScheme?.setUrlSchemeHandle(link => link && void common.openByScheme(link));
-answerIntroductions();
 void postMessageToMain(MAIN_PROCESS_EVENT.ENABLE_CUSTOM_HMR, { enable: false });
 
 // The strip has been raised to change its size: the current view comes back in front of it.

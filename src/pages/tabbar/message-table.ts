@@ -15,6 +15,7 @@ import {
 import { getGroupedFontList } from './fonts';
 import { materialMessages } from './materials/material-messages';
 import { jobRuns } from './messages/job-runs';
+import { guideMessages } from './guide/guide-messages';
 import { noteCrash } from './recovery';
 import { useParamSchemeStore } from './schemes/param-scheme-store';
 import { schemeMessages } from './schemes/scheme-messages';
@@ -143,4 +144,5 @@ export const createMessageTable = (): MessageHandlers => ({
   ...materialMessages(),
   ...schemeMessages(),
   ...updateMessages(),
+  ...guideMessages(),
 });

@@ -5,7 +5,6 @@ import { postMessageToAllView, postMessageToMain } from '@/platform/view-message
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { FONT_RANGES, useEditorStore, useEmbedPageStore, useLeftPanelStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
-import { TAB_BAR_DIALOGS } from '@/protocol/tab-bar-dialogs';
 import { t, type TextKey } from '@/texts';
 import { isCommandEnabled, type CommandId } from '..';
 import { changeTexts, type TextAttribute } from '../change-texts';
@@ -232,11 +231,10 @@ export function useMenus() {
         show: Boolean(supportCentre),
         onSelected: () => useEmbedPageStore().openEmbedPage(supportCentre!),
       },
-      { ...getDividerOption(), show: TAB_BAR_DIALOGS.guide || TAB_BAR_DIALOGS.settings },
+      getDividerOption(),
       {
         key: MENU_KEYS.GUIDE,
         id: MENU_KEYS.GUIDE,
-        show: TAB_BAR_DIALOGS.guide,
         label: t('example.detail.user_guide'),
         tooltip: { placement: 'right', content: t('v2_4.guide_kvx_settings') },
         tooltipShow: guideHint.value,
@@ -245,7 +243,6 @@ export function useMenus() {
       {
         key: MENU_KEYS.SETTING,
         id: MENU_KEYS.SETTING,
-        show: TAB_BAR_DIALOGS.settings,
         label: t('common.menu.setting'),
         onSelected: () => postMessageToMain(COMMON_VIEW_EVENT.ToggleSetting, { status: true }),
       },

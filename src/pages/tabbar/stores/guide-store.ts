@@ -1,15 +1,240 @@
+import type { Driver } from 'driver.js';
 import { defineStore } from 'pinia';
-import { computed, ref, shallowRef } from 'vue';
+import { computed, nextTick, ref, shallowRef } from 'vue';
+import { delay } from '@/platform/async';
+import { version } from '@/platform/bridge';
+import { commonViewManager, CommonViewScenes } from '@/platform/common-view-manager';
+import { getJsonFromLocalStorage } from '@/platform/settings';
+import { postMessageToAllView } from '@/platform/view-messages';
+import { t } from '@/texts';
+import { BATCH_STEPS, DEVICE_STEPS, HOME_STEPS, PROJECT_STEPS, type GuideStep } from '../guide/guide-steps';
+import type { TourOptions } from '../guide/tour';
+import { useHeaderStore } from './header-store';
+import { useSettingsStore } from './settings-store';
 
-/** What of the newcomer's guide the start of the application sets and asks for. */
+/** Stands over a control of another page, so that the tour can point at it and the user can press it. */
+export interface GuidePlace {
+  id: string;
+  class?: string;
+  style?: Record<keyof Place, string>;
+  pictures?: string[];
+}
+
+/** "home": the user has been greeted; "project": and knows their way in a project. */
+type GuideKind = 'home' | 'project';
+
+type Place = Record<'width' | 'height' | 'top' | 'left', number>;
+
+export interface PlaceQuestion {
+  element: string;
+  alias?: string;
+  offset?: { x: number; y: number };
+}
+
+const FINISHED = 'finishGuide';
+/** For the pages to say where their controls are. */
+const ANSWER_TIME = 200;
+const idOf = (selector: string) => selector.replace(/^#/, '');
+
+/** Leads a newcomer through the application: what runs, where it points, and what was finished. */
 export const useGuideStore = defineStore('guideStore', () => {
   const showWelcome = ref(false);
+  /** A guide runs, or begins with the next project. */
   const showGuide = ref(false);
   const showVarObjectBatchProcess = ref(false);
+  const elements = ref<GuidePlace[]>([]);
+  const guide = shallowRef<Driver | null>(null);
   /** The application was started with a file or a link: nobody is welcomed. */
   const ignoreWelcome = ref(false);
   /** Whether the user takes back projects of a crash, as soon as that is known. */
   const loadersCache = shallowRef<Promise<boolean> | null>(null);
   const hasFullScreenUI = computed(() => showWelcome.value || showGuide.value || showVarObjectBatchProcess.value);
-  return { showWelcome, showGuide, showVarObjectBatchProcess, ignoreWelcome, loadersCache, hasFullScreenUI };
+  let steps: GuideStep[] = [];
+
+  const cover = (visible: boolean) =>
+    commonViewManager.toggleCommonViewByScene({ key: CommonViewScenes.NewBieGuide, visible });
+  const modalEnter = () => cover(true);
+  /** A guide that is only due covers nothing. */
+  const modalLeave = () => cover(showWelcome.value || guide.value !== null);
+
+  // ---- what the user has finished
+
+  const readFinished = () => getJsonFromLocalStorage<{ version?: string; type?: GuideKind }>(FINISHED);
+
+  function setShowGuideStatus(type: GuideKind): void {
+    if (readFinished()?.type !== 'project') localStorage.setItem(FINISHED, JSON.stringify({ version, type }));
+  }
+
+  const projectGuideShow = () => showGuide.value || readFinished()?.type !== 'project';
+
+  // ---- a tour over the controls of all pages
+
+  function askForPlaces(): void {
+    for (const { element, alias, offset, common } of steps) {
+      const payload = { element, alias, offset };
+      if (common) findOwnPlace(payload);
+      else void postMessageToAllView({ type: 'getElementPosition', payload });
+    }
+  }
+
+  function findOwnPlace(origin: PlaceQuestion): void {
+    const result = document.querySelector(origin.element)?.getBoundingClientRect();
+    if (result) updatePosition({ origin, result });
+  }
+
+  /** Projects in the background answer too: what isn't shown has no size. */
+  function updatePosition({ origin, result }: { origin: PlaceQuestion; result: Place }): void {
+    const { element, alias, offset = { x: 0, y: 0 } } = origin;
+    const place = elements.value.find(({ id }) => id === idOf(alias ?? element));
+    if (!place || !result?.width) return;
+    const { width, height, top, left } = result;
+    place.style = {
+      ...{ width: `${width}px`, height: `${height}px` },
+      ...{ top: `${top + offset.y}px`, left: `${left + offset.x}px` },
+    };
+    void nextTick(() => guide.value?.refresh());
+  }
+
+  /** The window or a page in it has another size. */
+  function restoreByResize(): void {
+    if (guide.value) askForPlaces();
+  }
+
+  async function setupGuide(wanted: GuideStep[], options: TourOptions, force = false): Promise<void> {
+    if (!showGuide.value && !showVarObjectBatchProcess.value && !force) return;
+    removeTour();
+    modalEnter();
+    steps = wanted;
+    elements.value = wanted.map(({ element, alias, class: name, occupancyRender }) => ({
+      ...{ id: idOf(alias ?? element), class: name, pictures: occupancyRender },
+    }));
+    askForPlaces();
+    const [{ createTour }] = await Promise.all([import('../guide/tour'), delay(ANSWER_TIME)]);
+    // Another guide, or the end of this one, may have come meanwhile.
+    if (steps !== wanted) return;
+    guide.value = createTour(wanted, options);
+    guide.value.drive();
+    // A panel that opened for the guide has its place by now.
+    askForPlaces();
+  }
+
+  function removeTour(): void {
+    const tour = guide.value;
+    guide.value = null;
+    steps = [];
+    elements.value = [];
+    tour?.destroy();
+  }
+
+  /** Without `done` the guide goes on with the next project. */
+  function guideDestroy(done = true): void {
+    if (done) {
+      showGuide.value = false;
+      void postMessageToAllView({ type: 'completeGuide' });
+    }
+    removeTour();
+  }
+
+  function skip(kind: GuideKind = 'project'): void {
+    showWelcome.value = false;
+    showVarObjectBatchProcess.value = false;
+    guideDestroy();
+    setShowGuideStatus(kind);
+    modalLeave();
+    void postMessageToAllView({ eventName: 'OpenNotifyListenerEvent' });
+  }
+
+  // ---- welcome and home page
+
+  /** Greets whoever has never been here. */
+  async function initShowGuideStatus(): Promise<void> {
+    if (readFinished()) return;
+    const isRestoring = (await loadersCache.value) ?? false;
+    showGuide.value = !isRestoring && !useSettingsStore().softwareUpdateVisible;
+    if (showGuide.value && !ignoreWelcome.value) welcome();
+  }
+
+  function welcome(): void {
+    modalEnter();
+    showGuide.value = true;
+    showWelcome.value = true;
+  }
+
+  async function welcomeStart(force = false): Promise<void> {
+    showWelcome.value = false;
+    const leave = () => welcomeSkip();
+    await setupGuide(
+      HOME_STEPS,
+      { showButtons: ['next'], doneBtnText: t('guide.inactive'), onDoneClick: leave, onNextClick: leave },
+      force,
+    );
+  }
+
+  function welcomeSkip(): void {
+    skip('home');
+    void postMessageToAllView({ type: 'skipHomeGuide' });
+  }
+
+  /** The user goes on into a project, which has a guide of its own, or `done`: there is no room for one. */
+  function finishHomeGuide(done = false): void {
+    if (done) return skip('home');
+    if (!guide.value) return;
+    guideDestroy(false);
+    modalLeave();
+  }
+
+  // ---- in a project
+
+  async function showProjectGuide({
+    fromDevice = false,
+    force = false,
+    steps: given,
+    opensNext = true,
+  }: { fromDevice?: boolean; force?: boolean; steps?: GuideStep[]; opensNext?: boolean } = {}): Promise<void> {
+    const notice = { projectID: useHeaderStore().currentTabId, fromDevice };
+    const skipIt = () => {
+      skip();
+      void postMessageToAllView({ action: 'SkipProjectGuide', ...notice });
+    };
+    const finish = () => {
+      skip();
+      void postMessageToAllView({ action: 'CompleteProjectGuide', ...notice });
+      if (!fromDevice) void postMessageToAllView({ action: 'OpenConnectDevice', ...notice });
+      else if (opensNext) void postMessageToAllView({ action: 'OpenDeviceGuide', ...notice });
+    };
+    showGuide.value = true;
+    const defaults = fromDevice ? DEVICE_STEPS : PROJECT_STEPS;
+    await setupGuide(
+      given?.length ? given : defaults,
+      {
+        ...{ disableActiveInteraction: true, showProgress: true, showButtons: ['next', 'previous', 'close'] },
+        ...{ overlayColor: 'black', overlayOpacity: 0.6, popoverClass: 'is-wide' },
+        ...{ nextBtnText: t('guide.next'), prevBtnText: t('guide.prev'), skipText: t('guide.skip') },
+        doneBtnText: t(fromDevice ? 'guide.next' : 'v2_4.connect_device'),
+        ...{ onCloseClick: skipIt, onDoneClick: finish },
+      },
+      force,
+    );
+  }
+
+  async function showVarObjectBatchProcessGuide(force = false): Promise<void> {
+    showVarObjectBatchProcess.value = true;
+    const leave = () => skip();
+    await setupGuide(
+      BATCH_STEPS,
+      {
+        ...{ disableActiveInteraction: true, showButtons: ['next'], popoverClass: 'is-narrow' },
+        ...{ doneBtnText: t('device.common.got_it'), onDoneClick: leave, onNextClick: leave },
+      },
+      force,
+    );
+  }
+
+  return {
+    ...{ showWelcome, showGuide, showVarObjectBatchProcess, elements, guide, ignoreWelcome, loadersCache },
+    ...{ hasFullScreenUI, modalEnter, modalLeave, setShowGuideStatus, projectGuideShow },
+    ...{ updatePosition, restoreByResize, setupGuide, guideDestroy, skip },
+    ...{ initShowGuideStatus, welcome, welcomeStart, welcomeSkip, finishHomeGuide },
+    ...{ showProjectGuide, showVarObjectBatchProcessGuide },
+  };
 });

@@ -1,0 +1,60 @@
+import { watch } from 'vue';
+import { type MessageHandlers } from '@/platform/event-manager';
+import { postMessageToAllView } from '@/platform/view-messages';
+import { useGuideStore } from '../stores/guide-store';
+import { useHeaderStore } from '../stores/header-store';
+import { useSettingsStore } from '../stores/settings-store';
+
+/** What the pages tell and ask of the newcomer's guide. */
+export function guideMessages(): MessageHandlers {
+  const guide = useGuideStore();
+  const tabs = useHeaderStore();
+  const beginInProject = () => void postMessageToAllView({ type: 'reshowGuide', from: 'project' });
+
+  /** A project came up behind the home page: its guide begins when it is looked at. */
+  let isDue = false;
+  watch(
+    () => tabs.isHomeTab,
+    isHome => {
+      if (isHome || !isDue) return;
+      isDue = false;
+      beginInProject();
+    },
+  );
+
+  // An offer of a newer version goes first.
+  const settings = useSettingsStore();
+  watch(
+    () => settings.softwareUpdateVisible,
+    isOffered => {
+      if (isOffered) return;
+      if (tabs.isHomeTab) void guide.initShowGuideStatus();
+      else if (guide.projectGuideShow()) beginInProject();
+    },
+  );
+
+  return {
+    updateElementPosition: ({ origin, result }) => guide.updatePosition({ origin, result }),
+    projectMounted() {
+      if (!guide.projectGuideShow()) return;
+      isDue = tabs.isHomeTab;
+      if (!isDue) beginInProject();
+    },
+    reshowGuide({ from, options, autoShowProjectGuide }) {
+      if (settings.softwareUpdateVisible) return undefined;
+      if (from === 'project') return guide.showProjectGuide();
+      if (from === 'device')
+        return guide.showProjectGuide({ fromDevice: true, steps: options, opensNext: autoShowProjectGuide });
+      guide.ignoreWelcome = false;
+      return guide.welcome();
+    },
+    showVarObjectBatchProcessGuide: () => guide.showVarObjectBatchProcessGuide(),
+    // This page has told the others.
+    ...Object.fromEntries(
+      [
+        ...['getElementPosition', 'completeGuide', 'skipHomeGuide', 'OpenNotifyListenerEvent'],
+        ...['SkipProjectGuide', 'CompleteProjectGuide', 'OpenConnectDevice', 'OpenDeviceGuide'],
+      ].map(name => [name, () => undefined]),
+    ),
+  };
+}

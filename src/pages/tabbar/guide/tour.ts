@@ -1,0 +1,32 @@
+import { driver, type Config, type Driver } from 'driver.js';
+import 'driver.js/dist/driver.css';
+import './tour.css';
+import { fillPopover } from './guide-popover';
+import type { GuideStep } from './guide-steps';
+
+export interface TourOptions extends Config {
+  /** Of the button that leaves the tour before its end. */
+  skipText?: string;
+}
+
+/** Leads over the places that stand for the controls of other pages. */
+export function createTour(steps: GuideStep[], { skipText, ...options }: TourOptions): Driver {
+  return driver({
+    ...{ allowClose: true, overlayClickBehavior: 'none', stagePadding: 0, stageRadius: 2, animate: false },
+    ...{ allowKeyboardControl: false, popoverOffset: 12 },
+    ...options,
+    progressText: '{{current}}/{{total}}',
+    steps: steps.map(({ element, alias, popover: { side, align, popoverClass } = {} }) => ({
+      element: alias ?? element,
+      // The text comes when it is drawn.
+      popover: { ...{ side, align, description: ' ' }, ...(popoverClass && { popoverClass }) },
+    })),
+    onPopoverRender(popover, { index = 0 }) {
+      fillPopover(popover, steps[index]!);
+      popover.previousButton.style.display = index > 0 ? '' : 'none';
+      if (!skipText) return;
+      popover.closeButton.textContent = skipText;
+      popover.closeButton.id = 'skipGuide_editor';
+    },
+  });
+}

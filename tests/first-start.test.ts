@@ -1,0 +1,77 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Frame } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { App, waitFor } from './app';
+
+const PATIENCE = 120_000;
+
+let app: App;
+let dataFolder: string;
+
+beforeAll(() => {
+  dataFolder = mkdtempSync(join(tmpdir(), 'loomwork-first-'));
+});
+afterAll(async () => {
+  await app?.close();
+  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+});
+
+/** What the guide says now. */
+const guideText = (bar: Frame) => bar.evaluate(() => document.querySelector('.driver-popover p')?.textContent ?? '');
+const isWelcomed = (bar: Frame) => bar.evaluate(() => Boolean(document.querySelector('.welcome')));
+const pressKey = (key: 'Enter' | 'Tab') => app.page.keyboard.press(key);
+
+it('leads a newcomer to the connection of a machine, once, and all by keyboard', { timeout: 400_000 }, async () => {
+  app = await App.start({ dataFolder, newcomer: true });
+  await app.resize(1440, 900);
+  await app.launched();
+  const bar = await app.view('common');
+  await waitFor(() => isWelcomed(bar), 'the welcome', PATIENCE);
+  await waitFor(() => bar.evaluate(() => document.activeElement?.textContent?.trim() === 'Start'), 'its main button');
+  await pressKey('Enter');
+  await waitFor(async () => (await guideText(bar)).includes('create your project'), 'the first step', PATIENCE);
+
+  const place = await waitFor(
+    () =>
+      bar.evaluate(() => {
+        const { left, top, width, height } = document.querySelector('#homeHeaderNewProject')!.getBoundingClientRect();
+        return width > 0 ? { x: left + width / 2, y: top + height / 2 } : undefined;
+      }),
+    'the place of the button',
+  );
+  await app.page.mouse.click(place.x, place.y);
+  const texts: string[] = [];
+  const nextText = async () => {
+    const text = await waitFor(
+      async () => {
+        const now = await guideText(bar);
+        return now === texts.at(-1) || now.includes('create your project') ? '' : now;
+      },
+      `the step after “${texts.at(-1)}”`,
+      PATIENCE,
+    );
+    texts.push(text);
+  };
+  for (let step = 0; step < 5; step++) {
+    await nextText();
+    await waitFor(
+      () => bar.evaluate(() => document.activeElement?.matches('.driver-popover button')),
+      'the focus on a button',
+    );
+    await pressKey('Enter');
+  }
+  expect(texts[0]).toBe('Add more projects here');
+  expect(texts[4]).toContain('Connect your device here');
+  const project = await waitFor(() => app.projects()[0], 'the project');
+  await waitFor(() => project.evaluate(() => document.body.innerText.includes('Connect device')), 'the machines');
+  expect(await guideText(bar)).toBe('');
+
+  await app.close();
+  app = await App.start({ dataFolder, newcomer: true });
+  await app.launched();
+  // It would have come two seconds after the window.
+  await new Promise(done => setTimeout(done, 4000));
+  expect(await isWelcomed(await app.view('common'))).toBe(false);
+});
