@@ -144,18 +144,10 @@ export interface ServiceSettings {
   /** Notes that tell what an update of a device extension brought. */
   extensionUpdateLog?: string;
   materialRecognitionKey?: string;
-  /** Pages of the maker that the application links to. `documentation` is a site: help pages lie below it. */
+  /** Pages of the maker that the application links to. Help pages lie below `support`. */
   site?: Partial<
     Record<
-      | 'privacyPolicy'
-      | 'userAgreement'
-      | 'studio'
-      | 'support'
-      | 'projects'
-      | 'designs'
-      | 'documentation'
-      | 'mapDesigner'
-      | 'updateNotes',
+      'privacyPolicy' | 'userAgreement' | 'studio' | 'support' | 'projects' | 'designs' | 'mapDesigner' | 'updateNotes',
       string
     >
   >;

@@ -1,7 +1,7 @@
 import { useMessageStore } from '@/platform/message-store';
 import { CONNECT_TYPE } from '@/protocol/processing';
 import type { TextKey } from '@/texts';
-import { helpPage } from '../help-pages';
+import { helpPage } from '@/platform/help-pages';
 
 const LINK_TIME = 5000;
 
