@@ -42,6 +42,12 @@ afterAll(async () => {
   cutter.dispose();
 });
 
+/** Cards with messages may lie over the machine's buttons for a while. */
+const click = async (selector: string) => {
+  const control = await project.waitForSelector(selector);
+  await control!.evaluate(one => (one as HTMLElement).click());
+};
+
 /** Clicks the button if it can be used now. */
 const tryPress = (label: string, within = 'body') =>
   project.evaluate(
@@ -137,7 +143,7 @@ const computedJobs = () => {
 const md5Of = (bytes: Buffer) => createHash('md5').update(bytes).digest('hex');
 
 it('leads from a drawing to a finished piece over the cable', async () => {
-  await project.click('.no-machine__connect');
+  await click('.no-machine__connect');
   await pressRow('Bench laser');
   await becomes('Marlo', laserCable.path);
   // The window is introduced first, then the machine offers its guide.
@@ -156,12 +162,12 @@ it('leads from a drawing to a finished piece over the cable', async () => {
 });
 
 it('gives the machine another name and brings it into a Wi-Fi network', async () => {
-  await project.click('#btn-device-setting');
+  await click('#btn-device-setting');
   await project.waitForSelector('.machine-settings__name input');
   await fill('.machine-settings__name input', 'Corner laser');
   await press('Save', '.machine-settings');
   await waitFor(() => laser.facts.name === 'Corner laser', 'the new name');
-  await project.click('#machine-wifi');
+  await click('#machine-wifi');
   await project.waitForSelector('#wifi-config input[type=password]');
   await fill('#wifi-config input[type=password]', 'sawdust42');
   await press('Next', '#wifi-config');
@@ -181,21 +187,19 @@ it('works over the network as well', async () => {
 
 it('changes to another model and back', async () => {
   await cutterCable.plug();
-  await project.click('#deviceSwitch');
+  await click('#deviceSwitch');
   await press('Connect', '#manage-devices');
   await pressRow('Plate cutter');
   await press('Switch');
   await becomes('KM610', cutterCable.path);
 
-  await project.click('#deviceSwitch');
-  await project.waitForSelector('.device-card__switch');
-  await project.click('.device-card__switch');
+  await click('#deviceSwitch');
+  await click('.device-card__switch');
   await press('Switch');
   await becomes('Marlo', laserNetwork.address);
 
-  await project.click('#deviceSwitch');
-  await project.waitForSelector('.device-card__switch');
-  await project.click('.device-card__switch');
+  await click('#deviceSwitch');
+  await click('.device-card__switch');
   await press('Switch');
   await becomes('KM610', cutterCable.path);
 });
@@ -212,9 +216,8 @@ it('gets new firmware', async () => {
   image.write('QARRO\0\0\0\x0040.70.021\0', 2048, 'latin1');
   const file = join(app.dataFolder, 'new.bin');
   writeFileSync(file, image);
-  await project.click('#btn-device-setting');
-  await project.waitForSelector('#machine-firmware');
-  await project.click('#machine-firmware');
+  await click('#btn-device-setting');
+  await click('#machine-firmware');
   const field = await project.waitForSelector('.firmware input[type=file]');
   await field!.uploadFile(file);
   await press('Update', '.firmware');
