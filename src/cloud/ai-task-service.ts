@@ -1,5 +1,4 @@
 import { getPassport } from '@/cloud/account';
-import { dataUrlToFile } from '@/platform/files/read-file';
 import { getDomain, getLocalUToken } from '@/platform/services/environment';
 import { getServiceSettings } from '@/platform/services/service-settings';
 import { sendHttp, type HttpConfig } from '@/platform/services/http';
@@ -52,9 +51,8 @@ export const historyStatusMap = { line: 1, pending: 2, success: 3, fail: 4 } as 
 export const historyPageSize = 10;
 export const ImagoraEnter = { Imagora: 'imagora', Shape: 'shape', None: '' } as const;
 
-/** From `min` up to, not including, `max`. */
-export const getRandomNumber = (min: number, max: number): number => Math.floor(Math.random() * (max - min)) + min;
-export const getSeedByCount = (count: number): number => (count > 1 ? 0 : getRandomNumber(0, 4294967295));
+/** A number for a single picture; several choose their own. */
+export const getSeedByCount = (count: number): number => (count > 1 ? 0 : Math.floor(Math.random() * 4294967295));
 
 export function getImageSizeByRatio(ratio: string): { width: number; height: number } {
   const [width = 1, height = 1] = ratio.split(':').map(Number);
@@ -78,10 +76,6 @@ export function getImageOssResizeBySize(
   return `${url}?x-oss-process=image/resize,w_${width},h_${height},m_${mode},limit_0/format,webp`;
 }
 
-export function dataURLtoFile(dataUrl: string, name: string): File {
-  if (!/^data:[^;,]+/.test(dataUrl)) throw new Error('Invalid MIME type in Data URL');
-  return dataUrlToFile(dataUrl, name);
-}
 export const fileExtension = (name: string): string => name.slice(name.lastIndexOf('.') + 1);
 export const uniqueListById = <Item extends { id: unknown }>(list: readonly Item[]): Item[] => [
   ...new Map(list.map(item => [item.id, item])).values(),

@@ -4,12 +4,12 @@ import { logger } from '@/platform/logger';
 import { useNetwork } from '@/platform/use-network';
 import { BITMAP_ACTION_TYPE, useBitmapCloudStore, useBitmapStore, useEditorStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
-import { t } from '@/texts';
 import { buildAIParams } from '../pictures/build-ai-params';
 import { ImageTaskQueue, type NewImageTask, type TaskOutcome } from '../pictures/image-task-queue';
-import { isStillShown, placePicture } from '../pictures/result-picture';
+import { offerPicture } from '../pictures/offer-picture';
+import { isStillShown } from '../pictures/result-picture';
 import { GENERATION_FAILED, TaskFailure } from '../pictures/task-failure';
-import { MUTED, showMessageWithLink, tell, tellFailure, whileLoading } from '../pictures/task-messages';
+import { tell, tellFailure, whileLoading } from '../pictures/task-messages';
 import {
   AI_FILTER_MODIFY_NAME,
   type AiFilterData,
@@ -104,29 +104,17 @@ interface FilteredPicture {
 
 async function afterEnhanceSuccess(result: FilteredPicture): Promise<void> {
   if (!isStillShown(result.displayId, result.canvasId)) {
-    offerResult(result.url);
+    offerPicture(result.url, `${crypto.randomUUID()}.png`, {
+      missing: 'editor.v1_0.aiFilter.imageMissing',
+      insert: 'editor.v1_0.aiFilter.insert',
+      inserting: REPLACING,
+      inserted: 'editor.v1_0.aiFilter.canvasInsertionSuccessful',
+      discard: 'editor.v1_0.aiFilter.discard',
+    });
     return;
   }
   await whileLoading(REPLACING, () => updateBitmap(result));
   tell('success', 'editor.v1_0.aiFilter.generationComplete');
-}
-
-function offerResult(url: string): void {
-  const insert = async () => {
-    try {
-      await whileLoading(REPLACING, () => placePicture(url, `${crypto.randomUUID()}.png`));
-      tell('info', 'editor.v1_0.aiFilter.canvasInsertionSuccessful');
-    } catch (error) {
-      tellFailure(error);
-    }
-  };
-  showMessageWithLink({
-    text: t('editor.v1_0.aiFilter.imageMissing'),
-    links: [
-      { text: t('editor.v1_0.aiFilter.insert'), onclick: insert },
-      { text: t('editor.v1_0.aiFilter.discard'), style: MUTED, onclick: () => {} },
-    ],
-  });
 }
 
 /** Shows a filter's picture in one step. Rejects when it can't be had: then the bitmap keeps the one it has. */

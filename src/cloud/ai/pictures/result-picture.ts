@@ -1,3 +1,4 @@
+import { retryAsync } from '@/platform/async';
 import { generatorBlobToString, readFileToImage } from '@/platform/files/read-file';
 import { sendHttp, TransportError } from '@/platform/services/http';
 import { useImportStore, type OpenImageOptions } from '@/project';
@@ -7,10 +8,13 @@ import { resourceUrl } from '../remote-texts';
 const LONGEST_DOWNLOAD = 60_000;
 const LONGEST_PROBE = 5000;
 
-export async function downloadPicture(url: string): Promise<Blob> {
-  const { data } = await sendHttp<Blob>({ url, responseType: 'blob', timeout: LONGEST_DOWNLOAD });
-  return data;
-}
+/** Tried again: the picture is paid. */
+export const downloadPicture = (url: string): Promise<Blob> =>
+  retryAsync(async () => (await sendHttp<Blob>({ url, responseType: 'blob', timeout: LONGEST_DOWNLOAD })).data, {
+    maxTry: 3,
+    delay: 1000,
+    until: () => true,
+  });
 
 /** A picture of the service's, as a data address. Rejects when it can't be had or isn't one. */
 export async function transformEnhanceUrlToFile(

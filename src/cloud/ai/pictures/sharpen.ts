@@ -4,13 +4,13 @@ import { logger } from '@/platform/logger';
 import { useNetwork } from '@/platform/use-network';
 import { BITMAP_ACTION_TYPE, useBitmapCloudStore, useBitmapStore, useEditorStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
-import { t } from '@/texts';
 import { buildAIParams } from './build-ai-params';
 import { ImageTaskQueue, type TaskOutcome } from './image-task-queue';
 import { LARGEST_SIDE } from './limits';
-import { checkNetworkConnection, isStillShown, placePicture, transformEnhanceUrlToFile } from './result-picture';
+import { offerPicture } from './offer-picture';
+import { checkNetworkConnection, isStillShown, transformEnhanceUrlToFile } from './result-picture';
 import { GENERATION_FAILED, TaskFailure } from './task-failure';
-import { MUTED, showMessageWithLink, tell, tellFailure, whileLoading } from './task-messages';
+import { tell, tellFailure, whileLoading } from './task-messages';
 
 export const OFFLINE = 'editor.v1_0.disconnection_please_connect';
 
@@ -70,7 +70,14 @@ export async function afterEnhanceSuccess(
   sourceCanvasId: string,
 ): Promise<void> {
   if (!isStillShown(originDisplayId, sourceCanvasId)) {
-    offerResult(imageUrl, taskName);
+    offerPicture(imageUrl, `${taskName}.png`, {
+      missing: 'editor.v1_0.image_enhanced_original',
+      insert: 'editor.v1_0.import_to_canvas_2',
+      inserting: 'editor.v1_0.importing_to_canvas',
+      inserted: 'editor.v1_0.image_imported',
+      discard: 'editor.v1_0.discard',
+      discarded: 'editor.v1_0.image_discarded',
+    });
     return;
   }
   await whileLoading('editor.v1_0.image_enhanced_replacing', async () => {
@@ -81,24 +88,5 @@ export async function afterEnhanceSuccess(
       { displayObjectsQuery: [originDisplayId] },
     );
     tell('success', 'editor.v1_0.image_replaced');
-  });
-}
-
-/** The original has gone, or another canvas is shown. */
-function offerResult(imageUrl: string, taskName: string): void {
-  const place = async () => {
-    try {
-      await whileLoading('editor.v1_0.importing_to_canvas', () => placePicture(imageUrl, `${taskName}.png`));
-      tell('info', 'editor.v1_0.image_imported');
-    } catch (error) {
-      tellFailure(error);
-    }
-  };
-  showMessageWithLink({
-    text: t('editor.v1_0.image_enhanced_original'),
-    links: [
-      { text: t('editor.v1_0.import_to_canvas_2'), onclick: place },
-      { text: t('editor.v1_0.discard'), style: MUTED, onclick: () => tell('info', 'editor.v1_0.image_discarded') },
-    ],
   });
 }

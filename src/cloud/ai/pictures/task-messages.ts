@@ -1,17 +1,6 @@
-import { h } from 'vue';
 import { useMessageStore, type MessageType } from '@/platform/message-store';
-import MessageEnhanceContent from '@/project/components/message-enhance-content.vue';
 import type { TextKey } from '@/texts';
 import { GENERATION_FAILED, TaskFailure } from './task-failure';
-
-interface TaskLink {
-  text: string;
-  onclick: () => unknown;
-  style?: Record<string, string>;
-}
-
-/** Of the way on that isn't proposed. */
-export const MUTED = { color: 'var(--color-text-3)' };
 
 let count = 0;
 
@@ -34,14 +23,4 @@ export async function whileLoading<Result>(contentI18nKey: TextKey, run: () => P
   } finally {
     useMessageStore().destroyMessage({ key, immediateClose: true });
   }
-}
-
-/** A message that stays until one of its ways on is taken. */
-export function showMessageWithLink({ text, links }: { text: string; links: TaskLink[] }): void {
-  const key = `warning-${Date.now()}-${++count}`;
-  const onClose = () => useMessageStore().destroyMessage({ key, immediateClose: true });
-  useMessageStore().pushMessage({
-    ...{ key, type: 'warning', options: { duration: 0, keepAliveOnHover: true } },
-    contentNode: () => h(MessageEnhanceContent, { text, links, onClose }),
-  });
 }
