@@ -46,7 +46,9 @@ beforeAll(async () => {
     platform: 'node',
     format: 'esm',
     external: ['sharp', 'clipper2-wasm'],
-    banner: { js: "import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);" },
+    banner: {
+      js: "import { createRequire as requireOf } from 'node:module'; const require = requireOf(import.meta.url);",
+    },
   });
   writeFileSync(bad, badModule);
 });

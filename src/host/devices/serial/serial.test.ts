@@ -11,6 +11,9 @@ import { buildProcesses } from '../testing/build-processes';
 import { HeardViews } from '../testing/heard-views';
 import { SerialDeviceManager } from './serial-device-manager';
 
+/** On a busy machine, too. */
+const PATIENCE = 10_000;
+
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-serial-'));
 setDataFolder(folder);
 let machine: SimulatedMachine;
@@ -210,8 +213,10 @@ describe('sending a job line by line', () => {
     const { uploadFile } = await openPort();
     machine.faults.lostOk = 1;
     const job = uploadFile({ type: 1, name: 'job.txt', tailCode: 'tail', event: heard.context });
-    setTimeout(end, 100);
-    await expect(job).rejects.toThrow(reason);
+    const ended = expect(job).rejects.toThrow(reason);
+    await vi.waitFor(() => expect(machine.streamed).toHaveLength(30), PATIENCE);
+    await end();
+    await ended;
     expect(machine.streamed).toHaveLength(30);
   });
 

@@ -22,7 +22,9 @@ export const buildProcesses = async (...names: Name[]) => {
     platform: 'node',
     format: 'esm',
     external: ['serialport', 'usb', 'sharp', 'svgo'],
-    banner: { js: "import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);" },
+    banner: {
+      js: "import { createRequire as requireOf } from 'node:module'; const require = requireOf(import.meta.url);",
+    },
   });
   process.env.LOOMWORK_HOST_SCRIPTS = outdir;
   return () => rmSync(outdir, { recursive: true, force: true });

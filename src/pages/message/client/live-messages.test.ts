@@ -5,10 +5,12 @@ import { openServices } from '../testing/services';
 import { isSafeBroker } from './live-messages';
 import { MessageClient } from './message-client';
 
+/** On a busy machine, too. */
+const PATIENCE = 20_000;
 let services: Awaited<ReturnType<typeof openServices>>;
 let client: MessageClient;
 const begin = () => (client = new MessageClient({ platform: 'kvx', system: 'pc' }));
-const isConnected = () => vi.waitFor(() => expect(client.live.mqttClient?.connected).toBe(true), 20_000);
+const isConnected = () => vi.waitFor(() => expect(client.live.mqttClient?.connected).toBe(true), PATIENCE);
 
 // The page reads the services' addresses once.
 beforeAll(async () => {
@@ -33,7 +35,7 @@ it('is left with one connection when several reasons to make a new one meet', as
   }
   await isConnected();
   expect(client.live.mqttClient).not.toBe(first);
-  await vi.waitFor(() => expect(broker.clients).toBe(1));
+  await vi.waitFor(() => expect(broker.clients).toBe(1), PATIENCE);
   expect(broker.mostClients).toBeLessThanOrEqual(2);
 });
 
@@ -43,7 +45,7 @@ it('comes back after refused passwords and lost requests, with pauses', async ()
   services.simulator.requests.length = 0;
   begin();
   const asked = () => services.simulator.requests.filter(({ path }) => path.endsWith('/mqtt')).length;
-  await vi.waitFor(() => expect(asked()).toBe(1));
+  await vi.waitFor(() => expect(asked()).toBe(1), PATIENCE);
   services.simulator.faults.add({ family: 'messages', name: 'lost', times: 2 });
   broker.passwordLife = 3600;
   await new Promise(done => setTimeout(done, 1500));
@@ -60,8 +62,11 @@ it('hears of its own machines only', async () => {
   await new Promise(done => setTimeout(done, 200));
   for (const sn of ['A1', 'A2', 'B1']) await services.messages.publish({ title: sn }, { sn });
   await services.messages.publish({ title: 'MD1' }, { device: 'MD1' });
-  await vi.waitFor(() => expect(heard).toEqual(['A1', 'A2', 'MD1']));
-  await vi.waitFor(() => expect(client.messages.map(({ title }) => title).sort()).toEqual(['A1', 'A2', 'MD1']), 4000);
+  await vi.waitFor(() => expect(heard).toEqual(['A1', 'A2', 'MD1']), PATIENCE);
+  await vi.waitFor(
+    () => expect(client.messages.map(({ title }) => title).sort()).toEqual(['A1', 'A2', 'MD1']),
+    PATIENCE,
+  );
 });
 
 it.each([

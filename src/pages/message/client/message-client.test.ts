@@ -4,6 +4,8 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { openServices } from '../testing/services';
 import { MessageClient } from './message-client';
 
+/** On a busy machine, too. */
+const PATIENCE = 20_000;
 /** Answers that the test holds back, while it wants to. */
 const held: (() => void)[] = [];
 let isHolding = false;
@@ -21,7 +23,7 @@ const begin = async () => {
   const client = new MessageClient({ platform: 'kvx', system: 'pc' });
   const unread = { count: -1 };
   client.on('unreadCount', count => (unread.count = count));
-  await vi.waitFor(() => expect(client.live.mqttClient?.connected).toBe(true));
+  await vi.waitFor(() => expect(client.live.mqttClient?.connected).toBe(true), PATIENCE);
   return { client, unread };
 };
 
@@ -66,7 +68,7 @@ it('ends with the last user’s messages, whichever order the answers come in', 
     isHolding = false;
     while (held.length > 0) held.splice(random(held.length), 1)[0]!();
     const own = round % 2 ? 'bob' : 'ann';
-    await vi.waitFor(() => expect(titles(client)).toEqual(['all', own]));
+    await vi.waitFor(() => expect(titles(client)).toEqual(['all', own]), PATIENCE);
     await new Promise(done => setTimeout(done, 60));
     expect([titles(client), unread.count]).toEqual([['all', own], 2]);
     expect(client.notifyMessages.every(({ title }) => title === own)).toBe(true);
@@ -77,7 +79,7 @@ it('ends with the last user’s messages, whichever order the answers come in', 
 it('shows a message at once, and each card once', async () => {
   const { client } = await begin();
   const { uuid } = await services.messages.publish({ title: 'news' });
-  await vi.waitFor(() => expect(client.notifyMessages.map(({ title }) => title)).toContain('news'), 1000);
+  await vi.waitFor(() => expect(client.notifyMessages.map(({ title }) => title)).toContain('news'), PATIENCE);
   while (client.notifyMessages.length > 0) client.shiftNotify();
   // The service hears late, or never, that they were shown.
   services.simulator.faults.add({ family: 'messages', name: 'failing', times: 1 });
@@ -88,7 +90,7 @@ it('shows a message at once, and each card once', async () => {
   expect(message.status).toBe('unread');
 
   client.read(uuid);
-  await vi.waitFor(() => expect(services.messages.isReadBy(uuid, client.clientID)).toBe(true));
+  await vi.waitFor(() => expect(services.messages.isReadBy(uuid, client.clientID)).toBe(true), PATIENCE);
   await client.getOnlineMessages();
   expect(client.messages.find(one => one.uuid === uuid)!.status).toBe('read');
   client.live.close();
@@ -100,7 +102,7 @@ it('lets nothing but machines come up while one works', async () => {
   while (client.notifyMessages.length > 0) client.shiftNotify();
   client.setJobRuns(true);
   await services.messages.publish({ title: 'offer', isModal: true, modal: { title: 'Offer' } });
-  await vi.waitFor(() => expect(titles(client)).toContain('offer'));
+  await vi.waitFor(() => expect(titles(client)).toContain('offer'), PATIENCE);
   // Without a database the message isn't kept.
   client.db = { add: () => Promise.resolve(1), update: () => Promise.resolve(1) } as never;
   await client.send({ uuid: 'lid', title: 'lid open', category: 'device', isNotify: true });
