@@ -18,6 +18,32 @@ const boundsOf = (path: string) => {
 const points = (path: string) =>
   [...new PathData().addString(path).commands].reduce((n, c) => n + c.values.length / 2, 0);
 
+/** How many points of a grid lie inside of a path. */
+function countInside(dPath: string, fillRule: string): number {
+  const contours: number[][][] = [];
+  new PathData()
+    .addString(dPath)
+    .convertToLines()
+    .forEachCommand(({ type, values }) => {
+      if (type === 'M') contours.push([]);
+      if (values.length) contours.at(-1)!.push([...values]);
+    });
+  const isInside = (x: number, y: number) => {
+    let [crossings, winding] = [0, 0];
+    for (const points of contours)
+      points.forEach(([x0, y0], at) => {
+        const [x1, y1] = points[(at + 1) % points.length]!;
+        if (y0! > y === y1! > y || x >= ((x1! - x0!) * (y - y0!)) / (y1! - y0!) + x0!) return;
+        crossings++;
+        winding += y1! > y0! ? 1 : -1;
+      });
+    return fillRule === 'evenodd' ? crossings % 2 === 1 : winding !== 0;
+  };
+  let count = 0;
+  for (let x = 0.37; x < 90; x += 1.5) for (let y = 0.41; y < 70; y += 1.5) if (isInside(x, y)) count++;
+  return count;
+}
+
 describe('boolean operations', () => {
   const pathInfos = [[square(0, 0, 10)], [square(5, 5, 10)]] as [string][];
 
@@ -41,6 +67,21 @@ describe('boolean operations', () => {
         });
         const alone = (await combinePaths({ op: 'union', pathInfos: pathInfos.slice(0, 1) }))!;
         expect((await combinePaths({ op: 'union', pathInfos }))!.dPath).toBe(alone.dPath);
+      }
+  });
+
+  it('unites outlines that nearly coincide to the area that each of them has', async () => {
+    let seed = 7;
+    const random = () => (seed = (seed * 16807) % 2147483647) / 2147483647 - 0.5;
+    for (const shape of ['M0 3C0 0 80 0 80 30C80 60 40 60 40 40C40 10 10 60 0 3Z', 'M0 0L60 40L60 0L0 40Z'])
+      for (let round = 0; round < 15; round++) {
+        const pathInfos = Array.from({ length: 3 + (round % 3) }, () => {
+          const matrix = [1, 0, random() / 8, 0, 1, random() / 8, 0, 0, 1];
+          return [shape, matrix, 'nonzero'] as [string, number[], string];
+        });
+        const { dPath, fillRule } = (await combinePaths({ op: 'union', pathInfos }))!;
+        const alone = countInside(shape, 'nonzero');
+        expect(Math.abs(countInside(dPath, fillRule) / alone - 1)).toBeLessThan(0.02);
       }
   });
 

@@ -3,6 +3,7 @@ import { PathData } from '@/geometry/path-data';
 import { fromLibraryCommandList, type LibraryCommand, type LibraryPath, type PathKit } from '@/geometry/path-kit';
 import { PathStringWriter } from '@/geometry/path-text';
 import { foldPathOperation } from '@/geometry/path-union';
+import { checkUnion, haveNearCopies } from './near-copies';
 
 /** A path as text or library commands, its matrix as nine numbers row by row, and its fill rule. */
 export type BoolPathInfo = [path: string | LibraryCommand[], matrix?: number[] | null, fillRule?: string];
@@ -50,7 +51,15 @@ export async function combinePaths(
   if (!paths.length) return null;
   let result: LibraryPath | undefined;
   try {
-    result = await foldPathOperation(paths, kit.PathOp[OPERATIONS[op]]);
+    const isRisky = op === 'union' && haveNearCopies(paths);
+    const folded = foldPathOperation(paths, kit.PathOp[OPERATIONS[op]]);
+    result = await (isRisky ? folded.catch(() => undefined) : folded);
+    const lines = isRisky ? await checkUnion(paths, result) : undefined;
+    if (lines) {
+      result?.delete();
+      result = readPath(kit, [lines, null, 'evenodd']);
+    }
+    if (!result) return null;
     if (matrix) result.transform(...matrix);
     return {
       dPath: new PathStringWriter().appendBatch(fromLibraryCommandList(result.toCmds())).toString(),

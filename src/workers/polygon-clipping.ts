@@ -49,16 +49,20 @@ const clipper = () =>
 const scalePath = (path: Path, scale: number): Path =>
   path.map(({ x, y }) => ({ x: Math.round(x * scale), y: Math.round(y * scale) }));
 
-/** The size of a closed path's area, to six decimals. */
-export function area({ points }: { points: Path }): number {
-  if (points.length < 3) return 0;
+/** Negative when the path turns the other way, as holes do. */
+function signedArea(points: Path): number {
   let sum = 0;
   let previous = points[points.length - 1];
   for (const point of points) {
     sum += (previous.x + point.x) * (previous.y - point.y);
     previous = point;
   }
-  return Math.round(Math.abs(sum / 2) * 1e6) / 1e6;
+  return sum / 2;
+}
+
+/** The size of a closed path's area, to six decimals. */
+export function area({ points }: { points: Path }): number {
+  return points.length < 3 ? 0 : Math.round(Math.abs(signedArea(points)) * 1e6) / 1e6;
 }
 
 const withArea = (paths: Group) => paths.filter(points => area({ points }) > 0);
@@ -92,6 +96,15 @@ export function writePaths(paths: Group, scale = 1): string {
     .map(path => `M${path.map(({ x, y }) => `${x / scale}, ${y / scale}`).join('L')}Z`)
     .join('');
   return text || 'M0,0';
+}
+
+/** What the groups cover together, filled by the even-odd rule, and how much that is. */
+export async function unitePolygons(groups: Group[]): Promise<{ dPath: string; area: number }> {
+  const scaled = groups.map(group => group.map(path => scalePath(path, BOOLEAN_SCALE)));
+  // One group alone has to be taken apart where it crosses itself, too.
+  const united = await fold('union', [[], ...scaled]);
+  const size = united.reduce((sum, path) => sum + signedArea(path), 0);
+  return { dPath: writePaths(united, BOOLEAN_SCALE), area: Math.abs(size) / BOOLEAN_SCALE ** 2 };
 }
 
 export async function boolCalculate({
