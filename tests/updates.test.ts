@@ -146,6 +146,22 @@ it('installs the package that a machine lacks, and none that is not what was ann
     expect(app.output).toContain(reason);
 }, 240_000);
 
+it('brings a machine the firmware that the service has for it', async () => {
+  const image = Buffer.alloc(3000, 7);
+  image.write('QARRO\0\0\0\x0040.51.021\0', 2048, 'latin1');
+  const description = { en: 'Quieter fans.' };
+  services.simulator.packages.set('kvx-marlo-firmware', { version: '40.51.021', content: image, description });
+  await maker.project.click('#btn-device-setting');
+  await maker.press('Update');
+  await maker.sees('Quieter fans.');
+  await maker.press('Update');
+  await waitFor(() => machine.facts.version === 'V40.51.021', 'the new version', PATIENCE);
+  await maker.sees('restart');
+  await maker.project.evaluate(() => document.querySelector<HTMLElement>('.kvx-modal__close')!.click());
+  const isConnected = () => (globalThis as any).pinia._s.get('connector').ext.connected as boolean;
+  await waitFor(() => maker.project.evaluate(isConnected), 'the machine again', PATIENCE);
+}, 180_000);
+
 it('fetches models with the user’s leave, and leaves them alone when they are not what was announced', async () => {
   const names = ['edge_sam_3x_decoder_box', 'edge_sam_3x_encoder', 'yolow-s-export-640'];
   const offer = (md5?: string) => {
@@ -179,8 +195,10 @@ it('fetches models with the user’s leave, and leaves them alone when they are 
 it('covers no running job with an offer, and asks before it quits for an update', async () => {
   machine.head.speed = 0.1;
   await maker.draw('M50 50H110V110H50Z');
-  await maker.choose('.material-select', 'Plywood 3 mm');
-  await maker.press('Got it');
+  await maker.press('Material: Unknown material');
+  await maker.press('Plywood 3 mm');
+  await maker.press('Confirm');
+  await maker.dismiss();
   await maker.select(true);
   await maker.start();
   await waitFor(() => machine.work.isAt('START_PROCESS' as never), 'the job', PATIENCE);

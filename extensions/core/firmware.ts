@@ -24,6 +24,40 @@ export function firmwareVersion(image: Uint8Array, modelId: string): string | un
   return new RegExp(versionPattern(modelId)).exec(head.slice(...HEAD.version))?.[0];
 }
 
+export interface OfferedFirmware {
+  version: string;
+  /** What is new, by language. */
+  notes?: Record<string, string>;
+  url: string;
+  md5: string;
+}
+
+/** What the service has for this model; nothing when the machine runs it already. */
+export async function findFirmware(
+  { deviceContext }: Contexts,
+  modelId: string,
+  installed: string,
+): Promise<OfferedFirmware | undefined> {
+  const contentId = deviceModels.find(({ extId }) => extId === modelId)?.contentId.replace(/-ext$/, '-firmware');
+  const found = contentId && (await deviceContext.checkUpdate(installed, contentId, { delay: 0 }));
+  const [content] = found?.contents ?? [];
+  return content && { version: found.latestVersion, notes: found.changeLog, url: content.url, md5: content.md5 };
+}
+
+/** Only what the service has announced is ever written into a machine. */
+export async function fetchFirmware(
+  { deviceContext: { appDataPath, fileHelper } }: Contexts,
+  { url, md5 }: OfferedFirmware,
+): Promise<Uint8Array> {
+  const path = `${FOLDER}/${md5}.bin`;
+  await fileHelper.downloadVerified({ url, md5, path: `${appDataPath}/${path}` });
+  try {
+    return await fileHelper.read2Buffer(path, false);
+  } finally {
+    await fileHelper.removeFile(path);
+  }
+}
+
 /** Writes an image into the machine, which then starts anew. */
 export async function installFirmware(
   { deviceContext, appContext }: Contexts,

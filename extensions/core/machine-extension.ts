@@ -14,7 +14,7 @@ import { ERROR_MESSAGE, PROCESSING_EVENT, PROCESSING_MODE, type CONNECT_TYPE } f
 import { COMMAND, FRAME_FILE, type MachineStatus } from '../../simulator/machine/commands';
 import { Camera } from './camera';
 import { commandEntries, MachineConnection, quote } from './connection';
-import { installFirmware } from './firmware';
+import { findFirmware, installFirmware, type OfferedFirmware } from './firmware';
 import { JobRefused, writeJobFolder } from './job-folder';
 import { tellFinishedJob } from './job-notice';
 import { confirmJob, sendFile } from './sending';
@@ -111,6 +111,14 @@ export class MachineExtension extends BaseExtension {
     if (this.isInProcessing) void this.generateProcessingTask(PROCESSING_EVENT.DISCONNECT);
     super.onDisconnect(error);
     this.deviceInfo = { currentStatus: PROCESSING_EVENT.DISCONNECT };
+  }
+
+  findFirmware(): Promise<OfferedFirmware | undefined> {
+    return findFirmware(this.contexts, this.id, this.deviceInfo.version);
+  }
+
+  override async checkFirmwareShouldUpdate(): Promise<{ shouldUpdate: boolean }> {
+    return { shouldUpdate: (await this.findFirmware()) !== undefined };
   }
 
   /** The machine starts anew with it; the connection comes back by itself. */

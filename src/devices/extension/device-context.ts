@@ -13,6 +13,7 @@ import {
   uploadGcode,
   version,
 } from '@/platform/bridge';
+import { checkUpdate } from '@/platform/check-update';
 import { logger } from '@/platform/logger';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
 import {
@@ -52,4 +53,6 @@ export class DeviceContext {
   readonly apiParser = apiParser;
   readonly uploadGcode = uploadGcode;
   readonly sliceImage = sliceImage;
+  /** Of any package that the service has, such as a machine's firmware. */
+  readonly checkUpdate = checkUpdate;
 }
