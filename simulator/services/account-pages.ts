@@ -42,8 +42,12 @@ export const loginPage = frame(
   };`,
 );
 
-/** Tells the application whose token it has. */
-export const settingsPage = (answer: object) => frame('', `parent.postMessage(${asScript(answer)}, target());`);
+/** Tells the application whose token it has. The maker's other sites know the user from then on. */
+export const settingsPage = (answer: { ut: string; [field: string]: unknown }) =>
+  frame(
+    '',
+    `const answer = ${asScript(answer)}; localStorage.setItem('ut', answer.ut); parent.postMessage(answer, target());`,
+  );
 
 export const profilePage = (user?: { userName: string; email: string }) =>
   frame(user ? `<h1>${asText(user.userName)}</h1><p>${asText(user.email)}</p>` : '<h1>Nobody is signed in</h1>');

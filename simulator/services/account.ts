@@ -86,6 +86,11 @@ export class Accounts {
     return user;
   }
 
+  /** Nothing when nobody is signed in. */
+  uidOf(token: string): string | undefined {
+    return this.find(token)?.uid;
+  }
+
   private find(token: string): User | undefined {
     if (this.simulator.expiredTokens.has(token)) return undefined;
     const uid = this.#tokens.get(token);

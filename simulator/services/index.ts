@@ -2,6 +2,7 @@ import path from 'node:path';
 import { Accounts } from './account';
 import { AiTasks } from './ai-tasks';
 import { CloudProjects } from './cloud-projects';
+import { Community } from './community';
 import { DataFolder } from './data-folder';
 import { offerMaps } from './map-site';
 import { Messages } from './messages';
@@ -25,6 +26,7 @@ export async function startServices(folder: string, port = 0) {
     storage: new ObjectStorage(simulator, data, accounts),
     cloud: new CloudProjects(simulator, data, accounts),
     ai: new AiTasks(simulator, data, accounts),
+    community: new Community(simulator, accounts),
     messages: new Messages(simulator, data, accounts),
     schemes: new ParameterSchemes(simulator),
     materials: new Materials(simulator, data, accounts),

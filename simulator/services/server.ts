@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { gunzipSync } from 'node:zlib';
+import { merge } from 'lodash-es';
 import type { ServiceSettings } from '../../src/protocol/services';
 import { checkFault, type Fault, type FaultName, ServiceFaults } from './faults';
 import { Packages } from './packages';
@@ -78,7 +79,7 @@ export class ServiceSimulator {
       environments: { production: record, test: record, test_us: record, dev: record },
       storage: { cn: address, eu: address, us: address, test: address, test_us: address, dev: address },
       userService: { production: address },
-      ...Object.assign({}, ...this.additions.map(describe => describe(address))),
+      ...merge({}, ...this.additions.map(describe => describe(address))),
     };
   }
 

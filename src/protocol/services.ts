@@ -144,10 +144,18 @@ export interface ServiceSettings {
   /** Notes that tell what an update of a device extension brought. */
   extensionUpdateLog?: string;
   materialRecognitionKey?: string;
-  /** Pages of the maker that the application links to. Help pages lie below `support`. */
+  /** Pages of the maker that the application links to. Below `support` lie the help pages, below `shortLinks` its shop. */
   site?: Partial<
     Record<
-      'privacyPolicy' | 'userAgreement' | 'studio' | 'support' | 'projects' | 'designs' | 'mapDesigner' | 'updateNotes',
+      | 'privacyPolicy'
+      | 'userAgreement'
+      | 'studio'
+      | 'support'
+      | 'projects'
+      | 'designs'
+      | 'mapDesigner'
+      | 'updateNotes'
+      | 'shortLinks',
       string
     >
   >;
