@@ -133,8 +133,8 @@ const toTabBar = {
 
 const toHome = {
   SetLeftMenuActive: message<{ key?: string }>(),
-  UpdateUserBadge: message<Free>(),
-  'learning-complete': message<Free>(),
+  UpdateUserBadge: message(),
+  'learning-complete': message<{ machineType?: string }>(),
 };
 
 /** To the project that `data.projectId` names. */
@@ -239,6 +239,10 @@ const toEveryView = {
   CloudProjectDelete: message<{ data: { cloudProjectId?: string; projectId?: string } }>(),
   activeHomeTab: message<object>(),
   openHomeEmbedPage: message<{ payload: { url: string } }>(),
+  /** The user has to learn how to work safely with a kind of machine. */
+  needLearning: message<{ data: { machineType?: string } }>(),
+  /** By kind of machine, under the name by which it is kept. */
+  IsLearningComplete: message<{ [kind: string]: Free }>(),
   openVivra: message<{ projectId: string }>(),
   importImageOutSide: message<{ projectId: string; payload: Free }>(),
   webCommandSelectMaterialOutSide: message<{ projectId: string; payload: Free }>(),

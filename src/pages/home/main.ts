@@ -15,6 +15,7 @@ import { setUpOnlineServices } from '@/cloud/set-up';
 import { kvxUI, localization } from '@/ui';
 import App from './app.vue';
 import { createMessageTable } from './message-table';
+import { useSiderStore } from './sider/sider-store';
 import { useHomeStore } from './stores/home-store';
 
 void initSentry();
@@ -34,7 +35,7 @@ EventManager.getInstance(getMessageName).registerActionHandlers({
   async [HOME_VIEW_EVENT.SetLeftMenuActive]({ data }) {
     // The tab bar asks with this whether there is something to see.
     await mounted.promise;
-    home.handleActiveMenu(data.key);
+    useSiderStore().handleActiveMenu(data.key);
   },
 });
 

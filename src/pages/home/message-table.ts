@@ -6,9 +6,11 @@ import { postMessageToMain } from '@/platform/view-messages';
 import { runWebCommand } from '@/platform/web-commands';
 import { BROWSER_VIEW_EVENT, COMMON_VIEW_EVENT, FileType, HOME_VIEW_EVENT } from '@/protocol/view-events';
 import { useMySpaceStore } from './my-space/my-space-store';
+import { useRecommendedStore } from './recommended/recommended-store';
 import { useEmbedPageStore } from './stores/embed-page-store';
 import { useHomeStore } from './stores/home-store';
 import { useUserStore } from './stores/user-store';
+import { finishTraining, openPageFromOutside, openTraining, rememberTrainings } from './training';
 
 const openTab = (request: object) => postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab, request);
 
@@ -23,6 +25,7 @@ export const createMessageTable = (): MessageHandlers => {
   const home = useHomeStore();
   const user = useUserStore();
   const page = useEmbedPageStore();
+  const recommended = useRecommendedStore();
   /** The list that the user doesn't look at comes anew when it is shown. */
   const refreshSpace = () => {
     if (home.activeMenu === 'my-space')
@@ -41,6 +44,7 @@ export const createMessageTable = (): MessageHandlers => {
   return {
     [BROWSER_VIEW_EVENT.BrowserViewActive]: () => {
       if (user.hasToken) refreshSpace();
+      void recommended.getRecommends();
       return home.updateRecentProject();
     },
     updateCloudProjectList: refreshSpace,
@@ -55,21 +59,30 @@ export const createMessageTable = (): MessageHandlers => {
       user.userInfo = data.userInfo ?? {};
       user.subscriptionType = data.subscriptionType ?? user.subscriptionType;
       page.refreshEmbedPage();
+      recommended.refresh();
+      if (data.ut) void rememberTrainings();
       if (data.userInfo?.uid) gtmLoginWithKey(data.userInfo.uid);
     },
-    [HOME_VIEW_EVENT.LogoutResult]: () => user.logoutResult(true),
+    [HOME_VIEW_EVENT.LogoutResult]: () => {
+      user.logoutResult(true);
+      recommended.refresh();
+    },
     [COMMON_VIEW_EVENT.SyncUserSubscription]: ({ data }) => {
       user.subscriptionType = data;
+      recommended.refresh();
     },
+    [HOME_VIEW_EVENT.UpdateUserBadge]: () => user.updateTrainingFinishFlag(),
+    needLearning: ({ data }) => openTraining(data?.machineType),
 
     openHomeEmbedPage: ({ payload }, _, sender) => {
-      if (sender === 'view' && payload?.url) page.openEmbedPage(payload.url);
+      if (sender === 'view' && payload?.url) return openPageFromOutside(payload.url);
     },
     'qarro-login': ofPage(async ({ action, key, from, platform, data }, { origin }) => {
       await user.login({ platform, from, data });
       page.stopInnerOpenModal({ action, key, origin });
     }),
     'qarro-logout': ofPage(() => user.logout()),
+    'learning-complete': ofPage(({ machineType }) => finishTraining(machineType)),
     'route-change': ofPage(() => page.getEmbedPageHistory()),
     openCraftletFile: ofPage(({ fileInfo }) => openCraftlet(fileInfo ?? {})),
     'certificate-processing': ofPage(({ data, certType }) =>

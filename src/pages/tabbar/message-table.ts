@@ -23,6 +23,7 @@ import { useCommonStore } from './stores/common-store';
 import { useHeaderStore } from './stores/header-store';
 import { useModalStore } from './stores/modal-store';
 import { useUserStore } from './stores/user-store';
+import { goHome } from './training';
 import { taskMessages } from './tasks/task-messages';
 import { updateMessages } from './updates/update-messages';
 
@@ -101,6 +102,7 @@ const otherMessages = (): MessageHandlers => {
     [COMMON_VIEW_EVENT.Login]: ({ data }) => user.login(data ?? {}),
     [COMMON_VIEW_EVENT.PrepareAddNewTabAndImportFile]: ({ data: { token, certType } }) =>
       inBackground(common.openOutsideApp({ type: 'webCommandOpenProjectAndImport', token, certType })),
+    [COMMON_VIEW_EVENT.SetLearning]: ({ data }) => inBackground(goHome(data?.machineType)),
     [COMMON_VIEW_EVENT.Logout]: () => user.logout(),
     [HOME_VIEW_EVENT.LogoutResult]: () => useParamSchemeStore().removeProjectCloudParamScheme(),
     'close-passport-modal': ({ reason }) => user.closeLogin(reason),
@@ -137,7 +139,6 @@ const ownBroadcasts = [
 export const createMessageTable = (): MessageHandlers => ({
   ...Object.fromEntries(ownBroadcasts.map(name => [name, () => undefined])),
   // Nobody has lessons about safety yet.
-  [COMMON_VIEW_EVENT.SetLearning]: () => undefined,
   ...tabMessages(),
   ...otherMessages(),
   ...taskMessages,

@@ -42,7 +42,7 @@ import ungroupDrawing from './drawings/ungroup.svg?raw';
 import alertTriangleFilled from '@tabler/icons/filled/alert-triangle.svg?raw';
 import circleCheckFilled from '@tabler/icons/filled/circle-check.svg?raw';
 import circleXFilled from '@tabler/icons/filled/circle-x.svg?raw';
-import folderFilled from '@tabler/icons/filled/folder.svg?raw';
+import cloudFilled from '@tabler/icons/filled/cloud.svg?raw';
 import homeFilled from '@tabler/icons/filled/home.svg?raw';
 import infoCircleFilled from '@tabler/icons/filled/info-circle.svg?raw';
 import playerPauseFilled from '@tabler/icons/filled/player-pause.svg?raw';
@@ -57,6 +57,7 @@ import angleIcon from '@tabler/icons/outline/angle.svg?raw';
 import appsIcon from '@tabler/icons/outline/apps.svg?raw';
 import arrowBackUpIcon from '@tabler/icons/outline/arrow-back-up.svg?raw';
 import arrowForwardUpIcon from '@tabler/icons/outline/arrow-forward-up.svg?raw';
+import arrowUpRightIcon from '@tabler/icons/outline/arrow-up-right.svg?raw';
 import arrowsExchangeIcon from '@tabler/icons/outline/arrows-exchange.svg?raw';
 import arrowsMaximizeIcon from '@tabler/icons/outline/arrows-maximize.svg?raw';
 import artboardIcon from '@tabler/icons/outline/artboard.svg?raw';
@@ -74,6 +75,8 @@ import cardsIcon from '@tabler/icons/outline/cards.svg?raw';
 import caretDownIcon from '@tabler/icons/filled/caret-down.svg?raw';
 import caretLeftIcon from '@tabler/icons/filled/caret-left.svg?raw';
 import caretRightIcon from '@tabler/icons/filled/caret-right.svg?raw';
+import shieldCheckFilled from '@tabler/icons/filled/shield-check.svg?raw';
+import shieldLockFilled from '@tabler/icons/filled/shield-lock.svg?raw';
 import checkIcon from '@tabler/icons/outline/check.svg?raw';
 import chevronDownIcon from '@tabler/icons/outline/chevron-down.svg?raw';
 import chevronLeftIcon from '@tabler/icons/outline/chevron-left.svg?raw';
@@ -182,6 +185,7 @@ import searchIcon from '@tabler/icons/outline/search.svg?raw';
 import settingsIcon from '@tabler/icons/outline/settings.svg?raw';
 import shieldCheckIcon from '@tabler/icons/outline/shield-check.svg?raw';
 import shirtIcon from '@tabler/icons/outline/shirt.svg?raw';
+import shoppingBagIcon from '@tabler/icons/outline/shopping-bag.svg?raw';
 import sparklesIcon from '@tabler/icons/outline/sparkles.svg?raw';
 import squareIcon from '@tabler/icons/outline/square.svg?raw';
 import stack2Icon from '@tabler/icons/outline/stack-2.svg?raw';
@@ -513,9 +517,13 @@ export const glyphs = {
   'home-sider-home-default': homeIcon,
   'home-sider-home-focus': homeFilled,
   'home-sider-material-default': stack2Icon,
-  'home-sider-myspace-default': folderIcon,
-  'home-sider-myspace-focus': folderFilled,
+  'home-sider-myspace-default': cloudIcon,
+  'home-sider-myspace-focus': cloudFilled,
+  'home-sider-badge-laser': shieldCheckFilled,
+  'home-sider-badge-print': shieldLockFilled,
+  'home-sider-outward': arrowUpRightIcon,
   'home-sider-qarro-default': bulbIcon,
+  'home-sider-shop': shoppingBagIcon,
   'guide-feature_1': photoIcon,
   'guide-feature_2': vectorSplineIcon,
   'guide-feature_3': stack2Icon,

@@ -28,10 +28,6 @@ export const useHomeStore = defineStore('homeStore', () => {
   const contentWidth = ref(0);
   const lang = ref('');
 
-  function handleActiveMenu(key: string | undefined): void {
-    if (key === 'home' || key === 'my-space') activeMenu.value = key;
-  }
-
   function setContentWidth(width: number): void {
     contentWidth.value = width;
   }
@@ -119,7 +115,7 @@ export const useHomeStore = defineStore('homeStore', () => {
 
   return {
     ...{ activeMenu, recentlyList, isRecentRead, hasRecentFailed, fileLossModalVisible, lossFileID, lostPath },
-    ...{ contentWidth, lang, handleActiveMenu, setContentWidth },
+    ...{ contentWidth, lang, setContentWidth },
     ...{ newProject, openProject, dragAndDropProject, openEmbedTab },
     ...{ updateRecentProject, deleteProject, openRecentProject, revealProjectInFinder },
     ...{ showLossFileModal, confirmFileLoss },

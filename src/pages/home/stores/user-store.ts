@@ -1,6 +1,8 @@
 import { defineStore } from 'pinia';
 import { computed, ref } from 'vue';
 import { gtmLogout } from '@/platform/analytics/usage-client';
+import { logger } from '@/platform/logger';
+import { getLearningStatusByApi } from '@/platform/services/user-service';
 import { postMessageToMain } from '@/platform/view-messages';
 import { MachineType, UserBadgeStatus, UserSubscriptionType } from '@/protocol/processing';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
@@ -11,6 +13,11 @@ const noBadges = (): Record<MachineType, UserBadgeStatus> => ({
   [MachineType.LASER]: UserBadgeStatus.UNGET,
   [MachineType.PRINT]: UserBadgeStatus.UNGET,
 });
+
+const toStatus = (isThere = false, isFinished = false) => {
+  const { UNGET, UNLEARN, LEARNED } = UserBadgeStatus;
+  return isThere ? (isFinished ? LEARNED : UNLEARN) : UNGET;
+};
 
 /** The home page's own notion of the user; the tab bar signs in and out. */
 export const useUserStore = defineStore('userStore', () => {
@@ -33,5 +40,28 @@ export const useUserStore = defineStore('userStore', () => {
     gtmLogout();
   }
 
-  return { uToken, userInfo, subscriptionType, badgeStatus, hasToken, login, logout, logoutResult };
+  /** Which safety trainings the user has, and has finished. */
+  async function updateTrainingFinishFlag(): Promise<void> {
+    if (!uToken.value) return void (badgeStatus.value = noBadges());
+    const asked = uToken.value;
+    const learned = await getLearningStatusByApi().catch((error: unknown) => logger.warn('=> trainings', error));
+    if (asked !== uToken.value) return;
+    const { isHave, isFinish, printIsHave, printIsFinish } = learned ?? {};
+    badgeStatus.value = {
+      [MachineType.LASER]: toStatus(isHave, isFinish),
+      [MachineType.PRINT]: toStatus(printIsHave, printIsFinish),
+    };
+  }
+
+  return {
+    uToken,
+    userInfo,
+    subscriptionType,
+    badgeStatus,
+    hasToken,
+    login,
+    logout,
+    logoutResult,
+    updateTrainingFinishFlag,
+  };
 });

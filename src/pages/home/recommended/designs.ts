@@ -1,0 +1,70 @@
+import { UserSubscriptionType } from '@/protocol/processing';
+import { getOssProcessedImage } from '@/platform/url';
+
+/** A design of the community, as its service describes it. */
+export interface Design {
+  id: string | number;
+  type: string;
+  title: string;
+  createdByName?: string;
+  createdByHeadpic?: string;
+  cover?: string;
+  extra?: { blockCover?: string };
+  deviceName?: string;
+  materialTags?: string[];
+  forSale?: boolean;
+  /** The user may use it. */
+  hasRight?: boolean;
+  sellTag?: string;
+  origPrice?: string | number;
+  hasDiscount?: boolean;
+  discount?: { disPrice?: string | number };
+  priceForSub?: { proPrice?: number; proPlusPrice?: number };
+  subscriptionAttr?: string;
+  kvxFiles?: { url: string; name: string }[];
+}
+
+export interface DesignBlock {
+  id: string | number;
+  title: string;
+  moreLink?: string;
+  items: Design[];
+}
+
+const CARD = 'm_fill,w_400,h_300';
+
+/** A card's picture, and the moving one that takes its place under the pointer. */
+export function toPictures({ cover = '', extra }: Design): { still: string; moving?: string } {
+  const address = extra?.blockCover || cover;
+  const still = getOssProcessedImage(address, CARD, 'webp');
+  return address.toLowerCase().endsWith('.gif')
+    ? { still, moving: getOssProcessedImage(address, '', 'webp') }
+    : { still };
+}
+
+/** So many designs fill whole rows; up to ten of them are all shown. */
+export function visibleCount(count: number, columns: number): number {
+  const needed = Math.ceil(count / columns);
+  return needed * columns > 10 ? Math.floor(count / columns) * columns : count;
+}
+
+export interface Price {
+  /** For everybody; nothing where members see only theirs. */
+  plain?: string;
+  member?: { plan: 'Pro' | 'ProPlus'; price: string };
+}
+
+const { Pro, ProPlus } = UserSubscriptionType;
+const toAmount = (price = 0) => (price === 0 ? 'Free' : `$${price}`);
+
+/** Only designs that are sold have a price. */
+export function toPrice(design: Design, subscription: UserSubscriptionType): Price | undefined {
+  const { forSale, hasDiscount, discount, origPrice, priceForSub, subscriptionAttr, type } = design;
+  if (!forSale) return undefined;
+  const plain = `$${hasDiscount ? discount?.disPrice : origPrice}`;
+  const plan = subscription === ProPlus ? 'ProPlus' : 'Pro';
+  const amount = plan === 'ProPlus' ? priceForSub?.proPlusPrice : priceForSub?.proPrice;
+  const member = { plan, price: subscriptionAttr === 'free' ? 'Free' : toAmount(amount) } as const;
+  if (subscription === Pro || subscription === ProPlus) return type === 'qitems' ? { plain } : { member };
+  return priceForSub ? { plain, member } : { plain };
+}

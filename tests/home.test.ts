@@ -1,0 +1,64 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Frame } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startServices } from '../simulator/services';
+import { App, waitFor } from './app';
+
+let services: Awaited<ReturnType<typeof startServices>>;
+let app: App;
+let home: Frame;
+const folder = mkdtempSync(join(tmpdir(), 'loomwork-home-'));
+
+const has = (selector: string) => home.evaluate(wanted => Boolean(document.querySelector(wanted)), selector);
+const click = (selector: string) =>
+  home.evaluate(wanted => document.querySelector<HTMLElement>(wanted)!.click(), selector);
+const see = (selector: string) => waitFor(() => has(selector), selector, 30_000);
+/** The web page that lies over the home page. */
+const webPage = () =>
+  waitFor(() => app.page.frames().find(frame => frame.url().startsWith(services.simulator.address)), 'the web page');
+
+beforeAll(async () => {
+  services = await startServices(folder);
+  process.env.LOOMWORK_SERVICES = join(folder, 'services.json');
+  writeFileSync(process.env.LOOMWORK_SERVICES, JSON.stringify(services.simulator.settings));
+  app = await App.start();
+  await app.launched();
+  home = await app.view('home');
+  const { token } = services.accounts.register('mira@example.com', 'secret');
+  await home.evaluate(
+    ut => HxApi.postMessageToMain('COMMON_VIEW:Login', { from: 'qarro-passport-web', data: { ut } }),
+    token,
+  );
+  await waitFor(() => home.evaluate(() => document.body.innerText.includes('mira')), 'the user’s name', 30_000);
+});
+afterAll(async () => {
+  delete process.env.LOOMWORK_SERVICES;
+  await app?.close();
+  await services.simulator.close();
+  rmSync(folder, { recursive: true });
+});
+
+it('gives a badge for a finished training', async () => {
+  await see('.user-badges button:not(.is-learned)');
+  await click('.user-badges button:not(.is-learned)');
+  const training = await webPage();
+  await waitFor(() => training.evaluate(() => Boolean(document.querySelector('button'))), 'the training');
+  await training.evaluate(() => document.querySelector('button')!.click());
+  await see('.user-badges .is-learned');
+  await home.evaluate(() => document.querySelector<HTMLElement>('.embed-page__group:last-child button:last-child')!.click());
+  await waitFor(async () => !(await has('.embed-page iframe')), 'the home page');
+});
+
+it('opens a shared design as a project', async () => {
+  await see('.design-card');
+  await click('.design-card:nth-child(2) .design-card__more');
+  await see('.design-card__menu');
+  await click('.design-card__menu button:last-child');
+  const project = await waitFor(() => app.projects()[0], 'the project', 30_000);
+  const count = () =>
+    project.evaluate(() => (globalThis as any).QCanvasManager?.canvas?.getInteractiveElements().length as number);
+  await waitFor(async () => (await count().catch(() => 0)) > 10, 'the honeycomb', 60_000);
+  expect(services.simulator.requests.some(({ path }) => path === '/designs/files/comb.kvx')).toBe(true);
+});
