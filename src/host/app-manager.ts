@@ -11,6 +11,7 @@ import { fontFolders } from './files/system';
 import type { SecondStart } from './instance-lock';
 import { JsonStore } from './json-store';
 import { MenuManager } from './menu-manager';
+import { readServiceSettings } from './online/service-settings';
 import { type OpenedBrowser, settingsFile } from './open-browser';
 import { PageServer } from './page-server';
 import { checkPageStorage, createPageStorage } from './page-storage';
@@ -79,6 +80,7 @@ export class AppManager {
       hasKey: () => this.shell.hasKey,
       // Process after process is made, one at a time; all else waits for the tab bar's, so it comes first and alone.
       frames: () => this.shell.frameStates.filter(({ id }) => id === 'common'),
+      reportsErrors: Boolean(readServiceSettings(paths.data).errorReports?.address),
       environment: () => ({
         appDataPath: dataFolder(),
         buildResources: paths.buildResources,

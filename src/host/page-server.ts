@@ -38,6 +38,8 @@ export interface PageServerOptions {
   hasKey: () => Promise<void>;
   /** What the shell page shows from the start. */
   frames: () => FrameState[];
+  /** Whether errors are reported, and with them what the processor did. */
+  reportsErrors?: boolean;
 }
 
 const equal = (one: string, other: string) =>
@@ -132,6 +134,8 @@ export class PageServer {
     if (host !== shellHost) response.setHeader('Origin-Agent-Cluster', '?1');
     response.setHeader('X-Content-Type-Options', 'nosniff');
     response.setHeader('Referrer-Policy', 'same-origin');
+    // Recording what the processor does costs some speed.
+    if (this.options.reportsErrors) response.setHeader('Document-Policy', 'js-profiling');
     if (host === shellHost) {
       const offer = this.downloads.get(pathname);
       return offer ? this.sendDownload(offer, request, response) : this.answerShell(pathname, response);

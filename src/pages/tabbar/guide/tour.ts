@@ -27,6 +27,7 @@ export function createTour(steps: GuideStep[], { skipText, ...options }: TourOpt
       if (!skipText) return;
       popover.closeButton.textContent = skipText;
       popover.closeButton.id = 'skipGuide_editor';
+      popover.footerButtons.prepend(popover.closeButton);
     },
   });
 }

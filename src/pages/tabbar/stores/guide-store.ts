@@ -54,8 +54,8 @@ export const useGuideStore = defineStore('guideStore', () => {
   const cover = (visible: boolean) =>
     commonViewManager.toggleCommonViewByScene({ key: CommonViewScenes.NewBieGuide, visible });
   const modalEnter = () => cover(true);
-  /** A guide that is only due covers nothing. */
-  const modalLeave = () => cover(showWelcome.value || guide.value !== null);
+  /** A guide that is only due covers nothing; one that is about to begin does. */
+  const modalLeave = () => cover(showWelcome.value || steps.length > 0);
 
   // ---- what the user has finished
 
