@@ -14,6 +14,8 @@ export interface Shape {
   /** Where the corner was before. */
   x: number;
   y: number;
+  /** The shape that is this one turned by half, among those that are placed. */
+  opposite?: number;
 }
 
 const turn = (p: Piece, a: number, b: number, c: number): number =>

@@ -122,7 +122,11 @@ function collectShapes() {
     known.set(key, index);
     return index;
   };
-  return { shapes, add };
+  /** Once all are known. */
+  const pair = () => {
+    for (const shape of shapes) shape.opposite = known.get(keyOf(turnedShape(shape.pieces, 2)));
+  };
+  return { shapes, add, pair };
 }
 
 export function nestParts(request: NestingRequest, regions?: SheetRegions): NestingResult {
@@ -135,7 +139,7 @@ export function nestParts(request: NestingRequest, regions?: SheetRegions): Nest
 
   const outside = regions?.regions.length ? outsideOf(regions) : undefined;
   const { width, height } = outside ?? { width: request.sheet.w, height: request.sheet.h };
-  const { shapes, add } = collectShapes();
+  const { shapes, add, pair } = collectShapes();
   const areas = parts.map(({ pieces }) => areaOfAll(pieces));
   const total = areas.reduce((sum, area) => sum + area, 0);
   const free = width * height - (outside ? areaOfAll(outside.pieces) : 0);
@@ -154,6 +158,7 @@ export function nestParts(request: NestingRequest, regions?: SheetRegions): Nest
     const shape = turnedShape(outside.pieces);
     fixed.push({ shape: add(shape), x: shape.x, y: shape.y });
   }
+  pair();
   const places = packParts({
     parts: choices.map(({ area, turned }) => ({ area, shapes: turned.map(({ index }) => index) })),
     ...{ shapes, fixed, width, height },

@@ -1,7 +1,7 @@
 import { discAround, sumOf, type Piece, type Shape } from './convex-pieces';
 
 /** So many fine cells are one coarse cell, for a first look at all places. */
-export const COARSE = 4;
+export const COARSE = 8;
 const FAR = 1e10;
 
 /** For each offset between two shapes, how far one has to move until they no longer overlap. */
@@ -12,34 +12,26 @@ export interface Field {
   x: number;
   y: number;
   depths: Float32Array;
-  coarse: Float32Array;
-  coarseColumns: number;
-  coarseRows: number;
 }
 
-/** Squared distances to the nearest cell that holds 0, along one line. */
-function spread(values: Float64Array, count: number, result: Float64Array, places: Int32Array, ends: Float64Array) {
-  let k = 0;
-  places[0] = 0;
-  ends[0] = -Infinity;
-  ends[1] = Infinity;
-  const meeting = (q: number, p: number) => (values[q]! + q * q - values[p]! - p * p) / (2 * (q - p));
-  for (let q = 1; q < count; q++) {
-    let at = meeting(q, places[k]!);
-    while (at <= ends[k]!) at = meeting(q, places[--k]!);
-    places[++k] = q;
-    ends[k] = at;
-    ends[k + 1] = Infinity;
-  }
-  k = 0;
-  for (let q = 0; q < count; q++) {
-    while (ends[k + 1]! < q) k++;
-    result[q] = (q - places[k]!) ** 2 + values[places[k]!]!;
-  }
+/** Counts in marked cells how far the nearest free one is, in cells; the outermost ones are free. */
+function deepen(depths: Float32Array, columns: number, rows: number): void {
+  const sweep = (from: number, to: number, step: 1 | -1) => {
+    const [row, before, after] = [columns * step, (columns + 1) * step, (columns - 1) * step];
+    for (let at = from; at !== to; at += step) {
+      if (!depths[at]) continue;
+      const straight = Math.min(depths[at - step]!, depths[at - row]!) + 1;
+      const slanting = Math.min(depths[at - before]!, depths[at - after]!) + Math.SQRT2;
+      depths[at] = Math.min(depths[at]!, straight, slanting);
+    }
+  };
+  const [first, last] = [columns + 1, columns * (rows - 1) - 2];
+  sweep(first, last + 1, 1);
+  sweep(last, first - 1, -1);
 }
 
 /** Marks every cell that a convex area touches. */
-function mark(grid: Float64Array, area: Piece, { columns, rows, x, y }: Omit<Field, 'depths'>, cell: number): void {
+function mark({ depths, columns, rows, x, y }: Field, area: Piece, cell: number): void {
   const left = new Float64Array(rows).fill(Infinity);
   const right = new Float64Array(rows).fill(-Infinity);
   for (let i = 0, j = area.length - 2; i < area.length; j = i, i += 2) {
@@ -47,10 +39,11 @@ function mark(grid: Float64Array, area: Piece, { columns, rows, x, y }: Omit<Fie
     const [ax, ay, bx, by] = [area[a]!, area[a + 1]!, area[b]!, area[b + 1]!];
     const first = Math.max(0, Math.ceil((ay - y) / cell - 0.5 - 1e-9));
     const last = Math.min(rows - 1, Math.floor((by - y) / cell + 0.5 + 1e-9));
+    const slope = by === ay ? 0 : (bx - ax) / (by - ay);
     for (let row = first; row <= last; row++) {
-      const at = (height: number) => (by === ay ? ax : ax + ((bx - ax) * (height - ay)) / (by - ay));
-      const one = at(Math.max(ay, y + (row - 0.5) * cell));
-      const other = by === ay ? bx : at(Math.min(by, y + (row + 0.5) * cell));
+      const middle = y + row * cell;
+      const one = ax + slope * (Math.max(ay, middle - cell / 2) - ay);
+      const other = slope ? ax + slope * (Math.min(by, middle + cell / 2) - ay) : bx;
       left[row] = Math.min(left[row]!, one, other);
       right[row] = Math.max(right[row]!, one, other);
     }
@@ -59,79 +52,86 @@ function mark(grid: Float64Array, area: Piece, { columns, rows, x, y }: Omit<Fie
     if (left[row]! > right[row]!) continue;
     const first = Math.max(0, Math.ceil((left[row]! - x) / cell - 0.5 - 1e-9));
     const last = Math.min(columns - 1, Math.floor((right[row]! - x) / cell + 0.5 + 1e-9));
-    grid.fill(FAR, row * columns + first, row * columns + last + 1);
+    depths.fill(FAR, row * columns + first, row * columns + last + 1);
   }
-}
-
-function coarsen(field: Omit<Field, 'coarse'>): Field {
-  const { columns, rows, coarseColumns, coarseRows, depths } = field;
-  const coarse = new Float32Array(coarseColumns * coarseRows);
-  const middle = (index: number, count: number) => Math.min(count - 1, index * COARSE + COARSE / 2);
-  for (let row = 0; row < coarseRows; row++)
-    for (let column = 0; column < coarseColumns; column++)
-      coarse[row * coarseColumns + column] = depths[middle(row, rows) * columns + middle(column, columns)]!;
-  return { ...field, coarse };
 }
 
 function measure(one: Shape, other: Shape, cell: number, spacing: number): Field {
   const columns = Math.ceil((one.width + other.width + 2 * spacing) / cell) + 5;
   const rows = Math.ceil((one.height + other.height + 2 * spacing) / cell) + 5;
-  const place = {
-    ...{ columns, rows, x: -other.width - spacing - 2 * cell, y: -other.height - spacing - 2 * cell },
-    ...{ coarseColumns: Math.ceil(columns / COARSE), coarseRows: Math.ceil(rows / COARSE) },
-    coarse: new Float32Array(),
-  };
-  const grid = new Float64Array(columns * rows);
+  const [x, y] = [-other.width - spacing - 2 * cell, -other.height - spacing - 2 * cell];
+  const field = { columns, rows, x, y, depths: new Float32Array(columns * rows) };
   const room = spacing > 0 ? discAround(spacing) : undefined;
   const mirrored = other.pieces.map(piece => piece.map(value => -value));
   for (const piece of one.pieces) {
     const grown = room ? sumOf(piece, room) : piece;
-    for (const opposite of mirrored) mark(grid, sumOf(grown, opposite), place, cell);
+    for (const opposite of mirrored) mark(field, sumOf(grown, opposite), cell);
   }
-  const most = Math.max(columns, rows);
-  const [line, result, ends] = [new Float64Array(most), new Float64Array(most), new Float64Array(most + 1)];
-  const places = new Int32Array(most);
-  for (let column = 0; column < columns; column++) {
-    for (let row = 0; row < rows; row++) line[row] = grid[row * columns + column]!;
-    spread(line, rows, result, places, ends);
-    for (let row = 0; row < rows; row++) grid[row * columns + column] = result[row]!;
-  }
-  const depths = new Float32Array(columns * rows);
-  for (let row = 0; row < rows; row++) {
-    spread(grid.subarray(row * columns, (row + 1) * columns), columns, result, places, ends);
-    for (let column = 0; column < columns; column++) depths[row * columns + column] = Math.sqrt(result[column]!);
-  }
-  return coarsen({ ...place, depths });
+  deepen(field.depths, columns, rows);
+  return field;
 }
 
-const opposite = (field: Field, cell: number): Field =>
-  coarsen({
-    ...field,
-    depths: field.depths.slice().reverse(),
-    x: -(field.x + (field.columns - 1) * cell),
-    y: -(field.y + (field.rows - 1) * cell),
-  });
+/** How a pair reads a field that was measured for a pair like it: at its own offset times `sign`, plus x and y. */
+interface Reading {
+  field: Field;
+  sign: 1 | -1;
+  x: number;
+  y: number;
+}
+
+/** One cell for many, in the pair's own direction. */
+function coarsen({ field, sign, x, y }: Reading, cell: number): Field {
+  const { depths, columns, rows } = field;
+  const across = Math.ceil(columns / COARSE);
+  const down = Math.ceil(rows / COARSE);
+  const coarse = new Float32Array(across * down);
+  const middle = (index: number, count: number) => Math.min(count - 1, index * COARSE + COARSE / 2);
+  for (let row = 0, at = 0; row < down; row++)
+    for (let column = 0; column < across; column++) {
+      const from = middle(row, rows) * columns + middle(column, columns);
+      coarse[at++] = depths[sign > 0 ? from : depths.length - 1 - from]!;
+    }
+  const first =
+    sign > 0
+      ? { x: field.x - x, y: field.y - y }
+      : { x: x - field.x - (columns - 1) * cell, y: y - field.y - (rows - 1) * cell };
+  return { ...first, columns: across, rows: down, depths: coarse };
+}
 
 /** Only pairs that meet get a field: most never do. */
 export class OverlapFields {
-  readonly #fields = new Map<number, Field>();
+  readonly #fields: (Field | undefined)[] = [];
+  readonly #readings: (Reading | undefined)[] = [];
+  readonly #coarse: (Field | undefined)[] = [];
   constructor(
     readonly shapes: readonly Shape[],
     readonly cell: number,
     readonly spacing: number,
   ) {}
 
-  of(one: number, other: number): Field {
-    const key = one * this.shapes.length + other;
-    let field = this.#fields.get(key);
-    if (!field) {
-      field =
-        one <= other
-          ? measure(this.shapes[one]!, this.shapes[other]!, this.cell, this.spacing)
-          : opposite(this.of(other, one), this.cell);
-      this.#fields.set(key, field);
-    }
-    return field;
+  /** The same pair seen from the other shape, and both turned by half, have the same field. */
+  #read(one: number, other: number): Reading {
+    const { shapes, cell, spacing } = this;
+    const [a, b] = [shapes[one]!, shapes[other]!];
+    const [width, height] = [a.width - b.width, a.height - b.height];
+    const alike = [
+      { pair: [one, other], sign: 1, x: 0, y: 0 },
+      { pair: [other, one], sign: -1, x: 0, y: 0 },
+      { pair: [a.opposite, b.opposite], sign: -1, x: width, y: height },
+      { pair: [b.opposite, a.opposite], sign: 1, x: -width, y: -height },
+    ] as const;
+    const keys = alike.map(({ pair: [first = NaN, second = NaN] }) => first * shapes.length + second);
+    const key = Math.min(...keys.filter(value => !Number.isNaN(value)));
+    const { pair, ...reading } = alike[keys.indexOf(key)]!;
+    const field = (this.#fields[key] ??= measure(shapes[pair[0]!]!, shapes[pair[1]!]!, cell, spacing));
+    return { field, ...reading };
+  }
+  #reading(one: number, other: number): Reading {
+    return (this.#readings[one * this.shapes.length + other] ??= this.#read(one, other));
+  }
+  /** For a first look at all places. */
+  coarseOf(one: number, other: number): Field {
+    return (this.#coarse[one * this.shapes.length + other] ??= coarsen(this.#reading(one, other), this.cell));
   }
 
   /** For shapes whose corners lie so far from each other. */
@@ -140,9 +140,10 @@ export class OverlapFields {
     const { spacing } = this;
     if (dx > a.width + spacing || dy > a.height + spacing || -dx > b.width + spacing || -dy > b.height + spacing)
       return 0;
-    const { columns, rows, x, y, depths } = this.of(one, other);
-    const column = Math.round((dx - x) / this.cell);
-    const row = Math.round((dy - y) / this.cell);
+    const { field, sign, x, y } = this.#reading(one, other);
+    const { columns, rows, depths } = field;
+    const column = Math.round((sign * dx + x - field.x) / this.cell);
+    const row = Math.round((sign * dy + y - field.y) / this.cell);
     return column < 0 || row < 0 || column >= columns || row >= rows ? 0 : depths[row * columns + column]!;
   }
 }

@@ -24,13 +24,15 @@ export interface PackingRequest {
 
 const CANDIDATES = 6;
 /** Rounds without progress: while the sheet has room left, more of it is the quicker way. */
-const PATIENCE = 200;
+const PATIENCE = 100;
 const SHORT_PATIENCE = 25;
 const BEGINNINGS = 5;
 const DIRECTIONS = [
   ...[[1, 0] as const, [-1, 0] as const, [0, 1] as const, [0, -1] as const],
   ...[[1, 1] as const, [-1, -1] as const, [1, -1] as const, [-1, 1] as const],
 ];
+
+const clamp = (value: number, most: number): number => Math.max(0, Math.min(value, most));
 
 /** Fine enough for the small parts, and not too many cells for the large ones. */
 function cellFor({ parts, shapes, width, height }: PackingRequest): number {
@@ -53,10 +55,11 @@ class Packing {
   readonly #begin = performance.now();
   #found: Placing[] | undefined;
   #length = 0;
+  #map = new Float32Array();
   #seed: number;
 
   constructor(readonly request: PackingRequest) {
-    const { shapes, parts, fixed = [], spacing, seed = 1 } = request;
+    const { shapes, parts, fixed = [], spacing, seed = 3 } = request;
     this.#cell = cellFor(request);
     this.#fields = new OverlapFields(shapes, this.#cell, spacing);
     this.#count = parts.length;
@@ -82,7 +85,7 @@ class Packing {
     return sum;
   }
   /** Weighted; more than `limit` need not be exact. */
-  #cost(part: number, { shape, x, y }: Placing, limit: number): number {
+  #cost(part: number, shape: number, x: number, y: number, limit = Infinity): number {
     const places = this.#places;
     let sum = 0;
     for (let other = 0; other < places.length && sum < limit; other++) {
@@ -101,27 +104,31 @@ class Packing {
     const columns = Math.floor((this.#length - width) / step) + 1;
     const rows = Math.floor((this.request.height - height) / step) + 1;
     if (this.#length < width || this.request.height < height) return [];
-    const map = new Float32Array(columns * rows);
+    const map = (this.#map.length < columns * rows ? (this.#map = new Float32Array(columns * rows)) : this.#map).fill(
+      0,
+    );
     this.#places.forEach((place, other) => {
       if (other === part) return;
-      const field = this.#fields.of(place.shape, shape);
+      const field = this.#fields.coarseOf(place.shape, shape);
       const weight = this.#weights[part * this.#places.length + other]!;
       const left = Math.round((place.x + field.x) / step + 0.5);
       const top = Math.round((place.y + field.y) / step + 0.5);
-      const lastColumn = Math.min(columns, left + field.coarseColumns);
-      const lastRow = Math.min(rows, top + field.coarseRows);
+      const lastColumn = Math.min(columns, left + field.columns);
+      const lastRow = Math.min(rows, top + field.rows);
       const firstColumn = Math.max(0, left);
+      const { depths } = field;
       for (let row = Math.max(0, top); row < lastRow; row++) {
-        let from = (row - top) * field.coarseColumns + firstColumn - left;
-        for (let at = row * columns + firstColumn; at < row * columns + lastColumn; at++)
-          map[at]! += weight * field.coarse[from++]!;
+        const end = row * columns + lastColumn;
+        let from = (row - top) * field.columns + firstColumn - left;
+        for (let at = row * columns + firstColumn; at < end; at++) map[at]! += weight * depths[from++]!;
       }
     });
     const best: (Placing & { cost: number })[] = [];
+    let worst = Infinity;
     for (let row = 0, at = 0; row < rows; row++)
       for (let column = 0; column < columns; column++, at++) {
         const cost = map[at]!;
-        if (best.length === CANDIDATES && cost >= best.at(-1)!.cost) continue;
+        if (cost >= worst) continue;
         const isHigher =
           (column > 0 && map[at - 1]! < cost) ||
           (column + 1 < columns && map[at + 1]! < cost) ||
@@ -131,37 +138,47 @@ class Packing {
         best.push({ shape, x: column * step, y: row * step, cost: cost + this.#random() * 1e-3 });
         best.sort((one, other) => one.cost - other.cost);
         if (best.length > CANDIDATES) best.pop();
+        if (best.length === CANDIDATES) worst = best.at(-1)!.cost;
       }
     return best;
   }
 
   #inside({ shape, x, y }: Placing): Placing {
     const { width, height } = this.request.shapes[shape]!;
-    const clamp = (value: number, most: number) => Math.max(0, Math.min(value, most));
     return { shape, x: clamp(x, this.#length - width), y: clamp(y, this.request.height - height) };
   }
 
-  #move(part: number): void {
-    const options: Placing[] = this.request.parts[part]!.shapes.flatMap(shape => this.#candidates(part, shape));
-    let [winner, least] = [this.#places[part]!, Infinity];
-    for (const option of [...options, winner]) {
-      let place = this.#inside(option);
-      let cost = this.#cost(part, place, Infinity);
-      for (let step = this.#cell * COARSE; step >= this.#cell / 2 && cost > 0;) {
-        let isBetter = false;
-        for (const [dx, dy] of DIRECTIONS) {
-          const next = this.#inside({ shape: place.shape, x: place.x + dx * step, y: place.y + dy * step });
-          const nextCost = this.#cost(part, next, cost);
-          if (nextCost >= cost) continue;
-          [place, cost, isBetter] = [next, nextCost, true];
-          break;
-        }
-        if (!isBetter) step /= 2;
+  /** From there to wherever the part overlaps less, in ever smaller steps. */
+  #settle(part: number, from: Placing): Placing & { cost: number } {
+    const { shape } = from;
+    const { width, height } = this.request.shapes[shape]!;
+    const [roomX, roomY] = [this.#length - width, this.request.height - height];
+    let { x, y } = this.#inside(from);
+    let cost = this.#cost(part, shape, x, y);
+    for (let step = this.#cell * COARSE; step >= this.#cell / 2 && cost > 0;) {
+      let isBetter = false;
+      for (let i = 0; i < DIRECTIONS.length && !isBetter; i++) {
+        const nextX = clamp(x + DIRECTIONS[i]![0] * step, roomX);
+        const nextY = clamp(y + DIRECTIONS[i]![1] * step, roomY);
+        const nextCost = this.#cost(part, shape, nextX, nextY, cost);
+        isBetter = nextCost < cost;
+        if (isBetter) [x, y, cost] = [nextX, nextY, nextCost];
       }
-      if (cost < least) [winner, least] = [place, cost];
-      if (!least) break;
+      if (!isBetter) step /= 2;
     }
-    this.#places[part] = winner;
+    return { shape, x, y, cost };
+  }
+
+  #move(part: number): void {
+    const options = this.request.parts[part]!.shapes.flatMap(shape => this.#candidates(part, shape));
+    options.sort((one, other) => one.cost - other.cost).splice(CANDIDATES);
+    let winner: (Placing & { cost: number }) | undefined;
+    for (const option of [...options, this.#places[part]!]) {
+      const settled = this.#settle(part, option);
+      if (!winner || settled.cost < winner.cost) winner = settled;
+      if (!winner.cost) break;
+    }
+    this.#places[part] = winner!;
   }
 
   #reweigh(): void {
