@@ -8,6 +8,10 @@ const FOLDER = 'camera';
 /** The application closes the notice of this name as soon as it knows the material, or gives up. */
 const NOTICE = 'material_identity_loading_key';
 
+/** The text that tells why the camera gave nothing. */
+export const whyNoPicture = ({ message }: Error): string =>
+  message.startsWith('ext.') ? message : 'ext.camera.failed';
+
 const loadImage = async (address: string): Promise<HTMLImageElement> => {
   const image = new Image();
   image.crossOrigin = 'anonymous';
@@ -57,6 +61,21 @@ export class Camera {
     const url = deviceContext.makeFilePath(path);
     const { canvasId } = appContext;
     appContext.updateBackImg({ img: await loadImage(url), url }, true, instanceId, canvasId);
+  }
+
+  /** A file with what is left of the sheet on the bed, as the last picture shows it unless a new one is wanted. */
+  async findFreeRegions(instanceId: string, isNew: boolean, size: { width: number; height: number }): Promise<string> {
+    if (isNew || !this.photo) await this.refreshBackground(instanceId);
+    const { fs, kvq, appDataPath } = this.contexts.deviceContext;
+    const savepath = `${FOLDER}/free.json`;
+    await fs.ensureDir(`${appDataPath}/${FOLDER}`);
+    const paths = [
+      { attributeName: 'imgpath', value: this.photo, isAbsolutePath: true },
+      { attributeName: 'savepath', value: savepath },
+    ];
+    const answer = await kvq.kvqHandle('findFreeRegions', { paths, size });
+    if (answer?.code !== 0) throw new Error('ext.camera.no_room');
+    return `${appDataPath}/${savepath}`;
   }
 
   /** Finds out what lies on the bed, as the last picture shows it. */

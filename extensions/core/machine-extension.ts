@@ -12,7 +12,7 @@ import type {
 import type { JobManifest, JobResult } from '@/protocol/job-manifest';
 import { ERROR_MESSAGE, PROCESSING_EVENT, PROCESSING_MODE, type CONNECT_TYPE } from '@/protocol/processing';
 import { COMMAND, FRAME_FILE, type MachineStatus } from '../../simulator/machine/commands';
-import { Camera } from './camera';
+import { Camera, whyNoPicture } from './camera';
 import { commandEntries, MachineConnection, quote } from './connection';
 import { findFirmware, installFirmware, type OfferedFirmware } from './firmware';
 import { JobRefused, writeJobFolder } from './job-folder';
@@ -167,6 +167,17 @@ export class MachineExtension extends BaseExtension {
   getCurrentAreaWithBgImage() {
     return { offsetX: 0, offsetY: 0, ...this.config.processingArea.base };
   }
+
+  readonly smartComposing: DeviceExtension['smartComposing'] = {
+    takePhotoAndRecognize: async isNew => {
+      try {
+        const { base } = this.config.processingArea;
+        return { recognizePath: await this.camera.findFreeRegions(this.instanceId, isNew, base) };
+      } catch (error) {
+        return { recognizePath: '', errKey: whyNoPicture(error as Error) };
+      }
+    },
+  };
 
   // ---- building
 

@@ -11,6 +11,7 @@ import { nestFile } from './nesting/nest-parts';
 import { generateFraming, generatePlaneJob } from './plane-job';
 import { writePrintJob } from './print-job';
 import { findSheet } from './recognition/find-sheet';
+import { findFreeRegions } from './recognition/free-regions';
 import { readCodes } from './recognition/read-codes';
 
 export {
@@ -24,6 +25,7 @@ export {
   prepareMockup as mockupGetMasterImgGrayImgLightImg,
   readCodes as QRDecodeSync,
   findSheet as Yolo11DetSync,
+  findFreeRegions,
 };
 
 /** Makes up for the width of the cut; 0 for success. */

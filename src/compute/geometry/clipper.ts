@@ -51,3 +51,20 @@ export const penOutlines = (clipper: Clipper, lines: Contour[], width: number): 
   [paths, drawn].forEach(object => object.delete());
   return contours;
 };
+
+/** Areas in one, moved inwards and drawn with few corners: outlines, and holes that turn the other way. */
+export const shrinkArea = (clipper: Clipper, areas: readonly number[][], distance: number): number[][] => {
+  const paths = new clipper.PathsD();
+  for (const points of areas) {
+    const path = clipper.MakePathD(points);
+    paths.push_back(path);
+    path.delete();
+  }
+  const joined = clipper.UnionSelfD(paths, clipper.FillRule.NonZero, DECIMALS);
+  const { Miter } = clipper.JoinType;
+  const shrunk = clipper.InflatePathsD(joined, -distance, Miter, clipper.EndType.Polygon, 2, DECIMALS, ARC_TOLERANCE);
+  const simple = clipper.SimplifyPathsD(shrunk, distance / 2, true);
+  const contours = readPaths(simple).map(({ points }) => points);
+  [paths, joined, shrunk, simple].forEach(object => object.delete());
+  return contours;
+};

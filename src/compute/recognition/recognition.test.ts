@@ -1,10 +1,12 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { toBuffer } from 'qrcode';
 import sharp, { type OverlayOptions } from 'sharp';
 import { afterAll, expect, it } from 'vitest';
+import type { SheetRegions } from '../nesting/nest-parts';
 import { findSheet } from './find-sheet';
+import { findFreeRegions } from './free-regions';
 import { readCodes } from './read-codes';
 
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-recognition-'));
@@ -50,4 +52,34 @@ it('sees nothing on an empty bed', async () => {
   const photo = await photograph('empty.jpg', []);
   expect(await readCodes({ image_path: photo })).toEqual({ code: 0, res: '[]' });
   expect(await findSheet({ imgpath: photo, savepath: join(folder, 'none.jpg') })).toBeUndefined();
+});
+
+it('sees what is left of a sheet', async () => {
+  const cuts = `<svg xmlns="http://www.w3.org/2000/svg" width="900" height="600"><g fill="none" stroke="#1d1611" stroke-width="2">
+    <circle cx="250" cy="300" r="150"/><path d="M500 100h200v200h-200z"/></g></svg>`;
+  const photo = await photograph('cuts.jpg', [
+    { input: await sheet(900, 600, '#cfa671'), left: 500, top: 400 },
+    { input: Buffer.from(cuts), left: 500, top: 400 },
+  ]);
+  const savepath = join(folder, 'free.json');
+  const size = { width: 400, height: 300 };
+  expect(await findFreeRegions({ imgpath: photo, savepath, size })).toEqual({ code: 0 });
+  const { regions } = JSON.parse(readFileSync(savepath, 'utf8')) as SheetRegions;
+  const [{ outline, holes = [] }] = regions as [SheetRegions['regions'][0]];
+  const boxOf = (points: [number, number][]) =>
+    [0, 1].flatMap(axis => [Math.min, Math.max].map(pick => pick(...points.map(point => point[axis]!))));
+  const boxes = [outline, ...holes.sort((one, other) => one[0]![0] - other[0]![0])].map(boxOf);
+  // 5.5 pixels a millimetre, and a margin to all sides.
+  const expected = [
+    [500, 1400, 400, 1000],
+    [600, 900, 550, 850],
+    [1000, 1200, 500, 700],
+  ].map(sides => sides.map(side => side / 5.5));
+  expect(boxes).toHaveLength(3);
+  boxes.forEach((box, i) =>
+    box.forEach((side, at) => expect(Math.abs(side - expected[i]![at]!), `${i} ${at}`).toBeLessThan(3)),
+  );
+
+  const empty = await photograph('bare.jpg', []);
+  expect(await findFreeRegions({ imgpath: empty, savepath, size })).toEqual({ code: 1 });
 });
