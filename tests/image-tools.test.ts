@@ -34,7 +34,7 @@ const press = (name: string) =>
     () =>
       run<boolean>(`(() => {
         const all = [...document.querySelectorAll('button')].filter(one => one.offsetParent && !one.disabled);
-        const found = all.find(one => one.id === ${JSON.stringify(name)} || one.innerText.trim() === ${JSON.stringify(name)});
+        const found = all.find(one => [one.id, one.innerText.trim(), one.ariaLabel].includes(${JSON.stringify(name)}));
         found?.click();
         return Boolean(found);
       })()`),
@@ -135,6 +135,28 @@ it('traces a picture in the colours of the layers', async () => {
     '#fe0002',
   ]);
   await undo(['BITMAP 100 × 50']);
+});
+
+it('shows a picture through an effect, in one step, and sets how strong it is', async () => {
+  await run(`QCanvasManager.canvas.selectAll()`);
+  const effect = () =>
+    run<string>(`(({ filterList, filterAttrsMap }) => [...filterList, filterAttrsMap.emboss.strength].join(' '))(
+      QCanvasManager.canvas.getInteractiveElements()[0])`);
+  await press('filter');
+  await press('Embossment');
+  await waitFor(async () => (await effect()) === 'emboss 5', 'the effect');
+  const strength = `document.querySelector('.edit-panel .x-slider__number input')`;
+  await waitFor(() => run(`Boolean(${strength})`), 'its strength');
+  await run(`${strength}.focus(); ${strength}.select()`);
+  await app.page.keyboard.type('9');
+  await editor.press('Enter');
+  await waitFor(async () => (await effect()) === 'emboss 9', 'a stronger effect');
+  await editor.press('Escape');
+  await waitFor(() => run(`!document.querySelector('.edit-panel')`), 'the end of the panel');
+  await editor.press('Control+z');
+  await waitFor(async () => (await effect()) === 'emboss 5', 'the weaker effect');
+  await editor.press('Control+z');
+  await waitFor(async () => (await effect()) === '5', 'the picture as it was');
 });
 
 it('adjusts a picture, and splits it into inks that lie on each other', async () => {

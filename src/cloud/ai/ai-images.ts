@@ -24,7 +24,10 @@ export const aiImages: AiImageSide = {
   get userCredits() {
     return useImagoraPanelStore().userCredits;
   },
-  initUserCredits: () => useImagoraPanelStore().initUserCredits(),
+  async initUserCredits() {
+    const store = useImagoraPanelStore();
+    await Promise.all([store.initUserCredits(), store.initUrlConfig()]);
+  },
   get creditsRules() {
     return useImagoraPanelStore().urlConfig.creditsRules;
   },

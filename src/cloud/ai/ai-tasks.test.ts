@@ -4,7 +4,9 @@ import '@/project/testing/fake-host';
 import '@/project/testing/database';
 import sharp from 'sharp';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { setUpAccount } from '@/cloud/account';
 import { startOnline } from '@/cloud/testing/online';
+import { getLocalUToken } from '@/platform/services/environment';
 import { openEditor } from '@/project/testing/open-editor';
 import { ServiceFailure } from '../../../simulator/services/server';
 import { useImagoraPanelStore } from './panel-store';
@@ -152,4 +154,18 @@ it('follows what is being made, also what was begun while it asked', async () =>
   });
   await store.loopHistoryList();
   expect(store.loopList).toEqual(['2', '3']);
+});
+
+it('hands the login over to the maker’s own pages only', () => {
+  setUpAccount();
+  const open = vi.spyOn(window, 'open').mockReturnValue(null);
+  const opened = () => new URL(String(open.mock.lastCall![0]));
+  const store = useImagoraPanelStore();
+  store.openAuthUrl('', 'credits_buy');
+  const { address } = online.simulator;
+  expect(opened().searchParams.get('r')).toBe(`${address}/credits/purchase?openFrom=kvx_imagora`);
+  expect(opened().searchParams.get('ut')).toBe(getLocalUToken());
+  expect(opened().origin).toBe(address);
+  store.openAuthUrl('https://example.org/rules');
+  expect(opened().href).toBe('https://example.org/rules');
 });

@@ -2,6 +2,7 @@ import { defineStore } from 'pinia';
 import { computed, ref, shallowRef } from 'vue';
 import {
   getAuthCbPage,
+  getConfig,
   getHistory,
   getHistoryStatus,
   getUserCurCredits,
@@ -63,6 +64,14 @@ export const useImagoraPanelStore = defineStore('imagoraPanelStore', () => {
     }
     const { data } = await getUserCurCredits();
     userCredits.value = Number(data?.quota) || 0;
+  }
+
+  /** The service's own pages, such as the one about credits. */
+  async function initUrlConfig(): Promise<void> {
+    if (Object.keys(urlConfig.value).length) return;
+    const { data } = await getConfig();
+    const found = data?.find(({ code }: { code: string }) => code === 'urlConfig');
+    urlConfig.value = found?.extra?.config ?? {};
   }
 
   // ---- history
@@ -149,7 +158,15 @@ export const useImagoraPanelStore = defineStore('imagoraPanelStore', () => {
     ...{ historyList, historyLoading, historyPage, historyTotalPage, historyTotalCount },
     ...{ styleList, imageToImageList, logoLayoutConfig, urlConfig },
     ...{ curTaskData, curTaskResultIndex, reGenerateOnOff, isShowDislikeModal },
-    ...{ initUserCredits, getHistoryList, createHistoryItem, loopHistoryList, takeHistoryItem, openAuthUrl },
+    ...{
+      initUserCredits,
+      initUrlConfig,
+      getHistoryList,
+      createHistoryItem,
+      loopHistoryList,
+      takeHistoryItem,
+      openAuthUrl,
+    },
     isHistoryFinished: computed(() => historyPage.value > historyTotalPage.value),
 
     updateEnterSource: (source: string) => void (enterSource.value = source),

@@ -96,6 +96,18 @@ export function useGeneration({ config, warnOfCredits, onGenerate }: Surrounding
     ...{ is_invert: Number(form.invert), scene_key: form.scene, style_key: form.style, typography: form.typography },
   });
 
+  /** Asks again before it says so. Where nobody answers, the service itself decides. */
+  async function lacksCredits(): Promise<boolean> {
+    if (store.userCredits >= cost.value) return false;
+    try {
+      await store.initUserCredits();
+    } catch (error) {
+      logger.warn('=> AI credits', error);
+      return false;
+    }
+    return store.userCredits < cost.value;
+  }
+
   /** The reason why nothing is sent, after the user has heard of it. */
   async function findObstacle(): Promise<string> {
     const missing = findMissing(form);
@@ -103,7 +115,7 @@ export function useGeneration({ config, warnOfCredits, onGenerate }: Surrounding
       tellText('warning', gl(missing));
       return gl(missing);
     }
-    if (store.userCredits < cost.value) {
+    if (await lacksCredits()) {
       warnOfCredits();
       return 'insufficientPoints';
     }
