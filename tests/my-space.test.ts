@@ -1,0 +1,146 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Frame } from 'puppeteer-core';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startServices } from '../simulator/services';
+import { App, waitFor } from './app';
+import { Editor } from './helpers/editor';
+
+const PATIENCE = 90_000;
+const folder = mkdtempSync(join(tmpdir(), 'loomwork-my-space-'));
+let services: Awaited<ReturnType<typeof startServices>>;
+let token = '';
+const apps: App[] = [];
+
+beforeAll(async () => {
+  services = await startServices(join(folder, 'services'));
+  process.env.LOOMWORK_SERVICES = join(folder, 'services.json');
+  writeFileSync(process.env.LOOMWORK_SERVICES, JSON.stringify(services.simulator.settings));
+  ({ token } = services.accounts.register('ann@example.com', 'secret'));
+});
+afterAll(async () => {
+  delete process.env.LOOMWORK_SERVICES;
+  for (const app of apps) await app.close();
+  await services.simulator.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** A computer of its own, with the same user. */
+async function start(): Promise<App> {
+  const app = await App.start();
+  apps.push(app);
+  await app.launched();
+  await app.resize(1440, 900);
+  const bar = await app.view('common');
+  const login = { from: 'qarro-passport-web', platform: 'loomwork', data: { ut: token } };
+  await bar.evaluate(data => HxApi.postMessageToMain('COMMON_VIEW:Login', data), login);
+  return app;
+}
+
+/** Presses the button with this text as soon as it is there. */
+const click = (page: Frame, text: string) =>
+  waitFor(
+    () =>
+      page.evaluate(wanted => {
+        const all = [...document.querySelectorAll<HTMLElement>('button, [role="menuitem"]')];
+        const button = all.find(({ textContent }) => textContent.trim() === wanted);
+        button?.click();
+        return Boolean(button);
+      }, text),
+    `the button "${text}"`,
+    PATIENCE,
+  );
+
+const draw = (project: Frame, ...records: object[]) =>
+  project.evaluate(given => {
+    (globalThis as any).QCanvasManager.canvas.importDisplayJSON(given, { createNewID: false });
+  }, records);
+const square = (id: string, x: number) => ({
+  ...{ id, type: 'RECT', x, y: 120, width: 30, height: 30, scale: { x: 1, y: 1 } },
+});
+const elementsOf = (project: Frame): Promise<Record<string, number>> =>
+  project.evaluate(() => {
+    const { displays } = (globalThis as any).QCanvasManager.canvas.exportCanvasProjectJSON();
+    return Object.fromEntries(displays.map(({ id, base64 }: any) => [id, base64?.length ?? 0]).sort());
+  });
+const isSaved = (...ids: string[]) =>
+  waitFor(
+    () => {
+      const [project] = [...services.cloud.projects.values()];
+      const displays = (project?.canvasList[0]?.displays ?? []) as { id: string }[];
+      return ids.every(id => displays.some(one => one.id === id));
+    },
+    `${ids.join()} in My Space`,
+    PATIENCE,
+  );
+
+async function openSpace(app: App): Promise<Frame> {
+  const home = await app.view('home');
+  await home.evaluate(() => HxApi.postMessageToMain('HOME_VIEW:SetLeftMenuActive', { key: 'my-space' }));
+  return home;
+}
+
+it('has a project on every computer as it was after the last edit, and tells who saves second', async () => {
+  const here = await Editor.open(await start());
+  const noise = Buffer.from(Array.from({ length: 300 * 200 * 3 }, (_, at) => (at * 7919) % 251));
+  const photo = await sharp(noise, { raw: { width: 300, height: 200, channels: 3 } })
+    .png()
+    .toBuffer();
+  const base64 = `data:image/png;base64,${photo.toString('base64')}`;
+  await draw(here.project, square('first', 30), { ...square('photo', 80), type: 'BITMAP', base64 });
+  await here.press('Control+s');
+  await click(here.project, 'Save to My Space');
+  await click(here.project, 'Save');
+  await isSaved('first', 'photo');
+  // From now on, saving is no event.
+  await draw(here.project, square('second', 130));
+  await isSaved('second');
+
+  const other = await start();
+  const home = await openSpace(other);
+  await waitFor(() => home.evaluate(() => Boolean(document.querySelector('.space-card__open'))), 'the card', PATIENCE);
+  await home.evaluate(() => document.querySelector<HTMLElement>('.space-card__open')!.click());
+  const there = await waitFor(() => other.projects()[0], 'the project', PATIENCE);
+  const whole = { first: 0, photo: base64.length, second: 0 };
+  await waitFor(
+    async () => JSON.stringify(await elementsOf(there).catch(() => ({}))) === JSON.stringify(whole),
+    'all elements',
+    PATIENCE,
+  );
+
+  await draw(there, square('theirs', 180));
+  await isSaved('theirs');
+  await draw(here.project, square('mine', 230));
+  await click(here.project, 'View details');
+  await click(here.project, 'Refresh');
+  const refreshed = () => here.app.projects()[0]!;
+  await waitFor(
+    async () => Object.keys(await elementsOf(refreshed()).catch(() => ({}))).join() === 'first,photo,second,theirs',
+    'the newer version',
+    PATIENCE,
+  );
+}, 400_000);
+
+it('saves a project of My Space as a file, and deletes it', async () => {
+  const app = apps[1]!;
+  const home = await openSpace(app);
+  await app.saveInto(folder);
+  const bar = await app.view('common');
+  await bar.evaluate(() => HxApi.postMessageToMain('MAIN_PROCESS:ChangeView', { id: 'home' }));
+  const choose = async (action: string) => {
+    await waitFor(() => home.evaluate(() => Boolean(document.querySelector('.space-card__more'))), 'the card');
+    await home.evaluate(() => document.querySelector<HTMLElement>('.space-card__more')!.click());
+    await click(home, action);
+  };
+  await choose('Save to computer');
+  const file = await waitFor(() => readdirSync(folder).find(name => name.endsWith('.kvx')), 'the file', PATIENCE);
+  await waitFor(() => readFileSync(join(folder, file), 'utf8').endsWith('}'), 'its end');
+  const { canvas } = JSON.parse(readFileSync(join(folder, file), 'utf8')) as { canvas: { displays: any[] }[] };
+  expect(canvas[0]!.displays.find(({ id }) => id === 'photo').base64).toMatch(/^data:image\/png;base64,/);
+
+  await choose('Delete');
+  await click(home, 'Yes');
+  await waitFor(() => services.cloud.projects.size === 0, 'the deletion', PATIENCE);
+}, 200_000);
