@@ -18,7 +18,7 @@ import { packer } from './packer';
 import { readOwnState, service } from './project-sender';
 import { handleSyncFail } from './sync-errors';
 import { recall, remember } from './sync-memory';
-import { processQueue, setOpening } from './synchronise';
+import { compareWithCloud, setOpening } from './synchronise';
 
 /** So long after a project is shown, its machine and parameters may still be on their way into the records. */
 const SETTLING = 2500;
@@ -88,7 +88,7 @@ export async function cloudProjectDisasterRecovery(): Promise<void> {
   setProjectFileType(FileType.CLOUD);
   void updateCurrentProjectTabInfo(cloudProjectId as string);
   useCloudSyncQueueStore().syncStatus = SyncStatus.NOT_SYNC;
-  void processQueue(true);
+  compareWithCloud();
 }
 
 /** Takes the cloud's newer version in place of this one. What is here goes only when the other one can be had. */

@@ -6,6 +6,9 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { startOnline } from '@/cloud/testing/online';
 import { useMessageStore } from '@/platform/message-store';
 import { QCanvasManager } from '@/project/canvases/registry';
+import { buildDocument, visibleCanvases } from '@/project/document/live-document';
+import type { OpenedFile } from '@/project/open/read-project';
+import { stringifyObject } from '@/platform/files/map-json';
 import { addFeature } from '@/project/feature';
 import { useProjectStore } from '@/project/stores/project-store';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
@@ -13,6 +16,7 @@ import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { CloudFileParser } from '@/recovery/cloud-file-parser';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
+import { Reply } from '../../../simulator/services/server';
 import type { FaultName } from '../../../simulator/services/faults';
 import { cloud } from '../feature';
 import { firstUploadProject } from './first-upload';
@@ -48,12 +52,12 @@ async function newProject(id: string) {
   return editor;
 }
 /** As a second computer, or the same one later. */
-async function open(id: string, type: 'cloud' | 'cache', cloudProjectId?: string) {
+async function open(id: string, type: 'cloud' | 'cache' | 'oldCloud', file: Partial<OpenedFile> = {}) {
   const editor = await openEditor(id, false);
   addFeature(cloud);
   online.signIn();
   await useProjectStorage().handleCreateProject({ id, name: 'Box' });
-  const openedFile = { name: 'Box.kvx', path: '', cloudProjectId };
+  const openedFile = { name: 'Box.kvx', path: '', ...file };
   await useProjectStore().projectRender({ type, projectId: id, openedFile });
   return editor;
 }
@@ -131,12 +135,44 @@ describe('an answer that is lost', () => {
   });
 });
 
+it('goes on with the same cloud project after a crash, and sends no picture twice', async () => {
+  await newProject('crashed');
+  draw(rectangle('a'), photo('p', 'c'));
+  await firstUploadProject('upload');
+  const cloudProjectId = sync().cloudProjectId!;
+  // The page goes while the last edit is on its way.
+  draw(rectangle('late'));
+  fail('lost');
+  await processQueue(true);
+  const pictures = () => online.simulator.requests.filter(({ path }) => path.includes('/p_')).length;
+  const sent = pictures();
+
+  await open('crashed', 'cache');
+  await vi.waitFor(() => expect(sync().syncStatus).toBe('sync_success'), 5000);
+  expect(stored().map(one => one.cloudProjectId)).toEqual([cloudProjectId]);
+  expect(idsOf((await openElsewhere()).canvas[0])).toEqual(['a', 'late', 'p']);
+  expect(pictures()).toBe(sent + 1);
+});
+
+it('moves a file of the older service without a word', async () => {
+  await newProject('old');
+  draw(rectangle('a'));
+  const file = stringifyObject(buildDocument(visibleCanvases()));
+  online.simulator.on('GET', '/old/plan.kvx', () => new Reply(file));
+  const path = `${online.simulator.address}/old/plan.kvx`;
+  await open('moved', 'oldCloud', { name: 'plan', path, file: path, fileOssId: '7' });
+  await vi.waitFor(() => expect(stored()).toHaveLength(1), 5000);
+  expect(stored()[0]!.project).toMatchObject({ isOldProject: true, oldProjectId: '7' });
+  await vi.waitFor(() => expect(useProjectStore().fileType).toBe('cloud'));
+  expect(told()).toEqual([]);
+});
+
 it('lets who saves second decide, and changes neither copy before', async () => {
   await newProject('here');
   draw(rectangle('a'));
   await firstUploadProject('upload');
   const id = sync().cloudProjectId!;
-  await open('there', 'cloud', id);
+  await open('there', 'cloud', { cloudProjectId: id });
   draw(rectangle('b'));
   expect(await processQueue(true)).toBe('done');
 

@@ -51,9 +51,10 @@ export function handleSyncBeforeCheck(isManual = false): boolean {
     return false;
   }
   const { fileType, account } = projectSource();
+  if (!account.uid) return refuse(SyncCheckStatus.NOT_LOGIN);
   if (fileType !== FileType.CLOUD) return true;
   const { cloudUserId } = sync();
-  if (cloudUserId && account.uid && account.uid !== cloudUserId) return refuse(SyncCheckStatus.USER_INFO_ERROR);
+  if (cloudUserId && account.uid !== cloudUserId) return refuse(SyncCheckStatus.USER_INFO_ERROR);
   return true;
 }
 
@@ -68,6 +69,15 @@ export function setOpening(value: boolean): void {
   isOpening = value;
 }
 
+/** The project has come back from its copy: nobody knows what of it the cloud has. */
+let isUnknown = false;
+export function compareWithCloud(): void {
+  isUnknown = true;
+  executor.start();
+  void processQueue();
+}
+const hasWork = () => isUnknown || sync().syncQueue.length > 0;
+
 export type StepEnd = 'done' | 'failing' | 'stopped';
 
 /** Sends what has changed. `isManual`: the user has asked for it, and hears how it ends. */
@@ -75,7 +85,9 @@ export async function processQueue(isManual = false): Promise<StepEnd> {
   if (isOpening && !isManual) return 'done';
   setOpening(false);
   if (running && !isManual) return 'done';
-  if (!isManual && !sync().syncQueue.length) return 'done';
+  if (!isManual && !hasWork()) return 'done';
+  // The page may not know yet whose login it is: a moment later it does.
+  if (!isManual && getLocalUToken() && !projectSource().account.uid) return 'done';
   if (!handleSyncBeforeCheck(isManual)) return 'stopped';
   return inTurn(() => sendChanges(isManual));
 }
@@ -90,7 +102,7 @@ async function sendChanges(isManual: boolean): Promise<StepEnd> {
       ({ sourceType, eventType }) =>
         sourceType === OperationSourceType.DEVICE_EXTEND && eventType === OperationEventType.SWITCH,
     );
-    result = await updateCloud({ everything: isManual, isWhole: isSwitched });
+    result = await updateCloud({ everything: isManual || isUnknown, isWhole: isSwitched });
   } catch (error) {
     result = { failure: toFailure(error), size: 0 };
   } finally {
@@ -101,6 +113,7 @@ async function sendChanges(isManual: boolean): Promise<StepEnd> {
     handleSyncFail(result.failure, result.size, isManual);
     return isPassing(result.failure) ? 'failing' : 'stopped';
   }
+  isUnknown = false;
   await handleSyncUpdateSuccess(result);
   if (isManual && result.isSame && !store.isCloseProjectTab) setToastMessage('editor.v1_0.file_latest');
   return 'done';
@@ -134,10 +147,7 @@ export async function handleSyncUpdateSuccess(result: {
   if (!isSame) void postMessageToAllView({ type: 'updateCloudProjectList', from: 'project' });
 }
 
-const executor = new CloudSyncQueueExecutor(
-  () => processQueue(),
-  () => sync().syncQueue.length > 0,
-);
+const executor = new CloudSyncQueueExecutor(() => processQueue(), hasWork);
 
 /** The network or the user is back, or there is room again. */
 export function reUploadCloudProject(): void {
