@@ -2,6 +2,7 @@ import { defineAsyncComponent } from 'vue';
 import type { Feature } from '@/project/feature';
 import { projectSource } from '@/recovery/project-source';
 import { FileType } from '@/protocol/view-events';
+import SyncQueue from '../dialogs/sync-queue.vue';
 import { firstUploadProject } from './first-upload';
 import { cloudProjectDisasterRecovery, getCloudProjectDetail, noteOpened } from './open-cloud-project';
 import { hasLatest } from './project-sender';
@@ -22,6 +23,7 @@ export const synchronisation: Feature = {
   },
   editorParts: {
     afterSave: [SyncStatus],
+    afterRedo: [SyncQueue],
     dialogs: [
       defineAsyncComponent(() => import('../dialogs/cloud-notices.vue')),
       defineAsyncComponent(() => import('../dialogs/project-name.vue')),
