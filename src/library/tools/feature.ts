@@ -1,11 +1,13 @@
 import { defineAsyncComponent } from 'vue';
 import type { Feature } from '@/project/feature';
 import ExtraToolsPanel from './extra-tools-panel.vue';
+import { leadLineCommands } from './lead-lines/lead-line-commands';
 
 /** Tools that work on the drawing itself. */
 export const extraTools: Feature = {
   editorParts: { dialogs: [ExtraToolsPanel] },
   editPanels: { Outline: defineAsyncComponent(() => import('./outline-operation.vue')) },
+  commands: leadLineCommands,
   extraApps: {
     qrCodeApp: defineAsyncComponent(() => import('./code-generator.vue')),
     linerCreateApp: defineAsyncComponent(() => import('./grid-array.vue')),

@@ -129,6 +129,7 @@ function selectionMenu(paste: MenuItem, close: () => void): MenuItem[] {
     contextItem('splitText', 'splitText', 'splitText'),
     ...compoundPathRows(),
     ...maskRows('context'),
+    contextItem('leadLines.remove', 'delTangentLine', 'delete_tangent_line'),
     getDividerOption(),
     contextItem('exportSelectedSvg', 'exportSVG', undefined, { suffix: hotkeyTextOf('exportSvg') }),
     ...layerRows(close),
