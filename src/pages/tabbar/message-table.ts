@@ -138,7 +138,6 @@ const ownBroadcasts = [
 /** Everything that the tab bar answers, by name. */
 export const createMessageTable = (): MessageHandlers => ({
   ...Object.fromEntries(ownBroadcasts.map(name => [name, () => undefined])),
-  // Nobody has lessons about safety yet.
   ...tabMessages(),
   ...otherMessages(),
   ...taskMessages,

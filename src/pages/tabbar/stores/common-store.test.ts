@@ -1,0 +1,54 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { useCommonStore } from './common-store';
+import { useHeaderStore } from './header-store';
+import { useModalStore } from './modal-store';
+import { useUserStore } from './user-store';
+
+let told: any[] = [];
+
+beforeEach(() => {
+  told = [];
+  localStorage.clear();
+  sessionStorage.clear();
+  Object.assign(window, {
+    HxApi: {
+      logger: { emit: () => {} },
+      postMessageToMain: () => Promise.resolve(),
+      postMessageToAllView: (message: unknown) => Promise.resolve(void told.push(message)),
+    },
+  });
+  setActivePinia(createPinia());
+});
+
+const picture = { url: 'https://designs.example/a.png' };
+
+it.each([
+  ['webCommandOpenUrl', {}, 'openVivra', { openVivra: true }],
+  ['webCommandOpenImage', { payload: picture }, 'importImageOutSide', { importImage: picture }],
+  ['webCommandOpenImage', { payload: { url: 'file:///etc/passwd' } }, undefined, undefined],
+  ['webCommandOpenProjectAndImport', { certType: 'laser' }, undefined, { importPDF: true, certType: 'laser' }],
+])('gives %s to the project in front, or to a new one', async (type, fields, action, payload) => {
+  const tabs = useHeaderStore();
+  const open = vi.spyOn(tabs, 'PrepareAddNewTab').mockResolvedValue(undefined);
+  await useCommonStore().openOutsideApp({ type, ...fields });
+  expect(open.mock.calls.map(([request]) => request?.payload)).toEqual(payload ? [payload] : []);
+  tabs.tabsData = [{ id: 'a', key: 'project', name: '', isChanged: false }];
+  tabs.currentTabId = 'a';
+  open.mockClear();
+  await useCommonStore().openOutsideApp({ type, ...fields });
+  expect(told.map(message => message.action)).toEqual(action ? [action] : []);
+  expect(open).toHaveBeenCalledTimes(payload && !action ? 1 : 0);
+});
+
+it('asks before a link changes the account', async () => {
+  const user = useUserStore();
+  const change = vi.spyOn(user, 'changeAccount').mockResolvedValue();
+  const ask = vi.spyOn(useModalStore(), 'ask').mockResolvedValueOnce('negative').mockResolvedValueOnce('positive');
+  const follow = (token: string) => useCommonStore().openOutsideApp({ type: 'none', token });
+  user.uToken = 'mine';
+  for (const token of ['mine', 'other', 'other']) await follow(token);
+  await vi.waitFor(() => expect(change.mock.calls).toEqual([['other']]));
+  expect(ask).toHaveBeenCalledTimes(2);
+});
