@@ -152,7 +152,8 @@ it('changes settings in the dialog by keyboard, and both projects follow', { tim
   await keyboard.press('ArrowLeft');
   await follow('mm de  true');
   await tabTo(bar, '#language');
-  for (const key of ['Enter', 'ArrowUp', 'Enter'] as const) await keyboard.press(key);
+  // Escape closes the open list, not the dialog.
+  for (const key of ['Enter', 'Escape', 'Enter', 'ArrowUp', 'Enter'] as const) await keyboard.press(key);
   await follow('mm en-US  true');
   await tabTo(bar, '.kvx-checkbox');
   await keyboard.press('Space');
