@@ -9,7 +9,7 @@ import { addPage, searchPage } from './material-pages';
 import { Reply, ServiceFailure, type ServiceSimulator, type SimulatedRequest } from './server';
 
 const PICTURES = join(process.cwd(), 'src/pages/public');
-const NOW = 1_798_675_200;
+const NOW = 1_798_761_600;
 
 /** Materials that only the service knows at first: the built-in ones in other thicknesses and colours. */
 const FURTHER = [

@@ -1,106 +1,17 @@
 import { OFFICIAL_MATERIAL_CHANNEL, type Material, type MaterialRow } from '@/protocol/materials';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
-
-/** Power in percent, speed in millimetres a second, passes, lines per centimetre. */
-type Setting = [power: number, speed: number, passes?: number, density?: number];
-
-interface Recipe {
-  id: number;
-  name: string;
-  chinese: string;
-  picture: string;
-  thickness: number | null;
-  burns?: boolean;
-  category: string;
-  /** For a laser of 20 W. What is missing can't be done. */
-  cut?: Setting;
-  score?: Setting;
-  fill?: Setting;
-  photo?: Setting;
-}
+import { RECIPES, type Recipe, type Setting } from './material-recipes';
 
 const MODEL = { id: 51, code: 'Marlo', name: 'Marlo' };
+const CUTTER = { id: 70, code: 'KM610', name: 'KM610' };
+const CUTTER_WATTS = '1200';
 /** A stronger laser does the same in less time. */
 const WATTS = { 10: 0.5, 20: 1, 40: 1.8 };
-const UPDATED = 1_767_225_600;
+/** Later than before whenever a recipe changes, or stored lists keep the old one. */
+const UPDATED = 1_798_675_200;
 
 const { VECTOR_CUTTING, VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, BITMAP_ENGRAVING } = PROCESSING_TYPE;
 const { LASER_PLANE, LASER_CYLINDER } = PROCESSING_MODE;
-
-const RECIPES: Recipe[] = [
-  {
-    ...{ id: 1001, name: 'Basswood 3 mm', chinese: '椴木 3 mm', picture: 'basswood', thickness: 3 },
-    ...{ burns: true, category: 'Wood' },
-    ...{ cut: [100, 10], score: [15, 120], fill: [60, 160, 1, 100], photo: [45, 200, 1, 100] },
-  },
-  {
-    ...{ id: 1002, name: 'Plywood 3 mm', chinese: '胶合板 3 mm', picture: 'plywood', thickness: 3 },
-    ...{ burns: true, category: 'Wood' },
-    ...{ cut: [100, 8], score: [18, 120], fill: [60, 180, 1, 100], photo: [50, 220, 1, 100] },
-  },
-  {
-    ...{ id: 1003, name: 'Walnut 3 mm', chinese: '胡桃木 3 mm', picture: 'walnut', thickness: 3 },
-    ...{ burns: true, category: 'Wood' },
-    ...{ cut: [100, 6], score: [20, 110], fill: [70, 150, 1, 100], photo: [60, 180, 1, 100] },
-  },
-  {
-    ...{ id: 1004, name: 'Cherry 3 mm', chinese: '樱桃木 3 mm', picture: 'cherry', thickness: 3 },
-    ...{ burns: true, category: 'Wood' },
-    ...{ cut: [100, 7], score: [18, 110], fill: [65, 160, 1, 100], photo: [55, 190, 1, 100] },
-  },
-  {
-    ...{ id: 1005, name: 'Bamboo 3 mm', chinese: '竹板 3 mm', picture: 'bamboo', thickness: 3 },
-    ...{ burns: true, category: 'Wood' },
-    ...{ cut: [100, 5], score: [20, 110], fill: [65, 170, 1, 100], photo: [55, 200, 1, 100] },
-  },
-  {
-    ...{ id: 1006, name: 'MDF 3 mm', chinese: '密度板 3 mm', picture: 'mdf', thickness: 3 },
-    ...{ burns: true, category: 'Wood' },
-    ...{ cut: [100, 5, 2], score: [20, 120], fill: [60, 200, 1, 100], photo: [50, 220, 1, 100] },
-  },
-  {
-    ...{ id: 1007, name: 'Kraft board', chinese: '牛皮纸板', picture: 'kraft-board', thickness: 1 },
-    ...{ burns: true, category: 'Paper' },
-    ...{ cut: [80, 40], score: [10, 150], fill: [25, 250, 1, 100], photo: [20, 280, 1, 100] },
-  },
-  {
-    ...{ id: 1008, name: 'Card 300 g', chinese: '卡纸 300 克', picture: 'card', thickness: 0.4 },
-    ...{ burns: true, category: 'Paper' },
-    ...{ cut: [60, 60], score: [8, 160], fill: [18, 300, 1, 100], photo: [15, 320, 1, 100] },
-  },
-  {
-    ...{ id: 1009, name: 'Leather 2 mm', chinese: '皮革 2 mm', picture: 'leather', thickness: 2 },
-    ...{ burns: true, category: 'Leather' },
-    ...{ cut: [100, 12, 2], score: [15, 130], fill: [40, 220, 1, 100], photo: [35, 240, 1, 100] },
-  },
-  {
-    ...{ id: 1010, name: 'Cork 2 mm', chinese: '软木 2 mm', picture: 'cork', thickness: 2 },
-    ...{ burns: true, category: 'Wood' },
-    ...{ cut: [90, 20], score: [12, 140], fill: [30, 240, 1, 100], photo: [25, 260, 1, 100] },
-  },
-  {
-    ...{ id: 1011, name: 'Felt 3 mm', chinese: '毛毡 3 mm', picture: 'felt', thickness: 3 },
-    ...{ burns: true, category: 'Fabric' },
-    ...{ cut: [80, 20], score: [10, 150], fill: [22, 260, 1, 80] },
-  },
-  {
-    ...{ id: 1012, name: 'Acrylic, black 3 mm', chinese: '黑色亚克力 3 mm', picture: 'acrylic-black', thickness: 3 },
-    ...{ category: 'Plastic' },
-    ...{ cut: [100, 3, 2], score: [30, 100], fill: [60, 180, 1, 120], photo: [50, 200, 1, 120] },
-  },
-  {
-    ...{ id: 1013, name: 'Slate coaster', chinese: '石板杯垫', picture: 'slate', thickness: 5, category: 'Stone' },
-    ...{ score: [60, 80], fill: [80, 160, 1, 120], photo: [70, 180, 1, 120] },
-  },
-  {
-    ...{ id: 1014, name: 'Stainless steel', chinese: '不锈钢', picture: 'steel', thickness: 1, category: 'Metal' },
-    ...{ score: [100, 20], fill: [100, 40, 1, 200], photo: [100, 50, 1, 200] },
-  },
-  {
-    ...{ id: 1015, name: 'Aluminum, red', chinese: '红色铝片', picture: 'aluminium-red', thickness: 1 },
-    ...{ category: 'Metal', score: [40, 100], fill: [60, 160, 1, 160], photo: [50, 180, 1, 160] },
-  },
-];
 
 /** A card that was engraved with steps of power and speed, drawn in a square of 180. */
 function testCard() {
@@ -123,6 +34,22 @@ function testCard() {
     },
   };
 }
+
+/** The cutter has one laser and one way to work. */
+const metalRows = ({ id, cutMetal, markMetal }: Recipe): MaterialRow[] =>
+  [
+    { type: VECTOR_CUTTING, setting: cutMetal },
+    { type: VECTOR_ENGRAVING, setting: markMetal },
+  ].flatMap(({ type, setting }, index) => {
+    if (!setting) return [];
+    const [power, speed, repeat = 1] = setting;
+    return {
+      ...{ id: Number(`${id}9${index}`), deviceMode: CUTTER, planType: { code: 'standard' }, power, speed, repeat },
+      processingMode: { code: LASER_PLANE, name: LASER_PLANE },
+      processingType: { code: type, name: type },
+      laserPower: { code: CUTTER_WATTS, name: `${CUTTER_WATTS}W` },
+    };
+  });
 
 function rowsOf({ id, cut, score, fill, photo }: Recipe): MaterialRow[] {
   const row = (type: string, mode: string, [power, speed, repeat = 1, density]: Setting, plan = 'standard') =>
@@ -163,5 +90,5 @@ export const builtInMaterials: Material[] = RECIPES.map(recipe => ({
   ...{ isDangerous: Boolean(recipe.burns), isMirror: false, categoryCode: recipe.category },
   ...{ xcode: `LW${recipe.id}`, channel: OFFICIAL_MATERIAL_CHANNEL },
   ...{ updatedAt: UPDATED, matrixUpdatedAt: UPDATED, isPreset: true },
-  machineParas: rowsOf(recipe),
+  machineParas: [...rowsOf(recipe), ...metalRows(recipe)],
 }));

@@ -34,7 +34,11 @@ it('groups the views of a model, and leaves out what has no pictures', async () 
     sizeOptions: [{ value: 'S' }, { value: 'L' }],
     items: [{ id: '01001_Front_S', pxToMm: 1, thumbnailImg: './assets/scenes//01/001/a.thumbnail.png' }, { id: 'own' }],
   });
-  expect(shirts!.items[0]).toMatchObject({ id: '02005', pxToMm: 0.5, dimensionInfos: [{ name: 'length', value: 250 }] });
+  expect(shirts!.items[0]).toMatchObject({
+    id: '02005',
+    pxToMm: 0.5,
+    dimensionInfos: [{ name: 'length', value: 250 }],
+  });
   expect(shirts!.items[1]).not.toHaveProperty('pxToMm');
 });
 

@@ -4,7 +4,7 @@ import type { DisplayStyle, PaintRecord } from '@/canvas/model/record';
 const hex = (color = 0) => `#${color.toString(16).padStart(6, '0')}`;
 const SIDE = 58;
 /** Pixels a point: strokes show as on a word of the usual size. */
-const STROKE_SCALE = 1.1;
+const STROKE_SCALE = 0.65;
 
 /** A gradient for the whole text, and the name by which its paint finds it. */
 function define(paint: PaintRecord | undefined, name: string): { definition: string; value: string } {
@@ -30,7 +30,7 @@ export function drawStyle({ fill, stroke }: DisplayStyle): string {
   const width = stroke?.visible ? (stroke.width ?? 0) * STROKE_SCALE : 0;
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${SIDE}" height="${SIDE}" viewBox="0 0 ${SIDE} ${SIDE}">
     <defs>${inside.definition}${outline.definition}</defs>
-    <text x="50%" y="39" text-anchor="middle" font-family="Arial Black, Arial, Helvetica, sans-serif" font-weight="900"
-      font-size="27" fill="${inside.value}" stroke="${outline.value}" stroke-width="${width}" stroke-linejoin="round">Aa</text></svg>`;
+    <text x="50%" y="40" text-anchor="middle" font-family="Arial Black, Arial, Helvetica, sans-serif" font-weight="900"
+      font-size="30" fill="${inside.value}" stroke="${outline.value}" stroke-width="${width}" stroke-linejoin="round">Aa</text></svg>`;
   return `data:image/svg+xml,${encodeURIComponent(svg.replaceAll(/\s+/g, ' '))}`;
 }
