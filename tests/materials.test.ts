@@ -29,6 +29,7 @@ const start = async () => {
 
 beforeAll(async () => {
   services = await startServices(join(folder, 'services'));
+  services.accounts.register('ann@example.com', 'secret');
   const { records } = services.materials;
   const cork = records.get(1010)!;
   const machineParas = cork.machineParas!.filter(row => row.processingMode?.code === 'LASER_PLANE');
@@ -127,6 +128,35 @@ it('is recommended by its look when no code names it', async () => {
   await maker.press('Material: Unknown material');
   expect(await waitFor(seen, 'a material like that', 60_000)).toContain('Walnut');
   await look('seen');
+  await maker.press('Cancel');
+});
+
+it('comes from the maker’s site, also a material of one’s own', async () => {
+  const page = (path: string) =>
+    waitFor(() => app.page.frames().find(frame => frame.url().includes(path)), `the page ${path}`);
+  await maker.press('Material: Unknown material');
+  await maker.press('More Qarro materials');
+  const site = await page('/search');
+  await (await site.waitForSelector('[data-id="2001"]'))!.evaluate(button => (button as HTMLElement).click());
+  await maker.sees('Material added');
+
+  await maker.press('Material: Unknown material');
+  await maker.sees('Basswood 5 mm');
+  await maker.press('Add');
+  const send = (fields: Record<string, string>) => {
+    for (const [name, text] of Object.entries(fields))
+      document.querySelector<HTMLInputElement>(`[name=${name}]`)!.value = text;
+    document.querySelector<HTMLElement>('.main')!.click();
+  };
+  const login = await page('/passport/');
+  await login.waitForSelector('form');
+  await login.evaluate(send, { email: 'ann@example.com', password: 'secret' });
+  const form = await page('/add-material');
+  await form.waitForSelector('form');
+  await form.evaluate(send, { name: 'My birch' });
+  await waitFor(() => !app.page.frames().some(frame => frame.url().includes('/add-material')), 'the drawing');
+  await maker.press('Material: Unknown material');
+  await maker.sees('My birch');
   await maker.press('Cancel');
 });
 
