@@ -100,7 +100,40 @@ async function importFile(path: string): Promise<void> {
   ]);
 }
 
+it('makes a piece of each row, one after another', async () => {
+  await drawBadge(`data:image/png;base64,${(await photoOf(3).png().toBuffer()).toString('base64')}`);
+  await maker.press('Laser flatbed');
+  await maker.press('Different design – batch processing');
+  await maker.press('Associate data');
+  await maker.press('Delete all');
+  await maker.project.evaluate(() => (globalThis as any).QCanvasManager.toolCanvas.selectSpecDisplays(['name']));
+  await maker.press('Add variable');
+  await maker.press('Next');
+  await rowsAre([['Name']]);
+  await maker.press('Add');
+  await rowsAre([['Name'], ['Name']]);
+  const cells = await maker.project.$$('.batch-table [role=gridcell]');
+  await cells[1]!.click({ count: 2 });
+  await app.page.keyboard.type('A much longer one');
+  await app.page.keyboard.press('Enter');
+  await rowsAre([['Name'], ['A much longer one']]);
+  await maker.press('Confirm');
+
+  const burns: number[] = [];
+  for (const row of [1, 2]) {
+    await maker.sees(`Next piece: row ${row}. Finished: ${row - 1} of 2.`);
+    await maker.start();
+    await maker.sees('Processing complete');
+    burns.push(machine.head.record.burns().length);
+    await maker.press('OK');
+  }
+  expect(burns[1]).toBeGreaterThan(burns[0]! * 1.5);
+  // The template itself is as it was.
+  expect((await canvasesNow())[0]!.texts).toEqual(['Name']);
+}, 240_000);
+
 it('fills badges from a table, corrects one, and lays them out on three canvases after a crash', async () => {
+  maker = await Maker.begin(app);
   const photo = (await photoOf(5).png().toBuffer()).toString('base64');
   await drawBadge(`data:image/png;base64,${photo}`);
   await maker.press('Batch design');
@@ -151,6 +184,8 @@ it('fills badges from a table, corrects one, and lays them out on three canvases
   await app.close();
 
   await begin(join(folder, file));
+  // The other tab was never saved.
+  await maker.press('Discard', await app.view('common'));
   maker = await Maker.of(app);
   await maker.press('Batch design');
   await maker.press('Next');

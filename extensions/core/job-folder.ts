@@ -1,4 +1,5 @@
 import type { CanvasDataItem } from '@/canvas/formats/canvas-export';
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { Contexts, ParsedJob, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import type { JobElement, JobManifest } from '@/protocol/job-manifest';
 import { PROCESSING_TYPE } from '@/protocol/processing';
@@ -13,6 +14,8 @@ export interface JobSource {
   isCurved?: boolean;
   /** Where the beam begins to cut an element. */
   leadInsOf?(id: string): number[][];
+  /** Some elements of another canvas than the one that is shown; they have the settings of those that they copy. */
+  piece?: { canvas: QCanvas; ids: string[] };
 }
 
 /** Why nothing can be done: the key of a text that the user understands. */
@@ -70,21 +73,25 @@ const boundsOf = (items: CanvasDataItem[]): ParsedJob['boundingRect'] => {
 
 /** Puts what the current canvas has to work on into a job folder, with all its settings. */
 export async function writeJobFolder(
-  { contexts, dataSource, types, folder, isCurved, leadInsOf }: JobSource,
+  { contexts, dataSource, types, folder, isCurved, leadInsOf, piece }: JobSource,
   manifest: Omit<JobManifest, 'elements'>,
   isWalkBorder: boolean,
 ): Promise<ParsedJob> {
   const { fileHelper, fs, appDataPath, kvq } = contexts.deviceContext;
-  const { canvas, layerOrder = [] } = contexts.appContext.editorStore;
+  const { canvas: shown, layerOrder = [] } = contexts.appContext.editorStore;
+  const canvas: QCanvas = piece?.canvas ?? shown;
   const root = `${appDataPath}/${folder}`;
   await fs.ensureDir(root);
   fs.emptyDirSync(root);
 
   const records: Record<string, Values> = dataSource.getProcessingData();
+  const recordOf = ({ id = '', sourceId = '' }: { id?: string; sourceId?: string }) => records[id] ?? records[sourceId];
+  const elementsOnIt = canvas.getInteractiveElements() as { id: string; sourceId?: string }[];
   let pictures = 0;
   const items: CanvasDataItem[] = await canvas.getCanvasData({
     ...{ path: true, vectorAsNoFill: true, clearSelected: false, pathOptions: { keepCurve: true } },
-    excludeIds: Object.keys(records).filter(id => records[id]!.processIgnore),
+    ...(piece && { ids: piece.ids }),
+    excludeIds: elementsOnIt.filter(element => recordOf(element)?.processIgnore).map(({ id }) => id),
     // One after the other: together they would fill the memory.
     dataImageExport: async ({ imgData, ...size }: { imgData: Uint8ClampedArray; width: number; height: number }) => {
       const filename = `picture-${++pictures}.png`;
@@ -100,7 +107,7 @@ export async function writeJobFolder(
   const processingParams: Values[] = [];
   const kerfData: { id: string; kerfDistance: number }[] = [];
   for (const item of items) {
-    const record = records[item.id!] ?? dataSource.setDefaultDisplayData?.(dataSource.canvasId, item);
+    const record = recordOf(item) ?? dataSource.setDefaultDisplayData?.(dataSource.canvasId, item);
     const type = types.find(({ value }) => value === record?.processingType);
     if (!type) continue;
     const { id = '', x, y, width, height, layerTag } = item;

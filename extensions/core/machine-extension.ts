@@ -1,3 +1,4 @@
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { DeviceApiEntry, DeviceApis, MachineHandle } from '@/bridge/device-types';
 import { BaseExtension } from '@/devices/extension/base-extension';
 import type {
@@ -15,8 +16,9 @@ import { COMMAND, FRAME_FILE, type MachineStatus } from '../../simulator/machine
 import { Camera, whyNoPicture } from './camera';
 import { commandEntries, MachineConnection, quote } from './connection';
 import { findFirmware, installFirmware, type OfferedFirmware } from './firmware';
-import { JobRefused, writeJobFolder } from './job-folder';
+import { JobRefused, writeJobFolder, type JobSource } from './job-folder';
 import { tellFinishedJob } from './job-notice';
+import { RowJobs } from './row-jobs';
 import { confirmJob, sendFile } from './sending';
 
 /** Below the folder of the view's temporary job. */
@@ -39,6 +41,8 @@ export class MachineExtension extends BaseExtension {
   override readonly version = EXTENSION_VERSION;
   protected machine?: MachineConnection;
   readonly camera = new Camera(this.contexts, () => this.connection);
+  /** In the mode that makes a piece of each row. */
+  readonly rowJobs = new RowJobs(this.contexts.appContext);
   private result?: JobResult;
   private isLost = false;
 
@@ -155,6 +159,7 @@ export class MachineExtension extends BaseExtension {
     if (isJob || status === PROCESSING_EVENT.FINISH_PROCESS) this.reactiveData.processing.processingPercent = progress;
     const { currentStatus, taskId: known } = this.deviceInfo;
     if (currentStatus === status && (!taskId || known === taskId)) return;
+    if (status === PROCESSING_EVENT.FINISH_PROCESS) this.rowJobs.finish();
     this.deviceInfo = { currentStatus: status as PROCESSING_EVENT, ...(taskId && { taskId }) };
   }
 
@@ -224,13 +229,26 @@ export class MachineExtension extends BaseExtension {
   }
 
   /** A refusal names the text that tells why. */
-  override async parseData({ isWalkBorder }: { isWalkBorder: boolean }): Promise<void> {
+  override async parseData(options: { isWalkBorder: boolean }): Promise<void> {
+    const { mode } = this.dataSource.getDeviceFormValues();
+    if (mode !== PROCESSING_MODE.BATCH_PROCESS_VARIABLES) return this.writeJob(options);
+    this.rowJobs.refresh();
+    const row = this.rowJobs.next;
+    if (!row) throw new JobRefused('v2_2.data_associate_data');
+    await this.contexts.appContext.batchTemplateService.withRow!(row.templateId, (canvas: QCanvas, ids: string[]) =>
+      this.writeJob(options, { canvas, ids }),
+    );
+    this.rowJobs.state.prepared = row.templateId;
+  }
+
+  private async writeJob({ isWalkBorder }: { isWalkBorder: boolean }, piece?: JobSource['piece']): Promise<void> {
     const { mode } = this.dataSource.getDeviceFormValues();
     const source = {
       ...{ contexts: this.contexts, dataSource: this.dataSource, folder: this.jobFolder },
       types: this.getProcessingTypes({ mode }),
       isCurved: mode in CURVED,
       leadInsOf: (id: string) => this.leadInsOf(id),
+      piece,
     };
     const workpiece = this.workpiece();
     const manifest = this.manifest();
@@ -351,6 +369,7 @@ export class MachineExtension extends BaseExtension {
       this.cancelSending = undefined;
       // Without the job's screens nobody could stop it from here: its owner presses the machine's button.
       if (isImportGcode) return;
+      this.rowJobs.begin();
       this.follow({ status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, taskId: this.currentTask, time: 0 });
       await this.machine!.command('start', quote(this.currentTask));
     } finally {
@@ -371,6 +390,20 @@ export class MachineExtension extends BaseExtension {
 
   override async cancelUploadGCode(): Promise<void> {
     this.cancelSending?.();
+  }
+
+  // ---- rows
+
+  get originBatchTemplateData(): Values[] {
+    return this.rowJobs.state.rows;
+  }
+  get batchTemplateStatus() {
+    return this.rowJobs.status;
+  }
+  skipBatchTemplate(order: number): void {
+    const { processing } = this.reactiveData;
+    processing.batchTemplateSkip = [...(processing.batchTemplateSkip ?? []), order];
+    this.rowJobs.pass(order);
   }
 
   // ---- running

@@ -7,9 +7,10 @@ import { createGuide } from './guide';
 
 const { LASER_PLANE, LASER_CYLINDER, CURVE_PROCESS, LASER_CONVEYOR_FEEDER, RELIEF_PROCESS, SCREEN_PRINT } =
   PROCESSING_MODE;
+const { BATCH_PROCESS_VARIABLES } = PROCESSING_MODE;
 const { area, acceleration, travelSpeed } = MACHINE_LIMITS.Marlo;
 
-const FLAT = [LASER_PLANE, LASER_CONVEYOR_FEEDER];
+const FLAT = [LASER_PLANE, LASER_CONVEYOR_FEEDER, BATCH_PROCESS_VARIABLES];
 const ROUND = [LASER_CYLINDER, CURVE_PROCESS];
 const material = { material: 0, thickness: null };
 /** A stronger head cuts faster, but nothing moves faster than this and still burns evenly. */
@@ -39,6 +40,10 @@ const marlo: Model = {
     { value: LASER_CYLINDER, label: 'ext.mode.cylinder', icon: 'mode-cylinder', image: 'CYLINDER_ROLLER' },
     // Nothing measures a surface yet.
     { value: CURVE_PROCESS, label: 'ext.mode.curve', icon: 'mode-curve', image: CURVE_PROCESS, isHidden: true },
+    {
+      ...{ value: BATCH_PROCESS_VARIABLES, label: 'v2_2.variables_included_batch' },
+      ...{ icon: 'app-batch-design', image: 'BATCH_PROCESS_VAR' },
+    },
     { value: LASER_CONVEYOR_FEEDER, label: 'ext.mode.conveyor', icon: 'mode-conveyor', image: LASER_CONVEYOR_FEEDER },
     { value: RELIEF_PROCESS, label: 'ext.mode.relief', icon: 'mode-relief', image: RELIEF_PROCESS },
     { value: SCREEN_PRINT, label: 'ext.mode.screen_print', icon: 'mode-screen-print', image: SCREEN_PRINT },
@@ -54,6 +59,7 @@ const marlo: Model = {
   elementFields: laserFields,
   deviceValues: {
     [LASER_PLANE]: { ...material, ...planningValues },
+    [BATCH_PROCESS_VARIABLES]: { ...material, ...planningValues },
     [LASER_CYLINDER]: { ...material, rotaryAttachmentType: 'roller', diameter: null, perimeter: null },
     [CURVE_PROCESS]: { ...material, curve: null },
     [LASER_CONVEYOR_FEEDER]: { ...material, ...planningValues },
@@ -62,6 +68,7 @@ const marlo: Model = {
   },
   deviceFields: {
     [LASER_PLANE]: planningFields,
+    [BATCH_PROCESS_VARIABLES]: planningFields,
     [LASER_CYLINDER]: ['catchMode'],
     [LASER_CONVEYOR_FEEDER]: planningFields,
   },

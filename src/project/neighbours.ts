@@ -163,6 +163,11 @@ export interface BatchTemplateSide {
   /** Steps of the table, while it is on the screen. */
   undoTable?(): void;
   redoTable?(): void;
+  /** Rows from which a piece can be made. */
+  getCompleteRows?(): { templateId: string; order: number }[];
+  /** Shows a row's piece on a hidden canvas to whoever works with it. */
+  withRow?<Result>(templateId: string, use: (canvas: QCanvas, ids: string[]) => Promise<Result>): Promise<Result>;
+  takeRowPicture?(templateId: string, side: number): Promise<HTMLCanvasElement | undefined>;
   transformVarList?(list: unknown[]): Record<string, unknown>;
   importSmartDisplays?(request: { canvas: QCanvas; varList: unknown; customDisplays: unknown }): Promise<{
     newVarList: unknown;

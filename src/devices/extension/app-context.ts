@@ -114,6 +114,9 @@ export class AppContext {
   get layerOrder() {
     return useEditorStore().layerOrder;
   }
+  get isBatchWizardOpen(): boolean {
+    return Boolean(neighbours.dialogs.batchTemplateVisible);
+  }
   get batchTemplateService() {
     return neighbours.batchTemplate;
   }

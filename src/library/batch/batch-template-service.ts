@@ -4,6 +4,7 @@ import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { useUnitData, type UnitData } from '@/project/canvas-view';
 import { QCanvasManager } from '@/project/canvases/registry';
+import { SerialQueue } from '@/recovery/serial-queue';
 import { DEFAULT_LAYER_COLOR, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import {
   importCurrentDisplays,
@@ -17,7 +18,7 @@ import { BatchTemplateData } from './data/batch-template-data';
 import { fileManagerInstance, inBackground } from './data/cell-files';
 import { resolveTable, type ResolvedCell, type ResolvedTable } from './data/resolve-table';
 import { readBatchData, takeBatchData, writeBatchData, type StoredBatch, type WriteOptions } from './data/stored-form';
-import type { SourceData } from './data/table';
+import type { BatchRow, SourceData } from './data/table';
 import { TABS, varSourceType, type IEntryType } from './names';
 
 /** True while the wizard is shown. */
@@ -77,6 +78,52 @@ export class BatchTemplateService {
   static async getProcessTableData(): Promise<ResolvedTable> {
     const rows = Object.entries(await this.getTableData());
     return Object.fromEntries(rows.filter(([, { data }]) => data.every(({ sourceData }) => sourceData)));
+  }
+
+  /** The same rows without their contents, which may be large. */
+  static getCompleteRows(): { templateId: string; order: number }[] {
+    const { varList = [], tableData } = this.batchTemplateData ?? {};
+    const isFull = (row: BatchRow) =>
+      varList.every(({ id }) => row.data.some(({ varID, value, isDeleted }) => varID === id && value && !isDeleted));
+    return [...(varList.length ? (tableData?.top ?? []) : [])].flatMap(([templateId, row], order) =>
+      isFull(row) ? { templateId, order } : [],
+    );
+  }
+
+  static readonly #pieces = new SerialQueue();
+
+  /**
+   * Puts the piece that a row makes onto a hidden canvas, where the template lies on its own. It is gone when `use` has
+   * ended. Its elements name the template's as `sourceId`.
+   */
+  static withRow<Result>(
+    templateId: string,
+    use: (canvas: QCanvas, ids: string[]) => Promise<Result>,
+  ): Promise<Result> {
+    return this.#pieces.push(async () => {
+      const data = this.batchTemplateData;
+      const varList = data ? await resolveTable(data, { rowId: templateId }) : {};
+      if (!varList[templateId]) throw new Error('The row isn’t there any more.');
+      const canvas = QCanvasManager.toolCanvas;
+      const originDisplays = QCanvasManager.canvas?.exportCanvasJSON() ?? [];
+      const imported = await importCurrentDisplays({ canvas, varList, originDisplays });
+      const [ids = []] = await replaceDisplays({ canvas, ...imported });
+      try {
+        canvas.clearSelected();
+        return await use(canvas, ids);
+      } finally {
+        if (ids.length) canvas.removeElements(ids);
+      }
+    });
+  }
+
+  static takeRowPicture(templateId: string, side: number): Promise<HTMLCanvasElement | undefined> {
+    const targetSize = { width: side, height: side };
+    return this.withRow(
+      templateId,
+      async (canvas, displayIds) =>
+        (await canvas.getSpecifiedDisplaysShotById({ displayIds, targetSize, cloneNew: true }))?.canvas,
+    );
   }
 
   // ---- the project's document

@@ -4,12 +4,12 @@ export class LastWish {
   #wanted: { task: () => Promise<void>; run: Promise<void> } | undefined;
 
   push(task: () => Promise<void>): Promise<void> {
-    if (!this.#running) return this.#start(task);
+    if (!this.#running && !this.#wanted) return this.#start(task);
     if (this.#wanted) {
       this.#wanted.task = task;
       return this.#wanted.run;
     }
-    const ended = this.#running.catch(() => {});
+    const ended = this.#running!.catch(() => {});
     const wanted = { task, run: ended.then(() => this.#next()) };
     this.#wanted = wanted;
     return wanted.run;

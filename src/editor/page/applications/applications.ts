@@ -7,6 +7,7 @@ import { getKVXConfig, type ApplicationFeatures } from '@/platform/services/appl
 import { hasOnlineServices } from '@/platform/services/service-settings';
 import { elementValues, ExtraApp, neighbours, useBitmapStore, useEditorStore, useEmbedPageNewStore } from '@/project';
 import { features } from '@/project/feature';
+import { batchFillState, hasBatchFill, openBatchFill } from './batch-fill';
 import { t, type TextKey } from '@/texts';
 import type { IconName } from '@/ui/icons';
 
@@ -16,6 +17,8 @@ export interface Application {
   app?: Exclude<ExtraApp, ''>;
   title: TextKey;
   tips: TextKey;
+  /** How it works just now. */
+  state?(): TextKey;
   icon: IconName;
   hidden?(): boolean;
   disabled?(): boolean;
@@ -24,7 +27,8 @@ export interface Application {
   /** What is missing before the tool can open. */
   lacks?(): TextKey | undefined;
   prepare?(): void;
-  open?(): void;
+  /** False: it couldn't open. */
+  open?(): unknown;
 }
 
 const selected = () => useEditorStore().selected.data;
@@ -106,6 +110,15 @@ const all: Application[] = [
     title: 'editor.v1_0.smart_nesting',
     tips: 'editor.v1_0.algorithms_optimize_material',
     icon: 'app-nesting',
+  },
+  {
+    key: 'extract',
+    title: 'editor.operation.shape_match',
+    tips: 'editor.operation.shape_match_desc',
+    state: batchFillState,
+    icon: 'app-batch-fill',
+    hidden: () => !hasBatchFill(),
+    open: openBatchFill,
   },
   {
     key: 'measure',

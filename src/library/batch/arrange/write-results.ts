@@ -3,6 +3,7 @@ import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { neighbours, useEditorStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
+import { DATA_SOURCE_EVENTS } from '@/protocol/processing';
 import { BatchTemplatePreview } from '../canvas/preview-canvases';
 import type { BatchTemplateData } from '../data/batch-template-data';
 import { ECanvasType, type BatchCanvasItem } from '../names';
@@ -31,6 +32,7 @@ function copySettings(from: string, to: string, records: readonly ElementRecord[
   dataSource.setCanvasData?.(to, { ...cloneDeep({ ...source, displays: {} }) });
   const displayJSONs = records.map(({ id, type, isFill, sourceId }) => ({ id, type, isFill, sourceId }));
   dataSource.setDisplays?.({ sourceCanvasId: from, targetCanvasId: to, displayJSONs });
+  dataSource.emit?.(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA);
 }
 
 /** Puts the results beside the template, or on canvases of their own. */

@@ -52,6 +52,8 @@ export interface ResolveOptions {
   /** Drawings as elements, ready to be loaded; otherwise as texts. */
   svgAsElement?: boolean;
   fromCache?: boolean;
+  /** Only this row. */
+  rowId?: string;
 }
 
 async function readSource(cell: BatchCell, { svgAsElement, fromCache }: ResolveOptions): Promise<SourceData | null> {
@@ -86,13 +88,14 @@ async function resolveCell(cell: BatchCell, variable: BatchVariable, options: Re
 /** The table with all contents, one after another: together they may be large. */
 export async function resolveTable(
   data: BatchTemplateData,
-  { svgAsElement = true, fromCache = true }: ResolveOptions = {},
+  { svgAsElement = true, fromCache = true, rowId: wanted }: ResolveOptions = {},
 ): Promise<ResolvedTable> {
   const { varList } = data;
   const table = data.tableData.top;
   const resolved: ResolvedTable = {};
   if (!varList.length || !table) return resolved;
   for (const [order, [rowId, row]] of [...table].entries()) {
+    if (wanted !== undefined && rowId !== wanted) continue;
     const cells: ResolvedCell[] = [];
     for (const cell of row.data) {
       const variable = varList.find(({ id }) => id === cell.varID);
