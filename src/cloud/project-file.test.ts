@@ -1,0 +1,85 @@
+// @vitest-environment happy-dom
+// @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
+import { files } from '@/project/testing/fake-host';
+import '@/project/testing/database';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { startOnline } from '@/cloud/testing/online';
+import { stringifyObject } from '@/platform/files/map-json';
+import { getLocalUToken } from '@/platform/services/environment';
+import { openEditor, rectangle } from '@/project/testing/open-editor';
+import { readProjectFile, UNREADABLE_FILE, uploadProjectFile } from './project-file';
+
+let online: Awaited<ReturnType<typeof startOnline>>;
+const account = () => ({ uid: online.userInfo.uid, token: getLocalUToken() });
+beforeAll(async () => {
+  online = await startOnline();
+  await openEditor();
+  online.signIn();
+});
+afterAll(() => online.stop());
+beforeEach(() => {
+  files.clear();
+  online.simulator.faults.clear();
+  online.cloud.projects.clear();
+});
+
+const long = (sign: string) => btoa(sign.repeat(20_000));
+const parameters = { mode: 'LASER_PLANE', data: { speed: 7 }, displays: new Map([['a', { power: 3 }]]) };
+const plan = {
+  canvasId: 'c1',
+  canvas: [
+    {
+      ...{ id: 'c1', title: 'Front', layerData: {}, groupData: {}, extendInfo: { version: '1' } },
+      displays: [
+        rectangle('a'),
+        rectangle('p', { type: 'BITMAP', base64: `data:image/webp;base64,${long('p')}` }),
+        rectangle('ink', {
+          type: 'BITMAP',
+          base64: 'data:image/png;base64,QUJD',
+          extraChannels: { id: 'x', white: [1, 2] },
+        }),
+        rectangle('path', { type: 'PATH', dPath: `M0 0${'L5 5'.repeat(5000)}` }),
+      ],
+      batchData: {
+        varList: [{ id: 'v' }],
+        importData: { table: { data: [{ resourceId: 'r1', sourceData: { svg: `<svg>${long('s')}</svg>` } }] } },
+      },
+    },
+  ],
+  ...{
+    extId: 'F1',
+    version: '2.5.0',
+    created: 5,
+    later: { kept: true },
+    cover: `data:image/png;base64,${btoa('cover')}`,
+  },
+  device: { id: 'F1', power: 10, data: new Map([['c1', parameters]]), materialList: [{ id: 3 }], materialTypeList: [] },
+};
+const file = new File([stringifyObject(plan)], 'Plan.kvx');
+
+it('gives back as a file what was uploaded from one: pictures, paths, ink, tables and parameters', async () => {
+  await uploadProjectFile(file, account());
+  const [stored] = [...online.cloud.projects.values()];
+  expect(stored!.project).toMatchObject({ name: 'Plan', coverImage: expect.stringMatching(/^http/) });
+  const text = JSON.stringify(stored);
+  expect(text.length).toBeLessThan(10_000);
+  expect(text).not.toContain(`"${stored!.project.id}/`);
+  expect([...files.keys()].filter(name => name.endsWith('.akvx'))).toEqual([]);
+
+  const again = JSON.parse(await readProjectFile(stored!.cloudProjectId));
+  const { canvas, extId, device, created, later, cover } = JSON.parse(stringifyObject(plan));
+  expect(again).toMatchObject({ canvas, extId, device, created, later, cover });
+});
+
+it('writes no file with a part that can not be had', async () => {
+  await uploadProjectFile(file, account());
+  const [stored] = [...online.cloud.projects.keys()];
+  online.simulator.faults.add({ family: 'storage', name: 'failing', every: 3 });
+  await expect(readProjectFile(stored!)).rejects.toThrow();
+});
+
+it('sends no file that is no project', async () => {
+  const other = new File(['{"a":1}'], 'a.kvx');
+  await expect(uploadProjectFile(other, account())).rejects.toMatchObject({ code: UNREADABLE_FILE });
+  expect(online.cloud.projects.size).toBe(0);
+});
