@@ -13,6 +13,7 @@ import { resetProjectStatus } from './leave-cloud';
 type Notice = Omit<SyncError, 'renderInfo'> & { message: TextKey | ''; link?: [label: TextKey, open: () => void] };
 
 const sync = () => useCloudSyncQueueStore();
+const logIn = () => void checkLogin().catch(() => undefined);
 const showAccountError = () => void (sync().showLoginAccountError = true);
 
 const SERVICE_FAILURES: Record<number, Omit<Notice, 'code' | 'type'> & { type?: SyncError['type'] }> = {
@@ -20,7 +21,10 @@ const SERVICE_FAILURES: Record<number, Omit<Notice, 'code' | 'type'> & { type?: 
   [HTTP_ERROR_CODE.DB_CONNECT_ERROR]: { message: 'editor.v1_0.unknown_error_please_2' },
   [HTTP_ERROR_CODE.DB_RUN_ERROR]: { message: 'editor.v1_0.unknown_error_please_3' },
   [HTTP_ERROR_CODE.PARAM_ERROR]: { message: 'editor.v1_0.unknown_error_please_4' },
-  [HTTP_ERROR_CODE.UTOKEN_INVALID]: { message: 'editor.v1_0.login_session_expired' },
+  [HTTP_ERROR_CODE.UTOKEN_INVALID]: {
+    message: 'editor.v1_0.login_session_expired',
+    link: ['editor.v1_0.log_in', logIn],
+  },
   [HTTP_ERROR_CODE.SPACE_FULL]: {
     message: 'editor.v1_0.unable_to_upload',
     type: 'error',
@@ -88,7 +92,6 @@ export function handleSyncBeforeErrorTips(status: SyncCheckStatus, isManual = tr
   const { OFFLINE, NOT_LOGIN, USER_INFO_ERROR } = SyncCheckStatus;
   if (status === OFFLINE) refuse({ code: CUSTOM_ERROR_CODE.OFFLINE, message: 'editor.v1_0.current_network_not' });
   else if (status === NOT_LOGIN) {
-    const logIn = () => void checkLogin().catch(() => undefined);
     // The login pages say it themselves.
     if (isManual) told = CUSTOM_ERROR_CODE.NOT_LOGIN;
     refuse(

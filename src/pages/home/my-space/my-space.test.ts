@@ -1,0 +1,52 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, expect, it, vi } from 'vitest';
+import * as service from '@/cloud/cloud-projects';
+import { useMySpaceStore } from './my-space-store';
+import { toFileSize, toSpaceSize } from './sizes';
+
+vi.mock('@/cloud/cloud-projects');
+const COUNT = 45;
+const pageOf = (current: number, pageSize: number) => ({
+  list: Array.from({ length: COUNT }, (_, id) => ({ cloudProjectId: id }))
+    .slice((current - 1) * pageSize)
+    .slice(0, pageSize),
+  totalCount: COUNT,
+});
+
+beforeEach(() => {
+  setActivePinia(createPinia());
+  vi.mocked(service.getCloudProjectList).mockReset();
+  vi.mocked(service.getCloudProjectList).mockImplementation(async ({ current, pageSize }) => pageOf(current, pageSize));
+  vi.mocked(service.getCloudPersonalSpaceDetails).mockResolvedValue({ totalSize: 1, usedSize: 1 });
+  const files = [{ id: 1 }, { id: 2 }];
+  vi.mocked(service.fetchCloudFileInfo).mockResolvedValue({ code: 0, data: { list: files } });
+  vi.mocked(service.getOldCloudIds).mockResolvedValue(['2']);
+});
+
+it('goes on page by page, and ends with the older files that have not moved', async () => {
+  const space = useMySpaceStore();
+  await space.triggerRefresh();
+  expect(space.entries).toHaveLength(20);
+  await space.loadMore();
+  await space.loadMore();
+  await vi.waitFor(() => expect(space.entries.map(({ key }) => key).slice(-2)).toEqual(['44', 'old-1']));
+  await space.loadMore();
+  expect(service.getCloudProjectList).toHaveBeenCalledTimes(3);
+});
+
+it('makes one refresh of several wishes, and forgets who has signed out', async () => {
+  const space = useMySpaceStore();
+  const first = space.triggerRefresh();
+  await Promise.all([first, space.triggerRefresh(), space.triggerRefresh()]);
+  expect(service.getCloudProjectList).toHaveBeenCalledTimes(2);
+  const late = space.triggerRefresh();
+  space.reset();
+  await late;
+  expect(space.entries).toEqual([]);
+});
+
+it('writes sizes for cards and for the meter', () => {
+  expect([512, 1048576, 1.5 * 1048576].map(toFileSize)).toEqual(['0.5KB', '1024KB', '1.5M']);
+  expect([toSpaceSize(1536, 1), toSpaceSize(100 * 1048576, 0), toSpaceSize(0, 1)]).toEqual(['1.5KB', '100MB', '0KB']);
+});
