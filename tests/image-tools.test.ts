@@ -34,7 +34,7 @@ const press = (name: string) =>
     () =>
       run<boolean>(`(() => {
         const all = [...document.querySelectorAll('button')].filter(one => one.offsetParent && !one.disabled);
-        const found = all.find(one => [one.id, one.innerText.trim(), one.ariaLabel].includes(${JSON.stringify(name)}));
+        const found = all.find(one => one.id === ${JSON.stringify(name)} || one.innerText.trim() === ${JSON.stringify(name)});
         found?.click();
         return Boolean(found);
       })()`),
@@ -143,7 +143,9 @@ it('shows a picture through an effect, in one step, and sets how strong it is', 
     run<string>(`(({ filterList, filterAttrsMap }) => [...filterList, filterAttrsMap.emboss.strength].join(' '))(
       QCanvasManager.canvas.getInteractiveElements()[0])`);
   await press('filter');
-  await press('Embossment');
+  const tile = `document.querySelector('.picture-tile[data-value=emboss]')`;
+  await waitFor(() => run(`Boolean(${tile})`), 'the effects');
+  await run(`${tile}.click()`);
   await waitFor(async () => (await effect()) === 'emboss 5', 'the effect');
   const strength = `document.querySelector('.edit-panel .x-slider__number input')`;
   await waitFor(() => run(`Boolean(${strength})`), 'its strength');
