@@ -5,6 +5,8 @@ import { isNetworkMachine, machineAddress } from './sending';
 
 /** Below the data folder. */
 const FOLDER = 'camera';
+/** Longer than anybody works on one canvas, in milliseconds. */
+const KEPT = 7 * 24 * 60 * 60 * 1000;
 /** The application closes the notice of this name as soon as it knows the material, or gives up. */
 const NOTICE = 'material_identity_loading_key';
 
@@ -38,6 +40,15 @@ export class Camera {
     return isNetworkMachine(ip) && ip !== '0.0.0.0' ? machineAddress(ip) : undefined;
   }
 
+  /** Tabs that were closed have left theirs. */
+  private async forgetOldPhotos(): Promise<void> {
+    const { fileHelper, appDataPath } = this.contexts.deviceContext;
+    const old = fileHelper
+      .getCacheFiles(FOLDER)
+      .filter((name: string) => Date.now() - Number.parseInt(name, 10) > KEPT);
+    await Promise.all(old.map((name: string) => fileHelper.remove(`${appDataPath}/${FOLDER}/${name}`)));
+  }
+
   /** Gives the full path of the new picture. */
   async takePhoto(): Promise<string> {
     const { fs, fileHelper, appDataPath } = this.contexts.deviceContext;
@@ -45,8 +56,9 @@ export class Camera {
     if (!address) throw new Error('ext.camera.needs_network');
     const folder = `${appDataPath}/${FOLDER}`;
     await fs.ensureDir(folder);
+    if (!this.photo) await this.forgetOldPhotos();
     // A name of its own: a page doesn't load the same address twice, and another tab may look at the last one.
-    const path = `${folder}/${crypto.randomUUID()}.jpg`;
+    const path = `${folder}/${Date.now()}-${crypto.randomUUID()}.jpg`;
     await fileHelper.download(address + PATHS.photo, path);
     const last = this.photo;
     this.photo = path;
@@ -57,9 +69,10 @@ export class Camera {
   /** Shows the bed below the drawing. */
   async refreshBackground(instanceId: string): Promise<void> {
     const { appContext, deviceContext } = this.contexts;
+    // Another canvas may be shown by the time the picture is there.
+    const { canvasId } = appContext;
     const path = await this.takePhoto();
     const url = deviceContext.makeFilePath(path);
-    const { canvasId } = appContext;
     appContext.updateBackImg({ img: await loadImage(url), url }, true, instanceId, canvasId);
   }
 
