@@ -4,7 +4,6 @@ import { captureMessage } from '@/platform/analytics/error-reports';
 import { autoUpdater } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
-import { useSettingsLocal } from '@/platform/settings';
 import { postMessageToMain } from '@/platform/view-messages';
 import {
   type AutoUpdaterStatus,
@@ -14,7 +13,6 @@ import {
   type UpdateOrigin,
   type UpdateRequest,
 } from '@/protocol/application-update';
-import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import { MAIN_PROCESS_EVENT, MESSAGE_VIEW_EVENT } from '@/protocol/view-events';
 import { t } from '@/texts';
 import type { TextKey } from '@/texts/text-keys';
@@ -41,7 +39,6 @@ export class AutoUpdaterService implements ApplicationUpdates {
   private isInBackground = false;
   private retryCount = 0;
   private resetTimer: ReturnType<typeof setTimeout> | undefined;
-  private readonly autoDlPackage = useSettingsLocal(SETTING_CACHE_KEYS.SettingAutoDlUpdatePkg);
 
   private get store() {
     return useSettingsStore();
@@ -64,14 +61,14 @@ export class AutoUpdaterService implements ApplicationUpdates {
   /** The first one is passed over: it may come by itself at a later start. */
   private handleSilentUpdate(): void {
     this.currentUpdateMethod = 'silent';
-    if (this.autoDlPackage.value) return this.startAutoDownload();
+    if (this.store.autoDlPackage) return this.startAutoDownload();
     if (localStorage.getItem(FIRST_CHECK_SILENT) === null) localStorage.setItem(FIRST_CHECK_SILENT, 'true');
     else this.store.changeSoftwareUpdateVisible(true, true);
   }
 
   private offer(method: UpdateMethod): void {
     this.currentUpdateMethod = method;
-    const fetches = this.autoDlPackage.value;
+    const fetches = this.store.autoDlPackage;
     this.store.changeSoftwareUpdateVisible(!fetches, true);
     if (fetches) this.startAutoDownload();
     else if (method === 'recommend') gtmDialogShow({ name: 'noDownloadUpdate' });
@@ -81,7 +78,7 @@ export class AutoUpdaterService implements ApplicationUpdates {
     const { softUpdateData: offer } = this.store;
     return {
       version: offer?.latestVersion ?? '',
-      autoDlPackage: this.autoDlPackage.value,
+      autoDlPackage: this.store.autoDlPackage,
       available: offer?.shouldUpdate ?? false,
       isForceUpdate: offer?.forceUpdate ?? false,
       isHotMode: offer?.isHotMode ?? false,
@@ -142,7 +139,7 @@ export class AutoUpdaterService implements ApplicationUpdates {
     this.reach(UpdaterStep.Success, status);
     if (!this.alreadyCheckedUpdated && this.currentUpdateMethod !== 'silent') {
       this.store.changeSoftwareUpdateVisible(true, true);
-      if (this.currentUpdateMethod === 'recommend' && this.autoDlPackage.value)
+      if (this.currentUpdateMethod === 'recommend' && this.store.autoDlPackage)
         gtmDialogShow({ name: 'downloadUpdate' });
     }
     this.tellResult();
