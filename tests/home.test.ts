@@ -47,15 +47,17 @@ it('gives a badge for a finished training', async () => {
   await waitFor(() => training.evaluate(() => Boolean(document.querySelector('button'))), 'the training');
   await training.evaluate(() => document.querySelector('button')!.click());
   await see('.user-badges .is-learned');
-  await home.evaluate(() => document.querySelector<HTMLElement>('.embed-page__group:last-child button:last-child')!.click());
+  await home.evaluate(() =>
+    document.querySelector<HTMLElement>('.embed-page__group:last-child button:last-child')!.click(),
+  );
   await waitFor(async () => !(await has('.embed-page iframe')), 'the home page');
 });
 
 it('opens a shared design as a project', async () => {
   await see('.design-card');
-  await click('.design-card:nth-child(2) .design-card__more');
-  await see('.design-card__menu');
-  await click('.design-card__menu button:last-child');
+  await click('.design-card:nth-child(2) .card-menu__more');
+  await see('.card-menu__list');
+  await click('.card-menu__list button:last-child');
   const project = await waitFor(() => app.projects()[0], 'the project', 30_000);
   const count = () =>
     project.evaluate(() => (globalThis as any).QCanvasManager?.canvas?.getInteractiveElements().length as number);

@@ -18,10 +18,10 @@ const sees = (wanted: string, limit?: number) =>
 const unread = () => bar.evaluate(() => document.querySelector<HTMLElement>('#messageCenterButton')!.innerText.trim());
 const click = (frame: Frame, selector: string) =>
   frame.evaluate(wanted => document.querySelector<HTMLElement>(wanted)!.click(), selector);
-/** As the tab bar tells all views who has signed in. */
+/** As a web page does that has the user's token. */
 const signIn = (ut: string) =>
   bar.evaluate(
-    token => HxApi.postMessageToAllView({ eventName: 'LoginResult', data: { ut: token, userInfo: {} } }),
+    token => HxApi.postMessageToMain('COMMON_VIEW:Login', { from: 'qarro-passport-web', data: { ut: token } }),
     ut,
   );
 const reaches = (x: number, y: number) =>
@@ -65,7 +65,7 @@ it('shows a published message within a second, lets it be read, and gives it to 
   await waitFor(() => services.messages.isReadBy(uuid, uid), 'the service to know');
   await waitFor(async () => (await unread()) === '', 'no unread number');
 
-  await bar.evaluate(() => HxApi.postMessageToAllView({ eventName: 'LogoutResult' }));
+  await bar.evaluate(() => HxApi.postMessageToMain('COMMON_VIEW:Logout', { origin: '' }));
   await waitFor(async () => !(await text()).includes('A lamp for Ann'), 'the message to go');
   await app.page.keyboard.press('Escape');
   await waitFor(async () => (await reaches(1300, 300)) === 'home', 'the home page');

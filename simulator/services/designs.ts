@@ -134,5 +134,5 @@ export const toBanner = (
 ): string => `<svg xmlns="http://www.w3.org/2000/svg"
  viewBox="0 0 1140 180"><defs><linearGradient id="g"><stop stop-color="#1e3b2c"/><stop offset="1" stop-color="#42735a"/>
 </linearGradient></defs><rect width="1140" height="180" fill="url(#g)"/><g fill="#fff" font-family="Inter, system-ui, sans-serif">
-<text x="48" y="78" font-size="28" font-weight="600">${title}</text><text x="48" y="108" font-size="14">${text}</text></g>
-${shown.map(({ paths }, index) => `<path transform="translate(${680 + index * 140} 32) scale(1.15)" fill="#ffe6b0" fill-rule="evenodd" d="${paths.join('')}"/>`).join('')}</svg>`;
+<text x="124" y="78" font-size="28" font-weight="600">${title}</text><text x="124" y="108" font-size="14">${text}</text></g>
+${shown.map(({ paths }, index) => `<path transform="translate(${620 + index * 130} 32) scale(1.15)" fill="#ffe6b0" fill-rule="evenodd" d="${paths.join('')}"/>`).join('')}</svg>`;
