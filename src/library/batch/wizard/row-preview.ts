@@ -2,7 +2,7 @@ import { logger } from '@/platform/logger';
 import { BatchTemplateService } from '../batch-template-service';
 import type { BatchTemplateData } from '../data/batch-template-data';
 import { measureContent, readDrawing } from '../data/contents';
-import { takePictures } from '../data/pictures';
+import { takeLargePicture } from '../data/pictures';
 import type { ResolvedCell } from '../data/resolve-table';
 import type { BatchCell, SourceData } from '../data/table';
 import { LastWish } from '../last-wish';
@@ -16,9 +16,8 @@ async function readSource({ type, value, currentFile, orgWidth, orgHeight }: Bat
     const { source, contentWidth, contentHeight } = await readDrawing(currentFile);
     return { svg: source, imgSize: { width: contentWidth, height: contentHeight } };
   }
-  const { large } = await takePictures(currentFile, true);
   const imgSize = orgWidth && orgHeight ? { width: orgWidth, height: orgHeight } : await measureContent(currentFile);
-  return { base64: large, imgSize };
+  return { base64: await takeLargePicture(currentFile), imgSize };
 }
 
 /** Shows a row on the template. Only what differs from the row before is touched; of many rows the last one counts. */
