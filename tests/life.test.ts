@@ -144,11 +144,13 @@ describe('one running application', () => {
   it('shares page storage and databases between views', async () => {
     const [home, bar] = [await app.view('home'), await app.view('common')];
     await bar.evaluate(() => {
-      window.addEventListener('storage', ({ key, newValue }) => Object.assign(window, { heard: [key, newValue] }));
+      // Other pages write, too.
+      const hear = ({ key, newValue }: StorageEvent) => key === 'unit' && Object.assign(window, { heard: newValue });
+      window.addEventListener('storage', hear);
     });
     await home.evaluate(() => localStorage.setItem('unit', 'inch'));
-    const heard = await waitFor(() => bar.evaluate(() => (window as { heard?: string[] }).heard), 'the storage event');
-    expect(heard).toEqual(['unit', 'inch']);
+    const heard = await waitFor(() => bar.evaluate(() => (window as { heard?: string }).heard), 'the storage event');
+    expect(heard).toBe('inch');
     expect(await bar.evaluate(() => localStorage.getItem('unit'))).toBe('inch');
   });
 
