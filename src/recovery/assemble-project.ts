@@ -14,7 +14,6 @@ export interface AssembleOptions {
   stableLocal?: boolean;
   /** Rejects when anything can't be had; otherwise it keeps its address. */
   isWhole?: boolean;
-  setToExtraChannelsMap?: (id: string, reference: string) => void;
 }
 
 const toMapForm = (value: [string, any][]) => ({ dataType: 'Map', value });
@@ -45,7 +44,6 @@ class ResourceReader {
     if (isRemoteResource(reference))
       await this.#attempt(id, async () => {
         record.extraChannels = await fetchJsonObject(reference);
-        if (record.extraChannels?.id) this.options.setToExtraChannelsMap?.(record.extraChannels.id, reference);
       });
     return record;
   }

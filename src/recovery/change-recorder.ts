@@ -1,17 +1,16 @@
 import { defineStore } from 'pinia';
-import { computed, ref, shallowReactive } from 'vue';
+import { ref, shallowReactive } from 'vue';
 import type { ElementRecord } from '@/canvas/model/record';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { useAssetsStorage } from './assets-storage';
 import { useCanvasStorage } from './canvas-storage';
-import { logCloud, type Row } from './cloud-database';
-import { CloudFileParser, type AssetEntry } from './cloud-file-parser';
+import { logCloud } from './cloud-database';
+import { CloudFileParser } from './cloud-file-parser';
 import type { MergedChanges } from './merge-changes';
 import { ActionSyncCloudHelper } from './pending-tasks';
 import { projectSource } from './project-source';
 import { useDeviceStorage } from './project-storage';
 import { SerialQueue } from './serial-queue';
-import { useCloudSyncQueueStore } from './sync-queue-store';
 import { markCopy } from './unsaved-mark';
 
 export const CloudSyncActionType = {
@@ -50,7 +49,6 @@ WorkerManager.provide({
 export const useCloudStorageActionStore = defineStore('cloudStorageAction', () => {
   const replaceToDefaultFont = ref(false);
   const resUploadPendingQueue = shallowReactive(new Map<string, number>());
-  const extraChannelsMap = shallowReactive(new Map<string, string>());
   const writes = new SerialQueue();
 
   /** Canvases to write, with and without an item for the cloud. */
@@ -189,8 +187,7 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
   }
 
   return {
-    ...{ replaceToDefaultFont, resUploadPendingQueue, extraChannelsMap, flush, stop, noteUnsaved, noteSaved },
-    isCloudProject: computed(() => Boolean(useCloudSyncQueueStore().cloudProjectId)),
+    ...{ replaceToDefaultFont, resUploadPendingQueue, flush, stop, noteUnsaved, noteSaved },
 
     recordDisplayAddAction(added: { id: string; data: readonly ElementRecord[] } & ChangeOptions): void {
       const { id, data, fromProjectInit = false, formHistory = false } = added;
@@ -223,18 +220,6 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
     recordBatchUpdateAction: (id: string): void =>
       record(CloudSyncActionType.BATCH_TEMP_CHANGED, { action: 'update', data: { id, batchData: {} } }),
 
-    async getCanvasAsset(canvasId: string): Promise<Row | undefined> {
-      return (await useAssetsStorage().handleGetAssetsData([canvasId]))?.[0];
-    },
-    getDisplayAssetInfo: (asset: Row | null | undefined, id: string): AssetEntry | null =>
-      asset?.displays?.find((entry: AssetEntry) => entry.id === id) ?? null,
-    replaceExtraChannels<Given extends ElementRecord | ElementRecord[]>(given: Given): Given {
-      for (const element of [given].flat() as ElementRecord[]) {
-        const known = extraChannelsMap.get(element.extraChannels?.id);
-        if (known) element.extraChannels = known;
-      }
-      return given;
-    },
     /** False while a picture or path of a canvas is still being written. */
     isAllCanvasResourceUpdReady: (): boolean => resUploadPendingQueue.size === 0,
   };

@@ -1,17 +1,11 @@
-import { logCloud, type Row } from './cloud-database';
+import type { AssetEntry } from './cloud-file-parser';
 
 /** Bytes of the value as the service gets it. */
 export function calculateProjectSize(value: unknown): number {
-  try {
-    return new TextEncoder().encode(JSON.stringify(value)).length;
-  } catch (error) {
-    logCloud('error', 'Failed to calculate project data size', { error, method: 'calculateProjectSize' });
-    return 0;
-  }
+  return new TextEncoder().encode(JSON.stringify(value)).length;
 }
 
-export function calculateAssetsSize(list: unknown): number {
-  if (!Array.isArray(list)) return 0;
-  const entries = (list as Row[]).flatMap(({ displays }) => Object.values<Row>(displays ?? {}));
-  return entries.reduce((sum, { size }) => sum + (Number(size) || 0), 0);
+/** Bytes of what the records of all canvases name in the storage. */
+export function calculateAssetsSize(list: readonly { displays?: readonly AssetEntry[] }[]): number {
+  return list.flatMap(({ displays = [] }) => displays).reduce((sum, { size }) => sum + (Number(size) || 0), 0);
 }

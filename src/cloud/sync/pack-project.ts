@@ -1,4 +1,5 @@
 import type { AssetEntry, CloudProjectData } from '@/recovery/cloud-file-parser';
+import { calculateAssetsSize, calculateProjectSize } from '@/recovery/project-size';
 import {
   BATCH_PREFIX,
   batchCellsOf,
@@ -156,8 +157,6 @@ const toAsset = (id: string, name: string, { url, size, contentType }: SentCopy)
   ...{ id, name, format: contentType, size, url },
 });
 
-const sizeOf = (value: unknown) => new TextEncoder().encode(JSON.stringify(value)).length;
-
 async function compress(value: unknown): Promise<Uint8Array<ArrayBuffer>> {
   const stream = new Blob([JSON.stringify(value)]).stream().pipeThrough(new CompressionStream('gzip'));
   return new Uint8Array(await new Response(stream).arrayBuffer());
@@ -189,9 +188,8 @@ export async function packProject(request: PackRequest): Promise<PackAnswer> {
 
   const processingParamsList = listed.flatMap(({ id }) => parameters.get(id) ?? []);
   const whole = { project: rows.project, canvasList, processingParamsList };
-  const resources = assetsList.flatMap(({ displays }) => displays as AssetEntry[]);
-  const size =
-    sizeOf(whole) + resources.reduce((sum, entry) => sum + entry.size, 0) + (Number(rows.project.coverImageSize) || 0);
+  const coverSize = Number(rows.project.coverImageSize) || 0;
+  const size = calculateProjectSize(whole) + calculateAssetsSize(assetsList) + coverSize;
   const project = { ...rows.project, ...more, size };
 
   const state = await describeProject(whole);

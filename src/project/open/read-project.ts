@@ -4,7 +4,6 @@ import { AppUpdateRequired } from '@/platform/versions';
 import { compareVersion } from '@/protocol/versions';
 import { FileType } from '@/protocol/view-events';
 import { CacheProjectManager } from '@/recovery/cache-project-manager';
-import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { CloudFileParser } from '@/recovery/cloud-file-parser';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
@@ -51,12 +50,8 @@ function toRecoveredName(stored: string, isMarked: boolean): string {
 async function readRecovered(projectId: string): Promise<ProjectDocument | undefined> {
   const records = await useProjectStorage().handleGetRecoveryProjectData();
   if (!records) return undefined;
-  const { extraChannelsMap } = useCloudStorageActionStore();
   const project = { ...records.project, id: projectId };
-  const { parseData } = await CloudFileParser.assemble(
-    { ...records, project },
-    { setToExtraChannelsMap: (id, reference) => extraChannelsMap.set(id, reference) },
-  );
+  const { parseData } = await CloudFileParser.assemble({ ...records, project });
   // The history of the file goes on.
   noteDocument(parseData as ProjectDocument);
   const { cloudProjectId, name } = records.project;
@@ -68,9 +63,7 @@ async function readRecovered(projectId: string): Promise<ProjectDocument | undef
 async function readCloudProject(cloudProjectId: string): Promise<ProjectDocument | undefined> {
   const details = await neighbours.cloud.getCloudProjectDetail?.(cloudProjectId);
   if (!details) return undefined;
-  const { extraChannelsMap } = useCloudStorageActionStore();
-  const setToExtraChannelsMap = (id: string, reference: string) => extraChannelsMap.set(id, reference);
-  const { parseData } = await CloudFileParser.assemble(details, { setToExtraChannelsMap });
+  const { parseData } = await CloudFileParser.assemble(details);
   noteDocument(parseData as ProjectDocument);
   return CloudFileParser.convertKVXDataToMap(parseData as ProjectDocument);
 }
