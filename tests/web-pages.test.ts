@@ -1,0 +1,68 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { Reply, ServiceSimulator } from '../simulator/services/server';
+import { App, waitFor } from './app';
+
+const PATIENCE = 120_000;
+const PICTURE =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAIAAAACCAIAAAD91JpzAAAAEElEQVR4nGP4z8AARAwQCgAf7gP9i18U1AAAAABJRU5ErkJggg==';
+
+const simulator = new ServiceSimulator();
+const folder = mkdtempSync(join(tmpdir(), 'loomwork-pages-'));
+let app: App;
+
+/** A site of designs that asks for a picture as soon as it is shown, and a page of the assistant. */
+beforeAll(async () => {
+  const command = JSON.stringify({ type: 'webCommandOpenImage', name: 'Dot', payload: { url: PICTURE } });
+  await simulator
+    .on('GET', '/designs', () => new Reply(`<script>parent.postMessage(${command}, '*')</script>`, 'text/html'))
+    .on('GET', '/assistant', () => new Reply('<h1>Ask me</h1>', 'text/html'))
+    .on('GET', '/efficacy/v1/data/type/kvx_ext_application/items', () => [{ code: 'AIDORA' }])
+    .listen();
+  const { environments, ...settings } = simulator.settings;
+  const production = { ...environments!.production, assistant: `${simulator.address}/assistant?from=app` };
+  process.env.LOOMWORK_SERVICES = join(folder, 'services.json');
+  writeFileSync(process.env.LOOMWORK_SERVICES, JSON.stringify({ ...settings, environments: { production } }));
+  app = await App.start();
+  await app.launched();
+}, PATIENCE);
+afterAll(async () => {
+  delete process.env.LOOMWORK_SERVICES;
+  await app?.close();
+  await simulator.close();
+  rmSync(folder, { recursive: true });
+});
+
+const frameAt = (path: string) => app.page.frames().find(frame => frame.url().includes(path));
+
+it('opens what a web page in a tab asks for in a project', { timeout: 200_000 }, async () => {
+  const home = await app.view('home');
+  const query = `?${new URLSearchParams({ u: `${simulator.address}/designs` })}`;
+  await home.evaluate(
+    wanted => HxApi.postMessageToMain('COMMON_VIEW:PrepareAddEmbedTab', { pageKey: 'embedPage', query: wanted }),
+    query,
+  );
+  const project = await waitFor(() => app.projects().find(frame => !frame.url().includes('embed-page')), 'the project', PATIENCE);
+  const hasPicture = () => {
+    const { canvas } = (globalThis as any).QCanvasManager ?? {};
+    return canvas?.viewport.getInteractiveElements().some(({ type }: { type: string }) => type === 'BITMAP');
+  };
+  await waitFor(() => project.evaluate(hasPicture).catch(() => false), 'the picture', PATIENCE);
+});
+
+it('shows and hides the assistant, which knows the user’s language', async () => {
+  const bar = await app.view('common');
+  const press = () => bar.evaluate(() => document.querySelector<HTMLElement>('#assistantButton')!.click());
+  await waitFor(() => bar.evaluate(() => Boolean(document.querySelector('#assistantButton'))), 'the button');
+  await press();
+  const page = await waitFor(() => frameAt('/assistant'), 'the assistant');
+  const { searchParams } = new URL(page.url());
+  expect(Object.fromEntries(searchParams)).toEqual({ from: 'app', lang: 'en-US', platform: 'kvx' });
+  const isOpen = () => bar.evaluate(() => document.querySelector('#assistantButton')!.ariaPressed);
+  await waitFor(async () => (await isOpen()) === 'true', 'the open assistant');
+  await press();
+  await waitFor(async () => (await isOpen()) === 'false', 'the hidden assistant');
+  expect(app.output).not.toContain('platform=kvx');
+});
