@@ -181,12 +181,19 @@ try {
     await pause(1500);
   });
   if (wanted.length > 0 && !wanted.includes('connect-device.webp')) await maker.connect('Workshop');
+  // What the first connection brings lies over the machine.
+  await pause(2500);
+  const messages = await app.view('message');
+  await messages.evaluate(() => document.querySelectorAll('.message-card__close').forEach(card => card.click()));
+  await placeOf(maker.project, '#deviceSwitch');
+  await pause(1500);
   await keepMachine();
 
   await maker.draw('M 60 50 H 160 V 120 H 60 Z');
-  await record('customized_materials.gif', right, async () => {
-    await choose('#topMenu *', 'Unknown material');
-    await choose('body *', 'Acrylic, black');
+  await record('customized_materials.gif', { x: 160, y: 30, width: 1040, height: 650 }, async () => {
+    await choose('#topMenu button', 'Unknown material');
+    await choose('button', 'Acrylic, black');
+    await choose('button', 'Confirm');
   });
   await maker.select(true);
   await pause(1200);

@@ -124,7 +124,8 @@ const tabTo = async (bar: Frame, selector: string) => {
 
 /** What a project's page goes by. */
 const inUse = () => {
-  const { editor } = (globalThis as any).kvxStores;
+  const { editor } = (globalThis as any).kvxStores ?? {};
+  if (!editor) return undefined;
   const { unit } = editor._p._s.get('settingStore');
   const { lang } = document.documentElement;
   return [unit.current, lang, localStorage.getItem('ENABLE_SNAPPING'), editor.gridOptions.isShow].join(' ');
@@ -152,9 +153,10 @@ it('changes settings in the dialog by keyboard, and both projects follow', { tim
   await keyboard.press('ArrowLeft');
   await follow('mm de  true');
   await tabTo(bar, '#language');
-  // Escape closes the open list, not the dialog.
-  for (const key of ['Enter', 'Escape', 'Enter', 'ArrowUp', 'Enter'] as const) await keyboard.press(key);
+  for (const key of ['Enter', 'ArrowUp', 'Enter'] as const) await keyboard.press(key);
   await follow('mm en-US  true');
+  // Escape closes the open list, not the dialog.
+  for (const key of ['Enter', 'Escape'] as const) await keyboard.press(key);
   await tabTo(bar, '.kvx-checkbox');
   await keyboard.press('Space');
   await follow('mm en-US false true');

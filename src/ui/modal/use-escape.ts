@@ -3,7 +3,7 @@ import { useEventListener } from '@vueuse/core';
 const isShown = (element: Element) => element.getClientRects().length > 0;
 
 /** A menu that is open takes the Escape key for itself. */
-const hasOpenMenu = () =>
+export const hasOpenMenu = () =>
   [...document.querySelectorAll('.n-base-select-menu, .n-dropdown-menu, .n-popconfirm__panel')].some(isShown);
 
 const zIndexOf = (container: Element) => Number((container as HTMLElement).style.zIndex) || 0;
