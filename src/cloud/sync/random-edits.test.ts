@@ -146,7 +146,11 @@ it('leads random edits over a failing service to the same project there as here'
   online.signIn();
   // Parameters are recorded once a second.
   await delay(2500);
-  while (useCloudSyncQueueStore().syncQueue.length) expect(await processQueue()).toBe('done');
+  while (useCloudSyncQueueStore().syncQueue.length) {
+    expect(await processQueue()).toBe('done');
+    // A step that began by itself has to have its turn.
+    await delay(20);
+  }
   expect(stored()).toHaveLength(1);
   const { data } = await service.getProjectDetail(useCloudSyncQueueStore().cloudProjectId!);
   const there = await CloudFileParser.assemble(data as CloudProjectData, { stableLocal: false, isWhole: true });
