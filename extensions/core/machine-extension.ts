@@ -153,7 +153,7 @@ export class MachineExtension extends BaseExtension {
     }
   }
 
-  private follow({ status, progress, taskId }: MachineStatus): void {
+  protected follow({ status, progress, taskId }: MachineStatus): void {
     const isJob = JOB_STATES.includes(status);
     this.reactiveData.isInProcessing = isJob;
     if (isJob || status === PROCESSING_EVENT.FINISH_PROCESS) this.reactiveData.processing.processingPercent = progress;
@@ -427,7 +427,7 @@ export class MachineExtension extends BaseExtension {
     return this.whileTrue('cancelProcessingLoading', () => this.connection.command('stop'));
   }
 
-  private get connection(): MachineConnection {
+  protected get connection(): MachineConnection {
     if (!this.machine || this.isLost) throw new Error('The machine is not connected.');
     return this.machine;
   }

@@ -1,4 +1,4 @@
-import { markRaw, shallowRef } from 'vue';
+import { markRaw, ref, shallowRef } from 'vue';
 import type { MachineHandle } from '@/bridge/device-types';
 import type {
   BuildResult,
@@ -7,8 +7,15 @@ import type {
   ProcessingTypeDescriptor,
   Values,
 } from '@/project/device-extension';
-import { MachineType, PROCESSING_MODE, PROCESSING_STEP_NAMES, type CONNECT_TYPE } from '@/protocol/processing';
-import { MACHINE_LIMITS } from '../../simulator/machine/commands';
+import {
+  DTDeviceMode,
+  MachineType,
+  PROCESSING_EVENT,
+  PROCESSING_MODE,
+  PROCESSING_STEP_NAMES,
+  type CONNECT_TYPE,
+} from '@/protocol/processing';
+import { MACHINE_LIMITS, type MachineStatus } from '../../simulator/machine/commands';
 import type { Model } from '../core/model';
 import { extensionOf } from '../core/model-extension';
 import DeviceSetting from '../core/ui/device-setting.vue';
@@ -60,6 +67,7 @@ export class Ext extends extensionOf(printer) {
   override readonly ui: DeviceExtension['ui'] = markRaw({ DeviceSetting, ProcessingModeForm: PrintSettings });
   /** Address of the picture that will be printed. */
   readonly picture = shallowRef('');
+  readonly isAsleep = ref(false);
   private place = { x: 0, y: 0, width: 0, height: 0 };
   private duration = 0;
   private printed?: string[];
@@ -71,6 +79,20 @@ export class Ext extends extensionOf(printer) {
 
   override async init(connection: MachineHandle, type: CONNECT_TYPE): Promise<Partial<DeviceInfo>> {
     return { ...(await super.init(connection, type)), isTjDevice: true };
+  }
+
+  // ---- standby
+
+  protected override follow(report: MachineStatus): void {
+    super.follow(report);
+    const status = report.status === PROCESSING_EVENT.SLEEP ? DTDeviceMode.P_SLEEP : DTDeviceMode.P_IDLE;
+    this.isAsleep.value = status === DTDeviceMode.P_SLEEP;
+    if (this.deviceInfo.status !== status) this.deviceInfo = { status };
+  }
+
+  async toggoleSleepOrWake(mode: string): Promise<void> {
+    if (this.isInProcessing) this.warn('ext.print.busy');
+    else await this.connection.command('standby', mode === DTDeviceMode.P_SLEEP ? 'on' : 'off');
   }
 
   /** Pictures and lines are printed alike. */
@@ -103,7 +125,7 @@ export class Ext extends extensionOf(printer) {
     const image = await canvas.exportPrintImg({
       ...(this.printed && { query: this.printed }),
       objShot: { scaleNum: RESOLUTION },
-      binaryImg: { enabled: true, bitmapAreaType: values.whiteInkLayer === 'fill' ? 'bounds' : 'spot-W1' },
+      binaryImg: { enabled: true, ...(values.whiteInkLayer !== 'fill' && { bitmapAreaType: 'spot-W1' }) },
     });
     if (!image?.binaryCanvas) {
       this.warn('ext.nothing_to_process');
@@ -133,10 +155,13 @@ export class Ext extends extensionOf(printer) {
     processGcode: async (): Promise<BuildResult> => {
       const { kvq, fs, appDataPath } = this.contexts.deviceContext;
       const { tempTask } = this.taskManager;
-      const [, , passes = '8'] = String(this.dataSource.currentDeviceModeData.dpiAndPassNum).split('_');
+      const values: Values = this.dataParser!.processingModeData;
+      const [along = 720, across = 1200, passes = 8] = String(values.dpiAndPassNum).split('_').map(Number);
       const result = await kvq.inkJetMdb({
         ...{ inputDir: tempTask.gcodeRoot + PICTURES, outputDir: tempTask.gcodeRoot + OUTPUT, area: this.place },
-        ...{ passes: Number(passes), speed: travelSpeed * 60 },
+        ...{ passes, speed: travelSpeed * 60, dpi: [along, across], feathering: values.feathering },
+        ink: { colour: values.colorOfInkVolume, white: values.whilehithOfInkVolume },
+        whiteInset: values.whiteInkShrink,
       });
       if (result.code !== 0) {
         if (result.reason) this.warn('ext.nothing_to_process');

@@ -38,6 +38,8 @@ export const COMMAND = {
   stop: 'M2013',
   /** Runs the file `FRAME_FILE` again and again until `stop` → "ok" or "error …". */
   frame: 'M2014',
+  /** "on" or "off", from printers: standby → "ok" or "error …". A job wakes them, too. */
+  standby: 'M2015',
 } as const;
 
 export const OK = 'ok';
@@ -55,7 +57,15 @@ export interface MachineFacts {
 
 export interface MachineStatus {
   /** One of the names in PROCESSING_EVENT. */
-  status: 'IDLE' | 'START_PROCESS' | 'PAUSE_PROCESS' | 'CANCEL_PROCESS' | 'FINISH_PROCESS' | 'FRAME_WORKING' | 'error';
+  status:
+    | 'IDLE'
+    | 'SLEEP'
+    | 'START_PROCESS'
+    | 'PAUSE_PROCESS'
+    | 'CANCEL_PROCESS'
+    | 'FINISH_PROCESS'
+    | 'FRAME_WORKING'
+    | 'error';
   /** Of the running job, 0 to 1. */
   progress: number;
   taskId: string;

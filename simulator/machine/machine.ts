@@ -199,6 +199,11 @@ export class SimulatedMachine {
         this.head.resume();
         work.set('START_PROCESS');
         return OK;
+      case COMMAND.standby:
+        if (this.model !== 'KM410') return 'error unknown';
+        if (work.isAt('START_PROCESS', 'PAUSE_PROCESS')) return 'error busy';
+        this.stop(argument === 'on' ? 'SLEEP' : 'IDLE');
+        return OK;
       default:
         this.stop(work.isAt('START_PROCESS', 'PAUSE_PROCESS') ? 'CANCEL_PROCESS' : 'IDLE');
         return OK;

@@ -47,7 +47,7 @@ export class WorkState {
     if (status === 'FINISH_PROCESS') this.status.progress = 1;
     this.set(status);
     clearTimeout(this.free);
-    if (status !== 'IDLE') this.free = setTimeout(() => this.set('IDLE'), SHOWN).unref();
+    if (status !== 'IDLE' && status !== 'SLEEP') this.free = setTimeout(() => this.set('IDLE'), SHOWN).unref();
   }
 
   dispose(): void {

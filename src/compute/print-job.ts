@@ -1,6 +1,5 @@
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import sharp from 'sharp';
+import sharp, { type Sharp } from 'sharp';
 import writeFileAtomic from 'write-file-atomic';
 
 interface PrintRequest {
@@ -13,22 +12,34 @@ interface PrintRequest {
   passes: number;
   /** Of the head, in mm/min. */
   speed: number;
+  /** How much ink goes on, 0 to 1 of what the head can give. */
+  ink?: { colour: number; white: number };
+  /** By so many pixels the white ink stays within its outline, so that none shows beside the colours. */
+  whiteInset?: number;
+  /** How far each pass blends into the next, in percent. */
+  feathering?: number;
+  /** Drops an inch, along and across the head's way. */
+  dpi?: [number, number];
 }
 
 /** Height in mm of what the head prints in one pass. */
 const BAND = 25;
+/** The part of a pass that the next one prints once more where they blend fully. */
+const BLENDED = 0.2;
 const LETTERS_A_LINE = 2000;
 const limits = { limitInputPixels: false } as const;
 
-/** For each band the first and the last column with ink, or nothing. */
-async function findInk(file: string, bandRows: number): Promise<([number, number] | undefined)[]> {
-  const { data, info } = await sharp(file, limits).greyscale().raw().toBuffer({ resolveWithObject: true });
+/** For each band the first and the last column with ink of any kind, or nothing. */
+async function findInk(colour: string, white: Buffer, bandRows: number): Promise<([number, number] | undefined)[]> {
+  const { data, info } = await sharp(white, limits).greyscale().raw().toBuffer({ resolveWithObject: true });
   const { width, height, channels } = info;
+  const paint = await sharp(colour, limits).ensureAlpha().extractChannel('alpha').raw().toBuffer();
   const bands: ([number, number] | undefined)[] = Array.from({ length: Math.ceil(height / bandRows) });
   for (let row = 0; row < height; row++) {
     const at = Math.floor(row / bandRows);
     for (let column = 0; column < width; column++) {
-      if (data[(row * width + column) * channels]! > 127) continue;
+      const pixel = row * width + column;
+      if (data[pixel * channels]! > 127 && !paint[pixel]) continue;
       const [first, last] = bands[at] ?? [column, column];
       bands[at] = [Math.min(first, column), Math.max(last, column)];
     }
@@ -36,20 +47,28 @@ async function findInk(file: string, bandRows: number): Promise<([number, number
   return bands;
 }
 
-const inComments = async (name: string, file: string) => {
-  const text = (await readFile(file)).toString('base64');
-  const lines = text.match(new RegExp(`.{1,${LETTERS_A_LINE}}`, 'g')) ?? [];
+/** Less ink leaves more of the white below it. */
+const thin = (picture: Sharp, part: number) => (part < 1 ? picture.linear(part, 255 * (1 - part)) : picture);
+
+const inComments = (name: string, content: Buffer) => {
+  const lines = content.toString('base64').match(new RegExp(`.{1,${LETTERS_A_LINE}}`, 'g')) ?? [];
   return lines.map(line => `;${name} ${line}`);
 };
 
 /** The way of the print head over the film; the pictures travel in the same file, as comments. */
-export const writePrintJob = async ({ inputDir, outputDir, area, passes, speed }: PrintRequest) => {
+export const writePrintJob = async (request: PrintRequest) => {
+  const { inputDir, outputDir, area, passes, speed } = request;
+  const { ink = { colour: 1, white: 1 }, whiteInset = 0, feathering = 0, dpi } = request;
   try {
-    const [colour, white] = [join(inputDir, 'colour.png'), join(inputDir, 'white.png')];
+    const colour = join(inputDir, 'colour.png');
+    const whole = sharp(join(inputDir, 'white.png'), limits).flatten({ background: 'white' }).toColourspace('srgb');
+    // To the library, what is dark is in front.
+    const white = await (whiteInset > 0 ? whole.erode(Math.round(whiteInset)) : whole).png().toBuffer();
     const { height = 1 } = await sharp(white, limits).metadata();
     const scale = height / area.height;
-    const bandRows = Math.max(1, Math.round((BAND / passes) * scale));
-    const bands = await findInk(white, bandRows);
+    const advance = (BAND / passes) * (1 - (BLENDED * feathering) / 100);
+    const bandRows = Math.max(1, Math.round(advance * scale));
+    const bands = await findInk(colour, white, bandRows);
     const moves: string[] = [];
     let length = 0;
     for (const [index, ink] of bands.entries()) {
@@ -62,9 +81,20 @@ export const writePrintJob = async ({ inputDir, outputDir, area, passes, speed }
       length += 2 * (to - from);
     }
     if (!moves.length) return { code: -1, reason: 'nothingBurns', msg: 'There is no ink in these pictures.' };
-    const pictures = [...(await inComments('colour', colour)), ...(await inComments('white', white))];
+    const [colourInk, whiteInk] = await Promise.all([
+      thin(sharp(colour, limits), ink.colour).png().toBuffer(),
+      thin(sharp(white, limits), ink.white).png().toBuffer(),
+    ]);
+    const pictures = [...inComments('colour', colourInk), ...inComments('white', whiteInk)];
     const file = join(outputDir, 'print.gcode');
-    const text = [...pictures, 'G90', ...moves, 'G0S0', ''].join('\n');
+    const text = [
+      `;print ${JSON.stringify({ passes, feathering, dpi })}`,
+      ...pictures,
+      'G90',
+      ...moves,
+      'G0S0',
+      '',
+    ].join('\n');
     await writeFileAtomic(file, text);
     return { code: 0, file, fileSize: text.length, duration: (length / speed) * 60 };
   } catch (error) {
