@@ -236,7 +236,7 @@ export interface Neighbours {
   aiImages: AiImageSide;
   cloud: CloudSide;
   /** Which dialogs with hotkeys of their own are open. */
-  dialogs: { mockupVisible?: boolean; batchTemplateVisible?: boolean };
+  dialogs: { mockupVisible?: boolean; endMockup?(): Promise<void>; batchTemplateVisible?: boolean };
 }
 
 /**

@@ -145,6 +145,7 @@ export const useProjectGuideStore = defineStore('projectGuide', () => {
     manager.on('jumpStep', (key: string) => guideManager.value?.jumpStep(key));
     manager.on('updateStep', (step: GuideStep, index: number) => guideManager.value?.updateStep(step, index));
     manager.on('notify', notify);
+    manager.on('closeMockup', () => void neighbours.dialogs.endMockup?.());
     stopWatching = watch(
       () => neighbours.device.ext?.connected === true,
       isConnected => !isConnected && manager.emit('disconnect'),

@@ -9,6 +9,7 @@ export const mockups: Feature = {
       get mockupVisible() {
         return useMockupStore().mockupModalVisible;
       },
+      endMockup: () => useMockupStore().endMockup(),
     },
   },
   editorParts: {

@@ -1,0 +1,163 @@
+import { createRequire } from 'node:module';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
+import { SerialSide, SimulatedMachine } from '../simulator/machine';
+import { App, waitFor } from './app';
+import { Maker } from './helpers/maker';
+
+const machine = new SimulatedMachine({ model: 'KM610', speed: 200, name: 'Plate cutter' });
+const cable = new SerialSide(machine);
+let app: App;
+let maker: Maker;
+
+beforeAll(async () => {
+  await cable.plug();
+  process.env.LOOMWORK_SERIAL_PORTS = cable.folder;
+  app = await App.start();
+  await app.resize(1440, 900);
+  await app.launched();
+  maker = await Maker.begin(app);
+  await maker.press('Connect');
+  await maker.press('Plate cutter');
+  await maker.sees('Framing');
+}, 180_000);
+afterAll(async () => {
+  await app?.close();
+  await cable.dispose();
+  machine.dispose();
+});
+
+const look = async (name: string) => {
+  if (!process.env.LOOK) return;
+  await new Promise(done => setTimeout(done, 600));
+  await app.page.screenshot({ path: join(process.env.LOOK, `${name}.png`) as `${string}.png` });
+};
+const run = <T>(code: string) => maker.project.evaluate(code) as Promise<T>;
+const count = () => run<number>('QCanvasManager.canvas.getInteractiveElements().length');
+const counts = (wanted: number) => waitFor(async () => (await count()) === wanted, `${wanted} elements`);
+const press = (selector: string) =>
+  waitFor(
+    () =>
+      run<boolean>(`(() => {
+        const found = document.querySelector(${JSON.stringify(selector)});
+        found?.click();
+        return Boolean(found);
+      })()`),
+    selector,
+  );
+/** From the list of applications, which a second press closes. */
+const openTool = async (name: string) => {
+  await run(`if (!document.querySelector('.applications'))
+    document.querySelector('#externalAppList, [data-id="externalAppList"]').click()`);
+  await maker.press(name);
+};
+
+it('places a shape of each category, and takes each back', async () => {
+  await press('#shapeList, [data-id="shapeList"]');
+  const first = '#shapePanelContainer section [aria-label]:not(.category-list__arrow)';
+  await waitFor(() => run(`Boolean(document.querySelector(${JSON.stringify(first)}))`), 'the shapes');
+  const sections = await run<number>(`document.querySelectorAll('#shapePanelContainer section').length`);
+  expect(sections).toBeGreaterThan(5);
+  for (let section = 0; section < sections; section++) {
+    await run(`document.querySelectorAll('#shapePanelContainer section')[${section}]
+      .querySelector('button[aria-label]:not(.category-list__arrow)').click()`);
+    await counts(1);
+    await maker.press('Undo');
+    await counts(0);
+  }
+});
+
+it('repeats a drawing in rows and around a point', async () => {
+  await maker.draw('M150 100h12v8h-12z');
+  await run('QCanvasManager.canvas.updateInitLog()');
+  await maker.select(true);
+  await openTool('Grid array');
+  await maker.press('Done');
+  await waitFor(async () => (await count()) > 1, 'the rows');
+  await look('tools-rows');
+  await maker.press('Undo');
+  await counts(1);
+
+  await maker.select(true);
+  await openTool('Circular array');
+  await look('tools-circle');
+  // Another tool takes its place: nothing of the circle is left.
+  await openTool('Grid array');
+  await maker.press('Cancel');
+  await counts(1);
+  await maker.select(true);
+  await openTool('Circular array');
+  await maker.press('Done');
+  await waitFor(async () => (await count()) > 1, 'the circle');
+  await maker.press('Undo');
+  await counts(1);
+});
+
+it('draws a QR code and a barcode that can be read', async () => {
+  const { buffer } = readFileSync(createRequire(import.meta.url).resolve('zxing-wasm/reader/zxing_reader.wasm'));
+  prepareZXingModule({ overrides: { wasmBinary: buffer as ArrayBuffer } });
+  await run(
+    `QCanvasManager.canvas.removeElements(QCanvasManager.canvas.getInteractiveElements().map(({ id }) => id), false)`,
+  );
+  await run('QCanvasManager.canvas.updateInitLog()');
+  for (const [isBarcode, text] of [
+    [false, 'Loomwork 42'],
+    [true, 'LW-0042'],
+  ] as const) {
+    await openTool('Code generation');
+    if (isBarcode)
+      await run(
+        `[...document.querySelectorAll('.code-generator label, .code-generator .n-radio')].find(one => one.innerText.trim() === 'Barcode').click()`,
+      );
+    await waitFor(() => run(`Boolean(document.querySelector('.code-generator textarea'))`), 'the field');
+    await run(`(() => {
+      const field = document.querySelector('.code-generator textarea');
+      field.focus();
+      document.execCommand('insertText', false, ${JSON.stringify(text)});
+      field.blur();
+    })()`);
+    await press(isBarcode ? '#oneDimensionalCode:enabled' : '#createQrCode:enabled');
+    await counts(1);
+    const address = await run<string>(`(async () => {
+      const shot = await QCanvasManager.canvas.getDisplayLayerShot({ targetSize: { width: 1200, height: 1200 } });
+      return shot.canvas.toDataURL('image/png');
+    })()`);
+    const picture = sharp(Buffer.from(address.split(',')[1]!, 'base64'))
+      .flatten({ background: '#fff' })
+      .ensureAlpha();
+    const { data, info } = await picture
+      .extend({ top: 40, bottom: 40, left: 40, right: 40, background: '#fff' })
+      .raw()
+      .toBuffer({ resolveWithObject: true });
+    const pixels = { data: new Uint8ClampedArray(data), width: info.width, height: info.height, colorSpace: 'srgb' };
+    const found = await readBarcodes(pixels as never, { tryHarder: true });
+    expect(found.map(code => code.text)).toEqual([text]);
+    await maker.press('Undo');
+    await counts(0);
+  }
+});
+
+it('draws lead lines and an outline, each taken back in one step', async () => {
+  await maker.draw('M120 100h40v30h-40z');
+  await run('QCanvasManager.canvas.updateInitLog()');
+  await maker.select(true);
+  const leadLines = () =>
+    run<number>('QCanvasManager.canvas.getInteractiveElements()[0].customData?.leadLines?.length ?? 0');
+  await openTool('Lead-in');
+  await maker.press('Generate lead-ins');
+  await waitFor(async () => (await leadLines()) === 1, 'the lead line');
+  await look('tools-lead');
+  await maker.press('Undo');
+  await waitFor(async () => (await leadLines()) === 0, 'no lead line');
+
+  await maker.select(true);
+  await maker.press('Offset');
+  await look('tools-outline');
+  await maker.press('Confirm');
+  await counts(2);
+  await maker.press('Undo');
+  await counts(1);
+});

@@ -1,0 +1,116 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { SerialSide, SimulatedMachine } from '../simulator/machine';
+import { App, waitFor } from './app';
+import { handFiles } from './helpers/hand-files';
+import { Maker } from './helpers/maker';
+
+const folder = mkdtempSync(join(tmpdir(), 'loomwork-mockups-'));
+const printer = new SimulatedMachine({ model: 'KM410', speed: 200, name: 'Shirt printer' });
+const cable = new SerialSide(printer);
+let app: App;
+let maker: Maker;
+
+beforeAll(async () => {
+  const logo = `<svg xmlns="http://www.w3.org/2000/svg" width="600" height="600"><circle cx="300" cy="300" r="290" fill="#1f6f8b"/>
+    <path d="M150 420V180h80v170h220v70z" fill="#fff"/></svg>`;
+  await sharp(Buffer.from(logo)).png().withMetadata({ density: 203.2 }).toFile(join(folder, 'logo.png'));
+  await cable.plug();
+  process.env.LOOMWORK_SERIAL_PORTS = cable.folder;
+  app = await App.start();
+  await app.resize(1440, 900);
+  await app.launched();
+  maker = await Maker.begin(app);
+  await maker.press('Connect');
+  await maker.press('Shirt printer');
+  await maker.sees('Fill & stroke');
+  await handFiles(maker.project, 'drop', join(folder, 'logo.png'));
+  await waitFor(async () => (await widths()).length === 1, 'the picture');
+}, 180_000);
+afterAll(async () => {
+  await app?.close();
+  await cable.dispose();
+  printer.dispose();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const look = async (name: string) => {
+  if (!process.env.LOOK) return;
+  await new Promise(done => setTimeout(done, 600));
+  await app.page.screenshot({ path: join(process.env.LOOK, `${name}.png`) as `${string}.png` });
+};
+const run = <T>(code: string) => maker.project.evaluate(code) as Promise<T>;
+const widths = () =>
+  run<number[]>(`QCanvasManager.canvas.getInteractiveElements().map(element =>
+    Math.round(QCanvasManager.canvas.getDisplaysBounds([element]).width))`);
+/** What is shown once the page is no longer busy: the product's measures, and where the design lies on it. */
+const scene = () =>
+  run<{ measures: string; design: number[] } | undefined>(`(() => {
+    const { toolCanvas } = QCanvasManager;
+    const plugin = toolCanvas.getPluginByName('MockupPlugin');
+    const measures = document.querySelector('.mockup-canvas__view')?.innerText;
+    if (!plugin?.scene?.outline || !measures || document.querySelector('.overlay-message-mask')) return undefined;
+    const { x, y, width, height } = toolCanvas.getDisplaysBounds([plugin.design]);
+    return { measures, design: [x, y, width, height].map(Math.round) };
+  })()`);
+const closed = () => run<boolean>(`!document.querySelector('.mockup-title')?.getClientRects().length`);
+const choose = async (list: string, entry: number) => {
+  await run(`document.querySelector('#${list}').dispatchEvent(new MouseEvent('mouseenter'))`);
+  await run(`document.querySelector('#${list} .n-base-selection')?.click()`);
+  await waitFor(
+    () =>
+      run<boolean>(`(() => {
+        const options = [...document.querySelectorAll('.n-base-select-option')].filter(one => one.getClientRects().length);
+        options[${entry}]?.click();
+        return options.length > 0;
+      })()`),
+    `the list ${list}`,
+  );
+};
+
+it('shows a design on a shirt of three sizes and any colour, and brings back how large it has become', async () => {
+  const before = await widths();
+  await maker.press('Mockup');
+  const first = await waitFor(scene, 'the shirt', 60_000);
+  // The guide for newcomers, if it has begun.
+  await run(`[...document.querySelectorAll('button')].find(one => one.innerText === 'Skip')?.click()`);
+  await look('mockup-first');
+  let last = first;
+  for (const size of [0, 5]) {
+    await choose('size', size);
+    const isOther = async () => {
+      const now = await scene();
+      return now && now.measures !== last.measures ? now : undefined;
+    };
+    last = await waitFor(isOther, 'another size', 60_000);
+    expect(last.design).toEqual(first.design);
+  }
+  const tint = () => run<number>(`QCanvasManager.toolCanvas.getPluginByName('MockupPlugin').modelTint`);
+  await run(`(() => {
+    const field = document.querySelector('.tint-field input');
+    field.value = 'ff9090';
+    field.dispatchEvent(new Event('change'));
+  })()`);
+  await waitFor(async () => (await tint()) === 0xff9090, 'the shirt in red');
+  await look('mockup-red');
+
+  const enlarge = `(() => {
+    const { toolCanvas } = QCanvasManager;
+    const { design } = toolCanvas.getPluginByName('MockupPlugin');
+    toolCanvas.scaleDisplayObjects({ query: [design.id], scale: { x: 1.5, y: 1.5 }, anchor: 'center-center' });
+  })()`;
+  await run(enlarge);
+  await waitFor(() => run(`!document.querySelector('.mockup-footer .is-off')`), 'a size to apply');
+  await app.page.keyboard.press('Escape');
+  expect(await closed()).toBe(false);
+  await look('mockup-large');
+  await run(`document.querySelector('.mockup-title').closest('.kvx-modal').querySelector('.kvx-modal__close').click()`);
+  await maker.press('Scale automatically');
+  await waitFor(async () => (await widths())[0] === Math.round(before[0]! * 1.5), 'the larger picture');
+  expect(await closed()).toBe(true);
+  await maker.press('Undo');
+  await waitFor(async () => (await widths())[0] === before[0], 'the picture as it was');
+});
