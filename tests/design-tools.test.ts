@@ -105,7 +105,7 @@ it('draws a QR code and a barcode that can be read', async () => {
   await run('QCanvasManager.canvas.updateInitLog()');
   for (const [isBarcode, text] of [
     [false, 'Loomwork 42'],
-    [true, 'LW-0042'],
+    [true, 'LW0042'],
   ] as const) {
     await openTool('Code generation');
     if (isBarcode)

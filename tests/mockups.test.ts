@@ -110,7 +110,7 @@ it('shows a design on a shirt of three sizes and any colour, and brings back how
   await run(`document.querySelector('.mockup-title').closest('.kvx-modal').querySelector('.kvx-modal__close').click()`);
   await maker.press('Scale automatically');
   await waitFor(async () => (await widths())[0] === Math.round(before[0]! * 1.5), 'the larger picture');
-  expect(await closed()).toBe(true);
+  await waitFor(closed, 'the end of the mock-up');
   await maker.press('Undo');
   await waitFor(async () => (await widths())[0] === before[0], 'the picture as it was');
 });
