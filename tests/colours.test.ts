@@ -75,19 +75,34 @@ const painted = () =>
           .join(' '),
       ),
   ) as Promise<string[]>;
+/** Where something lies as soon as it no longer moves: panels open in their own time. */
+const stillBox = async (selector: string) => {
+  let last = '';
+  return waitFor(async () => {
+    const box = await (await maker.project.$(selector))?.boundingBox();
+    const before = last;
+    last = JSON.stringify(box);
+    await new Promise(done => setTimeout(done, 200));
+    return box && last === before ? box : undefined;
+  }, selector);
+};
 const swatch = (colour: number) => `rgba(${[16, 8, 0].map(shift => (colour >> shift) & 255).join(', ')}, 1)`;
 
 it('replaces a colour in the whole drawing in one step, and looks at others without a trace', async () => {
   await maker.select(false);
+  // Only the whole drawing has paints that are switched off: the bar no longer shows the last element alone.
+  await maker.project.waitForSelector('.colour-collector [aria-label="Knock out"]');
   await maker.press(swatch(RED));
-  await maker.project.waitForSelector('.colour-picker__area');
+  const area = await stillBox('.colour-picker__area');
   await look('batch-colour');
-  const area = (await (await maker.project.$('.colour-picker__area'))!.boundingBox())!;
   const { mouse, keyboard } = app.page;
   await mouse.move(area.x + 40, area.y + 40);
   await mouse.down();
   await mouse.move(area.x + 60, area.y + 60, { steps: 3 });
-  await waitFor(async () => !(await painted()).join().includes('ff0000'), 'the colour that is looked at');
+  const isRed = async () => (await painted()).join().includes('ff0000');
+  await waitFor(async () => !(await isRed()), 'the colour that is looked at').catch(async error => {
+    throw new Error(`${error.message} ${(await painted()).join()}`);
+  });
   await keyboard.press('Escape');
   await waitFor(async () => !(await maker.project.$('.colour-palette__input')), 'the end of the panel');
   await mouse.up();
