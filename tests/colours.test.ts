@@ -29,6 +29,10 @@ beforeAll(async () => {
   maker = await Maker.begin(app);
   await maker.press('Connect');
   await maker.press('Shirt printer');
+  // The window is introduced with the first machine.
+  const bar = await app.view('common');
+  await maker.press('Skip', bar);
+  await waitFor(async () => !(await bar.$('.driver-popover')), 'the end of the introduction');
   await maker.sees('Fill & stroke');
   // Two red fills, one blue fill with a red stroke.
   await maker.draw('M50 50H110V110H50Z', 'M130 50H190V110H130Z', 'M210 50H270V110H210Z');
