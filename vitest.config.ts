@@ -28,7 +28,8 @@ export default defineConfig({
           include: ['tests/**/*.test.ts'],
           testTimeout: 120_000,
           hookTimeout: 120_000,
-          fileParallelism: false,
+          // Each starts an application of its own.
+          maxWorkers: 3,
           // A busy machine may let a page answer too late; what is broken fails each time.
           retry: process.env.CI ? 2 : 0,
         },
