@@ -29,7 +29,7 @@ export const COMMAND = {
   job: 'M2008',
   /**
    * `["task id"]`: runs the job that was sent last → "ok" or "error …". The machine's button does the same; the file's
-   * name without its ending is the task id then.
+   * name without its ending is the task id then. A printer that is at work does it afterwards, by itself.
    */
   start: 'M2010',
   pause: 'M2011',
@@ -40,6 +40,10 @@ export const COMMAND = {
   frame: 'M2014',
   /** "on" or "off", from printers: standby → "ok" or "error …". A job wakes them, too. */
   standby: 'M2015',
+  /** `x y` in mm → the height of what lies there, in mm, or "error …". */
+  measure: 'M2016',
+  /** `"task id"`, from printers: ends this print, or takes it out of the queue → "ok", also when it has none such. */
+  withdraw: 'M2017',
 } as const;
 
 export const OK = 'ok';
@@ -71,6 +75,17 @@ export interface MachineStatus {
   taskId: string;
   /** Seconds that the job has been worked on, pauses left out. */
   time: number;
+  /** Only of printers: all that they have to print, in its order, and what has ended lately. */
+  prints?: Print[];
+}
+
+export interface Print {
+  taskId: string;
+  status: 'WAIT_PRINT' | 'PRINTING' | 'PAUSED' | 'CANCEL_PROCESS' | 'FINISH_PROCESS';
+  /** Seconds that it has been worked on. */
+  time: number;
+  /** When it ended, in milliseconds since 1970. */
+  ended?: number;
 }
 
 export interface StoredFile {

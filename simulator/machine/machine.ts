@@ -2,12 +2,21 @@ import { createReadStream, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setImmediate as turn } from 'node:timers/promises';
-import { COMMAND, FRAME_FILE, MACHINE_LIMITS, OK, type MachineFacts, type StoredFile } from './commands';
+import {
+  COMMAND,
+  FRAME_FILE,
+  MACHINE_LIMITS,
+  OK,
+  type MachineFacts,
+  type MachineStatus,
+  type StoredFile,
+} from './commands';
 import { type Faults, noFaults } from './faults';
 import { FileWriter, type KeptFile } from './file-writer';
 import type { PlannedMove } from './gcode-planner';
 import { Head } from './head';
 import { photograph, type Sheet } from './photograph';
+import { PrintQueue } from './print-queue';
 import { type MachineState, WorkState } from './work-state';
 
 export type ModelName = keyof typeof MACHINE_LIMITS;
@@ -58,6 +67,10 @@ export class SimulatedMachine {
   frame?: KeptFile;
   /** What lies on the bed. */
   sheets: Sheet[] = [];
+  /** How high the workpiece is at a place, in millimetres. */
+  heightAt: (x: number, y: number) => number = () => 0;
+  /** Only printers do one job after the other by themselves. */
+  readonly prints?: PrintQueue;
   private readonly hearers = new Set<(line: string) => void>();
   private firmwares = 0;
 
@@ -66,7 +79,8 @@ export class SimulatedMachine {
     this.model = model;
     this.facts = { snCode: `${model.toUpperCase()}0001`, power, name: model, version: `V40.${number}.006`, ...facts };
     this.head = new Head(MACHINE_LIMITS[model], speed);
-    this.work = new WorkState(() => this.tell(`${COMMAND.status} ${JSON.stringify(this.work.status)}`));
+    if (model === 'KM410') this.prints = new PrintQueue();
+    this.work = new WorkState(() => this.report());
   }
 
   /** Hears what the machine says by itself. Gives the function that ends it. */
@@ -93,7 +107,8 @@ export class SimulatedMachine {
   keep(writer: FileWriter): StoredFile {
     const file = writer.end();
     const role = file.name === FRAME_FILE ? 'frame' : 'job';
-    if (this[role]) rmSync(this[role].path, { force: true });
+    // A print may still wait for its turn.
+    if (this[role] && !this.prints) rmSync(this[role].path, { force: true });
     this[role] = file;
     const { name, size, md5 } = file;
     return { name, size, md5 };
@@ -149,10 +164,26 @@ export class SimulatedMachine {
 
   /** Ends whatever it does and forgets its files. */
   dispose(): void {
+    this.prints?.clear();
     this.stop('IDLE');
     this.work.dispose();
     this.hearers.clear();
     rmSync(this.folder, { recursive: true, force: true });
+  }
+
+  private get status(): MachineStatus {
+    return { ...this.work.status, ...(this.prints && { prints: this.prints.list }) };
+  }
+
+  private report(): void {
+    this.prints?.follow(this.work.status);
+    this.tell(`${COMMAND.status} ${JSON.stringify(this.status)}`);
+    this.beginNextPrint();
+  }
+
+  private beginNextPrint(): void {
+    const next = this.work.isAt('IDLE', 'SLEEP') && this.prints?.next;
+    if (next) this.begin(next.file, 'START_PROCESS', next.taskId);
   }
 
   private tell(line: string): void {
@@ -180,7 +211,7 @@ export class SimulatedMachine {
         facts.name = quoted(argument)[0] ?? facts.name;
         return OK;
       case COMMAND.status:
-        return JSON.stringify(work.status);
+        return JSON.stringify(this.status);
       case COMMAND.job: {
         const { name: title, size, md5 } = this.job ?? {};
         return this.job ? JSON.stringify({ name: title, size, md5 }) : 'null';
@@ -204,6 +235,21 @@ export class SimulatedMachine {
         if (work.isAt('START_PROCESS', 'PAUSE_PROCESS')) return 'error busy';
         this.stop(argument === 'on' ? 'SLEEP' : 'IDLE');
         return OK;
+      case COMMAND.measure: {
+        const [x, y] = argument.split(' ').map(Number);
+        if (work.isAt('START_PROCESS', 'PAUSE_PROCESS')) return 'error busy';
+        const height = this.heightAt(x!, y!);
+        return Number.isFinite(height) ? height.toFixed(2) : 'error out of reach';
+      }
+      case COMMAND.withdraw: {
+        const [taskId = ''] = quoted(argument);
+        if (work.status.taskId === taskId && work.isAt('START_PROCESS', 'PAUSE_PROCESS')) this.stop('CANCEL_PROCESS');
+        else if (this.prints) {
+          this.prints.withdraw(taskId);
+          this.report();
+        }
+        return OK;
+      }
       default:
         this.stop(work.isAt('START_PROCESS', 'PAUSE_PROCESS') ? 'CANCEL_PROCESS' : 'IDLE');
         return OK;
@@ -224,12 +270,21 @@ export class SimulatedMachine {
 
   private start(file: KeptFile | undefined, state: MachineState, taskId: string): string {
     if (!file) return 'error no file';
+    // Without one the file's name stands for it.
+    const id = taskId || file.name.replace(/\.\w+$/, '');
+    if (this.prints && state === 'START_PROCESS') {
+      this.prints.add(file, id);
+      this.report();
+      return OK;
+    }
     if (this.work.isAt('START_PROCESS', 'PAUSE_PROCESS')) return 'error busy';
     this.stop('IDLE');
-    // Without one the file's name stands for it.
-    const run = this.work.begin(state, taskId || file.name.replace(/\.\w+$/, ''));
-    void this.run(file, run, state === 'FRAME_WORKING');
+    this.begin(file, state, id);
     return OK;
+  }
+
+  private begin(file: KeptFile, state: MachineState, taskId: string): void {
+    void this.run(file, this.work.begin(state, taskId), state === 'FRAME_WORKING');
   }
 
   private async run({ path, lines }: KeptFile, run: number, isFrame: boolean): Promise<void> {

@@ -36,7 +36,7 @@ const home = values.address.replace(/\d+$/, '1');
 console.log(`${machine.facts.name} answers on ${network.address} and on ${serial.path}.
 Start Loomwork with
   LOOMWORK_DISCOVERY_ADDRESS=${home} LOOMWORK_SERIAL_PORTS=${serial.folder}
-Type sheet CODE (puts one with that QR code on the bed), button, unplug, plug, cut (the network), silent, slow, wrong, half, noise (bad checksums), lose (every 50th ok),
+Type sheet CODE (puts one with that QR code on the bed), ball (puts a curved workpiece there), button, unplug, plug, cut (the network), silent, slow, wrong, half, noise (bad checksums), lose (every 50th ok),
 well (no faults), moves, or a command such as M2010.`);
 
 const { faults } = machine;
@@ -51,6 +51,7 @@ const deeds: Record<string, () => unknown> = {
   half: () => (faults.cutOff = true),
   noise: () => (faults.badChecksum = true),
   lose: () => (faults.lostOk = 50),
+  ball: () => (machine.heightAt = (x, y) => Math.sqrt(Math.max(0, 90 ** 2 - (x - 200) ** 2 - (y - 150) ** 2)) / 3),
   well: () => Object.assign(faults, noFaults),
   moves: () => {
     const { record } = machine.head;
