@@ -10,6 +10,7 @@ import type {
   UploadOptions,
   Values,
 } from '@/project/device-extension';
+import type { JobTask } from '@/platform/tasks';
 import type { JobManifest, JobResult } from '@/protocol/job-manifest';
 import { ERROR_MESSAGE, PROCESSING_EVENT, PROCESSING_MODE, type CONNECT_TYPE } from '@/protocol/processing';
 import { COMMAND, FRAME_FILE, type MachineStatus } from '../../simulator/machine/commands';
@@ -20,6 +21,7 @@ import { JobRefused, writeJobFolder, type JobSource } from './job-folder';
 import { tellFinishedJob } from './job-notice';
 import { RowJobs } from './row-jobs';
 import { confirmJob, sendFile } from './sending';
+import { isWithin, SurfaceMeasuring } from './surface/measuring';
 
 /** Below the folder of the view's temporary job. */
 const SOURCE_FOLDER = 'originalData/';
@@ -43,6 +45,7 @@ export class MachineExtension extends BaseExtension {
   readonly camera = new Camera(this.contexts, () => this.connection);
   /** In the mode that makes a piece of each row. */
   readonly rowJobs = new RowJobs(this.contexts.appContext);
+  readonly surface = new SurfaceMeasuring(() => this.connection);
   private result?: JobResult;
   private isLost = false;
 
@@ -213,7 +216,7 @@ export class MachineExtension extends BaseExtension {
   }
 
   /** What a curved job has to know of the workpiece, as a file beside its drawings. */
-  private workpiece(): { name: string; params: JobManifest['params']; content: object } | undefined {
+  private workpiece(): { name: string; params: JobManifest['params']; content: Values } | undefined {
     const { mode, diameter, curve } = this.dataSource.getDeviceFormValues();
     if (mode === PROCESSING_MODE.CURVE_PROCESS && !curve) throw new JobRefused('v2_2.measure_surface_revolution');
     if (mode === PROCESSING_MODE.CURVE_PROCESS)
@@ -254,6 +257,9 @@ export class MachineExtension extends BaseExtension {
     const manifest = this.manifest();
     const params = { ...manifest.params, ...workpiece?.params };
     this.dataParser = await writeJobFolder(source, { ...manifest, params }, isWalkBorder);
+    // Beyond what was measured nobody knows where the workpiece is.
+    if (mode === PROCESSING_MODE.CURVE_PROCESS && !isWithin(this.dataParser.boundingRect, workpiece!.content.area))
+      throw new JobRefused('v2_2.objects_outside_processing');
     if (workpiece)
       await this.contexts.deviceContext.fileHelper.exactWriteFile(
         this.jobFolder + workpiece.name,
@@ -370,12 +376,16 @@ export class MachineExtension extends BaseExtension {
       // Without the job's screens nobody could stop it from here: its owner presses the machine's button.
       if (isImportGcode) return;
       this.rowJobs.begin();
+      await this.beforeStart(this.taskManager.getTask(this.deviceInfo.snCode));
       this.follow({ status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, taskId: this.currentTask, time: 0 });
       await this.machine!.command('start', quote(this.currentTask));
     } finally {
       this.cancelSending = undefined;
     }
   }
+
+  /** The machine has the job, and is told next to begin. */
+  protected async beforeStart(_task: JobTask): Promise<void> {}
 
   private get currentTask(): string {
     return this.taskManager.getTask(this.deviceInfo.snCode).id;
@@ -448,20 +458,27 @@ export class MachineExtension extends BaseExtension {
     await this.connection.command('stop');
   }
 
+  /** What lists of jobs show of it. */
+  protected describe(task: JobTask): Values {
+    const { projectId, projectName, projectStore, generateTotalTime } = this.contexts.appContext;
+    return {
+      ...{ id: task.id, projectId, extInstanceId: this.instanceId, deviceName: this.deviceInfo.name },
+      ...{ fileName: projectName, filePath: projectStore?.path ?? '', totalTime: generateTotalTime, manualSet: false },
+      ...{ imgUrl: task.previewPath, imgThumbUrl: task.previewPath },
+    };
+  }
+
   override async generateProcessingTask(status: PROCESSING_EVENT): Promise<void> {
-    const { appContext, deviceContext } = this.contexts;
-    const { commonEventNames, postMessageToMain } = deviceContext;
-    const { snCode, name, taskId } = this.deviceInfo;
+    const { commonEventNames, postMessageToMain } = this.contexts.deviceContext;
+    const { snCode, taskId } = this.deviceInfo;
     const task = this.taskManager.getTask(snCode);
     const id = taskId || task.id;
     if (!id) return;
-    const { projectId, projectName, projectStore, generateTotalTime } = appContext;
     const { FINISH_PROCESS, CANCEL_PROCESS, DISCONNECT } = PROCESSING_EVENT;
     const hasStopped = [FINISH_PROCESS, CANCEL_PROCESS, DISCONNECT].includes(status as never);
     await postMessageToMain(commonEventNames.GetProcessTaskInfo, {
-      ...{ id, projectId, currentStatus: status, extInstanceId: this.instanceId, deviceName: name },
-      ...{ fileName: projectName, filePath: projectStore?.path ?? '', totalTime: generateTotalTime, manualSet: false },
-      ...{ imgUrl: task.previewPath, imgThumbUrl: task.previewPath, ...(hasStopped && { finishTime: finishTime() }) },
+      ...{ ...this.describe(task), id, currentStatus: status },
+      ...(hasStopped && { finishTime: finishTime() }),
     });
   }
 

@@ -10,8 +10,6 @@ export interface ModeOption {
   icon: string;
   /** Name of the picture that shows the mode. */
   image: string;
-  /** Only offered in a project that is in this mode already. */
-  isHidden?: boolean;
   tooltips?: string;
   [attribute: string]: unknown;
 }

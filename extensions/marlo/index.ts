@@ -38,8 +38,7 @@ const marlo: Model = {
   modes: [
     { value: LASER_PLANE, label: 'ext.mode.plane', icon: 'mode-plane', image: LASER_PLANE },
     { value: LASER_CYLINDER, label: 'ext.mode.cylinder', icon: 'mode-cylinder', image: 'CYLINDER_ROLLER' },
-    // Nothing measures a surface yet.
-    { value: CURVE_PROCESS, label: 'ext.mode.curve', icon: 'mode-curve', image: CURVE_PROCESS, isHidden: true },
+    { value: CURVE_PROCESS, label: 'ext.mode.curve', icon: 'mode-curve', image: CURVE_PROCESS },
     {
       ...{ value: BATCH_PROCESS_VARIABLES, label: 'v2_2.variables_included_batch' },
       ...{ icon: 'app-batch-design', image: 'BATCH_PROCESS_VAR' },

@@ -9,7 +9,9 @@ const pressNow = (wanted: string): boolean => {
     one.innerText.trim() === wanted ||
     one.getAttribute('aria-label') === wanted ||
     (one.matches('.machine-row') && one.innerText.includes(wanted));
-  const controls = document.querySelectorAll<HTMLButtonElement>('button, .n-base-select-option, .scheme-option');
+  const controls = document.querySelectorAll<HTMLButtonElement>(
+    'button, [role=tab], .n-base-select-option, .scheme-option',
+  );
   const control = [...controls].findLast(one => isMeant(one) && one.getClientRects().length > 0 && !one.disabled);
   control?.click();
   return Boolean(control);
@@ -88,8 +90,10 @@ export class Maker {
     await waitFor(() => this.project.evaluate(isReady), 'the job', PATIENCE);
   }
 
-  async connect(machine: string): Promise<void> {
+  /** Found by its cable unless another way is named. */
+  async connect(machine: string, way?: 'Wi-Fi'): Promise<void> {
     await this.press('Connect');
+    if (way) await this.press(way);
     await this.press(machine);
     await this.endGuides();
     await this.sees('Framing');

@@ -1,0 +1,81 @@
+import { shallowReactive } from 'vue';
+import type { SurfacePoint } from '@/protocol/job-manifest';
+import type { MachineConnection } from '../connection';
+
+export interface Area {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** What a canvas keeps of the workpiece on the bed. */
+export interface MeasuredSurface {
+  /** A full grid, its edges included. */
+  points: SurfacePoint[];
+  area: Area;
+}
+
+/** Around the drawing, so that it can still be moved a little. */
+const MARGIN = 5;
+const HUNDREDTHS = 100;
+const round = (value: number) => Math.round(value * HUNDREDTHS) / HUNDREDTHS;
+
+export const areaAround = (drawing: Area, bed: { width: number; height: number }): Area => {
+  const [x, y] = [drawing.x, drawing.y].map(start => round(Math.max(0, start - MARGIN))) as [number, number];
+  const right = Math.min(bed.width, drawing.x + drawing.width + MARGIN);
+  const bottom = Math.min(bed.height, drawing.y + drawing.height + MARGIN);
+  return { x, y, width: round(right - x), height: round(bottom - y) };
+};
+
+export const isWithin = (drawing: { left: number; top: number; width: number; height: number }, area: Area): boolean =>
+  drawing.left >= area.x &&
+  drawing.top >= area.y &&
+  drawing.left + drawing.width <= area.x + area.width &&
+  drawing.top + drawing.height <= area.y + area.height;
+
+/** Where to measure, in the order in which the head comes by. */
+export function gridOver({ x, y, width, height }: Area, distance: number): [x: number, y: number][] {
+  const places = (start: number, length: number) => {
+    const count = Math.max(1, Math.ceil(length / distance));
+    return Array.from({ length: count + 1 }, (_, index) => round(start + (length * index) / count));
+  };
+  const columns = places(x, width);
+  return places(y, height).flatMap((row, index) =>
+    (index % 2 ? columns.toReversed() : columns).map((column): [number, number] => [column, row]),
+  );
+}
+
+/** Asks the machine for the height of the workpiece, point by point. */
+export class SurfaceMeasuring {
+  readonly state = shallowReactive({ isOpen: false, isBusy: false, progress: 0 });
+  private run = 0;
+
+  constructor(private readonly machine: () => MachineConnection) {}
+
+  /** Nothing when it was stopped on the way. */
+  async measure(area: Area, distance: number): Promise<MeasuredSurface | undefined> {
+    const run = ++this.run;
+    const places = gridOver(area, distance);
+    const points: SurfacePoint[] = [];
+    Object.assign(this.state, { isBusy: true, progress: 0 });
+    try {
+      for (const [x, y] of places) {
+        const answer = await this.machine().ask('measure', `${x} ${y}`);
+        if (run !== this.run) return undefined;
+        const z = answer === '' ? NaN : Number(answer);
+        if (!Number.isFinite(z)) throw new Error(`The machine can’t measure at ${x}, ${y}: ${answer}`);
+        points.push({ x, y, z });
+        this.state.progress = points.length / places.length;
+      }
+      return { points, area };
+    } finally {
+      if (run === this.run) this.state.isBusy = false;
+    }
+  }
+
+  stop(): void {
+    this.run++;
+    this.state.isBusy = false;
+  }
+}

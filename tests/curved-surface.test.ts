@@ -1,0 +1,47 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { NetworkSide, SimulatedMachine } from '../simulator/machine';
+import { App, waitFor } from './app';
+import { Maker } from './helpers/maker';
+
+const network = `127.${100 + (process.pid % 150)}.${(process.pid >> 8) % 250}`;
+const laser = new SimulatedMachine({ speed: 200, name: 'Workshop' });
+const side = new NetworkSide(laser, `${network}.2`);
+let app: App;
+let maker: Maker;
+
+/** A slope: 1 mm higher for each 10 mm to the right. */
+const heightAt = (x: number) => x / 10;
+
+beforeAll(async () => {
+  laser.heightAt = heightAt;
+  await side.listen();
+  process.env.LOOMWORK_DISCOVERY_ADDRESS = `${network}.1`;
+  app = await App.start();
+  await app.resize(1440, 900);
+  await app.launched();
+  maker = await Maker.begin(app);
+  await maker.connect('Workshop', 'Wi-Fi');
+}, 180_000);
+afterAll(async () => {
+  await app?.close();
+  await side.close();
+  laser.dispose();
+});
+
+it('measures a curved workpiece and keeps the head at its height', async () => {
+  await maker.draw('M60 60H160V100H60Z');
+  await maker.press('Laser flatbed');
+  await maker.press('Curved surface');
+  await maker.press('Process');
+  await maker.sees('Please measure the curved surface first');
+
+  await maker.press('Curve-measure');
+  await maker.press('Measure');
+  await maker.sees('Heights from 5.5 to 16.5 mm');
+  await maker.press('Done');
+  await maker.start();
+  await waitFor(() => laser.work.isAt('FINISH_PROCESS', 'IDLE') && laser.head.record.length > 0, 'the job', 60_000);
+  const burns = [...laser.head.record].filter(({ power }) => power > 0);
+  expect(burns.length).toBeGreaterThan(10);
+  for (const { x, z } of burns) expect(z).toBeCloseTo(heightAt(x), 1);
+}, 180_000);
