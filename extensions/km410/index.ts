@@ -7,6 +7,7 @@ import type {
   ProcessingTypeDescriptor,
   Values,
 } from '@/project/device-extension';
+import type { JobTask } from '@/platform/tasks';
 import {
   DTDeviceMode,
   MachineType,
@@ -16,9 +17,12 @@ import {
   type CONNECT_TYPE,
 } from '@/protocol/processing';
 import { MACHINE_LIMITS, type MachineStatus } from '../../simulator/machine/commands';
+import { quote } from '../core/connection';
 import type { Model } from '../core/model';
 import { extensionOf } from '../core/model-extension';
+import { confirmJob, sendFile } from '../core/sending';
 import DeviceSetting from '../core/ui/device-setting.vue';
+import { PrintList } from './print-list';
 import PrintPreview from './print-preview.vue';
 import PrintSettings from './print-settings.vue';
 
@@ -47,7 +51,6 @@ const printer: Model = {
     modeMsgTip: {},
     guideConfig: false,
     process: { processingStateMap: {}, enableRepeatProcess: { [LASER_PLANE]: true } },
-    countTime: true,
   },
   modes: [{ value: LASER_PLANE, label: 'ext.mode.print', icon: 'mode-plane', image: LASER_PLANE }],
   types: [printing],
@@ -68,6 +71,10 @@ export class Ext extends extensionOf(printer) {
   /** Address of the picture that will be printed. */
   readonly picture = shallowRef('');
   readonly isAsleep = ref(false);
+  activeView = true;
+  private readonly list = new PrintList(this.contexts);
+  /** Prints of this page that wait for their turn. */
+  private readonly waiting = new Map<string, { task: JobTask; picture: string }>();
   private place = { x: 0, y: 0, width: 0, height: 0 };
   private duration = 0;
   private printed?: string[];
@@ -81,14 +88,101 @@ export class Ext extends extensionOf(printer) {
     return { ...(await super.init(connection, type)), isTjDevice: true };
   }
 
-  // ---- standby
+  override onViewActive(): void {
+    this.activeView = true;
+  }
+  override onViewInActive(): void {
+    this.activeView = false;
+  }
 
   protected override follow(report: MachineStatus): void {
+    const begun = report.status === PROCESSING_EVENT.START_PROCESS ? this.waiting.get(report.taskId) : undefined;
+    if (begun) this.takeOver(begun);
     super.follow(report);
+    if (begun) this.hasUploadGcode = true;
+    const { logger } = this.contexts.deviceContext;
+    if (report.prints)
+      this.list.follow(report.prints).catch((error: unknown) => logger.warn('=> list of prints', error));
     const status = report.status === PROCESSING_EVENT.SLEEP ? DTDeviceMode.P_SLEEP : DTDeviceMode.P_IDLE;
     this.isAsleep.value = status === DTDeviceMode.P_SLEEP;
     if (this.deviceInfo.status !== status) this.deviceInfo = { status };
   }
+
+  // ---- the queue
+
+  /** The printer has begun with it: the screens and their clock now belong to this print. */
+  private takeOver({ task, picture }: { task: JobTask; picture: string }): void {
+    const { utils, processingStore } = this.contexts.appContext;
+    this.waiting.delete(task.id);
+    utils.taskManager.setTaskById(this.deviceInfo.snCode, task);
+    processingStore.resetTimeUse();
+    processingStore.updateTaskId(this.instanceId, task.id);
+    const isPreviewing = processingStore.currentState.stepName === PROCESSING_STEP_NAMES.PREVIEW;
+    if (!isPreviewing) this.picture.value = picture;
+  }
+
+  protected override beforeStart(task: JobTask): Promise<void> {
+    return this.list.add({ ...this.describe(task), totalTime: Math.round(this.duration) });
+  }
+
+  /** The printer itself tells what becomes of its prints. */
+  override async generateProcessingTask(): Promise<void> {}
+
+  /** A printer that is at work gets the print all the same, and begins with it afterwards. */
+  override async uploadGCode(...how: Parameters<DeviceExtension['uploadGCode']>): Promise<void> {
+    const [, , { isImportGcode, onProgress }] = how;
+    if (isImportGcode || !this.isInProcessing) return super.uploadGCode(...how);
+    const { appContext } = this.contexts;
+    const { taskManager } = appContext.utils;
+    const { snCode } = this.deviceInfo;
+    const running = taskManager.getTask(snCode);
+    const made = this.genTaskId();
+    // The new one takes the place of the print that runs, which isn't over.
+    const task = taskManager.getTask(snCode) as JobTask;
+    taskManager.setTaskById(snCode, running);
+    await made;
+    try {
+      await sendFile(this.contexts, this.connection, { path: task.gcode, name: `${task.id}.gcode`, onProgress });
+      await confirmJob(this.contexts, this.connection, task.gcode);
+      await this.beforeStart(task);
+      this.waiting.set(task.id, { task, picture: this.picture.value });
+      await this.connection.command('start', quote(task.id));
+    } catch (error) {
+      this.waiting.delete(task.id);
+      await this.list.drop(task.id);
+      this.warn('device.process.gcode_upload_fail');
+      throw error;
+    }
+    this.minimizePreview();
+    appContext.showMessage({ contentI18nKey: 'ext.print.queued', type: 'success', instanceId: this.instanceId });
+  }
+
+  /** Every page with this printer passes an order of the list on; the first one has carried it out. */
+  private async order(taskId: string, wanted: PROCESSING_EVENT, give: () => Promise<void>): Promise<void> {
+    if (taskId !== this.deviceInfo.taskId) return;
+    await give().catch((error: unknown) => {
+      if (this.deviceInfo.currentStatus !== wanted) throw error;
+    });
+  }
+  override pauseProcessing(taskId?: string): Promise<void> {
+    const pause = () => super.pauseProcessing();
+    return taskId ? this.order(taskId, PROCESSING_EVENT.PAUSE_PROCESS, pause) : pause();
+  }
+  startProcessing(taskId: string): Promise<void> {
+    return this.order(taskId, PROCESSING_EVENT.START_PROCESS, () => this.continueProcess());
+  }
+  async cancelTjProcessing(taskId: string): Promise<void> {
+    if (!this.connected) return this.warn('device.status.please_connect_device');
+    await this.connection.command('withdraw', quote(taskId));
+    this.waiting.delete(taskId);
+    await this.list.drop(taskId);
+  }
+  async callProcessing(taskId: string): Promise<void> {
+    if (taskId === this.deviceInfo.taskId)
+      await this.contexts.appContext.processingStore.callProcessing(this.instanceId, taskId);
+  }
+
+  // ---- standby
 
   async toggoleSleepOrWake(mode: string): Promise<void> {
     if (this.isInProcessing) this.warn('ext.print.busy');
@@ -114,8 +208,6 @@ export class Ext extends extensionOf(printer) {
     await this.parseData();
     store.updateStepName(PROCESSING_STEP_NAMES.PREVIEW);
     await this.processing.setProcessingVisible({ visible: true, enableDataSource: true });
-    await appContext.calculateGcode();
-    appContext.updateTotalTime(await this.estimatedTime());
   }
 
   override async parseData(): Promise<void> {

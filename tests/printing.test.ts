@@ -1,0 +1,93 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { NetworkSide, SimulatedMachine } from '../simulator/machine';
+import { App, waitFor } from './app';
+import { Maker } from './helpers/maker';
+
+const network = `127.${100 + (process.pid % 150)}.${(process.pid >> 8) % 250}`;
+const PATIENCE = 60_000;
+
+const printer = new SimulatedMachine({ model: 'KM410', speed: 1, name: 'Shirt printer' });
+const side = new NetworkSide(printer, `${network}.2`);
+let app: App;
+let maker: Maker;
+
+beforeAll(async () => {
+  await side.listen();
+  process.env.LOOMWORK_DISCOVERY_ADDRESS = `${network}.1`;
+  app = await App.start();
+  await app.resize(1440, 900);
+  await app.launched();
+  maker = await Maker.begin(app);
+  await maker.press('Connect');
+  await maker.press('Wi-Fi');
+  await maker.press('Shirt printer');
+  await maker.sees('Fill & stroke');
+  await maker.draw('M50 50H200V250H50Z');
+}, 180_000);
+afterAll(async () => {
+  await app?.close();
+  await side.close();
+  printer.dispose();
+});
+
+const statusOf = (index: number) => printer.prints!.list[index]?.status;
+const becomes = (index: number, status: string) =>
+  waitFor(() => statusOf(index) === status, `print ${index + 1} that is ${status}`, PATIENCE);
+
+async function print(): Promise<void> {
+  await maker.press('Print');
+  const isReady = () => {
+    const button = document.querySelector<HTMLButtonElement>('#processBtn');
+    if (!button || button.disabled) return false;
+    button.click();
+    return true;
+  };
+  await waitFor(() => maker.project.evaluate(isReady), 'the prepared print', PATIENCE);
+}
+
+/** The jobs as the tab bar lists them. */
+const jobs = async () => {
+  const bar = await app.view('common');
+  return bar.evaluate(async () => {
+    const lists = await (globalThis as any).HxApi.postMessageToMain('COMMON_VIEW:GetLocalTasks');
+    const states = (list: any[]) => list.map(({ currentStatus }) => currentStatus as string);
+    return { now: states(lists.processingTasks), past: states(lists.historyTasks) };
+  });
+};
+
+it('goes into standby and wakes again', async () => {
+  await maker.project.evaluate(() => document.querySelector<HTMLElement>('#deviceSwitch')!.click());
+  await maker.press('Standby');
+  await waitFor(() => printer.work.isAt('SLEEP'), 'the sleeping printer');
+  await maker.project.evaluate(() =>
+    document.querySelector<HTMLElement>('#manage-devices .n-base-close, #manage-devices [aria-label=Close]')?.click(),
+  );
+  await maker.press('Wake up');
+  await waitFor(() => printer.work.isAt('IDLE'), 'the printer that is awake');
+});
+
+it('prints one after the other, and lets the list steer them', async () => {
+  await print();
+  await becomes(0, 'PRINTING');
+  await maker.press('Minimize');
+  await print();
+  await becomes(1, 'WAIT_PRINT');
+  await print();
+  await becomes(2, 'WAIT_PRINT');
+  await waitFor(async () => (await jobs()).now.join() === 'PRINTING,WAIT_PRINT,WAIT_PRINT', 'the list of prints');
+  const bar = await app.view('common');
+  const [, , last] = printer.prints!.list;
+  const order = (event: string, taskId: string) =>
+    bar.evaluate(
+      (name, id) => (globalThis as any).HxApi.postMessageToMain(name, { extInstanceId: 'KM410:KM4100001', taskId: id }),
+      `ALL_PROJECT_VIEW:${event}`,
+      taskId,
+    );
+  await order('CancelDTTask', last!.taskId);
+  await becomes(2, 'CANCEL_PROCESS');
+  printer.head.speed = 500;
+  await becomes(0, 'FINISH_PROCESS');
+  await becomes(1, 'FINISH_PROCESS');
+  await waitFor(async () => (await jobs()).past.length === 3, 'the history');
+  expect(await jobs()).toEqual({ now: [], past: ['FINISH_PROCESS', 'FINISH_PROCESS', 'CANCEL_PROCESS'] });
+});
