@@ -25,6 +25,14 @@ it('keeps all else from keys and clicks while the tab bar asks something', async
   await waitFor(async () => (await reached()).includes('home'), 'the home page');
 });
 
+it('marks nothing in the window itself, which would tint all views for good', async () => {
+  await app.page.evaluate(() => (document.activeElement as HTMLElement).blur());
+  await app.page.keyboard.down('Control');
+  await app.page.keyboard.press('a');
+  await app.page.keyboard.up('Control');
+  expect(await app.page.evaluate(() => getSelection()?.type)).toBe('None');
+});
+
 it('keeps keys away from a project that nobody sees', async () => {
   const bar = await app.view('common');
   await bar.evaluate(() => HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', {}));
