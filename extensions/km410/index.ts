@@ -131,11 +131,17 @@ export class Ext extends extensionOf(printer) {
   /** A printer that is at work gets the print all the same, and begins with it afterwards. */
   override async uploadGCode(...how: Parameters<DeviceExtension['uploadGCode']>): Promise<void> {
     const [, , { isImportGcode, onProgress }] = how;
-    if (isImportGcode || !this.isInProcessing) return super.uploadGCode(...how);
     const { appContext } = this.contexts;
     const { taskManager } = appContext.utils;
     const { snCode } = this.deviceInfo;
     const running = taskManager.getTask(snCode);
+    if (isImportGcode || !this.isInProcessing)
+      return super.uploadGCode(...how).catch(async (error: unknown) => {
+        // It may be listed already.
+        const { id } = taskManager.getTask(snCode);
+        if (id !== running.id) await this.list.drop(id);
+        throw error;
+      });
     const made = this.genTaskId();
     // The new one takes the place of the print that runs, which isn't over.
     const task = taskManager.getTask(snCode) as JobTask;
