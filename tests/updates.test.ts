@@ -134,11 +134,17 @@ it('offers a newer version, lets it wait, finds it again by hand and opens its d
   );
 }, 120_000);
 
+/** By script: a message may lie over the button for a while. */
+const openMachineSettings = async () => {
+  const button = await maker.project.waitForSelector('#btn-device-setting');
+  await button!.evaluate(one => (one as HTMLElement).click());
+};
+
 it('installs the package that a machine lacks, and none that is not what was announced', async () => {
   await waitFor(() => installed('exts/Marlo/index.js'), 'the package', PATIENCE);
   maker = await Maker.begin(app);
   await maker.connect('Workshop');
-  await maker.project.click('#btn-device-setting');
+  await openMachineSettings();
   await maker.sees('9.9.9');
   await maker.project.evaluate(() => document.querySelector<HTMLElement>('.kvx-modal__close')!.click());
   expect(['Halde', 'Olvan', 'Quorl', '../ab.js', 'ab.js'].filter(name => installed(`exts/${name}`))).toEqual([]);
@@ -151,7 +157,7 @@ it('brings a machine the firmware that the service has for it', async () => {
   image.write('QARRO\0\0\0\x0040.51.021\0', 2048, 'latin1');
   const description = { en: 'Quieter fans.' };
   services.simulator.packages.set('kvx-marlo-firmware', { version: '40.51.021', content: image, description });
-  await maker.project.click('#btn-device-setting');
+  await openMachineSettings();
   await maker.press('Update');
   await maker.sees('Quieter fans.');
   await maker.press('Update');
