@@ -62,10 +62,11 @@ const endGuide = (dataFolder: string) => {
   const file = join(dataFolder, 'qarro-loomwork/Local Storage/storage.json');
   mkdirSync(dirname(file), { recursive: true });
   const stored = existsSync(file) ? (JSON.parse(readFileSync(file, 'utf8')) as object) : {};
-  writeFileSync(
-    file,
-    JSON.stringify({ finishGuide: JSON.stringify({ version: '1.0.0', type: 'project' }), ...stored }),
-  );
+  const seen = {
+    finishGuide: JSON.stringify({ version: '1.0.0', type: 'project' }),
+    BATCH_TEMPLATE_TOOLTIPS_SHOW: 'false',
+  };
+  writeFileSync(file, JSON.stringify({ ...seen, ...stored }));
 };
 
 /** The running application, without a display. Its built form must be there: `npm run build`. */

@@ -83,7 +83,8 @@ it('finds the machine on its cable and in the network at once', async () => {
     const answer = await discover('usb');
     return answer.found.length > 0 ? answer : undefined;
   }, 'the machine on its cable');
-  expect(usb.found).toMatchObject([{ id: overSerial.path, extId: 'Marlo', name: 'Küche', type: 'serial' }]);
+  // Searches that were slower answer, too.
+  expect(usb.found.slice(-1)).toMatchObject([{ id: overSerial.path, extId: 'Marlo', name: 'Küche', type: 'serial' }]);
   const net = await discover('localNet');
   expect(net.found).toMatchObject([{ ip: overNetwork.address, extId: 'Marlo', name: 'Küche' }]);
 });

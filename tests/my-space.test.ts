@@ -130,8 +130,8 @@ it('saves a project of My Space as a file, and deletes it', async () => {
   const bar = await app.view('common');
   await bar.evaluate(() => HxApi.postMessageToMain('MAIN_PROCESS:ChangeView', { id: 'home' }));
   const choose = async (action: string) => {
-    await waitFor(() => home.evaluate(() => Boolean(document.querySelector('.space-card__more'))), 'the card');
-    await home.evaluate(() => document.querySelector<HTMLElement>('.space-card__more')!.click());
+    await waitFor(() => home.evaluate(() => Boolean(document.querySelector('.space-card .card-menu__more'))), 'the card');
+    await home.evaluate(() => document.querySelector<HTMLElement>('.space-card .card-menu__more')!.click());
     await click(home, action);
   };
   await choose('Save to computer');

@@ -44,6 +44,9 @@ it(
 
     await project.click('#btn-font-family');
     await waitFor(() => project.$('.fonts-panel__font'), 'the list');
+    // It hears keys once its field has the focus.
+    const isListening = () => project.evaluate(() => document.activeElement?.closest('.fonts-panel'));
+    await waitFor(isListening, 'the search');
     for (let i = 0; i < 6; i++) await editor.press('ArrowUp');
     await waitFor(async () => (await font()).seen !== before.kept, 'a preview');
     expect(await font()).toMatchObject({ kept: before.kept, steps: before.steps });
@@ -53,7 +56,7 @@ it(
 
     await waitFor(async () => !(await project.$('.fonts-panel')), 'the closed list');
     await project.click('#btn-font-family');
-    await waitFor(() => project.evaluate(() => document.activeElement?.closest('.fonts-panel')), 'the search');
+    await waitFor(isListening, 'the search');
     await app.page.keyboard.type('lob');
     await editor.press('Enter');
     await sees('Lobster');

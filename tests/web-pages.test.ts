@@ -44,7 +44,11 @@ it('opens what a web page in a tab asks for in a project', { timeout: 200_000 },
     wanted => HxApi.postMessageToMain('COMMON_VIEW:PrepareAddEmbedTab', { pageKey: 'embedPage', query: wanted }),
     query,
   );
-  const project = await waitFor(() => app.projects().find(frame => !frame.url().includes('embed-page')), 'the project', PATIENCE);
+  const project = await waitFor(
+    () => app.projects().find(frame => !frame.url().includes('embed-page')),
+    'the project',
+    PATIENCE,
+  );
   const hasPicture = () => {
     const { canvas } = (globalThis as any).QCanvasManager ?? {};
     return canvas?.viewport.getInteractiveElements().some(({ type }: { type: string }) => type === 'BITMAP');

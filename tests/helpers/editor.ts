@@ -80,10 +80,14 @@ export class Editor {
     await app.launched();
     const home = await app.view('home');
     await home.evaluate(() => HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', undefined, 60_000));
-    const project = await waitFor(() => app.projects()[0], 'the project’s page', PATIENCE);
     const isReady = () =>
       Boolean(document.querySelector('#canvasContainer canvas') && !document.querySelector('#loading'));
-    await waitFor(() => project.evaluate(isReady).catch(() => false), 'the editor', PATIENCE);
+    // The frame that is there at first may give way to another one.
+    const findReady = async () => {
+      const [frame] = app.projects();
+      return (await frame?.evaluate(isReady).catch(() => false)) ? frame : undefined;
+    };
+    const project = await waitFor(findReady, 'the editor', PATIENCE);
     const input = await app.page.createCDPSession();
     return new Editor(app, project, new Hand(input, 'mouse'), new Hand(input, 'finger'));
   }

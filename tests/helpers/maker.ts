@@ -34,10 +34,14 @@ export class Maker {
 
   /** In the tab that is there, or in the one that comes besides those. */
   static async of(app: App, before: ReadonlySet<string> = new Set()): Promise<Maker> {
-    const project = await waitFor(() => app.projects().find(frame => !before.has(frame.url())), 'the tab', PATIENCE);
     const isReady = () =>
       Boolean(document.querySelector('#canvasContainer canvas') && !document.querySelector('#loading'));
-    await waitFor(() => project.evaluate(isReady).catch(() => false), 'the editor', PATIENCE);
+    // The frame that is there at first may give way to another one.
+    const findReady = async () => {
+      const own = app.projects().find(frame => !before.has(frame.url()));
+      return (await own?.evaluate(isReady).catch(() => false)) ? own : undefined;
+    };
+    const project = await waitFor(findReady, 'the editor', PATIENCE);
     return new Maker(app, project);
   }
 
