@@ -19,7 +19,11 @@ export default defineConfig({
       {
         plugins: [nodeModules, vue()],
         resolve: { alias },
-        test: { name: 'unit', include: ['src/**/*.test.ts', 'simulator/**/*.test.ts', 'extensions/**/*.test.ts'], testTimeout: 30_000 },
+        test: {
+          name: 'unit',
+          include: ['src/**/*.test.ts', 'simulator/**/*.test.ts', 'extensions/**/*.test.ts'],
+          testTimeout: 30_000,
+        },
       },
       {
         resolve: { alias },
@@ -30,8 +34,6 @@ export default defineConfig({
           hookTimeout: 120_000,
           // Each starts an application of its own.
           maxWorkers: 3,
-          // A busy machine may let a page answer too late; what is broken fails each time.
-          retry: process.env.CI ? 2 : 0,
         },
       },
     ],

@@ -1,11 +1,37 @@
 // Checks types, builds, and runs all tests: `npm test [-- unit|end-to-end] [FILE…]`. Installs first what is missing.
 import { spawnSync } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join, relative } from 'node:path';
 import { build, root } from './build.mjs';
 import { ensureBrowser, ensurePackages } from './prepare.mjs';
 
+const tryRun = (command, args) =>
+  spawnSync(command, args, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' }).status ?? 1;
 const run = (command, args) => {
-  const { status } = spawnSync(command, args, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' });
-  if (status !== 0) process.exit(status ?? 1);
+  const status = tryRun(command, args);
+  if (status !== 0) process.exit(status);
+};
+
+/**
+ * A busy machine may let a page answer too late. So in CI the files that failed are run again, one by one, each with an
+ * application of its own; what is broken fails each time.
+ */
+const runWindows = wanted => {
+  const report = join(mkdtempSync(join(tmpdir(), 'loomwork-report-')), 'tests.json');
+  let status = 1;
+  for (let tries = process.env.CI ? 3 : 1, files = wanted, alone = []; tries > 0 && status !== 0; tries--) {
+    const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`];
+    rmSync(report, { force: true });
+    status = tryRun('npx', ['vitest', 'run', '--project', 'end-to-end', ...reporters, ...alone, ...files]);
+    if (!existsSync(report)) break;
+    const { testResults } = JSON.parse(readFileSync(report, 'utf8'));
+    files = testResults.filter(file => file.status !== 'passed').map(({ name }) => relative(root, name));
+    if (files.length === 0) break;
+    alone = ['--maxWorkers=1'];
+  }
+  rmSync(dirname(report), { recursive: true, force: true });
+  if (status !== 0) process.exit(status);
 };
 
 const wanted = process.argv.slice(2);
@@ -17,5 +43,8 @@ run(process.execPath, ['scripts/check-types.mjs']);
 await build();
 await ensureBrowser();
 // One kind after the other: unit tests keep all processors busy, and a window that must answer in time can't share them.
-for (const kind of kinds.length ? kinds : ['unit', 'end-to-end'])
-  run('npx', ['vitest', 'run', '--project', kind, ...(files.length ? ['--passWithNoTests', ...files] : [])]);
+for (const kind of kinds.length ? kinds : ['unit', 'end-to-end']) {
+  const chosen = files.length ? ['--passWithNoTests', ...files] : [];
+  if (kind === 'unit') run('npx', ['vitest', 'run', '--project', kind, ...chosen]);
+  else runWindows(chosen);
+}
