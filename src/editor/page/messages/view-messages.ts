@@ -3,6 +3,7 @@ import { getDesignRequests } from '@/platform/design-requests';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { postMessageToMain } from '@/platform/view-messages';
+import { isPictureFromOutside } from '@/platform/web-commands';
 import { BROWSER_VIEW_EVENT, COMMON_VIEW_EVENT, MAIN_PROCESS_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { useBitmapStore, useEmbedPageNewStore, useEmbedPageStore, useImportStore, useLeftPanelStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
@@ -53,6 +54,7 @@ export const viewMessages: MessageTable = {
   webCommandOpenImage: {
     from: ['view', 'frame', 'registered'],
     async handle({ payload }) {
+      if (!isPictureFromOutside(payload)) return;
       await useImportStore().importImage(payload);
       useEmbedPageStore().closeVivraPage();
       useEmbedPageStore().closeEmbedPage();
@@ -61,8 +63,10 @@ export const viewMessages: MessageTable = {
   webCommandBatchOpenImage: {
     from: ['view', 'frame', 'registered'],
     async handle({ payload }) {
+      const { displays } = (payload ?? {}) as { displays?: unknown };
+      const pictures = Array.isArray(displays) ? displays.filter(isPictureFromOutside) : [];
       useEmbedPageNewStore().closeEmbedPage({ keepUrl: true });
-      await useImportStore().importImages(mapPictures(payload?.displays ?? []));
+      await useImportStore().importImages(mapPictures(pictures));
     },
   },
 };
