@@ -5,7 +5,9 @@
 
 import type { AutoUpdaterStatus } from './application-update';
 import type { LogFilter } from './log-filter';
+import type { Material } from './materials';
 import type { MessageNotice } from './message-record';
+import type { ParamScheme } from './param-scheme';
 import type { Bounds } from './shell-page';
 import type { TabRecord, TabRequest } from './tabs';
 import type { TaskRecord } from './tasks';
@@ -16,11 +18,30 @@ export interface Message<Data, Answer> {
 }
 const message = <Data = undefined, Answer = void>(): Message<Data, Answer> => ({});
 
-/** What nobody has given a form yet: whoever builds the sender or the handler does it. */
-type Free = any;
-
 interface ById {
   id?: string;
+}
+type MaterialId = number | string;
+interface SchemeLists {
+  localList: ParamScheme[];
+  cloudList: ParamScheme[];
+}
+/** The place of a control, asked for by its selector; the answer brings the question along. */
+interface PlaceQuestion {
+  element: string;
+  alias?: string;
+  offset?: { x: number; y: number };
+}
+interface LoginRequest {
+  platform?: string;
+  from?: string;
+  /** Under this name the asking page waits for the answer. */
+  loginKey?: string;
+  data?: { ut?: string };
+}
+/** Whatever a web page sends. */
+interface Untrusted {
+  [field: string]: unknown;
 }
 /** A job of a machine that a project steers. */
 interface JobMessage {
@@ -30,14 +51,18 @@ interface JobMessage {
 interface DeviceReport {
   connectIdentity: string;
   id?: string;
-  msg?: Free;
+  /** In the machine's own words, which its package reads. */
+  msg?: any;
   error?: unknown;
+}
+interface UserInfo {
+  uid?: string;
+  [field: string]: any;
 }
 interface User {
   ut?: string;
-  userInfo?: { uid?: string; [field: string]: Free };
+  userInfo?: UserInfo;
   subscriptionType?: number;
-  [field: string]: Free;
 }
 interface GuideNotice {
   projectID: string;
@@ -72,58 +97,60 @@ const toTabBar = {
   FirstMinimize: message(),
   NotifyIsMaximized: message<boolean>(),
   ToggleSetting: message<{ status: boolean }>(),
-  ToggleCommonViewByScene: message<{ key: Free; visible: boolean }>(),
-  ToggleTaskList: message<Free>(),
-  ToggleConfirmModal: message<Free>(),
+  ToggleCommonViewByScene: message<{ key: string; visible: boolean }>(),
+  ToggleTaskList: message<boolean>(),
+  ToggleConfirmModal: message<object>(),
   toogleTaskListView: message<boolean>(),
-  ToMessageCenter: message<Free>(),
+  ToMessageCenter: message(),
   ClearExtCache: message(),
-  UpdateLangOptions: message<Free>(),
+  UpdateLangOptions: message(),
 
   // The user
-  Login: message<{ platform?: string; from?: string; loginKey?: string; data?: Free } | undefined>(),
+  Login: message<LoginRequest | undefined>(),
   Logout: message<{ origin: string }>(),
   GetUserInfo: message<undefined, User>(),
   SetLearning: message<{ machineType?: string }>(),
-  UpdateUserSubscription: message<Free>(),
+  UpdateUserSubscription: message(),
 
   // Jobs
-  GetProcessTaskInfo: message<Free, Free>(),
+  GetProcessTaskInfo: message<TaskRecord>(),
   GetJobRuns: message<undefined, boolean>(),
   GetTaskDetail: message<string, TaskRecord | undefined>(),
   GetLocalTasks: message<undefined, { processingTasks: TaskRecord[]; historyTasks: TaskRecord[] }>(),
   GetHistoryTasks: message<undefined, TaskRecord[]>(),
-  AddDTTask: message<TaskRecord, Free>(),
-  UpdateDTTasks: message<TaskRecord[], Free>(),
+  AddDTTask: message<TaskRecord>(),
+  UpdateDTTasks: message<TaskRecord[]>(),
 
   // Materials and parameters
-  GetLocalMaterialDetail: message<{ materialId: string | number }, Free>(),
+  GetLocalMaterialDetail: message<{ materialId: MaterialId }, Material | null>(),
   /** JSON text of the list. */
   GetMaterialListByDeviceId: message<{ deviceId: string }, string>(),
-  SetMaterialToFirst: message<{ materialId: string | number }>(),
+  SetMaterialToFirst: message<{ materialId: MaterialId }>(),
   AddMaterialList: message<{ materialListJsonStr: string }>(),
-  AddHiddenMaterialIds: message<{ materialIds: (string | number)[] }>(),
-  UpdateUsingMaterialIds: message<Free>(),
-  GetUsingMaterialIds: message<undefined, Free>(),
-  UpdateUserCustomMaterial: message<undefined, Free>(),
+  AddHiddenMaterialIds: message<{ materialIds: MaterialId[] }>(),
+  /** By project and canvas. */
+  UpdateUsingMaterialIds: message<Record<string, Record<string, MaterialId>>>(),
+  GetUsingMaterialIds: message<undefined, MaterialId[]>(),
+  UpdateUserCustomMaterial: message(),
   GetAutoApplyRecognition: message<undefined, boolean>(),
   SetAutoApplyRecognition: message<{ autoApplyRecognition: boolean }>(),
   GetNetworkErrorAlreadyNotice: message<undefined, boolean>(),
   NetworkErrorAlreadyNoticed: message(),
-  UpdateParamSchemeList: message<undefined, { localList: Free[]; cloudList: Free[] }>(),
-  SaveLocalParamScheme: message<Free, Free>(),
-  DeleteParamScheme: message<{ id: string; isCloud?: boolean }, Free>(),
+  UpdateParamSchemeList: message<undefined, SchemeLists>(),
+  SaveLocalParamScheme: message<ParamScheme[], boolean>(),
+  DeleteParamScheme: message<{ id: string; isCloud?: boolean }, boolean>(),
 
   // Packages and updates
   ModelsShouldUpdate: message<{ projectId: string }, boolean>(),
-  CheckModelUpdate: message<undefined, Free>(),
-  CheckSoftwareUpdate: message<{ needCheckRemind?: boolean; from?: string; forceInstallerMode?: boolean }, Free>(),
+  CheckModelUpdate: message(),
+  CheckSoftwareUpdate: message<{ needCheckRemind?: boolean; from?: string; forceInstallerMode?: boolean }, unknown>(),
   AutoUpdaterStatus: message<AutoUpdaterStatus>(),
   /** 0 and 1: try the connection again; 2: give it up. */
   DownloadExt: message<undefined, number>(),
 
   // What only the tab bar's page can do
-  GetFontList: message<undefined, Free>(),
+  /** Fonts by family, as `fonts` knows them. */
+  GetFontList: message<undefined, object>(),
   TransformPDF: message<
     { buffer: ArrayBuffer | Uint8Array; type?: string },
     { buffer: ArrayBuffer; fileName: string; type: string } | null
@@ -140,14 +167,14 @@ const toHome = {
 /** To the project that `data.projectId` names. */
 const toProject = {
   UpdateProjectRenameData: message<{ visible: boolean; name: string }>(),
-  UpdateProjectRenameVisible: message<Free>(),
+  UpdateProjectRenameVisible: message<{ visible: boolean }>(),
   ExitCanvasEditing: message<object>(),
   SaveConfirm: message<{ data: string }>(),
   /** The page is about to go without its project having been closed. */
   KeepWork: message<null>(),
   openProjectEmbedPage: message<{ url: string }>(),
-  OssFileTips: message<Free>(),
-  SYNC_BACKUP_TAB_STATUS: message<Free>(),
+  OssFileTips: message<object>(),
+  SYNC_BACKUP_TAB_STATUS: message<object>(),
   ModelsUpdated: message<object>(),
 
   // Machines and jobs
@@ -185,7 +212,7 @@ const toMessageCentre = {
 };
 
 const toHost = {
-  AddNewView: message<ById & { pageUrl?: string; [field: string]: Free }, { id: string }>(),
+  AddNewView: message<ById & { pageUrl?: string; [field: string]: unknown }, { id: string }>(),
   DeleteView: message<{ deleteId: string; targetId?: string }, { id: string }>(),
   ChangeView: message<{ id: string; needInitDeviceInfo?: boolean }>(),
   ReloadProjectView: message<string | { id: string }>(),
@@ -201,7 +228,7 @@ const toHost = {
   ShowTabContextMenu: message<{ id: string; name: string; x: number; y: number }>(),
   ShowAppContextMenu: message<{ x?: number; y?: number } | undefined>(),
   UpdateLanguage: message<{ langKey?: string; i18nData: unknown }>(),
-  CheckUpdate: message<Free, Free>(),
+  CheckUpdate: message(),
   ENABLE_CUSTOM_HMR: message<{ enable: boolean }>(),
   SET_LOG_FILTER_REGEX: message<{ config: LogFilter | null; persist: boolean }>(),
 };
@@ -227,8 +254,8 @@ const toEveryView = {
   SyncUserSubscription: message<{ data: number }>(),
   'close-passport-modal': message<{ reason?: string }>(),
   'close-passport-login-modal': message<{ reason?: string }>(),
-  'network-error': message<{ data?: Free; status?: string }>(),
-  NetworkStatus: message<{ data?: Free }>(),
+  'network-error': message<{ data?: object; status?: string }>(),
+  NetworkStatus: message<{ data?: unknown }>(),
   /** JSON text. */
   MqttMessage: message<{ payload: string }>(),
   LanguageChange: message<{ value: string }>(),
@@ -242,21 +269,22 @@ const toEveryView = {
   /** The user has to learn how to work safely with a kind of machine. */
   needLearning: message<{ data: { machineType?: string } }>(),
   /** By kind of machine, under the name by which it is kept. */
-  IsLearningComplete: message<{ [kind: string]: Free }>(),
+  IsLearningComplete: message<{ [kind: string]: unknown }>(),
   openVivra: message<{ projectId: string }>(),
-  importImageOutSide: message<{ projectId: string; payload: Free }>(),
-  webCommandSelectMaterialOutSide: message<{ projectId: string; payload: Free }>(),
+  importImageOutSide: message<{ projectId: string; payload: { url: string } }>(),
+  webCommandSelectMaterialOutSide: message<{ projectId: string; payload: Untrusted }>(),
 
   usbChange: message<{ data: { status: string } }>(),
   UpdateUsedDevice: message<object>(),
   OpenDeviceWifiConfigPanel: message<object>(),
   OpenConnectDevice: message<{ projectID: string }>(),
-  noFlame: message<{ payload?: Free }>(),
-  treatedFlame: message<{ payload?: Free }>(),
+  noFlame: message<{ payload?: unknown }>(),
+  treatedFlame: message<{ payload?: unknown }>(),
   UpdateLocalMaterial: message<object>(),
   UpdateUsingMaterial: message<object>(),
-  NotifyUpdateParamSchemeList: message<{ value: { localList?: Free[]; cloudList?: Free[] } }>(),
-  NotifySetMaterialTypeCustomize: message<{ value: Free }>(),
+  NotifyUpdateParamSchemeList: message<{ value: SchemeLists }>(),
+  /** The ids of sets that are gone. */
+  NotifySetMaterialTypeCustomize: message<{ value: string[] }>(),
   showParamSchemeManageModal: message<object>(),
   getCommonParamSchemeList: message<object>(),
 
@@ -268,37 +296,39 @@ const toEveryView = {
   toggleMessageView: message<{ show: boolean }>(),
   updateUnreadCount: message<{ count?: number }>(),
   toggleExternalViewVisible: message<{ data: { name: string; visible: boolean } }>(),
-  viewSoftwareUpdateResult: message<Free>(),
+  viewSoftwareUpdateResult: message<object>(),
 
   // The newcomer's guide lies in the tab bar and asks every page for the places of its controls.
-  getElementPosition: message<{ payload: { element: string; [field: string]: Free } }>(),
+  getElementPosition: message<{ payload: PlaceQuestion }>(),
   updateElementPosition: message<{
     result: { left: number; top: number; width: number; height: number };
-    origin: Free;
+    origin: PlaceQuestion;
   }>(),
   projectMounted: message<object>(),
-  reshowGuide: message<{ from?: string; options?: Free; autoShowProjectGuide?: boolean; payload?: Free }>(),
-  completeGuide: message<{ payload?: Free }>(),
+  reshowGuide: message<{ from?: string; options?: unknown; autoShowProjectGuide?: boolean }>(),
+  completeGuide: message<object>(),
   OpenDeviceGuide: message<GuideNotice>(),
   SkipProjectGuide: message<GuideNotice>(),
   CompleteProjectGuide: message<GuideNotice>(),
-  showLearningGuide: message<{ payload: Free }>(),
+  showLearningGuide: message<{
+    payload: { machineType?: string; snCode?: string; noDefinedGuide?: boolean; storageTimeKey?: string };
+  }>(),
   showVarObjectBatchProcessGuide: message<object>(),
   skipHomeGuide: message<object>(),
 };
 
 /** By web pages that a view shows. Their senders are known by then; what they carry is not to be trusted. */
 const fromWebPage = {
-  'qarro-login': message<Free>(),
-  'qarro-logout': message<Free>(),
-  'route-change': message<Free>(),
-  'certificate-processing': message<Free>(),
-  openCraftletFile: message<Free>(),
-  webCommandOpenProject: message<Free>(),
-  webCommandOpenImage: message<Free>(),
-  webCommandBatchOpenImage: message<Free>(),
-  webCommandSelectMaterial: message<Free>(),
-  getBatchFillSupport: message<Free, boolean>(),
+  'qarro-login': message<LoginRequest & Untrusted>(),
+  'qarro-logout': message<Untrusted>(),
+  'route-change': message<Untrusted>(),
+  'certificate-processing': message<Untrusted>(),
+  openCraftletFile: message<Untrusted>(),
+  webCommandOpenProject: message<Untrusted>(),
+  webCommandOpenImage: message<Untrusted>(),
+  webCommandBatchOpenImage: message<Untrusted>(),
+  webCommandSelectMaterial: message<Untrusted>(),
+  getBatchFillSupport: message<Untrusted, boolean>(),
 };
 
 /** By receiver, as the bridge knows them. */

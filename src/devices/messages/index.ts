@@ -149,6 +149,6 @@ export const deviceMessages: MessageTable = {
     const notice = createGuideSafetyNotify({ t: translate, machineType });
     if (storageTimeKey) localStorage.setItem(storageTimeKey, String(Date.now()));
     if (noDefinedGuide) await sendNotice(notice);
-    else configTaskAfterExtGuide(notice, snCode, 'shouldShowSafeConfigNotify');
+    else configTaskAfterExtGuide(notice, snCode ?? '', 'shouldShowSafeConfigNotify');
   },
 };

@@ -1,6 +1,6 @@
 import { cloneDeep } from 'lodash-es';
 import { gtmDialogOperation, gtmProjectReload, gtmSoftwareMenu } from '@/platform/analytics/application-events';
-import { commonViewManager } from '@/platform/common-view-manager';
+import { commonViewManager, type CommonViewScenes } from '@/platform/common-view-manager';
 import { type MessageHandlers } from '@/platform/event-manager';
 import { logger } from '@/platform/logger';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
@@ -95,7 +95,8 @@ const otherMessages = (): MessageHandlers => {
     },
     [COMMON_VIEW_EVENT.TreatedFlame]: ({ payload }) =>
       gtmDialogOperation({ name: 'flameDetected', msg: payload, type: 'trueFlame' }),
-    [COMMON_VIEW_EVENT.ToggleCommonViewByScene]: ({ data }) => commonViewManager.toggleCommonViewByScene(data),
+    [COMMON_VIEW_EVENT.ToggleCommonViewByScene]: ({ data: { key, visible } }) =>
+      commonViewManager.toggleCommonViewByScene({ key: key as CommonViewScenes, visible }),
     [COMMON_VIEW_EVENT.toogleTaskListView]: ({ data }) => common.toggleTaskListView(data),
     toggleMessageView: ({ show }) => common.toggleMessageView({ show }),
     [COMMON_VIEW_EVENT.GetUserInfo]: () => ({ ut: user.uToken, userInfo: cloneDeep(user.userInfo) }),

@@ -4,20 +4,10 @@ import { ref, shallowRef } from 'vue';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { postMessageToMain } from '@/platform/view-messages';
-import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
+import type { ParamScheme } from '@/protocol/param-scheme';
 import { MAX_PARAMS_NUM } from '@/protocol/processing';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { neighbours } from '../neighbours';
-
-export interface ParamScheme {
-  id: string;
-  name?: string;
-  processingType?: string;
-  updateAt?: number;
-  /** Of a cloud scheme: the local one that it mirrors. */
-  associationId?: string;
-  data?: any;
-  [field: string]: unknown;
-}
 
 const GARMENT_PRINTER = 'KM410';
 

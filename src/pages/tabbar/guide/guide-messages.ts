@@ -4,6 +4,7 @@ import { postMessageToAllView } from '@/platform/view-messages';
 import { useGuideStore } from '../stores/guide-store';
 import { useHeaderStore } from '../stores/header-store';
 import { useSettingsStore } from '../stores/settings-store';
+import type { GuideStep } from './guide-steps';
 
 /** What the pages tell and ask of the newcomer's guide. */
 export function guideMessages(): MessageHandlers {
@@ -44,7 +45,11 @@ export function guideMessages(): MessageHandlers {
       if (settings.softwareUpdateVisible) return undefined;
       if (from === 'project') return guide.showProjectGuide();
       if (from === 'device')
-        return guide.showProjectGuide({ fromDevice: true, steps: options, opensNext: autoShowProjectGuide });
+        return guide.showProjectGuide({
+          fromDevice: true,
+          steps: options as GuideStep[] | undefined,
+          opensNext: autoShowProjectGuide,
+        });
       guide.ignoreWelcome = false;
       return guide.welcome();
     },

@@ -9,7 +9,7 @@ import { ParameterSchemes } from '../../../../simulator/services/parameter-schem
 import { ServiceSimulator } from '../../../../simulator/services/server';
 import { useUserStore } from '../stores/user-store';
 import { useParamSchemeStore } from './param-scheme-store';
-import type { ParamScheme } from './process-param-util';
+import type { ParamScheme } from '@/protocol/param-scheme';
 
 const simulator = new ServiceSimulator();
 const cloud = new ParameterSchemes(simulator, 2);

@@ -4,7 +4,7 @@ import { beforeEach, expect, it } from 'vitest';
 import { files, host } from '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { useParamSchemeStore } from './param-scheme-store';
-import type { ParamScheme } from './process-param-util';
+import type { ParamScheme } from '@/protocol/param-scheme';
 
 const FILE = '/data/process_param.json';
 const scheme = (id: string, more: Partial<ParamScheme> = {}): ParamScheme => ({

@@ -16,7 +16,8 @@ import { MAX_PARAMS_NUM } from '@/protocol/processing';
 import { useUserStore } from '../stores/user-store';
 import { useExtStore } from './ext-store';
 import { ParamSchemeTable } from './param-scheme-table';
-import { ProcessParamUtil, type ParamScheme } from './process-param-util';
+import type { ParamScheme } from '@/protocol/param-scheme';
+import { ProcessParamUtil } from './process-param-util';
 
 const MIGRATED = 'paramSchemesMigrated';
 

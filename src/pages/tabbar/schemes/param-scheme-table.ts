@@ -1,5 +1,5 @@
 import { openSharedDatabase, type SharedDatabase } from '@/platform/shared-database';
-import type { ParamScheme } from './process-param-util';
+import type { ParamScheme } from '@/protocol/param-scheme';
 
 const STORE = 'paramScheme';
 

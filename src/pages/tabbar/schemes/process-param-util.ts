@@ -2,6 +2,7 @@ import { fileHelper } from '@/platform/bridge';
 import { ListFile } from '@/platform/files/list-file';
 import { saveFile } from '@/platform/files/save-file';
 import { logger } from '@/platform/logger';
+import type { ParamScheme } from '@/protocol/param-scheme';
 
 const FILE_NAME = 'process_param.json';
 const LOCAL_KEY = 'MY_PROCESSING_TYPE_DATA';
@@ -9,25 +10,6 @@ const LOCAL_KEY = 'MY_PROCESSING_TYPE_DATA';
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 const copy = new ListFile<ParamScheme>(FILE_NAME, LOCAL_KEY);
-
-/** A named set of processing parameters of one processing type. */
-export interface ParamScheme {
-  id: string;
-  name: string;
-  processingType: string;
-  data: Record<string, unknown>;
-  processingMode?: string;
-  /** The machine that it was saved with. */
-  deviceCreate?: string;
-  devicePower?: string;
-  /** The machine models that it is offered for. */
-  associationDevice?: string[];
-  /** Milliseconds since 1970. */
-  createdAt?: number;
-  updateAt?: number;
-  /** Of a cloud scheme: the local one that it came from. */
-  associationId?: string;
-}
 
 /** The files that schemes lie in: a copy of all local ones, and those that the user hands on. */
 export const ProcessParamUtil = {

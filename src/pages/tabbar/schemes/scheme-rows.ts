@@ -3,7 +3,7 @@ import { h } from 'vue';
 import { sensorsTrack } from '@/platform/analytics/usage-client';
 import { t, type TextKey } from '@/texts';
 import { useKvxModal, type ModalApi } from '@/ui';
-import type { ParamScheme } from './process-param-util';
+import type { ParamScheme } from '@/protocol/param-scheme';
 
 export interface RowAction {
   key: string;
