@@ -107,6 +107,9 @@ it('replaces a colour in the whole drawing in one step, and looks at others with
   await waitFor(async () => !(await isRed()), 'the colour that is looked at').catch(async error => {
     throw new Error(`${error.message} ${(await painted()).join()}`);
   });
+  // After an introduction the main menu shows itself for a while; the key isn't meant for it.
+  await maker.project.evaluate(() => (globalThis as any).pinia._s.get('leftPanelStore').showGuideLearning());
+  await maker.project.waitForSelector('.editor-menu');
   await keyboard.press('Escape');
   await waitFor(async () => !(await maker.project.$('.colour-palette__input')), 'the end of the panel');
   await mouse.up();

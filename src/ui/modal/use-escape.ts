@@ -2,9 +2,11 @@ import { useEventListener } from '@vueuse/core';
 
 const isShown = (element: Element) => element.getClientRects().length > 0;
 
-/** A menu that is open takes the Escape key for itself. */
+/** A menu that the user has open takes the Escape key for itself; one that fades away or is only a hint doesn't. */
 export const hasOpenMenu = () =>
-  [...document.querySelectorAll('.n-base-select-menu, .n-dropdown-menu, .n-popconfirm__panel')].some(isShown);
+  [...document.querySelectorAll('.n-base-select-menu, .n-dropdown-menu:not(.is-hint), .n-popconfirm__panel')].some(
+    menu => isShown(menu) && !menu.closest('[class*="-leave-active"]'),
+  );
 
 const zIndexOf = (container: Element) => Number((container as HTMLElement).style.zIndex) || 0;
 

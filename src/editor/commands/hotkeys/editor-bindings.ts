@@ -2,6 +2,7 @@ import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
 import { Hotkeys } from '@/platform/hotkeys';
 import { neighbours, useEditorStore, useImportStore, useSettingStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
+import { hasOpenMenu } from '@/ui';
 import { commands, runCommand, type Command, type CommandId } from '..';
 import { SCOPE_TYPES } from './hotkey-scopes';
 import type { KeyBinding } from './key-bindings';
@@ -27,14 +28,12 @@ function deleteSelected(): void {
   else canvas()?.removeSelected();
 }
 
-const MENU = '.n-dropdown-menu:not(.popover-transition-leave-active)';
-const isMenuOpen = () => document.querySelector(MENU) !== null;
 let hadMenu = false;
 
 /** Acts on the release. A list or menu that was open has closed on the press, and that was all the key was for. */
 function leave(event: KeyboardEvent): void {
   if (event.type !== 'keyup') {
-    hadMenu = isMenuOpen();
+    hadMenu = hasOpenMenu();
     return;
   }
   if (hadMenu || isActiveSelect(event.target as Element | null)) return;
@@ -52,7 +51,7 @@ const DIRECTIONS: Record<string, { x: number; y: number }> = {
 };
 
 function nudge(key: string, event: KeyboardEvent): void {
-  if (isSliderHandle(event.target) || isMenuOpen()) return;
+  if (isSliderHandle(event.target) || hasOpenMenu()) return;
   const step = event.shiftKey || event.ctrlKey || event.metaKey ? 1 : 0.1;
   const direction = key.split('+').at(-1)!;
   const { x, y } = DIRECTIONS[direction]!;
