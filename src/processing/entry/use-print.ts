@@ -21,15 +21,14 @@ export const usePrint = () => ({
   async print(options: PrintOptions = {}): Promise<void> {
     const { loading = ref(false), ids, useAutoPosition = false, autoCloseLeftPanel = true } = options;
     const { ext } = machine;
-    if (!ext?.checkElementInFrame) {
-      await ext?.print?.({ ids }).finally(() => (loading.value = false));
-      return;
-    }
+    if (!ext) return;
     const store = useProcessingStore();
     let source: unknown;
     loading.value = true;
     try {
       await delay(ALLOW_RENDER);
+      // Some printers do all of it themselves.
+      if (!ext.checkElementInFrame) return void (await ext.print?.({ ids }));
       source = await ext.checkElementInFrame({ ids, useAutoPosition });
     } finally {
       loading.value = false;
