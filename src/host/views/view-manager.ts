@@ -199,7 +199,11 @@ export class ViewManager implements ViewHost {
     this.toggleType = type;
     this.commonView?.raise(type === 'max' ? 'dialogs' : 'strip');
     this.commonView?.setBounds(type === 'max' ? 'common_max' : 'common');
-    if (isChange) this.focus();
+    if (!isChange) return;
+    // The strip has been raised to change its size: the current view comes back in front of it. Only here is known which
+    // one that is, since the user may have gone to another tab meanwhile.
+    if (type === 'min' && this.currentId !== 'home') this.changeCurrentView(this.currentId, false);
+    else this.focus();
   }
 
   toggleMessageView(type: ToggleMessageType, bounds?: Partial<Bounds>): void {

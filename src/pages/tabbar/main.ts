@@ -4,7 +4,6 @@ import { createApp } from 'vue';
 import { trackClicks } from '@/platform/analytics/click-tracking';
 import { initSentry } from '@/platform/analytics/error-reports';
 import { getOpenAppArgs, openFile, startByUrlScheme } from '@/platform/bridge';
-import { commonViewManager } from '@/platform/common-view-manager';
 import { EventManager } from '@/platform/event-manager';
 import { logger } from '@/platform/logger';
 import { setClientLang } from '@/platform/services/environment';
@@ -22,7 +21,6 @@ import { createMessageTable } from './message-table';
 import { restoreProjects } from './recovery';
 import { useCommonStore } from './stores/common-store';
 import { useGuideStore } from './stores/guide-store';
-import { useHeaderStore } from './stores/header-store';
 import { useSettingsStore } from './stores/settings-store';
 
 void initSentry();
@@ -33,7 +31,6 @@ const pinia = createPinia().use(({ store }) => {
   store.$onAction(({ name, args }) => logger.debug('=> common', name, args));
 });
 const app = createApp(App).use(pinia);
-const tabs = useHeaderStore(pinia);
 const common = useCommonStore(pinia);
 
 // The host holds messages back until this script has run, so the table comes before anything that waits.
@@ -41,11 +38,6 @@ EventManager.getInstance().registerActionHandlers(createMessageTable());
 openFile?.setOpenFileHandle(path => path && void common.openByFile(path));
 startByUrlScheme?.setUrlSchemeHandle(link => link && void common.openByScheme(link));
 void postMessageToMain(MAIN_PROCESS_EVENT.ENABLE_CUSTOM_HMR, { enable: false });
-
-// The strip has been raised to change its size: the current view comes back in front of it.
-commonViewManager.$ev.on('toggle', type => {
-  if (type === 'min' && !tabs.isHomeTab) void tabs.ChangeView(tabs.currentTabId, false);
-});
 
 const applyLanguage = async (language: string) => {
   const used = await localization.updateLocal(language);
