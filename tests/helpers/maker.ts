@@ -81,9 +81,10 @@ export class Maker {
   /** Brings the tab to the front. */
   async show(): Promise<void> {
     const bar = await this.app.view('common');
-    const place = this.app.projects().findIndex(frame => frame.url() === this.project.url());
-    // The first tab is the home page's.
-    await bar.evaluate(index => document.querySelectorAll<HTMLElement>('[role=tab]')[index]!.click(), place + 1);
+    const id = new URL(this.project.url()).hostname.split('.')[0]!.slice(2);
+    await bar.evaluate(tab => document.getElementById(tab)!.click(), id);
+    const isInFront = () => bar.evaluate(tab => document.getElementById(tab)?.ariaSelected === 'true', id);
+    await waitFor(isInFront, 'the tab in front', PATIENCE);
   }
 
   /** The job stands on the screen, and could be started. */
