@@ -20,7 +20,7 @@ import { findFirmware, installFirmware, type OfferedFirmware } from './firmware'
 import { JobRefused, writeJobFolder, type JobSource } from './job-folder';
 import { tellFinishedJob } from './job-notice';
 import { RowJobs } from './row-jobs';
-import { confirmJob, sendFile } from './sending';
+import { confirmJob, isNetworkMachine, sendFile } from './sending';
 import { isWithin, SurfaceMeasuring } from './surface/measuring';
 
 /** Below the folder of the view's temporary job. */
@@ -92,8 +92,29 @@ export class MachineExtension extends BaseExtension {
     this.follow(JSON.parse(await this.machine!.ask('status')) as MachineStatus);
   }
 
+  /** Whether the project is worked on for this machine. */
+  private isActive = false;
+
   override onActive(): void {
+    // One that comes back finds its canvases as it left them.
+    if (!this.isActive) this.showArea();
+    this.isActive = true;
     if (this.connected) void this.contexts.appContext.showGuideFromDevice();
+  }
+  override onInactivate(): void {
+    this.isActive = false;
+  }
+  override onCanvasIdUpdate(): void {
+    this.showArea();
+  }
+
+  /** The sheet of the canvas is what the machine reaches. */
+  private showArea(): void {
+    const canvas = this.contexts.appContext.editorStore.canvas as QCanvas | undefined;
+    const { width: viewportWidth, height: viewportHeight } = this.config.processingArea.base;
+    if (!canvas || (canvas.viewport.worldWidth === viewportWidth && canvas.viewport.worldHeight === viewportHeight))
+      return;
+    canvas.resizeViewport({ viewportWidth, viewportHeight });
   }
 
   override async updateUsedDevice(fields: Values): Promise<void> {
@@ -104,8 +125,11 @@ export class MachineExtension extends BaseExtension {
   override async initDeviceInfo(): Promise<void> {
     if (!this.machine || !this.connected) return;
     const { name, version } = await this.machine.facts();
-    const ip = await this.machine.ask('address').catch(() => '');
-    this.deviceInfo = { name, version, ip: ip.includes('0.0.0.0') ? '' : ip };
+    const wifiAddress = await this.machine.ask('address').catch(() => '');
+    const { connectIdentity } = this.deviceInfo;
+    // One that is reached over the network is in a network, whatever its Wi-Fi says.
+    const otherAddress = isNetworkMachine(connectIdentity) ? connectIdentity : '';
+    this.deviceInfo = { name, version, ip: wifiAddress.replace('0.0.0.0', '') || otherAddress };
   }
 
   override async onPageActive(needInitDeviceInfo?: boolean): Promise<void> {

@@ -76,9 +76,11 @@ export class Ext extends extensionOf(cutter) {
     this.showLines(this.tangentLine.canvas);
   }
   override onCanvasIdUpdate(): void {
+    super.onCanvasIdUpdate();
     this.showLines(this.tangentLine.canvas);
   }
   override onInactivate(): void {
+    super.onInactivate();
     this.tangentLine.finishCurMode();
     this.showLines(undefined);
   }
