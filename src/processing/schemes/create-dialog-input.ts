@@ -18,6 +18,8 @@ interface DialogOptions {
 }
 interface ContentOptions {
   updateValue: (text: string) => void;
+  /** After Enter; a word that is still being composed ends with it, too. */
+  confirm?: () => unknown;
   [attribute: string]: unknown;
 }
 
@@ -26,8 +28,9 @@ const DialogInputContent = defineComponent({
   setup(props, { expose }) {
     const input = ref<InstanceType<typeof NInput> | null>(null);
     expose({ focus: () => input.value?.focus() });
-    const { updateValue, ...attributes } = props.options as ContentOptions;
-    return () => h(NInput, { placeholder: '', ...attributes, ref: input, onUpdateValue: updateValue });
+    const { updateValue, confirm, ...attributes } = props.options as ContentOptions;
+    const onKeydown = (event: KeyboardEvent) => event.key === 'Enter' && !event.isComposing && confirm?.();
+    return () => h(NInput, { placeholder: '', ...attributes, ref: input, onUpdateValue: updateValue, onKeydown });
   },
 });
 
@@ -53,6 +56,17 @@ export function createDialogInput(request: {
     ...rest
   } = dialogOptions;
   let content: { focus(): void } | null = null;
+  // A second click or Enter must not do it twice.
+  let isBusy = false;
+  const confirm = async () => {
+    if (isBusy || unref(positiveButtonDisabled)) return;
+    isBusy = true;
+    try {
+      await positiveClick();
+    } finally {
+      isBusy = false;
+    }
+  };
   const record: ModalRecord = dialog.create('card', {
     ...{ width: 400, maskClosable: false, closeOnEsc: false, showIcon: false, trapFocus: false, ...rest },
     title: labelText(title),
@@ -60,7 +74,10 @@ export function createDialogInput(request: {
     // The window takes the focus while it opens.
     onAfterEnter: () => content?.focus(),
     content: () => [
-      h(DialogInputContent, { options: contentOptions, ref: part => (content = part as typeof content) }),
+      h(DialogInputContent, {
+        options: { ...contentOptions, confirm },
+        ref: part => (content = part as typeof content),
+      }),
       h('div', { class: 'dialog-input__actions' }, [
         h(
           NButton,
@@ -74,7 +91,7 @@ export function createDialogInput(request: {
           NButton,
           {
             ...{ id: positiveButtonId, type: 'primary', ...positiveButtonProps },
-            ...{ disabled: unref(positiveButtonDisabled), onClick: positiveClick },
+            ...{ disabled: unref(positiveButtonDisabled), onClick: confirm },
           },
           () => labelText(positiveText),
         ),
