@@ -38,9 +38,13 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 
+/** A task of the service takes three looks at it, five seconds apart. A busy machine needs more on top. */
+const PATIENCE = 90_000;
+
 const run = <T>(code: string) => editor.project.evaluate(code) as Promise<T>;
+const wait = <T>(find: () => T | Promise<T>, what: string) => waitFor(find, what, PATIENCE);
 const press = (name: string) =>
-  waitFor(
+  wait(
     () =>
       run<boolean>(`(() => {
         const all = [...document.querySelectorAll('button, [role=tab]')].filter(one => one.offsetParent && !one.disabled);
@@ -50,12 +54,12 @@ const press = (name: string) =>
       })()`),
     name,
   );
-const sees = (text: string) => waitFor(() => run(`document.body.innerText.includes(${JSON.stringify(text)})`), text);
+const sees = (text: string) => wait(() => run(`document.body.innerText.includes(${JSON.stringify(text)})`), text);
 
 /** Its keys are the canvas's again once it has gone. */
 const closePanel = async () => {
   await editor.press('Escape');
-  await waitFor(() => run(`!document.querySelector('.edit-panel')`), 'the end of the panel');
+  await wait(() => run(`!document.querySelector('.edit-panel')`), 'the end of the panel');
 };
 
 /** Pixels and colour of the first picture's middle, and what it measures in millimetres. */
@@ -69,7 +73,7 @@ const picture = () =>
     return { pixels: width, middle: [red, green, blue], width: Math.round(element.toJSON(canvas.viewport).width) };
   })()`);
 const becomes = async (isMeant: (now: Awaited<ReturnType<typeof picture>>) => boolean, what: string) =>
-  waitFor(async () => isMeant(await picture()), what);
+  wait(async () => isMeant(await picture()), what);
 
 it('sharpens a picture while the drawing goes on, in one step', async () => {
   const before = await picture();
@@ -119,7 +123,7 @@ it('gives the credits of a failed task back, and says that it failed', async () 
 
 it('makes a picture from words and brings it onto the canvas, in one step', async () => {
   await press('imagora');
-  await waitFor(() => run(`Boolean(document.querySelector('.ai-form textarea'))`), 'the form');
+  await wait(() => run(`Boolean(document.querySelector('.ai-form textarea'))`), 'the form');
   await press('aiGenerate');
   await sees('Please describe the picture first.');
   await editor.project.click('.ai-form textarea');
@@ -131,10 +135,10 @@ it('makes a picture from words and brings it onto the canvas, in one step', asyn
   const count = () => run<number>(`QCanvasManager.canvas.getInteractiveElements().length`);
   const before = await count();
   await press('Put on the canvas');
-  await waitFor(async () => (await count()) === before + 1, 'the picture on the canvas');
+  await wait(async () => (await count()) === before + 1, 'the picture on the canvas');
   await run(`document.activeElement.blur()`);
   await editor.press('Control+z');
-  await waitFor(async () => (await count()) === before, 'the canvas as it was');
+  await wait(async () => (await count()) === before, 'the canvas as it was');
 });
 
 it('frees a subject from its background', async () => {
@@ -145,10 +149,10 @@ it('frees a subject from its background', async () => {
       const preview = document.querySelectorAll('.studio canvas')[1];
       return preview?.getContext('2d').getImageData(${x}, 100, 1, 1).data[3] ?? 255;
     })()`);
-  await waitFor(async () => (await stays(10)) === 0, 'the background to go');
+  await wait(async () => (await stays(10)) === 0, 'the background to go');
   expect(await stays(150)).toBe(255);
   const credits = services.ai.creditsOf(uid);
   await press('Confirm');
-  await waitFor(() => run(`!document.querySelector('.studio canvas')`), 'the end of the dialog');
+  await wait(() => run(`!document.querySelector('.studio canvas')`), 'the end of the dialog');
   expect(services.ai.creditsOf(uid)).toBe(credits - 6);
 });

@@ -140,9 +140,8 @@ export function useGeneration({ config, warnOfCredits, onGenerate }: Surrounding
         return;
       }
       sensorClickGenerate(press);
-      await commit(buildCommitBody(form, typographies.value.length > 0), press);
+      await commit(buildCommitBody(form, typographies.value.length > 0), press).finally(() => delay(SUBMIT_REST));
     } finally {
-      await delay(SUBMIT_REST);
       isSubmitting.value = false;
     }
   }
