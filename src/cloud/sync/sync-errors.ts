@@ -92,8 +92,8 @@ export function handleSyncBeforeErrorTips(status: SyncCheckStatus, isManual = tr
   const { OFFLINE, NOT_LOGIN, USER_INFO_ERROR } = SyncCheckStatus;
   if (status === OFFLINE) refuse({ code: CUSTOM_ERROR_CODE.OFFLINE, message: 'editor.v1_0.current_network_not' });
   else if (status === NOT_LOGIN) {
-    // The login pages say it themselves.
-    if (isManual) told = CUSTOM_ERROR_CODE.NOT_LOGIN;
+    // The login pages say it themselves, and so did the message that the login has expired.
+    if (isManual || told === HTTP_ERROR_CODE.UTOKEN_INVALID) told = CUSTOM_ERROR_CODE.NOT_LOGIN;
     refuse(
       {
         ...{ code: CUSTOM_ERROR_CODE.NOT_LOGIN, message: 'editor.v1_0.please_log_using' },
