@@ -100,8 +100,8 @@ it('has a project on every computer as it was after the last edit, and tells who
 
   const other = await start();
   const home = await openSpace(other);
-  await waitFor(() => home.evaluate(() => Boolean(document.querySelector('.space-card__open'))), 'the card', PATIENCE);
-  await home.evaluate(() => document.querySelector<HTMLElement>('.space-card__open')!.click());
+  await waitFor(() => home.evaluate(() => Boolean(document.querySelector('.space-card .home-card__open'))), 'the card', PATIENCE);
+  await home.evaluate(() => document.querySelector<HTMLElement>('.space-card .home-card__open')!.click());
   const there = await waitFor(() => other.projects()[0], 'the project', PATIENCE);
   const whole = { first: 0, photo: base64.length, second: 0 };
   await waitFor(

@@ -1,3 +1,5 @@
+import { getPathDomBBox } from '../../src/geometry/path-bounds';
+
 /** Designs that the stand-in's community shares: drawn from a few numbers, so that they need no files. */
 export interface Design {
   id: string;
@@ -108,8 +110,9 @@ const COLOUR = '#ff0000';
 /** A project file with the outlines, ready to be cut. */
 export function toProject({ id, paths }: Design): string {
   const paint = { paintType: 'color', visible: true, color: 0xff0000, alpha: 1 };
-  const displays = paths.map((dPath, index) => ({
-    ...{ id: `${id}-${index}`, type: 'PATH', x: 0, y: 0, angle: 0, width: 100, height: 100, dPath },
+  const placed = paths.map(dPath => ({ dPath, ...getPathDomBBox(dPath) }));
+  const displays = placed.map(({ dPath, x, y, width, height }, index) => ({
+    ...{ id: `${id}-${index}`, type: 'PATH', x, y, angle: 0, width, height, dPath },
     ...{ scale: { x: 1, y: 1 }, skew: { x: 0, y: 0 }, pivot: { x: 0, y: 0 }, localSkew: { x: 0, y: 0 } },
     ...{ offsetX: 0, offsetY: 0, graphicX: 0, graphicY: 0, lockRatio: true, isClosePath: true, zOrder: index + 1 },
     ...{ layerTag: COLOUR, layerColor: COLOUR, originColor: COLOUR, visible: true, visibleState: true },
