@@ -100,7 +100,11 @@ it('has a project on every computer as it was after the last edit, and tells who
 
   const other = await start();
   const home = await openSpace(other);
-  await waitFor(() => home.evaluate(() => Boolean(document.querySelector('.space-card .home-card__open'))), 'the card', PATIENCE);
+  await waitFor(
+    () => home.evaluate(() => Boolean(document.querySelector('.space-card .home-card__open'))),
+    'the card',
+    PATIENCE,
+  );
   await home.evaluate(() => document.querySelector<HTMLElement>('.space-card .home-card__open')!.click());
   const there = await waitFor(() => other.projects()[0], 'the project', PATIENCE);
   const whole = { first: 0, photo: base64.length, second: 0 };
@@ -130,7 +134,10 @@ it('saves a project of My Space as a file, and deletes it', async () => {
   const bar = await app.view('common');
   await bar.evaluate(() => HxApi.postMessageToMain('MAIN_PROCESS:ChangeView', { id: 'home' }));
   const choose = async (action: string) => {
-    await waitFor(() => home.evaluate(() => Boolean(document.querySelector('.space-card .card-menu__more'))), 'the card');
+    await waitFor(
+      () => home.evaluate(() => Boolean(document.querySelector('.space-card .card-menu__more'))),
+      'the card',
+    );
     await home.evaluate(() => document.querySelector<HTMLElement>('.space-card .card-menu__more')!.click());
     await click(home, action);
   };
