@@ -132,8 +132,14 @@ const inUse = () => {
 };
 
 it('changes settings in the dialog by keyboard, and both projects follow', { timeout: 300_000 }, async () => {
-  const makers = [await Maker.begin(app), await Maker.begin(app)];
   const bar = await app.view('common');
+  const discard = () => {
+    const button = document.querySelector<HTMLElement>('#confirmModal button:not(.n-button--primary-type)');
+    button?.click();
+    return Boolean(button);
+  };
+  await waitFor(() => bar.evaluate(discard), 'the question about what the kill has left', PATIENCE);
+  const makers = [await Maker.begin(app), await Maker.begin(app)];
   const { keyboard } = app.page;
   const follow = (wanted: string) =>
     waitFor(
@@ -163,6 +169,14 @@ it('changes settings in the dialog by keyboard, and both projects follow', { tim
   await (await app.view('home')).evaluate(() => localStorage.setItem('GRID_CONFIG', '{"color":"weak","isShow":false}'));
   await follow('mm en-US false false');
 
+  // It closes one dialog at a time.
+  await tabTo(bar, '#starUpdate');
+  await keyboard.press('Enter');
+  const has = (selector: string) => bar.evaluate(wanted => Boolean(document.querySelector(wanted)), selector);
+  await waitFor(() => has('.board-updater'), 'the firmware’s dialog', PATIENCE);
   await keyboard.press('Escape');
-  await waitFor(() => bar.evaluate(() => !document.querySelector('.settings')), 'the end of the dialog');
+  await waitFor(async () => !(await has('.board-updater')), 'the end of the upper dialog');
+  expect(await has('.settings')).toBe(true);
+  await keyboard.press('Escape');
+  await waitFor(async () => !(await has('.settings')), 'the end of the settings');
 });

@@ -9,6 +9,9 @@ export const hasOpenMenu = () =>
   );
 
 const zIndexOf = (container: Element) => Number((container as HTMLElement).style.zIndex) || 0;
+/** Of two windows of the same height the later one lies above. */
+const liesAbove = (one: Element, other: Element) =>
+  zIndexOf(one) - zIndexOf(other) || (other.compareDocumentPosition(one) & Node.DOCUMENT_POSITION_FOLLOWING ? 1 : -1);
 
 /** Tells a window of Escape while it is the top one; one without a mask hears only of keys pressed inside it. */
 export function useEscape(options: {
@@ -27,7 +30,7 @@ export function useEscape(options: {
       const others = [...document.querySelectorAll('.n-modal-container')].filter(
         other => other !== own && [...other.querySelectorAll('.n-modal')].some(isShown),
       );
-      if (others.every(other => zIndexOf(other) <= zIndexOf(own))) options.onEscape(event);
+      if (others.every(other => liesAbove(own, other) > 0)) options.onEscape(event);
     },
     { capture: true },
   );
