@@ -91,8 +91,11 @@ it('shows a message at once, and each card once', async () => {
 
   client.read(uuid);
   await vi.waitFor(() => expect(services.messages.isReadBy(uuid, client.clientID)).toBe(true), PATIENCE);
+  const status = () => client.messages.find(one => one.uuid === uuid)?.status;
   await client.getOnlineMessages();
-  expect(client.messages.find(one => one.uuid === uuid)!.status).toBe('read');
+  expect(status()).toBe('read');
+  client.token = ann;
+  await vi.waitFor(() => expect(status()).toBe('unread'), PATIENCE);
   client.live.close();
 });
 

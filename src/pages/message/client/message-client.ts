@@ -123,6 +123,7 @@ export class MessageClient extends EventEmitter<ClientEvents> implements LiveOwn
     this.openTimes.delete('login');
     this.list.dropOnline();
     this.popups.dropOnline();
+    this.readHere.clear();
     this.emitMessages(false);
     void (value ? this.login() : this.logout());
   }
