@@ -22,7 +22,7 @@ const explained = ({ node, option }: { node: VNode; option: { description: strin
 export function useGeneralPanel() {
   const store = useSettingsStore();
   const quality = getGraphicsCurvesQualityStorage();
-  const hotKeys = helpPage(t('setting.hotkeys_link_href'));
+  const hotKeys = helpPage('/doc/editor/hotkey');
 
   const restartNote = (isWaiting: boolean) => (isWaiting ? t('setting.accurate_hit_area_tips') : undefined);
 
