@@ -1,4 +1,5 @@
 import { watch } from 'vue';
+import { commonViewManager, CommonViewScenes } from '@/platform/common-view-manager';
 import { type MessageHandlers } from '@/platform/event-manager';
 import { postMessageToAllView } from '@/platform/view-messages';
 import { useGuideStore } from '../stores/guide-store';
@@ -42,7 +43,8 @@ export function guideMessages(): MessageHandlers {
       if (!isDue) beginInProject();
     },
     reshowGuide({ from, options, autoShowProjectGuide }) {
-      if (settings.softwareUpdateVisible) return undefined;
+      // One that waits for the guide's end doesn't stop it.
+      if (commonViewManager.openScenes.includes(CommonViewScenes.SoftwareUpdate)) return undefined;
       if (from === 'project') return guide.showProjectGuide();
       if (from === 'device')
         return guide.showProjectGuide({

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { beginPage } from '../testing/begin-page';
 import { useCommonStore } from './common-store';
 import { useHeaderStore } from './header-store';
 import { useModalStore } from './modal-store';
@@ -8,19 +8,7 @@ import { useUserStore } from './user-store';
 
 let told: any[] = [];
 
-beforeEach(() => {
-  told = [];
-  localStorage.clear();
-  sessionStorage.clear();
-  Object.assign(window, {
-    HxApi: {
-      logger: { emit: () => {} },
-      postMessageToMain: () => Promise.resolve(),
-      postMessageToAllView: (message: unknown) => Promise.resolve(void told.push(message)),
-    },
-  });
-  setActivePinia(createPinia());
-});
+beforeEach(() => void (told = beginPage()));
 
 const picture = { url: 'https://designs.example/a.png' };
 

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { beginPage } from '../testing/begin-page';
 import { useGuideStore } from './guide-store';
 
 interface Buttons {
@@ -19,18 +19,7 @@ let told: any[] = [];
 const names = () => told.map(({ action, eventName, type }) => (action ?? eventName ?? type) as string);
 const stored = () => JSON.parse(localStorage.getItem('finishGuide') ?? '{}') as { type?: string };
 
-beforeEach(() => {
-  told = [];
-  localStorage.clear();
-  Object.assign(window, {
-    HxApi: {
-      logger: { emit: () => {} },
-      postMessageToMain: () => Promise.resolve(),
-      postMessageToAllView: (message: unknown) => Promise.resolve(void told.push(message)),
-    },
-  });
-  setActivePinia(createPinia());
-});
+beforeEach(() => void (told = beginPage()));
 
 it('welcomes only those who have never been here, and nobody who takes projects back', async () => {
   const guide = useGuideStore();
@@ -54,7 +43,7 @@ it.each([
 ] as const)('tells the project that its guide was %s', async (_, options, button, notices) => {
   const guide = useGuideStore();
   await guide.showProjectGuide(options);
-  told = [];
+  told.length = 0;
   tour.buttons[button]();
   expect(names()).toEqual(['completeGuide', 'OpenNotifyListenerEvent', ...notices]);
   expect([guide.showGuide, guide.elements.length, stored().type]).toEqual([false, 0, 'project']);

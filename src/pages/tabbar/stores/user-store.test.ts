@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { LoginPayload, ProfileAnswer } from '@/cloud/account';
+import { beginPage } from '../testing/begin-page';
 import { useUserStore } from './user-store';
 
 const ANN = { ut: 'T', userInfo: { uid: 'ann' } };
@@ -21,18 +21,7 @@ vi.mock('@/cloud/account', () => ({ PROFILE_TIMEOUT: 'Receive messages timeout',
 let told: any[] = [];
 const names = () => told.map(({ eventName }) => eventName);
 
-beforeEach(() => {
-  told = [];
-  localStorage.clear();
-  Object.assign(window, {
-    HxApi: {
-      logger: { emit: () => {} },
-      postMessageToMain: () => Promise.resolve(),
-      postMessageToAllView: (message: unknown) => Promise.resolve(void told.push(message)),
-    },
-  });
-  setActivePinia(createPinia());
-});
+beforeEach(() => void (told = beginPage()));
 
 it('answers every page that waits for the one login', async () => {
   const user = useUserStore();

@@ -1,0 +1,28 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it } from 'vitest';
+import { commonViewManager, CommonViewScenes } from '@/platform/common-view-manager';
+import { useGuideStore } from '../stores/guide-store';
+import { useHeaderStore } from '../stores/header-store';
+import { beginPage } from '../testing/begin-page';
+import { useIsBusy } from './use-is-busy';
+
+beforeEach(() => void beginPage());
+
+it('lets an offer wait for a running job, another dialog and the end of the newcomer’s guide', () => {
+  const isBusy = useIsBusy(CommonViewScenes.SoftwareUpdate);
+  const [tabs, guide] = [useHeaderStore(), useGuideStore()];
+  const show = (key: CommonViewScenes, visible: boolean) => commonViewManager.toggleCommonViewByScene({ key, visible });
+  show(CommonViewScenes.SoftwareUpdate, true);
+  expect(isBusy.value).toBe(false);
+  show(CommonViewScenes.Setting, true);
+  expect(isBusy.value).toBe(true);
+  show(CommonViewScenes.Setting, false);
+  tabs.tabsData = [{ id: 'a', key: 'project', name: '', isChanged: false, status: 'isProcessing' }];
+  expect(isBusy.value).toBe(true);
+  tabs.tabsData = [];
+  // Between the home page and the first project nothing of the guide is on the screen.
+  guide.showGuide = true;
+  expect(isBusy.value).toBe(true);
+  guide.welcomeSkip();
+  expect(isBusy.value).toBe(false);
+});
