@@ -131,16 +131,3 @@ export const QUICK_ACTION_TYPE = {
   GROUP_PANEL: 'group_panel',
   UNGROUP_PANEL: 'ungroup_panel',
 } as const;
-
-export const BITMAP_ACTION_TYPE = {
-  IMAGE_PROCESS_NEW: 'imageProcess_new',
-  IMAGE_TRACING_NEW: 'imageTracing_new',
-  IMAGE_FILTER: 'filter',
-  IMAGE_ADJUST: 'imageAdjust',
-  IMAGE_CROP: 'imageCrop',
-  MASK_EDIT_PANEL: 'maskEdit_panel',
-  MASK_RELEASE_PANEL: 'maskRelease_panel',
-  IMAGE_CUTOUT: 'Cutout',
-  IMAGE_ENHANCE: 'enhanceTool',
-  COLOR_ENGRAVE_IMG_CUT: 'colorSplit',
-} as const;
