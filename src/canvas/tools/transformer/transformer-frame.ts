@@ -176,7 +176,8 @@ export class TransformerFrame extends SceneNode {
   }
 
   #showByFlags(): void {
-    if (!this.#enabledHandles) for (const name of Object.keys(this.handles)) this.showHandle(name);
+    if (!this.group.length) this.hideAllHandles();
+    else if (!this.#enabledHandles) for (const name of Object.keys(this.handles)) this.showHandle(name);
   }
 
   get wireframeEnabled() {
