@@ -14,6 +14,8 @@ export interface AssembleOptions {
   stableLocal?: boolean;
   /** Rejects when anything can't be had; otherwise it keeps its address. */
   isWhole?: boolean;
+  /** Pictures and drawings of batch tables come as files. */
+  asFiles?: boolean;
 }
 
 const toMapForm = (value: [string, any][]) => ({ dataType: 'Map', value });
@@ -51,11 +53,25 @@ class ResourceReader {
   async readBatch(batchData: any): Promise<void> {
     await inParallel([...batchCellsOf(batchData)], MOST_AT_ONCE, async ({ cell, field }) => {
       const id = cell.resourceId ?? '';
+      const value = cell.sourceData![field];
       await this.#attempt(id, async () => {
-        cell.sourceData![field] = await this.#readText(cell.sourceData![field], field, id, false);
+        const file = this.options.asFiles && isCustomerFile(value) ? await this.#readCell(value, id) : undefined;
+        cell.sourceData![field] = file ?? (await this.#readText(value, field, id, false));
       });
     });
   }
+
+  /** Hundreds of photos would fill the page as texts, and hold up the connection to the host. */
+  async #readCell(reference: string, id: string): Promise<Blob | undefined> {
+    const file = reference.split('/')[1]!;
+    const reading = this.#cellFiles.get(file) ?? CacheProjectManager.readStableFile(this.projectId, file);
+    this.#cellFiles.set(file, reading);
+    const content = await reading;
+    if (content) this.#note(id, file, content);
+    return content;
+  }
+  /** Rows that were copied share theirs. */
+  readonly #cellFiles = new Map<string, Promise<Blob | undefined>>();
 
   async readCover(cover: unknown): Promise<unknown> {
     return isRemoteResource(cover) ? fetchPicture(cover).catch(() => cover) : cover;
@@ -91,13 +107,17 @@ class ResourceReader {
       if (this.options.isWhole) throw new Error(`"${reference}" can't be read.`);
       return reference;
     }
-    const { url, hash } = this.#assets.get(id) ?? {};
-    if (file === `${await toFileName(id)}.akvx`)
-      noteStored(id, {
-        ...{ text, projectId, reference: Promise.resolve(`${projectId}/${file}`) },
-        known: url && hash ? { url, hash } : undefined,
-      });
+    if (file === `${await toFileName(id)}.akvx`) this.#note(id, file, text);
     return text;
+  }
+
+  #note(id: string, file: string, text: string | Blob): void {
+    const { projectId } = this;
+    const { url, hash } = this.#assets.get(id) ?? {};
+    noteStored(id, {
+      ...{ text, projectId, reference: Promise.resolve(`${projectId}/${file}`) },
+      known: url && hash ? { url, hash } : undefined,
+    });
   }
 
   async #readObject(url: string, field: string, id: string, isNamed: boolean): Promise<string> {

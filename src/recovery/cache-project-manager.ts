@@ -1,4 +1,5 @@
-import { appDataPath, fileHelper, fs } from '@/platform/bridge';
+import { appDataPath, fileHelper, fs, makeFilePath } from '@/platform/bridge';
+import { fetchBlob } from '@/platform/files/fetch-blob';
 import { parseObject, stringifyObject } from '@/platform/files/map-json';
 import { projectCache } from './project-cache';
 import { BATCH_PREFIX } from './resource-rules';
@@ -142,6 +143,18 @@ export class CacheProjectManager {
     try {
       const text = await projectCache.readText(...partsOf(fileName));
       return text === null ? undefined : (JSON.parse(text) as Content);
+    } catch {
+      return undefined;
+    }
+  }
+
+  /** The picture or drawing whose text a resource file holds. */
+  static async readStableFile(projectId: string, file: string): Promise<Blob | undefined> {
+    try {
+      const response = await fetch(makeFilePath(projectCache.fullPath(projectId, file)));
+      const text: unknown = response.ok ? await response.json() : undefined;
+      if (typeof text !== 'string') return undefined;
+      return text.startsWith('data:image/') ? await fetchBlob(text) : new Blob([text], { type: 'image/svg+xml' });
     } catch {
       return undefined;
     }

@@ -109,9 +109,10 @@ export class CloudFileParser {
       for (const item of source.data ?? []) {
         const field = item.sourceData?.base64 ? 'base64' : 'svg';
         const value: unknown = item.sourceData?.[field];
-        item.resourceId ||= v4();
         const isFile = value instanceof Blob;
         if (!isFile && !this.isResourceOversize(value)) continue;
+        // Texts need none: a new one each time would pass for a change.
+        item.resourceId ||= v4();
         const id = item.resourceId as string;
         const entry = storeText(projectId, id, value);
         const reference = await entry.reference;

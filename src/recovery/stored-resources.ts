@@ -47,7 +47,6 @@ export function storeText(projectId: string, id: string, text: string | Blob, me
   const before = stored.get(id);
   if (before?.text === text && before.projectId === projectId) return before;
   const entry: StoredText = { text, projectId, reference: write(projectId, id, text, member) };
-  if (typeof text !== 'string') storedFiles.set(text, entry);
   noteStored(id, entry);
   return entry;
 }
@@ -55,6 +54,7 @@ export function storeText(projectId: string, id: string, text: string | Blob, me
 /** The text is on its way into its file, or was read from there or from the storage. */
 export function noteStored(id: string, entry: StoredText): void {
   stored.set(id, entry);
+  if (typeof entry.text !== 'string') storedFiles.set(entry.text, entry);
   void entry.reference.then(file => {
     entry.file = file;
     if (!file && stored.get(id) === entry) stored.delete(id);

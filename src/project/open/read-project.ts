@@ -51,7 +51,7 @@ async function readRecovered(projectId: string): Promise<ProjectDocument | undef
   const records = await useProjectStorage().handleGetRecoveryProjectData();
   if (!records) return undefined;
   const project = { ...records.project, id: projectId };
-  const { parseData } = await CloudFileParser.assemble({ ...records, project });
+  const { parseData } = await CloudFileParser.assemble({ ...records, project }, { asFiles: true });
   // The history of the file goes on.
   noteDocument(parseData as ProjectDocument);
   const { cloudProjectId, name } = records.project;
@@ -63,7 +63,7 @@ async function readRecovered(projectId: string): Promise<ProjectDocument | undef
 async function readCloudProject(cloudProjectId: string): Promise<ProjectDocument | undefined> {
   const details = await neighbours.cloud.getCloudProjectDetail?.(cloudProjectId);
   if (!details) return undefined;
-  const { parseData } = await CloudFileParser.assemble(details);
+  const { parseData } = await CloudFileParser.assemble(details, { asFiles: true });
   noteDocument(parseData as ProjectDocument);
   return CloudFileParser.convertKVXDataToMap(parseData as ProjectDocument);
 }

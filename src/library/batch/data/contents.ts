@@ -1,5 +1,6 @@
 import { readSvgText } from '@/io/import/svg-file';
 import type { SvgResource } from '@/canvas/formats/svg-import/load-svg';
+import { readPhotoSize } from './photo-size';
 
 /**
  * What a cell shows, a picture or a drawing. The browser keeps it outside the page's memory: a table of photos would
@@ -16,8 +17,9 @@ const SVG = 'image/svg+xml';
 
 export const isDrawing = ({ type }: Content): boolean => type === SVG;
 
-/** From a data address or the text of a drawing; nothing for anything else. */
+/** From a file, a data address or the text of a drawing; nothing for anything else. */
 export function toContent(text: unknown): Content | undefined {
+  if (text instanceof Blob) return text;
   if (typeof text !== 'string') return undefined;
   const head = /^data:(image\/[\w.+-]+);base64,/.exec(text.slice(0, 100));
   if (!head) return text.includes('<svg') ? new Blob([text], { type: SVG }) : undefined;
@@ -88,8 +90,10 @@ export async function withImage<Result>(content: Content, use: (image: HTMLImage
 
 /** In pixels, or in a drawing's own units. */
 export async function measureContent(content: Content): Promise<Size> {
-  if (!isDrawing(content))
-    return withImage(content, ({ naturalWidth, naturalHeight }) => ({ width: naturalWidth, height: naturalHeight }));
+  if (!isDrawing(content)) {
+    const size = await readPhotoSize(content);
+    return size ?? withImage(content, ({ naturalWidth: width, naturalHeight: height }) => ({ width, height }));
+  }
   const { contentWidth, contentHeight } = await readDrawing(content);
   if (!(contentWidth > 0 || contentHeight > 0)) throw new Error('The drawing is empty.');
   return { width: contentWidth, height: contentHeight };
