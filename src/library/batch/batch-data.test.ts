@@ -94,3 +94,13 @@ it('lets a variable wait while its element is gone', () => {
   data.syncVarListWithCanvas(true);
   expect(data.varList).toHaveLength(1);
 });
+
+it('counts what the wizard proposes as no change until the user does something with it', () => {
+  BatchTemplateService.openExtraBatchPanel();
+  data.proposeVar(variable('photo', 'BITMAP'));
+  expect(data.checkIsChange()).toBe(false);
+  data.updateVar('photo', { name: 'Portrait' });
+  expect(data.checkIsChange()).toBe(true);
+  data.abandonChangeData();
+  expect(data.varList).toEqual([]);
+});

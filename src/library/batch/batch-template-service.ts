@@ -221,7 +221,7 @@ export class BatchTemplateService {
       ...{ outWireframeEnabled: enabled, wireframeStyle: enabled ? USUAL_FRAME : VARIABLE_FRAME },
     } as never);
     canvas.updateSelectorConfig({ active: enabled });
-    canvas.updateTextCurveConfig({ enable: enabled });
+    canvas.updateTextCurveConfig({ handleEnabled: enabled });
     canvas.updatePointerConfig({
       ...{ multiSelect: { enabled }, groupSelect: { enabled }, hoverEnabled: enabled },
       ...{ lockSelectEnabled: !enabled, accuratePointSelectEnabled: !enabled },

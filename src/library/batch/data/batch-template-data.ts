@@ -1,4 +1,4 @@
-import { cloneDeep, isEqual, omit } from 'lodash-es';
+import { cloneDeep, isEqual } from 'lodash-es';
 import { computed, shallowReactive, shallowRef } from 'vue';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import { useProjectStore } from '@/project';
@@ -11,7 +11,9 @@ import { copyTable, type BatchTable, type BatchVariable } from './table';
 
 type StepTreeData = typeof defaultStepTreeData;
 
-const withoutPlace = (variables: readonly BatchVariable[]) => variables.map(variable => omit(variable, 'originAttr'));
+/** What the user has decided. The rest is what the canvas shows. */
+const choicesOf = (variables: readonly BatchVariable[]) =>
+  variables.map(({ id, name, type, attr }) => ({ id, name, type, attr }));
 /** Contents are never changed, so the same one is the same object. */
 const areTablesEqual = (one: BatchTable | null, other: BatchTable | null) =>
   one === other || isEqual([...(one ?? [])], [...(other ?? [])]);
@@ -58,11 +60,24 @@ export class BatchTemplateData {
   }
 
   addVar(variable: BatchVariable): void {
+    if (this.#add(variable)) this.noteChange();
+  }
+
+  /** The wizard's own idea: as long as the user does nothing with it, nothing has changed. */
+  proposeVar(variable: BatchVariable): void {
+    const isUntouched = !this.checkIsChange();
+    if (!this.#add(variable)) return;
+    if (isUntouched) this.#proposed = this.varListModel.cachedVar;
+    else this.noteChange();
+  }
+  #proposed: readonly BatchVariable[] | undefined;
+
+  #add(variable: BatchVariable): boolean {
     const { activeVar, cachedVar } = this.varListModel;
-    if (activeVar.some(({ id }) => id === variable.id)) return;
+    if (activeVar.some(({ id }) => id === variable.id)) return false;
     this.varListModel.activeVar = [...activeVar, variable];
     this.varListModel.cachedVar = [...cachedVar.filter(({ id }) => id !== variable.id), variable];
-    this.noteChange();
+    return true;
   }
 
   removeVars(ids: readonly string[]): void {
@@ -165,6 +180,7 @@ export class BatchTemplateData {
 
   resetBeginData(): void {
     const { undoStack, redoStack, initData, top } = this.tableData;
+    this.#proposed = undefined;
     this.beginData = {
       cachedVar: cloneDeep(this.varListModel.cachedVar),
       cacheTableDataHistory: { undoStack, redoStack, initData, currentTableData: top ?? new Map() },
@@ -177,7 +193,7 @@ export class BatchTemplateData {
     return (
       undoStack.length !== before.undoStack.length ||
       redoStack.length !== before.redoStack.length ||
-      !isEqual(withoutPlace(cachedVar), withoutPlace(this.varListModel.cachedVar))
+      !isEqual(choicesOf(this.#proposed ?? cachedVar), choicesOf(this.varListModel.cachedVar))
     );
   }
 
@@ -193,10 +209,12 @@ export class BatchTemplateData {
 
   /** Whether the project's file lacks something of it. */
   differsFromFile(): boolean {
-    const { cachedVar, cacheTableData } = this.projectBeginData;
+    return this.#differsFrom(this.projectBeginData.cachedVar, this.projectBeginData.cacheTableData);
+  }
+  #differsFrom(variables: readonly BatchVariable[], table: BatchTable | null): boolean {
     return (
-      !isEqual(withoutPlace(cachedVar), withoutPlace(this.varListModel.cachedVar)) ||
-      !areTablesEqual(cacheTableData, this.tableData.top)
+      !isEqual(choicesOf(variables), choicesOf(this.varListModel.cachedVar)) ||
+      !areTablesEqual(table, this.tableData.top)
     );
   }
 
@@ -211,8 +229,14 @@ export class BatchTemplateData {
     this.#record();
   }
 
+  /** What the recovery copy has, when it isn't what the project's file has. */
+  #recorded: BatchTemplateData['projectBeginData'] | undefined;
+
   /** After a crash nothing is missing. */
   #record(): void {
+    const { cachedVar, cacheTableData } = this.#recorded ?? this.projectBeginData;
+    if (!this.#differsFrom(cachedVar, cacheTableData)) return;
+    this.#recorded = { cachedVar: this.varListModel.cachedVar, cacheTableData: this.tableData.top };
     useCloudStorageActionStore().recordBatchUpdateAction(this.canvasId);
   }
 

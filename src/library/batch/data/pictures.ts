@@ -1,45 +1,60 @@
-import { SerialQueue } from '@/recovery/serial-queue';
+import { readContentText } from '@/platform/files/read-file';
+import { WorkerTasks } from '@/workers';
 import { isDrawing, withImage, type Content } from './contents';
+import type { Likenesses } from './photo-worker';
 
 /** Small likenesses of contents: photos are far larger than the screen, and slow to draw. */
 
-const SMALL = 96;
-const LARGE = 1000;
-/** Much quicker to write than what can be transparent. */
-const PHOTO = 'image/jpeg';
+const worker = new WorkerTasks(() => new Worker(new URL('./photo-worker.ts', import.meta.url), { type: 'module' }));
 
-function draw(image: HTMLImageElement | ImageBitmap, longest: number, type: string): string {
-  const { width, height } = image;
-  const scale = Math.min(1, longest / Math.max(width, height));
-  const canvas = document.createElement('canvas');
-  canvas.width = Math.max(1, Math.round(width * scale));
-  canvas.height = Math.max(1, Math.round(height * scale));
-  canvas.getContext('2d')!.drawImage(image, 0, 0, canvas.width, canvas.height);
-  return canvas.toDataURL(type, 0.9);
+/** Drawings are shown by the page alone. */
+const rasterize = (drawing: Content) =>
+  withImage(drawing, image => {
+    const canvas = document.createElement('canvas');
+    [canvas.width, canvas.height] = [image.naturalWidth, image.naturalHeight];
+    canvas.getContext('2d')!.drawImage(image, 0, 0, canvas.width, canvas.height);
+    return new Promise<Blob>((resolve, reject) =>
+      canvas.toBlob(blob => (blob ? resolve(blob) : reject(new Error('The drawing can’t be shown.'))), 'image/webp'),
+    );
+  });
+
+const known = new WeakMap<Content, Promise<Likenesses>>();
+function take(content: Content): Promise<Likenesses> {
+  const likenesses =
+    known.get(content) ??
+    (isDrawing(content) ? rasterize(content) : Promise.resolve(content)).then(photo =>
+      worker.ask<Likenesses>('reduce', photo),
+    );
+  known.set(content, likenesses);
+  return likenesses;
 }
 
-async function reduce(content: Content, longest: number): Promise<string> {
-  if (isDrawing(content)) return withImage(content, image => draw(image, longest, 'image/webp'));
-  // Decoded beside the page, which stays awake.
-  const bitmap = await createImageBitmap(content);
-  try {
-    return draw(bitmap, longest, content.type === PHOTO ? PHOTO : 'image/webp');
-  } finally {
-    bitmap.close();
+let isBusy = false;
+const waiting: (() => Promise<unknown>)[] = [];
+async function work(): Promise<void> {
+  if (isBusy) return;
+  isBusy = true;
+  for (let next = waiting.pop(); next; next = waiting.pop()) await next();
+  isBusy = false;
+}
+
+/**
+ * For a cell of the table, one after another, so that what is looked at now comes between them. The last one that was
+ * asked for is the first: the user has gone on to it. Nothing when it isn't wanted any more.
+ */
+export async function takeSmallPicture(content: Content, isWanted: () => boolean): Promise<string | undefined> {
+  if (!known.has(content)) {
+    await new Promise<void>(resolve => {
+      waiting.push(async () => {
+        if (isWanted()) await take(content).catch(() => {});
+        resolve();
+      });
+      void work();
+    });
+    if (!isWanted()) return undefined;
   }
+  return readContentText((await take(content)).small);
 }
-
-const remember = (make: (content: Content) => Promise<string>) => {
-  const known = new WeakMap<Content, Promise<string>>();
-  return (content: Content): Promise<string> => {
-    const picture = known.get(content) ?? make(content);
-    known.set(content, picture);
-    return picture;
-  };
-};
-
-const queue = new SerialQueue();
-/** For a cell of the table; one after another, since there may be hundreds. */
-export const takeSmallPicture = remember(content => queue.push(() => reduce(content, SMALL)));
 /** For what is looked at now. */
-export const takeLargePicture = remember(content => reduce(content, LARGE));
+export const takeLargePicture = async (content: Content): Promise<string> =>
+  readContentText((await take(content)).large);

@@ -98,8 +98,8 @@ export function alignTable(table: BatchTable, seed: readonly BatchCell[]): Batch
   return new Map(
     [...table].map(([id, row]) => {
       const cells = seed.map(own => {
-        const cell = row.data.find(({ varID }) => varID === own.varID);
-        return { ...(cell ?? own), name: own.name, isDeleted: undefined };
+        const { isDeleted: _, ...cell } = row.data.find(({ varID }) => varID === own.varID) ?? own;
+        return { ...cell, name: own.name };
       });
       const others = row.data.filter(({ varID }) => !known.has(varID)).map(cell => ({ ...cell, isDeleted: true }));
       return [id, { ...row, data: [...cells, ...others] }];

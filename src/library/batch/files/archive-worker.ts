@@ -1,6 +1,6 @@
 import load from 'libarchive.js/src/webworker/wasm-gen/libarchive.js';
 import wasm from 'libarchive.js/src/webworker/wasm-gen/libarchive.wasm?url';
-import { serveWorker, Transferred } from '@/workers/worker-shell';
+import { serveWorker } from '@/workers/worker-shell';
 import { readNames } from './file-names';
 
 /** Reads zip, rar and 7z archives, which it gets once. */
@@ -43,7 +43,7 @@ async function open(archive: Blob): Promise<ArchiveEntry[]> {
 }
 
 /** Goes through the archive once; hands over the content of the entries that are wanted. */
-function walk(isWanted: (entry: ArchiveEntry) => boolean, take?: (entry: ArchiveEntry, content: Uint8Array) => void) {
+function walk(isWanted: (entry: ArchiveEntry) => boolean, take?: (entry: ArchiveEntry, content: Blob) => void) {
   const { module, start, length } = opened!;
   const call = (name: string, parameters: string[], ...values: unknown[]) =>
     module.cwrap(name, 'number', parameters)(...values) as number;
@@ -60,7 +60,7 @@ function walk(isWanted: (entry: ArchiveEntry) => boolean, take?: (entry: Archive
       if (type !== REGULAR_FILE || !isWanted(found)) continue;
       const content = call('get_filedata', ['number', 'number'], archive, size);
       if (content <= 0) throw new Error('The archive is damaged.');
-      take?.(found, module.HEAPU8.slice(content, content + size));
+      take?.(found, new Blob([module.HEAPU8.slice(content, content + size)]));
       call('free', ['number'], content);
     }
   } finally {
@@ -68,18 +68,15 @@ function walk(isWanted: (entry: ArchiveEntry) => boolean, take?: (entry: Archive
   }
 }
 
-/** The contents, in the order of the archive. */
-function extract(indexes: number[]): Transferred<{ index: number; content: Uint8Array }[]> {
+/** The contents, in the order of the archive: files, which the page gets without holding them. */
+function extract(indexes: number[]): { index: number; content: Blob }[] {
   const wanted = new Set(indexes);
-  const contents: { index: number; content: Uint8Array }[] = [];
+  const contents: { index: number; content: Blob }[] = [];
   walk(
     ({ index }) => wanted.has(index),
     ({ index }, content) => contents.push({ index, content }),
   );
-  return new Transferred(
-    contents,
-    contents.map(({ content }) => content.buffer as ArrayBuffer),
-  );
+  return contents;
 }
 
 serveWorker({ open, extract });

@@ -49,8 +49,8 @@ export async function openArchive(path: string): Promise<FileCollection> {
         const indexes = (wanted as ArchiveEntry[]).map(({ index }) => index);
         const size = (wanted as ArchiveEntry[]).reduce((sum, file) => sum + file.size, 0);
         if (size > LARGEST_SHARE) throw new Error('The archive holds too much.');
-        const contents = await worker.ask<{ index: number; content: Uint8Array<ArrayBuffer> }[]>('extract', indexes);
-        const byIndex = new Map(contents.map(({ index, content }) => [index, new Blob([content])]));
+        const contents = await worker.ask<{ index: number; content: Blob }[]>('extract', indexes);
+        const byIndex = new Map(contents.map(({ index, content }) => [index, content]));
         return indexes.map(index => byIndex.get(index) ?? new Blob());
       },
       close: () => worker.end(),

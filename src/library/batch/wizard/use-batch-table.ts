@@ -3,12 +3,12 @@ import { v4 } from '@/platform/uuid';
 import type { BatchTemplateData } from '../data/batch-template-data';
 import {
   alignTable,
-  copyTable,
   createSeedRow,
   hasFile,
   shownCells,
   withContent,
   type BatchCell,
+  type BatchRow,
   type BatchTable,
 } from '../data/table';
 import type { MeasuredContent } from '../files/import-files';
@@ -30,11 +30,19 @@ function prepareTable(data: BatchTemplateData): void {
   data.setRedoTableStack(redoStack.map(align));
 }
 
+/** Rows that haven't changed keep their cells, and with them what is shown of them. */
+const cellsOf = new WeakMap<BatchRow, BatchCell[]>();
+function knownCells(row: BatchRow): BatchCell[] {
+  const cells = cellsOf.get(row) ?? shownCells(row);
+  cellsOf.set(row, cells);
+  return cells;
+}
+
 /** The table on the screen: where the user is in it, and what can be done to it. Each change is one step. */
 export function useBatchTable(data: BatchTemplateData) {
   prepareTable(data);
   const maxRow = MOST_ROWS[data.entryType];
-  const rows = computed(() => [...(data.tableData.top ?? [])].map(([id, row]) => ({ id, cells: shownCells(row) })));
+  const rows = computed(() => [...(data.tableData.top ?? [])].map(([id, row]) => ({ id, cells: knownCells(row) })));
   const selectedRow = ref(0);
   /** The place of the active cell in its row; -1 when the whole row is meant. */
   const activeColumn = ref(-1);
@@ -51,18 +59,20 @@ export function useBatchTable(data: BatchTemplateData) {
     activeColumn.value = Math.max(-1, Math.min(column, data.varList.length - 1));
   }
 
+  /** Rows are shared with the states before: whoever changes one puts another in its place. */
   function change(edit: (table: BatchTable) => void): void {
-    const table = copyTable(data.tableData.top ?? new Map());
+    const table: BatchTable = new Map(data.tableData.top);
     edit(table);
     data.recordTable(table);
   }
 
-  function changeCell({ id, varID }: BatchCell, row: number, edit: (cell: BatchCell) => BatchCell): void {
-    const rowId = rows.value[row]?.id;
+  function changeCell({ id, varID }: BatchCell, index: number, edit: (cell: BatchCell) => BatchCell): void {
+    const rowId = rows.value[index]?.id;
     if (!rowId) return;
     change(table => {
-      const changed = table.get(rowId)!;
-      changed.data = changed.data.map(cell => (cell.id === id && cell.varID === varID ? edit(cell) : cell));
+      const row = table.get(rowId)!;
+      const cells = row.data.map(cell => (cell.id === id && cell.varID === varID ? edit(cell) : cell));
+      table.set(rowId, { ...row, data: cells });
     });
   }
 
