@@ -23,6 +23,10 @@ export interface UploadRequest {
 export type Progress = (fraction: number) => void;
 
 const MAX_CHUNK_SIZE = 16_384;
+/** A full block takes most of a second on its way, and no order to the machine can overtake it. */
+const SHORT_CHUNK_SIZE = 1024;
+/** A machine reports at least once a second while it works. */
+const AT_WORK = 2000;
 const READ_SIZE = 1 << 20;
 const [FILE_TRANSFER_ID, FILE_DEVICE_ID, FILE_TRANSFER_SERVICE_ID] = [1, 1, 94];
 const FILE_TRANSFER_HEAD = 0;
@@ -37,6 +41,7 @@ type Read = (buffer: Buffer, position: number) => Promise<number>;
 /** Sends a whole file, which the machine keeps. Only one block of it is ever in memory. */
 export class F3F4FileTransfer extends FramedSerialProtocol {
   private isCancelled = false;
+  private lastReport = -Infinity;
 
   constructor(port: MachinePort) {
     super(port, port.transfers);
@@ -71,7 +76,23 @@ export class F3F4FileTransfer extends FramedSerialProtocol {
     return data.length > 0 && data[0] !== FAILED;
   }
 
+  /** Who works while it gets a file, because somebody has pressed its button, must be stoppable at any moment. */
+  private get chunkSize(): number {
+    return performance.now() - this.lastReport < AT_WORK ? SHORT_CHUNK_SIZE : MAX_CHUNK_SIZE;
+  }
+
   private async sendContent(read: Read, name: string, onProgress?: Progress): Promise<void> {
+    const stopListening = this.port.subject.subscribe(message => {
+      if (typeof message === 'string') this.lastReport = performance.now();
+    });
+    try {
+      await this.sendBlocks(read, name, onProgress);
+    } finally {
+      stopListening();
+    }
+  }
+
+  private async sendBlocks(read: Read, name: string, onProgress?: Progress): Promise<void> {
     const { size, sum } = await this.measure(read);
     const head = [FILE_TRANSFER_HEAD, ...longToBytes(size).reverse(), ...sum, ...Buffer.from(basename(name))];
     await this.sendFrameData(this.frameOf(FILE_TRANSFER_CMD_HEAD, Buffer.from(head)));
@@ -79,7 +100,7 @@ export class F3F4FileTransfer extends FramedSerialProtocol {
     let position = 0;
     do {
       this.checkCancelled();
-      const length = await read(block.subarray(4), position);
+      const length = await read(block.subarray(4, 4 + this.chunkSize), position);
       if (length === 0 && size > 0) throw new Error('The file has changed while it was sent.');
       block.writeUInt32LE(position, 0);
       await this.sendFrameData(this.frameOf(FILE_TRANSFER_CMD_BLOCK, block.subarray(0, length + 4)));

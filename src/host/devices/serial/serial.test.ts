@@ -9,6 +9,7 @@ import { setDataFolder } from '../../files/data-paths';
 import { DiscoveryRequests } from '../discovery-requests';
 import { buildProcesses } from '../testing/build-processes';
 import { HeardViews } from '../testing/heard-views';
+import { F3F4FileTransfer } from './file-transfer';
 import { SerialDeviceManager } from './serial-device-manager';
 
 /** On a busy machine, too. */
@@ -172,6 +173,22 @@ describe('sending a file', () => {
     expect(machine.job).toBeUndefined();
     manager.cancelUploads('p-1');
     await expect(upload).rejects.toThrow('cancel upload');
+  });
+
+  it('lets orders through at any moment while the machine works', async () => {
+    write('job.gcode', lines(5000));
+    write('next.gcode', content);
+    const { uploadFile } = await openPort();
+    await uploadFile({ data: { gcode: 'job.gcode' }, event: heard.context });
+    machine.head.speed = 1;
+    machine.pressButton();
+    const sent: number[] = [];
+    const transfer = new F3F4FileTransfer(manager.getById(cable.path)!.port);
+    await transfer.uploadFile({ data: { gcode: 'next.gcode' } }, fraction => sent.push(fraction * content.length));
+    machine.pressButton();
+    machine.head.speed = Infinity;
+    expect(Math.max(...sent.map((end, at) => end - (sent[at - 1] ?? 0)))).toBeLessThan(2000);
+    expect(machine.job!.size).toBe(content.length);
   });
 
   it('leaves no folder but its own', async () => {
