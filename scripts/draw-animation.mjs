@@ -4,8 +4,8 @@ import { deflateSync } from 'node:zlib';
 const SIZE = 360;
 const FPS = 30;
 const FRAMES = 60;
-const ACCENT = [0.231, 0.467, 0.965, 1];
-const SPARKS = [ACCENT, [0.988, 0.702, 0.22, 1], [0.298, 0.788, 0.498, 1]];
+const ACCENT = [0.157, 0.745, 0.267, 1];
+const SPARKS = [ACCENT, [0.988, 0.702, 0.22, 1], [0.4, 0.478, 0.545, 1]];
 
 // ---- the format: fields of a number and a kind, each a float, a whole number or a part with its length before it
 
