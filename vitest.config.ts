@@ -32,6 +32,8 @@ export default defineConfig({
           include: ['tests/**/*.test.ts'],
           testTimeout: 120_000,
           hookTimeout: 120_000,
+          // A busy machine shows later what has been asked for.
+          expect: { poll: { timeout: 20_000 } },
           // Each starts an application of its own.
           maxWorkers: 3,
         },

@@ -84,6 +84,14 @@ it('shows a job, and the head on its way', async () => {
   await expect.poll(() => darkness(0.5, 0.5 + side)).toBeLessThan(0.1);
   expect(await darkness(0.5, 0.5 - side)).toBeGreaterThan(0.6);
   expect(await preview.$eval('.gcode-viewer__time b', ({ textContent }) => textContent)).toBe('2min');
+
+  // While it is made, nothing of the piece is missing.
+  await post('updateState', { isPreviewStep: false });
+  const lowerSide = async () => {
+    await post('fitToObject');
+    return darkness(0.5, 0.5 + side);
+  };
+  await expect.poll(lowerSide).toBeGreaterThan(0.6);
 });
 
 it('says when a job can not be drawn, and goes on with the next', async () => {
