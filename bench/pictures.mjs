@@ -45,5 +45,5 @@ const size = `${(svg.length / 1e6).toFixed(1)} MB`;
 if (peer) compare(`An SVG drawing of ${times.elements} paths, ${size}`, times.svg, 'Inkscape’s plain export', peer, 1);
 else
   console.log(`An SVG drawing of ${times.elements} paths, ${size}: ${ms(times.svg)}; to compare, install "inkscape"`);
-compare('A DXF drawing of 5,000 entities', times.dxf, 'dxf', times.dxfPeer, 2);
+compare('A DXF drawing of 5,000 entities', times.dxf, 'dxf', times.dxfPeer, 1);
 compare(`A picture traced to ${times.outlines} outlines`, times.trace, 'potrace', times.tracePeer, 2);

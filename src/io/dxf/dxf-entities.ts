@@ -136,12 +136,12 @@ const DRAW: Record<string, Draw> = {
   LWPOLYLINE: (path, entity) => {
     const points: Point[] = [];
     const bulges: number[] = [];
-    entity.codes.forEach((code, i) => {
-      const value = Number(entity.values[i]);
-      if (code === 10) points.push([value, 0]);
-      else if (code === 20 && points.length) points.at(-1)![1] = value;
-      else if (code === 42 && points.length) bulges[points.length - 1] = value;
-    });
+    for (let i = entity.start; i < entity.end; i++) {
+      const code = entity.codeAt(i);
+      if (code === 10) points.push([entity.numberAt(i), 0]);
+      else if (code === 20 && points.length) points.at(-1)![1] = entity.numberAt(i);
+      else if (code === 42 && points.length) bulges[points.length - 1] = entity.numberAt(i);
+    }
     addVertices(path, points, bulges, (entity.number(70) & 1) !== 0);
   },
   POLYLINE: (path, entity) => {
@@ -193,24 +193,25 @@ export function drawEntity(entity: DxfEntity): PathData | undefined {
 
 /** The boundaries of a hatch: their groups mean something only in their order. */
 class HatchReader {
-  #at = 0;
+  #at: number;
 
   constructor(
     readonly entity: DxfEntity,
     readonly path: PathData,
-  ) {}
+  ) {
+    this.#at = entity.start;
+  }
 
   /** The next value of this code, skipping others; the place stays when there is none. */
   #take(code: number): number {
-    const { codes, values } = this.entity;
-    const index = codes.indexOf(code, this.#at);
+    const index = this.entity.find(code, this.#at);
     if (index < 0) return 0;
     this.#at = index + 1;
-    return Number(values[index]);
+    return this.entity.numberAt(index);
   }
 
   #has(code: number): boolean {
-    return this.entity.codes[this.#at] === code;
+    return this.entity.codeAt(this.#at) === code;
   }
 
   #point(code: number): Point {

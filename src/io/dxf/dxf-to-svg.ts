@@ -1,5 +1,4 @@
 import { Bounds } from '@/geometry/bounds';
-import type { CommandVisitor } from '@/geometry/command-list';
 import { Matrix } from '@/geometry/matrix';
 import { measureCommands } from '@/geometry/path-bounds';
 import type { PathData } from '@/geometry/path-data';
@@ -115,11 +114,7 @@ export class DxfSvgConverter {
   #write(): string {
     const bounds = new Bounds();
     for (const { path, matrix } of this.#drawn) {
-      const hasArcs = path.commands.some(({ type }) => type === 'A');
-      const visitAll = (visit: CommandVisitor) => {
-        for (const command of hasArcs ? path.iterateCommands({ unArc: true }) : path.commands) visit(command);
-      };
-      bounds.addBounds(measureCommands(visitAll, { matrix, isTight: true }));
+      bounds.addBounds(measureCommands(visit => path.forEachCommand(visit), { matrix, isTight: true }));
     }
     if (bounds.isEmpty()) return '';
     const { minX, minY, maxX, maxY } = bounds;

@@ -1,28 +1,53 @@
-/** One thing that a drawing holds: its groups in the order of the file, codes beside values. */
+import { DxfGroups } from './dxf-groups';
+
+/** One thing that a drawing holds: a stretch of its groups. */
 export class DxfEntity {
-  readonly codes: number[] = [];
-  readonly values: string[] = [];
   /** Points of a polyline that stand as entities of their own in the file. */
   readonly parts: DxfEntity[] = [];
+  end: number;
 
-  constructor(readonly type: string) {}
+  constructor(
+    readonly type: string,
+    private readonly groups: DxfGroups,
+    readonly start: number,
+  ) {
+    this.end = start;
+  }
+
+  /** The next place of a code, from a place on; -1 when there is none. */
+  find(code: number, from = this.start): number {
+    for (let i = from; i < this.end; i++) if (this.groups.codeAt(i) === code) return i;
+    return -1;
+  }
+
+  codeAt(index: number): number | undefined {
+    return index < this.end ? this.groups.codeAt(index) : undefined;
+  }
+
+  numberAt(index: number): number {
+    return Number(this.groups.valueAt(index));
+  }
 
   text(code: number): string | undefined {
-    const index = this.codes.indexOf(code);
-    return index < 0 ? undefined : this.values[index];
+    const index = this.find(code);
+    return index < 0 ? undefined : this.groups.valueAt(index);
   }
 
   number(code: number, otherwise = 0): number {
-    const value = Number.parseFloat(this.text(code) ?? '');
+    const index = this.find(code);
+    if (index < 0) return otherwise;
+    const value = Number.parseFloat(this.groups.valueAt(index));
     return Number.isFinite(value) ? value : otherwise;
   }
 
   has(code: number): boolean {
-    return this.codes.includes(code);
+    return this.find(code) >= 0;
   }
 
   numbers(code: number): number[] {
-    return this.values.filter((_, i) => this.codes[i] === code).map(Number);
+    const found: number[] = [];
+    for (let i = this.find(code); i >= 0; i = this.find(code, i + 1)) found.push(this.numberAt(i));
+    return found;
   }
 
   /** The points whose x has this code. */
@@ -53,7 +78,7 @@ export interface DxfDrawing {
 
 /** Reads the parts of a drawing that say how it looks. Fails when the text is no drawing. */
 export function readDxf(text: string): DxfDrawing {
-  const lines = text.split(/\r\n|\r|\n/);
+  const groups = new DxfGroups(text);
   const drawing: DxfDrawing = { header: new Map(), layers: new Map(), blocks: new Map(), entities: [] };
   let section = '';
   let hasSections = false;
@@ -64,6 +89,7 @@ export function readDxf(text: string): DxfDrawing {
 
   const finish = () => {
     if (!entity) return;
+    entity.end = groups.length;
     const { type } = entity;
     if (section === 'TABLES') {
       const color = entity.number(62, 7);
@@ -85,28 +111,20 @@ export function readDxf(text: string): DxfDrawing {
     entity = undefined;
   };
 
-  for (let i = 0; i + 1 < lines.length; i += 2) {
-    const code = Number.parseInt(lines[i]!, 10);
-    const value = lines[i + 1]!.trim();
-    if (Number.isNaN(code)) {
-      if (!lines[i]!.trim() && !value) continue;
-      throw new Error(`The file is no DXF drawing (line ${i + 1}).`);
-    }
+  for (let code = groups.next(); code !== undefined; code = groups.next()) {
     if (code === 0) {
       finish();
+      const { value } = groups;
       if (value === 'SECTION') section = '';
       else if (value === 'ENDSEC') section = 'none';
-      else if (section !== 'none') entity = new DxfEntity(value);
+      else if (section !== 'none') entity = new DxfEntity(value, groups, groups.length);
     } else if (!section && code === 2) {
-      section = value;
+      section = groups.value;
       hasSections = true;
     } else if (section === 'HEADER') {
-      if (code === 9) variable = value;
-      else if (!drawing.header.has(variable)) drawing.header.set(variable, value);
-    } else if (entity) {
-      entity.codes.push(code);
-      entity.values.push(value);
-    }
+      if (code === 9) variable = groups.value;
+      else if (!drawing.header.has(variable)) drawing.header.set(variable, groups.value);
+    } else if (entity) groups.keep(code);
   }
   finish();
   if (!hasSections) throw new Error('The file is no DXF drawing.');
