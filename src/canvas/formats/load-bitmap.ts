@@ -1,7 +1,6 @@
-import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import type { BitmapElement } from '../model/bitmap';
+import { BitmapElement } from '../model/bitmap';
+import { decodeAhead } from '../model/bitmap/image-loading';
 import { getImageSize, imageToDataURL } from '../model/images';
-import { createDisplayByType } from '../model/kinds';
 import { registerResourceLoader } from './resource-loaders';
 
 /** A picture that has been read from a file. */
@@ -26,11 +25,11 @@ registerResourceLoader('bitmap', async resource => {
   const { width = pixels.width * PIXEL, height = pixels.height * PIXEL } = size;
   const isStored = source instanceof HTMLImageElement && source.src.startsWith('data:');
   const base64 = isStored ? source.src : imageToDataURL(source, { format });
-  const bitmap = createDisplayByType<BitmapElement>(DISPLAY_TYPE.BITMAP, {
+  const bitmap = new BitmapElement(source, {
     ...{ base64, format, originWidth: pixels.width, originHeight: pixels.height },
     ...(extraChannels && { extraChannels }),
     scale: { x: width / pixels.width, y: height / pixels.height },
   });
-  await bitmap?.ready;
-  return { result: bitmap?.getTextureImageSource() ? bitmap : null };
+  await decodeAhead(source);
+  return { result: bitmap };
 });

@@ -125,13 +125,14 @@ export function blobToDataURL(blob: Blob): Promise<string> {
   });
 }
 
-export function bufferToDataURL(buffer: BlobPart): Promise<string> {
-  return blobToDataURL(new Blob([buffer], { type: 'application/octet-stream' }));
-}
-
 /** Encodes the bytes that the array shows, not the whole buffer behind it. */
-export function bytesToBase64Url(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
-  return bufferToDataURL(bytes);
+export async function bytesToDataURL(
+  bytes: Uint8Array<ArrayBuffer> & { toBase64?(): string },
+  type = 'application/octet-stream',
+): Promise<string> {
+  // Much quicker for large pictures, where the browser knows it.
+  if (bytes.toBase64) return `data:${type};base64,${bytes.toBase64()}`;
+  return blobToDataURL(new Blob([bytes], { type }));
 }
 
 /** A value of the page storage that was stored as JSON. */

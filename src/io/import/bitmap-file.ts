@@ -1,5 +1,5 @@
 import type { BitmapResource } from '@/canvas/formats/load-bitmap';
-import { blobToDataURL, bytesToBase64Url, loadImg } from '@/canvas/model/image-routines';
+import { blobToDataURL, bytesToDataURL, loadImg } from '@/canvas/model/image-routines';
 import { createSurface } from '@/canvas/model/surface';
 import { appDataPath, fileHelper } from '@/platform/bridge';
 import { pathOfFile } from '@/platform/files/path-of-file';
@@ -59,7 +59,7 @@ async function loadByHost(file: File | string): Promise<BitmapResource> {
     }),
   );
   const { density = DENSITY, format, oWidth, oHeight } = meta;
-  const source = await loadImg(await blobToDataURL(new Blob([image], { type: `image/${format}` })));
+  const source = await loadImg(await bytesToDataURL(image, `image/${format}`));
   const { ImageID, Software } = (exifData.Image ?? {}) as { ImageID?: string; Software?: string };
   return {
     source,
@@ -72,7 +72,7 @@ async function loadByHost(file: File | string): Promise<BitmapResource> {
       extraChannels: {
         id: v4(),
         value: await Promise.all(
-          tiffChannels.map(async ({ name, data }) => ({ name, data: await bytesToBase64Url(data) })),
+          tiffChannels.map(async ({ name, data }) => ({ name, data: await bytesToDataURL(data) })),
         ),
       },
     }),

@@ -29,7 +29,7 @@ import { pixelsToSurface } from '../surface';
 import type { SvgDataOptions, SvgNode } from '../svg-hooks';
 import { isDescendantOf } from '../svg-import/node-tree';
 import { AdjustedPicture, type Size } from './adjusted-picture';
-import { isLoaded, loadPicture } from './image-loading';
+import { decodeAhead, isLoaded, loadPicture } from './image-loading';
 import { traceVisibleOutline } from './picture-tasks';
 
 export type PictureSource = string | HTMLImageElement | HTMLCanvasElement;
@@ -83,7 +83,8 @@ export class BitmapElement extends AdjustedPicture {
     if (this.displayStyle.stroke) this.displayStyle.stroke.visible = false;
     this.overlay = this.#decoration;
     this.format = record.format ?? '';
-    if (typeof source === 'string' && source) this.originText = source;
+    // An image that is there already comes with what it was loaded from.
+    this.originText = (typeof source === 'string' ? source : record.base64) || undefined;
 
     const size = getOriginSizeFromJSON(record);
     if (isWaiting(source)) {
@@ -204,6 +205,7 @@ export class BitmapElement extends AdjustedPicture {
     this.awaitedPicture = record.base64;
     try {
       const image = await loadPicture(record.base64);
+      if (this.parent) await decodeAhead(image);
       if (load !== this.#load || this.destroyed) return;
       this.awaitedPicture = undefined;
       this.originText = record.base64;

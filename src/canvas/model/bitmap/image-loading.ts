@@ -1,3 +1,4 @@
+import { offerPixels } from '../../scene/pixels-ahead';
 import { isImageDataURL } from '../images';
 
 const LONGEST_LOAD = 60_000;
@@ -44,6 +45,17 @@ export async function loadPicture(source: string | HTMLImageElement): Promise<HT
   return image;
 }
 
+type ReadsBase64 = typeof Uint8Array & { fromBase64?(text: string): Uint8Array<ArrayBuffer> };
+
+async function readBlob(address: string): Promise<Blob> {
+  const comma = address.indexOf(',');
+  const [, type] = /^data:([^;]*);base64$/.exec(address.slice(0, Math.min(comma, 100))) ?? [];
+  const { fromBase64 } = Uint8Array as ReadsBase64;
+  // A request would take large pictures through several processes.
+  if (type && fromBase64) return new Blob([fromBase64.call(Uint8Array, address.slice(comma + 1))], { type });
+  return (await fetch(address)).blob();
+}
+
 /**
  * The pixels of a picture, decoded beside the page: a photograph read from its image element holds it up for a quarter
  * of a second.
@@ -54,10 +66,22 @@ export async function toBitmap(
 ): Promise<ImageBitmap> {
   if (source instanceof HTMLImageElement)
     try {
-      const response = await fetch(source.src);
-      return await createImageBitmap(await response.blob(), options);
+      return await createImageBitmap(await readBlob(source.src), options);
     } catch {
       // Drawings have no pixels of their own: the image element makes them.
     }
   return createImageBitmap(source, options);
+}
+
+/** Smaller ones are there at once. */
+const MANY_PIXELS = 2e6;
+
+/** Readies a picture for the frame that is about to show it. */
+export async function decodeAhead(image: unknown): Promise<void> {
+  if (!(image instanceof HTMLImageElement) || image.naturalWidth * image.naturalHeight < MANY_PIXELS) return;
+  try {
+    offerPixels(image, await toBitmap(image));
+  } catch (error) {
+    console.warn('The picture could not be decoded ahead:', error);
+  }
 }

@@ -1,5 +1,6 @@
 import { Texture, TextureSource } from 'pixi.js';
 import type { Picture } from '..';
+import { takePixels } from '../pixels-ahead';
 
 interface SharedSource {
   source: TextureSource;
@@ -11,10 +12,22 @@ const textures = new WeakMap<Picture, Texture>();
 /** Pixels go to the graphics card once, however many pictures hold them: copies of large bitmaps cost nothing. */
 const sources = new WeakMap<object, SharedSource>();
 
+const nextFrame = () => new Promise(resolve => requestAnimationFrame(resolve));
+
+/** The image itself stays behind the texture, should the graphics card lose it. */
+async function closeAfterUpload(source: TextureSource, pixels: ImageBitmap, image: object): Promise<void> {
+  // Only the graphics card's own texture has smaller levels.
+  for (let frame = 0; frame < 60 && source.mipLevelCount < 2 && !source.destroyed; frame++) await nextFrame();
+  if (!source.destroyed) source.resource = image as ImageBitmap;
+  pixels.close();
+}
+
 function shareSource(resource: object): SharedSource {
   let shared = sources.get(resource);
   if (!shared || shared.source.destroyed) {
-    const source = TextureSource.from({ resource: resource as ImageBitmap });
+    const pixels = takePixels(resource);
+    const source = TextureSource.from({ resource: pixels ?? (resource as ImageBitmap) });
+    if (pixels) void closeAfterUpload(source, pixels, resource);
     source.scaleMode = 'linear';
     source.autoGenerateMipmaps = true;
     shared = { source, users: 0 };
