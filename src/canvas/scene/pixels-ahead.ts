@@ -1,22 +1,20 @@
-/** Milliseconds. A scene that is hidden may never ask for them. */
-const PATIENCE = 5000;
+interface Pixels {
+  close(): void;
+}
 
-const waiting = new Map<object, ImageBitmap>();
+const waiting = new Map<object, Pixels>();
 
 /**
  * Keeps the pixels of an image that a scene is about to show for the first time: were they decoded only in the frame that
  * needs them, a photograph would hold up the page.
  */
-export function offerPixels(image: object, pixels: ImageBitmap): void {
+export function offerPixels(image: object, pixels: Pixels): void {
   waiting.get(image)?.close();
   waiting.set(image, pixels);
-  setTimeout(() => {
-    if (waiting.get(image) === pixels) takePixels(image)!.close();
-  }, PATIENCE);
 }
 
 /** Who takes them has to close them. */
-export function takePixels(image: object): ImageBitmap | undefined {
+export function takePixels(image: object): Pixels | undefined {
   const pixels = waiting.get(image);
   waiting.delete(image);
   return pixels;

@@ -1,4 +1,4 @@
-import { offerPixels } from '../../scene/pixels-ahead';
+import { offerPixels, takePixels } from '../../scene/pixels-ahead';
 import { isImageDataURL } from '../images';
 
 const LONGEST_LOAD = 60_000;
@@ -75,12 +75,15 @@ export async function toBitmap(
 
 /** Smaller ones are there at once. */
 const MANY_PIXELS = 2e6;
+/** Milliseconds. A canvas that is hidden may never ask for the pixels. */
+const PATIENCE = 5000;
 
 /** Readies a picture for the frame that is about to show it. */
 export async function decodeAhead(image: unknown): Promise<void> {
   if (!(image instanceof HTMLImageElement) || image.naturalWidth * image.naturalHeight < MANY_PIXELS) return;
   try {
     offerPixels(image, await toBitmap(image));
+    setTimeout(() => takePixels(image)?.close(), PATIENCE);
   } catch (error) {
     console.warn('The picture could not be decoded ahead:', error);
   }

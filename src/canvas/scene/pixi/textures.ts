@@ -25,7 +25,7 @@ async function closeAfterUpload(source: TextureSource, pixels: ImageBitmap, imag
 function shareSource(resource: object): SharedSource {
   let shared = sources.get(resource);
   if (!shared || shared.source.destroyed) {
-    const pixels = takePixels(resource);
+    const pixels = takePixels(resource) as ImageBitmap | undefined;
     const source = TextureSource.from({ resource: pixels ?? (resource as ImageBitmap) });
     if (pixels) void closeAfterUpload(source, pixels, resource);
     source.scaleMode = 'linear';
