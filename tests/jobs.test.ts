@@ -7,7 +7,7 @@ const PLATE = 'M50 50H110V110H50Z';
 const HOLE = 'M70 70H90V90H70Z';
 const QUICK = 200;
 /** So slow that a job is still running when it is looked at. */
-const SLOW = 0.1;
+const SLOW = 0.02;
 
 const machine = new SimulatedMachine({ speed: QUICK, power: 20, name: 'Workshop' });
 const cable = new SerialSide(machine);
@@ -73,16 +73,27 @@ it('pauses, goes on, and is cancelled from another tab', async () => {
   await maker.press('Continue');
   await state('START_PROCESS');
 
-  other = await Maker.begin(app);
+  // Closed and opened again, its screens still show the piece.
   const bar = await app.view('common');
-  await bar.evaluate(() => document.querySelector<HTMLElement>('#taskListButton')!.click());
+  const toggleList = () => bar.evaluate(() => document.querySelector<HTMLElement>('#taskListButton')!.click());
+  await maker.press('Minimize');
+  await toggleList();
+  await (await waitFor(() => bar.$('.task-item'), 'the job in the list')).evaluate(row => (row as HTMLElement).click());
+  await maker.sees('Pause');
+  const preview = await app.frame(frame => frame.url().includes('/pages/preview/'), 'the viewer');
+  const isDrawn = () => Boolean(document.querySelector('canvas') && !document.querySelector('.is-loading'));
+  await waitFor(() => preview.evaluate(isDrawn), 'the piece');
+
+  other = await Maker.begin(app);
+  await toggleList();
   await maker.press('Cancel task', bar);
   // The beam is off before the question is answered.
   await state('PAUSE_PROCESS');
-  await maker.press('OK', bar);
+  await maker.sees('Are you sure you want to cancel it?', bar);
+  await maker.press('Cancel task', bar);
   await state('CANCEL_PROCESS');
   await maker.sees('No task in progress', bar);
-  await bar.evaluate(() => document.querySelector<HTMLElement>('#taskListButton')!.click());
+  await toggleList();
   await maker.show();
 });
 

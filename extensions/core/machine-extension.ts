@@ -330,6 +330,14 @@ export class MachineExtension extends BaseExtension {
     if (url) await this.contexts.deviceContext.fileHelper.writeData(this.taskManager.tempTask.preview, url);
   }
 
+  /** The job that the machine has, which the project may have left behind. */
+  override postOriginGcode2GcodeViewer(): void {
+    const { gcodePath } = this.taskManager.getTask(this.deviceInfo.snCode);
+    // One that another computer has sent can't be drawn.
+    const gcode = this.contexts.deviceContext.fs.isExists(gcodePath) ? gcodePath : [];
+    window.postMessage({ type: 'gcode', data: { gcode } }, location.origin);
+  }
+
   override async exportGcode(path = ''): Promise<void> {
     const { fileHelper } = this.contexts.deviceContext;
     const name = this.contexts.appContext.projectName.replace(/\.[^.]*$/, '') || 'job';
@@ -375,18 +383,24 @@ export class MachineExtension extends BaseExtension {
       return;
     }
     const { fs, appDataPath } = this.contexts.deviceContext;
-    let cancel!: () => void;
-    const cancelled = new Promise<never>((_, fail) => (cancel = () => fail(ERROR_MESSAGE.CANCEL)));
+    let isCancelled = false;
+    let stopSending = () => {};
+    // Whoever cancels before the machine has been told to begin never sees it begin.
+    const cancelled = new Promise<never>((_, fail) => {
+      this.cancelSending = () => {
+        isCancelled = true;
+        stopSending();
+        fail(ERROR_MESSAGE.CANCEL);
+      };
+    });
     cancelled.catch(() => {});
     const write = async () => {
       // A file from elsewhere takes no job's place.
       const task = isImportGcode ? this.taskManager.tempTask : this.taskManager.getTask(this.deviceInfo.snCode);
       if (gcode) await fs.copyFile(isFullPath ? gcode : `${appDataPath}/${gcode}`, task.gcodePath);
       const onCancel = (stop: () => void) => {
-        this.cancelSending = () => {
-          stop();
-          cancel();
-        };
+        stopSending = stop;
+        if (isCancelled) stop();
       };
       const sending = { path: task.gcode, name: `${task.id || 'job'}.gcode`, onProgress, onCancel };
       const sent = sendFile(this.contexts, this.machine!, sending);
@@ -396,11 +410,11 @@ export class MachineExtension extends BaseExtension {
     };
     try {
       await onStart(write);
-      this.cancelSending = undefined;
       // Without the job's screens nobody could stop it from here: its owner presses the machine's button.
       if (isImportGcode) return;
-      this.rowJobs.begin();
       await this.beforeStart(this.taskManager.getTask(this.deviceInfo.snCode));
+      if (isCancelled) throw ERROR_MESSAGE.CANCEL;
+      this.rowJobs.begin();
       this.follow({ status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, taskId: this.currentTask, time: 0 });
       await this.machine!.command('start', quote(this.currentTask));
     } finally {
@@ -418,7 +432,7 @@ export class MachineExtension extends BaseExtension {
   /** The text that tells why the machine can't take a job now. */
   private whyBusy(): string | undefined {
     if (!this.connected || !this.machine) return 'device.status.please_connect_device';
-    if (this.isInProcessing) return 'v2_5.wait_switching_device';
+    if (this.isInProcessing) return 'device.km610.device_working_please';
     return FRAMING.includes(this.deviceInfo.currentStatus) ? 'device.process.in_walk_border_status' : undefined;
   }
 
