@@ -3,6 +3,18 @@ export function delay(ms: number): Promise<void> {
 }
 
 /** A promise together with the functions that settle it. */
+/** Lets the page answer its user before the work goes on. Unlike a timer, it never makes a hidden page wait. */
+export function nextTask(): Promise<void> {
+  return new Promise(resolve => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(undefined);
+  });
+}
+
 export function createPromiseHandler<Value = void>() {
   let resolve!: (value: Value | PromiseLike<Value>) => void;
   let reject!: (reason?: unknown) => void;

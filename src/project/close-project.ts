@@ -8,6 +8,7 @@ import { readCopyState } from '@/recovery/unsaved-mark';
 import { isProjectChanged, isProjectOpen } from './document/live-document';
 import { forgetDocument } from './document/opened-document';
 import { saveEnds, saveProject } from './document/save';
+import { neighbours } from './neighbours';
 import { flushProjectStatus } from './project-status';
 import { useCacheStore } from './stores/cache-store';
 import { useProjectStore } from './stores/project-store';
@@ -40,6 +41,7 @@ export async function discardRecovery(): Promise<void> {
 
 /** There is nothing to save; but a project that has not come back yet after a crash keeps its copy. */
 export async function closeUnchanged(): Promise<void> {
+  await neighbours.cloud.sendLastCover?.();
   if (isProjectOpen() || (await readCopyState(useProjectStore().projectID)) !== 'unsaved') await discardRecovery();
 }
 

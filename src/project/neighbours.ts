@@ -224,6 +224,8 @@ export interface CloudSide {
   firstUploadProject?(kind?: CloudProjectActionType, oldFileId?: string): Promise<boolean>;
   /** A project has come back after a crash. */
   cloudProjectDisasterRecovery?(): Promise<void>;
+  /** The tab closes with everything saved: lists of projects shall show it as it is. */
+  sendLastCover?(): Promise<void>;
 }
 
 export interface Neighbours {

@@ -1,3 +1,4 @@
+import { nextTask } from '@/platform/async';
 import { cloneDeep } from 'lodash-es';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import { OperationEventType, OperationSourceType, TableIdMapType, TaskModuleType } from '@/recovery/sync-names';
@@ -89,7 +90,10 @@ export const useCanvasStorage = () => {
         return;
       }
       const canvas = projectSource().readCanvas(id);
-      if (canvas) await handleUpdateCanvas([{ ...(await buildRow(canvas)), updateTime: Date.now() }], record);
+      if (!canvas) continue;
+      // Reading thousands of elements takes its time, and so does handing them on.
+      await nextTask();
+      await handleUpdateCanvas([{ ...(await buildRow(canvas)), updateTime: Date.now() }], record);
     }
   }
 

@@ -1,12 +1,30 @@
 import { CloudStaticUploader } from '@/cloud/storage/cloud-static-uploader';
 import { getKVXStorage } from '@/platform/services/environment';
 import { takeCover } from '@/project/document/live-document';
+import { neighbours } from '@/project/neighbours';
 import { logCloud } from '@/recovery/cloud-database';
 import { projectSource } from '@/recovery/project-source';
 import { useProjectStorage } from '@/recovery/project-storage';
 
+/** So long the user has to rest before the page may draw a cover by itself. */
+const REST = 4000;
+let usedAt = 0;
+for (const kind of ['pointermove', 'pointerdown', 'wheel', 'keydown'])
+  globalThis.addEventListener?.(kind, () => void (usedAt = Date.now()), { capture: true, passive: true });
+
+/** A large drawing's cover stops the page for a moment: nobody may be at work with it then, and no machine. */
+export const isCoverWelcome = (): boolean => Date.now() - usedAt > REST && !neighbours.device.hasProcessing;
+
+/** The cloud has changes that its cover doesn't show. */
+let isOld = false;
+export const isCoverOld = (): boolean => isOld;
+export function noteOldCover(): void {
+  isOld = true;
+}
+
 /** Takes a picture of the canvas that is shown, for the lists of projects. */
 export async function handleUpdateProjectCoverImage(): Promise<void> {
+  isOld = false;
   const shot = await takeCover();
   if (!shot) logCloud('error', 'Failed to retrieve project cover image');
   const { projectId: id, account } = projectSource();

@@ -8,7 +8,7 @@ import { cloudProjectDisasterRecovery, getCloudProjectDetail, noteOpened } from 
 import { hasLatest } from './project-sender';
 import { closeProjectUploadToCloud, handleSaveProject, mySpaceDeleteCloudProject } from './save-project';
 import SyncStatus from './sync-status.vue';
-import { startSynchronisation } from './synchronise';
+import { sendLastCover, startSynchronisation } from './synchronise';
 
 startSynchronisation();
 
@@ -17,7 +17,7 @@ export const synchronisation: Feature = {
   services: {
     cloud: {
       ...{ handleSaveProject, closeProjectUploadToCloud, firstUploadProject },
-      ...{ getCloudProjectDetail, noteOpened, cloudProjectDisasterRecovery },
+      ...{ getCloudProjectDetail, noteOpened, cloudProjectDisasterRecovery, sendLastCover },
       hasLatest: async () => (projectSource().fileType === FileType.CLOUD ? hasLatest().catch(() => false) : undefined),
     },
   },

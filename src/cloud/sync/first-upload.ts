@@ -7,10 +7,11 @@ import { projectSource } from '@/recovery/project-source';
 import { CloudProjectActionType, SyncStatus } from '@/recovery/sync-names';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { isTransportFailure, type CloudFailure } from './cloud-sync-service';
+import { handleUpdateProjectCoverImage } from './cover';
 import { prepareProject, service } from './project-sender';
 import { handleSyncFail } from './sync-errors';
 import { memory, remember } from './sync-memory';
-import { handleSyncBeforeCheck, handleSyncUpdateSuccess, inTurn, renewCover, toFailure } from './synchronise';
+import { handleSyncBeforeCheck, handleSyncUpdateSuccess, inTurn, toFailure } from './synchronise';
 
 const sync = () => useCloudSyncQueueStore();
 
@@ -54,7 +55,7 @@ async function upload(oldFileId?: string | number): Promise<boolean> {
   let size = 0;
   try {
     await removeLostCreation();
-    await renewCover();
+    await handleUpdateProjectCoverImage();
     const more = oldProjectId ? { isOldProject: true, oldProjectId } : undefined;
     const prepared = await prepareProject({ everything: true, isWhole: true, more, isCancelled });
     ({ size } = prepared);

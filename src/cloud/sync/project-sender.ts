@@ -25,6 +25,8 @@ interface ReadOptions {
 
 export interface PrepareOptions extends ReadOptions {
   isWhole?: boolean;
+  /** Sends the project's record even if nothing else has changed. */
+  hasNewCover?: boolean;
   /** Goes into the record of the project. */
   more?: Record<string, unknown>;
   isCancelled?: () => boolean;
@@ -149,7 +151,7 @@ export async function updateCloud(options: PrepareOptions = {}): Promise<StepRes
     const prepared = await prepareProject({ ...options, more });
     const { size, revision, state, changed } = prepared;
     const isSame = !changed.length && !options.isWhole;
-    if (!isSame) {
+    if (!isSame || options.hasNewCover) {
       let { data, failure } = await sendBody(cloudProjectId, prepared);
       if (failure?.code === HTTP_ERROR_CODE.VERSION_OUT_OF_DATE && !isSecond) {
         failure = await takeOwnVersion(cloudProjectId, failure);

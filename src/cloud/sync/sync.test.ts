@@ -203,6 +203,25 @@ it('deletes a canvas there only when nothing names it any more, and asks until i
   expect(deletes()).toBe(2);
 });
 
+it('draws a cover by itself only while nobody is at work, and sends it once', async () => {
+  await newProject('cover');
+  draw(rectangle('a'));
+  await firstUploadProject('upload');
+  const saves = () => online.simulator.requests.filter(({ method }) => method === 'PUT').length;
+  window.dispatchEvent(new Event('pointermove'));
+  draw(rectangle('b'));
+  await useCloudStorageActionStore().flush();
+  await processQueue();
+  const sent = saves();
+  await processQueue();
+  expect(saves()).toBe(sent);
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 5000);
+  await processQueue();
+  await processQueue();
+  now.mockRestore();
+  expect(saves()).toBe(sent + 1);
+});
+
 it.each([
   ['full', 90002, 'editor.v1_0.unable_to_upload'],
   ['expired', 20101, 'editor.v1_0.login_session_expired'],

@@ -1,3 +1,4 @@
+import { delay } from '@/platform/async';
 import { getLocalUToken } from '@/platform/services/environment';
 import { useNetwork } from '@/platform/use-network';
 import { postMessageToAllView } from '@/platform/view-messages';
@@ -5,21 +6,21 @@ import { setToastMessage } from '@/project/project-glue';
 import { projectRevision, updateProjectStatus } from '@/project/project-status';
 import { FileType } from '@/protocol/view-events';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { logCloud } from '@/recovery/cloud-database';
 import { projectSource } from '@/recovery/project-source';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { OperationEventType, OperationSourceType, SyncCheckStatus, SyncStatus } from '@/recovery/sync-names';
 import { provideSync, useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import type { CloudFailure } from './cloud-sync-service';
-import { handleUpdateProjectCoverImage } from './cover';
+import { handleUpdateProjectCoverImage, isCoverOld, isCoverWelcome, noteOldCover } from './cover';
 import { CloudSyncQueueExecutor } from './executor';
 import { updateCloud, type StepResult } from './project-sender';
 import { forgetOutage, handleSyncBeforeErrorTips, handleSyncFail, isPassing } from './sync-errors';
 
-/** Covers are taken anew so often while the user works. */
-const COVER_AGE = 60_000;
+/** A tab that is to close waits so long for its last cover. */
+const LONGEST_COVER = 3000;
 
 const sync = () => useCloudSyncQueueStore();
-let coveredAt = 0;
 /** The revision that the cloud has. */
 let sentRevision = -1;
 export const isSent = (): boolean => projectRevision() === sentRevision;
@@ -38,6 +39,11 @@ export async function inTurn<Result>(step: () => Promise<Result>): Promise<Resul
 /** Settles when a step that has begun has ended. */
 export const stepEnds = async (): Promise<void> => void (await running?.catch(() => undefined));
 
+function isSomebodyElses(): boolean {
+  const { cloudUserId } = sync();
+  return Boolean(cloudUserId) && projectSource().account.uid !== cloudUserId;
+}
+
 /** Whether a step may run. Tells the user why not. */
 export function handleSyncBeforeCheck(isManual = false): boolean {
   const refuse = (status: SyncCheckStatus) => {
@@ -52,9 +58,7 @@ export function handleSyncBeforeCheck(isManual = false): boolean {
   }
   const { fileType, account } = projectSource();
   if (!account.uid) return refuse(SyncCheckStatus.NOT_LOGIN);
-  if (fileType !== FileType.CLOUD) return true;
-  const { cloudUserId } = sync();
-  if (cloudUserId && account.uid !== cloudUserId) return refuse(SyncCheckStatus.USER_INFO_ERROR);
+  if (fileType === FileType.CLOUD && isSomebodyElses()) return refuse(SyncCheckStatus.USER_INFO_ERROR);
   return true;
 }
 
@@ -76,7 +80,7 @@ export function compareWithCloud(): void {
   executor.start();
   void processQueue();
 }
-const hasWork = () => isUnknown || sync().syncQueue.length > 0;
+const hasChanges = () => isUnknown || sync().syncQueue.length > 0;
 
 export type StepEnd = 'done' | 'failing' | 'stopped';
 
@@ -85,7 +89,7 @@ export async function processQueue(isManual = false): Promise<StepEnd> {
   if (isOpening && !isManual) return 'done';
   setOpening(false);
   if (running && !isManual) return 'done';
-  if (!isManual && !hasWork()) return 'done';
+  if (!isManual && !hasChanges()) return isCoverOld() && isCoverWelcome() ? inTurn(sendCover) : 'done';
   // The page may not know yet whose login it is: a moment later it does.
   if (!isManual && getLocalUToken() && !projectSource().account.uid) return 'done';
   if (!handleSyncBeforeCheck(isManual)) return 'stopped';
@@ -96,13 +100,19 @@ async function sendChanges(isManual: boolean): Promise<StepEnd> {
   const store = sync();
   Object.assign(store, { syncStatus: SyncStatus.SYNCING, syncDynamicIconStatus: true });
   let result: StepResult;
+  const wasOld = isCoverOld();
+  const takesCover = isManual || isCoverWelcome();
   try {
-    if (isManual || Date.now() - coveredAt > COVER_AGE) await renewCover();
+    if (takesCover) await handleUpdateProjectCoverImage();
     const isSwitched = store.syncQueue.some(
       ({ sourceType, eventType }) =>
         sourceType === OperationSourceType.DEVICE_EXTEND && eventType === OperationEventType.SWITCH,
     );
-    result = await updateCloud({ everything: isManual || isUnknown, isWhole: isSwitched });
+    result = await updateCloud({
+      everything: isManual || isUnknown,
+      isWhole: isSwitched,
+      hasNewCover: takesCover && wasOld,
+    });
   } catch (error) {
     result = { failure: toFailure(error), size: 0 };
   } finally {
@@ -114,14 +124,30 @@ async function sendChanges(isManual: boolean): Promise<StepEnd> {
     return isPassing(result.failure) ? 'failing' : 'stopped';
   }
   isUnknown = false;
+  if (!takesCover && !result.isSame) noteOldCover();
   await handleSyncUpdateSuccess(result);
   if (isManual && result.isSame && !store.isCloseProjectTab) setToastMessage('editor.v1_0.file_latest');
   return 'done';
 }
 
-export async function renewCover(): Promise<void> {
-  coveredAt = Date.now();
+/** The cover follows the changes once the user rests. Nobody hears of it when it can't. */
+async function sendCover(): Promise<StepEnd> {
+  if (!useNetwork().isOnline.value || !getLocalUToken() || isSomebodyElses()) return 'stopped';
   await handleUpdateProjectCoverImage();
+  const result = await updateCloud({ hasNewCover: true });
+  if (!result.failure) await handleSyncUpdateSuccess({ ...result, isSame: false });
+  else {
+    sync().syncPointer = 0;
+    logCloud('warn', 'The cover could not be sent', result.failure);
+  }
+  return 'done';
+}
+
+/** For a tab that is about to close with everything saved. */
+export async function sendLastCover(): Promise<void> {
+  if (projectSource().fileType !== FileType.CLOUD || !isCoverOld() || running) return;
+  const sending = inTurn(sendCover).catch((error: unknown) => logCloud('warn', 'The cover could not be sent', error));
+  await Promise.race([sending, delay(LONGEST_COVER)]);
 }
 
 /** The cloud has what the project was when the step began; later changes wait for the next one. */
@@ -147,7 +173,10 @@ export async function handleSyncUpdateSuccess(result: {
   if (!isSame) void postMessageToAllView({ type: 'updateCloudProjectList', from: 'project' });
 }
 
-const executor = new CloudSyncQueueExecutor(() => processQueue(), hasWork);
+const executor = new CloudSyncQueueExecutor(
+  () => processQueue(),
+  () => hasChanges() || isCoverOld(),
+);
 
 /** The network or the user is back, or there is room again. */
 export function reUploadCloudProject(): void {
