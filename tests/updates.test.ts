@@ -168,6 +168,29 @@ it('brings a machine the firmware that the service has for it', async () => {
   await waitFor(() => maker.project.evaluate(isConnected), 'the machine again', PATIENCE);
 }, 180_000);
 
+it('tells how the writing of a board has ended', async () => {
+  const content = 'No board of ours takes this.';
+  services.simulator.packages.set('kvx-tarsk-firmware', { version: '7.7.7', content });
+  await bar.evaluate(() => HxApi.postMessageToMain('COMMON_VIEW:ToggleSetting', { status: true }));
+  await press('Start');
+  await sees('v7.7.7');
+  const choosePort = () => {
+    const option = document.querySelector<HTMLElement>('.n-base-select-option');
+    (option ?? document.querySelector<HTMLElement>('.board-updater__port .n-base-selection'))?.click();
+    return Boolean(option);
+  };
+  await waitFor(() => bar.evaluate(choosePort), 'the port', PATIENCE);
+  await press('Update');
+  await press('OK');
+  await sees('Update failed');
+  const close = () => {
+    const button = [...document.querySelectorAll<HTMLElement>('.kvx-modal__close')].at(-1);
+    button?.click();
+    return !button;
+  };
+  await waitFor(() => bar.evaluate(close), 'the end of both dialogs', PATIENCE);
+}, 120_000);
+
 it('fetches models with the user’s leave, and leaves them alone when they are not what was announced', async () => {
   const names = ['edge_sam_3x_decoder_box', 'edge_sam_3x_encoder', 'yolow-s-export-640'];
   const offer = (md5?: string) => {

@@ -106,7 +106,7 @@ export function createModalApi(): ModalApi {
 
 let pageApi: ModalApi | undefined;
 
-/** Called with the injected API while a page sets up; afterwards any code of the page calls it without. */
+/** The page's frame hands the API in; afterwards any code of the page calls it without. */
 export function useKvxModal(api?: ModalApi): ModalApi {
   if (api) pageApi = api;
   if (!pageApi) throw new Error('The page has not set up its modals yet');
