@@ -102,6 +102,9 @@ it('shows a message at once, and each card once', async () => {
 it('lets nothing but machines come up while one works', async () => {
   const { client } = await begin();
   const names = () => client.notifyMessages.map(({ title }) => title);
+  const dialogs = () => client.modalMessages.map(({ title }) => title).sort();
+  await services.messages.publish({ title: 'sale', isNotify: false, isModal: true, modal: { title: 'Sale' } });
+  await vi.waitFor(() => expect(dialogs()).toEqual(['sale']), PATIENCE);
   while (client.notifyMessages.length > 0) client.shiftNotify();
   client.setJobRuns(true);
   await services.messages.publish({ title: 'offer', isModal: true, modal: { title: 'Offer' } });
@@ -110,9 +113,9 @@ it('lets nothing but machines come up while one works', async () => {
   client.db = { add: () => Promise.resolve(1), update: () => Promise.resolve(1) } as never;
   await client.send({ uuid: 'lid', title: 'lid open', category: 'device', isNotify: true });
   await client.send({ uuid: 'new', title: 'new version', category: 'app', isNotify: true });
-  expect([names(), client.modalMessages]).toEqual([['lid open'], []]);
+  expect([names(), dialogs()]).toEqual([['lid open'], []]);
   client.setJobRuns(false);
   expect(names()).toEqual(['lid open', 'offer', 'new version']);
-  expect(client.modalMessages.map(({ title }) => title)).toEqual(['offer']);
+  expect(dialogs()).toEqual(['offer', 'sale']);
   client.live.close();
 });

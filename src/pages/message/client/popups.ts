@@ -1,3 +1,4 @@
+import { partition } from 'lodash-es';
 import type { MessageRecord } from '@/protocol/message-record';
 
 type Kind = 'card' | 'dialog';
@@ -68,8 +69,14 @@ export class Popups {
     if (jobRuns === this.jobRuns) return;
     this.jobRuns = jobRuns;
     if (jobRuns) {
-      this.waiting = this.cards.filter(card => !isFromMachine(card)).map(message => ({ kind: 'card', message }));
-      this.cards = this.cards.filter(isFromMachine);
+      // What the user has opened counts as read, and stays.
+      const stays = (dialog: MessageRecord) => isFromMachine(dialog) || dialog.status === 'read';
+      const [cards, dialogs] = [partition(this.cards, isFromMachine), partition(this.dialogs, stays)];
+      [this.cards, this.dialogs] = [cards[0], dialogs[0]];
+      this.waiting = [
+        ...dialogs[1].reverse().map(message => ({ kind: 'dialog' as const, message })),
+        ...cards[1].map(message => ({ kind: 'card' as const, message })),
+      ];
       return;
     }
     const { waiting } = this;
