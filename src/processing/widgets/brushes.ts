@@ -1,4 +1,6 @@
 import { useEventListener } from '@vueuse/core';
+import { h } from 'vue';
+import { labelText, SvgIcon } from '@/ui';
 
 export interface Brush {
   value: string;
@@ -26,3 +28,12 @@ export function onBrushMessage(handlers: Record<string, (data: any) => void>): v
     if (isOurs && Object.hasOwn(handlers, data?.type ?? '')) handlers[data.type]!(data.data);
   });
 }
+
+/** Below a list of pens. */
+export const manageAction = (open?: () => void) => ({
+  cmp: () =>
+    h('button', { class: 'action-row', type: 'button', onClick: () => open?.() }, [
+      h(SvgIcon, { name: 'ext-manger', size: '18px' }),
+      labelText('device.calderpyke.pen_manger'),
+    ]),
+});
