@@ -79,21 +79,18 @@ it('doesn’t take the end of the last job for that of an upload which is cut of
 });
 
 it.each([
-  [true, true, 'pause, ask, cancel'],
-  [true, false, 'pause, ask, go on'],
-  [false, false, 'ask'],
-])('stops the beam before it asks (running %s, meant %s)', async (isRunning, isMeant, expected) => {
+  [true, 'cancel', 'pause, ask, cancel'],
+  [true, 'go on', 'pause, ask, go on'],
+  // Closed in haste: nothing lights the beam again.
+  [true, undefined, 'pause, ask'],
+  [false, 'go on', 'ask'],
+] as const)('stops the beam before it asks (running %s, answer %s)', async (isRunning, answer, expected) => {
   const deeds: string[] = [];
   const deed = (name: string) => async () => void deeds.push(name);
-  Object.assign(ext, {
-    pauseProcessing: deed('pause'),
-    cancelProcessing: deed('cancel'),
-    continueProcess: deed('go on'),
-  });
   const ask = async () => {
     deeds.push('ask');
-    return isMeant;
+    return answer;
   };
-  await cancelAfterAsking(ext, { isRunning, ask });
+  await cancelAfterAsking({ pause: deed('pause'), cancel: deed('cancel'), goOn: deed('go on') }, { isRunning, ask });
   expect(deeds.join(', ')).toBe(expected);
 });

@@ -7,6 +7,7 @@ import { postMessageToMain } from '@/platform/view-messages';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import { type TaskRecord } from '@/protocol/tasks';
 import { ALL_PROJECT_VIEW_EVENT, COMMON_VIEW_EVENT, FileType, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
+import { type CancelAnswer, cancelAfterAsking } from '@/processing/job/headers/stop-job';
 import { useHeaderStore } from '../stores/header-store';
 
 const SHOWN_BY_THEN = 300;
@@ -29,26 +30,16 @@ export const isOtherMachineBusy = async ({ projectId, extInstanceId }: TaskRecor
 export const pauseJob = (task: TaskRecord) => postMessageToMain(PROJECT_VIEW_EVENT.PauseProcess, addressOf(task));
 export const continueJob = (task: TaskRecord) => postMessageToMain(PROJECT_VIEW_EVENT.StartProcess, addressOf(task));
 
-/**
- * Stops the beam first, and asks then. The order goes straight to the machine; its tab follows for whoever wants to
- * look.
- */
-export async function cancelJob(task: TaskRecord, ask: () => Promise<boolean>): Promise<boolean> {
-  const isRunning = task.currentStatus === PROCESSING_EVENT.START_PROCESS;
-  const standstill = isRunning ? pauseJob(task) : Promise.resolve();
-  const failure = standstill.then(
-    () => undefined,
-    (error: unknown) => error ?? new Error('pause'),
+/** The orders go straight to the machine; its tab follows for whoever wants to look. */
+export const cancelJob = (task: TaskRecord, ask: () => Promise<CancelAnswer>): Promise<void> =>
+  cancelAfterAsking(
+    {
+      pause: () => pauseJob(task),
+      cancel: () => postMessageToMain(PROJECT_VIEW_EVENT.CancelProcess, addressOf(task)),
+      goOn: () => continueJob(task),
+    },
+    { isRunning: task.currentStatus === PROCESSING_EVENT.START_PROCESS, ask },
   );
-  if (await ask()) {
-    await postMessageToMain(PROJECT_VIEW_EVENT.CancelProcess, addressOf(task));
-    return true;
-  }
-  const reason = await failure;
-  if (reason) throw reason as Error;
-  if (isRunning) await continueJob(task);
-  return false;
-}
 
 // ---- the garment printer, whose jobs any tab can steer
 

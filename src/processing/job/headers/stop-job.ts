@@ -1,25 +1,30 @@
-import { logger } from '@/platform/logger';
-import type { DeviceExtension } from '@/project/device-extension';
+export interface JobOrders {
+  pause(): Promise<unknown>;
+  cancel(): Promise<unknown>;
+  goOn(): Promise<unknown>;
+}
+
+/** Nothing when the question was closed without one. */
+export type CancelAnswer = 'cancel' | 'go on' | undefined;
 
 /**
- * Stops the beam first and asks then. Who changes their mind goes on where the machine stood still.
+ * Stops the beam first and asks then. The machine goes on only for whoever says so: a key pressed in haste leaves it
+ * where it stands.
  */
 export async function cancelAfterAsking(
-  ext: DeviceExtension,
-  { isRunning, ask }: { isRunning: boolean; ask: () => Promise<boolean> },
+  { pause, cancel, goOn }: JobOrders,
+  { isRunning, ask }: { isRunning: boolean; ask: () => Promise<CancelAnswer> },
 ): Promise<void> {
-  const standstill = isRunning
-    ? ext.pauseProcessing().then(
-        () => true,
-        (error: unknown) => {
-          logger.error('=> pause before the question', error);
-          return false;
-        },
-      )
-    : Promise.resolve(false);
-  if (await ask()) {
-    await ext.cancelProcessing();
+  const failure = (isRunning ? pause() : Promise.resolve()).then(
+    () => undefined,
+    (error: unknown) => error ?? new Error('pause'),
+  );
+  const answer = await ask();
+  if (answer === 'cancel') {
+    await cancel();
     return;
   }
-  if (await standstill) await ext.continueProcess();
+  const reason = await failure;
+  if (reason) throw reason as Error;
+  if (answer === 'go on' && isRunning) await goOn();
 }
