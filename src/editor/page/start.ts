@@ -43,12 +43,16 @@ function reportGraphics(renderer: CanvasRenderer): void {
   gtmContextInfo({ maxTextureSize: renderer.maxTextureSize, version });
 }
 
+/** Labels on the canvas stay as they are drawn first. */
+const loadLabelFont = () => document.fonts.load("12px 'Inter Variable'").catch(() => []);
+
 /** Everything that the drawing needs, at the same time. */
 const prepareDrawing = () =>
   Promise.all([
     CanvasRenderer.create({ backgroundColor: CANVAS_GROUND, ...freeSpace() }),
     postMessageToMain(MAIN_PROCESS_EVENT.GetProjectViewId),
     loadPathKitOnPage(),
+    loadLabelFont(),
   ]);
 
 /** The place that the bars leave to the canvas. Graphics memory of another size would have to be made anew. */

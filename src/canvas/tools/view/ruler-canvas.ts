@@ -13,7 +13,6 @@ export type RulerAreaCursorState = (typeof RulerAreaCursorState)[keyof typeof Ru
 export type RulerOptions = Omit<typeof DEFAULT_RULER_CONFIG, 'cursorConfig'> & { cursorConfig: GuideCursors };
 
 const MINOR_STEPS = 10;
-const LABEL_FONT = 'v-sans, system-ui, -apple-system, BlinkMacSystemFont, sans-serif';
 /** From a tick to the number beside it. */
 const LABEL_GAP = 4.5;
 
@@ -166,7 +165,7 @@ export class RulerCanvas extends SceneNode {
     const { fontSize, fontColor } = this.#options;
     const present = new Map(sprite.children.map(child => [(child as LabelNode).text, child as LabelNode]));
     for (const { text, x } of labels) {
-      const label = present.get(text) ?? sprite.addChild(new LabelNode(text, { fontFamily: LABEL_FONT }));
+      const label = present.get(text) ?? sprite.addChild(new LabelNode(text));
       present.delete(text);
       if (label.style.fontSize !== fontSize || label.style.fill !== fontColor)
         label.setStyle({ fontSize, fill: fontColor });
