@@ -13,6 +13,8 @@ export class SceneDrawing implements SceneObserver {
   readonly #loose = new Set<NodeView>();
   /** Their masks have no view yet: they may come later in the scene. */
   readonly #unmasked = new Set<NodeView>();
+  /** They couldn't be drawn when they changed last: with the next change, all of them is drawn anew. */
+  readonly #failed = new WeakSet<NodeView>();
   readonly #options: ViewOptions;
 
   constructor(
@@ -69,7 +71,9 @@ export class SceneDrawing implements SceneObserver {
   }
 
   #show(view: NodeView, changes: number): void {
-    attempt(view.node, () => view.show(changes));
+    const isDrawn = attempt(view.node, () => view.show(this.#failed.has(view) ? Change.All : changes));
+    if (isDrawn) this.#failed.delete(view);
+    else this.#failed.add(view);
     if (changes & Change.Appearance) this.#unmasked.add(view);
   }
 
@@ -110,10 +114,12 @@ export class SceneDrawing implements SceneObserver {
 }
 
 /** One node that fails must not keep the others from being drawn. */
-function attempt(node: SceneNode, step: () => void): void {
+function attempt(node: SceneNode, step: () => void): boolean {
   try {
     step();
+    return true;
   } catch (error) {
     console.error('A node of the canvas could not be drawn:', node.type || node.name, error);
+    return false;
   }
 }
