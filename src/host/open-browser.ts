@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net';
 import { JsonStore } from './json-store';
 import { paths } from './paths';
+import { dropScriptNotes } from './shell/drop-script-notes';
 import { findBrowser } from './shell/find-browser';
 import { launchBrowser, type RunningBrowser } from './shell/launch-browser';
 import { profileIsFree } from './shell/profile-is-free';
@@ -46,6 +47,7 @@ export async function openBrowser(): Promise<OpenedBrowser | undefined> {
   const size = new JsonStore<OpenedBrowser['size']>(settingsFile).get('lastMainSize') ?? { width: 1440, height: 900 };
   const profile = `${paths.userData}/browser`;
   await profileIsFree(profile);
+  await dropScriptNotes(profile);
   const browser = launchBrowser({
     executable,
     port,

@@ -213,7 +213,8 @@ export class PageServer {
       'Content-Security-Policy',
       "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:",
     );
-    response.setHeader('Cache-Control', 'no-cache');
+    // It lies on this disk already: with all fonts and pictures, copies would fill hundreds of megabytes.
+    response.setHeader('Cache-Control', 'no-store');
     // Only packages of machine models are code for our pages.
     const isPackage = holds(await realpath(paths.userExtensions).catch(() => paths.userExtensions), real);
     if (!isPackage && mediaType(real).startsWith('text/javascript')) response.setHeader('Content-Type', 'text/plain');
