@@ -5,8 +5,9 @@ import { registerResourceLoader } from './resource-loaders';
 
 /** A picture that has been read from a file. */
 export interface BitmapResource {
-  /** An image with a data address keeps that one as what is stored. */
   source: HTMLImageElement | HTMLCanvasElement;
+  /** The data address that the source was loaded from. It is stored as it is; without one, the pixels are encoded. */
+  address?: string;
   /** Millimetres; a pixel without a size is a 72nd of an inch. */
   width?: number;
   height?: number;
@@ -19,12 +20,11 @@ export interface BitmapResource {
 const PIXEL = 25.4 / 72;
 
 registerResourceLoader('bitmap', async resource => {
-  const { source, format = 'png', extraChannels, ...size } = resource as unknown as BitmapResource;
+  const { source, address, format = 'png', extraChannels, ...size } = resource as unknown as BitmapResource;
   const pixels = getImageSize(source);
   if (!pixels.width || !pixels.height) return { result: null };
   const { width = pixels.width * PIXEL, height = pixels.height * PIXEL } = size;
-  const isStored = source instanceof HTMLImageElement && source.src.startsWith('data:');
-  const base64 = isStored ? source.src : imageToDataURL(source, { format });
+  const base64 = address ?? imageToDataURL(source, { format });
   const bitmap = new BitmapElement(source, {
     ...{ base64, format, originWidth: pixels.width, originHeight: pixels.height },
     ...(extraChannels && { extraChannels }),

@@ -116,7 +116,9 @@ export function fillOpaquePixels({ canvas, bgStyle = 'white', style = 'black' }:
   return { canvas };
 }
 
-export function blobToDataURL(blob: Blob): Promise<string> {
+export async function blobToDataURL(blob: Blob): Promise<string> {
+  if ('toBase64' in Uint8Array.prototype)
+    return bytesToDataURL(new Uint8Array(await blob.arrayBuffer()), blob.type || undefined);
   return new Promise((resolve, reject) => {
     const reader = new FileReader();
     reader.onload = () => resolve(reader.result as string);

@@ -1,5 +1,6 @@
 import type { BitmapResource } from '@/canvas/formats/load-bitmap';
-import { blobToDataURL, bytesToDataURL, loadImg } from '@/canvas/model/image-routines';
+import { loadPicture } from '@/canvas/model/bitmap/image-loading';
+import { blobToDataURL, bytesToDataURL } from '@/canvas/model/image-routines';
 import { createSurface } from '@/canvas/model/surface';
 import { appDataPath, fileHelper } from '@/platform/bridge';
 import { pathOfFile } from '@/platform/files/path-of-file';
@@ -59,10 +60,11 @@ async function loadByHost(file: File | string): Promise<BitmapResource> {
     }),
   );
   const { density = DENSITY, format, oWidth, oHeight } = meta;
-  const source = await loadImg(await bytesToDataURL(image, `image/${format}`));
+  const address = await bytesToDataURL(image, `image/${format}`);
   const { ImageID, Software } = (exifData.Image ?? {}) as { ImageID?: string; Software?: string };
   return {
-    source,
+    source: await loadPicture(address),
+    address,
     width: toMillimetres(oWidth, density),
     height: toMillimetres(oHeight, density),
     originId: ImageID ?? '',
@@ -87,16 +89,17 @@ async function loadByPage(file: File | string): Promise<BitmapResource> {
     .toLowerCase();
   const blob = new Blob([await readFileToBuffer(file)], { type: TYPES[extension] ?? `image/${extension}` });
   const address = await blobToDataURL(blob);
-  const image = await loadImg(address);
+  const image = await loadPicture(address);
   const { naturalWidth, naturalHeight } = image;
   const size = limitSize({ width: naturalWidth, height: naturalHeight });
-  let source: HTMLImageElement | HTMLCanvasElement = image;
+  let picture: Pick<BitmapResource, 'source' | 'address'> = { source: image, address };
   if (size.width !== naturalWidth || size.height !== naturalHeight) {
-    source = createSurface(size.width, size.height);
+    const source = createSurface(size.width, size.height);
     source.getContext('2d')!.drawImage(image, 0, 0, size.width, size.height);
+    picture = { source };
   }
   return {
-    source,
+    ...picture,
     width: toMillimetres(naturalWidth, DENSITY),
     height: toMillimetres(naturalHeight, DENSITY),
     originId: '',

@@ -21,6 +21,23 @@ export function isLoaded(image: HTMLImageElement): boolean {
   return image.complete && image.naturalWidth > 0;
 }
 
+/** Characters. The browser takes seconds for an image whose address holds tens of millions. */
+const LONG_ADDRESS = 1e6;
+
+type ReadsBase64 = typeof Uint8Array & { fromBase64?(text: string): Uint8Array<ArrayBuffer> };
+
+/** What an address itself holds; nothing when it's short, or somewhere else. */
+function readLongAddress(address: string): Blob | undefined {
+  const { fromBase64 } = Uint8Array as ReadsBase64;
+  if (address.length < LONG_ADDRESS || !fromBase64) return undefined;
+  const comma = address.indexOf(',');
+  const [, type] = /^data:([^;]*);base64$/.exec(address.slice(0, Math.min(comma, 100))) ?? [];
+  return type ? new Blob([fromBase64.call(Uint8Array, address.slice(comma + 1))], { type }) : undefined;
+}
+
+/** The files of images whose addresses were too long to be given to them. */
+const files = new WeakMap<HTMLImageElement, Blob>();
+
 /** The picture at an address, or an image element that is still loading, once its pixels are there. */
 export async function loadPicture(source: string | HTMLImageElement): Promise<HTMLImageElement> {
   let image: HTMLImageElement;
@@ -29,7 +46,9 @@ export async function loadPicture(source: string | HTMLImageElement): Promise<HT
     image = new Image();
     // Without it, the pixels of another origin can be shown but not read.
     if (!source.startsWith('data:')) image.crossOrigin = 'anonymous';
-    image.src = source.trim();
+    const file = readLongAddress(source);
+    if (file) files.set(image, file);
+    image.src = file ? URL.createObjectURL(file) : source.trim();
   } else image = source;
   if (isLoaded(image)) return image;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -41,19 +60,11 @@ export async function loadPicture(source: string | HTMLImageElement): Promise<HT
     timer = setTimeout(fail, LONGEST_LOAD);
     if (image.complete && !image.naturalWidth && image.src) fail();
   });
-  await loaded.finally(() => clearTimeout(timer));
+  await loaded.finally(() => {
+    clearTimeout(timer);
+    if (files.has(image)) URL.revokeObjectURL(image.src);
+  });
   return image;
-}
-
-type ReadsBase64 = typeof Uint8Array & { fromBase64?(text: string): Uint8Array<ArrayBuffer> };
-
-async function readBlob(address: string): Promise<Blob> {
-  const comma = address.indexOf(',');
-  const [, type] = /^data:([^;]*);base64$/.exec(address.slice(0, Math.min(comma, 100))) ?? [];
-  const { fromBase64 } = Uint8Array as ReadsBase64;
-  // A request would take large pictures through several processes.
-  if (type && fromBase64) return new Blob([fromBase64.call(Uint8Array, address.slice(comma + 1))], { type });
-  return (await fetch(address)).blob();
 }
 
 /**
@@ -66,7 +77,8 @@ export async function toBitmap(
 ): Promise<ImageBitmap> {
   if (source instanceof HTMLImageElement)
     try {
-      return await createImageBitmap(await readBlob(source.src), options);
+      const file = files.get(source) ?? (await (await fetch(source.src)).blob());
+      return await createImageBitmap(file, options);
     } catch {
       // Drawings have no pixels of their own: the image element makes them.
     }

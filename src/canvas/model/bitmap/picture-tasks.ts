@@ -34,9 +34,9 @@ export async function traceVisibleOutline(source: Source): Promise<{ path: strin
 
 /** The picture as a data address, without any loss; the page needn't wait for it. */
 export async function encodePicture(surface: HTMLCanvasElement): Promise<string> {
-  const blob = await new Promise<Blob | null>(resolve => surface.toBlob(resolve));
-  if (!blob) throw new Error('The picture could not be encoded');
-  return blobToDataURL(blob);
+  // The page itself would do it only while it has nothing else to do.
+  const picture = await createImageBitmap(surface);
+  return blobToDataURL(await worker.ask<Blob>('encode', { picture }, [picture]));
 }
 
 /** One picture for each ink of four. */

@@ -23,6 +23,12 @@ serveWorker({
     return new Transferred(bitmap, [bitmap]);
   },
 
+  async encode({ picture }: { picture: ImageBitmap }) {
+    const { canvas } = surfaceOf(picture);
+    picture.close();
+    return canvas.convertToBlob();
+  },
+
   /** One PNG for each ink. */
   separateInks: ({ picture, options }: { picture: ImageBitmap; options: { hasHalftone?: boolean; radius?: number } }) =>
     Promise.all(
