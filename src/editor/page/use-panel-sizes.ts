@@ -24,12 +24,10 @@ export function usePanelSizes(state: () => unknown[]): void {
       const before = measure();
       await nextTick();
       const after = measure();
-      useEditorStore().resizeCanvas({
-        lw: after.lw - before.lw,
-        rw: after.rw - before.rw,
-        th: after.th - before.th,
-        bh: after.bh - before.bh,
-      });
+      const editor = useEditorStore();
+      const th = after.th - before.th;
+      editor.resizeCanvas({ lw: after.lw - before.lw, rw: after.rw - before.rw, th, bh: after.bh - before.bh });
+      editor.canvas?.uncoverSelected(th);
     },
     { flush: 'pre' },
   );

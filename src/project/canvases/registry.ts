@@ -62,7 +62,7 @@ export interface ClipboardData {
 /** Thickness of a ruler, in pixels. */
 const RULER_SIZE = 20;
 /** The strip that comes with a selection covers nothing of the sheet: so much is left free above it. */
-const STRIP_HEIGHT = 84;
+export const STRIP_HEIGHT = 84;
 const TOOL_CANVAS_MARGIN = 42;
 
 const CURSORS: CanvasOptions['cursorConfig'] = [

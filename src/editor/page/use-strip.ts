@@ -1,0 +1,39 @@
+import { useEventListener } from '@vueuse/core';
+import { onScopeDispose, ref, watch, type Ref } from 'vue';
+
+/** Milliseconds in which a press may be the first half of a double click. */
+const SECOND_PRESS = 400;
+
+/**
+ * Whether the strip above the drawing shows. It never comes while something is drawn or dragged, nor between the two
+ * presses of a double click at the place that it takes.
+ */
+export function useStrip(isWanted: () => boolean, row: Ref<HTMLElement | null>, height: number): Ref<boolean> {
+  const isShown = ref(isWanted());
+  let isPressed = false;
+  let earliest = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function update(): void {
+    clearTimeout(timer);
+    const pause = earliest - performance.now();
+    if (!isWanted()) isShown.value = false;
+    else if (isPressed || isShown.value) return;
+    else if (pause > 0) timer = setTimeout(update, pause);
+    else isShown.value = true;
+  }
+  watch(isWanted, update, { flush: 'sync' });
+  onScopeDispose(() => clearTimeout(timer));
+
+  const isOnCanvas = ({ target }: PointerEvent) => target instanceof HTMLCanvasElement;
+  const press = (event: PointerEvent) => (isPressed = isOnCanvas(event));
+  function release(event: PointerEvent): void {
+    isPressed = false;
+    const top = row.value?.getBoundingClientRect().top ?? 0;
+    if (isOnCanvas(event) && event.clientY < top + height) earliest = performance.now() + SECOND_PRESS;
+    update();
+  }
+  useEventListener('pointerdown', press, { capture: true });
+  useEventListener(['pointerup', 'pointercancel'], release, { capture: true });
+  return isShown;
+}
