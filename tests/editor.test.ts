@@ -155,3 +155,39 @@ it('moves through an open menu and leaves the drawing where it is', async () => 
   await press('Escape');
   expect(await field('y')).toBe(place);
 }, 30_000);
+
+it('keeps what is worked on at the upper edge in sight, and under the second press', async () => {
+  await press('Escape');
+  await showsCanvas({ selected: 0 });
+  /** Where the last element begins on the page, and where the drawing does. */
+  const places = () =>
+    project.evaluate(() => {
+      const { canvas } = (globalThis as any).QCanvasManager;
+      const { left, top } = document.querySelector('#canvasContainer canvas')!.getBoundingClientRect();
+      const { x, y } = canvas.viewport.getInteractiveElements().at(-1).getBounds();
+      return {
+        x: left + x,
+        y: top + y,
+        top: top + 20,
+        isStripThere: Boolean(document.querySelector('.design-panel')),
+      };
+    });
+  const isInSight = async () => {
+    const { y, top, isStripThere } = await places();
+    return isStripThere && y >= top;
+  };
+  await press('r');
+  await drag(500, 90, 620, 200);
+  await waitFor(isInSight, 'the new rectangle below the strip');
+
+  await press('Escape');
+  await waitFor(async () => !(await places()).isStripThere, 'the end of the strip');
+  await project.evaluate(() => {
+    const { viewport } = (globalThis as any).QCanvasManager.canvas;
+    viewport.updatePosition(viewport.x, viewport.y - 70);
+  });
+  const { x, y } = await places();
+  await editor.mouse.doubleClick([x + 30, y + 1]);
+  await showsCanvas({ mode: 'VECTOR_EDITOR' });
+  await waitFor(isInSight, 'its nodes below the strip');
+}, 60_000);
