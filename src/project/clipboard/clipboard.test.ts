@@ -96,6 +96,17 @@ describe('copy and paste', () => {
     expect(places()).toEqual([10, 14]);
   });
 
+  it('lets those who undo at once wait for the paste, which is the last step then', async () => {
+    draw('a');
+    void editor.editorCopy();
+    void editor.editorPaste();
+    await editor.pasteEnds();
+    expect(places()).toEqual([10, 14]);
+    expect(editor.pasteEnds()).toBeUndefined();
+    await useOperationStore().undo();
+    expect(places()).toEqual([10]);
+  });
+
   it('takes over what another view has copied', async () => {
     draw('a', 'b');
     await editor.editorCopy({ type: 'hotkey' });

@@ -48,7 +48,9 @@ export class QClipboard {
     }
   }
 
+  /** Settles when the callback has done with everything. */
   static async pasteContent(callback: PasteCallback): Promise<void> {
+    const tasks: unknown[] = [];
     try {
       if (await isDenied('clipboard-read')) throw new Error('Not allowed to read clipboard.');
       for (const item of await navigator.clipboard.read())
@@ -56,9 +58,11 @@ export class QClipboard {
           try {
             const blob = await item.getType(type);
             if (type === 'text/plain' || type === 'text/html')
-              void callback(COPY_CONTENT_TYPE.TEXT, await blob.text(), type);
+              tasks.push(callback(COPY_CONTENT_TYPE.TEXT, await blob.text(), type));
             else if (type.startsWith('image/'))
-              void callback(COPY_CONTENT_TYPE.IMAGE, new File([blob], `clipboard.${type.slice(6)}`, { type }), type);
+              tasks.push(
+                callback(COPY_CONTENT_TYPE.IMAGE, new File([blob], `clipboard.${type.slice(6)}`, { type }), type),
+              );
             else logger.info('=> clipboard type skipped', type);
           } catch (error) {
             logger.error('=> clipboard', type, error);
@@ -66,6 +70,8 @@ export class QClipboard {
     } catch (error) {
       logger.error('=> paste', error);
     }
+    for (const task of await Promise.allSettled(tasks))
+      if (task.status === 'rejected') logger.error('=> paste', task.reason);
   }
 
   /** What the paragraph of ours carries; nothing in the HTML of other programs. */

@@ -11,6 +11,7 @@ import type { EditorState } from './state';
 
 const EFFECT_PLUGIN = 'TangentLineViewPlugin';
 const LONGEST_ANSWER = 500;
+const LONGEST_PASTE = 5000;
 
 /** Not while a mask or the nodes of a path are edited. */
 export const isAllowCopyAndPaste = ({ opMode, subOpMode }: { opMode: string; subOpMode?: string | null }): boolean =>
@@ -102,6 +103,16 @@ export const clipboardActions = (state: EditorState) => {
       return (copying = running);
     };
 
+  let pasting: Promise<unknown> | undefined;
+  /** Until this has ended, nothing before it is undone. */
+  function notePaste<Result>(paste: Promise<Result>): Promise<Result> {
+    const running = Promise.allSettled([pasting, paste]).then(() => {
+      if (pasting === running) pasting = undefined;
+    });
+    pasting = running;
+    return paste;
+  }
+
   async function editorPaste(point?: PointLike | null): Promise<void> {
     // When that fails, the clipboard still has what was copied before.
     await copying?.catch(() => {});
@@ -116,7 +127,10 @@ export const clipboardActions = (state: EditorState) => {
   return {
     editorCopy: noted(editorCopy),
     editorCut: noted(editorCut),
-    editorPaste,
+    editorPaste: (point?: PointLike | null) => notePaste(editorPaste(point)),
+    notePaste,
+    /** Nothing while no paste is on its way. */
+    pasteEnds: (): Promise<unknown> | undefined => pasting && Promise.race([pasting, delay(LONGEST_PASTE)]),
     isCopying: (): boolean => copying !== undefined,
   };
 };
