@@ -186,6 +186,24 @@ export class App {
     return this.page.frames().filter(frame => frame.url().startsWith('http://p-'));
   }
 
+  /** The page of the first project that isn't among those, as soon as one can draw in it. */
+  async editor(known: ReadonlySet<string> = new Set()): Promise<Frame> {
+    const isReady = () =>
+      Boolean(document.querySelector('#canvasContainer canvas') && !document.querySelector('#loading'));
+    let patience = Date.now() + 15_000;
+    const find = async () => {
+      // The frame that is there at first may give way to another one.
+      const frame = this.projects().find(one => !known.has(one.url()));
+      if (await Promise.race([frame?.evaluate(isReady).catch(() => false), pause(2000)])) return frame;
+      if (Date.now() > patience) {
+        await this.connect();
+        patience = Date.now() + 15_000;
+      }
+      return undefined;
+    };
+    return waitFor(find, 'the editor', 120_000);
+  }
+
   /** Opens a new project tab's view and gives its page. */
   async openProject(): Promise<Frame> {
     const bar = await this.view('common');

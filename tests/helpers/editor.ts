@@ -1,7 +1,6 @@
 import type { CDPSession, Frame, KeyInput } from 'puppeteer-core';
 import { type App, waitFor } from '../app';
 
-const PATIENCE = 120_000;
 /** The tab bar lies above the project. */
 const TOP = 40;
 
@@ -80,14 +79,7 @@ export class Editor {
     await app.launched();
     const home = await app.view('home');
     await home.evaluate(() => HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', undefined, 60_000));
-    const isReady = () =>
-      Boolean(document.querySelector('#canvasContainer canvas') && !document.querySelector('#loading'));
-    // The frame that is there at first may give way to another one.
-    const findReady = async () => {
-      const [frame] = app.projects();
-      return (await frame?.evaluate(isReady).catch(() => false)) ? frame : undefined;
-    };
-    const project = await waitFor(findReady, 'the editor', PATIENCE);
+    const project = await app.editor();
     const input = await app.page.createCDPSession();
     return new Editor(app, project, new Hand(input, 'mouse'), new Hand(input, 'finger'));
   }

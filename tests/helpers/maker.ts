@@ -34,15 +34,7 @@ export class Maker {
 
   /** In the tab that is there, or in the one that comes besides those. */
   static async of(app: App, before: ReadonlySet<string> = new Set()): Promise<Maker> {
-    const isReady = () =>
-      Boolean(document.querySelector('#canvasContainer canvas') && !document.querySelector('#loading'));
-    // The frame that is there at first may give way to another one.
-    const findReady = async () => {
-      const own = app.projects().find(frame => !before.has(frame.url()));
-      return (await own?.evaluate(isReady).catch(() => false)) ? own : undefined;
-    };
-    const project = await waitFor(findReady, 'the editor', PATIENCE);
-    return new Maker(app, project);
+    return new Maker(app, await app.editor(before));
   }
 
   /** As soon as it can be pressed. */
