@@ -1,6 +1,6 @@
 import { appDataPath, fileHelper, fs, makeFilePath } from '@/platform/bridge';
-import { fetchBlob } from '@/platform/files/fetch-blob';
 import { parseObject, stringifyObject } from '@/platform/files/map-json';
+import { dataUrlToFile } from '@/platform/files/read-file';
 import { projectCache } from './project-cache';
 import { BATCH_PREFIX } from './resource-rules';
 import { DroppedTask, SerialQueue } from './serial-queue';
@@ -154,7 +154,7 @@ export class CacheProjectManager {
       const response = await fetch(makeFilePath(projectCache.fullPath(projectId, file)));
       const text: unknown = response.ok ? await response.json() : undefined;
       if (typeof text !== 'string') return undefined;
-      return text.startsWith('data:image/') ? await fetchBlob(text) : new Blob([text], { type: 'image/svg+xml' });
+      return text.startsWith('data:image/') ? dataUrlToFile(text, file) : new Blob([text], { type: 'image/svg+xml' });
     } catch {
       return undefined;
     }

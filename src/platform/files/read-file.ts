@@ -79,6 +79,14 @@ export function generatorBlobToString(blob: Blob): Promise<string> {
 export const readContentText = (content: Blob): Promise<string> =>
   content.type === 'image/svg+xml' ? content.text() : generatorBlobToString(content);
 
+/** Fetching a data address takes ten times as long. */
+export function decodeBase64(text: string): Uint8Array<ArrayBuffer> {
+  const binary = atob(text);
+  const bytes = new Uint8Array(binary.length);
+  for (let i = 0; i < bytes.length; i++) bytes[i] = binary.charCodeAt(i);
+  return bytes;
+}
+
 /** The bytes of a data address as a file. */
 export function dataUrlToFile(dataUrl: string, name: string): File {
   const comma = dataUrl.indexOf(',');
@@ -86,7 +94,7 @@ export function dataUrlToFile(dataUrl: string, name: string): File {
   const body = dataUrl.slice(comma + 1);
   // As in all addresses, a "%" without two digits behind it stands for itself.
   const text = body.includes('%') ? decodeURIComponent(body.replaceAll(/%(?![\da-f]{2})/gi, '%25')) : body;
-  const content = head.endsWith(';base64') ? Uint8Array.from(atob(text), character => character.charCodeAt(0)) : text;
+  const content = head.endsWith(';base64') ? decodeBase64(text) : text;
   return new File([content], name, { type: /^data:([^;,]*)/.exec(head)?.[1] ?? '' });
 }
 

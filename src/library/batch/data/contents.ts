@@ -1,4 +1,5 @@
 import { readSvgText } from '@/io/import/svg-file';
+import { decodeBase64 } from '@/platform/files/read-file';
 import type { SvgResource } from '@/canvas/formats/svg-import/load-svg';
 import { readPhotoSize } from './photo-size';
 
@@ -23,15 +24,11 @@ export function toContent(text: unknown): Content | undefined {
   if (typeof text !== 'string') return undefined;
   const head = /^data:(image\/[\w.+-]+);base64,/.exec(text.slice(0, 100));
   if (!head) return text.includes('<svg') ? new Blob([text], { type: SVG }) : undefined;
-  let binary: string;
   try {
-    binary = atob(text.slice(head[0].length));
+    return new Blob([decodeBase64(text.slice(head[0].length))], { type: head[1] });
   } catch {
     return undefined;
   }
-  const bytes = new Uint8Array(binary.length);
-  for (let i = 0; i < bytes.length; i++) bytes[i] = binary.charCodeAt(i);
-  return new Blob([bytes], { type: head[1] });
 }
 
 /** The drawing, cleaned and measured. */
