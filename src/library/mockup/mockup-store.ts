@@ -18,6 +18,7 @@ import { getMockupUpdatePreviewOpts } from './devtools-form';
 import {
   fetchRemoteSceneImageDataURL,
   fetchScenes,
+  type CatalogueEntry,
   type CatalogueItem,
   type MockupCategory,
   type ModelGroup,
@@ -87,6 +88,8 @@ export const useMockupStore = defineStore('mockupStore', () => {
     const { canvas } = useEditorStore();
     const ids = findElements().map(({ id }) => id);
     if (!canvas || !ids.length || getMockupService().isOpen) return;
+    opening = prepareProduct();
+    opening.catch(() => {});
     const { jumpWhite = false, maxSpace = 10 } = neighbours.device.ext?.getJumpWhiteData?.() ?? {};
     const shot = await canvas.exportPrintImg({
       query: ids,
@@ -133,6 +136,20 @@ export const useMockupStore = defineStore('mockupStore', () => {
     scenes.value = await fetchScenes();
   }
 
+  /** The one that was shown last. Its pictures are drawn beside the page while that prepares the design. */
+  async function prepareProduct(): Promise<CatalogueEntry | undefined> {
+    await getScenes();
+    const entries = scenes.value.flatMap(({ items }) => items);
+    const entry = entries.find(({ id }) => id === activeKey.value) ?? entries[0];
+    const view = entry && viewOf(entry);
+    if (view) fetchRemoteSceneImageDataURL(view).catch(() => {});
+    return entry;
+  }
+  let opening: Promise<CatalogueEntry | undefined> | undefined;
+
+  const viewOf = (entry: CatalogueEntry): CatalogueItem | undefined =>
+    entry.type === 'modelGroup' ? (calcModelGroupActiveItem(entry) ?? entry.items[0]) : entry;
+
   function calcModelGroupActiveItem(group: ModelGroup, choice?: View): CatalogueItem | undefined {
     const { side = '', size = '' } = choice ?? {
       side: modelGroupActiveSide.value || group.sideOptions?.[0]?.value,
@@ -144,11 +161,8 @@ export const useMockupStore = defineStore('mockupStore', () => {
   async function loadScene(target: CatalogueItem | ModelGroup | string, options: SceneChoice = {}): Promise<void> {
     if (!options.activeGroup) modelGroupActiveSide.value = '';
     let group = options.activeGroup;
-    let item: CatalogueItem | string | undefined;
-    if (typeof target !== 'string' && target.type === 'modelGroup') {
-      group = target;
-      item = calcModelGroupActiveItem(target) ?? target.items[0];
-    } else item = target;
+    if (typeof target !== 'string' && target.type === 'modelGroup') group = target;
+    const item = typeof target === 'string' ? target : viewOf(target);
     if (!item) return;
     const scene = await fetchRemoteSceneImageDataURL(item);
     const isText = typeof scene === 'string';
@@ -233,6 +247,7 @@ export const useMockupStore = defineStore('mockupStore', () => {
       activeGroup,
     },
     ...{ mockupApplyScaleDialogOptions, currentSession, viewSize, isScaleUnsaved, modelTint, modelTintAlpha },
+    firstProduct: () => opening ?? prepareProduct(),
     ...{ getScenes, startMockup, endMockup, calcModelGroupActiveItem, loadScene, updatePreview, downloadPreview },
     ...{ applyScaling, saveUserScale, listenUserScaleUnsavedChange, updateApplyMockupScaleDialogOpts },
     ...{ toggleViewSize, changeModelTint, printCurrentDesign },

@@ -56,10 +56,18 @@ function rowOf({ garment, side, size }: View): ModelRow {
   };
 }
 
-async function loadThumbnail(modelId: string): Promise<string> {
-  const response = await fetch(`garments/${modelId}.thumbnail.png`);
-  if (!response.ok) throw new Error(`The picture of ${modelId} is missing.`);
-  return blobToDataURL(await response.blob());
+const thumbnails = new Map<string, Promise<string>>();
+/** All views of a garment share one. */
+function loadThumbnail(modelId: string): Promise<string> {
+  const load = async () => {
+    const response = await fetch(`garments/${modelId}.thumbnail.png`);
+    if (!response.ok) throw new Error(`The picture of ${modelId} is missing.`);
+    return blobToDataURL(await response.blob());
+  };
+  const thumbnail = thumbnails.get(modelId) ?? load();
+  thumbnails.set(modelId, thumbnail);
+  thumbnail.catch(() => thumbnails.delete(modelId));
+  return thumbnail;
 }
 
 function resourcesOf({ garment, side, size }: View): SceneResources {
