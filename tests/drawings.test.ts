@@ -127,7 +127,9 @@ it('cuts pictures with a mask and names lines that can’t be cut', async () => 
 it('writes what it has read as it was', async () => {
   const svg =
     page(`<g transform="rotate(20)"><rect x="30" width="50" height="30" rx="5" fill="#102030" stroke="#aa0000" stroke-width="3"/></g>
-    <path d="M100 20c10 20 40 20 40 60" fill="none" stroke="#00aa00" stroke-width="2"/><circle cx="60" cy="90" r="20" fill="#0000ff"/>`);
+    <path d="M100 20c10 20 40 20 40 60" fill="none" stroke="#00aa00" stroke-width="2"/><circle cx="60" cy="90" r="20" fill="#0000ff"/>
+    <linearGradient id="l"><stop stop-color="#ff0000"/><stop offset="1" stop-color="#0000ff"/></linearGradient>
+    <path d="M100 100h40l-10 30z" fill="url(#l)" stroke="#000000" stroke-width="2"/>`);
   const [first, second] = await inPage(async ({ openDrawing }, text) => {
     const write = async (drawing: string) => {
       const { canvas } = await openDrawing(drawing);

@@ -1,5 +1,6 @@
 import { DEFAULT_TEXT_STYLE } from '../../model/text/text-style';
 import { expandUses } from './expand-uses';
+import { joinPaints } from './join-paints';
 
 /**
  * Shows a copy of a drawing to the browser, but to nobody else, while its styles, lengths and places are read. One unit of
@@ -27,6 +28,7 @@ export async function withSvgOnPage<T>(
   copy.style.overflow = 'visible';
   // Before the browser sees it, which would follow every reference.
   const lostReferences = expandUses(copy);
+  joinPaints(copy);
   document.body.append(host);
   try {
     return await read(copy, lostReferences);
