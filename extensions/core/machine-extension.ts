@@ -89,7 +89,31 @@ export class MachineExtension extends BaseExtension {
       ...{ machineType: this.machineType, shouldShowGuide },
     });
     // A job may run that another page has started, or this one before it was loaded again.
-    this.follow(JSON.parse(await this.machine!.ask('status')) as MachineStatus);
+    const report = await this.askStatus();
+    if (!(await this.resumeJob(report))) return this.follow(report);
+    // Somebody may have paused it meanwhile.
+    const now = await this.askStatus();
+    this.follow(now);
+    this.generateProcessingTask(now.status as PROCESSING_EVENT).catch(error => console.warn('=> job list', error));
+  }
+
+  private async askStatus(): Promise<MachineStatus> {
+    return JSON.parse(await this.machine!.ask('status')) as MachineStatus;
+  }
+
+  /** The list of jobs hears from the page that began a job, also when that page was loaded anew. Whether it was. */
+  private async resumeJob({ status, taskId }: MachineStatus): Promise<boolean> {
+    if (!JOB_STATES.includes(status) || !taskId || taskId === this.currentTask) return false;
+    const { projectId, processingStore, utils } = this.contexts.appContext;
+    const jobs: Values[] = await utils.taskManager.readTaskList();
+    const own = jobs.find(job => job.id === taskId && job.projectId === projectId);
+    if (!own) return false;
+    const { totalTime = -1 } = own;
+    utils.taskManager.resumeTask(this.deviceInfo.snCode, taskId);
+    processingStore.addState(this.instanceId);
+    Object.assign(processingStore.data[this.instanceId], { taskId, totalTime, hasGenerateTotalTime: totalTime });
+    this.hasUploadGcode = true;
+    return true;
   }
 
   /** Whether the project is worked on for this machine. */
@@ -99,6 +123,8 @@ export class MachineExtension extends BaseExtension {
     // One that comes back finds its canvases as it left them.
     if (!this.isActive) this.showArea();
     this.isActive = true;
+    // It went on while nobody could hear it.
+    if (this.isInProcessing) void this.contexts.appContext.correctTime(this);
     if (this.connected) void this.contexts.appContext.showGuideFromDevice();
   }
   override onInactivate(): void {
@@ -180,8 +206,16 @@ export class MachineExtension extends BaseExtension {
     }
   }
 
-  protected follow({ status, progress, taskId }: MachineStatus): void {
+  /** Seconds that the machine has worked on its job. */
+  private worked = 0;
+
+  async correctionProcessingTime(): Promise<{ time: number }> {
+    return { time: this.worked };
+  }
+
+  protected follow({ status, progress, taskId, time }: MachineStatus): void {
     const isJob = JOB_STATES.includes(status);
+    this.worked = time;
     this.reactiveData.isInProcessing = isJob;
     if (isJob || status === PROCESSING_EVENT.FINISH_PROCESS) this.reactiveData.processing.processingPercent = progress;
     const { currentStatus, taskId: known } = this.deviceInfo;

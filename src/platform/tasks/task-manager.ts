@@ -37,6 +37,11 @@ class TaskManager {
     return (this.tasks[snCode] = new JobTask({ extId, snCode, platform: 'PC' }));
   }
 
+  /** A job that this page had begun before it was loaded anew. */
+  resumeTask(snCode: string, id: string): JobTask {
+    return (this.tasks[snCode] = Object.assign(new JobTask(), { id }));
+  }
+
   getTask(snCode: string): JobTask {
     return this.getTaskById(snCode) ?? this.tempTask;
   }
