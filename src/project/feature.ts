@@ -10,7 +10,7 @@ export interface EditorParts {
   /** The machine's side: its panel, and the buttons below it. */
   rightPanel?: Component;
   processButtons?: Component;
-  /** Below the settings of printers. */
+  /** Above the garment printer’s own Print. */
   besidePrint: Component[];
   collapsedRightPanel?: Component;
   /** At the right end of the top bar. */

@@ -201,7 +201,6 @@ import thumbDownIcon from '@tabler/icons/outline/thumb-down.svg?raw';
 import trashIcon from '@tabler/icons/outline/trash.svg?raw';
 import triangleSquareCircleIcon from '@tabler/icons/outline/triangle-square-circle.svg?raw';
 import letterTIcon from '@tabler/icons/outline/letter-t.svg?raw';
-import unlinkIcon from '@tabler/icons/outline/unlink.svg?raw';
 import usbIcon from '@tabler/icons/outline/usb.svg?raw';
 import userCircleIcon from '@tabler/icons/outline/user-circle.svg?raw';
 import vectorBezier2Icon from '@tabler/icons/outline/vector-bezier-2.svg?raw';
@@ -500,8 +499,8 @@ export const glyphs = {
   'editor-text-w': letterWIcon,
   'editor-text-x': letterXIcon,
   'editor-text-y': letterYIcon,
-  'editor-tool-text-unWeld': unlinkIcon,
-  'editor-tool-text-weld': linkIcon,
+  'editor-tool-text-unWeld': layersIntersectIcon,
+  'editor-tool-text-weld': layersUnionIcon,
   'editor-bottom-bar-help': helpCircleIcon,
 
   // Home and account

@@ -127,23 +127,25 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
   resize(width: number, height: number): void {
     if (width < 1 || height < 1 || (width === this.width && height === this.height)) return;
     this.#size = { width, height };
-    this.#fitMemory();
+    const isBlank = this.#fitMemory();
     this.emit('resize', width, height);
-    // At once: a frame later the old picture would show stretched.
-    this.renderNow();
+    // At once: a frame later the old picture would show stretched. What stands there already isn't drawn again.
+    if (isBlank || this.#dirty) this.renderNow();
   }
 
   /**
    * New graphics memory takes its time, and panels beside the drawing come and go all the while: a smaller view keeps
-   * what it has and shows the upper left part.
+   * what it has and shows the upper left part. True when the memory is new, and empty.
    */
-  #fitMemory(): void {
+  #fitMemory(): boolean {
     const { width, height } = this.#size;
     const { screen } = this.renderer;
     const kept = { width: Math.max(width, screen.width), height: Math.max(height, screen.height) };
     const isMuch = kept.width * kept.height > MOST_MEMORY * width * height;
     const next = isMuch ? this.#size : kept;
-    if (next.width !== screen.width || next.height !== screen.height) this.renderer.resize(next.width, next.height);
+    if (next.width === screen.width && next.height === screen.height) return false;
+    this.renderer.resize(next.width, next.height);
+    return true;
   }
 
   /** Shows this stage, or nothing. The stages shown before stay ready until they are released. */

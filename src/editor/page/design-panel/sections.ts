@@ -52,8 +52,8 @@ const inOrder = (ids: string[]) => (): DesignSection[] =>
   });
 
 export const getNormalModeSections = inOrder([
-  ...['positionAndSize', 'align', 'text', 'bool', 'compoundPath', 'clipMask'],
-  ...['bitmap', 'textWeld', 'vector', 'style', 'quickAction'],
+  ...['positionAndSize', 'align', 'bool', 'compoundPath', 'clipMask'],
+  ...['bitmap', 'text', 'textWeld', 'vector', 'style', 'quickAction'],
 ]);
 export const getVectorEditModeSections = inOrder([
   ...['vectorEditPosition', 'vectorEditAlign', 'AnchorType', 'vectorEditTools'],
