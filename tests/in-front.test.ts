@@ -12,10 +12,13 @@ afterAll(() => app.close());
 const reached = () =>
   app.page.evaluate(() => [...document.querySelectorAll('iframe')].filter(({ inert }) => !inert).map(({ id }) => id));
 
+const tell = async (name: string, data: object) =>
+  (await app.view('common')).evaluate((to, what) => HxApi.postMessageToMain(to, what), name, data);
+/** The tab bar has the whole window while it asks something. */
+const toggle = (type: 'max' | 'min') => tell('MAIN_PROCESS:ToggleCommonView', { type });
+
 it('keeps all else from keys and clicks while the tab bar asks something', async () => {
   const bar = await app.view('common');
-  const toggle = (type: string) =>
-    bar.evaluate(to => HxApi.postMessageToMain('MAIN_PROCESS:ToggleCommonView', { type: to }), type);
   await toggle('max');
   // A page that comes to the front of its like stays behind the question.
   await bar.evaluate(() => HxApi.postMessageToMain('MAIN_PROCESS:ChangeView', { id: 'home' }));
@@ -48,4 +51,17 @@ it('keeps keys away from a project that nobody sees', async () => {
   }
   expect([...focused]).toContain('home');
   expect([...focused]).not.toContain(id);
+}, 120_000);
+
+it('brings back the newest tab when a dialog of the tab bar closes', async () => {
+  const project = () => reached().then(names => names.find(name => !['common', 'home'].includes(name)));
+  await tell('COMMON_VIEW:PrepareAddNewTab', {});
+  const first = (await waitFor(project, 'a project'))!;
+  await tell('MAIN_PROCESS:ChangeView', { id: first });
+  await tell('COMMON_VIEW:PrepareAddNewTab', {});
+  const second = await waitFor(async () => ((await project()) === first ? undefined : project()), 'another one');
+  await toggle('max');
+  await toggle('min');
+  await waitFor(() => app.page.evaluate(id => document.activeElement?.id === id, second), 'the keyboard in it');
+  expect(await project()).toBe(second);
 }, 120_000);

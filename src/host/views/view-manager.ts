@@ -135,7 +135,7 @@ export class ViewManager implements ViewHost {
     }
     const view = known ?? this.createPageView(options);
     view.setBackground('#ffffff');
-    this.activate(view);
+    this.makeCurrent(view);
     return { id: view.id };
   }
 
@@ -159,12 +159,16 @@ export class ViewManager implements ViewHost {
     console.log('=> changeCurrentView', id);
     const view = this.views.get(id);
     if (!view) return;
-    const last = this.views.get(this.currentId);
-    if (last && last !== view) last.inActive();
-    this.currentId = id;
-    this.activate(view);
+    this.makeCurrent(view);
     for (const hearer of [this.commonView, ...this.projectsViews.values()])
       hearer?.tell('ChangeTab', { id, needInitDeviceInfo });
+  }
+
+  private makeCurrent(view: PageView) {
+    const last = this.views.get(this.currentId);
+    if (last && last !== view) last.inActive();
+    this.currentId = view.id;
+    this.activate(view);
   }
 
   setTopView(id: string): void {
