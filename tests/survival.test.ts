@@ -124,6 +124,7 @@ it.each(Object.keys(starts))('has everything again when %s', { timeout: PATIENCE
   await starts[name]!();
   await waitFor(async () => (await pageTime()) !== page, 'the new page');
   await comesBack();
+  await waitFor(() => inProject(() => document.hasFocus()), 'the keyboard');
 });
 
 it('asks about lost work only, and removes what nobody wants', { timeout: PATIENCE }, async () => {

@@ -74,6 +74,8 @@ export class Shell extends EventEmitter<ShellEvents> {
   private readonly judgedWindows = new Set<string>();
   /** The developer tools of pages, by the page. */
   private readonly devTools = new Map<string, string>();
+  /** The frame that has the keyboard. */
+  private focused = '';
   private pageTarget = '';
   private session = '';
   private windowId = 0;
@@ -135,6 +137,7 @@ export class Shell extends EventEmitter<ShellEvents> {
   }
 
   focusFrame(id: string): void {
+    this.focused = id;
     void this.call('focusFrame', id);
   }
 
@@ -389,8 +392,10 @@ export class Shell extends EventEmitter<ShellEvents> {
       case 'ready':
         this.size = message.size;
         this.workArea = message.workArea;
-        // A page that comes back after a crash gets all of its frames again.
+        // A page that comes back after a crash gets all of its frames again, and the keyboard where it was.
         for (const frame of this.frames.values()) void this.evaluate('setFrame', [frame]);
+        if (this.isOpen) void this.toPage('Page.bringToFront');
+        if (this.focused) void this.evaluate('focusFrame', [this.focused]);
         if (this.isAwake) void this.evaluate('keepAwake', []);
         this.isOpen = true;
         this.pageReady();
