@@ -35,5 +35,7 @@ export function useStrip(isWanted: () => boolean, row: Ref<HTMLElement | null>, 
   }
   useEventListener('pointerdown', press, { capture: true });
   useEventListener(['pointerup', 'pointercancel'], release, { capture: true });
+  // The button was released where the page didn't hear of it.
+  useEventListener('pointermove', event => isPressed && !event.buttons && release(event), { passive: true });
   return isShown;
 }
