@@ -346,7 +346,7 @@ export class QCanvasManager {
   }
 
   static addRule(canvas: QCanvas, overrides: RulerPluginOptions = {}): void {
-    const { width, height } = DEFAULT_CANVAS_CONFIG.appConfig;
+    const { width, height } = canvas.app.screen;
     const ruler = drawingParts().makeRuler?.({ width, height }, { ...RULER_OPTIONS, ...overrides });
     if (!ruler) return;
     ruler.on?.('UPDATE_IS_ACTIVE_GUIDE', ({ isActive }) => useEditorStore().updateRulerGuideActive(isActive));

@@ -12,6 +12,9 @@ const textures = new WeakMap<Picture, Texture>();
 /** Pixels go to the graphics card once, however many pictures hold them: copies of large bitmaps cost nothing. */
 const sources = new WeakMap<object, SharedSource>();
 
+/** Milliseconds until those who showed a picture have been drawn without it. */
+const NEXT_FRAMES = 1000;
+
 const nextFrame = () => new Promise(resolve => requestAnimationFrame(resolve));
 
 /** The image itself stays behind the texture, should the graphics card lose it. */
@@ -54,7 +57,10 @@ export function textureOf(picture: Picture | null | undefined): Texture {
     textures.delete(picture);
     stop();
     texture.destroy(false);
-    if (--shared.users === 0) shared.source.destroy();
+    shared.users--;
+    setTimeout(() => {
+      if (!shared.users && !shared.source.destroyed) shared.source.destroy();
+    }, NEXT_FRAMES);
   });
   return texture;
 }
