@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
 import { files } from '@/project/testing/fake-host';
 import '@/project/testing/database';
-import { beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { addFeature, useProjectStore, type EditorStore } from '@/project';
 import { isProjectChanged } from '@/project/document/live-document';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
+import { CloudFileParser } from '@/recovery/cloud-file-parser';
 import { BatchTemplateService } from './batch-template-service';
 import type { BatchTemplateData } from './data/batch-template-data';
 import { toContent } from './data/contents';
@@ -17,6 +18,8 @@ const variable = (id: string, type: BatchVariable['type'] = 'TEXT'): BatchVariab
 };
 const texts = (table: BatchTable | null) =>
   [...(table?.values() ?? [])].map(({ data }) => data.map(cell => cell.value));
+
+afterEach(() => vi.unstubAllGlobals());
 
 let editor: EditorStore;
 let data: BatchTemplateData;
@@ -103,4 +106,31 @@ it('counts what the wizard proposes as no change until the user does something w
   expect(data.checkIsChange()).toBe(true);
   data.abandonChangeData();
   expect(data.varList).toEqual([]);
+});
+
+it('gives the recovery copy the same record as long as nothing changes, and takes its photos back as files', async () => {
+  const [name, photo] = [variable('name'), variable('photo', 'BITMAP')];
+  data.addVar(name);
+  data.addVar(photo);
+  const cells = [{ ...createCell(name), value: 'Anna' }, withContent(createCell(photo), toContent(PIXEL)!)];
+  data.recordTable(new Map([['r', { order: 0, data: cells }]]));
+  const record = async () => {
+    const batchData = await BatchTemplateService.getSaveData({ asFiles: true });
+    const canvas = { ...editor.canvas!.exportCanvasProjectJSON(), batchData };
+    return (await CloudFileParser.moveResources(canvas as never, 'project')).canvas;
+  };
+  const stored = await record();
+  expect((await record()).extendInfo).toEqual(stored.extendInfo);
+
+  vi.stubGlobal(
+    'fetch',
+    async (url: string) => new Response(files.get(url.replace('http://localhost/files', '')) as string),
+  );
+  const project = { id: 'project', canvasList: [{ id: stored.id, title: '' }] };
+  const rows = { project, canvasList: [stored], processingParamsList: [], assetsList: [] };
+  const { parseData } = await CloudFileParser.assemble(rows as never, { asFiles: true });
+  const [text, picture] = parseData.canvas[0].batchData.importData.r.data;
+  expect(text.sourceData.text).toBe('Anna');
+  expect(picture.sourceData.base64).toBeInstanceOf(Blob);
+  expect(picture.sourceData.base64.type).toBe('image/png');
 });

@@ -46,13 +46,16 @@ const SHOWN_SIZE = 1000;
 const LARGE_DRAWING = 1700;
 
 /** Shows just what is drawn, whatever the page around it. */
-export function cropDrawing({ source, x, y, contentWidth, contentHeight }: SvgResource): string {
+export function cropDrawing(
+  { source, x, y, contentWidth, contentHeight }: SvgResource,
+  shownSize = SHOWN_SIZE,
+): string {
   const svg = source.cloneNode(true) as Element;
   svg.setAttribute('viewBox', [x, y, contentWidth, contentHeight].join(' '));
   svg.removeAttribute('preserveAspectRatio');
   const longest = Math.max(contentWidth, contentHeight);
-  svg.setAttribute('width', String((contentWidth / longest) * SHOWN_SIZE));
-  svg.setAttribute('height', String((contentHeight / longest) * SHOWN_SIZE));
+  svg.setAttribute('width', String((contentWidth / longest) * shownSize));
+  svg.setAttribute('height', String((contentHeight / longest) * shownSize));
   if (longest > LARGE_DRAWING) {
     const style = svg.appendChild(document.createElementNS('http://www.w3.org/2000/svg', 'style'));
     style.textContent = 'svg * { vector-effect: non-scaling-stroke; }';
@@ -61,8 +64,10 @@ export function cropDrawing({ source, x, y, contentWidth, contentHeight }: SvgRe
 }
 
 /** An address that an image element can load. The caller releases it. */
-export async function genSourceUrl(content: Content): Promise<string> {
-  const shown = isDrawing(content) ? new Blob([cropDrawing(await readDrawing(content))], { type: SVG }) : content;
+export async function genSourceUrl(content: Content, shownSize?: number): Promise<string> {
+  const shown = isDrawing(content)
+    ? new Blob([cropDrawing(await readDrawing(content), shownSize)], { type: SVG })
+    : content;
   return URL.createObjectURL(shown);
 }
 
@@ -75,9 +80,13 @@ function loadImage(url: string): Promise<HTMLImageElement> {
   });
 }
 
-/** Calls back with the content as an image, whose address holds until then. */
-export async function withImage<Result>(content: Content, use: (image: HTMLImageElement) => Result): Promise<Result> {
-  const url = await genSourceUrl(content);
+/** Calls back with the content as an image, whose address holds until then. A drawing gets the size that is asked for. */
+export async function withImage<Result>(
+  content: Content,
+  use: (image: HTMLImageElement) => Result,
+  shownSize?: number,
+): Promise<Result> {
+  const url = await genSourceUrl(content, shownSize);
   try {
     return use(await loadImage(url));
   } finally {

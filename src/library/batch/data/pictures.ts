@@ -7,24 +7,32 @@ import type { Likenesses } from './photo-worker';
 
 const worker = new WorkerTasks(() => new Worker(new URL('./photo-worker.ts', import.meta.url), { type: 'module' }));
 
-/** Drawings are shown by the page alone. */
-const rasterize = (drawing: Content) =>
-  withImage(drawing, image => {
-    const canvas = document.createElement('canvas');
-    [canvas.width, canvas.height] = [image.naturalWidth, image.naturalHeight];
-    canvas.getContext('2d')!.drawImage(image, 0, 0, canvas.width, canvas.height);
-    return new Promise<Blob>((resolve, reject) =>
-      canvas.toBlob(blob => (blob ? resolve(blob) : reject(new Error('The drawing can’t be shown.'))), 'image/webp'),
-    );
-  });
+/** Pixels of the longer side. A drawing's lines stay as thin as they are, so it is never shrunk. */
+const DRAWN = { small: 68, large: 420 };
+
+/** Only the page itself can show drawings. */
+const rasterize = (drawing: Content, longest: number) =>
+  withImage(
+    drawing,
+    image => {
+      const canvas = document.createElement('canvas');
+      [canvas.width, canvas.height] = [image.naturalWidth, image.naturalHeight].map(side => Math.max(1, side));
+      canvas.getContext('2d')!.drawImage(image, 0, 0, canvas.width, canvas.height);
+      return new Promise<Blob>((resolve, reject) =>
+        canvas.toBlob(blob => (blob ? resolve(blob) : reject(new Error('The drawing can’t be shown.')))),
+      );
+    },
+    longest,
+  );
+async function drawLikenesses(drawing: Content): Promise<Likenesses> {
+  const [small, large] = await Promise.all([rasterize(drawing, DRAWN.small), rasterize(drawing, DRAWN.large)]);
+  return { small, large };
+}
 
 const known = new WeakMap<Content, Promise<Likenesses>>();
 function take(content: Content): Promise<Likenesses> {
   const likenesses =
-    known.get(content) ??
-    (isDrawing(content) ? rasterize(content) : Promise.resolve(content)).then(photo =>
-      worker.ask<Likenesses>('reduce', photo),
-    );
+    known.get(content) ?? (isDrawing(content) ? drawLikenesses(content) : worker.ask<Likenesses>('reduce', content));
   known.set(content, likenesses);
   return likenesses;
 }
