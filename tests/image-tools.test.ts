@@ -73,6 +73,14 @@ it('crops a picture in a ratio, in one step', async () => {
   await undo(['BITMAP 100 × 50']);
 });
 
+it('leaves the picture selected when Escape closes a tool', async () => {
+  await run(`QCanvasManager.canvas.selectAll()`);
+  await openTool('imageCrop');
+  await editor.press('Escape');
+  await waitFor(() => run(`!document.querySelector('.studio canvas')`), 'the end of the dialog');
+  await editor.shows({ selected: 1 });
+});
+
 it('erases by colour and by hand, step by step, and leaves out what is empty', async () => {
   await run(`QCanvasManager.canvas.selectAll()`);
   await openTool('imageProcess_new');

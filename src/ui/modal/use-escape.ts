@@ -8,6 +8,10 @@ export const hasOpenMenu = () =>
     menu => isShown(menu) && !menu.closest('[class*="-leave-active"]'),
   );
 
+const spent = new WeakSet<Event>();
+/** A window has taken this press of Escape; by the time that others hear of it, the window may be gone. */
+export const isTakenByWindow = (event: Event) => spent.has(event);
+
 const zIndexOf = (container: Element) => Number((container as HTMLElement).style.zIndex) || 0;
 /** Of two windows of the same height the later one lies above. */
 const liesAbove = (one: Element, other: Element) =>
@@ -30,7 +34,9 @@ export function useEscape(options: {
       const others = [...document.querySelectorAll('.n-modal-container')].filter(
         other => other !== own && [...other.querySelectorAll('.n-modal')].some(isShown),
       );
-      if (others.every(other => liesAbove(own, other) > 0)) options.onEscape(event);
+      if (others.some(other => liesAbove(own, other) <= 0)) return;
+      spent.add(event);
+      options.onEscape(event);
     },
     { capture: true },
   );

@@ -2,7 +2,7 @@ import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
 import { Hotkeys } from '@/platform/hotkeys';
 import { neighbours, useEditorStore, useImportStore, useSettingStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
-import { hasOpenMenu } from '@/ui';
+import { hasOpenMenu, isTakenByWindow } from '@/ui';
 import { commands, runCommand, type Command, type CommandId } from '..';
 import { SCOPE_TYPES } from './hotkey-scopes';
 import type { KeyBinding } from './key-bindings';
@@ -28,15 +28,19 @@ function deleteSelected(): void {
   else canvas()?.removeSelected();
 }
 
-let hadMenu = false;
+let isLeaving = false;
 
-/** Acts on the release. A list or menu that was open has closed on the press, and that was all the key was for. */
+/**
+ * Acts on the release. A list, a menu or a dialog that was open has closed on the press, and that was all the key was for.
+ */
 function leave(event: KeyboardEvent): void {
   if (event.type !== 'keyup') {
-    hadMenu = hasOpenMenu();
+    isLeaving = !isTakenByWindow(event) && !hasOpenMenu();
     return;
   }
-  if (hadMenu || isActiveSelect(event.target as Element | null)) return;
+  const isMeant = isLeaving && !isActiveSelect(event.target as Element | null);
+  isLeaving = false;
+  if (!isMeant) return;
   canvas()?.onEsc({ isHotKey: true });
   const ext = neighbours.device.ext as { emit?(event: string): void } | null | undefined;
   ext?.emit?.('MARK_POSITION_CANCEL');
@@ -70,6 +74,7 @@ function simplifyPath(): void {
 
 /** A key that is pressed outside the edited text goes to it all the same. */
 function keepTextFocus(_key: string, event: KeyboardEvent): void {
+  if (event.key === 'Escape') isLeaving = !hasOpenMenu();
   const plugin = canvas()?.modeManager.curSubEditMode?.curPlugin;
   const area = plugin?.textAreaEl as HTMLTextAreaElement | undefined;
   if (!area) return;
