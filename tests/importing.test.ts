@@ -82,6 +82,10 @@ it('places drawings in their true size, and names what could not be shown and wh
   writeFileSync(join(folder, 'phone.heic'), 'not a picture');
   await hand('drop', 'phone.heic');
   await says('“phone.heic” could not be opened.');
+
+  writeFileSync(join(folder, 'empty.svg'), `${svg}</svg>`);
+  await hand('drop', 'empty.svg');
+  await says('“empty.svg” could not be opened.');
 });
 
 it('brings pictures and templates from addresses, and says what could not be downloaded', async () => {

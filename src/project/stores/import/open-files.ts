@@ -70,6 +70,14 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
     useProjectStore().projectSaveStatus(PROJECT_STATUS.OPEN_ERROR);
   }
 
+  /** Also of a drawing in which there was nothing to see. */
+  function tell(request: OpenImageOptions, resource: EditorResource, added: readonly ElementRecord[]): void {
+    const omitted = omittedOf(resource);
+    tellLeftOut(nameOf(request.file), omitted);
+    if (added.length || omitted?.size) report(request, added);
+    else fail([request], 'nothing to show');
+  }
+
   /** Before the texts of a drawing are seen in another font than the file's, the user hears of it. */
   async function tellLostFonts({ lossFonts }: { lossFonts?: unknown }): Promise<void> {
     const names = [...((lossFonts as Iterable<string> | undefined) ?? [])];
@@ -93,8 +101,7 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
       const fitToViewPort = await askToFit([resource], request.fitToViewPort);
       const options = { ...placing(request), fitToViewPort };
       const added = await canvas.loadResToViewport(resource.name, { ...resource.data, parseColor }, options);
-      report(request, added);
-      tellLeftOut(nameOf(file), omittedOf(resource));
+      tell(request, resource, added);
       return added;
     } catch (error) {
       logger.error('=> import', nameOf(file), error);
@@ -135,8 +142,7 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
         })),
       });
       readable.forEach(({ request, resource }, i) => {
-        report(request, records[i]!);
-        tellLeftOut(nameOf(request.file), omittedOf(resource));
+        tell(request, resource, records[i]!);
       });
       return records;
     } catch (error) {
