@@ -1,15 +1,15 @@
 import { nextTick, ref } from 'vue';
 import type { Ref } from 'vue';
+import { leaveSelect, type SelectInstance } from './leave-select';
 import type { PendingListeners } from './types';
 
-interface SelectInstance {
+interface PendingSelect extends SelectInstance {
   menuRef?: { getPendingTmNode?(): { key: string | number; rawNode: { value?: unknown } } | null } | null;
-  blur(): void;
 }
 
 /** Follows the option that is pending in a select's open menu and reports it with the control's props. */
 export function usePendingOption(
-  select: Ref<SelectInstance | null>,
+  select: Ref<PendingSelect | null>,
   listeners: () => PendingListeners | undefined,
   current: () => { value: unknown; props: Record<string, unknown> },
 ) {
@@ -33,10 +33,8 @@ export function usePendingOption(
 
   function onUpdateShow(show: boolean): void {
     open = show;
-    void nextTick(() => {
-      if (!show) select.value?.blur();
-      reportPointer(!show);
-    });
+    if (!show) void leaveSelect(select.value);
+    void nextTick(() => reportPointer(!show));
   }
 
   function onKeydown(event: KeyboardEvent): void {
