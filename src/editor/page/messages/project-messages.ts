@@ -2,7 +2,6 @@ import { gtmTabContext } from '@/platform/analytics/application-events';
 import { logger } from '@/platform/logger';
 import { PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { keepWork, reportProjectStatus, useEditorStore, useProjectStore } from '@/project';
-import { useProjectStorage } from '@/recovery/project-storage';
 import type { MessageTable } from '@/platform/event-manager';
 import { isOwn } from '@/project/own-tab';
 
@@ -23,8 +22,7 @@ export const projectMessages: MessageTable = {
     gtmTabContext({ type: 'rename' });
   },
   async ProjectRename({ data }) {
-    if (!isOwn(data?.id)) return;
-    await useProjectStorage().handleUpdateProject({ id: data.id, name: data.name }, true, '修改项目名称');
+    if (isOwn(data?.id) && data.name) await useProjectStore().projectUpdateName(data.name);
   },
   async [PROJECT_VIEW_EVENT.ExitCanvasEditing]() {
     logger.info('=> start exit canvas editing');
