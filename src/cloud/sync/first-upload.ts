@@ -11,7 +11,7 @@ import { handleUpdateProjectCoverImage } from './cover';
 import { prepareProject, service } from './project-sender';
 import { handleSyncFail } from './sync-errors';
 import { memory, remember } from './sync-memory';
-import { handleSyncBeforeCheck, handleSyncUpdateSuccess, inTurn, toFailure } from './synchronise';
+import { handleSyncBeforeCheck, handleSyncUpdateSuccess, inTurn, stepEnds, toFailure } from './synchronise';
 
 const sync = () => useCloudSyncQueueStore();
 
@@ -34,11 +34,19 @@ export async function firstUploadProject(
   kind: CloudProjectActionType = CloudProjectActionType.CREATE,
   oldFileId?: string | number,
 ): Promise<boolean> {
+  await cancelledEnds();
   if (!handleSyncBeforeCheck(true)) return false;
   const isNamed = kind !== CloudProjectActionType.CREATE || projectSource().fileType === FileType.LOCAL;
   if (!isNamed && !((await askForName()) && handleSyncBeforeCheck(true))) return false;
   useEditorStore().exitCanvasAllEditing();
   return inTurn(() => upload(oldFileId));
+}
+
+/** An upload that the user has cancelled may still wait for its answer, after which it tidies up. */
+async function cancelledEnds(): Promise<void> {
+  if (![...sync().uploadingCancelStatusMap.values()].includes(true)) return;
+  setToastMessage('editor.v1_0.be_saving');
+  await stepEnds();
 }
 
 async function upload(oldFileId?: string | number): Promise<boolean> {

@@ -19,7 +19,7 @@ import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { Reply } from '../../../simulator/services/server';
 import type { FaultName } from '../../../simulator/services/faults';
 import { cloud } from '../feature';
-import { firstUploadProject } from './first-upload';
+import { cancelUploadCloudProject, firstUploadProject } from './first-upload';
 import { service } from './project-sender';
 import { handleSaveProject } from './save-project';
 import { processQueue } from './synchronise';
@@ -133,6 +133,19 @@ describe('an answer that is lost', () => {
     expect(await firstUploadProject('upload')).toBe(true);
     expect(stored().map(({ cloudProjectId }) => cloudProjectId)).toEqual([sync().cloudProjectId]);
   });
+});
+
+it('makes one project of an upload that was cancelled and begun again at once', async () => {
+  await newProject('again');
+  draw(rectangle('a'));
+  online.simulator.faults.add({ family: 'cloud', name: 'slow', delay: 500, times: 1 });
+  const sent = online.simulator.requests.length;
+  const first = firstUploadProject('upload');
+  const creations = () => online.simulator.requests.slice(sent).filter(one => one.path.endsWith('/front/project'));
+  await vi.waitFor(() => expect(creations()).not.toEqual([]), 5000);
+  cancelUploadCloudProject();
+  expect([await firstUploadProject('upload'), await first]).toEqual([true, false]);
+  expect(stored().map(({ cloudProjectId }) => cloudProjectId)).toEqual([sync().cloudProjectId]);
 });
 
 it('goes on with the same cloud project after a crash, and sends no picture twice', async () => {
