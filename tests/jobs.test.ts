@@ -174,3 +174,31 @@ it('stops framing also when nothing is left to frame', async () => {
   await maker.press('Stop framing');
   await state('IDLE');
 });
+
+it('follows its job again after the project’s page was loaded anew', async () => {
+  await maker.draw(PLATE);
+  machine.head.speed = SLOW;
+  await maker.start();
+  await state('START_PROCESS');
+  const address = maker.project.url();
+  const before = await maker.project.evaluate(() => {
+    setTimeout(() => location.reload());
+    return performance.timeOrigin;
+  });
+  const isBack = (former: number) =>
+    performance.timeOrigin !== former && Boolean((globalThis as any).pinia?._s.get('connector')?.ext?.connected);
+  const project = () => app.projects().find(frame => frame.url() === address);
+  await waitFor(
+    () =>
+      project()
+        ?.evaluate(isBack, before)
+        .catch(() => false),
+    'the machine in the new page',
+    90_000,
+  );
+
+  const bar = await app.view('common');
+  await bar.evaluate(() => document.querySelector<HTMLElement>('#taskListButton')!.click());
+  await maker.press('Pause', bar);
+  await maker.sees('Paused', bar);
+});
