@@ -181,6 +181,17 @@ describe('attributes', () => {
   });
 });
 
+it('keeps what was to fit within the work area, also when the view shows another part of it', () => {
+  const { worldContentWidth: width, worldContentHeight: height, worldPadding } = canvas.viewport;
+  const [picture] = canvas.getInteractiveElements();
+  const wide = { query: [picture], width: width * 3, fitToViewPort: true, alignMode: 'center' as const };
+  canvas.placeDisplay({ ...wide, offsetX: 5, offsetY: height });
+  const box = canvas.getDisplaysBounds([picture]);
+  expect(box.x).toBeCloseTo(worldPadding.left);
+  expect(box.y + box.height).toBeCloseTo(worldPadding.top + height);
+  expect(Math.max(box.width / width, box.height / height)).toBeCloseTo(1);
+});
+
 it('adds a path drawn in millimetres where it was drawn, and takes compound paths apart', () => {
   const path = canvas.addPathToViewport('M10,10L20,10L20,20Z M40,40L50,40L50,50Z', '#fe0002', '#fe0002')!;
   expect(canvas.getDisplaysBounds([path])).toMatchObject({ x: 10, y: 10, width: 40, height: 40 });

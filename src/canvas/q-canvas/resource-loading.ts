@@ -1,3 +1,4 @@
+import { clamp } from 'lodash-es';
 import { alignOffset, fitSizeTo, placeBoxAtPoint, type Size } from '@/geometry/sizes';
 import type { ElementRecord, SceneElement } from '../contracts';
 import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT } from '../enums';
@@ -135,10 +136,17 @@ export class ResourceLoadingMixin {
       };
       // Words name a place for the box itself; only numbers can be where its centre or another corner goes.
       const corner = placeBoxAtPoint({ width, height, alignMode, point });
-      moveUnit(viewport, elements, {
+      const place = {
         x: typeof offsetX === 'string' ? point.x : corner.x,
         y: typeof offsetY === 'string' ? point.y : corner.y,
-      });
+      };
+      // What was asked to fit lies within the work area, wherever the view's middle is.
+      if (options.fitToViewPort)
+        Object.assign(place, {
+          x: left + clamp(place.x - left, 0, Math.max(content.width - width, 0)),
+          y: top + clamp(place.y - top, 0, Math.max(content.height - height, 0)),
+        });
+      moveUnit(viewport, elements, place);
     }
     if (elements.some(element => this.selected.includes(element))) this.transformer.updateGroupBounds();
     if (options.needRecord ?? true) this.reportCommit({ type: 'matrix', displays: elements });
