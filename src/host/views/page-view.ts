@@ -157,7 +157,8 @@ export class PageView implements PlacedView {
 
   /** Lets the page write what its user has not saved, before it goes. */
   async keepWork(limit: number): Promise<void> {
-    if (this.name !== 'project' || !this.link) return;
+    // After a crash another page stands here, which has nothing to write and wouldn't answer.
+    if (this.name !== 'project' || !this.link || this.shownUrl !== this.url) return;
     const message = { eventName: 'KeepWork', data: null };
     await this.sendToWebContent(message, limit).catch(error =>
       console.warn('=> work not kept', this.id, String(error)),
