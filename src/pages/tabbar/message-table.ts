@@ -24,6 +24,7 @@ import { useHeaderStore } from './stores/header-store';
 import { useModalStore } from './stores/modal-store';
 import { useUserStore } from './stores/user-store';
 import { goHome } from './training';
+import { processingTasks } from './tasks/instance';
 import { taskMessages } from './tasks/task-messages';
 import { updateMessages } from './updates/update-messages';
 
@@ -57,7 +58,10 @@ const tabMessages = (): MessageHandlers => {
     [COMMON_VIEW_EVENT.NotifyIsMaximized]: ({ data }) => tabs.updateIsMaximized(data),
     [COMMON_VIEW_EVENT.ToggleExternalViewVisible]: ({ data }) =>
       tabs.toggleExternalViewVisible(data.name, data.visible),
-    [BROWSER_VIEW_EVENT.BrowserViewGone]: ({ data }) => noteCrash(data),
+    [BROWSER_VIEW_EVENT.BrowserViewGone]: ({ data }) => {
+      processingTasks.releaseJobs(data.id);
+      return noteCrash(data);
+    },
     [COMMON_VIEW_EVENT.ReloadProject]: ({ data }) => {
       gtmProjectReload({});
       inBackground(tabs.ReloadProject(data));

@@ -57,3 +57,16 @@ it('takes up a job again that a machine still works on after a restart', async (
     historyTasks: [{ id: 'done' }],
   });
 });
+
+it('follows no job whose page has crashed, until the machine tells that it goes on', async () => {
+  list = [];
+  const manager = new ProcessingTaskManager();
+  await manager.ready;
+  manager.receiveProcessInfo(task('mine', 'START_PROCESS', { projectId: 'crashed' }));
+  manager.receiveProcessInfo(task('other', 'START_PROCESS', { projectId: 'fine' }));
+  const running = () => manager.GetLocalTasks().processingTasks.map(({ id }) => id);
+  manager.releaseJobs('crashed');
+  expect(running()).toEqual(['other']);
+  manager.receiveProcessInfo(task('mine', 'START_PROCESS'));
+  expect(running()).toEqual(['mine', 'other']);
+});

@@ -117,6 +117,20 @@ export class ProcessingTaskManager {
     this.tell();
   };
 
+  /**
+   * The project's page has crashed, and its jobs would seem to go on for ever. Those that a machine still works on come
+   * back from the history as soon as it tells.
+   */
+  readonly releaseJobs = (projectId: string): void => {
+    const isFollowed = (task: TaskRecord) =>
+      task.projectId === projectId && !task.isTjTask && task.currentStatus !== DISCONNECT;
+    for (const task of this.processingTasks.filter(isFollowed)) {
+      this.take(task.id);
+      this.archive(task);
+    }
+    this.tell();
+  };
+
   /** A job of the garment printer waits behind the others of its queue. */
   readonly addTjTask = async (record: TaskRecord): Promise<void> => {
     const list = await taskManager.readTaskList();
