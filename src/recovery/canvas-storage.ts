@@ -4,11 +4,13 @@ import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import { OperationEventType, OperationSourceType, TableIdMapType, TaskModuleType } from '@/recovery/sync-names';
 import { useAssetsStorage } from './assets-storage';
 import type { Row } from './cloud-database';
-import { CloudFileParser } from './cloud-file-parser';
+import { CloudFileParser, type BatchOptions } from './cloud-file-parser';
 import { useCloudStorageStore } from './cloud-storage-store';
 import { useProcessParamsStorage } from './process-params-storage';
 import { useCacheProjectKeyStorage } from './project-key-storage';
 import { projectSource } from './project-source';
+import { batchCellsOf } from './resource-rules';
+import { findStoredFile } from './stored-resources';
 import { useProjectStorage } from './project-storage';
 import { useCloudSyncQueueStore } from './sync-queue-store';
 import { tableIdMapManager } from './table-id-map';
@@ -25,11 +27,11 @@ export const useCanvasStorage = () => {
     });
 
   /** The row as the canvas is now; its large pictures and paths have files of their own. */
-  async function buildRow(given: CanvasRecord): Promise<Row> {
+  async function buildRow(given: CanvasRecord, options?: BatchOptions): Promise<Row> {
     const { projectId, readBatchData } = projectSource();
     const batchData = (await readBatchData(given.id)) ?? given.batchData;
     const record = batchData ? { ...given, batchData } : given;
-    const { canvas, assets } = await CloudFileParser.moveResources(record, projectId);
+    const { canvas, assets } = await CloudFileParser.moveResources(record, projectId, options);
     if (assets.displays.length) await useAssetsStorage().handleUpdateAssets([assets]);
     const { id, title, layerData = {}, groupData = {}, displays, extendInfo, ...others } = canvas;
     return { id, title, layerData, groupData, displays, extendInfo: { ...extendInfo, ...others } };
@@ -82,6 +84,15 @@ export const useCanvasStorage = () => {
     await useCacheProjectKeyStorage().handleFormatUpdateProjectKey(TYPE);
   }
 
+  /** Whether pictures of the canvas's batch table are on no disk yet. */
+  async function hasWaitingFiles(canvasId: string): Promise<boolean> {
+    const { projectId, readBatchData } = projectSource();
+    return [...batchCellsOf(await readBatchData(canvasId))].some(({ cell, field }) => {
+      const value = cell.sourceData![field];
+      return value instanceof Blob && !findStoredFile(value, projectId)?.file;
+    });
+  }
+
   /** Writes the canvases as they are now. */
   async function handleUpdateDisplays(entries: readonly { id: string }[], record = true): Promise<void> {
     for (const { id } of entries) {
@@ -93,6 +104,12 @@ export const useCanvasStorage = () => {
       if (!canvas) continue;
       // Reading thousands of elements takes its time, and so does handing them on.
       await nextTask();
+      // What was typed beside hundreds of photos isn't to wait until these are written.
+      if (await hasWaitingFiles(id))
+        await handleUpdateCanvas(
+          [{ ...(await buildRow(canvas, { onlyStored: true })), updateTime: Date.now() }],
+          false,
+        );
       await handleUpdateCanvas([{ ...(await buildRow(canvas)), updateTime: Date.now() }], record);
     }
   }

@@ -47,6 +47,11 @@ const isMapForm = (value: any): value is { dataType: 'Map'; value: [string, any]
   value?.dataType === 'Map' && Array.isArray(value.value);
 
 /** Turns a project into the records that its copy consists of, and back. */
+export interface BatchOptions {
+  /** Leaves out the pictures of a batch table that are still on their way to the disk. */
+  onlyStored?: boolean;
+}
+
 export class CloudFileParser {
   static isResourceOversize = isResourceOversize;
   static isRemoteResource = isRemoteResource;
@@ -88,6 +93,7 @@ export class CloudFileParser {
   static async moveResources(
     canvas: CanvasRecord,
     projectId: string,
+    options?: BatchOptions,
   ): Promise<{ canvas: CanvasRecord; assets: CanvasAssets }> {
     const { batchData, ...rest } = canvas;
     const displays: ElementRecord[] = [];
@@ -98,12 +104,16 @@ export class CloudFileParser {
       if (asset) assets.push(asset);
     }
     const copy = cloneDeep(batchData) as Record<string, any> | undefined;
-    assets.push(...(await this.handleBatchTemp(copy, projectId)));
+    assets.push(...(await this.handleBatchTemp(copy, projectId, options)));
     const extendInfo = { ...canvas.extendInfo, ...(copy && { batchData: copy }) };
     return { canvas: { ...rest, displays, extendInfo }, assets: { canvasId: canvas.id, displays: assets } };
   }
 
-  static async handleBatchTemp(batchData: Record<string, any> | undefined, projectId: string): Promise<AssetEntry[]> {
+  static async handleBatchTemp(
+    batchData: Record<string, any> | undefined,
+    projectId: string,
+    { onlyStored = false }: BatchOptions = {},
+  ): Promise<AssetEntry[]> {
     const entries: AssetEntry[] = [];
     for (const source of Object.values(batchData?.importData ?? {}) as { data?: any[] }[])
       for (const item of source.data ?? []) {
@@ -111,6 +121,10 @@ export class CloudFileParser {
         const value: unknown = item.sourceData?.[field];
         const isFile = value instanceof Blob;
         if (!isFile && !this.isResourceOversize(value)) continue;
+        if (onlyStored && isFile && !findStoredFile(value, projectId)?.file) {
+          item.sourceData = null;
+          continue;
+        }
         // Texts need none: a new one each time would pass for a change.
         item.resourceId ||= v4();
         const id = item.resourceId as string;

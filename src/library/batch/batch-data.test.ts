@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { addFeature, useProjectStore, type EditorStore } from '@/project';
 import { isProjectChanged } from '@/project/document/live-document';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
-import { CloudFileParser } from '@/recovery/cloud-file-parser';
+import { CloudFileParser, type BatchOptions } from '@/recovery/cloud-file-parser';
 import { BatchTemplateService } from './batch-template-service';
 import type { BatchTemplateData } from './data/batch-template-data';
 import { toContent } from './data/contents';
@@ -114,12 +114,20 @@ it('gives the recovery copy the same record as long as nothing changes, and take
   data.addVar(photo);
   const cells = [{ ...createCell(name), value: 'Anna' }, withContent(createCell(photo), toContent(PIXEL)!)];
   data.recordTable(new Map([['r', { order: 0, data: cells }]]));
-  const record = async () => {
+  const record = async (options?: BatchOptions) => {
     const batchData = await BatchTemplateService.getSaveData({ asFiles: true });
     const canvas = { ...editor.canvas!.exportCanvasProjectJSON(), batchData };
-    return (await CloudFileParser.moveResources(canvas as never, 'project')).canvas;
+    return (await CloudFileParser.moveResources(canvas as never, 'project', options)).canvas;
   };
+  const first = await record({ onlyStored: true });
+  const contents = ({ extendInfo }: typeof first) =>
+    (extendInfo as any).batchData.importData.r.data.map(
+      ({ sourceData }: any) => sourceData?.text ?? Boolean(sourceData),
+    );
+  // The names are safe before the photos are.
+  expect(contents(first)).toEqual(['Anna', false]);
   const stored = await record();
+  expect(contents(stored)).toEqual(['Anna', true]);
   expect((await record()).extendInfo).toEqual(stored.extendInfo);
 
   vi.stubGlobal(
