@@ -127,7 +127,7 @@ it('has a project on every computer as it was after the last edit, and tells who
   );
 }, 400_000);
 
-it('saves a project of My Space as a file, and deletes it', async () => {
+it('saves a project of My Space as a file, renames it where it is open, too, and deletes it', async () => {
   const app = apps[1]!;
   const home = await openSpace(app);
   await app.saveInto(folder);
@@ -146,6 +146,15 @@ it('saves a project of My Space as a file, and deletes it', async () => {
   await waitFor(() => readFileSync(join(folder, file), 'utf8').endsWith('}'), 'its end');
   const { canvas } = JSON.parse(readFileSync(join(folder, file), 'utf8')) as { canvas: { displays: any[] }[] };
   expect(canvas[0]!.displays.find(({ id }) => id === 'photo').base64).toMatch(/^data:image\/png;base64,/);
+
+  await waitFor(() => home.evaluate(() => !document.querySelector('.n-message')), 'the end of the download', PATIENCE);
+  await choose('Rename');
+  const field = await waitFor(() => home.$('.n-modal input'), 'the field', PATIENCE);
+  await field.click({ count: 3 });
+  await app.page.keyboard.type('Badge');
+  await app.page.keyboard.press('Enter');
+  const nameOf = () => (globalThis as any).pinia._s.get('projectStore').projectName as string;
+  await waitFor(async () => (await app.projects()[0]!.evaluate(nameOf)) === 'Badge', 'the new name', PATIENCE);
 
   await choose('Delete');
   await click(home, 'Yes');
