@@ -41,26 +41,19 @@ function toCover(picture: HTMLCanvasElement, width = picture.width, height = pic
   const scale = Math.min(1, width / picture.width, height / picture.height);
   const size = { width: Math.round(picture.width * scale) || 1, height: Math.round(picture.height * scale) || 1 };
   const small = Object.assign(document.createElement('canvas'), size);
-  const context = small.getContext('2d', { willReadFrequently: true })!;
+  const context = small.getContext('2d')!;
   context.imageSmoothingQuality = 'high';
   context.drawImage(picture, 0, 0, small.width, small.height);
-  const data = context.getImageData(0, 0, small.width, small.height);
-  for (let reach = 1; reach < small.width / SHOWN_WIDTH; reach *= 2) spread(data, reach);
-  context.putImageData(data, 0, 0);
+  // Copies go behind the picture, which stays as sharp as it was.
+  context.globalCompositeOperation = 'destination-over';
+  for (let line = 1; line < small.width / SHOWN_WIDTH; line *= 2)
+    for (const [x, y] of [
+      [line, 0],
+      [0, line],
+      [line, line],
+    ] as const)
+      context.drawImage(small, x, y);
   return small;
-}
-
-/** Each pixel takes over one that lies so far to the left or above, if that is less transparent. */
-function spread({ data, width }: ImageData, reach: number): void {
-  const pixels = new Uint32Array(data.buffer);
-  for (let i = pixels.length - 1; i >= reach; i--) if (i % width >= reach) takeOver(pixels, i, i - reach);
-  const rows = reach * width;
-  for (let i = pixels.length - 1; i >= rows; i--) takeOver(pixels, i, i - rows);
-}
-
-function takeOver(pixels: Uint32Array, place: number, other: number): void {
-  // The highest of the four bytes is the opacity.
-  if (pixels[other] >>> 24 > pixels[place] >>> 24) pixels[place] = pixels[other];
 }
 
 /** The project's cover, taken from the canvas that is shown; nothing without one. */
