@@ -75,8 +75,12 @@ Object.assign(window, {
     });
 
     const drawing = writeDxf();
-    const dxf = await best(() => preprocess({ text: drawing }));
-    const dxfPeer = await best(() => new Helper(drawing).toSVG());
+    // In turns, and until the browser has made quick code of both.
+    let [dxf, dxfPeer] = [Infinity, Infinity];
+    for (let round = 0; round < 3; round++) {
+      dxf = Math.min(dxf, await best(() => preprocess({ text: drawing })));
+      dxfPeer = Math.min(dxfPeer, await best(() => new Helper(drawing).toSVG()));
+    }
 
     const blots = drawBlots();
     let outlines = 0;

@@ -263,8 +263,8 @@ export class PathStringWriter {
         return text;
       }
       case 'A': {
-        const groups = [values.slice(0, 2), values.slice(2, 5), values.slice(5, 7), values.slice(7)];
-        return type + groups.flatMap(group => (group.length ? [group.join(ptSeparator)] : [])).join(' ');
+        const [rx, ry, rotation, large, sweep, x, y] = values;
+        return `A${rx}${ptSeparator}${ry} ${rotation}${ptSeparator}${large}${ptSeparator}${sweep} ${x}${ptSeparator}${y}`;
       }
       default:
         console.error('Invalid Command', type, values);

@@ -136,10 +136,10 @@ export class DxfSvgConverter {
   }
 }
 
-/** The path as text, with the matrix applied: copies of thousands of short paths would take longer than all the rest. */
+/** The path as text, with the matrix applied in place: copies of thousands of short paths would take longer than all the rest. */
 function write(path: PathData, matrix: Matrix): string {
   const writer = new PathStringWriter();
   const mapper = new CommandMapper(matrix, { fractionPrecision: 5 });
-  path.forEachCommand(({ type, values }) => writer.append(mapper.map({ type, values: values.slice() })));
+  path.forEachCommand(command => writer.append(mapper.map(command)));
   return writer.toString();
 }
