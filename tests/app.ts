@@ -121,6 +121,7 @@ export class App {
     this.browser = await waitFor(
       () => puppeteer.connect({ browserURL, defaultViewport: null }).catch(() => undefined),
       'the browser',
+      60_000,
     );
     this.connections.push(this.browser);
     this.page = await waitFor(
