@@ -52,6 +52,15 @@ it.each([
   ['a rotary axis', ['# gc={"keys":["u","y"],"rm":2}', 'G1 U10 Y3'], [5, 3]],
   ['a mirrored axis, which stays on its side', ['# gc={"id":6}', 'G1 X5 Y5', 'G1 Y6', 'G1 Y7'], [-5, 7]],
   ['positive places only', ['# gc={"id":1}', 'G1 X-5 Y-3'], [5, 3]],
+  [
+    'a rotary axis that goes on alone, without another offset',
+    [
+      '# gc={"keys":["u","y"]}',
+      '# blockConfig={"crossDot":true,"useOffset":true,"offset":{"x":10}}',
+      ...['G1 X1 Y2 U3', 'G1 U4', 'G1 U5'],
+    ],
+    [14, 2],
+  ],
   ['an offset, once', [offset(10, 20), 'G1 X1 Y1', 'G91', 'G1 X1', 'G1 X1 Y1'], [13, 22]],
 ] as const)('places %s', (_, lines, place) => {
   expect(places(...lines).at(-1)).toEqual(place);

@@ -165,9 +165,8 @@ export class GCodeParser {
     const offset = (blockConfig.useOffset && blockConfig.offset) || {};
     if (keyX !== 'x' && blockConfig.crossDot) {
       const isAlone = Number(hasX) + Number(hasY) + Number(hasU) === 1;
-      if (!isAlone) place.x = registers[keyX] / rm + registers.x - blockConfig.start.x;
-      else if (hasX) place.x = registers.x;
-      if (isSet(keyX)) place.x += offset.x ?? 0;
+      if (isAlone) place.x = hasX ? registers.x : place.x;
+      else place.x = registers[keyX] / rm + registers.x - blockConfig.start.x + (isSet(keyX) ? (offset.x ?? 0) : 0);
     } else if (isSet(keyX) || keyX === 'u') place.x = valueOf(keyX) + (offset.x ?? 0);
     if (isSet(keyY) || keyY === 'u') place.y = valueOf(keyY) + (offset.y ?? 0);
 

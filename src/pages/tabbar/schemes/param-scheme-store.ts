@@ -80,7 +80,7 @@ export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
       return;
     }
     try {
-      cloudParamSchemeList.value = (await getCloudParamSchemeList()).list as unknown as ParamScheme[];
+      cloudParamSchemeList.value = ((await getCloudParamSchemeList()).list ?? []) as unknown as ParamScheme[];
     } catch (error) {
       logger.error('=> getCloudParamScheme', error);
       cloudParamSchemeList.value = [];

@@ -51,17 +51,19 @@ export class ProcessingTaskManager {
       else if (this.processingTasks.at(-1)?.isTjTask) this.processingTasks.unshift(record);
       else this.processingTasks.push(record);
     }
-    // An empty list may be one that couldn't be read: then nobody knows whose folders these are.
-    if (list.length > 0) this.cleanUp(new Set(list.map(({ id }) => id)));
+    this.cleanUp(list);
     this.tell();
   }
 
   /** Removes what earlier runs have left. */
-  private cleanUp(listed: ReadonlySet<string>): void {
+  private cleanUp(list: readonly TaskRecord[]): void {
+    const listed = new Set(list.map(({ id }) => id));
     const isOld = (name: string) => Number(/(\d{10,})$/.exec(name)?.[1] ?? 0) < this.startedAt;
+    // An empty list may be one that couldn't be read. What was only prepared is never needed again.
+    const isLeft = (name: string) => (list.length > 0 ? !listed.has(name) : name.startsWith('page_'));
     try {
       for (const name of taskManager.getLocalTaskDirs())
-        if (!listed.has(name) && isOld(name)) taskManager.removeTaskDir(`${appDataPath}/task/${name}`);
+        if (isLeft(name) && isOld(name)) taskManager.removeTaskDir(`${appDataPath}/task/${name}`);
       for (const name of taskManager.getGcodeFiles()) void taskManager.removeFile(name);
     } catch (error) {
       logger.error('Error deleting files:', error);
