@@ -20,15 +20,6 @@ export interface BarAction {
   onClick: () => unknown;
 }
 
-/** What a tab's lists can have done. */
-export interface SchemeActions {
-  handleImport?: () => void;
-  handleCloudAsync?: (schemes: ParamScheme[]) => unknown;
-  handleExport: (ids: string[]) => void;
-  /** Of local schemes the ids, of cloud schemes the ids that they came from. True when they are gone. */
-  handleDelete: (keys: string[]) => Promise<boolean>;
-}
-
 export const trackButton = (elementId: string, type?: string) =>
   sensorsTrack('buttonClick', { elementId, ...(type && { type }) });
 
