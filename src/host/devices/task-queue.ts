@@ -34,7 +34,7 @@ export class TaskQueue {
   /** Drops what has not begun; whoever waits for the end goes on. */
   kill(): void {
     this.waiting.length = 0;
-    this.resolveDrained();
+    this.settle();
   }
 
   /** Resolves when nothing is left to do. */
@@ -54,7 +54,13 @@ export class TaskQueue {
   private async run(task: Task): Promise<void> {
     await task().catch(error => console.error('=> task', error));
     this.running--;
-    if (this.running === 0 && this.waiting.length === 0) this.resolveDrained();
+    if (this.running === 0 && this.waiting.length === 0) this.settle();
     this.next();
+  }
+
+  /** Tasks that come later are waited for anew. */
+  private settle(): void {
+    this.resolveDrained();
+    this.drained = undefined;
   }
 }

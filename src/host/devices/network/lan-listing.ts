@@ -79,7 +79,7 @@ export class LanListing {
     await this.client.list(({ ip, name, version }) => {
       if (!isIP(ip) || USB_NET_DEVICE_IPS.includes(ip)) return;
       if (typeof version === 'string')
-        this.options.onFound({ ip, version, name: typeof name === 'string' ? name : '' });
+        this.options.onFound({ ip, version, name: typeof name === 'string' || typeof name === 'number' ? name : '' });
       else if (!this.asked.has(ip)) this.queue.unshift(this.probeTask(ip));
     });
     await this.client.dispose();
