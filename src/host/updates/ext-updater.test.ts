@@ -105,7 +105,9 @@ it('takes a newer list and a newer package from the service, and nothing that wa
   await expect(updater.downloadExt({ ...file!, md5: '0'.repeat(32) })).rejects.toThrow('downloadExtMd5Error');
   await expect(updater.downloadExt({ ...file!, name: '../B.ext' })).rejects.toThrow('文件格式错误');
   expect(existsSync(join(at.dlDir, 'B-V2.0.0.ext'))).toBe(false);
-  const filePath = await updater.downloadExt(file!);
+  // Two views ask at once.
+  const [filePath, other] = await Promise.all([updater.downloadExt(file!), updater.downloadExt({ ...file! })]);
+  expect(other).toBe(filePath);
   await updater.doUpdatedDlExtPkg({ filePath, extId: 'B' });
   expect(read('exts/B/index.js')).toBe('new');
 });

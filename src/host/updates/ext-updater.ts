@@ -57,6 +57,8 @@ export class ExtUpdater {
   private userExtConfig: UserExtConfig | undefined;
   /** The end of the chain of installations. */
   private installations: Promise<void> = Promise.resolve();
+  /** Running downloads, by address. */
+  private readonly downloads = new Map<string, Promise<string>>();
 
   constructor(
     private readonly appVersion: string,
@@ -112,8 +114,15 @@ export class ExtUpdater {
     return queryContentUpdate({ ...query, contentId });
   }
 
-  /** Gives the path of a package that waits to be installed. */
-  async downloadExt({ url, md5, name }: { url: string; md5: string; name: string }): Promise<string> {
+  /** Gives the path of a package that waits to be installed. Views that ask for the same one share its download. */
+  downloadExt(request: { url: string; md5: string; name: string }): Promise<string> {
+    const { url } = request;
+    const running = this.downloads.get(url) ?? this.download(request).finally(() => this.downloads.delete(url));
+    this.downloads.set(url, running);
+    return running;
+  }
+
+  private async download({ url, md5, name }: { url: string; md5: string; name: string }): Promise<string> {
     if (typeof name !== 'string' || extname(name) !== '.ext' || !isPlainId(name)) throw new Error('文件格式错误');
     try {
       return await cancellable('downloadExt', signal =>
