@@ -113,6 +113,8 @@ export interface DeviceSide {
   /** Puts a package where the updater finds it; answers the extension's id. */
   addExtFile?(file: File): Promise<string>;
   checkDisplayIsInArea?(): void;
+  /** The selected texts have this font now. A machine's guide may have asked for it. */
+  setTextFontFamily?(family: string): void;
 }
 
 export interface MaterialSide {
@@ -237,6 +239,8 @@ export interface Neighbours {
   colours: ColourSide;
   aiImages: AiImageSide;
   cloud: CloudSide;
+  /** The tool for lead lines, which a cutter's package may fill in when it opens it. */
+  leadLines: object;
   /** Which dialogs with hotkeys of their own are open. */
   dialogs: { mockupVisible?: boolean; endMockup?(): Promise<void>; batchTemplateVisible?: boolean };
 }
@@ -253,5 +257,6 @@ export const neighbours: Neighbours = shallowReactive<Neighbours>({
   colours: {},
   aiImages: {},
   cloud: {},
+  leadLines: {},
   dialogs: {},
 });

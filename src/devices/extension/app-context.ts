@@ -12,6 +12,7 @@ import { useNetwork } from '@/platform/use-network';
 import { getUnitData } from '@/protocol/units';
 import { PrefixedStorage } from '@/platform/files/prefixed-storage';
 import {
+  ExtraApp,
   LeftPanel,
   neighbours,
   useDeviceErrorStore,
@@ -244,7 +245,7 @@ export class AppContext {
   }
   extraAppDragglePanel(name: any, callback?: { afterExecute?(store: unknown): void }): void {
     useExtraAppStore().updateCurrentPanel(name);
-    callback?.afterExecute?.(undefined);
+    callback?.afterExecute?.(name === ExtraApp.TangentLine ? neighbours.leadLines : undefined);
   }
   curExtraAppName(): string {
     return useExtraAppStore().activePanel;
