@@ -12,6 +12,7 @@ const own: DeviceSide = {
   getExtCoverById: extId => ExtManager.getExtCoverById(extId),
   addExtFile: async file => ExtManager.addExtFile({ path: (await pathOfFile(file)) ?? '', name: file.name }),
   checkDisplayIsInArea: () => void useProjectGuideStore().checkDisplayIsInArea(),
+  setTextFontFamily: family => useProjectGuideStore().setTextFontFamily(family),
 };
 
 /** What other areas know of the machines: the connector store, and a few things of the installed packages. */
