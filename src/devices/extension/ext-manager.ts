@@ -114,7 +114,7 @@ export class ExtManager {
   /** Puts a package that the user has dropped where the next start installs it. Gives the extension's id. */
   static async addExtFile({ path, name }: { path: string; name: string }): Promise<string> {
     // The id becomes a folder's name.
-    const extId = /^([A-Za-z0-9][\w. -]*?)-V[\w.+-]+\.ext$/.exec(name)?.[1];
+    const extId = /^([A-Za-z0-9][\w. -]*?)-V[^\\/]+\.ext$/.exec(name)?.[1];
     if (!extId) throw new Error('扩展名称不合法');
     await fs.ensureDir(folder('temp'));
     await fs.copyFile(path, folder(`temp/${name}`));
