@@ -7,7 +7,7 @@ const FORBIDDEN = ['form', 'input', 'style', 'img'];
 export function guideMarkup(key = ''): string {
   const rules = { USE_PROFILES: { html: true }, FORBID_TAGS: FORBIDDEN, RETURN_DOM_FRAGMENT: true as const };
   const box = document.createElement('div');
-  box.append(DOMPurify.sanitize(translate(key), rules));
+  box.append(DOMPurify.sanitize(translate(key), rules) ?? '');
   // A link must not take the project's page away.
   for (const link of box.querySelectorAll('a')) Object.assign(link, { target: '_blank', rel: 'noopener' });
   return box.innerHTML;
