@@ -22,6 +22,7 @@ const types: Record<string, string> = {
   woff2: 'font/woff2',
   ttf: 'font/ttf',
   otf: 'font/otf',
+  glb: 'model/gltf-binary',
   mp4: 'video/mp4',
   webm: 'video/webm',
   mp3: 'audio/mpeg',

@@ -34,6 +34,8 @@ import { useKvxDialog, useKvxModal } from '@/ui';
 import { deviceGuide } from '../guide/guide-for-machines';
 import { useProjectGuideStore } from '../guide/project-guide-store';
 import { ExtIndexDBWrapper } from '../used-devices';
+import catchModel from './attachments/chuck.glb?url';
+import rollerModel from './attachments/roller.glb?url';
 
 type Message = Pick<MessageEntry, 'key' | 'options' | 'render'> & {
   args?: Record<string, string>;
@@ -64,7 +66,8 @@ export class AppContext {
   readonly createElement = h;
   readonly domain = getDomain();
   readonly indexedDBWrapper = ExtIndexDBWrapper.getInstance();
-  readonly commonResource = commonResource;
+  /** Among them the devices that turn a round workpiece, as models in three dimensions. */
+  readonly commonResource = { ...commonResource, catchModel, rollerModel };
   readonly useNetwork = useNetwork;
   readonly t = translate;
   readonly formatMsg = translate;
