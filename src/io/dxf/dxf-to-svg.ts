@@ -9,7 +9,7 @@ import { drawEntity, extrusionOf, isFilledEntity } from './dxf-entities';
 import { readDxf, type DxfDrawing, type DxfEntity } from './read-dxf';
 
 export interface ConvertedDxf {
-  /** In millimetres; empty when nothing could be drawn. */
+  /** In millimetres; an empty text when there is nothing, an empty page when all of it was left out. */
   svg: string;
   /** What was left out, by kind. */
   omitted: Record<string, number>;
@@ -116,8 +116,9 @@ export class DxfSvgConverter {
     for (const { path, matrix } of this.#drawn) {
       bounds.addBounds(measureCommands(visit => path.forEachCommand(visit), { matrix, isTight: true }));
     }
-    if (bounds.isEmpty()) return '';
-    const { minX, minY, maxX, maxY } = bounds;
+    const isEmpty = bounds.isEmpty();
+    if (isEmpty && !Object.keys(this.#omitted).length) return '';
+    const { minX, minY, maxX, maxY } = isEmpty ? { minX: 0, minY: 0, maxX: 0, maxY: 0 } : bounds;
     const toPage = new Matrix().translate(-minX, -minY);
     // A level line has no height, which a page must have.
     const [width, height] = [maxX - minX || 1, maxY - minY || 1].map(size => Number(size.toFixed(5)));

@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { decodeDxf } from './decode-dxf';
 import { DxfSvgConverter } from './dxf-to-svg';
 import { PreProcessPath } from './pre-process-path';
 import { preprocess } from './preprocess';
@@ -169,6 +170,27 @@ describe('a DXF drawing', () => {
       }),
     );
     expect(svg.match(/stroke:#\w+/g)).toEqual(['stroke:#ff0000', 'stroke:#000000']);
+  });
+
+  it('that holds only texts is an empty page, so that they can be named', () => {
+    expect(convert(write(entity('TEXT', [10, 0], [20, 0], [1, 'Hello'])))).toMatchObject({
+      size: [1, 1],
+      omitted: { TEXT: 1 },
+    });
+    expect(convert(write([])).svg).toBe('');
+  });
+
+  it('is read in the code that it names, unless it is UTF-8', () => {
+    const text = write([], {
+      header: [
+        [9, '$DWGCODEPAGE'],
+        [3, 'ANSI_1251'],
+        [9, '$CLAYER'],
+      ],
+    });
+    const old = new Uint8Array([...new TextEncoder().encode(text), 0xc4, 0xe0]);
+    expect(decodeDxf(old.buffer)).toBe(`${text}Да`);
+    expect(decodeDxf(new TextEncoder().encode(`${text}Да`).buffer)).toBe(`${text}Да`);
   });
 
   it('fails when the text is none', () => {

@@ -1,8 +1,9 @@
 import type { SvgResource } from '@/canvas/formats/svg-import/load-svg';
-import { readFileToText, type FileSource } from '@/platform/files/read-file';
+import { readFileToBuffer, type FileSource } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
 import { getSettingsDefaultData } from '@/platform/settings';
 import { SETTING_CACHE_KEYS } from '@/protocol/settings';
+import { decodeDxf } from '../dxf/decode-dxf';
 import { DxfHelper } from '../dxf/dxf-helper';
 import { readSvgText } from './svg-file';
 
@@ -16,7 +17,8 @@ export async function dxfLoader(file: FileSource): Promise<SvgResource | null> {
       parser: localStorage.getItem(SettingDxfParser) ?? standard[SettingDxfParser],
       precision: Number(localStorage.getItem(SettingDxfPrecision) ?? standard[SettingDxfPrecision]),
     };
-    const { res, unitScale, omitted } = await helper.preprocess({ text: await readFileToText(file), options });
+    const text = decodeDxf(await readFileToBuffer(file));
+    const { res, unitScale, omitted } = await helper.preprocess({ text, options });
     const resource = res ? await readSvgText(res, unitScale) : null;
     for (const [kind, count] of Object.entries(omitted)) resource?.omitted?.set(kind, count);
     return resource;
