@@ -1,5 +1,5 @@
 import { checkLogin } from '@/platform/check-login';
-import { dataUrlToFile } from '@/platform/files/read-file';
+import { addressToFile } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
 import { getLocalUToken } from '@/platform/services/environment';
 import { sendHttp } from '@/platform/services/http';
@@ -33,8 +33,8 @@ export async function uploadImage(address: string): Promise<{ url?: string; erro
     const { userInfo } = await checkLogin();
     if (!userInfo?.uid) return {};
     const key = `upload/${userInfo.uid}/images/${crypto.randomUUID()}.png`;
+    const file = await addressToFile(address, 'test.png');
     const url = await new Promise<string>((onSuccess, onError) => {
-      const file = dataUrlToFile(address, 'test.png');
       UploaderService.upload(getLocalUToken(), BUCKET, file, key, { callback: { onSuccess, onError } }).catch(onError);
     });
     return { url };

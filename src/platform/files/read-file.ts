@@ -98,6 +98,13 @@ export function dataUrlToFile(dataUrl: string, name: string): File {
   return new File([content], name, { type: /^data:([^;,]*)/.exec(head)?.[1] ?? '' });
 }
 
+/** The picture at any address as a file: data addresses need nobody to be asked. */
+export async function addressToFile(address: string, name: string): Promise<File> {
+  if (address.startsWith('data:')) return dataUrlToFile(address, name);
+  const blob = await fetchBlob(address);
+  return new File([blob], name, { type: blob.type });
+}
+
 export const byteToKB = (bytes: number): number => bytes / 1024;
 
 export function basename(file: string): string {

@@ -2,7 +2,7 @@ import { defineStore } from 'pinia';
 import { shallowReactive } from 'vue';
 import type { ElementRecord } from '@/canvas/model/record';
 import { checkLogin } from '@/platform/check-login';
-import { dataUrlToFile, generateFileName } from '@/platform/files/read-file';
+import { addressToFile, generateFileName } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
 import { getLocalUToken } from '@/platform/services/environment';
 import { UploaderService } from '@/platform/services/uploader';
@@ -37,7 +37,7 @@ export const useBitmapCloudStore = defineStore('bitmapCloud', () => {
     if (!userInfo?.uid) return '';
     let file: File;
     try {
-      file = dataUrlToFile(base64, generateFileName());
+      file = await addressToFile(base64, generateFileName());
     } catch (error) {
       logger.error('base64ToFile error:', error);
       return '';
