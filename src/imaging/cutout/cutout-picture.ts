@@ -159,6 +159,13 @@ export class CutoutPicture {
 
   /** Keeps what both this mask and the present one keep. Without work on the present one, it becomes the first state. */
   applyMask(picture: CanvasImageSource): void {
+    this.#intersect(picture);
+    if (this.#history.canUndo) this.#history.commit();
+    else this.#history = new PixelHistory(this.mask, this.onHistory);
+    this.draw();
+  }
+
+  #intersect(picture: CanvasImageSource): void {
     const { width, height } = this.mask;
     const scratch = createSurface(width, height).getContext('2d', { willReadFrequently: true })!;
     scratch.drawImage(picture, 0, 0, width, height);
@@ -170,15 +177,12 @@ export class CutoutPicture {
     context.globalCompositeOperation = 'destination-in';
     context.drawImage(scratch.canvas, 0, 0);
     context.globalCompositeOperation = 'source-over';
-    if (this.#history.canUndo) this.#history.commit();
-    else this.#history = new PixelHistory(this.mask, this.onHistory);
-    this.draw();
   }
 
   /** Starts over from a mask, or from the whole picture. It can be undone. */
   reset(picture?: CanvasImageSource): void {
     this.#maskContext.fillRect(0, 0, this.mask.width, this.mask.height);
-    if (picture) this.applyMask(picture);
+    if (picture) this.#intersect(picture);
     this.commit();
   }
 

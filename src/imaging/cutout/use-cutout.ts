@@ -33,6 +33,8 @@ interface CutoutParams {
   taskId?: string;
   /** The AI's work has been paid. */
   isRequest?: boolean;
+  /** The mask isn't the AI's any more. */
+  isEdited?: boolean;
   /** Where the pictures lie in the user's storage. */
   urls?: Partial<Record<'oUrl' | 'autoMaskBaseUrl' | 'aiMaskBaseUrl' | 'manualMaskBaseUrl', string>>;
 }
@@ -53,7 +55,7 @@ function readStored(data: Record<string, unknown>): CutoutParams | undefined {
   if (!mask) return undefined;
   const tab = mask === manual ? CutoutTab.MANUAL : CutoutTab.AUTO;
   const aiMaskBase64 = isTrusted(ai) ? ai : undefined;
-  return { tab, oBase64: oUrl, maskBase64: mask, aiMaskBase64, isRequest: true, urls: { oUrl } };
+  return { tab, oBase64: oUrl, maskBase64: mask, aiMaskBase64, isRequest: true, isEdited: true, urls: { oUrl } };
 }
 
 const uploadOnce = async (
@@ -84,6 +86,8 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
     /** The service has begun; it can't be called off any more. */
     isProcessing: false,
     isSaving: false,
+    /** Something was changed by hand before the dialog was opened. */
+    isEdited: false,
   });
   let params: CutoutParams;
   let historyKey = '';
@@ -123,6 +127,7 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
     aiMask = source ? storedAiMask : undefined;
     params = source ? known! : { tab: CutoutTab.AUTO, oBase64: record!.base64 as string, maskBase64: '' };
     Object.assign(state, { tab: params.tab, ai: aiMask ? 'ready' : 'none', isProcessing: false, isSaving: false });
+    state.isEdited = Boolean(aiMask && params.isEdited);
     cut.value = opened;
     if (state.tab === CutoutTab.AUTO && !aiMask) void cutByAi();
   }
@@ -254,15 +259,16 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
   }
 
   async function save(picture: CutoutPicture, id: string, usesAi: boolean): Promise<void> {
-    const isEdited = steps.value.canUndo;
+    const isEdited = steps.value.canUndo || state.isEdited;
     const [base64, maskBase64, aiMaskBase64] = await Promise.all([
       picture.result(),
       encodePicture(picture.maskPicture()),
       aiMask && encodePicture(imageToSurface(aiMask)),
     ]);
     const key = crypto.randomUUID();
-    const made: CutoutParams = { ...params, tab: state.tab, maskBase64, aiMaskBase64 };
-    if (usesAi) made.urls = await keepInStorage(made);
+    const made: CutoutParams = { ...params, tab: state.tab, maskBase64, aiMaskBase64, isEdited };
+    // Also one that was begun elsewhere.
+    if (made.isRequest) made.urls = await keepInStorage(made);
     cache.newSetCache(id, { name: NAME, historyKey: key, params: made }, key, historyKey);
     const canvas = useEditorStore().canvas!;
     // The storage still has the picture before the cut.
@@ -270,9 +276,8 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
       { base64, currentUrl: '', modifyData: { ...made.urls, name: NAME, historyKey: key, id: key } },
       { displayObjectsQuery: [id] },
     );
-    if (!usesAi) return;
-    void useBitmapCloudStore().uploadManual(id);
-    void reportMask(made.taskId!, made.urls?.autoMaskBaseUrl, isEdited);
+    if (made.isRequest && getLocalUToken()) void useBitmapCloudStore().uploadManual(id);
+    if (usesAi) void reportMask(made.taskId!, made.urls?.autoMaskBaseUrl, isEdited);
   }
 
   const reset = () => cut.value?.reset(aiMask);
