@@ -4,8 +4,11 @@ import {
   BITMAP_ACTION_TYPE,
   deviceValues,
   EditDragglePanelType,
+  LeftPanel,
+  neighbours,
   useBitmapStore,
   useEditorStore,
+  useLeftPanelStore,
   useModalStore,
 } from '@/project';
 import type { Command, FeatureCommandId } from '@/project/command';
@@ -82,6 +85,15 @@ export const imageCommands = {
     icon: 'editor-tool-image-split',
     visible: () => isPicture() && (deviceValues.mode === PROCESSING_MODE.SCREEN_PRINT || showsEverything()),
     run: splitColours,
+  },
+  'imaging.separateColours': {
+    labelKey: 'v2_7.color_separation',
+    icon: 'editor-tool-image-split',
+    visible: () => isPicture() && Boolean(neighbours.device.ext?.config.supportColorSeparation),
+    run: () =>
+      neighbours.device.ext?.colorEngraveImgCut?.(useEditorStore().selected.data[0]!.id!, () =>
+        useLeftPanelStore().updateCurrentPanel(LeftPanel.DisplayObjectList, true),
+      ),
   },
   'imaging.crop': {
     labelKey: 'v2_1.crop',
