@@ -86,7 +86,7 @@ export async function exportPrintImg(canvas: QCanvas, options: PrintImageOptions
   const contentRect = { x, y, width, height };
   const offset = findOffset(contentRect, options);
   const blocks =
-    trimSpace?.enabled || colorBar?.enabled ? await findRowBlocks(canvas, contentRect, scaleNum, options) : undefined;
+    trimSpace?.enabled || colorBar?.enabled ? await findRowBlocks(canvas, contentRect, shot, options) : undefined;
   const rows = blocks && mirrorFlip.includes('y') ? mirrorRowBlocks(blocks) : blocks;
 
   const process = async (image: HTMLCanvasElement, withBars = true) => {
@@ -137,7 +137,7 @@ export async function exportPrintImg(canvas: QCanvas, options: PrintImageOptions
 async function findRowBlocks(
   canvas: QCanvas,
   rect: RectangleLike,
-  scaleNum: number,
+  { canvas: image, scaleNum }: Shot,
   { query = 'all', objShot, trimSpace, keepBitmapBlank, queryBoundsMinHeight = 2 }: PrintImageOptions,
 ): Promise<RowBlocks> {
   const notBlankRects =
@@ -151,7 +151,8 @@ async function findRowBlocks(
   return timed('queryBlocks', () =>
     PrintBlockQuery(shot!.canvas, {
       maxSpace: trimSpace?.enabled && trimSpace.maxSpace ? trimSpace.maxSpace * shot!.scaleNum : undefined,
-      ...{ rect, scaleNum: shot!.scaleNum, notBlankRects, blockScale: scaleNum / shot!.scaleNum },
+      // By their rows: both pictures have whole ones, and the last of them must not be cut off.
+      ...{ rect, scaleNum: shot!.scaleNum, notBlankRects, blockScale: image.height / shot!.canvas.height },
     }),
   );
 }
