@@ -2,6 +2,7 @@ import { Matrix } from '@/geometry/matrix';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { ElementRecord, SceneElement } from '../contracts';
 import { DISPLAY_VIEW_TYPE, EDIT_MODE, OPERATION_TYPE } from '../enums';
+import { isGrouped } from '../grouping';
 import type { BitmapElement, CanvasPicture } from '../model/bitmap';
 import { getMatrixWithin } from '../model/element-transform';
 import { createDisplayByType } from '../model/kinds';
@@ -75,7 +76,8 @@ export class BitmapMaskMixin {
     mask.removeFromParent();
     (bitmap as Bitmap).updateMaskedCache();
     mask.interactive = true;
-    mask.parseJSON({ viewType: this.configManager.displayConfig.viewType, groupTag: bitmap.groupTag });
+    const groupTag = isGrouped(bitmap) ? bitmap.groupTag : '';
+    mask.parseJSON({ viewType: this.configManager.displayConfig.viewType, groupTag });
     this.addToDisplayLayer(mask, { autoSelected: false, ignoreUpdateZOrder: true, ignoreAfterHook: true });
     setMatrixWithin(mask, this.viewport, place);
     mask.zOrder = bitmap.zOrder + 0.5;
