@@ -52,3 +52,12 @@ it('adds stores without losing records, and discards copies only when asked', as
   expect(await ask('three', [{ do: 'count', store: 'project' }], discarding)).toEqual([0]);
   expect(await ask('three', [{ do: 'count', store: 'project' }], schema)).toEqual([0]);
 });
+
+it('serves a database while another one is busy', async () => {
+  const order: string[] = [];
+  const put = (name: string, id: number) => ask(name, [{ do: 'put', store: 'project', record: { id } }]);
+  const photos = Promise.all(Array.from({ length: 50 }, (_, id) => put('photos', id))).then(() => order.push('photos'));
+  await put('work', 1).then(() => order.push('work'));
+  await photos;
+  expect(order).toEqual(['work', 'photos']);
+});

@@ -90,7 +90,8 @@ const start = (transaction: IDBTransaction, operation: DatabaseOperation): IDBRe
 
 const reads = ['get', 'getAll', 'count', 'keys'];
 
-let last: Promise<unknown> = Promise.resolve();
+/** Of each database. One that takes in hundreds of photos doesn't keep the others waiting. */
+const last = new Map<string, Promise<unknown>>();
 
 const runNow = async ({ name, schema, operations }: DatabaseRequest): Promise<unknown[]> => {
   const database = await getDatabase(name, schema);
@@ -114,9 +115,12 @@ const runNow = async ({ name, schema, operations }: DatabaseRequest): Promise<un
   return requests.map(request => request.result as unknown);
 };
 
-/** Runs the operations in one transaction, after those that came before. */
+/** Runs the operations in one transaction, after those that came before for the same database. */
 export const run = (request: DatabaseRequest): Promise<unknown[]> => {
-  const running = last.then(() => runNow(request));
-  last = running.catch(() => {});
+  const running = (last.get(request.name) ?? Promise.resolve()).then(() => runNow(request));
+  last.set(
+    request.name,
+    running.catch(() => {}),
+  );
   return running;
 };
