@@ -29,7 +29,10 @@ describe('files', () => {
       fs.writeFileSync(path.join(folder, 'a.txt'), 'grün');
       await fileHelper.write(path.join(folder, 'b.bin'), new Uint8Array([0, 255, 7]));
       await fileHelper.writeBlob(path.join(folder, 'c.json'), new Blob(['{"x":1}']));
+      const picture = new Blob([new Uint8Array([1, 2, 3, 4])], { type: 'image/png' });
+      await fileHelper.writePictureText('notes/picture', picture);
       return {
+        picture: await fileHelper.read2JSON(path.join(folder, 'picture')),
         names: fs.readdirSync(folder),
         text: fs.readFileSync(path.join(folder, 'a.txt'), 'utf8'),
         bytes: [...(await fileHelper.read(path.join(folder, 'b.bin')))],
@@ -43,7 +46,8 @@ describe('files', () => {
       };
     });
     expect(result).toEqual({
-      names: ['a.txt', 'b.bin', 'c.json'],
+      picture: 'data:image/png;base64,AQIDBA==',
+      names: ['a.txt', 'b.bin', 'c.json', 'picture'],
       text: 'grün',
       bytes: [0, 255, 7],
       json: { x: 1 },

@@ -115,6 +115,8 @@ export interface FileHelper {
   writeBlob(path: string, blob: Blob): Promise<void>;
   /** Relative. */
   exactWriteFile(path: string, data: FileContent, options?: WriteSettings): Promise<void>;
+  /** Relative. Writes the picture's data address as JSON; large pictures don't hold the page up. */
+  writePictureText(path: string, picture: Blob): Promise<void>;
   /** Both relative. Adds the other file's content without its margins, if it has the given size. */
   appendFile(path: string, from: string, part: { size: number; margin: number }): Promise<void>;
   /** Relative; the path's extension decides how the data is written. */

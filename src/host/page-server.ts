@@ -11,6 +11,7 @@ import { decode, encode } from '@/protocol/shell-codec';
 import { contentPolicy } from './content-policy';
 import { developerPageFolder, fetchDeveloperPage } from './developer-configuration';
 import { holds } from './files/data-paths';
+import { writePictureText } from './files/picture-text';
 import { mediaType } from './media-types';
 import type { PageSocket } from './open-browser';
 import { pageFile } from './page-table';
@@ -142,10 +143,12 @@ export class PageServer {
     }
     const view = this.views.get(host);
     if (!view || !this.hasKey(request)) return void response.writeHead(403).end();
-    if (pathname === HOST_PATHS.sync) {
+    if (pathname === HOST_PATHS.sync || pathname === HOST_PATHS.picture) {
       if (request.method !== 'POST' || !this.speaksFor(view, request, searchParams))
         return void response.writeHead(403).end();
-      return this.answerSync(view, request, response);
+      if (pathname === HOST_PATHS.sync) return this.answerSync(view, request, response);
+      await writePictureText(searchParams.get('path') ?? '', request.headers['content-type'] ?? '', request);
+      return void response.writeHead(204).end();
     }
     if (request.method !== 'GET' && request.method !== 'HEAD') return void response.writeHead(405).end();
     if (pathname.startsWith(HOST_PATHS.file)) return this.answerLocalFile(pathname, request, response);

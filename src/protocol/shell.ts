@@ -31,6 +31,7 @@ export const CONFIG_ELEMENT = 'loomwork-view';
 export const HOST_PATHS = {
   socket: '/~/socket',
   sync: '/~/sync',
+  picture: '/~/picture',
   file: '/~/file/',
   download: '/~/save/',
 };

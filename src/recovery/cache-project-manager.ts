@@ -1,6 +1,6 @@
 import { appDataPath, fileHelper, fs, makeFilePath } from '@/platform/bridge';
 import { parseObject, stringifyObject } from '@/platform/files/map-json';
-import { dataUrlToFile } from '@/platform/files/read-file';
+import { dataUrlToFile, readContentText } from '@/platform/files/read-file';
 import { projectCache } from './project-cache';
 import { BATCH_PREFIX } from './resource-rules';
 import { DroppedTask, SerialQueue } from './serial-queue';
@@ -31,6 +31,8 @@ function* resourcePieces(content: string | Record<string, string>): Generator<st
   }
   yield '}';
 }
+
+const isPicture = ({ type }: Blob) => type.startsWith('image/') && type !== 'image/svg+xml';
 
 const isSafeId = (projectId: string) => PLAIN_NAME.test(projectId);
 
@@ -83,15 +85,26 @@ export class CacheProjectManager {
     return fileName;
   }
 
-  /** Gives the file's name when it is safely written. Long texts go to the disk piece by piece. */
+  /** Where a resource lies as soon as it is written. */
+  static async placeOf(projectId: string, id: string): Promise<string> {
+    return `${projectId}/${this.stableResourcesName(await toFileName(id))}`;
+  }
+
+  /**
+   * Gives the file's name when it is safely written. Long texts go to the disk piece by piece; of a picture or drawing
+   * the file gets the text.
+   */
   static async writeResource(
     projectId: string,
     id: string,
-    content: string | Record<string, string>,
+    given: string | Record<string, string> | Blob,
   ): Promise<string | undefined> {
     if (!fileHelper || !isSafeId(projectId)) return undefined;
-    const file = this.stableResourcesName(await toFileName(id));
+    const place = await this.placeOf(projectId, id);
+    const [, file] = partsOf(place);
     const write = async (): Promise<boolean> => {
+      if (given instanceof Blob && isPicture(given)) return projectCache.writePicture(projectId, file, given);
+      const content = given instanceof Blob ? await readContentText(given) : given;
       const texts = typeof content === 'string' ? [content] : Object.values(content);
       if (texts.every(text => typeof text !== 'string' || text.length < LONG_TEXT))
         return projectCache.write(projectId, file, JSON.stringify(content));
@@ -104,7 +117,7 @@ export class CacheProjectManager {
       return true;
     };
     try {
-      return (await this.assertQueue.push(write)) ? `${projectId}/${file}` : undefined;
+      return (await this.assertQueue.push(write)) ? place : undefined;
     } catch (error) {
       console.warn('=> project cache: resource', id, error);
       return undefined;

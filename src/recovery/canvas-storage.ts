@@ -4,13 +4,11 @@ import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import { OperationEventType, OperationSourceType, TableIdMapType, TaskModuleType } from '@/recovery/sync-names';
 import { useAssetsStorage } from './assets-storage';
 import type { Row } from './cloud-database';
-import { CloudFileParser, type BatchOptions } from './cloud-file-parser';
+import { CloudFileParser, type MoveOptions } from './cloud-file-parser';
 import { useCloudStorageStore } from './cloud-storage-store';
 import { useProcessParamsStorage } from './process-params-storage';
 import { useCacheProjectKeyStorage } from './project-key-storage';
 import { projectSource } from './project-source';
-import { batchCellsOf } from './resource-rules';
-import { findStoredFile } from './stored-resources';
 import { useProjectStorage } from './project-storage';
 import { useCloudSyncQueueStore } from './sync-queue-store';
 import { tableIdMapManager } from './table-id-map';
@@ -27,7 +25,7 @@ export const useCanvasStorage = () => {
     });
 
   /** The row as the canvas is now; its large pictures and paths have files of their own. */
-  async function buildRow(given: CanvasRecord, options?: BatchOptions): Promise<Row> {
+  async function buildRow(given: CanvasRecord, options?: MoveOptions): Promise<Row> {
     const { projectId, readBatchData } = projectSource();
     const batchData = (await readBatchData(given.id)) ?? given.batchData;
     const record = batchData ? { ...given, batchData } : given;
@@ -84,17 +82,12 @@ export const useCanvasStorage = () => {
     await useCacheProjectKeyStorage().handleFormatUpdateProjectKey(TYPE);
   }
 
-  /** Whether pictures of the canvas's batch table are on no disk yet. */
-  async function hasWaitingFiles(canvasId: string): Promise<boolean> {
-    const { projectId, readBatchData } = projectSource();
-    return [...batchCellsOf(await readBatchData(canvasId))].some(({ cell, field }) => {
-      const value = cell.sourceData![field];
-      return value instanceof Blob && !findStoredFile(value, projectId)?.file;
-    });
-  }
-
   /** Writes the canvases as they are now. */
-  async function handleUpdateDisplays(entries: readonly { id: string }[], record = true): Promise<void> {
+  async function handleUpdateDisplays(
+    entries: readonly { id: string }[],
+    record = true,
+    options?: MoveOptions,
+  ): Promise<void> {
     for (const { id } of entries) {
       if (!id) {
         console.warn('[云存储]: 更新的画布 ID 不能为空');
@@ -104,13 +97,7 @@ export const useCanvasStorage = () => {
       if (!canvas) continue;
       // Reading thousands of elements takes its time, and so does handing them on.
       await nextTask();
-      // What was typed beside hundreds of photos isn't to wait until these are written.
-      if (await hasWaitingFiles(id))
-        await handleUpdateCanvas(
-          [{ ...(await buildRow(canvas, { onlyStored: true })), updateTime: Date.now() }],
-          false,
-        );
-      await handleUpdateCanvas([{ ...(await buildRow(canvas)), updateTime: Date.now() }], record);
+      await handleUpdateCanvas([{ ...(await buildRow(canvas, options)), updateTime: Date.now() }], record);
     }
   }
 

@@ -102,6 +102,24 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
     for (const { id, hidden } of projectSource().canvasList) if (!hidden) canvases.add(id);
   }
 
+  /** Settle when the photos of batch tables that canvases name already are on the disk. */
+  const photos = new Set<Promise<void>>();
+
+  /** Changes don't wait until hundreds of photos are written. */
+  async function writeRows(canvases: readonly { id: string }[], isRecorded = true): Promise<void> {
+    const onTheirWay: Promise<boolean>[] = [];
+    await useCanvasStorage().handleUpdateDisplays(canvases, isRecorded, { onTheirWay });
+    if (!onTheirWay.length) return;
+    const written = Promise.all(onTheirWay)
+      .then(async lieThere => {
+        // A photo that can't have a file of its own stands in the canvas's row.
+        if (lieThere.includes(false)) await writes.push(() => useCanvasStorage().handleUpdateDisplays(canvases, false));
+      })
+      .catch((error: unknown) => logCloud('error', 'Failed to write photos', error))
+      .finally(() => photos.delete(written));
+    photos.add(written);
+  }
+
   async function writeCanvases(): Promise<void> {
     const recorded = [...changed].map(id => ({ id }));
     const quiet = [...opened].filter(id => !changed.has(id)).map(id => ({ id }));
@@ -110,8 +128,8 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
     for (const list of [changed, opened, removedResources]) list.clear();
     pending = [];
     try {
-      await useCanvasStorage().handleUpdateDisplays(recorded);
-      await useCanvasStorage().handleUpdateDisplays(quiet, false);
+      await writeRows(recorded);
+      await writeRows(quiet, false);
       if (removed.length) await useAssetsStorage().handleDeleteCanvasAssets(removed);
       for (const { displays } of removed) CloudFileParser.forgetResources(displays);
     } finally {
@@ -155,9 +173,10 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
   }
 
   /** Writes at once what still waits, and with `everything` also what the canvases have not reported yet. */
-  function flush({ everything = false } = {}): Promise<void> {
+  async function flush({ everything = false } = {}): Promise<void> {
     cancelWaiting();
-    return writes.push(() => writeNow(everything));
+    await writes.push(() => writeNow(everything));
+    await Promise.all(photos);
   }
 
   /** What comes after a pause is safe at once; a large drawing doesn't hold up the hand that works on it. */
@@ -184,6 +203,7 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
   async function stop(): Promise<void> {
     cancelWaiting();
     await writes.push(async () => {});
+    await Promise.all(photos);
   }
 
   return {

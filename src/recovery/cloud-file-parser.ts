@@ -46,12 +46,15 @@ export interface CloudProjectData {
 const isMapForm = (value: any): value is { dataType: 'Map'; value: [string, any][] } =>
   value?.dataType === 'Map' && Array.isArray(value.value);
 
-/** Turns a project into the records that its copy consists of, and back. */
-export interface BatchOptions {
-  /** Leaves out the pictures of a batch table that are still on their way to the disk. */
-  onlyStored?: boolean;
+export interface MoveOptions {
+  /**
+   * With this list, pictures of a batch table are named before they are on the disk. It gets an entry for each of them:
+   * whether it has come to lie there.
+   */
+  onTheirWay?: Promise<boolean>[];
 }
 
+/** Turns a project into the records that its copy consists of, and back. */
 export class CloudFileParser {
   static isResourceOversize = isResourceOversize;
   static isRemoteResource = isRemoteResource;
@@ -93,7 +96,7 @@ export class CloudFileParser {
   static async moveResources(
     canvas: CanvasRecord,
     projectId: string,
-    options?: BatchOptions,
+    options?: MoveOptions,
   ): Promise<{ canvas: CanvasRecord; assets: CanvasAssets }> {
     const { batchData, ...rest } = canvas;
     const displays: ElementRecord[] = [];
@@ -112,7 +115,7 @@ export class CloudFileParser {
   static async handleBatchTemp(
     batchData: Record<string, any> | undefined,
     projectId: string,
-    { onlyStored = false }: BatchOptions = {},
+    { onTheirWay }: MoveOptions = {},
   ): Promise<AssetEntry[]> {
     const entries: AssetEntry[] = [];
     for (const source of Object.values(batchData?.importData ?? {}) as { data?: any[] }[])
@@ -121,15 +124,13 @@ export class CloudFileParser {
         const value: unknown = item.sourceData?.[field];
         const isFile = value instanceof Blob;
         if (!isFile && !this.isResourceOversize(value)) continue;
-        if (onlyStored && isFile && !findStoredFile(value, projectId)?.file) {
-          item.sourceData = null;
-          continue;
-        }
         // Texts need none: a new one each time would pass for a change.
         item.resourceId ||= v4();
         const id = item.resourceId as string;
         const entry = storeText(projectId, id, value);
-        const reference = await entry.reference;
+        const place = onTheirWay && isFile && !entry.file ? await entry.place : undefined;
+        if (place) onTheirWay!.push(entry.reference.then(file => file === place));
+        const reference = place ?? (await entry.reference);
         if (!reference) {
           if (isFile) item.sourceData[field] = await readContentText(value);
           continue;

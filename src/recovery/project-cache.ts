@@ -35,6 +35,17 @@ export const projectCache = {
       false,
     ),
 
+  /** The same for the text of a picture, which may be large. */
+  writePicture: (projectId: string, name: string, picture: Blob): Promise<boolean> =>
+    attempt(
+      'write picture',
+      async () => {
+        await fileHelper.writePictureText(toPath(projectId, name), picture);
+        return true;
+      },
+      false,
+    ),
+
   /** The files of one project or, without an id, the folders of all. */
   list: (projectId?: string): Promise<string[]> =>
     attempt('list', () => fileHelper.getCacheFiles(projectId ? toPath(projectId) : ROOT), []),

@@ -1,5 +1,4 @@
 import type { SentResource } from '@/protocol/services';
-import { readContentText } from '@/platform/files/read-file';
 import { CacheProjectManager } from './cache-project-manager';
 
 /** Where the storage has a resource. It counts only for the content that was sent. */
@@ -19,6 +18,8 @@ export interface StoredText {
   reference: Promise<string | undefined>;
   /** The same, once it is known. */
   file?: string;
+  /** Where the file is to lie, known before it is written. */
+  place?: Promise<string>;
   /** What the storage has of this very text. */
   sent?: SentCopy;
   /** An address from before: the file's hash has to tell whether it still holds. */
@@ -38,15 +39,16 @@ async function write(projectId: string, id: string, text: string | Blob, member?
   // Cells that show the same file share it.
   const known = typeof text !== 'string' && (await findStoredFile(text, projectId)?.reference);
   if (known) return known;
-  const content = typeof text === 'string' ? text : await readContentText(text);
-  return CacheProjectManager.writeResource(projectId, id, member ? { [member]: content } : content);
+  return CacheProjectManager.writeResource(projectId, id, member ? { [member]: text as string } : text);
 }
 
 /** `member` names the text in its file; the text of a table cell stands there alone. */
 export function storeText(projectId: string, id: string, text: string | Blob, member?: string): StoredText {
   const before = stored.get(id);
   if (before?.text === text && before.projectId === projectId) return before;
-  const entry: StoredText = { text, projectId, reference: write(projectId, id, text, member) };
+  const shared = typeof text === 'string' ? undefined : findStoredFile(text, projectId)?.place;
+  const place = shared ?? CacheProjectManager.placeOf(projectId, id);
+  const entry: StoredText = { text, projectId, reference: write(projectId, id, text, member), place };
   noteStored(id, entry);
   return entry;
 }

@@ -2,7 +2,7 @@ import type { Bytes, FileHelper } from '../file-types';
 import { host, hostNow, withTicket } from '../host-operations';
 import { log } from '../logger';
 import { absolute, dataPath, path as paths } from '../paths';
-import { environment } from '../transport';
+import { environment, sendPicture } from '../transport';
 import { archives } from './archives';
 import { dialogs } from './dialogs';
 import { contentOf, PART_SIZE, read, statusOf, writeOptions } from './file-system';
@@ -120,6 +120,7 @@ export const fileHelper: FileHelper = {
   writeBlob: async (path, blob) => host.write(path, await blob.arrayBuffer()),
   exactWriteFile: async (path, data, options) =>
     host.write(dataPath(path), await contentOf(data), writeOptions(options)),
+  writePictureText: (path, picture) => sendPicture(dataPath(path), picture),
   appendFile: (path, from, part) => host.append(dataPath(path), dataPath(from), part),
   writeProcessParam: async (data, path) => host.write(dataPath(path), await contentOf(data)),
   readProcessParam: async path => JSON.parse(await readText(dataPath(path))),

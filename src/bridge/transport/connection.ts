@@ -123,6 +123,15 @@ export const sendSync = <Name extends HostChannel>(
   return value as ChannelAnswer<Name>;
 };
 
+/** Has the host write a picture's data address into a file, as JSON. The picture doesn't pass through the page. */
+export const sendPicture = async (path: string, picture: Blob): Promise<void> => {
+  const { ok, status } = await fetch(`${HOST_PATHS.picture}?${query}&path=${encodeURIComponent(path)}`, {
+    method: 'POST',
+    body: picture,
+  });
+  if (!ok) throw new Error(`The host couldn't write the picture (${status}).`);
+};
+
 /** Hears what the host sends on a channel. */
 export const on = (channel: string, listener: HostListener): void => {
   const known = listeners.get(channel);

@@ -3,7 +3,17 @@ import { config, isInnerPage } from './config';
 import { guardPage } from './page-guards';
 import { installPageStorage } from './page-storage';
 
-export { invoke, invokeAny, off, on, post, sendSync, type HostEvent, type HostListener } from './connection';
+export {
+  invoke,
+  invokeAny,
+  off,
+  on,
+  post,
+  sendPicture,
+  sendSync,
+  type HostEvent,
+  type HostListener,
+} from './connection';
 
 /** Folders, version and platform of the host. */
 export const environment = config.environment;

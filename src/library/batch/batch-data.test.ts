@@ -1,14 +1,17 @@
 // @vitest-environment happy-dom
-import { files } from '@/project/testing/fake-host';
+import { files, host } from '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { addFeature, useProjectStore, type EditorStore } from '@/project';
 import { isProjectChanged } from '@/project/document/live-document';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
-import { CloudFileParser, type BatchOptions } from '@/recovery/cloud-file-parser';
+import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { CloudFileParser } from '@/recovery/cloud-file-parser';
+import { useProjectStorage } from '@/recovery/project-storage';
 import { BatchTemplateService } from './batch-template-service';
 import type { BatchTemplateData } from './data/batch-template-data';
 import { toContent } from './data/contents';
+import { readBatchData } from './data/stored-form';
 import { alignTable, createCell, createSeedRow, withContent, type BatchTable, type BatchVariable } from './data/table';
 
 const PIXEL = 'data:image/png;base64,iVBORw0KGgo=';
@@ -19,7 +22,10 @@ const variable = (id: string, type: BatchVariable['type'] = 'TEXT'): BatchVariab
 const texts = (table: BatchTable | null) =>
   [...(table?.values() ?? [])].map(({ data }) => data.map(cell => cell.value));
 
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
 
 let editor: EditorStore;
 let data: BatchTemplateData;
@@ -114,20 +120,12 @@ it('gives the recovery copy the same record as long as nothing changes, and take
   data.addVar(photo);
   const cells = [{ ...createCell(name), value: 'Anna' }, withContent(createCell(photo), toContent(PIXEL)!)];
   data.recordTable(new Map([['r', { order: 0, data: cells }]]));
-  const record = async (options?: BatchOptions) => {
+  const record = async () => {
     const batchData = await BatchTemplateService.getSaveData({ asFiles: true });
     const canvas = { ...editor.canvas!.exportCanvasProjectJSON(), batchData };
-    return (await CloudFileParser.moveResources(canvas as never, 'project', options)).canvas;
+    return (await CloudFileParser.moveResources(canvas as never, 'project')).canvas;
   };
-  const first = await record({ onlyStored: true });
-  const contents = ({ extendInfo }: typeof first) =>
-    (extendInfo as any).batchData.importData.r.data.map(
-      ({ sourceData }: any) => sourceData?.text ?? Boolean(sourceData),
-    );
-  // The names are safe before the photos are.
-  expect(contents(first)).toEqual(['Anna', false]);
   const stored = await record();
-  expect(contents(stored)).toEqual(['Anna', true]);
   expect((await record()).extendInfo).toEqual(stored.extendInfo);
 
   vi.stubGlobal(
@@ -141,4 +139,54 @@ it('gives the recovery copy the same record as long as nothing changes, and take
   expect(text.sourceData.text).toBe('Anna');
   expect(picture.sourceData.base64).toBeInstanceOf(Blob);
   expect(picture.sourceData.base64.type).toBe('image/png');
+});
+
+it.each([
+  ['on the disk', true],
+  ['in the record when the disk doesn’t take them', false],
+])('has the last edit in the recovery copy while photos are being written, and then these %s', async (_, isWritten) => {
+  editor = await openEditor('badges', false);
+  addFeature({ services: { batchTemplate: BatchTemplateService } });
+  await useProjectStorage().handleCreateProject({ id: 'badges', name: 'Badges' });
+  await editor.initEditor();
+  editor.canvas!.importDisplayJSON([rectangle('name'), rectangle('photo')]);
+  data = BatchTemplateService.batchTemplateData!;
+  const [name, photo] = [variable('name'), variable('photo', 'BITMAP')];
+  data.addVar(name);
+  data.addVar(photo);
+  await useCloudStorageActionStore().flush();
+
+  let goOn = () => {};
+  const disk = new Promise<void>(resolve => (goOn = resolve));
+  vi.spyOn(host, 'beforeWrite').mockImplementation(async path => {
+    if (!path.endsWith('.akvx')) return;
+    await disk;
+    if (!isWritten) throw new Error('full');
+  });
+  const cells = [createCell(name), withContent(createCell(photo), toContent(PIXEL)!)];
+  const type = (value: string) =>
+    data.recordTable(new Map([['r', { order: 0, data: [{ ...cells[0]!, value }, cells[1]!] }]]));
+  const read = () => useProjectStorage().handleGetProjectAllData();
+  const written = async () => {
+    const records = await read();
+    return records!.canvasList[0]!.extendInfo.batchData.importData?.r.data.map(
+      ({ sourceData }: any) => sourceData.text ?? sourceData.base64,
+    );
+  };
+  const file = `badges/${cells[1]!.resourceId}.akvx`;
+  for (const text of ['Anna', 'Ümit']) {
+    type(text);
+    await vi.waitFor(async () => expect(await written()).toEqual([text, file]), 5000);
+  }
+  // After a crash at this moment the photo comes from the cache.
+  vi.stubGlobal('fetch', async () => new Response(null, { status: 404 }));
+  const { parseData } = await CloudFileParser.assemble((await read())!, { asFiles: true });
+  const { table } = await readBatchData(parseData.canvas[0].batchData);
+  expect(table!.get('r')!.data[1]).toMatchObject({ value: cells[1]!.value, currentFile: { type: 'image/png' } });
+
+  const isDone = useCloudStorageActionStore().flush();
+  goOn();
+  await isDone;
+  expect(files.get(`/data/temp_project/${file}`)).toBe(isWritten ? JSON.stringify(PIXEL) : undefined);
+  expect(await written()).toEqual(['Ümit', isWritten ? file : PIXEL]);
 });

@@ -4,6 +4,7 @@ import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { useUnitData, type UnitData } from '@/project/canvas-view';
 import { QCanvasManager } from '@/project/canvases/registry';
+import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { SerialQueue } from '@/recovery/serial-queue';
 import { DEFAULT_LAYER_COLOR, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import {
@@ -167,7 +168,9 @@ export class BatchTemplateService {
     const data = this.batchTemplateData;
     const tables = [...(data?.undoTableStack ?? []), ...(data?.redoTableStack ?? [])];
     const cells = tables.flatMap(table => [...table.values()].flatMap(row => row.data));
-    inBackground(fileManagerInstance.removeFileItems([...new Set(cells.map(({ id }) => id))]));
+    const remove = () => fileManagerInstance.removeFileItems([...new Set(cells.map(({ id }) => id))]);
+    // After a crash the recovery copy takes from there what it hasn't got yet.
+    inBackground(useCloudStorageActionStore().flush().then(remove));
   }
 
   // ---- the wizard

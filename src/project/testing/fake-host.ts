@@ -62,6 +62,10 @@ const api = {
       const file = dataPath(name);
       await write(file, flag === 'a' ? read(file) + textOf(content) : content);
     },
+    async writePictureText(name: string, picture: Blob) {
+      const { readContentText } = await import('@/platform/files/read-file');
+      await write(dataPath(name), JSON.stringify(await readContentText(picture)));
+    },
     async appendFile(name: string, from: string, { size, margin }: { size: number; margin: number }) {
       const text = read(dataPath(from));
       if (text.length !== size) throw new Error('changed');

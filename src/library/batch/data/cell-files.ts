@@ -29,10 +29,25 @@ export class FileManager {
     return this.#opened;
   }
 
-  async addFile(file: CachedFile, cellId: string): Promise<void> {
+  /** What comes at once is written at once: a table may bring hundreds of photos. */
+  addFile(file: CachedFile, cellId: string): Promise<void> {
+    this.#added.push({ file, cellId });
+    this.#adding ??= Promise.resolve().then(() => {
+      this.#adding = undefined;
+      return this.#addFiles(this.#added.splice(0));
+    });
+    return this.#adding;
+  }
+  readonly #added: { file: CachedFile; cellId: string }[] = [];
+  #adding?: Promise<void>;
+
+  async #addFiles(added: readonly { file: CachedFile; cellId: string }[]): Promise<void> {
     const database = await this.#database();
-    const record = (await this.getFile(cellId)) ?? { id: cellId, createdAt: Date.now() };
-    await database.put(STORE, { ...record, [file.uid]: file });
+    const ids = [...new Set(added.map(({ cellId }) => cellId))];
+    const known = await database.getMany<CellFileRecord>(STORE, ids);
+    const records = new Map(ids.map((id, i) => [id, { ...(known[i] ?? { id, createdAt: Date.now() }) }]));
+    for (const { file, cellId } of added) Object.assign(records.get(cellId)!, { [file.uid]: file });
+    await database.put(STORE, ...records.values());
   }
 
   async getFile(cellId: string): Promise<CellFileRecord | undefined> {

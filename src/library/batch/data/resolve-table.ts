@@ -40,7 +40,7 @@ export type ResolvedTable = Record<string, ResolvedRow>;
 
 /** The cell holds its content itself, unless it comes from a state of the table that only the cache remembers. */
 export async function findContent(
-  { id, fileId, currentFile }: BatchCell,
+  { id, fileId, currentFile }: Pick<BatchCell, 'id' | 'fileId' | 'currentFile'>,
   asksCache = true,
 ): Promise<Content | undefined> {
   if (currentFile || !asksCache || !fileId) return currentFile;

@@ -2,6 +2,7 @@ import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import { isPlainRecord } from '@/canvas/model/deep-copy';
 import { readContentText } from '@/platform/files/read-file';
 import { v4 } from '@/platform/uuid';
+import { isCustomerFile } from '@/recovery/resource-rules';
 import { varSourceType } from '../names';
 import type { BatchTemplateData } from './batch-template-data';
 import { toContent, type Content } from './contents';
@@ -96,16 +97,22 @@ const readVariables = (list: unknown): BatchVariable[] =>
     };
   });
 
-function readCell(variable: BatchVariable, { sourceData, resourceId }: Record<string, unknown>): BatchCell {
+/** A file that was on its way into the recovery copy when the page crashed is in the cache already. */
+async function readFile(given: unknown, { id, resourceId }: Record<string, unknown>): Promise<Content | undefined> {
+  if (!isCustomerFile(given)) return toContent(given);
+  return findContent({ id: String(id), fileId: String(resourceId) });
+}
+
+async function readCell(variable: BatchVariable, stored: Record<string, unknown>): Promise<BatchCell> {
+  const { sourceData, resourceId } = stored;
   const cell = createCell(variable);
   const { text, base64, svg, imgSize } = (sourceData ?? {}) as Record<string, unknown>;
   if (!hasFile(variable.type)) return { ...cell, value: typeof text === 'string' ? text : '' };
-  const content = toContent(variable.type === varSourceType.BITMAP ? base64 : svg);
+  const content = await readFile(variable.type === varSourceType.BITMAP ? base64 : svg, stored);
   if (!content) return cell;
   const { width, height } = (imgSize ?? {}) as Record<string, unknown>;
   const size = { width: Number(width) || 0, height: Number(height) || 0 };
-  const filled = withContent(cell, content, size);
-  return typeof resourceId === 'string' && resourceId ? { ...filled, resourceId } : filled;
+  return withContent(cell, content, size, typeof resourceId === 'string' && resourceId ? resourceId : undefined);
 }
 
 const nextTurn = () => new Promise(resolve => setTimeout(resolve));
@@ -123,7 +130,9 @@ export async function readBatchData(
   if (!variables.length || !rows.length) return { variables, table: null };
   const table: BatchTable = new Map();
   for (const { id, cells } of rows) {
-    const data = variables.map(variable => readCell(variable, cells.find(({ varID }) => varID === variable.id) ?? {}));
+    const data = await Promise.all(
+      variables.map(variable => readCell(variable, cells.find(({ varID }) => varID === variable.id) ?? {})),
+    );
     table.set(id || v4(), { order: table.size, data });
     await nextTurn();
   }

@@ -42,7 +42,7 @@ export interface BatchCell {
   /** 0 until the content has been measured. */
   orgWidth?: number;
   orgHeight?: number;
-  /** Names the content: another one has another id. */
+  /** Names the content: another one has another id. The cache has it under the same. */
   resourceId?: string;
   /** Its variable was taken away. The content waits for it to come back. */
   isDeleted?: boolean;
@@ -70,12 +70,16 @@ export function createCell({ id: varID, name, type }: OwnerOfCell): BatchCell {
 }
 
 /** The cell with another content, which the cache gets, too. */
-export function withContent(cell: BatchCell, content: Content, size = { width: 0, height: 0 }): BatchCell {
-  const fileId = v4();
+export function withContent(
+  cell: BatchCell,
+  content: Content,
+  size = { width: 0, height: 0 },
+  fileId: string = v4(),
+): BatchCell {
   const file = { file: content, name: `${cell.name}${Date.now()}`, uid: fileId, timestamp: Date.now() };
   inBackground(fileManagerInstance.addFile(file, cell.id));
   const { width: orgWidth, height: orgHeight } = size;
-  return { ...cell, fileId, value: fileId, currentFile: content, orgWidth, orgHeight, resourceId: v4() };
+  return { ...cell, fileId, value: fileId, currentFile: content, orgWidth, orgHeight, resourceId: fileId };
 }
 
 /** A row as the template itself shows it. */
