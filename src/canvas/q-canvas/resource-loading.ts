@@ -73,7 +73,7 @@ export class ResourceLoadingMixin {
       elements,
       elements.map(({ groupTag }) => groupTag),
     );
-    this.recordOperationLog(elements);
+    if (elements.length || originIds.length) this.recordOperationLog(elements);
     return loaded.map(list => this.recordsOf(list));
   }
 
