@@ -36,6 +36,8 @@ beforeAll(async () => {
   writeFileSync(join(folder, 'kvx/tasks/job.gcode'), job);
   app = await App.start({ dataFolder: folder });
   project = await app.openProject();
+  // What the host tells before waits, progress too.
+  await project.waitForFunction(() => document.readyState !== 'loading', { timeout: 60_000 });
   await project.evaluate(() => {
     const page = window as unknown as PageGlobals;
     page.heard = [];

@@ -9,6 +9,15 @@ import { sendWith } from './faults';
 import { FileReceiver } from './file-receiver';
 import type { SimulatedMachine } from './machine';
 
+/** What one open file of a program is; nothing when the program has just closed it. */
+const fileAt = (link: string): string | undefined => {
+  try {
+    return readlinkSync(link);
+  } catch {
+    return undefined;
+  }
+};
+
 /** Whether any program has a terminal open; Linux shows it. */
 const isOpenSomewhere = (terminal: string, except: number): boolean => {
   for (const pid of readdirSync('/proc')) {
@@ -16,7 +25,7 @@ const isOpenSomewhere = (terminal: string, except: number): boolean => {
     try {
       const folder = `/proc/${pid}/fd`;
       // Its own shell holds it as input and output.
-      if (readdirSync(folder).some(fd => Number(fd) > 2 && readlinkSync(join(folder, fd)) === terminal)) return true;
+      if (readdirSync(folder).some(fd => Number(fd) > 2 && fileAt(join(folder, fd)) === terminal)) return true;
     } catch {
       // It has ended, or belongs to someone else.
     }
