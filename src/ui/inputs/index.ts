@@ -8,6 +8,7 @@ export { default as InputDropdown } from './input-dropdown.vue';
 export { default as InputNumber } from './input-number.vue';
 export { default as InputSelect } from './input-select.vue';
 export { default as InputText } from './input-text.vue';
+export { applyPendingInput } from './pending-input';
 export { default as Popover } from './popover.vue';
 export { default as Progress } from './progress.vue';
 export { default as RadioGroup } from './radio-group.vue';

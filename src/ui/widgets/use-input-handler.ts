@@ -1,6 +1,6 @@
-import { debounce } from 'lodash-es';
 import { onBeforeUnmount, getCurrentInstance, ref, shallowRef } from 'vue';
 import type { Ref, ShallowRef } from 'vue';
+import { debounceInput } from '../inputs/pending-input';
 
 export interface InputHandler<T> {
   valueRef: ShallowRef<T>;
@@ -33,7 +33,7 @@ export function useInputHandler<T>(
     }
   }
 
-  const debounced = debounce(call, debounceTime);
+  const debounced = debounceInput(call, debounceTime);
   if (getCurrentInstance()) onBeforeUnmount(() => debounced.flush());
 
   return {
