@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
@@ -21,9 +21,7 @@ const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200
 
 beforeAll(async () => {
   await sharp(Buffer.from(drawing)).png().toFile(join(folder, 'disc.png'));
-  process.env.LOOMWORK_SERVICES = join(folder, 'services.json');
-  writeFileSync(process.env.LOOMWORK_SERVICES, JSON.stringify(services.simulator.settings));
-  app = await App.start();
+  app = await App.start({ services: services.simulator.settings });
   editor = await Editor.open(app);
   await handFiles(editor.project, 'drop', join(folder, 'disc.png'));
   await editor.shows({ types: 'BITMAP', selected: 1 });
@@ -32,7 +30,6 @@ beforeAll(async () => {
   await signIn(app, token);
 });
 afterAll(async () => {
-  delete process.env.LOOMWORK_SERVICES;
   await app?.close();
   await services.simulator.close();
   rmSync(folder, { recursive: true });

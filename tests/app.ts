@@ -7,6 +7,7 @@ import { dirname, join, resolve } from 'node:path';
 import puppeteer, { type Browser, type CDPSession, type Frame, type Page } from 'puppeteer-core';
 import { findBrowser } from '../src/host/shell/find-browser';
 import { AGREEMENT_VERSION } from '../src/protocol/agreement';
+import type { ServiceSettings } from '../src/protocol/services';
 
 const dist = resolve(process.env.LOOMWORK_DIST ?? 'dist');
 
@@ -46,6 +47,8 @@ export interface StartOptions {
   newcomer?: boolean;
   /** As in a terminal of its own, where Ctrl+C reaches all that was started in it. */
   ownGroup?: boolean;
+  /** The online services it knows; without them it is offline. */
+  services?: ServiceSettings;
 }
 
 /** As if the user had accepted the agreement at an earlier start, and left a window of this size. */
@@ -67,6 +70,12 @@ const endGuide = (dataFolder: string) => {
     BATCH_TEMPLATE_TOOLTIPS_SHOW: 'false',
   };
   writeFileSync(file, JSON.stringify({ ...seen, ...stored }));
+};
+
+const nameServices = (dataFolder: string, settings: ServiceSettings) => {
+  const file = join(dataFolder, 'kvx/services.json');
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, JSON.stringify(settings));
 };
 
 /** The running application, without a display. Its built form must be there: `npm run build`. */
@@ -95,11 +104,13 @@ export class App {
     headless = false,
     newcomer = false,
     ownGroup = false,
+    services,
   }: StartOptions = {}): Promise<App> {
     const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'loomwork-test-'));
     const port = await freePort();
     if (!headless) prepareSettings(folder);
     if (!newcomer) endGuide(folder);
+    if (services) nameServices(folder, services);
     const host = App.spawn(
       folder,
       [`--remote-debugging-port=${port}`, ...(headless ? ['--headless'] : []), ...args],
@@ -238,6 +249,13 @@ export class App {
     const session = await this.browser.target().createCDPSession();
     const { processInfo } = await session.send('SystemInfo.getProcessInfo');
     return processInfo.map(({ id }) => id);
+  }
+
+  /** For whoever wants to see what a test sees: a picture in the folder that the variable LOOK names. */
+  async look(name: string): Promise<void> {
+    if (!process.env.LOOK) return;
+    await pause(600);
+    await this.page.screenshot({ path: `${process.env.LOOK}/${name}.png` });
   }
 
   /** Answers every save dialog with this folder and the proposed name. */

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
@@ -19,14 +19,8 @@ const RED_AND_BLUE = ['ff0000 -', 'ff0000 -', 'ff ff0000'];
 
 beforeAll(async () => {
   services = await startServices(join(folder, 'services'));
-  process.env.LOOMWORK_SERVICES = join(folder, 'services.json');
-  writeFileSync(process.env.LOOMWORK_SERVICES, JSON.stringify(services.simulator.settings));
-  await cable.plug();
-  process.env.LOOMWORK_SERIAL_PORTS = cable.folder;
-  app = await App.start();
-  await app.resize(1440, 900);
-  await app.launched();
-  maker = await Maker.begin(app);
+  maker = await Maker.start({ cable, services: services.simulator.settings });
+  ({ app } = maker);
   await maker.press('Connect');
   await maker.press('Shirt printer');
   // The window is introduced with the first machine.
@@ -53,7 +47,6 @@ beforeAll(async () => {
   );
 }, 180_000);
 afterAll(async () => {
-  delete process.env.LOOMWORK_SERVICES;
   await app?.close();
   await cable.dispose();
   printer.dispose();
@@ -61,11 +54,6 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-const look = async (name: string) => {
-  if (!process.env.LOOK) return;
-  await new Promise(done => setTimeout(done, 600));
-  await app.page.screenshot({ path: join(process.env.LOOK, `${name}.png`) as `${string}.png` });
-};
 /** Fill and stroke of each element, "-" for what isn't there. */
 const painted = () =>
   maker.project.evaluate(() =>
@@ -98,7 +86,7 @@ it('replaces a colour in the whole drawing in one step, and looks at others with
   await maker.project.waitForSelector('.colour-collector [aria-label="Knock out"]');
   await maker.press(swatch(RED));
   const area = await stillBox('.colour-picker__area');
-  await look('batch-colour');
+  await app.look('batch-colour');
   const { mouse, keyboard } = app.page;
   await mouse.move(area.x + 40, area.y + 40);
   await mouse.down();
@@ -149,7 +137,7 @@ it('selects all that looks alike by a right-click', async () => {
     }, text);
   await (await row('Select same')).hover();
   await row('All the same');
-  await look('select-same');
+  await app.look('select-same');
   await (await row('Fill')).click();
   const selected = () =>
     maker.project.evaluate(
@@ -173,7 +161,7 @@ it('gives a text a ready-made style in one step', async () => {
   await maker.press('Styles');
   await maker.press('ocean');
   await waitFor(async () => (await painted()).at(-1) === 'gradient 32b43', 'the style');
-  await look('styles');
+  await app.look('styles');
   await keyboard.press('Escape');
   await maker.press('Undo');
   await waitFor(async () => (await painted()).at(-1) !== 'gradient 32b43', 'the style before');
@@ -186,5 +174,5 @@ it('brings a template into the drawing', async () => {
   await maker.press('Animals');
   await maker.press('Bear');
   await waitFor(async () => (await painted()).length > 3, 'the bear', 30_000);
-  await look('template');
+  await app.look('template');
 });

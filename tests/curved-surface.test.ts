@@ -2,8 +2,8 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { NetworkSide, SimulatedMachine } from '../simulator/machine';
 import { App, waitFor } from './app';
 import { Maker } from './helpers/maker';
+import { network } from './helpers/own-network';
 
-const network = `127.${100 + (process.pid % 150)}.${(process.pid >> 8) % 250}`;
 const laser = new SimulatedMachine({ speed: 200, name: 'Workshop' });
 const side = new NetworkSide(laser, `${network}.2`);
 let app: App;
@@ -16,10 +16,8 @@ beforeAll(async () => {
   laser.heightAt = heightAt;
   await side.listen();
   process.env.LOOMWORK_DISCOVERY_ADDRESS = `${network}.1`;
-  app = await App.start();
-  await app.resize(1440, 900);
-  await app.launched();
-  maker = await Maker.begin(app);
+  maker = await Maker.start();
+  ({ app } = maker);
   await maker.connect('Workshop', 'Wi-Fi');
 }, 180_000);
 afterAll(async () => {

@@ -1,6 +1,5 @@
 import { createRequire } from 'node:module';
 import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
@@ -14,12 +13,8 @@ let app: App;
 let maker: Maker;
 
 beforeAll(async () => {
-  await cable.plug();
-  process.env.LOOMWORK_SERIAL_PORTS = cable.folder;
-  app = await App.start();
-  await app.resize(1440, 900);
-  await app.launched();
-  maker = await Maker.begin(app);
+  maker = await Maker.start({ cable });
+  ({ app } = maker);
   await maker.press('Connect');
   await maker.press('Plate cutter');
   await maker.sees('Framing');
@@ -30,11 +25,6 @@ afterAll(async () => {
   machine.dispose();
 });
 
-const look = async (name: string) => {
-  if (!process.env.LOOK) return;
-  await new Promise(done => setTimeout(done, 600));
-  await app.page.screenshot({ path: join(process.env.LOOK, `${name}.png`) as `${string}.png` });
-};
 const run = <T>(code: string) => maker.project.evaluate(code) as Promise<T>;
 const count = () => run<number>('QCanvasManager.canvas.getInteractiveElements().length');
 const counts = (wanted: number) => waitFor(async () => (await count()) === wanted, `${wanted} elements`);
@@ -77,13 +67,13 @@ it('repeats a drawing in rows and around a point', async () => {
   await openTool('Grid array');
   await maker.press('Done');
   await waitFor(async () => (await count()) > 1, 'the rows');
-  await look('tools-rows');
+  await app.look('tools-rows');
   await maker.press('Undo');
   await counts(1);
 
   await maker.select(true);
   await openTool('Circular array');
-  await look('tools-circle');
+  await app.look('tools-circle');
   // Another tool takes its place: nothing of the circle is left.
   await openTool('Grid array');
   await maker.press('Cancel');
@@ -149,13 +139,13 @@ it('draws lead lines and an outline, each taken back in one step', async () => {
   await openTool('Lead-in');
   await maker.press('Generate lead-ins');
   await waitFor(async () => (await leadLines()) === 1, 'the lead line');
-  await look('tools-lead');
+  await app.look('tools-lead');
   await maker.press('Undo');
   await waitFor(async () => (await leadLines()) === 0, 'no lead line');
 
   await maker.select(true);
   await maker.press('Offset');
-  await look('tools-outline');
+  await app.look('tools-outline');
   await maker.press('Confirm');
   await counts(2);
   await maker.press('Undo');

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Frame } from 'puppeteer-core';
@@ -21,9 +21,7 @@ const webPage = () =>
 
 beforeAll(async () => {
   services = await startServices(folder);
-  process.env.LOOMWORK_SERVICES = join(folder, 'services.json');
-  writeFileSync(process.env.LOOMWORK_SERVICES, JSON.stringify(services.simulator.settings));
-  app = await App.start();
+  app = await App.start({ services: services.simulator.settings });
   await app.launched();
   home = await app.view('home');
   const { token } = services.accounts.register('mira@example.com', 'secret');
@@ -34,7 +32,6 @@ beforeAll(async () => {
   await waitFor(() => home.evaluate(() => document.body.innerText.includes('mira')), 'the user’s name', 30_000);
 });
 afterAll(async () => {
-  delete process.env.LOOMWORK_SERVICES;
   await app?.close();
   await services.simulator.close();
   rmSync(folder, { recursive: true });

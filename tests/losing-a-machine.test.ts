@@ -3,8 +3,8 @@ import type { Frame } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { NetworkSide, SerialSide, SimulatedMachine } from '../simulator/machine';
 import { App, waitFor } from './app';
+import { network } from './helpers/own-network';
 
-const network = `127.${process.pid % 250}.${(process.pid >> 8) % 250}`;
 const PATIENCE = 60_000;
 
 let machine: SimulatedMachine;

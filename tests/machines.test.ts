@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { DeviceService } from '../src/bridge/device-types';
 import { COMMAND, NetworkSide, SerialSide, SimulatedMachine } from '../simulator/machine';
 import { App, waitFor } from './app';
+import { network } from './helpers/own-network';
 
 interface PageGlobals {
   HxApi: { deviceService: DeviceService };
@@ -16,8 +17,6 @@ interface PageGlobals {
   heard: any[];
 }
 
-// Tests of other checkouts run at the same time, and each looks only at its own network.
-const network = `127.${process.pid % 250}.${(process.pid >> 8) % 250}`;
 const job = 'G90\nG0X10Y10S0\nG1X60F6000S500\nG1Y60\nG0S0\n';
 
 const machine = new SimulatedMachine({ speed: 50, name: 'Küche' });

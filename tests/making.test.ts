@@ -5,9 +5,7 @@ import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { NetworkSide, SerialSide, SimulatedMachine } from '../simulator/machine';
 import { App, waitFor } from './app';
-
-// Tests of other checkouts run at the same time, and each looks only at its own network.
-const network = `127.${100 + (process.pid % 150)}.${(process.pid >> 8) % 250}`;
+import { network } from './helpers/own-network';
 
 const laser = new SimulatedMachine({ speed: 200, name: 'Bench laser' });
 const laserCable = new SerialSide(laser);

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
@@ -13,13 +13,10 @@ let editor: Editor;
 
 beforeAll(async () => {
   services = await startServices(folder);
-  process.env.LOOMWORK_SERVICES = join(folder, 'services.json');
-  writeFileSync(process.env.LOOMWORK_SERVICES, JSON.stringify(services.simulator.settings));
-  app = await App.start();
+  app = await App.start({ services: services.simulator.settings });
   editor = await Editor.open(app);
 });
 afterAll(async () => {
-  delete process.env.LOOMWORK_SERVICES;
   await app?.close();
   await services?.simulator.close();
   rmSync(folder, { recursive: true });

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
@@ -6,9 +6,8 @@ import { NetworkSide, SerialSide, SimulatedMachine } from '../simulator/machine'
 import { startServices } from '../simulator/services';
 import { App, waitFor } from './app';
 import { Maker } from './helpers/maker';
+import { network } from './helpers/own-network';
 
-// Tests of other checkouts run at the same time, and each looks only at its own network.
-const network = `127.${100 + (process.pid % 150)}.${(process.pid >> 8) % 250}`;
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-materials-'));
 const machine = new SimulatedMachine({ speed: 200, power: 20, name: 'Workshop' });
 const cable = new SerialSide(machine);
@@ -21,10 +20,12 @@ let app: App;
 let maker: Maker;
 
 const start = async () => {
-  app = await App.start({ dataFolder: join(folder, 'data') });
-  await app.resize(1440, 900);
-  await app.launched();
-  maker = await Maker.begin(app);
+  maker = await Maker.start({
+    cable,
+    dataFolder: join(folder, 'data'),
+    services: services.simulator.settings,
+  });
+  ({ app } = maker);
 };
 
 beforeAll(async () => {
@@ -34,10 +35,6 @@ beforeAll(async () => {
   const cork = records.get(1010)!;
   const machineParas = cork.machineParas!.filter(row => row.processingMode?.code === 'LASER_PLANE');
   records.set(FLAT_ONLY, { ...cork, id: FLAT_ONLY, xcode: 'CORKTILE', name: { en: 'Cork tile' }, machineParas });
-  process.env.LOOMWORK_SERVICES = join(folder, 'services.json');
-  writeFileSync(process.env.LOOMWORK_SERVICES, JSON.stringify(services.simulator.settings));
-  await cable.plug();
-  process.env.LOOMWORK_SERIAL_PORTS = cable.folder;
   // Its camera speaks through the network, whatever carries the commands.
   await side.listen();
   machine.address = side.address;
@@ -46,7 +43,6 @@ beforeAll(async () => {
   await maker.draw('M50 50H110V110H50Z');
 }, 180_000);
 afterAll(async () => {
-  delete process.env.LOOMWORK_SERVICES;
   await app?.close();
   await Promise.all([side.close(), cable.dispose()]);
   machine.dispose();
@@ -57,18 +53,13 @@ afterAll(async () => {
 const shown = () =>
   maker.project.evaluate(() => document.querySelector<HTMLElement>('#btn-material')?.innerText.trim());
 const shows = (name: string) => waitFor(async () => (await shown()) === name, `the material ${name}`);
-const look = async (name: string) => {
-  if (!process.env.LOOK) return;
-  await new Promise(done => setTimeout(done, 600));
-  await app.page.screenshot({ path: join(process.env.LOOK, `${name}.png`) as `${string}.png` });
-};
 
 it('is chosen by its picture, recommends its speed, and is taken back in one step', async () => {
   await maker.select(true);
   const before = await waitFor(() => maker.parameter('speed'), 'the speed');
   await maker.press('Material: Unknown material');
   await maker.sees('Basswood 3 mm');
-  await look('library');
+  await app.look('library');
   await maker.press('Walnut 3 mm');
   await maker.press('Confirm');
   await maker.dismiss();
@@ -86,11 +77,11 @@ it('is recognised by the code on its sheet, applied with its mode, and taken bac
   machine.sheets = [{ x: 60, y: 50, width: 240, height: 180, picture: 'cork', code: 'CORKTILE' }];
   await maker.press('Refresh background');
   await maker.sees('Materials identified');
-  await look('recognised');
+  await app.look('recognised');
   await maker.press('Apply');
   await shows('Cork tile');
   await maker.sees('Laser flatbed');
-  await look('applied');
+  await app.look('applied');
   // The warning of fire, and the guide to codes.
   await maker.dismiss();
   await maker.press('Undo');
@@ -107,7 +98,7 @@ it('is applied at once if the user wants that, and the message takes all of it b
   await maker.press('Refresh background');
   await shows('Cork tile');
   await maker.dismiss();
-  await look('automatic');
+  await app.look('automatic');
   const undo = () => {
     const link = [...document.querySelectorAll<HTMLElement>('.n-message *')].find(one => one.innerText === 'Undo');
     link?.click();
@@ -127,7 +118,7 @@ it('is recommended by its look when no code names it', async () => {
     );
   await maker.press('Material: Unknown material');
   expect(await waitFor(seen, 'a material like that', 60_000)).toContain('Walnut');
-  await look('seen');
+  await app.look('seen');
   await maker.press('Cancel');
 });
 
@@ -165,13 +156,13 @@ it('stays in the list after a restart: added from the service, hidden by the use
   await maker.press('Recommended');
   await maker.press('Go to edit materials');
   await maker.press('Birch plywood 6 mm');
-  await look('adding');
+  await app.look('adding');
   await maker.press('Save and return');
   await maker.sees('Added successfully');
   await maker.press('Popular');
   await maker.press('Go to edit materials');
   await maker.press('Felt 3 mm');
-  await look('editing');
+  await app.look('editing');
   await maker.press('Save and return');
   await app.close();
   await start();

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Frame } from 'puppeteer-core';
@@ -29,16 +29,13 @@ const reaches = (x: number, y: number) =>
 
 beforeAll(async () => {
   services = await startServices(folder);
-  process.env.LOOMWORK_SERVICES = join(folder, 'services.json');
-  writeFileSync(process.env.LOOMWORK_SERVICES, JSON.stringify(services.simulator.settings));
-  app = await App.start();
+  app = await App.start({ services: services.simulator.settings });
   await app.launched();
   [centre, bar] = [await app.view('message'), await app.view('common')];
   await bar.evaluate(() => HxApi.postMessageToAllView({ eventName: 'OpenNotifyListenerEvent' }));
   await waitFor(() => services.messages.broker.clients === 1, 'the live connection');
 });
 afterAll(async () => {
-  delete process.env.LOOMWORK_SERVICES;
   await app?.close();
   await services.simulator.close();
   rmSync(folder, { recursive: true });

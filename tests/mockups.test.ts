@@ -18,12 +18,8 @@ beforeAll(async () => {
   const logo = `<svg xmlns="http://www.w3.org/2000/svg" width="600" height="600"><circle cx="300" cy="300" r="290" fill="#1f6f8b"/>
     <path d="M150 420V180h80v170h220v70z" fill="#fff"/></svg>`;
   await sharp(Buffer.from(logo)).png().withMetadata({ density: 203.2 }).toFile(join(folder, 'logo.png'));
-  await cable.plug();
-  process.env.LOOMWORK_SERIAL_PORTS = cable.folder;
-  app = await App.start();
-  await app.resize(1440, 900);
-  await app.launched();
-  maker = await Maker.begin(app);
+  maker = await Maker.start({ cable });
+  ({ app } = maker);
   await maker.press('Connect');
   await maker.press('Shirt printer');
   await maker.sees('Fill & stroke');
@@ -37,11 +33,6 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-const look = async (name: string) => {
-  if (!process.env.LOOK) return;
-  await new Promise(done => setTimeout(done, 600));
-  await app.page.screenshot({ path: join(process.env.LOOK, `${name}.png`) as `${string}.png` });
-};
 const run = <T>(code: string) => maker.project.evaluate(code) as Promise<T>;
 const widths = () =>
   run<number[]>(`QCanvasManager.canvas.getInteractiveElements().map(element =>
@@ -77,7 +68,7 @@ it('shows a design on a shirt of three sizes and any colour, and brings back how
   const first = await waitFor(scene, 'the shirt', 60_000);
   // The guide for newcomers, if it has begun.
   await run(`[...document.querySelectorAll('button')].find(one => one.innerText === 'Skip')?.click()`);
-  await look('mockup-first');
+  await app.look('mockup-first');
   let last = first;
   for (const size of [0, 5]) {
     await choose('size', size);
@@ -95,7 +86,7 @@ it('shows a design on a shirt of three sizes and any colour, and brings back how
     field.dispatchEvent(new Event('change'));
   })()`);
   await waitFor(async () => (await tint()) === 0xff9090, 'the shirt in red');
-  await look('mockup-red');
+  await app.look('mockup-red');
 
   const enlarge = `(() => {
     const { toolCanvas } = QCanvasManager;
@@ -106,7 +97,7 @@ it('shows a design on a shirt of three sizes and any colour, and brings back how
   await waitFor(() => run(`!document.querySelector('.mockup-footer .is-off')`), 'a size to apply');
   await app.page.keyboard.press('Escape');
   expect(await closed()).toBe(false);
-  await look('mockup-large');
+  await app.look('mockup-large');
   await run(`document.querySelector('.mockup-title').closest('.kvx-modal').querySelector('.kvx-modal__close').click()`);
   await maker.press('Scale automatically');
   await waitFor(async () => (await widths())[0] === Math.round(before[0]! * 1.5), 'the larger picture');

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Frame } from 'puppeteer-core';
@@ -16,12 +16,9 @@ const apps: App[] = [];
 
 beforeAll(async () => {
   services = await startServices(join(folder, 'services'));
-  process.env.LOOMWORK_SERVICES = join(folder, 'services.json');
-  writeFileSync(process.env.LOOMWORK_SERVICES, JSON.stringify(services.simulator.settings));
   ({ token } = services.accounts.register('ann@example.com', 'secret'));
 });
 afterAll(async () => {
-  delete process.env.LOOMWORK_SERVICES;
   for (const app of apps) await app.close();
   await services.simulator.close();
   rmSync(folder, { recursive: true, force: true });
@@ -29,7 +26,7 @@ afterAll(async () => {
 
 /** A computer of its own, with the same user. */
 async function start(): Promise<App> {
-  const app = await App.start();
+  const app = await App.start({ services: services.simulator.settings });
   apps.push(app);
   await app.launched();
   await app.resize(1440, 900);

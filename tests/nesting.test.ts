@@ -1,10 +1,9 @@
-import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { NetworkSide, SerialSide, SimulatedMachine } from '../simulator/machine';
 import { App, waitFor } from './app';
 import { Maker } from './helpers/maker';
+import { network } from './helpers/own-network';
 
-const network = `127.${100 + (process.pid % 150)}.${(process.pid >> 8) % 250}`;
 const machine = new SimulatedMachine({ speed: 200, name: 'Workshop' });
 const cable = new SerialSide(machine);
 const side = new NetworkSide(machine, `${network}.3`);
@@ -20,8 +19,6 @@ let app: App;
 let maker: Maker;
 
 beforeAll(async () => {
-  await cable.plug();
-  process.env.LOOMWORK_SERIAL_PORTS = cable.folder;
   await side.listen();
   machine.address = side.address;
   machine.sheets = [{ ...SHEET, picture: 'basswood' }];
@@ -32,10 +29,8 @@ beforeAll(async () => {
       machine.head.record.add({ fromX, fromY, x: toX, y: toY, z: 0, power: 1000, start: 0, seconds: 0.1 });
     }
   }
-  app = await App.start();
-  await app.resize(1440, 900);
-  await app.launched();
-  maker = await Maker.begin(app);
+  maker = await Maker.start({ cable });
+  ({ app } = maker);
   await maker.connect('Workshop');
 }, 180_000);
 afterAll(async () => {
@@ -43,12 +38,6 @@ afterAll(async () => {
   await Promise.all([side.close(), cable.dispose()]);
   machine.dispose();
 });
-
-const look = async (name: string) => {
-  if (!process.env.LOOK) return;
-  await new Promise(done => setTimeout(done, 600));
-  await app.page.screenshot({ path: join(process.env.LOOK, `${name}.png`) as `${string}.png` });
-};
 
 /** Thirty parts, no two alike. */
 const partsOf = () =>
@@ -78,10 +67,10 @@ it('places parts on what the camera sees of a sheet, and takes that back in one 
   );
   await maker.press('Smart nesting');
   await maker.sees('Auto');
-  await look('nesting-before');
+  await app.look('nesting-before');
   await maker.press('Start nesting');
   await maker.sees('Nesting completed');
-  await look('nesting-after');
+  await app.look('nesting-after');
   const after = await places();
   expect(after).toHaveLength(30);
   for (const [x, y, width, height] of after) {

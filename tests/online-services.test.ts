@@ -1,6 +1,3 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { ServiceSimulator } from '../simulator/services/server';
 import { App } from './app';
@@ -10,20 +7,15 @@ interface PageGlobals {
 }
 
 const simulator = new ServiceSimulator();
-const folder = mkdtempSync(join(tmpdir(), 'loomwork-services-'));
 let app: App;
 
 beforeAll(async () => {
   await simulator.on('POST', '/echo', ({ body }) => body).listen();
-  process.env.LOOMWORK_SERVICES = join(folder, 'services.json');
-  writeFileSync(process.env.LOOMWORK_SERVICES, JSON.stringify(simulator.settings));
-  app = await App.start();
+  app = await App.start({ services: simulator.settings });
 });
 afterAll(async () => {
-  delete process.env.LOOMWORK_SERVICES;
   await app?.close();
   await simulator.close();
-  rmSync(folder, { recursive: true });
 });
 
 it('lets a page ask the services that the deployment names', async () => {

@@ -2,8 +2,8 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { NetworkSide, SimulatedMachine } from '../simulator/machine';
 import { App, waitFor } from './app';
 import { Maker } from './helpers/maker';
+import { network } from './helpers/own-network';
 
-const network = `127.${100 + (process.pid % 150)}.${(process.pid >> 8) % 250}`;
 const PATIENCE = 60_000;
 
 const printer = new SimulatedMachine({ model: 'KM410', speed: 1, name: 'Shirt printer' });
@@ -14,10 +14,8 @@ let maker: Maker;
 beforeAll(async () => {
   await side.listen();
   process.env.LOOMWORK_DISCOVERY_ADDRESS = `${network}.1`;
-  app = await App.start();
-  await app.resize(1440, 900);
-  await app.launched();
-  maker = await Maker.begin(app);
+  maker = await Maker.start();
+  ({ app } = maker);
   await maker.press('Connect');
   await maker.press('Wi-Fi');
   await maker.press('Shirt printer');

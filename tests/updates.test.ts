@@ -66,7 +66,7 @@ const offerGerman = async () => {
 };
 
 const start = async () => {
-  app = await App.start({ dataFolder: join(folder, 'data') });
+  app = await App.start({ dataFolder: join(folder, 'data'), services: services.simulator.settings });
   await app.resize(1440, 900);
   await app.launched();
   bar = await app.view('common');
@@ -74,8 +74,6 @@ const start = async () => {
 
 beforeAll(async () => {
   services = await startServices(join(folder, 'services'));
-  process.env.LOOMWORK_SERVICES = join(folder, 'services.json');
-  write('services.json', services.simulator.settings);
   await offerExtensions();
   await offerGerman();
   const description = { en: 'Parts lie closer together.' };
@@ -95,7 +93,6 @@ beforeAll(async () => {
 }, 180_000);
 afterAll(async () => {
   Object.assign(process.env, { PATH });
-  delete process.env.LOOMWORK_SERVICES;
   await app?.close();
   await services.simulator.close();
   await cable.dispose();

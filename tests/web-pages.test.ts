@@ -1,6 +1,3 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { Reply, ServiceSimulator } from '../simulator/services/server';
 import { App, waitFor } from './app';
@@ -10,7 +7,6 @@ const PICTURE =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAIAAAACCAIAAAD91JpzAAAAEElEQVR4nGP4z8AARAwQCgAf7gP9i18U1AAAAABJRU5ErkJggg==';
 
 const simulator = new ServiceSimulator();
-const folder = mkdtempSync(join(tmpdir(), 'loomwork-pages-'));
 let app: App;
 
 /** A site of designs that asks for a picture as soon as it is shown, and a page of the assistant. */
@@ -23,16 +19,12 @@ beforeAll(async () => {
     .listen();
   const { environments, ...settings } = simulator.settings;
   const production = { ...environments!.production, assistant: `${simulator.address}/assistant?from=app` };
-  process.env.LOOMWORK_SERVICES = join(folder, 'services.json');
-  writeFileSync(process.env.LOOMWORK_SERVICES, JSON.stringify({ ...settings, environments: { production } }));
-  app = await App.start();
+  app = await App.start({ services: { ...settings, environments: { production } } });
   await app.launched();
 }, PATIENCE);
 afterAll(async () => {
-  delete process.env.LOOMWORK_SERVICES;
   await app?.close();
   await simulator.close();
-  rmSync(folder, { recursive: true });
 });
 
 const frameAt = (path: string) => app.page.frames().find(frame => frame.url().includes(path));

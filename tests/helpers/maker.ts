@@ -1,5 +1,6 @@
 import type { Frame } from 'puppeteer-core';
-import { type App, waitFor } from '../app';
+import type { SerialSide } from '../../simulator/machine';
+import { App, type StartOptions, waitFor } from '../app';
 
 const PATIENCE = 60_000;
 
@@ -23,6 +24,20 @@ export class Maker {
     readonly app: App,
     readonly project: Frame,
   ) {}
+
+  /** In the first project of an application that finds the machine at the end of this cable. */
+  static async start({ cable, ...options }: StartOptions & { cable?: SerialSide } = {}): Promise<Maker> {
+    if (cable) process.env.LOOMWORK_SERIAL_PORTS = (await cable.plug()).folder;
+    const app = await App.start(options);
+    try {
+      await app.resize(1440, 900);
+      await app.launched();
+      return await Maker.begin(app);
+    } catch (error) {
+      await app.close();
+      throw error;
+    }
+  }
 
   /** In a new tab. */
   static async begin(app: App): Promise<Maker> {
