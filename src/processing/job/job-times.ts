@@ -9,7 +9,7 @@ export interface ShownTime {
   sum?: string;
 }
 
-interface Times {
+export interface Times {
   /** The timer in milliseconds: what is left while it counts down, else what has passed. */
   timeUse?: number | null;
   /** The estimate in seconds; -1 while it is worked out. */
