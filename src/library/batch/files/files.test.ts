@@ -43,9 +43,14 @@ it('reads tables with quotes, zeros, other separators and other alphabets', asyn
   const chinese = new Blob([new Uint8Array([0xd6, 0xd0, 0xce, 0xc4, 0x2c, 0x31])]);
   expect(await readSheet(chinese, 'csv')).toEqual([['中文', '1']]);
   for (const bookType of ['xlsx', 'biff8'] as const) {
-    const book = utils.book_new(utils.aoa_to_sheet([['Read this'], [], ['Name', 'No.'], ['Ümit', 0]]));
+    const book = utils.book_new(
+      utils.aoa_to_sheet([['Read this'], [], ['Name', 'No.'], ['Ümit', 0], [0.1 + 0.2, 4006381333931]]),
+    );
     const file = new Blob([write(book, { type: 'array', bookType }) as ArrayBuffer]);
-    expect(findBody(await readSheet(file, 'xlsx'), ['Name', 'No.'])).toEqual([['Ümit', '0']]);
+    expect(findBody(await readSheet(file, 'xlsx'), ['Name', 'No.'])).toEqual([
+      ['Ümit', '0'],
+      ['0.3', '4006381333931'],
+    ]);
   }
 });
 

@@ -1,3 +1,4 @@
+import type { CellObject, WorkSheet } from '@e965/xlsx';
 import { plainName } from './file-names';
 
 /** Office programs of the west write tables as UTF-8, those of China in their own way. */
@@ -10,14 +11,23 @@ function decode(bytes: Uint8Array): string {
   }
 }
 
+/** Programs shorten what has more than eleven digits, such as bar codes and phone numbers. Here each digit counts. */
+function showAllDigits(sheet: WorkSheet): void {
+  for (const cell of ((sheet['!data'] ?? []) as CellObject[][]).flat())
+    if (cell?.t === 'n' && (cell.z ?? 'General') === 'General' && /E/.test(cell.w ?? '')) cell.w = String(cell.v);
+}
+
 /** The first sheet as texts, as they are shown there. Rows without any text are left out. */
 export async function readSheet(file: Blob, ending: string): Promise<string[][]> {
   const { read, utils } = await import('@e965/xlsx');
   const bytes = new Uint8Array(await file.arrayBuffer());
   const book =
-    ending === 'csv' ? read(decode(bytes), { type: 'string', raw: true }) : read(bytes, { type: 'array', dense: true });
+    ending === 'csv'
+      ? read(decode(bytes), { type: 'string', raw: true })
+      : read(bytes, { type: 'array', dense: true, cellNF: true });
   const sheet = book.Sheets[book.SheetNames[0] ?? ''];
   if (!sheet) return [];
+  showAllDigits(sheet);
   const rows = utils.sheet_to_json<unknown[]>(sheet, { header: 1, raw: false, defval: '', blankrows: false });
   return rows
     .map(row => Array.from(row, cell => String(cell ?? '')))
