@@ -8,11 +8,15 @@ import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { CloudFileParser } from '@/recovery/cloud-file-parser';
 import { useProjectStorage } from '@/recovery/project-storage';
+import { saveCanvasData } from './arrange/write-results';
 import { BatchTemplateService } from './batch-template-service';
+import { BatchTemplatePreview } from './canvas/preview-canvases';
 import type { BatchTemplateData } from './data/batch-template-data';
 import { toContent } from './data/contents';
 import { readBatchData } from './data/stored-form';
 import { alignTable, createCell, createSeedRow, withContent, type BatchTable, type BatchVariable } from './data/table';
+import { collectRows } from './files/export-table';
+import type { BatchCanvasItem } from './names';
 
 const PIXEL = 'data:image/png;base64,iVBORw0KGgo=';
 const variable = (id: string, type: BatchVariable['type'] = 'TEXT'): BatchVariable => {
@@ -189,4 +193,44 @@ it.each([
   await isDone;
   expect(files.get(`/data/temp_project/${file}`)).toBe(isWritten ? JSON.stringify(PIXEL) : undefined);
   expect(await written()).toEqual(['Ümit', isWritten ? file : PIXEL]);
+});
+
+it('lets a variable that the table doesn’t know yet show the template’s own content, also once it’s read back', async () => {
+  data.addVar(variable('name'));
+  data.recordTable(new Map([['r', { order: 0, data: [{ ...createCell(variable('name')), value: 'Anna' }] }]]));
+  data.addVar(variable('photo', 'BITMAP'));
+  const rows = [{ templateId: 'r', order: 0 }];
+  expect(BatchTemplateService.getCompleteRows()).toEqual(rows);
+  const canvas = { ...editor.canvas!.exportCanvasProjectJSON(), batchData: await BatchTemplateService.getSaveData() };
+  await BatchTemplateService.setImportBatchData([canvas as never]);
+  expect(BatchTemplateService.batchTemplateData!.varList).toHaveLength(2);
+  expect(BatchTemplateService.getCompleteRows()).toEqual(rows);
+});
+
+it('exports files under names of their own', async () => {
+  const variables = [variable('Logo', 'BITMAP'), variable('logo', 'BITMAP')];
+  const cells = variables.map(own => withContent(createCell(own), toContent(PIXEL)!));
+  const { rows, files } = await collectRows(variables, new Map([['r', { order: 0, data: cells }]]));
+  expect(rows[1]).toEqual(['Logo_1_1', 'logo_1_1_']);
+  expect([...files.values()]).toEqual(['Logo_1_1.png', 'logo_1_1_.png']);
+});
+
+it('gives a new canvas the template’s layers in their order', async () => {
+  const canvas = editor.canvas!;
+  canvas.importDisplayJSON([rectangle('cut', { layerTag: '#ff0000', layerColor: '#ff0000' })]);
+  const layers = {
+    '#ff0000': { name: 'Cut', order: 2, visible: true },
+    '#00befe': { name: 'Mark', order: 1, visible: true },
+  };
+  canvas.updateDisplayConfig({ originLayerData: layers, updateCanvasDisplay: false });
+  const preview = BatchTemplatePreview.addToPreviewCanvas('preview');
+  preview.importDisplayJSON(canvas.exportCanvasJSON().reverse());
+  const ids = preview.getInteractiveElements().map(({ id }) => id);
+  data.stepTreeData.canvasType = 'newCanvas';
+  data.stepTreeData.stepThreeCanvasList = [
+    { canvasData: { id: 'preview' }, varList: {}, currentCanvasDisplaysIds: [ids] } as unknown as BatchCanvasItem,
+  ];
+  await saveCanvasData(data);
+  expect(editor.canvas).not.toBe(canvas);
+  expect(editor.canvas!.getLayerMapData()).toMatchObject(layers);
 });

@@ -19,7 +19,7 @@ import { BatchTemplateData } from './data/batch-template-data';
 import { fileManagerInstance, inBackground } from './data/cell-files';
 import { resolveTable, type ResolvedCell, type ResolvedTable } from './data/resolve-table';
 import { readBatchData, takeBatchData, writeBatchData, type StoredBatch, type WriteOptions } from './data/stored-form';
-import type { BatchRow, SourceData } from './data/table';
+import { shownCells, type BatchRow, type SourceData } from './data/table';
 import { TABS, varSourceType, type IEntryType } from './names';
 
 /** True while the wizard is shown. */
@@ -84,8 +84,9 @@ export class BatchTemplateService {
   /** The same rows without their contents, which may be large. */
   static getCompleteRows(): { templateId: string; order: number }[] {
     const { varList = [], tableData } = this.batchTemplateData ?? {};
-    const isFull = (row: BatchRow) =>
-      varList.every(({ id }) => row.data.some(({ varID, value, isDeleted }) => varID === id && value && !isDeleted));
+    const known = new Set(varList.map(({ id }) => id));
+    // A variable that the table doesn't know yet shows the template's own content.
+    const isFull = (row: BatchRow) => shownCells(row).every(({ varID, value }) => value || !known.has(varID));
     return [...(varList.length ? (tableData?.top ?? []) : [])].flatMap(([templateId, row], order) =>
       isFull(row) ? { templateId, order } : [],
     );

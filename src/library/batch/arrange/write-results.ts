@@ -1,4 +1,4 @@
-import { cloneDeep } from 'lodash-es';
+import { cloneDeep, pick } from 'lodash-es';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { neighbours, useEditorStore } from '@/project';
@@ -35,6 +35,15 @@ function copySettings(from: string, to: string, records: readonly ElementRecord[
   dataSource.emit?.(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA);
 }
 
+/** Layers keep their names, and the order in which they are processed. */
+function copyLayers(from: QCanvas, to: QCanvas, records: readonly ElementRecord[]): void {
+  const tags = records.flatMap(({ layerTag }) => layerTag ?? []);
+  to.updateDisplayConfig({
+    originLayerData: cloneDeep(pick(from.getLayerMapData(), tags)),
+    updateCanvasDisplay: false,
+  });
+}
+
 /** Puts the results beside the template, or on canvases of their own. */
 export async function saveCanvasData({ canvasId, stepTreeData }: BatchTemplateData): Promise<void> {
   const { canvasType, stepThreeCanvasList } = stepTreeData;
@@ -48,12 +57,14 @@ export async function saveCanvasData({ canvasId, stepTreeData }: BatchTemplateDa
     for (const { records, groups } of results) if (canvas && records.length) importData(canvas, records, groups);
     return;
   }
+  const template = QCanvasManager.getCanvas(canvasId)!;
   for (const { records, groups } of results) {
     const { id } = await useEditorStore().editorAddCanvas();
     const canvas = QCanvasManager.getCanvas(id)!;
-    const { worldWidth: viewportWidth, worldHeight: viewportHeight } = QCanvasManager.getCanvas(canvasId)!.viewport;
+    const { worldWidth: viewportWidth, worldHeight: viewportHeight } = template.viewport;
     canvas.resizeViewport({ viewportWidth, viewportHeight });
     copySettings(canvasId, id, records);
+    copyLayers(template, canvas, records);
     importData(canvas, records, groups);
   }
 }

@@ -131,7 +131,10 @@ export async function readBatchData(
   const table: BatchTable = new Map();
   for (const { id, cells } of rows) {
     const data = await Promise.all(
-      variables.map(variable => readCell(variable, cells.find(({ varID }) => varID === variable.id) ?? {})),
+      variables.flatMap(variable => {
+        const stored = cells.find(({ varID }) => varID === variable.id);
+        return stored ? readCell(variable, stored) : [];
+      }),
     );
     table.set(id || v4(), { order: table.size, data });
     await nextTurn();

@@ -3,6 +3,7 @@ import { v4 } from '@/platform/uuid';
 import { isDrawing, type Content } from '../data/contents';
 import { findContent } from '../data/resolve-table';
 import { hasFile, shownCells, type BatchCell, type BatchTable, type BatchVariable } from '../data/table';
+import { plainName } from './file-names';
 
 export const EXPORT_FILE_NAME = 'Qarro batch design – data upload template';
 
@@ -22,12 +23,19 @@ const toFileName = (name: string) => name.replaceAll(/[\\/:*?"<>|\p{Cc}]/gu, '_'
 export async function collectRows(variables: readonly BatchVariable[], table: BatchTable) {
   const files = new Map<Content, string>();
   const known = new Set(variables.map(({ id }) => id));
+  const taken = new Set<string>();
+  /** A cell names its file without the ending, and capitals don't count. */
+  const freeName = (name: string): string => {
+    const isTaken = taken.has(plainName(name));
+    if (!isTaken) taken.add(plainName(name));
+    return isTaken ? freeName(`${name}_`) : name;
+  };
   const write = async (cell: BatchCell, row: number): Promise<string> => {
     if (!cell.value || !hasFile(cell.type)) return cell.value;
     const content = await findContent(cell);
     if (!content) return '';
     const ending = isDrawing(content) ? 'svg' : content.type.slice('image/'.length);
-    if (!files.has(content)) files.set(content, `${toFileName(cell.name)}_${row}.${ending}`);
+    if (!files.has(content)) files.set(content, `${freeName(`${toFileName(cell.name)}_${row}`)}.${ending}`);
     const name = files.get(content)!;
     return name.slice(0, name.lastIndexOf('.'));
   };

@@ -38,6 +38,12 @@ function knownCells(row: BatchRow): BatchCell[] {
   return cells;
 }
 
+/** A cell of its own, whose file the cache knows too: after a crash the recovery copy may still lack it. */
+function copyCell(cell: BatchCell): BatchCell {
+  const { currentFile, orgWidth: width = 0, orgHeight: height = 0 } = cell;
+  return currentFile && cell.value ? withContent({ ...cell, id: v4() }, currentFile, { width, height }) : { ...cell };
+}
+
 /** The table on the screen: where the user is in it, and what can be done to it. Each change is one step. */
 export function useBatchTable(data: BatchTemplateData) {
   prepareTable(data);
@@ -83,7 +89,7 @@ export function useBatchTable(data: BatchTemplateData) {
 
     setText: (cell: BatchCell, row: number, value: string) => changeCell(cell, row, known => ({ ...known, value })),
     setFile: (cell: BatchCell, row: number, { content, size }: MeasuredContent) =>
-      // Rows that were copied share the cell's id, and keep their own content.
+      // Rows may share a cell's id, and keep their own content.
       changeCell(cell, row, known => withContent({ ...known, id: v4() }, content, size)),
     clear(): void {
       const cell = activeCell.value;
@@ -100,9 +106,7 @@ export function useBatchTable(data: BatchTemplateData) {
       const source = rows.value[selectedRow.value];
       if (!source || rows.value.length >= maxRow) return;
       change(table => {
-        const copied = table
-          .get(source.id)!
-          .data.map(cell => ({ ...cell, ...(cell.resourceId && { resourceId: v4() }) }));
+        const copied = table.get(source.id)!.data.map(copyCell);
         table.set(v4(), { order: table.size, data: copied, origin: ETableRowOrigin.add });
       });
       select(rows.value.length - 1, activeColumn.value);
