@@ -4,6 +4,7 @@ export { default as ActionView } from './action-view.vue';
 export { default as Button } from './button.vue';
 export { default as DropdownButton } from './dropdown-button.vue';
 export { default as DropdownTooltip } from './dropdown-tooltip.vue';
+export { default as IconButton } from './icon-button.vue';
 export { renderMenuOption, updateRightArrowNode, updateSuffixNode } from './menu-option';
 export { default as PopoverButton } from './popover-button.vue';
 export { default as TooltipsGroup } from './tooltips-group.vue';
