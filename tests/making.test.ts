@@ -159,6 +159,15 @@ it('leads from a drawing to a finished piece over the cable', async () => {
   expect(computedJobs()).toContain(laser.job!.md5);
 });
 
+it('shows what holds for the whole job when it is asked for', async () => {
+  const isShown = () => project.evaluate(() => document.body.innerText.includes('Processing settings'));
+  expect(await isShown()).toBe(false);
+  await click('#processSet');
+  await waitFor(isShown, 'the processing settings');
+  await app.page.keyboard.press('Escape');
+  await waitFor(async () => !(await isShown()), 'their end');
+});
+
 it('gives the machine another name and brings it into a Wi-Fi network', async () => {
   await click('#btn-device-setting');
   await project.waitForSelector('.machine-settings__name input');
