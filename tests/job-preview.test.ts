@@ -66,9 +66,9 @@ afterAll(() => app?.close());
 
 it('shows a job, and the head on its way', async () => {
   await draw('# blockConfig={"isVector":true}', 'G0X0Y0S0', 'G1X100S500', 'G1Y100', 'G1X0', 'G1Y0', '# END');
-  // A square in the middle, a good half as high as the area.
+  // A square in the middle, almost three quarters as high as the area.
   expect(await darkness(0.5, 0.5)).toBeLessThan(0.1);
-  const side = 0.5 / (4 * Math.tan(Math.PI / 8));
+  const side = 0.36;
   await expect.poll(() => darkness(0.5, 0.5 - side)).toBeGreaterThan(0.6);
   await expect.poll(() => darkness(0.5, 0.5 + side)).toBeGreaterThan(0.6);
 

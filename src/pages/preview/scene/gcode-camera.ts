@@ -15,6 +15,9 @@ const NEAREST = 0.1;
 /** Something as small as a point is shown as if it were so large, in millimetres. */
 const SMALLEST = 1;
 
+/** Of the view, at most, for what is fitted into it: the rest is for the legend and the buttons. */
+const SHARE = { width: 0.86, height: 0.72 };
+
 const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
 
 /** Looks straight down on the work area from a height in millimetres. */
@@ -38,12 +41,21 @@ export class GCodeCamera {
     return { left: size.width / 2 - x * scale, top: size.height / 2 - y * scale };
   }
 
-  fit(target: JobBounds, { paddingFactor = 2, distanceOverride = 2 }: FitOptions = {}): void {
+  /** Fills the view, unless told how much room to leave. */
+  fit(target: JobBounds, { paddingFactor, distanceOverride = 2 }: FitOptions = {}): void {
     const extent = Math.max(target.width, target.height, SMALLEST);
-    this.height = (extent * paddingFactor) / Math.tan(FIELD_OF_VIEW);
-    this.farthest = this.height * distanceOverride;
+    const roomy = (extent * (paddingFactor ?? 2)) / Math.tan(FIELD_OF_VIEW);
+    this.height = paddingFactor === undefined ? Math.min(roomy, this.closest(target)) : roomy;
+    this.farthest = roomy * distanceOverride;
     this.x = target.x + target.width / 2;
     this.y = target.y + target.height / 2;
+  }
+
+  private closest({ width, height }: JobBounds): number {
+    const { size } = this;
+    const rows = (Math.max(width, SMALLEST) * size.height) / (size.width || 1) / SHARE.width;
+    const visible = Math.max(rows, Math.max(height, SMALLEST) / SHARE.height);
+    return visible / (2 * Math.tan(FIELD_OF_VIEW / 2));
   }
 
   /** Less than 1 goes nearer. The place below the given pixel stays where it is. */

@@ -53,6 +53,8 @@ export class GCodeScene {
   /** Place of the marker, in millimetres. */
   private mark: [number, number] = [0, 0];
   private bounds?: JobBounds;
+  /** How the view was filled, until the user has chosen another. */
+  private fitted?: FitOptions;
   /** Counts what was begun, so that a reading that was overtaken notices. */
   private turn = 0;
 
@@ -91,7 +93,27 @@ export class GCodeScene {
 
   fit(options?: FitOptions): void {
     if (!this.bounds) return;
+    this.fitted = options ?? {};
     this.renderer.camera.fit(this.bounds, options);
+    this.changeView();
+  }
+
+  /** What fills the view goes on filling it; what the user has chosen stays. */
+  resize(size: Size, ratio: number): void {
+    this.renderer.resize(size, ratio);
+    if (this.fitted) this.fit(this.fitted);
+    else this.changeView();
+  }
+
+  zoom(factor: number, at?: { left: number; top: number }): void {
+    this.fitted = undefined;
+    this.renderer.camera.zoom(factor, at);
+    this.changeView();
+  }
+
+  pan(left: number, top: number): void {
+    this.fitted = undefined;
+    this.renderer.camera.pan(left, top);
     this.changeView();
   }
 

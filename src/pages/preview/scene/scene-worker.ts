@@ -24,10 +24,7 @@ const handlers = {
     scene = new GCodeScene(canvas, options, (left, top) => tell({ type: 'mark', data: { left, top } }));
     scene.motions.on('progress', data => tell({ type: 'progress', data }));
   },
-  resize: ({ size, ratio }: { size: Size; ratio: number }) => {
-    scene.renderer.resize(size, ratio);
-    scene.changeView();
-  },
+  resize: ({ size, ratio }: { size: Size; ratio: number }) => scene.resize(size, ratio),
 
   /** Nothing when something else was asked for meanwhile. */
   async renderFiles({ sources }: { sources: SceneSource[] }): Promise<Timeline | undefined> {
@@ -64,14 +61,8 @@ const handlers = {
   showTravel: ({ isShown }: { isShown: boolean }) => scene.renderer.setShowsTravel(isShown),
 
   fit: () => scene.fit(),
-  zoom: ({ factor, at }: { factor: number; at?: { left: number; top: number } }) => {
-    scene.renderer.camera.zoom(factor, at);
-    scene.changeView();
-  },
-  pan: ({ left, top }: { left: number; top: number }) => {
-    scene.renderer.camera.pan(left, top);
-    scene.changeView();
-  },
+  zoom: ({ factor, at }: { factor: number; at?: { left: number; top: number } }) => scene.zoom(factor, at),
+  pan: ({ left, top }: { left: number; top: number }) => scene.pan(left, top),
 };
 export type SceneHandlers = typeof handlers;
 

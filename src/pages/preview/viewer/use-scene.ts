@@ -1,5 +1,5 @@
 import { debounce } from 'lodash-es';
-import { computed, onBeforeUnmount, reactive, ref, type Ref } from 'vue';
+import { computed, onBeforeUnmount, reactive, ref, watch, type Ref } from 'vue';
 import { logger } from '@/platform/logger';
 import { makeFilePath } from '@/platform/bridge';
 import type { FitOptions } from '../scene/gcode-camera';
@@ -10,7 +10,7 @@ import { SceneClient } from './scene-client';
 const SPEED_DELAY = 300;
 
 /** The scene of a drawing area, and how far its playback has come. */
-export const useScene = (area: Ref<HTMLElement | null>, onEnd: () => void) => {
+export const useScene = (area: Ref<HTMLElement | null>, isPreview: () => boolean, onEnd: () => void) => {
   /** Made with the first content. */
   let scene: SceneClient | undefined;
   const state = reactive({
@@ -27,6 +27,11 @@ export const useScene = (area: Ref<HTMLElement | null>, onEnd: () => void) => {
     speed: 1,
     showsTravel: true,
   });
+  /** While the piece is made, only the piece is shown. */
+  const showsTravel = computed(() => isPreview() && state.showsTravel);
+  const tellTravel = () => scene?.tell('showTravel', { isShown: showsTravel.value });
+  watch(showsTravel, tellTravel);
+
   /** Renderings that are under way; only the last one counts. */
   const turn = ref(0);
 
@@ -52,7 +57,10 @@ export const useScene = (area: Ref<HTMLElement | null>, onEnd: () => void) => {
     Object.assign(state, { isLoading: true, hasFailed: false, isPlaying: false });
     let timeline: Timeline | undefined;
     try {
-      scene ??= new SceneClient(area.value, listen);
+      if (!scene) {
+        scene = new SceneClient(area.value, listen);
+        tellTravel();
+      }
       timeline = await draw(scene);
     } catch (error) {
       if (own !== turn.value) return;
@@ -119,10 +127,7 @@ export const useScene = (area: Ref<HTMLElement | null>, onEnd: () => void) => {
       state.speed = factor;
       sendSpeed(factor);
     },
-    showTravel: (isShown: boolean) => {
-      state.showsTravel = isShown;
-      scene?.tell('showTravel', { isShown });
-    },
+    showTravel: (isShown: boolean) => (state.showsTravel = isShown),
 
     fit: () => !state.isLoading && scene?.tell('fit'),
     zoom: (factor: number, at?: { left: number; top: number }) => scene?.tell('zoom', { factor, at }),
