@@ -12,7 +12,7 @@ export const laserTypes = {
   },
   [FILL_VECTOR_ENGRAVING]: {
     ...{ label: 'device.processing_type.fill_engrave', isFill: true, color: '#1a1a1e', imageType: 'VECTOR' },
-    ...{ fillColor: '#1a1a1e', keyParameter: ['power', 'speed', 'density'] },
+    ...{ fillColor: '#1a1a1e', keyParameter: ['power', 'speed', 'repeat'] },
   },
   [VECTOR_CUTTING]: {
     ...{ label: 'device.processing_type.line_cut', isFill: false, color: '#fe0002', imageType: 'VECTOR' },
@@ -20,7 +20,7 @@ export const laserTypes = {
   },
   [BITMAP_ENGRAVING]: {
     ...{ label: 'device.processing_type.engrave', isFill: true, color: '#1a1a1e', imageType: 'BITMAP' },
-    keyParameter: ['power', 'speed', 'density'],
+    keyParameter: ['power', 'speed', 'repeat'],
   },
   [RELIEF]: {
     ...{ label: 'device.processing_type.relief', isFill: true, color: '#1a1a1e', imageType: 'BITMAP' },

@@ -64,6 +64,10 @@ export class MachineExtension extends BaseExtension {
     return { heartbeat: true, wifiStrength: true, wifiSetLimit: true };
   }
 
+  get isDangerousMaterial(): boolean {
+    return this.contexts.appContext.isDangerousMaterial;
+  }
+
   override get apis(): DeviceApis {
     return this.machine?.named ?? {};
   }

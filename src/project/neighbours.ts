@@ -121,6 +121,8 @@ export interface MaterialSide {
   localMaterial?: Material[];
   /** Those that the machine can process in the canvas's mode, in its own words; the first stands for none. */
   materialList?: Material[];
+  /** The chosen one burns easily. */
+  isDangerousMaterial?: boolean;
   /** For whom materials are converted. */
   transformParams?: Record<string, any>;
   /** The control of the processing mode is marked: a recognised material has changed it. */

@@ -332,6 +332,10 @@ export class AppContext {
   checkLogin() {
     return checkLogin();
   }
+  /** The material in the machine burns easily. */
+  get isDangerousMaterial(): boolean {
+    return Boolean(neighbours.materials.isDangerousMaterial);
+  }
   /** Finds out from the full path of a picture what lies in the machine. The guide isn't interrupted for it. */
   identityMaterial(data: unknown): unknown {
     if (useProjectGuideStore().isGuide) return undefined;
