@@ -7,7 +7,7 @@ import { useMessageStore } from '@/platform/message-store';
 import { getServiceSettings } from '@/platform/services/service-settings';
 import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
-import { neighbours } from '@/project';
+import { neighbours, useProjectStore } from '@/project';
 import type { DeviceExtension } from '@/project/device-extension';
 import { stopDiscovery } from '../discovery';
 import { ExtManager } from '../extension/ext-manager';
@@ -84,6 +84,16 @@ export const useConnectorStore = defineStore('connector', () => {
         Promise.resolve(postMessageToMain(COMMON_VIEW_EVENT.FullProjectView, { full: false })).catch(() => {});
     },
     { immediate: true },
+  );
+
+  // Its tab names the machine.
+  watch(
+    () => [state.extId.value, String(state.currentPower.value)] as const,
+    ([extId, power]) => {
+      if (!extId) return;
+      const tab = { id: useProjectStore().projectID, extId, power: power === '0' ? '' : power };
+      Promise.resolve(postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, tab)).catch(() => {});
+    },
   );
 
   return {
