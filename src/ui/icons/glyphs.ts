@@ -145,11 +145,7 @@ import layoutSidebarLeftCollapseIcon from '@tabler/icons/outline/layout-sidebar-
 import layoutSidebarLeftExpandIcon from '@tabler/icons/outline/layout-sidebar-left-expand.svg?raw';
 import letterCaseUpperIcon from '@tabler/icons/outline/letter-case-upper.svg?raw';
 import letterCaseIcon from '@tabler/icons/outline/letter-case.svg?raw';
-import letterHIcon from '@tabler/icons/outline/letter-h.svg?raw';
 import letterSpacingIcon from '@tabler/icons/outline/letter-spacing.svg?raw';
-import letterWIcon from '@tabler/icons/outline/letter-w.svg?raw';
-import letterXIcon from '@tabler/icons/outline/letter-x.svg?raw';
-import letterYIcon from '@tabler/icons/outline/letter-y.svg?raw';
 import lineHeightIcon from '@tabler/icons/outline/line-height.svg?raw';
 import lineIcon from '@tabler/icons/outline/line.svg?raw';
 import listCheckIcon from '@tabler/icons/outline/list-check.svg?raw';
@@ -488,7 +484,6 @@ export const glyphs = {
   'editor-styles': textColorIcon,
   'editor-text-angle': angleIcon,
   'editor-text-center': alignCenterIcon,
-  'editor-text-h': letterHIcon,
   'editor-text-left': alignLeftIcon,
   'editor-text-letter-space': letterSpacingIcon,
   'editor-text-line-space': lineHeightIcon,
@@ -496,9 +491,6 @@ export const glyphs = {
   'editor-text-radius': borderRadiusIcon,
   'editor-text-right': alignRightIcon,
   'editor-text-uppercase': letterCaseUpperIcon,
-  'editor-text-w': letterWIcon,
-  'editor-text-x': letterXIcon,
-  'editor-text-y': letterYIcon,
   'editor-tool-text-unWeld': layersIntersectIcon,
   'editor-tool-text-weld': layersUnionIcon,
   'editor-bottom-bar-help': helpCircleIcon,
