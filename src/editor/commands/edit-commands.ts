@@ -2,7 +2,6 @@ import { gtmShortcut } from '@/platform/analytics/application-events';
 import { UndoOrRedoElementIds } from '@/platform/analytics/sources';
 import { useEditorStore, useOperationStore } from '@/project';
 import { defineCommands, type CommandSource } from '@/project/command';
-import { applyPendingInput } from '@/ui/inputs/pending-input';
 
 const editor = () => useEditorStore();
 const selected = () => editor().selected;
@@ -15,11 +14,8 @@ const askedBy = (step: 'UNDO' | 'REDO', source: CommandSource) =>
     source === 'hotkey' ? (`${step}_HOTKEY` as const) : source === 'menu' ? (`${step}_FILE_MENU` as const) : step
   ];
 
-/** Quick hands undo a value or a paste before it is there. */
-function afterInput(step: () => Promise<void>): Promise<void> {
-  applyPendingInput();
-  return editor().pasteEnds()?.then(step) ?? step();
-}
+/** Quick hands undo a paste before it is there. */
+const afterPaste = (step: () => Promise<void>): Promise<void> => editor().pasteEnds()?.then(step) ?? step();
 
 function reportShortcut(source: CommandSource, type: string): void {
   if (source === 'hotkey') gtmShortcut({ type });
@@ -31,14 +27,14 @@ export const editCommands = defineCommands({
     icon: 'editor-topbar-undo',
     hotkey: 'Undo',
     enabled: () => useOperationStore().enableUndo,
-    run: source => afterInput(() => useOperationStore().undo(askedBy('UNDO', source))),
+    run: source => afterPaste(() => useOperationStore().undo(askedBy('UNDO', source))),
   },
   redo: {
     labelKey: 'editor.operation.redo',
     icon: 'editor-topbar-redo',
     hotkey: 'Redo',
     enabled: () => useOperationStore().enableRedo,
-    run: source => afterInput(() => useOperationStore().redo(askedBy('REDO', source))),
+    run: source => afterPaste(() => useOperationStore().redo(askedBy('REDO', source))),
   },
   copy: {
     labelKey: 'editor.context_menu.copy',

@@ -5,6 +5,7 @@
 import { HotkeyTexts } from '@/platform/hotkeys';
 import type { Command, CommandSource, FeatureCommandId } from '@/project/command';
 import { features } from '@/project/feature';
+import { applyPendingInput } from '@/ui/inputs/pending-input';
 import { arrangeCommands } from './arrange-commands';
 import { editCommands } from './edit-commands';
 import { nodeCommands } from './node-commands';
@@ -38,8 +39,9 @@ export function isCommandEnabled(id: CommandId): boolean {
   return command !== undefined && command.visible?.() !== false && command.enabled?.() !== false;
 }
 
-/** Does nothing while the command isn't enabled. */
+/** Does nothing while the command isn't enabled. A value that was just typed comes first. */
 export function runCommand(id: CommandId, source: CommandSource): unknown {
+  applyPendingInput();
   return isCommandEnabled(id) ? commandOf(id)!.run(source) : undefined;
 }
 

@@ -81,6 +81,7 @@ export class HistoryManager extends EventEmitter {
   lastCmdObjCache: string | null = null;
   keepFillRecordIds: string[] = [];
   #queue: Promise<unknown> = Promise.resolve();
+  readonly #waiting = { undo: 0, redo: 0 };
 
   constructor(
     options: { undoStackMax?: number; debounceTime?: number } = {},
@@ -144,7 +145,14 @@ export class HistoryManager extends EventEmitter {
   }
 
   #enqueue(direction: 'undo' | 'redo'): Promise<OperationRecord | undefined> {
-    const step = this.#queue.then(() => this.#step(direction));
+    this.#waiting[direction]++;
+    this.updateEnableStatus();
+    const step = this.#queue
+      .then(() => this.#step(direction))
+      .finally(() => {
+        this.#waiting[direction]--;
+        this.updateEnableStatus();
+      });
     this.#queue = step;
     return step;
   }
@@ -187,8 +195,11 @@ export class HistoryManager extends EventEmitter {
   }
 
   updateEnableStatus(): void {
-    const enableUndo = this.stackPointer > 0;
-    const enableRedo = this.stackPointer < this.operationStack.length;
+    const { length } = this.operationStack;
+    const { undo, redo } = this.#waiting;
+    // Somebody who looks at what a step has changed takes it back and makes it again faster than it is done.
+    const enableUndo = this.stackPointer > 0 || (redo > 0 && length > 0);
+    const enableRedo = this.stackPointer < length || (undo > 0 && length > 0);
     if (enableUndo === this.enableUndo && enableRedo === this.enableRedo) return;
     this.enableUndo = enableUndo;
     this.enableRedo = enableRedo;

@@ -61,6 +61,21 @@ describe('number field', () => {
     expect(changed.mock.calls[0][0]).toBe(10.006);
   });
 
+  it('takes over what was typed before a press elsewhere is heard', async () => {
+    const { field, changed } = await open({ value: 5 });
+    const canvas = document.body.appendChild(document.createElement('canvas'));
+    const heard: number[] = [];
+    canvas.addEventListener('pointerdown', () => heard.push(changed.mock.calls.length));
+    field.focus();
+    field.value = '7';
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+    field.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+    expect(changed).not.toHaveBeenCalled();
+    canvas.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+    expect([heard, changed.mock.calls[0][0]]).toEqual([[1], 7]);
+    canvas.remove();
+  });
+
   it('reports an empty field only where it may be empty', async () => {
     const open1 = await open({ value: 5, allowNull: true });
     await enter(open1.field, '');

@@ -88,6 +88,12 @@ function keepTextFocus(_key: string, event: KeyboardEvent): void {
   area.focus();
 }
 
+/** Saving in the middle of a value. Dialogs have fields, too, but nothing of theirs is in the project yet. */
+function saveFromField(event: KeyboardEvent): void {
+  const isInDialog = (event.target as Element).closest('.n-modal-container') !== null;
+  if (!isInDialog && editor().currEditorHotkeyScope === SCOPE_TYPES.EDITOR) void runCommand('saveProject', 'hotkey');
+}
+
 const onToolCanvas = (scope: string): KeyBinding[] => [
   { scope, keys: Hotkeys.Undo, handle: () => void QCanvasManager.toolCanvas.undo() },
   { scope, keys: Hotkeys.Redo, handle: () => void QCanvasManager.toolCanvas.redo() },
@@ -116,7 +122,7 @@ const formatNow = () => new Date().toLocaleString('sv-SE');
 
 export const createEditorBindings = (): KeyBinding[] => {
   const quickHand = createQuickHand();
-  const { TEXT_EDIT, MOCKUP, IMAGE_PROCESS, BATCH_TEMPLATE } = SCOPE_TYPES;
+  const { FORM_CONTROL, TEXT_EDIT, MOCKUP, IMAGE_PROCESS, BATCH_TEMPLATE } = SCOPE_TYPES;
   return [
     ...commandBindings(),
     inEditor({ keys: `${Hotkeys.Backspace},${Hotkeys.Delete}`, handle: deleteSelected }),
@@ -132,6 +138,8 @@ export const createEditorBindings = (): KeyBinding[] => {
     { scope: TEXT_EDIT, keys: Hotkeys.Undo, handle: () => void runCommand('undo', 'hotkey') },
     { scope: TEXT_EDIT, keys: Hotkeys.Redo, handle: () => void runCommand('redo', 'hotkey') },
     { scope: TEXT_EDIT, keys: Hotkeys.Save, handle: () => void runCommand('saveProject', 'hotkey') },
+
+    { scope: FORM_CONTROL, keys: Hotkeys.Save, handle: (_key, event) => saveFromField(event) },
 
     { scope: BATCH_TEMPLATE, keys: Hotkeys.Undo, handle: () => neighbours.batchTemplate.undoTable?.() },
     { scope: BATCH_TEMPLATE, keys: Hotkeys.Redo, handle: () => neighbours.batchTemplate.redoTable?.() },

@@ -3,6 +3,7 @@ import { watch } from 'vue';
 import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
 import { logger } from '@/platform/logger';
 import { KVX_EDITOR_TEXT_EDIT, renderClipboardFile, renderClipboardText, useEditorStore } from '@/project';
+import { applyPendingInput } from '@/ui/inputs/pending-input';
 
 export const SCOPE_TYPES = {
   EDITOR: 'editor',
@@ -124,10 +125,14 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
     );
   };
   document.addEventListener('copy', () => {
-    if (takesClipboard()) void useEditorStore().editorCopy({ type: 'hotkey' });
+    if (!takesClipboard()) return;
+    applyPendingInput();
+    void useEditorStore().editorCopy({ type: 'hotkey' });
   });
   document.addEventListener('cut', () => {
-    if (takesClipboard()) void useEditorStore().editorCut();
+    if (!takesClipboard()) return;
+    applyPendingInput();
+    void useEditorStore().editorCut();
   });
   document.addEventListener('paste', event => {
     if (!takesClipboard() || !event.clipboardData) return;

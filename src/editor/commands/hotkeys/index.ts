@@ -1,7 +1,9 @@
 import { ModalObserver } from '@/platform/modal-observer';
+import { applyPendingInput } from '@/ui/inputs/pending-input';
 import { createEditorBindings } from './editor-bindings';
 import { CLASS_TO_SCOPE, manageHotkeyScope, SCOPE_TYPES, TEXT_FIELDS } from './hotkey-scopes';
 import { KeyDispatcher, type KeyBinding } from './key-bindings';
+import { isSliderActionKey } from './select-lists';
 
 export { SCOPE_TYPES } from './hotkey-scopes';
 
@@ -13,10 +15,21 @@ export function addHotkeys(...bindings: KeyBinding[]): void {
   bindingsOfOthers.push(...bindings);
 }
 
-function acceptsKey({ target }: KeyboardEvent): boolean {
+function acceptsKey({ target }: KeyboardEvent, { scope }: KeyBinding): boolean {
   if (!(target instanceof HTMLElement || target instanceof SVGElement)) return false;
-  return !target.matches(TEXT_FIELDS) || target.classList.contains('enableHotKey');
+  return (
+    !target.matches(TEXT_FIELDS) || target.classList.contains('enableHotKey') || scope === SCOPE_TYPES.FORM_CONTROL
+  );
 }
+
+/** Keys act on what was entered before them; those of a slider are themselves what is entered. */
+const afterInput = (binding: KeyBinding): KeyBinding => ({
+  ...binding,
+  handle(key, event) {
+    if (!isSliderActionKey(event.target as Element, event.key)) applyPendingInput();
+    binding.handle(key, event);
+  },
+});
 
 /** Follows which dialog is in front. Both stay for the life of the page. */
 function watchScopes(): ReturnType<typeof manageHotkeyScope> {
@@ -41,7 +54,7 @@ export function hotkeyPlugin(): () => void {
   const manager = (scopes ??= watchScopes());
   manager.setRootHotkeyScope(SCOPE_TYPES.EDITOR);
   const dispatcher = new KeyDispatcher(manager.active, acceptsKey);
-  for (const binding of [...createEditorBindings(), ...bindingsOfOthers]) dispatcher.bind(binding);
+  for (const binding of [...createEditorBindings(), ...bindingsOfOthers]) dispatcher.bind(afterInput(binding));
   dispatcher.start(document);
   manager.updateBindState(true);
   return () => {

@@ -72,7 +72,7 @@ export class KeyDispatcher {
 
   constructor(
     private readonly activeScope: () => string,
-    private readonly accepts: (event: KeyboardEvent) => boolean = () => true,
+    private readonly accepts: (event: KeyboardEvent, binding: KeyBinding) => boolean = () => true,
   ) {}
 
   bind(binding: KeyBinding): void {
@@ -105,14 +105,14 @@ export class KeyDispatcher {
     // Keys that go up while ⌘ is held are never told.
     if (event.key === 'Meta') this.forget();
     else if (isDown) this.held.add(name);
-    if (this.accepts(event)) this.dispatch(event, name, isDown);
+    this.dispatch(event, name, isDown);
     if (!isDown) this.held.delete(name);
   };
 
   private dispatch(event: KeyboardEvent, name: string, isDown: boolean): void {
     const scope = this.activeScope();
     for (const { binding, combinations } of [...this.bindings]) {
-      if (binding.scope !== scope || (!isDown && !binding.keyup)) continue;
+      if (binding.scope !== scope || (!isDown && !binding.keyup) || !this.accepts(event, binding)) continue;
       if (binding.keys === '*') {
         if (binding.preventDefault !== false) event.preventDefault();
         binding.handle('*', event);

@@ -2,6 +2,7 @@ import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
 import type { ElementRecord } from '@/canvas/model/record';
 import { logger } from '@/platform/logger';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import { applyPendingInput } from '@/ui/inputs/pending-input';
 import { QCanvasManager } from '../../canvases/registry';
 import { CountBy } from '../../count-by';
 import { useDisplayStore } from '../display-store';
@@ -38,8 +39,10 @@ export const modeAndSelectionActions = (state: EditorState) => {
     canvas()?.toggleVectorEditorTool({ name: 'Cutting', args: { available } });
   }
 
+  /** Whatever is in the middle of being typed or drawn counts from here on. */
   function exitCanvasAllEditing(): void {
     try {
+      applyPendingInput();
       canvas()?.finishCurMode();
     } catch (error) {
       logger.error('=> exitCanvasAllEditing', error);
@@ -63,6 +66,9 @@ export const modeAndSelectionActions = (state: EditorState) => {
     const { selectedJSON, groupJSON, selectedLength, groupNum, ...rest } = report;
     const panel = useDisplayStore();
     const data: ElementRecord[] = Array.isArray(selectedJSON) ? selectedJSON : [];
+    // What is being typed is meant for what was selected until now: an import may end in the middle of it.
+    const before = selected.value.data;
+    if (data.length !== before.length || data.some(({ id }, index) => id !== before[index]!.id)) applyPendingInput();
     if (data.length) {
       panel.setDisplayPanelAttrs(subOpMode.value === SUB_EDIT_MODE.VECTOR_EDITOR ? data[0]! : (groupJSON ?? data[0]));
       panel.enableDisplayPanel();

@@ -1,0 +1,122 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { SerialSide, SimulatedMachine } from '../simulator/machine';
+import { App, waitFor } from './app';
+import { Maker } from './helpers/maker';
+
+/** The tab bar lies above the project. */
+const TOP = 40;
+const LEFT = { x: 60, y: 60, width: 50, height: 50 };
+const RIGHT = { ...LEFT, x: 200 };
+
+const machine = new SimulatedMachine({ power: 20, name: 'Workshop' });
+const cable = new SerialSide(machine);
+const folder = mkdtempSync(join(tmpdir(), 'loomwork-haste-'));
+let app: App;
+let maker: Maker;
+
+beforeAll(async () => {
+  await cable.plug();
+  process.env.LOOMWORK_SERIAL_PORTS = cable.folder;
+  app = await App.start();
+  await app.resize(1440, 900);
+  await app.launched();
+  await app.saveInto(folder);
+  maker = await Maker.begin(app);
+  await maker.connect('Workshop');
+}, 180_000);
+afterAll(async () => {
+  await app?.close();
+  await cable.dispose();
+  machine.dispose();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const WIDTH = '.transform-section [aria-label="W"]';
+const SPEED = '[data-name="speed"] input';
+
+const select = (index: number) =>
+  maker.project.evaluate(wanted => {
+    const { canvas } = (globalThis as any).QCanvasManager;
+    canvas.clearSelected();
+    canvas.selectSpecDisplays([canvas.getInteractiveElements()[wanted].id]);
+  }, index);
+
+/** What the panels say of the two shapes, as soon as they say that. */
+const shows = async (field: string, wanted: [string, string]) => {
+  const read = () => maker.project.$eval(field, input => (input as HTMLInputElement).value).catch(() => undefined);
+  for (const index of [0, 1]) {
+    await select(index);
+    await waitFor(async () => (await read()) === wanted[index], `${field} ${wanted[index]}`).catch(async error => {
+      throw new Error(`${error.message} It is ${await read()}.`);
+    });
+  }
+};
+
+/** Two squares, the first one selected. */
+beforeEach(async () => {
+  await maker.project.evaluate(
+    async records => {
+      const { canvas } = (globalThis as any).QCanvasManager;
+      canvas.selectAll();
+      canvas.removeSelected();
+      await canvas.importDisplayJSON(records.map(record => ({ type: 'RECT', scale: { x: 1, y: 1 }, ...record })));
+    },
+    [LEFT, RIGHT],
+  );
+  await shows(SPEED, ['80', '80']);
+  await shows(WIDTH, ['50', '50']);
+  await select(0);
+  await waitFor(() => maker.project.$eval('.transform-section [aria-label="X"]', x => (x as any).value === '60'), 'X');
+});
+
+const type = async (field: string, text: string) => {
+  await (await maker.project.$(field))!.click({ count: 3 });
+  await app.page.keyboard.type(text);
+};
+const pressOther = async () => {
+  const [x, y] = await maker.project.evaluate(() => {
+    const { canvas } = (globalThis as any).QCanvasManager;
+    const view = document.querySelector('#canvasContainer canvas')!.getBoundingClientRect();
+    const place = canvas.getInteractiveElements()[1].getBounds();
+    // Squares without a filling are taken by their outline.
+    return [view.x + place.x + 1, view.y + place.y + place.height / 2] as const;
+  });
+  await app.page.mouse.click(x, y + TOP);
+};
+const pressKeys = async (...keys: string[]) => {
+  const { keyboard } = app.page;
+  await keyboard.down('Control');
+  for (const key of keys) await keyboard.press(key as 'a');
+  await keyboard.up('Control');
+};
+
+it.each([
+  ['another shape is pressed', () => pressOther()],
+  ['all are selected', async () => (await app.page.keyboard.press('Enter'), pressKeys('a'))],
+])('gives a typed speed to the shape that it was typed for, though %s at once', async (_what, act) => {
+  await type(SPEED, '55');
+  await act();
+  await shows(SPEED, ['55', '80']);
+});
+
+it('saves a width in the middle of its field', async () => {
+  await type(WIDTH, '33');
+  await pressKeys('s');
+  const file = await waitFor(() => readdirSync(folder).find(name => name.endsWith('.kvx')), 'the file');
+  const { canvas } = JSON.parse(readFileSync(join(folder, file), 'utf8'));
+  const widths = canvas[0].displays.map(({ x, width }: { x: number; width: number }) => [
+    Math.round(x),
+    Math.round(width),
+  ]);
+  expect(Object.fromEntries(widths)).toEqual({ 60: 33, 200: 50 });
+});
+
+it('makes a typed width one step, which can be taken back and made again at once', async () => {
+  await type(WIDTH, '33');
+  await maker.press('Undo');
+  await maker.press('Redo');
+  await shows(WIDTH, ['33', '50']);
+});
