@@ -1,5 +1,5 @@
 import { GlProgram, Mesh, MeshGeometry, Shader, Texture, UniformGroup } from 'pixi.js';
-import type { ShadedNode } from '..';
+import type { Picture, ShadedNode } from '..';
 import { textureOf } from './textures';
 
 const VERTEX = `
@@ -26,6 +26,7 @@ const toUniform = (value: number | readonly number[]) =>
 export class ShadedMesh extends Mesh<MeshGeometry, Shader> {
   readonly #node: ShadedNode;
   readonly #values: UniformGroup;
+  readonly #stopFollowing: (() => void)[];
 
   constructor(node: ShadedNode) {
     const { shading, contentWidth: width, contentHeight: height } = node;
@@ -33,10 +34,8 @@ export class ShadedMesh extends Mesh<MeshGeometry, Shader> {
     const values = new UniformGroup(
       Object.fromEntries(Object.entries(shading.values).map(([name, value]) => [name, toUniform(value)])),
     );
-    const textures = Object.entries(pictures).map(([name, picture]) => [
-      name,
-      (picture ? textureOf(picture) : Texture.EMPTY).source,
-    ]);
+    const sourceOf = (picture: Picture | null) => (picture ? textureOf(picture) : Texture.EMPTY).source;
+    const textures = Object.entries(pictures).map(([name, picture]) => [name, sourceOf(picture)]);
     super({
       geometry: new MeshGeometry({
         positions: new Float32Array([0, 0, width, 0, width, height, 0, height]),
@@ -50,6 +49,14 @@ export class ShadedMesh extends Mesh<MeshGeometry, Shader> {
     });
     this.#node = node;
     this.#values = values;
+    // The texture of a picture that is gone goes too, also while nothing is drawn.
+    this.#stopFollowing = Object.entries(pictures).flatMap(([name, picture]) => {
+      const follow = () => {
+        const { resources } = this.shader as { resources: Record<string, unknown> };
+        resources[name] = sourceOf(picture);
+      };
+      return picture?.subscribe(follow) ?? [];
+    });
   }
 
   updateValues(): void {
@@ -60,6 +67,7 @@ export class ShadedMesh extends Mesh<MeshGeometry, Shader> {
 
   override destroy(): void {
     const { geometry, shader } = this;
+    this.#stopFollowing.forEach(stop => stop());
     super.destroy();
     geometry.destroy(true);
     shader?.destroy();
