@@ -30,7 +30,7 @@ export const prepareMockup = async (files: MockupFiles): Promise<-1 | { res: num
     const relief = softenGreys(greys, width, SOFTNESS);
     const shine = relief.map(grey => (Math.max(0, grey - level) / (255 - level || 1)) ** 2 * SHINE * 255);
     const save = (values: Float32Array, file: string) =>
-      sharp(Uint8Array.from(values, Math.round), { raw: { width, height, channels: 1 } })
+      sharp(new Uint8ClampedArray(values), { raw: { width, height, channels: 1 } })
         .png({ compressionLevel: 1 })
         .toFile(file);
     await Promise.all([

@@ -54,20 +54,21 @@ interface Lines {
 function blurLines(values: Float32Array, { count, apart, length, step }: Lines, weights: readonly number[]) {
   const result = new Float32Array(values.length);
   const half = weights.length >> 1;
-  const mirrored = (place: number) => {
-    const last = length - 1;
-    const inside = last ? Math.abs(place) % (2 * last) : 0;
-    return inside > last ? 2 * last - inside : inside;
-  };
-  for (let line = 0; line < count; line++)
+  const last = length - 1;
+  const places = Int32Array.from({ length: length + 2 * half }, (_, i) => {
+    const inside = last ? Math.abs(i - half) % (2 * last) : 0;
+    return (inside > last ? 2 * last - inside : inside) * step;
+  });
+  /** With what lies beyond its ends. */
+  const longer = new Float64Array(places.length);
+  for (let line = 0; line < count; line++) {
+    const start = line * apart;
+    for (let i = 0; i < longer.length; i++) longer[i] = values[start + places[i]!]!;
     for (let at = 0; at < length; at++) {
       let sum = 0;
-      const isInner = at >= half && at < length - half;
-      for (let k = 0; k < weights.length; k++) {
-        const place = at + k - half;
-        sum += weights[k]! * values[line * apart + (isInner ? place : mirrored(place)) * step]!;
-      }
-      result[line * apart + at * step] = sum;
+      for (let k = 0; k < weights.length; k++) sum += weights[k]! * longer[at + k]!;
+      result[start + at * step] = sum;
     }
+  }
   return result;
 }

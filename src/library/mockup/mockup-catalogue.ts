@@ -182,9 +182,10 @@ function groupModels(items: readonly CatalogueItem[]): CatalogueEntry[] {
 const IMAGES_TARGET = 'module';
 
 /** Anew each time; what has been loaded stays in the page. */
-export async function fetchScenes(): Promise<MockupCategory[]> {
+export async function fetchScenes({ isFirst = false } = {}): Promise<MockupCategory[]> {
   console.log('[ Mockup ] image target:', IMAGES_TARGET);
-  const { modelList, sceneResources } = await import('./garments/garment-scenes');
+  const { modelList, sceneResources, drawFirst } = await import('./garments/garment-scenes');
+  if (isFirst) drawFirst();
   const scenes = await buildCatalogue(modelList, sceneResources);
   console.log('[ Mockup ] scenes', scenes);
   return scenes;

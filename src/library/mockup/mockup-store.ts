@@ -23,7 +23,7 @@ import {
   type MockupCategory,
   type ModelGroup,
 } from './mockup-catalogue';
-import { processMockupImgs } from './prepare-pictures';
+import { prepareProduct, processMockupImgs } from './prepare-pictures';
 import { MockupService, type PreviewOptions } from './preview';
 
 /** Pixels, of the design and of the picture that is saved. */
@@ -88,15 +88,17 @@ export const useMockupStore = defineStore('mockupStore', () => {
     const { canvas } = useEditorStore();
     const ids = findElements().map(({ id }) => id);
     if (!canvas || !ids.length || getMockupService().isOpen) return;
-    opening = prepareProduct();
+    opening = findProduct();
     opening.catch(() => {});
+    const toolCanvas = QCanvasManager.openToolCanvas();
     const { jumpWhite = false, maxSpace = 10 } = neighbours.device.ext?.getJumpWhiteData?.() ?? {};
     const shot = await canvas.exportPrintImg({
       query: ids,
       objShot: { targetSize: { width: DESIGN_SIZE, height: DESIGN_SIZE }, mode: 'svg-canvas' },
       trimSpace: { enabled: jumpWhite, maxSpace },
     });
-    if (!shot) return;
+    await toolCanvas;
+    if (!shot || getMockupService().isOpen) return;
     const baseScale = shot.shotRes?.scaleNum ?? 1;
     currentSession.value = { ids, baseScale };
     isScaleUnsaved.value = false;
@@ -133,11 +135,11 @@ export const useMockupStore = defineStore('mockupStore', () => {
   // ---- products
 
   async function getScenes(): Promise<void> {
-    scenes.value = await fetchScenes();
+    scenes.value = await fetchScenes({ isFirst: !activeKey.value });
   }
 
   /** The one that was shown last. Its pictures are drawn beside the page while that prepares the design. */
-  async function prepareProduct(): Promise<CatalogueEntry | undefined> {
+  async function findProduct(): Promise<CatalogueEntry | undefined> {
     await getScenes();
     const entries = scenes.value.flatMap(({ items }) => items);
     const entry = entries.find(({ id }) => id === activeKey.value) ?? entries[0];
@@ -176,7 +178,7 @@ export const useMockupStore = defineStore('mockupStore', () => {
       scene: scene as Parameters<MockupService['loadMockupScene']>[0]['scene'],
       autoAdjustDesign: options.autoAdjustDesign,
       autoResizeViewport: options.autoResizeViewport ?? isOther,
-      imageProcessing: processMockupImgs,
+      imageProcessing: isText ? processMockupImgs : images => prepareProduct(scene.id, images),
     });
     if (!isText && scene.isColoured !== undefined) updatePreview({ isMultiplyBlendMode: !scene.isColoured });
     if (isOther) changeModelTint(WHITE);
@@ -247,7 +249,7 @@ export const useMockupStore = defineStore('mockupStore', () => {
       activeGroup,
     },
     ...{ mockupApplyScaleDialogOptions, currentSession, viewSize, isScaleUnsaved, modelTint, modelTintAlpha },
-    firstProduct: () => opening ?? prepareProduct(),
+    firstProduct: () => opening ?? findProduct(),
     ...{ getScenes, startMockup, endMockup, calcModelGroupActiveItem, loadScene, updatePreview, downloadPreview },
     ...{ applyScaling, saveUserScale, listenUserScaleUnsavedChange, updateApplyMockupScaleDialogOpts },
     ...{ toggleViewSize, changeModelTint, printCurrentDesign },

@@ -1,6 +1,7 @@
 import { createSurface } from '@/canvas/model/surface';
 import { bufferToCanvas, canvasToBlob } from '@/project/canvas-pictures';
 import { toSurface, type ProcessedImages, type SceneImages } from './preview/scene-images';
+import { RecentResults } from './recent-results';
 
 /** Pixels of a side. Folds are soft: finer pictures would only take longer. */
 const ENOUGH = 800;
@@ -40,3 +41,14 @@ export async function processMockupImgs(images: SceneImages): Promise<ProcessedI
     return undefined;
   }
 }
+
+/** Of so many products it needn't be read again. */
+const prepared = new RecentResults<ProcessedImages>(4);
+
+/** The same for a product of the catalogue, which always looks the same. */
+export const prepareProduct = (id: string, images: SceneImages): Promise<ProcessedImages> =>
+  prepared.get(id, async () => {
+    const processed = await processMockupImgs(images);
+    if (!processed) throw new Error(`The relief of ${id} could not be read.`);
+    return processed;
+  });

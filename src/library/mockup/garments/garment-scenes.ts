@@ -1,6 +1,7 @@
 import { blobToDataURL } from '@/canvas/resources';
 import { WorkerTasks } from '@/workers';
 import type { ModelRow, SceneResources } from '../mockup-catalogue';
+import { RecentResults } from '../recent-results';
 import type { Measure } from './garment-drawing';
 import { garments, type Garment, type GarmentSide } from './garment-list';
 import type { GarmentFiles, GarmentRequest } from './garment-worker';
@@ -13,19 +14,16 @@ const PALE = 200;
 const KEPT = 8;
 
 const worker = new WorkerTasks(() => new Worker(new URL('./garment-worker.ts', import.meta.url), { type: 'module' }));
-const drawn = new Map<string, Promise<GarmentFiles>>();
+const drawn = new RecentResults<GarmentFiles>(KEPT);
 
 /** All pictures of a garment come from one drawing. */
-function draw(request: Omit<GarmentRequest, 'pixels'>): Promise<GarmentFiles> {
-  const key = JSON.stringify(request);
-  const known = drawn.get(key);
-  const files = known ?? worker.ask<GarmentFiles>('drawGarment', { ...request, pixels: PIXELS });
-  // The one that was used last stands at the end.
-  drawn.delete(key);
-  drawn.set(key, files);
-  if (drawn.size > KEPT) drawn.delete(drawn.keys().next().value!);
-  files.catch(() => drawn.delete(key));
-  return files;
+const draw = (request: Omit<GarmentRequest, 'pixels'>): Promise<GarmentFiles> =>
+  drawn.get(JSON.stringify(request), () => worker.ask('drawGarment', { ...request, pixels: PIXELS }));
+
+/** Begins with the garment that a first mock-up shows, before anybody asks for its pictures. */
+export function drawFirst(): void {
+  const { modelId, sides, defaultSize } = garments[0]!;
+  draw({ modelId, side: sides?.[0], size: defaultSize }).catch(() => {});
 }
 
 interface View {
