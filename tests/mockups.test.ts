@@ -69,6 +69,8 @@ it('shows a design on a shirt of three sizes and any colour, and brings back how
   // The guide for newcomers, if it has begun.
   await run(`[...document.querySelectorAll('button')].find(one => one.innerText === 'Skip')?.click()`);
   await app.look('mockup-first');
+  // The drawing behind it goes on being shown.
+  expect(await run(`QCanvasManager.canvas.app.running && QCanvasManager.canvas.app.view.childElementCount`)).toBe(1);
   let last = first;
   for (const size of [0, 5]) {
     await choose('size', size);

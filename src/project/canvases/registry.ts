@@ -16,6 +16,7 @@ import {
   GRID_COLOR_CONFIG,
   TRANSFORMER_LINE_COLOR,
 } from '@/protocol/canvas-defaults';
+import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { getHitAreaEnabled } from '@/platform/settings';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
@@ -202,7 +203,10 @@ export class QCanvasManager {
   }
 
   static async #giveToolCanvasRenderer(): Promise<QCanvas> {
-    const renderer = await drawingParts().makeToolRenderer?.();
+    // Where the browser has none to spare, both share one, and the project's canvas is blank meanwhile.
+    const renderer = await drawingParts()
+      .makeToolRenderer?.()
+      .catch((error: unknown) => logger.warn('=> tool canvas', error));
     if (renderer) this.toolCanvas.app.changeRenderer(renderer);
     return this.toolCanvas;
   }

@@ -181,11 +181,10 @@ export const useBitmapStore = defineStore('bitmapStore', () => {
       aiFilterList.value = list;
     },
 
+    /** The project's canvas stays to be seen behind the other one, and is drawn again only when it changes. */
     toggleToolCanvasRunning(on: boolean): void {
-      if (on) {
-        QCanvasManager.canvas?.stop();
-        QCanvasManager.activeToolCanvas();
-      } else {
+      if (on) QCanvasManager.activeToolCanvas();
+      else {
         QCanvasManager.toolCanvas.stop();
         QCanvasManager.activeCurrentCanvas();
       }
