@@ -24,9 +24,9 @@ const SMALLEST_HOLE = 16;
 
 /** Pixels that look like the sheet itself. */
 function markFree(data: Uint8Array, around: Uint8Array): Uint8Array {
-  const usual = [...around].filter((_, pixel) => pixel % 37 === 0).sort((one, other) => one - other);
+  const usual = around.filter((_, pixel) => pixel % 37 === 0).sort();
   const middle = usual[usual.length >> 1]!;
-  return Uint8Array.from(data, (value, pixel) =>
+  return new Uint8Array(data).map((value, pixel) =>
     Number(
       value > around[pixel]! * DARKEST_LINE &&
         around[pixel]! > middle * USUAL.darkest &&
