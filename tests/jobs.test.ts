@@ -133,7 +133,9 @@ it('sends the job of the tab in which Start is pressed', async () => {
 it('keeps settings for other projects', async () => {
   await maker.select(true);
   await maker.setParameter('speed', '55');
-  await maker.press('Save');
+  // Not the project's button of the same name: this one wakes when the settings are the user's own.
+  const save = await waitFor(() => maker.project.$('.save-param:enabled'), 'the button that keeps the settings');
+  await save.click();
   await waitFor(() => maker.project.$('.dialog-input__actions'), 'the question for the name');
   await waitFor(() => maker.project.evaluate(() => document.activeElement?.matches('input')), 'the field');
   await app.page.keyboard.type('Slow and dark');

@@ -14,6 +14,8 @@ const pressNow = (wanted: string): boolean => {
     'button, [role=tab], .n-base-select-option, .scheme-option',
   );
   const control = [...controls].findLast(one => isMeant(one) && one.getClientRects().length > 0 && !one.disabled);
+  // A press is what tells the page to take over a number that was just typed.
+  control?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
   control?.click();
   return Boolean(control);
 };
