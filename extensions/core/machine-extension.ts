@@ -101,8 +101,14 @@ export class MachineExtension extends BaseExtension {
     this.generateProcessingTask(now.status as PROCESSING_EVENT).catch(error => console.warn('=> job list', error));
   }
 
+  /** What the machine has told by itself since it was asked. */
+  private newerStatus: MachineStatus | undefined;
+
+  /** Each change is told once: an answer that comes after it must not take it back. */
   private async askStatus(): Promise<MachineStatus> {
-    return JSON.parse(await this.machine!.ask('status')) as MachineStatus;
+    this.newerStatus = undefined;
+    const answer = JSON.parse(await this.machine!.ask('status')) as MachineStatus;
+    return this.newerStatus ?? answer;
   }
 
   /** The list of jobs hears from the page that began a job, also when that page was loaded anew. Whether it was. */
@@ -204,7 +210,8 @@ export class MachineExtension extends BaseExtension {
   override deviceCmdParsing(message: string | Uint8Array): void {
     if (typeof message !== 'string' || !message.startsWith(`${COMMAND.status} {`)) return;
     try {
-      this.follow(JSON.parse(message.slice(COMMAND.status.length)) as MachineStatus);
+      this.newerStatus = JSON.parse(message.slice(COMMAND.status.length)) as MachineStatus;
+      this.follow(this.newerStatus);
     } catch {
       // A line that was cut off on its way; the next one comes within a second.
     }
