@@ -34,6 +34,7 @@ const marlo: Model = {
     countTime: true,
     hasCamera: true,
     supportIdentityMaterial: true,
+    embossmentShapeType: true,
   },
   modes: [
     { value: LASER_PLANE, label: 'ext.mode.plane', icon: 'mode-plane', image: LASER_PLANE },
