@@ -25,6 +25,8 @@ const LARGE = 50;
 const MOST_FINE_CURVES = 500;
 /** One-pixel outlines with more points than this are drawn as bare lines, which are built much faster. */
 const MOST_BATCHED_POINTS = 400;
+/** Fainter than this nothing shows, however large the area: such fills are there for the pointer. */
+const LEAST_ALPHA = 1 / 512;
 
 /**
  * Draws the shapes of a graphics node: one white piece for each fill and line, coloured by tints. Pieces whose shape and
@@ -100,9 +102,10 @@ export class ShapeDrawing {
   #alphaOf({ fillStyle, lineStyle }: GraphicsData, line: boolean): number {
     const { node } = this;
     if (node.isMask) return line ? 0 : 1;
-    return line
+    const alpha = line
       ? lineStyle.alpha * (lineStyle.tintAlpha ?? node.lineTintAlpha)
       : fillStyle.alpha * (fillStyle.tintAlpha ?? node.fillTintAlpha);
+    return alpha < LEAST_ALPHA ? 0 : alpha;
   }
 
   /** A line that one can see through, be it by its colours or by its picture, or not at all. */

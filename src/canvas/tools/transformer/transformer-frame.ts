@@ -12,6 +12,7 @@ import {
   type HandleName,
   type HandleStyle,
 } from './handle-table';
+import { ElementOutlines } from './element-outlines';
 import { boxAnchors, crowdedHandles } from './handle-places';
 import { calculateGroupOrientedBounds, calculateOrientedBounds } from './measure';
 import { OrientedBounds } from './oriented-bounds';
@@ -78,6 +79,7 @@ export class TransformerFrame extends SceneNode {
   stage: SceneNode | null = null;
 
   readonly wireframe = this.addChild(new TransformerWireframe(this));
+  readonly #outlines = this.wireframe.addChildAt(new ElementOutlines(point => this.projectToLocal(point)), 0);
   readonly handles = {} as Record<HandleName, TransformerHandle>;
   readonly handleAnchors: Record<string, PointLike> = Object.fromEntries(
     [...HANDLE_NAMES, 'rotator', 'skewHorizontal', 'skewVertical', ...ROTATION_ZONES].map(name => [name, new Point()]),
@@ -267,6 +269,7 @@ export class TransformerFrame extends SceneNode {
 
   resetWireframe(): void {
     this.wireframe.clear();
+    this.#outlines.show([]);
     this.wireframe.position.set(0, 0);
     this.wireframe.rotation = 0;
     const { color, thickness } = this.#wireframeStyle;
@@ -277,9 +280,9 @@ export class TransformerFrame extends SceneNode {
 
   drawAllDisplaysWireframe(): void {
     if (this.boundingBoxes !== 'all') return;
-    const all = this.group.map(element => calculateOrientedBounds(element));
-    if (this.outWireframeEnabled) this.wireframe.drawOutlines(all);
-    else for (const bounds of all) this.wireframe.drawBounds(bounds);
+    if (!this.outWireframeEnabled)
+      for (const element of this.group) this.wireframe.drawBounds(calculateOrientedBounds(element));
+    else if (this.wireframeEnabled) this.#outlines.show(this.group, this.#wireframeStyle);
   }
 
   draw(withElements = true): void {

@@ -20,8 +20,6 @@ const CORNER_REACH = 1.45;
 const DASH = 5;
 /** Screen pixels around the frame that belong to it. */
 const GRIP = 3;
-/** More outlines than this are drawn as hairlines, which cost next to nothing. */
-const MOST_OUTLINES = 200;
 
 /** Upright lines are sharp only in the middle of a pixel. */
 export function sharpPoint({ x, y }: PointLike, { rotation }: OrientedBounds): PointLike {
@@ -88,20 +86,6 @@ export class TransformerWireframe extends GraphicsNode {
   drawBounds(bounds: OrientedBounds): void {
     if (this.wireframeEnabled)
       this.drawPolygon(bounds.hull.map(corner => sharpPoint(this.projectToLocal(corner), bounds)));
-  }
-
-  /** Outlines of many elements, as one shape. They lie within the frame, which takes the pointer. */
-  drawOutlines(all: readonly OrientedBounds[]): void {
-    if (!this.wireframeEnabled) return;
-    const { currentFill, currentLine } = this;
-    this.endFill().lineStyle({ ...currentLine, native: all.length > MOST_OUTLINES });
-    for (const bounds of all) {
-      const [first, ...others] = bounds.hull.map(corner => sharpPoint(this.projectToLocal(corner), bounds));
-      this.moveTo(first.x, first.y);
-      for (const { x, y } of others) this.lineTo(x, y);
-      this.closePath();
-    }
-    this.beginStyledFill(currentFill).lineStyle(currentLine);
   }
 
   drawDashedBounds(bounds: OrientedBounds): void {

@@ -62,6 +62,7 @@ export class ViewportBackground extends SceneNode {
     this.container.addChild(this.#localContainer);
     this.addChild(this.backdrop, this.container, this.#mask);
     this.container.mask = this.#mask;
+    this.#showPictures();
     this.resize();
   }
 
@@ -78,12 +79,19 @@ export class ViewportBackground extends SceneNode {
     if (!image) return;
     this.sprite = this.container.addChildAt(new BitmapElement(image), 0);
     this.sprite.interactive = false;
+    this.#showPictures();
+  }
+
+  /** Cutting them to the sheet costs as much as the sheet itself, in each frame, also when there are none. */
+  #showPictures(): void {
+    this.container.visible = !!this.sprite || this.#localContainer.visible;
   }
 
   destroyImage(): void {
     this.sprite?.destroy();
     this.sprite = null;
     this.forceUpdate = false;
+    this.#showPictures();
   }
 
   /** What is seen of the picture, one pixel for each unit of the work area. */
@@ -145,12 +153,12 @@ export class ViewportBackground extends SceneNode {
     const picture = old?.picture;
     old?.destroy();
     picture?.destroy();
-    this.#localContainer.visible = false;
+    this.localVisible = false;
     if (!image) return;
     const { width, height } = getImageSize(image);
     this.#localImage = this.#localContainer.addChild(new SpriteNode(new Picture(image, width, height)));
     this.updateLocalImage({ x: 0, y: 0, angle: 0, width: 140, height: 100, ...options });
-    this.#localContainer.visible = true;
+    this.localVisible = true;
   }
 
   updateLocalImage({ boundColor = 0xff0000, boundAlpha = 0.5, ...place }: LocalImageOptions): void {
@@ -169,5 +177,6 @@ export class ViewportBackground extends SceneNode {
 
   set localVisible(visible: boolean) {
     this.#localContainer.visible = visible;
+    this.#showPictures();
   }
 }
