@@ -110,3 +110,35 @@ it('brings pictures and templates from addresses, and says what could not be dow
     [10, 20],
   ]);
 });
+
+it('shows and draws every pixel of a large picture to who looks closely', async () => {
+  const [width, height] = [4000, 3000];
+  const lines = Buffer.alloc(width * height, Buffer.from([0, ...Array<number>(15).fill(255)]));
+  await sharp(lines, { raw: { width, height, channels: 1 } })
+    .withMetadata({ density: 300 })
+    .png()
+    .toFile(join(folder, 'lines.png'));
+  await editor.project.evaluate(() => (globalThis as any).QCanvasManager.canvas.removeElements('all', false));
+  await hand('drop', 'lines.png');
+  await editor.shows({ types: 'BITMAP', selected: 1 });
+
+  const { page } = editor.app;
+  await page.mouse.move(600, 475);
+  await page.keyboard.down('Control');
+  for (let step = 0; step < 12; step++) await page.mouse.wheel({ deltaY: -200 });
+  await page.keyboard.up('Control');
+  const darkest = async () => {
+    const shot = await page.screenshot({ clip: { x: 650, y: 500, width: 100, height: 10 } });
+    return (await sharp(shot).greyscale().stats()).channels[0]!.min;
+  };
+  await waitFor(async () => (await darkest()) < 40, 'lines of one pixel');
+
+  const drawn = await editor.project.evaluate(() => {
+    const { canvas } = (globalThis as any).QCanvasManager;
+    const region = { x: 1999, y: 1500, width: 3, height: 1 };
+    const picture = canvas.app.extract(canvas.selected[0], { region, resolution: 1 }) as HTMLCanvasElement;
+    return [...picture.getContext('2d')!.getImageData(0, 0, 3, 1).data];
+  });
+  const [white, black] = [Array(4).fill(255), [0, 0, 0, 255]];
+  expect(drawn).toEqual([white, black, white].flat());
+}, 60_000);

@@ -1,6 +1,6 @@
 import type { BitmapResource } from '@/canvas/formats/load-bitmap';
 import { loadPicture } from '@/canvas/model/bitmap/image-loading';
-import { blobToDataURL, bytesToDataURL } from '@/canvas/model/image-routines';
+import { bytesToDataURL } from '@/canvas/model/image-routines';
 import { createSurface } from '@/canvas/model/surface';
 import { appDataPath, fileHelper } from '@/platform/bridge';
 import { pathOfFile } from '@/platform/files/path-of-file';
@@ -60,11 +60,11 @@ async function loadByHost(file: File | string): Promise<BitmapResource> {
     }),
   );
   const { density = DENSITY, format, oWidth, oHeight } = meta;
-  const address = await bytesToDataURL(image, `image/${format}`);
+  const picture = new Blob([image], { type: `image/${format}` });
   const { ImageID, Software } = (exifData.Image ?? {}) as { ImageID?: string; Software?: string };
   return {
-    source: await loadPicture(address),
-    address,
+    source: await loadPicture(picture),
+    file: picture,
     width: toMillimetres(oWidth, density),
     height: toMillimetres(oHeight, density),
     originId: ImageID ?? '',
@@ -88,11 +88,10 @@ async function loadByPage(file: File | string): Promise<BitmapResource> {
     .slice(1)
     .toLowerCase();
   const blob = new Blob([await readFileToBuffer(file)], { type: TYPES[extension] ?? `image/${extension}` });
-  const address = await blobToDataURL(blob);
-  const image = await loadPicture(address);
+  const image = await loadPicture(blob);
   const { naturalWidth, naturalHeight } = image;
   const size = limitSize({ width: naturalWidth, height: naturalHeight });
-  let picture: Pick<BitmapResource, 'source' | 'address'> = { source: image, address };
+  let picture: Pick<BitmapResource, 'source' | 'file'> = { source: image, file: blob };
   if (size.width !== naturalWidth || size.height !== naturalHeight) {
     const source = createSurface(size.width, size.height);
     source.getContext('2d')!.drawImage(image, 0, 0, size.width, size.height);

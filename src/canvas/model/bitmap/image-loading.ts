@@ -35,21 +35,32 @@ function readLongAddress(address: string): Blob | undefined {
   return type ? new Blob([fromBase64.call(Uint8Array, address.slice(comma + 1))], { type }) : undefined;
 }
 
-/** The files of images whose addresses were too long to be given to them. */
+/** The files of images that weren't loaded from an address. */
 const files = new WeakMap<HTMLImageElement, Blob>();
 
-/** The picture at an address, or an image element that is still loading, once its pixels are there. */
-export async function loadPicture(source: string | HTMLImageElement): Promise<HTMLImageElement> {
-  let image: HTMLImageElement;
-  if (typeof source === 'string') {
-    if (!isTrustedPicture(source)) throw new Error(`Pictures can't be loaded from ${source.slice(0, 100)}`);
-    image = new Image();
-    // Without it, the pixels of another origin can be shown but not read.
-    if (!source.startsWith('data:')) image.crossOrigin = 'anonymous';
-    const file = readLongAddress(source);
-    if (file) files.set(image, file);
-    image.src = file ? URL.createObjectURL(file) : source.trim();
-  } else image = source;
+function imageOfFile(file: Blob): HTMLImageElement {
+  const image = new Image();
+  files.set(image, file);
+  image.src = URL.createObjectURL(file);
+  return image;
+}
+
+function imageAt(address: string): HTMLImageElement {
+  if (!isTrustedPicture(address)) throw new Error(`Pictures can't be loaded from ${address.slice(0, 100)}`);
+  const file = readLongAddress(address);
+  if (file) return imageOfFile(file);
+  const image = new Image();
+  // Without it, the pixels of another origin can be shown but not read.
+  if (!address.startsWith('data:')) image.crossOrigin = 'anonymous';
+  image.src = address.trim();
+  return image;
+}
+
+/** The picture in a file or at an address, or an image element that is still loading, once it can be shown. */
+export async function loadPicture(source: string | Blob | HTMLImageElement): Promise<HTMLImageElement> {
+  let image = source as HTMLImageElement;
+  if (typeof source === 'string') image = imageAt(source);
+  else if (source instanceof Blob) image = imageOfFile(source);
   if (isLoaded(image)) return image;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const loaded = new Promise<void>((resolve, reject) => {
@@ -87,15 +98,26 @@ export async function toBitmap(
 
 /** Smaller ones are there at once. */
 const MANY_PIXELS = 2e6;
+const SCREENFUL = 4e6;
 /** Milliseconds. A canvas that is hidden may never ask for the pixels. */
 const PATIENCE = 5000;
 
-/** Readies a picture for the frame that is about to show it. */
+/**
+ * Readies a picture for the frame that is about to show it. Of a photograph, the graphics card first gets no more pixels
+ * than a screen has: all of them would stop the page for up to a second.
+ */
 export async function decodeAhead(image: unknown): Promise<void> {
-  if (!(image instanceof HTMLImageElement) || image.naturalWidth * image.naturalHeight < MANY_PIXELS) return;
+  if (!(image instanceof HTMLImageElement)) return;
+  const pixels = image.naturalWidth * image.naturalHeight;
+  if (pixels < MANY_PIXELS) return;
   try {
-    offerPixels(image, await toBitmap(image));
-    setTimeout(() => takePixels(image)?.close(), PATIENCE);
+    const isReduced = pixels > SCREENFUL * 2;
+    const resizeWidth = Math.round(image.naturalWidth * Math.sqrt(SCREENFUL / pixels));
+    offerPixels(image, {
+      pixels: await toBitmap(image, isReduced ? { resizeWidth, resizeQuality: 'medium' } : undefined),
+      loadAll: isReduced ? () => toBitmap(image) : undefined,
+    });
+    setTimeout(() => takePixels(image)?.pixels.close(), PATIENCE);
   } catch (error) {
     console.warn('The picture could not be decoded ahead:', error);
   }

@@ -3,10 +3,12 @@ import { Change, GraphicsNode, LabelNode, ShadedNode, SpriteNode, TilingSpriteNo
 import { unbundled } from './bundles';
 import { ShadedMesh } from './shaded-mesh';
 import { ShapeDrawing } from './shape-drawing';
-import { textureOf } from './textures';
+import { isReduced, loadDetail, loadDetailLater, textureOf } from './textures';
 
 /** How a likeness is drawn; the same for all its nodes. */
 export interface ViewOptions {
+  /** What is drawn, without its own place. */
+  root: SceneNode;
   resolution: number;
   /** Only a picture is wanted: everything is drawn at once, and the scene's notes of its changes stay as they are. */
   passing: boolean;
@@ -125,6 +127,22 @@ export class NodeView extends Container {
       const { fill, fontSize, fontFamily, fontWeight, align } = node.style;
       text.style = { fill, fontSize, fontFamily, fontWeight: fontWeight as '400', align };
     }
+  }
+
+  /** A picture of which the graphics card has a smaller copy. */
+  get isReduced(): boolean {
+    return this.#content instanceof Sprite && isReduced(this.#content.texture);
+  }
+
+  /** Has all pixels of such a picture brought when it is shown larger than its copy. */
+  sharpen(): void {
+    const { texture } = this.#content as Sprite;
+    const { root, resolution, passing, onReady } = this.options;
+    let scale = resolution;
+    for (let up: SceneNode | null = this.node; up && up !== root; up = up.parent) scale *= scaleOf(up.localTransform);
+    if (scale <= texture.source.resolution) return;
+    if (passing) loadDetail(texture);
+    else void loadDetailLater(texture, onReady);
   }
 
   cutBy(mask: NodeView | null): void {

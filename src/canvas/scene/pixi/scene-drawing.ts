@@ -15,6 +15,8 @@ export class SceneDrawing implements SceneObserver {
   readonly #unmasked = new Set<NodeView>();
   /** They couldn't be drawn when they changed last: with the next change, all of them is drawn anew. */
   readonly #failed = new WeakSet<NodeView>();
+  /** They show a picture with fewer pixels than it has. */
+  readonly #reduced = new Set<NodeView>();
   readonly #options: ViewOptions;
 
   constructor(
@@ -23,9 +25,10 @@ export class SceneDrawing implements SceneObserver {
     resolution = 1,
     passing = false,
   ) {
-    this.#options = { resolution, passing, onReady: onChange };
+    this.#options = { root, resolution, passing, onReady: onChange };
     this.#create(root);
     this.#setMasks();
+    this.#sharpen();
   }
 
   get container(): NodeView {
@@ -54,6 +57,7 @@ export class SceneDrawing implements SceneObserver {
     for (const view of this.#loose) if (!view.parent) this.#remove(view);
     this.#loose.clear();
     this.#setMasks();
+    this.#sharpen();
   }
 
   destroy(): void {
@@ -75,6 +79,7 @@ export class SceneDrawing implements SceneObserver {
     if (isDrawn) this.#failed.delete(view);
     else this.#failed.add(view);
     if (changes & Change.Appearance) this.#unmasked.add(view);
+    if (view.isReduced) this.#reduced.add(view);
   }
 
   /** Puts the views of the node's present children into its own, in the order in which they are drawn. */
@@ -101,6 +106,17 @@ export class SceneDrawing implements SceneObserver {
     if (view.cuts) this.#unmasked.add(view.cuts);
     view.destroy();
     this.#unmasked.delete(view);
+    this.#reduced.delete(view);
+  }
+
+  /** Whatever has changed the size of the pictures, the zoom included. */
+  #sharpen(): void {
+    for (const view of this.#reduced) {
+      if (view.isReduced) view.sharpen();
+      if (view.isReduced) continue;
+      this.#reduced.delete(view);
+      view.show(Change.Content);
+    }
   }
 
   #setMasks(): void {

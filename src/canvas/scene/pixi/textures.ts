@@ -17,6 +17,9 @@ const NEXT_FRAMES = 1000;
 
 const nextFrame = () => new Promise(resolve => requestAnimationFrame(resolve));
 
+/** Pictures of which the graphics card has a smaller copy, as long as nobody looks closer. */
+const reduced = new WeakMap<TextureSource, { image: object; load: () => Promise<unknown>; isLoading?: boolean }>();
+
 /** The image itself stays behind the texture, should the graphics card lose it. */
 async function closeAfterUpload(source: TextureSource, pixels: ImageBitmap, image: object): Promise<void> {
   // Only the graphics card's own texture has smaller levels.
@@ -28,9 +31,13 @@ async function closeAfterUpload(source: TextureSource, pixels: ImageBitmap, imag
 function shareSource(resource: object): SharedSource {
   let shared = sources.get(resource);
   if (!shared || shared.source.destroyed) {
-    const pixels = takePixels(resource) as ImageBitmap | undefined;
-    const source = TextureSource.from({ resource: pixels ?? (resource as ImageBitmap) });
-    if (pixels) void closeAfterUpload(source, pixels, resource);
+    const { pixels, loadAll } = takePixels(resource) ?? {};
+    const source = TextureSource.from({ resource: (pixels ?? resource) as ImageBitmap });
+    if (loadAll) {
+      // It counts as large as the image.
+      source.resolution = source.pixelWidth / (resource as HTMLImageElement).naturalWidth;
+      reduced.set(source, { image: resource, load: loadAll });
+    } else if (pixels) void closeAfterUpload(source, pixels as ImageBitmap, resource);
     source.scaleMode = 'linear';
     source.autoGenerateMipmaps = true;
     shared = { source, users: 0 };
@@ -63,4 +70,36 @@ export function textureOf(picture: Picture | null | undefined): Texture {
     }, NEXT_FRAMES);
   });
   return texture;
+}
+
+export const isReduced = (texture: Texture): boolean => reduced.has(texture.source);
+
+function replaceReduced(source: TextureSource, resource: HTMLImageElement | ImageBitmap): void {
+  const copy = source.resource as ImageBitmap;
+  reduced.delete(source);
+  source.resource = resource;
+  source.resize(source.resourceWidth, source.resourceHeight, 1);
+  copy.close();
+}
+
+/** All pixels at once, though the page has to wait for them. */
+export function loadDetail({ source }: Texture): void {
+  const picture = reduced.get(source);
+  if (picture) replaceReduced(source, picture.image as HTMLImageElement);
+}
+
+/** All pixels, as soon as they are there. */
+export async function loadDetailLater({ source }: Texture, onReady: () => void): Promise<void> {
+  const picture = reduced.get(source);
+  if (!picture || picture.isLoading) return;
+  picture.isLoading = true;
+  try {
+    const pixels = (await picture.load()) as ImageBitmap;
+    if (source.destroyed || !reduced.has(source)) return pixels.close();
+    replaceReduced(source, pixels);
+    void closeAfterUpload(source, pixels, picture.image);
+    onReady();
+  } catch (error) {
+    console.warn('The picture stays coarse:', error);
+  }
 }
