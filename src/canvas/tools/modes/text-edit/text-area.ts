@@ -20,6 +20,17 @@ export interface TextAreaListener {
 /** These come as commands of the editor. */
 const EDITOR_COMMANDS = new Set(['historyUndo', 'historyRedo', 'deleteByCut', 'insertFromPaste']);
 
+/** When all have heard of an event, and before the next one: a key that follows quickly overtakes a timer. */
+export function afterEvent(type: 'keyup' | 'pointerdown', run: () => void): void {
+  const runOnce = () => {
+    clearTimeout(timer);
+    window.removeEventListener(type, runOnce);
+    run();
+  };
+  const timer = setTimeout(runOnce);
+  window.addEventListener(type, runOnce);
+}
+
 const toCssName = (name: string) => name.replace(/[A-Z]/g, letter => `-${letter.toLowerCase()}`);
 
 /** The hidden text area that receives what is typed into a text on the canvas. */
@@ -45,7 +56,7 @@ export class TextArea {
     element.addEventListener('keyup', event => {
       if (event.code !== 'Escape' || !this.escapeSeen) return;
       this.escapeSeen = false;
-      setTimeout(() => listener.onEscape());
+      afterEvent('keyup', () => listener.onEscape());
     });
     element.addEventListener('beforeinput', event => {
       if (EDITOR_COMMANDS.has(event.inputType)) event.preventDefault();

@@ -10,7 +10,7 @@ import { TextGlyphs } from '../../../model/text/text-glyphs';
 import type { SceneNode, ScenePointerEvent } from '../../../scene';
 import { collapseQuad, TEXT_EDIT_CONFIG, TEXT_EDIT_MESSAGE, type Quad } from '../../settings';
 import { askMain, pendingRecordId, queryElement, tellMain } from '../canvas-requests';
-import { TextArea, type TextAreaState } from './text-area';
+import { afterEvent, TextArea, type TextAreaState } from './text-area';
 import { TextEditMetrics, type GlyphHit } from './text-edit-metrics';
 import { TextEditOverlay } from './text-edit-overlay';
 import type { CanvasViewport } from '../../view/canvas-viewport';
@@ -449,7 +449,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     if (event.target === (this.viewport as SceneNode)) {
       event.stopPropagation();
       this.#endingPress = { viewportPt: event.getLocalPosition(this.viewport), isRightButton };
-      setTimeout(() => tellMain(this, 'BACK_TO_NORMAL_SELECT'));
+      afterEvent('pointerdown', () => tellMain(this, 'BACK_TO_NORMAL_SELECT'));
       return;
     }
     this.#pressed = event.originalEvent.timeStamp !== this.#allSelectedAt;

@@ -198,6 +198,18 @@ it('ends at the release of an Escape that was pressed outside the text area', as
   expect(canvas.subEditMode).toBeUndefined();
 });
 
+it('takes no key that follows an Escape or a press elsewhere, however quickly', async () => {
+  const { canvas, create, send, area } = open();
+  await create();
+  for (const type of ['keydown', 'keyup'])
+    area().dispatchEvent(new KeyboardEvent(type, { code: 'Escape', bubbles: true }));
+  expect([canvas.subEditMode, area()]).toEqual([undefined, null]);
+  await vi.advanceTimersByTimeAsync(50);
+  await create();
+  send('pointerdown', 5, 5);
+  expect([canvas.subEditMode, area()]).toEqual([undefined, null]);
+});
+
 it('ends at a press on the empty canvas and selects the text, or what lies under the press', async () => {
   const { canvas, texts, send, create } = open();
   await create();
