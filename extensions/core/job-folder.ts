@@ -26,7 +26,7 @@ export class JobRefused extends Error {
 }
 
 /** The values that count: those of the material, or the user's own. */
-export const activeValues = ({ data, processingType }: Values): Values => {
+const activeValues = ({ data, processingType }: Values): Values => {
   const { materialType, parameter = {} } = data?.[processingType] ?? {};
   return (materialType === 'official' ? parameter.official : undefined) ?? parameter.customize ?? {};
 };
@@ -35,7 +35,7 @@ const SECONDS = 60;
 const CENTIMETRES = 2.54;
 
 /** An element's settings in the words of the manifest. */
-export const elementSettings = (values: Values) => {
+const elementSettings = (values: Values) => {
   const { power = 0, speed = 0, repeat = 1, density, dpi, powerMinMaxRange, bitmapMode } = values;
   const { bitmapScanMode, common_edge, enableBreakPoint, breakPointMode } = values;
   const { breakPointCount, breakPointDistance, breakPointSize, breakPointPower } = values;

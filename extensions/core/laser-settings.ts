@@ -5,7 +5,7 @@ import type { Field } from './model';
 const { VECTOR_CUTTING, VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, BITMAP_ENGRAVING, RELIEF } = PROCESSING_TYPE;
 
 /** What a laser can do with an element; a model says in which modes. */
-export const laserTypes = {
+const laserTypes = {
   [VECTOR_ENGRAVING]: {
     ...{ label: 'device.processing_type.line_engrave', isFill: false, color: '#00befe', imageType: 'VECTOR' },
     keyParameter: ['power', 'speed', 'repeat'],

@@ -19,7 +19,7 @@ export interface Sheet {
 }
 
 /** Pixels a millimetre. */
-export const PHOTO_SCALE = 5.5;
+const PHOTO_SCALE = 5.5;
 const PICTURES = join(process.cwd(), 'src/pages/public/images/materials');
 const CODE_SIDE = 12;
 /** Of a cut, in millimetres. */

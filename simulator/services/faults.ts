@@ -3,7 +3,7 @@
  * text; the work is done and the answer lost; the login counts as run out. What `full` (no space left) and `changed`
  * (somebody else has saved meanwhile) mean, the family says itself.
  */
-export const FAULTS = ['slow', 'failing', 'stalled', 'damaged', 'lost', 'expired', 'full', 'changed'] as const;
+const FAULTS = ['slow', 'failing', 'stalled', 'damaged', 'lost', 'expired', 'full', 'changed'] as const;
 export type FaultName = (typeof FAULTS)[number];
 
 export interface Fault {

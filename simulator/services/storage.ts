@@ -4,7 +4,7 @@ import type { Accounts } from './account';
 import type { DataFolder } from './data-folder';
 import { Reply, ServiceFailure, type ServiceSimulator, type SimulatedRequest } from './server';
 
-export const StorageKind = { Aliyun: 0, Azure: 2 } as const;
+const StorageKind = { Aliyun: 0, Azure: 2 } as const;
 
 const etagOf = (bytes: Uint8Array) => `"${createHash('md5').update(bytes).digest('hex').toUpperCase()}"`;
 const xml = (name: string, content: string, status = 200) =>

@@ -292,8 +292,6 @@ export const VECTOR_CURSOR = {
 } as const;
 export type VECTOR_CURSOR = Value<typeof VECTOR_CURSOR>;
 
-export const VECTOR_TOOL_CURSORS = { Cutting: { default: 'cutting', hit: 'cutting' } } as const;
-
 export const VECTOR_PLUGIN_NAME = 'VectorPlugin';
 /** Names of the vector editor's auxiliary graphics. */
 export const VECTOR_NODE_NAME = {

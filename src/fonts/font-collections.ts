@@ -1,6 +1,6 @@
 import { FontSource, type GroupedFontList, type SubFontRecord } from './types';
 
-export const SEARCHED_SOURCES: FontSource[] = [FontSource.SYSTEM, FontSource.BUILD_IN];
+const SEARCHED_SOURCES: FontSource[] = [FontSource.SYSTEM, FontSource.BUILD_IN];
 
 type NameType = 'postscriptName' | 'fullName';
 

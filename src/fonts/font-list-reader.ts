@@ -36,9 +36,7 @@ function openConfig(stored: string | null | undefined): OpenConfig {
 const FONT_FILE = /\.(?:ttf|ttc|otf|woff2?)$/i;
 
 /** Where the font files of each source lie. */
-export async function getGroupedFontPaths(
-  environment: FontEnvironment,
-): Promise<{ key: FontSource; paths: string[] }[]> {
+async function getGroupedFontPaths(environment: FontEnvironment): Promise<{ key: FontSource; paths: string[] }[]> {
   const builtIn = BUILT_IN_FONT_PATHS.map(path => assetUrl(path, environment));
   let system: string[] = [];
   try {

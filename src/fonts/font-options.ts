@@ -14,7 +14,7 @@ import {
 
 export type FontGroupKey = FontSource | 'single-line';
 
-export const FONT_GROUP_LABELS: Record<FontGroupKey, string> = {
+const FONT_GROUP_LABELS: Record<FontGroupKey, string> = {
   [FontSource.BUILD_IN]: 'editor.display.proposed_fonts',
   [FontSource.SYSTEM]: 'editor.display.local_fonts',
   'single-line': 'v2_1.filled_fonts',
@@ -41,7 +41,7 @@ export interface FontGroupOption {
 const NAME_LANGUAGES: Record<string, string> = { 'zh-CN': 'zh', 'zh-hant': 'zh-TW', 'en-US': 'en' };
 
 /** The name that a font has in the user's language, else the closest one. */
-export function localFontName(names: LocalNames, language: string): string {
+function localFontName(names: LocalNames, language: string): string {
   const key = NAME_LANGUAGES[language] ?? language;
   const chinese = key.startsWith('zh') ? ['zh-HK', 'zh-TW', 'zh-Hant', 'zh'] : [];
   for (const candidate of [key, ...chinese, 'en']) if (names[candidate]) return names[candidate];
@@ -53,7 +53,7 @@ const drawsSingleLines = (family: FamilyEntry) =>
   NAMED_SINGLE_LINE_FONTS.includes(family.fullName);
 
 /** Takes the single-line fonts out of the built-in ones into a group of their own. */
-export function* iterateFontItemGroups(
+function* iterateFontItemGroups(
   entries: Iterable<FontSourceEntry>,
 ): Generator<{ key: FontGroupKey; fonts: Map<string, FamilyEntry> }> {
   for (const { key, fonts } of entries) {

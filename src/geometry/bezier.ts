@@ -1,39 +1,10 @@
 import { Point, type PointLike } from './point';
 
-export const BEZIER_TOLERANCE = { epsilon: 1e-10 };
+const BEZIER_TOLERANCE = { epsilon: 1e-10 };
 
 /** A sample this close to the target is the answer. */
 const HIT_DISTANCE = 1e-4;
 const SAMPLES = 100;
-
-export class Vector3 {
-  constructor(
-    public x = 0,
-    public y = 0,
-    public z = 0,
-  ) {}
-
-  length(): number {
-    return Math.hypot(this.x, this.y, this.z);
-  }
-
-  normalize(): Vector3 {
-    const length = this.length();
-    return length ? this.multiply(1 / length) : new Vector3();
-  }
-
-  minus(other: Vector3): Vector3 {
-    return new Vector3(this.x - other.x, this.y - other.y, this.z - other.z);
-  }
-
-  multiply(factor: number): Vector3 {
-    return new Vector3(this.x * factor, this.y * factor, this.z * factor);
-  }
-
-  dot(other: Vector3): number {
-    return this.x * other.x + this.y * other.y + this.z * other.z;
-  }
-}
 
 /** Works on Bézier curves given as their points from the start through the control points to the end. */
 export class BezierCurveUtil {
@@ -188,10 +159,4 @@ export function distanceToPolygonEdges(point: PointLike, polygon: readonly Point
     best = Math.min(best, distanceToSegment(point, corner, polygon[(i + 1) % polygon.length]));
   });
   return best;
-}
-
-/** Diagonal of an object's bounds; without bounds it counts as 50 by 50. */
-export function boundsDiagonal(object?: { getBounds?(): { width: number; height: number } } | null): number {
-  const { width, height } = object?.getBounds?.() ?? { width: 50, height: 50 };
-  return Math.hypot(width, height);
 }

@@ -14,10 +14,6 @@ export function roundTo(value: number, precision?: number): number {
   return Math.round(value * factor) / factor;
 }
 
-export function nearlyEqual(a: number, b: number, tolerance = 0.000001): boolean {
-  return Math.abs(a - b) < tolerance;
-}
-
 /** Whether the object has at least one of the properties, given as names or dotted paths such as "style.fontSize". */
 export function hasAnyKey(object: unknown, paths: readonly string[]): boolean {
   return paths.some(path => {
@@ -34,12 +30,12 @@ export function degToRad(degrees: number): number {
   return (degrees * Math.PI) / 180;
 }
 
-export function radToDeg(radians: number): number {
+function radToDeg(radians: number): number {
   return (radians * 180) / Math.PI;
 }
 
 /** Folds an angle in degrees into 0 to 90: how steep it is, whatever its quadrant. */
-export function foldAngleToQuadrant(angle: number): number {
+function foldAngleToQuadrant(angle: number): number {
   const half = (((angle % FULL_TURN) + FULL_TURN) % FULL_TURN) % 180;
   return half > 90 ? 180 - half : half;
 }

@@ -1,5 +1,3 @@
-export type PathCommandType = 'M' | 'L' | 'H' | 'V' | 'Q' | 'T' | 'C' | 'S' | 'A' | 'Z';
-
 /** One command of a path. A close may come without a list of values. */
 export interface PathCommand {
   type: string;

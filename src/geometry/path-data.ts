@@ -38,7 +38,7 @@ export interface PathDataOptions {
   unArc: boolean;
 }
 
-export const DEFAULT_PATH_DATA_OPTIONS: Readonly<PathDataOptions> = { unArc: true };
+const DEFAULT_PATH_DATA_OPTIONS: Readonly<PathDataOptions> = { unArc: true };
 
 export type PathWalk = PathCommandWalker | { path: PathConsumer; unArc?: boolean };
 
@@ -425,7 +425,7 @@ export interface ParsePathOptions {
 }
 
 /** Reads path text into the given path or a new one. */
-export function parsePathString(
+function parsePathString(
   d: string,
   { matrix, pathData = new PathData(), getMatrixOptions }: ParsePathOptions = {},
 ): PathData {
@@ -435,7 +435,7 @@ export function parsePathString(
 }
 
 /** Commands with absolute coordinates, and their text. */
-export class PathTokens {
+class PathTokens {
   constructor(readonly commands: PathCommand[]) {}
 
   toString(): string {

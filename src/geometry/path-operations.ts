@@ -6,7 +6,6 @@ import {
   offsetCommands,
   PATH_FILL_RULE,
   PATH_VERB,
-  toRowMajor,
   type LibraryCommand,
   type LibraryPath,
   type PathOffsetOptions,
@@ -45,10 +44,6 @@ export function toLibraryPath({
   if (path.matrix && !customPath && !unMatrix) result.transform(...path.matrix);
   if (path.fillRule === PATH_FILL_RULE.EVENODD) result.setFillType(FillType.EVENODD);
   return result;
-}
-
-export function matrixToLibraryArray(matrix: MatrixLike): number[] {
-  return toRowMajor(matrix);
 }
 
 /** Writes point lists as path text. */

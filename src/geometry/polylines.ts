@@ -4,7 +4,7 @@ import type { Rectangle, RectangleLike } from './rectangle';
 /** Answer of the distance queries when nothing is in reach. */
 export const NO_HIT_DISTANCE = Number.MAX_SAFE_INTEGER;
 
-export const GEOMETRY_EPSILON = 1e-6;
+const GEOMETRY_EPSILON = 1e-6;
 
 /** Part of a flat list x0, y0, x1, y1, …; both ends belong to it. */
 export interface IndexRange {
@@ -160,7 +160,7 @@ export function segmentTouchesRect(rect: Rectangle, { start, end }: { start: Poi
 }
 
 /** Brings a point onto the grid on which comparisons are safe from rounding. */
-export function roundToGrid({ x, y }: PointLike): Point {
+function roundToGrid({ x, y }: PointLike): Point {
   return new Point(
     Math.round(x / GEOMETRY_EPSILON) * GEOMETRY_EPSILON,
     Math.round(y / GEOMETRY_EPSILON) * GEOMETRY_EPSILON,
@@ -193,7 +193,7 @@ export function pointInOrOnPolygon(flat: ArrayLike<number>, x: number, y: number
 }
 
 /** The way over the point is hardly longer than the segment. */
-export function pointOnSegment(
+function pointOnSegment(
   x1: number,
   y1: number,
   x2: number,
@@ -218,8 +218,4 @@ export function rectsOverlap(
   h2: number,
 ): boolean {
   return x1 < x2 + w2 && x1 + w1 > x2 && y1 < y2 + h2 && y1 + h1 > y2;
-}
-
-export function pointsCoincide(x1: number, y1: number, x2: number, y2: number): boolean {
-  return Math.hypot(x2 - x1, y2 - y1) < GEOMETRY_EPSILON;
 }

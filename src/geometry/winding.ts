@@ -71,7 +71,7 @@ function contains({ points, minX, minY, maxX, maxY }: Contour, x: number, y: num
 }
 
 /** The same contour drawn the other way round. */
-export function reverseContour(commands: readonly PathCommand[]): PathCommand[] {
+function reverseContour(commands: readonly PathCommand[]): PathCommand[] {
   const drawn = commands.filter(({ type }) => type !== 'Z');
   const end = (command: PathCommand) => command.values.slice(-2);
   const result: PathCommand[] = [{ type: 'M', values: end(drawn[drawn.length - 1]) }];

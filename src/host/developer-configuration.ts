@@ -19,7 +19,7 @@ const read = (file: string): DeveloperConfiguration => {
 };
 
 /** Read afresh at every use. A file that can't be read counts as absent. */
-export const developerConfiguration = (): DeveloperConfiguration => {
+const developerConfiguration = (): DeveloperConfiguration => {
   let configuration: DeveloperConfiguration = {};
   for (const file of [desktopFile(), resolve('.kvx.json')]) {
     if (!existsSync(file)) continue;

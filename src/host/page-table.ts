@@ -38,7 +38,7 @@ export const ownPage = (url: string): string => {
   return `${PAGES.embedPage}?${new URLSearchParams({ u: address.href })}`;
 };
 
-export const isLoopback = (host: string): boolean => /^(localhost|127\.\d+\.\d+\.\d+|\[::1\])$/.test(host);
+const isLoopback = (host: string): boolean => /^(localhost|127\.\d+\.\d+\.\d+|\[::1\])$/.test(host);
 
 /** Nobody between here and there can change what it sends. */
 export const isSafeAddress = ({ protocol, hostname }: URL): boolean =>

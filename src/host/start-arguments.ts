@@ -1,7 +1,7 @@
 import { extname, resolve } from 'node:path';
 
 export const SCHEME = 'KVXApp';
-export const PROJECT_EXTENSION = '.kvx';
+const PROJECT_EXTENSION = '.kvx';
 
 /** Arguments after the host's own script. */
 export const startArguments = process.argv.slice(2);

@@ -11,7 +11,7 @@ const WORK_AREA_SHARE = 0.8;
 /** How long a size must last before the window is made larger again. */
 const GROW_DELAY = 400;
 
-export const firstWindowSize = ({ width, height }: Size): Size => ({
+const firstWindowSize = ({ width, height }: Size): Size => ({
   width: Math.max(MINIMUM.width, Math.round(width * WORK_AREA_SHARE)),
   height: Math.max(MINIMUM.height, Math.round(height * WORK_AREA_SHARE)),
 });

@@ -2,7 +2,6 @@ export function delay(ms: number): Promise<void> {
   return new Promise(resolve => setTimeout(resolve, ms));
 }
 
-/** A promise together with the functions that settle it. */
 /** Lets the page answer its user before the work goes on. Unlike a timer, it never makes a hidden page wait. */
 export function nextTask(): Promise<void> {
   return new Promise(resolve => {
@@ -15,6 +14,7 @@ export function nextTask(): Promise<void> {
   });
 }
 
+/** A promise together with the functions that settle it. */
 export function createPromiseHandler<Value = void>() {
   let resolve!: (value: Value | PromiseLike<Value>) => void;
   let reject!: (reason?: unknown) => void;
@@ -46,63 +46,4 @@ export async function retryAsync<Value>(
     if (attempt < options.maxTry) await delay(options.delay);
   }
   throw new Error('function did not complete within allowed number of attempts');
-}
-
-/** Runs a handler again and again, each time `period` after the last run has ended. */
-export class PeriodicTimer {
-  private timer: ReturnType<typeof setTimeout> | undefined;
-
-  constructor(
-    private readonly handler: () => unknown,
-    private readonly period: number,
-  ) {
-    if (!Number.isFinite(period)) throw new Error('period must be a finite number');
-  }
-
-  start(): void {
-    this.stop();
-    this.timer = setTimeout(async () => {
-      const mine = this.timer;
-      try {
-        await this.handler();
-      } finally {
-        if (this.timer === mine) this.start();
-      }
-    }, this.period);
-  }
-
-  stop(): void {
-    clearTimeout(this.timer);
-    this.timer = undefined;
-  }
-}
-
-/** Forgets, every ten seconds, what isn't marked as kept. */
-export class PeriodicCache<Value> {
-  private readonly entries = new Map<string, { value: Value; keep: boolean }>();
-  private readonly timer = new PeriodicTimer(() => this.sweep(), 10000);
-
-  get(key: string): Value | undefined {
-    return this.entries.get(key)?.value;
-  }
-
-  set(key: string, value: Value, keep = false): void {
-    if (this.entries.size === 0) this.timer.start();
-    this.entries.set(key, { value, keep });
-  }
-
-  delete(key: string): void {
-    this.entries.delete(key);
-    if (this.entries.size === 0) this.timer.stop();
-  }
-
-  clear(): void {
-    this.entries.clear();
-    this.timer.stop();
-  }
-
-  private sweep(): void {
-    for (const [key, { keep }] of this.entries) if (!keep) this.entries.delete(key);
-    if (this.entries.size === 0) this.timer.stop();
-  }
 }

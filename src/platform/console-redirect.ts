@@ -17,7 +17,7 @@ const convert = (level: LogLevel, args: unknown[]): unknown[] => {
 };
 
 /** Everything the page writes to its console also reaches the application's log file. */
-export function redirectConsole(target: Console = console): void {
+function redirectConsole(target: Console = console): void {
   const ownError = target.error.bind(target);
   for (const level of LEVELS) {
     const own = target[level].bind(target);

@@ -1,7 +1,3 @@
-export function isHTMLOrSVGElement(value: unknown): value is HTMLElement | SVGElement {
-  return value instanceof HTMLElement || value instanceof SVGElement;
-}
-
 export interface WantedElement {
   selector: string;
   /** Among several, the one whose "item-id" is this. */

@@ -22,7 +22,7 @@ export function routeViewEvent(eventName: string): string {
 }
 
 /** The form that extensions get: neither name nor data are checked. */
-export function postAnyMessage<Result = any>(eventName: string, data?: unknown, timeout = 10000) {
+function postAnyMessage<Result = any>(eventName: string, data?: unknown, timeout = 10000) {
   const target = routeViewEvent(eventName);
   const [eventPrefix] = target.split(':');
   logger.debug('=> post message to main', { eventPrefix, eventName, data }, globalThis.location?.pathname);

@@ -43,4 +43,4 @@ export async function untilDisconnected<Result>(ext: DeviceExtension, work: Prom
   }
 }
 
-export const DISCONNECTED = 'disConnect';
+const DISCONNECTED = 'disConnect';

@@ -1,4 +1,3 @@
-import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { QCanvasManager } from './canvases/registry';
 
 const LARGE_SIDE = 500;
@@ -68,9 +67,6 @@ export async function getProjectShot(width = 400, height = 400): Promise<string 
 
 // ---- pictures and canvases of the page
 
-export const useCanvas = (): QCanvas | undefined => QCanvasManager.canvas;
-export const useToolCanvas = (): QCanvas => QCanvasManager.toolCanvas;
-
 export function downloadURL(url: string, name = 'Untitled.png'): void {
   Object.assign(document.createElement('a'), { href: url, download: name }).click();
 }
@@ -81,7 +77,7 @@ export function canvasToBlob(canvas: HTMLCanvasElement): Promise<Blob> {
   );
 }
 
-export function imgToCanvas(image: HTMLImageElement): HTMLCanvasElement {
+function imgToCanvas(image: HTMLImageElement): HTMLCanvasElement {
   const canvas = Object.assign(document.createElement('canvas'), { width: image.width, height: image.height });
   canvas.getContext('2d')!.drawImage(image, 0, 0);
   return canvas;

@@ -14,7 +14,7 @@ export interface ColorData {
   alpha: number;
 }
 
-export const COLOR_BLOCK_BORDER_COLOR = '#e8e8e8';
+const COLOR_BLOCK_BORDER_COLOR = '#e8e8e8';
 
 export const createDefaultGradientStops = () => [
   { color: 0xe3e3e3, alpha: 1, offset: 0 },
@@ -71,8 +71,8 @@ const updateStyle =
 export const updateFillStyle = updateStyle('fill');
 export const updateStrokeStyle = updateStyle('stroke');
 
-export const calcContrast = (color: string, background = '#FFFFFF'): number => colord(color).contrast(background);
-export const isBadContrast = (color: string, background?: string): boolean =>
+const calcContrast = (color: string, background = '#FFFFFF'): number => colord(color).contrast(background);
+const isBadContrast = (color: string, background?: string): boolean =>
   Boolean(color) && calcContrast(color, background) < 1.2;
 export const getBorderColorIfBadContrast = (color: string, background?: string): string | undefined =>
   isBadContrast(color, background) ? COLOR_BLOCK_BORDER_COLOR : undefined;

@@ -22,7 +22,7 @@ import { buildDocument, visibleCanvases } from './document/live-document';
 import { useUserStore } from './stores/user-store';
 
 /** Lets the project's copy in the database read the project. */
-export function connectProjectSource(): void {
+function connectProjectSource(): void {
   /** Without reading whole canvases: this happens once a second while the user works. */
   const deviceParts = () => {
     const { ext, dataSource } = neighbours.device;

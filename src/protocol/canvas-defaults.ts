@@ -98,7 +98,7 @@ export const DEFAULT_LAYER_NAME: Readonly<Record<string, string>> = Object.fromE
 const vector = { icon: 'editor-object-type-vector', name: 'device.element_container.vector' };
 
 /** Icon and name of each kind of element. */
-export const selectedObjMap: Readonly<Record<string, { icon: string; name: string }>> = {
+const selectedObjMap: Readonly<Record<string, { icon: string; name: string }>> = {
   GROUP: { icon: 'editor-group', name: 'device.element_container.group' },
   RECT: { icon: 'editor-object-type-rectangle', name: 'device.element_container.rect' },
   TEXT: { icon: 'editor-object-type-text', name: 'device.element_container.text' },

@@ -217,8 +217,6 @@ export const DTDeviceMode = {
 } as const;
 export type DTDeviceMode = (typeof DTDeviceMode)[keyof typeof DTDeviceMode];
 
-export const TjDeviceMode = DTDeviceMode;
-
 export const MachineType = {
   LASER: 'LASER',
   PRINT: 'PRINT',
@@ -243,16 +241,6 @@ export const AlgorithmMethodEnum = {
   Yolo11DetSync: 'Yolo11DetSync',
 } as const;
 export type AlgorithmMethodEnum = (typeof AlgorithmMethodEnum)[keyof typeof AlgorithmMethodEnum];
-
-export enum RESOURCE_UPDATE_STEP {
-  CHECK_SHOULD_UPLOAD = 0,
-  DOWNLOAD_FILE = 1,
-  MD5 = 2,
-  UNZIP_FILE = 3,
-  COPY_FILE = 4,
-  UPDATE_MANIFEST = 5,
-  NETWORK_DISCONNECT = 6,
-}
 
 /** Where the safety training of each kind of machine is kept and what it says when done. */
 export const safeVideoKeysMap = {

@@ -8,7 +8,7 @@ const TAG = '=> cloud-storage';
 export const logCloud = (level: 'info' | 'warn' | 'error', message: string, data?: unknown, code = -1): void =>
   logger[level](TAG, { code, message, data });
 
-export const keyPathOf = (table: DBTableFields): string =>
+const keyPathOf = (table: DBTableFields): string =>
   DB_TABLES.find(({ storeName }) => storeName === table)!.options.keyPath;
 
 /** The copies of all open projects, in the database that the views share. */

@@ -9,7 +9,7 @@ const isObjectAddress = (url: string) => {
 };
 
 /** What lies in the object storage. A page can't read other origins: it comes through the host. */
-export async function fetchObject(url: string): Promise<Blob> {
+async function fetchObject(url: string): Promise<Blob> {
   if (!isObjectAddress(url)) throw new Error(`"${url.slice(0, 100)}" is no address of a storage.`);
   return (await sendHttp<Blob>({ url, responseType: 'blob', timeout: LONGEST_WAIT })).data;
 }

@@ -2,7 +2,7 @@ import { v4 } from '@/platform/uuid';
 import { TableIdMapType } from '@/recovery/sync-names';
 
 /** Which row of each table belongs to a canvas. */
-export class TableIdMapManager {
+class TableIdMapManager {
   readonly canvasTableIdMap = new Map<string, string>();
   readonly processParamsTableIdMap = new Map<string, string>();
   readonly assetsTableIdMap = new Map<string, string>();

@@ -4,7 +4,6 @@
  * A page's entry calls `localization.setup()`, installs the result and `kvxUI`, and mounts its root component inside
  * `PageTemplate`. Colours, sizes and type come from `tokens.css`, icons from `icons/glyphs.ts`.
  * `npx vite --open /kit/kit.html` shows every control in every state.
- * Only a page that compiles templates while it runs installs `widget-library.ts` too, which holds all widgets.
  */
 export * from './form';
 export * from './icons';

@@ -1,5 +1,3 @@
-export type BitmapMode = 'grayscale' | 'Floyd' | 'Atkinson' | 'Jarvis' | 'Stucki' | 'Sierra' | 'Bayer';
-
 export interface ResizeRequest {
   bitmapMode?: string;
   oWidth: number;

@@ -38,7 +38,7 @@ function contains({ points }: Contour, x: number, y: number): boolean {
 }
 
 /** Each outline with its direct holes, as indices of the documents; what stands inside a hole begins anew. */
-export function groupContours(documents: string[]): number[][] {
+function groupContours(documents: string[]): number[][] {
   const contours = documents.map(contourOf).filter(contour => contour !== undefined);
   const boxes = new RBush<Contour>().load(contours);
   const groups = new Map<number, number[]>();

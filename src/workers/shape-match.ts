@@ -93,7 +93,7 @@ const ALIKE = 0.75;
 const STEP = Math.PI / 36;
 
 /** Finds the pieces in a picture that look like the one at (x, y), this one included, and how they are turned. */
-export function getShapes(x: number, y: number, rgb: Uint8Array, width: number, height: number): FoundShape[] {
+function getShapes(x: number, y: number, rgb: Uint8Array, width: number, height: number): FoundShape[] {
   const gray = new Uint8Array(width * height);
   for (let p = 0; p < gray.length; p++) gray[p] = 0.299 * rgb[p * 3] + 0.587 * rgb[p * 3 + 1] + 0.114 * rgb[p * 3 + 2];
   const level = splitLevel(gray);
@@ -163,7 +163,7 @@ export function getShapeMatchResult({
   }
 }
 
-export function placeCopies(
+function placeCopies(
   records: PlacedRecord[],
   { x, y }: { x: number; y: number },
   shapes: FoundShape[],

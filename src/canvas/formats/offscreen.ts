@@ -43,24 +43,6 @@ export function getElementPathString(
 
 // ---- pixels
 
-/** The drawing surface behind a bitmap, or a new one that holds its image. */
-export function getSourceSurface(
-  source: CanvasImageSource | null | undefined,
-): { canvas: HTMLCanvasElement; ctx: CanvasRenderingContext2D } | undefined {
-  if (!source) return undefined;
-  let canvas: HTMLCanvasElement;
-  if (source instanceof HTMLCanvasElement) canvas = source;
-  else {
-    const { naturalWidth, naturalHeight, width, height } = source as HTMLImageElement;
-    canvas = document.createElement('canvas');
-    canvas.width = naturalWidth || width;
-    canvas.height = naturalHeight || height;
-    canvas.getContext('2d')?.drawImage(source, 0, 0);
-  }
-  const ctx = canvas.getContext('2d');
-  return ctx ? { canvas, ctx } : undefined;
-}
-
 export interface OffscreenOptions {
   scale?: number;
   /** Pixels on every side. */

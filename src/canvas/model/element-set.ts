@@ -88,7 +88,7 @@ export function parseAnchor(anchor = 'left-top'): PointLike {
   };
 }
 
-export function getAnchorPoint(displays: Iterable<CanvasElement>, anchor?: string | PointLike | null): PointLike {
+function getAnchorPoint(displays: Iterable<CanvasElement>, anchor?: string | PointLike | null): PointLike {
   if (typeof anchor !== 'string') return anchor ?? { x: 0, y: 0 };
   const { x, y, width, height } = calcObjsBounds(displays, { withStroke: true }).getRectangle();
   const fraction = parseAnchor(anchor);

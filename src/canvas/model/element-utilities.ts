@@ -24,7 +24,7 @@ export function collectLeaves<T extends SceneNode>(root: SceneNode, test?: (node
 
 const isValid = (element: CanvasElement) => element.isVaild?.() ?? true;
 
-export function splitValid<T extends CanvasElement>(elements: readonly T[]) {
+function splitValid<T extends CanvasElement>(elements: readonly T[]) {
   return {
     validDisplays: elements.filter(isValid),
     invalidDisplays: elements.filter(element => !isValid(element)),

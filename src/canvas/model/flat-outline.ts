@@ -11,7 +11,7 @@ import { getMatrixWithin } from './element-transform';
 const CHUNK = 64;
 
 /** One contour in pieces short enough for the screen, in the container's coordinates. */
-export class FlatContour {
+class FlatContour {
   /** minX, minY, maxX, maxY of each chunk. */
   readonly #boxes: Float64Array;
 

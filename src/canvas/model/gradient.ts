@@ -29,7 +29,7 @@ export function getGradientResolution(width: number, height: number, extra = 0):
 }
 
 /** How far a stroke may reach beyond the outline, mitres included. */
-export function getStrokeMargin(stroke: DisplayStyle['stroke']): number {
+function getStrokeMargin(stroke: DisplayStyle['stroke']): number {
   return (stroke?.width ?? 1) * (stroke?.miterLimit ?? 4) * POINT_TO_MM * (stroke?.alignment ?? 0.5);
 }
 
@@ -46,7 +46,7 @@ export function getLinearGradientAxis(gradient: GradientRecord, width: number, h
 }
 
 /** From the unit circle, in which a radial gradient is painted, to pixels. */
-export function getRadialGradientMatrix(
+function getRadialGradientMatrix(
   gradient: GradientRecord,
   factor: number,
   width: number,

@@ -57,7 +57,7 @@ export function hitTestDisplaysAtPoint<T extends CanvasElement>(
 }
 
 /** The corner points of a hit area in world coordinates; nothing for areas that have no corners. */
-export function getHitAreaGlobalPoints(element: SceneNode, hitArea: HitArea | null): PointLike[] | undefined {
+function getHitAreaGlobalPoints(element: SceneNode, hitArea: HitArea | null): PointLike[] | undefined {
   const points: PointLike[] = [];
   if (hitArea instanceof Rectangle) points.push(...rectCorners(hitArea));
   else if (hitArea instanceof PolygonArea) {
@@ -122,7 +122,7 @@ function outlineTouches(element: PickableElement, marquee: Rectangle, container:
 }
 
 /** Whether the element's outline touches a rectangle of the container. */
-export function pathCrossesRect(container: SceneNode, element: CanvasElement, marquee: Rectangle): boolean {
+function pathCrossesRect(container: SceneNode, element: CanvasElement, marquee: Rectangle): boolean {
   for (const { points } of getFlatContours(element, container)) {
     for (const part of polylinePartsInRect(points, marquee)) {
       for (let i = 0; i + 3 < part.length; i += 2) {
@@ -136,7 +136,7 @@ export function pathCrossesRect(container: SceneNode, element: CanvasElement, ma
 }
 
 /** Whether a world point lies at most so many pixels from the element's box. */
-export function isNearBounds(element: SceneNode, distance: number, { x, y }: PointLike): boolean {
+function isNearBounds(element: SceneNode, distance: number, { x, y }: PointLike): boolean {
   const { left, top, right, bottom } = element.getBounds();
   return distanceToRect(x, y, left, top, right, bottom) <= distance;
 }
@@ -198,7 +198,7 @@ export function distanceToDisplay(
 // ---- single segments and nodes
 
 /** The nearest end point of a command within the radius. */
-export function findNodeNearPoint(paths: readonly PathData[], point: PointLike, radius: number): PointLike | null {
+function findNodeNearPoint(paths: readonly PathData[], point: PointLike, radius: number): PointLike | null {
   let best: PointLike | null = null;
   let bestDistance = radius;
   for (const path of paths) {
@@ -211,37 +211,6 @@ export function findNodeNearPoint(paths: readonly PathData[], point: PointLike, 
       best = { x, y };
       bestDistance = distance;
     });
-  }
-  return best;
-}
-
-export interface CommandEnd {
-  displayId: string;
-  position: PointLike;
-  preCommand: PathCommand | null;
-  curCommand: PathCommand;
-}
-
-export function findCommandEndNearPoint(
-  entries: readonly { pathData: PathData; display: { id: string } }[],
-  point: PointLike,
-  radius: number,
-): CommandEnd | undefined {
-  let best: CommandEnd | undefined;
-  let bestDistance = radius;
-  for (const { pathData, display } of entries) {
-    let previous: PathCommand | null = null;
-    for (const command of pathData.iterateCommands()) {
-      if (command.values?.length) {
-        const [x, y] = command.values.slice(-2);
-        const distance = Math.hypot(x - point.x, y - point.y);
-        if (distance < bestDistance) {
-          bestDistance = distance;
-          best = { displayId: display.id, position: { x, y }, preCommand: previous, curCommand: command };
-        }
-      }
-      previous = command;
-    }
   }
   return best;
 }
@@ -368,7 +337,7 @@ export interface HitDisplayInfo {
   curveCpInfos: CurveControlPoints[];
 }
 
-export function createHitInfoRecords() {
+function createHitInfoRecords() {
   return {
     hitDisplayInfo: {
       points: null,

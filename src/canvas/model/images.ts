@@ -1,5 +1,4 @@
 import { fitSizeTo } from '@/geometry/transforms';
-import type { SpriteNode } from '../scene';
 import { loadImg } from './image-routines';
 import { createSurface, getImageSize, imageToSurface, isSurface, pixelsToSurface } from './surface';
 
@@ -11,25 +10,6 @@ export function imageToDataURL(image: HTMLCanvasElement | HTMLImageElement, { fo
   return surface.toDataURL(/jpe?g$/i.test(format) ? 'image/jpeg' : 'image/png', 1);
 }
 
-export function pixelsToDataURL(pixels: ImageData): string {
-  return pixelsToSurface(pixels).toDataURL('image/png');
-}
-
-/** The sprite's picture on a surface of its own, scaled to a size. */
-export function spriteToSurface(
-  sprite: SpriteNode,
-  width: number,
-  height: number,
-): { canvas: HTMLCanvasElement; ctx: CanvasRenderingContext2D } | undefined {
-  const source = sprite.picture?.resource as CanvasImageSource | null | undefined;
-  if (!source) return undefined;
-  const canvas = createSurface(width, height);
-  const ctx = canvas.getContext('2d');
-  if (!ctx) return undefined;
-  ctx.drawImage(source, 0, 0, width, height);
-  return { canvas, ctx };
-}
-
 export function isImageDataURL(text: string): boolean {
   return /^data:(img|image)\//.test(text.trim());
 }
@@ -38,10 +18,6 @@ export function isImageDataURL(text: string): boolean {
 
 let configuredMaximum: number | undefined;
 let deviceMaximum: number | undefined;
-
-export function setMaxTextureSize(size: number | undefined): void {
-  configuredMaximum = size;
-}
 
 function readDeviceMaximum(): number {
   if (typeof document === 'undefined') return Infinity;
@@ -61,7 +37,7 @@ export function getMaxTextureSize(): number {
   return Math.min(Infinity, ...limits);
 }
 
-export function fitsTexture(image: CanvasImageSource | ImageData): boolean {
+function fitsTexture(image: CanvasImageSource | ImageData): boolean {
   const { width, height } = getImageSize(image);
   return Math.max(width, height) <= getMaxTextureSize();
 }

@@ -20,7 +20,7 @@ export const INHERITABLE_ATTRIBUTE_KEYS = [
   'sourceId',
 ] as const;
 
-export const TYPE_INHERITABLE_ATTRIBUTE_KEYS: Readonly<Record<string, readonly string[]>> = {
+const TYPE_INHERITABLE_ATTRIBUTE_KEYS: Readonly<Record<string, readonly string[]>> = {
   [DISPLAY_TYPE.TEXT]: ['style'],
   [DISPLAY_TYPE.PATH]: ['fillRule'],
 };

@@ -25,7 +25,7 @@ export function drawPathDataToContext(context: Context, pathString: string): voi
 }
 
 /** An arc between two points, as SVG gives it; the rotation is in radians. */
-export function drawSvgArcToContext(
+function drawSvgArcToContext(
   context: Context,
   x1: number,
   y1: number,

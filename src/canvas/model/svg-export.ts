@@ -2,12 +2,10 @@ import { Matrix, type MatrixLike } from '@/geometry/matrix';
 import { getPathBounds } from '@/geometry/path-bounds';
 import type { PathCommand } from '@/geometry/path-command';
 import { PathData } from '@/geometry/path-data';
-import { matrixToArray, roundNumber } from '@/geometry/transforms';
+import { matrixToArray } from '@/geometry/transforms';
 import { PaintType } from '../enums';
-import type { SceneNode } from '../scene';
 import { isGradientPaint } from './display-style';
 import type { CanvasElement, StrokeDisplay } from './element';
-import { getMatrixWithin } from './element-transform';
 import type { GradientStop, PaintRecord } from './record';
 import { getElementSvgWriter, type SvgDataOptions, type SvgNode } from './svg-hooks';
 
@@ -23,31 +21,12 @@ export const SVG_PRESENTATION_DEFAULTS: Readonly<SvgAttributes> = {
   'stroke-miterlimit': 4,
 };
 
-export function toColorText(color = 0): string {
+function toColorText(color = 0): string {
   return `#${(color & 0xffffff).toString(16).padStart(6, '0')}`;
 }
 
-export function toMatrixText(matrix: MatrixLike, fractionPrecision?: number): string {
+function toMatrixText(matrix: MatrixLike, fractionPrecision?: number): string {
   return `matrix(${matrixToArray(matrix, { fractionPrecision }).join()})`;
-}
-
-export function getTransformAttribute(
-  element: SceneNode,
-  { relativeObj, fractionPrecision }: Pick<SvgDataOptions, 'relativeObj' | 'fractionPrecision'> = {},
-): { transform: string } {
-  return { transform: toMatrixText(getMatrixWithin(element, relativeObj), fractionPrecision) };
-}
-
-export function getPointsAttribute(
-  node: { getOriginalPoints(): readonly number[] },
-  fractionPrecision?: number,
-): { points: string } | undefined {
-  const flat = node.getOriginalPoints();
-  let points = '';
-  for (let i = 0; i + 1 < flat.length; i += 2) {
-    points += `${roundNumber(flat[i], fractionPrecision)},${roundNumber(flat[i + 1], fractionPrecision)} `;
-  }
-  return points ? { points } : undefined;
 }
 
 /** Writes commands with blanks between all values. */
@@ -126,7 +105,7 @@ export function addTransform(node: SvgNode, transform: string, prepend = false):
 }
 
 /** A stroke wider than its path is drawn along straight lines: curves would show their inner side. */
-export function straightenOversizeStroke(path: PathData | string, strokeWidth: number | string): PathData | string {
+function straightenOversizeStroke(path: PathData | string, strokeWidth: number | string): PathData | string {
   const { width, height } = getPathBounds(path);
   const drawn = Number.parseFloat(String(strokeWidth));
   if (!(drawn > width || drawn > height)) return path;

@@ -22,7 +22,7 @@ export interface GridOptions {
 }
 
 /** Minor and major lines over the work area, in its units. */
-export class GridGraphic extends GraphicsNode {
+class GridGraphic extends GraphicsNode {
   options: GridOptions;
   /** Moves a line by less than a pixel to where it is sharp. */
   sharpen = (place: number, _axis: 'x' | 'y'): number => place;

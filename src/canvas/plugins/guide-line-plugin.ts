@@ -17,7 +17,7 @@ import type { CanvasViewport } from '../tools/view/canvas-viewport';
 
 const { MESSAGE_TO_MAIN, MESSAGE_TO_PLUGIN } = BUILD_IN_PLUGIN_EVENT;
 
-export const GUIDE_LINE_PLUGIN_DEFAULTS: Partial<SnapperOptions> = {
+const GUIDE_LINE_PLUGIN_DEFAULTS: Partial<SnapperOptions> = {
   unit: 'mm',
   pixelPerUnit: 1,
   fractionDigits: 1,

@@ -8,9 +8,9 @@ import { GraphicsNode, type ScenePointerEvent } from '../scene';
 import { askMain } from '../tools/modes/canvas-requests';
 import type { CanvasViewport } from '../tools/view/canvas-viewport';
 
-export const MEASURE_LINE_STYLE = { width: 1, color: 0xff00f5, alignment: 0, native: true };
+const MEASURE_LINE_STYLE = { width: 1, color: 0xff00f5, alignment: 0, native: true };
 /** A cursor that the page registers with the canvas. */
-export const MEASURE_CURSOR = 'measure-tool';
+const MEASURE_CURSOR = 'measure-tool';
 
 export interface MeasuredPoints {
   startPoint: PointLike | null;

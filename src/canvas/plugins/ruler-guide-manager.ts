@@ -25,7 +25,7 @@ import type { ModeManager } from '../tools/modes/mode-manager';
 
 const { MESSAGE_TO_MAIN, MESSAGE_TO_PLUGIN } = BUILD_IN_PLUGIN_EVENT;
 
-export const RULER_GUIDE_HISTORY_COMMAND = {
+const RULER_GUIDE_HISTORY_COMMAND = {
   ADD_GUIDE: 'ADD_GUIDE',
   UPDATE_GUIDE: 'UPDATE_GUIDE',
   REMOVE_GUIDE: 'REMOVE_GUIDE',

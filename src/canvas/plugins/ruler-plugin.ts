@@ -18,7 +18,7 @@ import type { SelectionTransformer } from '../tools/transformer/selection-transf
 
 const { MESSAGE_TO_MAIN, MESSAGE_TO_PLUGIN, MESSAGE_TO_MANAGER } = BUILD_IN_PLUGIN_EVENT;
 
-export const RULER_MESSAGE = { TOGGLE_VISIBLE: 'RULER_TOGGLE_VISIBLE' } as const;
+const RULER_MESSAGE = { TOGGLE_VISIBLE: 'RULER_TOGGLE_VISIBLE' } as const;
 
 type PluginOptions = RulerOptions & { rulerGuideConfig?: Partial<RulerGuideOptions> };
 type ConfigChange = Partial<PluginOptions> & { unit?: string; fractionDigits?: number };

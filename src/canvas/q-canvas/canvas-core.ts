@@ -24,7 +24,7 @@ import { CanvasStage } from '../tools/view/canvas-stage';
 import { CanvasInteractionManager } from '../tools/input/canvas-interaction-manager';
 
 /** Written into stored canvases. */
-export const CANVAS_VERSION = '2.0.0';
+const CANVAS_VERSION = '2.0.0';
 
 /** The state of one canvas, and how it is put together. The operations on it are mix-ins of `QCanvas`. */
 export class CanvasCore extends EventEmitter {

@@ -62,7 +62,7 @@ export class PluginManagerMixin {
 }
 
 /** Builds what a plug-in shows: an element that no pointer reaches, or an empty container. */
-export function createPluginDisplay(type: string, options?: ElementRecord): SceneNode | null | undefined {
+function createPluginDisplay(type: string, options?: ElementRecord): SceneNode | null | undefined {
   if (type === 'CONTAINER') return new SceneNode();
   if (type === DISPLAY_TYPE.PATH && options && options.maxSize === undefined) options.maxSize = 0;
   const display = createDisplayByType(type, options);

@@ -17,7 +17,7 @@ import { createDisplayByType } from '../model/kinds';
 import type { ScenePointerEvent } from '../scene';
 import type { QCanvas } from './q-canvas';
 
-export const CLICK_BLANK_CONFIG = {
+const CLICK_BLANK_CONFIG = {
   clearSelectedWhenClickBlank: true,
   /** Screen pixels. */
   clickBlankClearMaxMovement: 4,

@@ -66,7 +66,7 @@ interface TargetOptions {
 }
 
 /** Where the top-left corner of each entry belongs, on the screen. */
-export function computeAlignTargets(entries: AlignEntry[], options: TargetOptions): Map<string, AlignTarget> {
+function computeAlignTargets(entries: AlignEntry[], options: TargetOptions): Map<string, AlignTarget> {
   const { alignType, cusCalcGroupBounds = measure } = options;
   const items = entries.map(entry => ({ key: keyOf(entry), entry, bounds: cusCalcGroupBounds(membersOf(entry)) }));
   const area = options.targetBounds ?? cusCalcGroupBounds(entries.flatMap(membersOf));

@@ -36,7 +36,7 @@ const isPath = (element: unknown): element is PathElement => (element as PathEle
 const asElements = (paths: readonly PathElement[]) => paths as unknown as SceneElement[];
 
 /** Takes a path apart into one element for each contour, and joins them again at the end. */
-export class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
+class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
   readonly name = COMPOUND_PATH_EDIT_PLUGIN_NAME;
   readonly type = 'build-in';
   viewport!: CanvasViewport;
@@ -349,7 +349,7 @@ function isIdentity({ a, b, c, d, tx, ty }: Matrix): boolean {
 }
 
 /** Editing the contours of a compound path like elements of their own. */
-export class CompoundPathEditMode extends EditMode {
+class CompoundPathEditMode extends EditMode {
   override selectScope: SceneElement[] = [];
   declare curPlugin: CompoundPathEditPlugin;
 

@@ -52,7 +52,7 @@ abstract class GradientHandle extends QGraphic {
 }
 
 /** One colour of the gradient, on its place along the line. */
-export class GradientStopHandle extends GradientHandle {
+class GradientStopHandle extends GradientHandle {
   color: number;
 
   constructor(
@@ -86,7 +86,7 @@ export class GradientStopHandle extends GradientHandle {
 }
 
 /** An end of the line, or the end of a radial gradient's second radius. */
-export class GradientEndpointHandle extends GradientHandle {
+class GradientEndpointHandle extends GradientHandle {
   #grip: Pair = [0, 0];
 
   constructor(

@@ -29,7 +29,7 @@ interface TangentLineOptions {
 type HistoryStack = { top?: OperationRecord; redoStack: OperationRecord[] };
 
 /** Lets the device extension's own tool work on the canvas, and records its comings and goings. */
-export class TangentLineEditMode extends EditMode {
+class TangentLineEditMode extends EditMode {
   declare curPlugin?: TangentLineEditPlugin;
   /** The extension may hand out the same tool again: only the present mode passes on what it says. */
   readonly #forward = (message: unknown) => this.emit(MESSAGE_TO_MANAGER, message);

@@ -12,7 +12,7 @@ import type { HandleStyle } from './transformer/handle-table';
 import type { SelectionTransformer } from './transformer/selection-transformer';
 import { TransformerHandle } from './transformer/transformer-handle';
 
-export const TEXT_CURVE_EVENT = { END: 'textCurveEnd', UPDATE: 'textCurveUpdate' } as const;
+const TEXT_CURVE_EVENT = { END: 'textCurveEnd', UPDATE: 'textCurveUpdate' } as const;
 
 type LifecycleName = 'onPointerDown' | 'onPointerUp' | 'onDragStart' | 'onDrag' | 'onDragEnd' | 'onDoubleClick';
 
@@ -34,7 +34,7 @@ export interface TextCurveOptions {
   lifecycle?: Partial<Record<LifecycleName, (target: { id: string | undefined }) => void>>;
 }
 
-export const TEXT_CURVE_HANDLE_DEFAULTS: TextCurveOptions = {
+const TEXT_CURVE_HANDLE_DEFAULTS: TextCurveOptions = {
   cursor: 'default',
   startThreshold: 2,
   autoAdjustOnSelect: true,
@@ -51,7 +51,7 @@ const STRAIGHT_X = DEFAULT_TEXT_STYLE.curveX;
 const DOUBLE_CLICK_DELAY = 16;
 
 /** The round button that bends a text. */
-export class TextCurveHandleGraphic extends TransformerHandle {
+class TextCurveHandleGraphic extends TransformerHandle {
   protected override drawHandle(): void {
     const { radius, shape, color, outlineColor, outlineThickness, hitAreaPadding = 0, shapeAttrs } = this.style;
     this.removeChildren();

@@ -62,7 +62,7 @@ const [HAND_SHAKE_STEP, HAND_SHAKE_STEPS] = [10, 6];
 const calls = accountRequest.apis({ basic: '/user/basic GET', logout: '/user/logout POST' });
 const hostTail = (address: string) => new URL(address).hostname.split('.').slice(1).join('.');
 
-export const systemLang = (): string => (navigator.language || navigator.languages?.[0]) ?? '';
+const systemLang = (): string => (navigator.language || navigator.languages?.[0]) ?? '';
 
 /** Connects the page with the account service: its login pages, its profile page, its interface. */
 export class PassportClient

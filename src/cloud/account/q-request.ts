@@ -16,7 +16,7 @@ function fillPath({ url = '', params = {}, ...config }: HttpConfig): HttpConfig 
 }
 
 /** Requests to the account service: they give the answer's payload, or reject with the whole answer. */
-export class QRequest {
+class QRequest {
   constructor(private readonly defaults: HttpConfig = DEFAULTS) {}
 
   async request<Result = any>(config: HttpConfig): Promise<Result> {

@@ -3,7 +3,7 @@ import { sensorsTrack } from '@/platform/analytics/usage-client';
 type Properties = Record<string, unknown>;
 
 /** Usage events of the panel for new pictures. */
-export const dataReport = (name: string, properties: Properties = {}): void =>
+const dataReport = (name: string, properties: Properties = {}): void =>
   sensorsTrack(`Imagora_${name}`, { item_type: 'Imagora', ...properties });
 
 const event =

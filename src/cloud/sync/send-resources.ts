@@ -10,7 +10,7 @@ import type { NeededFile, NeededText } from './pack-project';
 
 const MOST_AT_ONCE = 10;
 
-export class UploadFailure extends Error {
+class UploadFailure extends Error {
   readonly code = 'ERR_NETWORK';
 }
 

@@ -1,5 +1,3 @@
-import { neighbours } from '@/project';
-
 /** Of a machine that reports none. Machines of one model that all report none are taken for one. */
 export const FakeSnCode = 'fake_sn_code';
 
@@ -14,8 +12,6 @@ export function calcInstanceId(device: { extId: string; snCode?: string; power?:
 
 /** The first two parts of an instance id, under which the used machines are kept. */
 export const usedKeyOf = (instanceId: string): string => instanceId.split(':').slice(0, 2).join(':');
-
-export const usedRecordOf = (instanceId: string) => neighbours.device.usedDevices?.[usedKeyOf(instanceId)];
 
 /** Whether two powers let the same parameters stand. A power that isn't known fits any. */
 export function isEqualPower(one: unknown, other: unknown): boolean {

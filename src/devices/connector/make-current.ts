@@ -22,7 +22,7 @@ interface Update {
 }
 
 /** The parameters are those of the machine that is current, and only making one current binds them. */
-export function bindDataSource(ext: DeviceExtension): void {
+function bindDataSource(ext: DeviceExtension): void {
   const { DataSourceManage } = neighbours.job;
   if (!DataSourceManage) return;
   if (DataSourceManage.dataSource) DataSourceManage.update(ext);

@@ -19,7 +19,7 @@ const device = (): MessageNotice => ({
 export const sendNotice = (notice: MessageNotice) => postMessageToMain(MESSAGE_VIEW_EVENT.SendToMessageCenter, notice);
 
 /** The machine that came by cable could work without one. */
-export const createGuideWifiNotify = ({ t, projectId }: { t: Translate; projectId: string }): MessageNotice => ({
+const createGuideWifiNotify = ({ t, projectId }: { t: Translate; projectId: string }): MessageNotice => ({
   ...device(),
   title: t('v2_4.wifi_connection_available'),
   content: t('v2_4.configure_wi_fi'),

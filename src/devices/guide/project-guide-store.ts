@@ -46,7 +46,7 @@ export const isGuideUnderWay = (): boolean =>
   useProjectGuideStore().isGuide || localStorage.getItem(WAITING_GUIDE) !== null;
 
 /** Whether the user sees it: not hidden, nor below the job's screens or another dialog. */
-export function isElementVisible(element?: Element | null): boolean {
+function isElementVisible(element?: Element | null): boolean {
   if (!element) return false;
   const { display, visibility, opacity } = getComputedStyle(element);
   const { left, top, width, height } = element.getBoundingClientRect();

@@ -4,7 +4,7 @@ import type { MessageTable } from '@/platform/event-manager';
 import { neighbours } from '@/project';
 
 /** Messages of the service that concern machines go to the current one's package. */
-export class MqttMessageManager {
+class MqttMessageManager {
   private static instance: MqttMessageManager | undefined;
 
   static getInstance(): MqttMessageManager {

@@ -1,7 +1,7 @@
 import type { Bounds } from '@/protocol/shell-page';
 
 export const BAR_HEIGHT = 40;
-export const MESSAGE_WIDTH = 420;
+const MESSAGE_WIDTH = 420;
 
 export interface Size {
   width: number;

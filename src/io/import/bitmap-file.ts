@@ -12,7 +12,7 @@ import { readTiffFileChannels } from './tiff-channels';
 
 const DEFAULT_AREA = 16e6;
 /** Pixels. */
-export const globalLoaderConfig = { maxSideLength: 16384, maxArea: DEFAULT_AREA };
+const globalLoaderConfig = { maxSideLength: 16384, maxArea: DEFAULT_AREA };
 const DENSITY = 72;
 /** The ink that a garment printer lays under the colours. */
 const SPOT_CHANNELS = ['W1'];

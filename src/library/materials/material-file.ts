@@ -1,7 +1,7 @@
 import { fileHelper } from '@/platform/bridge';
 import { ListFile } from '@/platform/files/list-file';
 import { logger } from '@/platform/logger';
-import { setMaterialWriter, type Material } from '@/platform/materials';
+import type { Material } from '@/platform/materials';
 import { getDomain } from '@/platform/services/environment';
 import { getJsonFromLocalStorage } from '@/platform/settings';
 
@@ -56,4 +56,3 @@ class MaterialUtil {
 }
 
 export const materialUtil = new MaterialUtil();
-setMaterialWriter(list => materialUtil.writeMaterialData(list));

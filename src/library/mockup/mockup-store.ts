@@ -47,7 +47,7 @@ export interface SceneChoice {
 }
 
 let service: MockupService | undefined;
-export function getMockupService(): MockupService {
+function getMockupService(): MockupService {
   if (!service) {
     service = new MockupService();
     service.register(QCanvasManager.toolCanvas);

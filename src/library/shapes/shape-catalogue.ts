@@ -43,7 +43,7 @@ const NUMBERS: Record<ShapeCategory, Numbers> = {
 };
 
 /** Also their names in the set of pictures from which they are made. */
-export const SHAPE_WORDS: Partial<Record<ShapeCategory, readonly string[]>> = {
+const SHAPE_WORDS: Partial<Record<ShapeCategory, readonly string[]>> = {
   plant: [
     ...['avocado', 'banana', 'beans', 'bell-pepper', 'blossom', 'blueberries', 'bouquet', 'broccoli'],
     ...['brown-mushroom', 'cactus', 'carrot', 'cherries', 'cherry-blossom', 'chestnut', 'coconut', 'cucumber'],

@@ -8,7 +8,7 @@ export interface Shown {
   cards: number;
 }
 
-export const STRIP_WIDTH = 420;
+const STRIP_WIDTH = 420;
 
 /** Of the strip at the window's right edge in which so many cards hang. */
 export const stripHeight = (cards: number): number => (cards > 0 ? 138 * cards + 60 + 10 * (cards - 1) : 0);

@@ -31,7 +31,6 @@ export const gtmGuideClick = (type: unknown) => sensorsTrack('dialogShow', { typ
 export const gtmSwitch = ({ name, value }: { name: string; value: boolean }) =>
   sensorsTrack('switch', { name, type: value ? 'on' : 'off' });
 export const gtmShortcut = ({ type }: { type: string }) => sensorsTrack('shortcutKeys', { type });
-export const gtmToast = event('toast');
 export const gtmPageView = event('pageView');
 
 export const gtmSoftwareStart = ({ type, cpu, arch }: { type?: unknown; cpu?: unknown; arch?: unknown }) =>

@@ -28,7 +28,6 @@ export const gtmMockupDownload = (mcID: unknown) => click('mockupDownload', { mc
 export const gtmRename = ({ name }: { name: string }) => sensorsTrack('rename', { name });
 export const gtmClickLayer = ({ color }: { color: string }) => sensorsTrack('clickLayer', { color });
 export const gtmLayerAndObjectList = event('layerAndObjectList');
-export const gtmImportLayerCount = event('importLayerCount');
 export const gtmBackgroundVisible = ({ visible }: { visible: boolean }) =>
   sensorsTrack('setBackgroundVisible', { backgroundVisible: visible });
 export const gtmUpdateSelectedAttributes = event('updateSelectedAttributes');
@@ -38,18 +37,9 @@ export const gtmOutline = event('generateOutline');
 export const gtmBooleanOperation = event('booleanOperation');
 export const gtmFlipOperation = event('flipOperation');
 export const gtmCopyPaste = event('copyPaste');
-export const gtmInvertedColor = event('invertedColor');
-export const gtmImageEdit = event('imageEdit');
 export const gtmTextBend = event('textBend');
 export const gtmTextEdit = event('textEdit');
 export const gtmExportSvg = event('exportSvg');
-export const gtmFilter = event('filter');
-export const gtmSlideAdjust = event('slideAdjust');
-export const gtmSliderDrag = event('sliderDrag');
-export const gtmCropSelect = event('cropSelect');
-export const gtmCropInputEdit = event('cropInputEdit');
-export const trackCancelTracing = event('cancleTracing');
-export const trackSaveTracing = event('saveTracing');
 
 const LEAD_IN = 'generateLeadInSetting';
 

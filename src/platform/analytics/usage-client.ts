@@ -65,7 +65,7 @@ class BatchingClient implements UsageClient {
 let client: UsageClient | null | undefined;
 
 /** Nothing while the deployment names no service: then no event leaves the computer. */
-export function getUsageClient(): UsageClient | null {
+function getUsageClient(): UsageClient | null {
   if (client === undefined) {
     const address = getServiceSettings().usageEvents?.address;
     client = address ? new BatchingClient(address) : null;

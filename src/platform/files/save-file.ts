@@ -1,7 +1,6 @@
 import type { DialogOptions } from '@/bridge/types';
 import { fileHelper, isInBrowser } from '../bridge';
 import { logger } from '../logger';
-import { stringifyObject } from './map-json';
 
 export type SavedContent = string | ArrayBuffer | Uint8Array<ArrayBuffer>;
 
@@ -22,10 +21,6 @@ export async function saveFile(
 
 export function saveSVGFile(text: string, name = 'Untitled.svg'): Promise<string | undefined> {
   return saveFile(name, text, true, { filters: [{ name: 'SVG document', extensions: ['svg'] }] });
-}
-
-export function saveJsonFile(file: string, value: unknown): Promise<string | undefined> {
-  return saveFile(file, stringifyObject(value));
 }
 
 /** Offers content as a download of the browser. */

@@ -24,9 +24,6 @@ export async function getKVXConfig(): Promise<ApplicationFeatures> {
   }
 }
 
-/** Older name of `getKVXConfig`. */
-export const getZIDConfig = getKVXConfig;
-
 /** How developers switch their update checks to the pre-release channel. */
 export async function getPkgConfig(): Promise<{ uatKey?: string; previewTarget?: string } | undefined> {
   const reply = await request<{ extra?: { uatKey?: string; previewTarget?: string } }>({

@@ -4,7 +4,7 @@ import type { FieldSpec } from './built-in-fields';
 /** Which groups are folded, by their place in the form: it holds for whatever is selected next. */
 const states = reactive<Record<string, boolean>>({});
 
-export const useCollapsable = () => ({
+const useCollapsable = () => ({
   updateCollapsableState(path: string, isFolded: boolean): void {
     states[path] = isFolded;
   },

@@ -18,7 +18,7 @@ export function parseField(field: FieldSpec, values: Values): FieldSpec | undefi
   return (typeof visible === 'function' ? visible(values) : visible) ? field : undefined;
 }
 
-export function parseBuiltInField(name: string, values: Values): FieldSpec | undefined {
+function parseBuiltInField(name: string, values: Values): FieldSpec | undefined {
   const field = builtIn(name);
   return field && parseField(field, values);
 }

@@ -11,7 +11,7 @@ import type { JobSteps } from './processing-store';
 export const lastBuild = { gcodeSize: 0 };
 
 /** An extension rejects with the key of a text, a computation answers a sentence. */
-export const reasonOf = (error: unknown): string => {
+const reasonOf = (error: unknown): string => {
   const { key, message, msg } = (error ?? {}) as { key?: string; message?: string; msg?: string };
   return key ? translate(key) : (msg ?? message ?? (typeof error === 'string' ? error : ''));
 };

@@ -18,7 +18,7 @@ import { updateProcessParametersSoon } from '@/project/project-mirror';
 import { DataSourceManage } from './data-source-manage';
 import type { ElementSummary } from './records';
 
-export const PROCESSING_MODE_TYPE = 'mode';
+const PROCESSING_MODE_TYPE = 'mode';
 
 const HEAD_MODES: unknown[] = [PROCESSING_MODE.KNIFE_COMBINE, PROCESSING_MODE.FREE_COMBINATION];
 

@@ -41,7 +41,7 @@ const showFrameIn = ({ x, y, width, height, angle }: ElementRecord) =>
 const readSummary = (provider: SummaryProvider): ElementRecord => provider.getData?.() ?? provider;
 
 /** While something is edited inside an element, what happens on the canvas is not yet a change of the document. */
-export function ableToSyncCloudStorage({ emitAction = '' }: { emitAction?: string } = {}): boolean {
+function ableToSyncCloudStorage({ emitAction = '' }: { emitAction?: string } = {}): boolean {
   const { opMode, subOpMode } = editor();
   if (opMode === EDIT_MODE.BITMAP_MASK || subOpMode === SUB_EDIT_MODE.COMPOUND_PATH_EDIT) return emitAction === 'add';
   if (subOpMode === SUB_EDIT_MODE.TEXT_EDIT) return emitAction === 'add' || emitAction === 'remove';

@@ -31,7 +31,7 @@ export function setUpCanvasEngine({ drawing, workers, booleanService }: CanvasEn
 }
 
 /** The layer colour that looks most like a colour; the earlier one of two equals. */
-export function nearestLayerColor(color: string): string {
+function nearestLayerColor(color: string): string {
   const { r, g, b } = colord(color).toRgb();
   let nearest = DEFAULT_LAYER_COLOR_LIST[0];
   let least = Infinity;

@@ -4,8 +4,8 @@ import { logger } from '@/platform/logger';
 export const COPY_CONTENT_TYPE = { TEXT: 'text', IMAGE: 'image' } as const;
 export type COPY_CONTENT_TYPE = (typeof COPY_CONTENT_TYPE)[keyof typeof COPY_CONTENT_TYPE];
 
-export const KVX_CONTENT_ID = 'fromKvx';
-export const KVX_CONTENT_DATA_SET = 'metadata';
+const KVX_CONTENT_ID = 'fromKvx';
+const KVX_CONTENT_DATA_SET = 'metadata';
 /** Stands in front of what was copied inside a text. */
 export const KVX_EDITOR_TEXT_EDIT = 'KVX-EDITOR-TEXT-EDIT';
 

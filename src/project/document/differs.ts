@@ -1,10 +1,10 @@
 const TOLERANCE = 0.0001;
 
-export const areNumbersEqual = (one: number, other: number): boolean =>
+const areNumbersEqual = (one: number, other: number): boolean =>
   one === other || Math.abs(one - other) < TOLERANCE || (Number.isNaN(one) && Number.isNaN(other));
 
 /** Members that change without an edit of the user. */
-export const DIFF_IGNORE_KEYS: ReadonlySet<string> = new Set([
+const DIFF_IGNORE_KEYS: ReadonlySet<string> = new Set([
   'version',
   'ua',
   'created',

@@ -20,7 +20,7 @@ export interface ChosenMaterial {
   status: unknown;
 }
 
-export class AddMaterialCommand implements OperationRecord {
+class AddMaterialCommand implements OperationRecord {
   id?: string;
   readonly opeName = operationName(MATERIAL, OperationEventType.SWITCH);
   readonly sourceType = MATERIAL;

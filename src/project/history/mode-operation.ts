@@ -31,7 +31,7 @@ export const displayConfigsOf = (parameters: CanvasParameters): { id: string; co
   ].map(([id, element]) => ({ id: id as string, config: { isFill: Boolean((element as ElementRecord).isFill) } }));
 
 /** A change of the values that hold for a whole canvas. */
-export class AddModeCommand implements OperationRecord {
+class AddModeCommand implements OperationRecord {
   id?: string;
   readonly opeName: string;
   readonly sourceType = MODE;

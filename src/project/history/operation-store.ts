@@ -72,7 +72,7 @@ export const useOperationStore = defineStore('operationHistory', () => {
 });
 
 /** True, with a warning, for a change that repeats the last recorded one and nothing has happened since. */
-export function checkHasRepeatRecord(key: Record<string, unknown>): boolean {
+function checkHasRepeatRecord(key: Record<string, unknown>): boolean {
   const { lastCacheValues, isStackPointerTop } = useOperationStore();
   const repeats = isStackPointerTop && isEqual(lastCacheValues, key);
   if (repeats) console.warn('[lastCacheValues]: 加工模式数据重复操作，不记录操作栈');

@@ -46,7 +46,7 @@ function recordsOfSelection() {
 }
 
 /** A change of the processing parameters of elements. */
-export class AddParameterPanelCommand implements OperationRecord {
+class AddParameterPanelCommand implements OperationRecord {
   id?: string;
   readonly opeName = operationName(PROCESS_DATA, OperationEventType.MODIFY);
   readonly sourceType = PROCESS_DATA;

@@ -98,7 +98,7 @@ export const useProcessingParamStore = defineStore('processingParamStore', () =>
   };
 });
 
-export function getMaterialTypeData(id: string): { type?: string; data?: any } | null {
+function getMaterialTypeData(id: string): { type?: string; data?: any } | null {
   try {
     const scheme = useProcessingParamStore().paramSchemeList.find(known => known.id === id);
     return { type: scheme?.id, data: scheme?.data };

@@ -92,7 +92,7 @@ function cleanAttributes(element: Element): void {
 const SVG = 'http://www.w3.org/2000/svg';
 
 /** Takes out, in place, all that a drawing doesn't need. The names of dropped elements are counted in `dropped`. */
-export function cleanSvg(root: Element, dropped: Map<string, number> = new Map()): void {
+function cleanSvg(root: Element, dropped: Map<string, number> = new Map()): void {
   cleanAttributes(root);
   for (const child of [...root.children]) {
     if (child.namespaceURI !== SVG || !ELEMENTS.has(child.localName)) {

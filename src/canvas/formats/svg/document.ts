@@ -2,7 +2,7 @@ import type { SvgNode } from '../../model/svg-hooks';
 import { serializeSvg, type SvgContent } from './serialize';
 
 /** Names the program in the documents it writes, and is the namespace of its own attributes. */
-export const SOFTWARE_PAGE = 'https://www.qarro.example/software';
+const SOFTWARE_PAGE = 'https://www.qarro.example/software';
 
 export interface SvgDocumentProperties {
   content: string;
@@ -23,7 +23,7 @@ export interface SvgDocumentParts {
 /** Builds a document of its own from the properties and the usual parts. */
 export type SvgTemplate = (properties: SvgDocumentProperties, parts: SvgDocumentParts) => SvgContent;
 
-export function createSvgDocumentParts(properties: SvgDocumentProperties): SvgDocumentParts {
+function createSvgDocumentParts(properties: SvgDocumentProperties): SvgDocumentParts {
   const { content, contentWidth = 0, contentHeight = 0, viewBox, svgProps, styleChildren, unit = 'mm' } = properties;
   const parts: SvgDocumentParts = {
     doc: () =>

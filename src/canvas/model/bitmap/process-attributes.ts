@@ -60,7 +60,7 @@ const isValid: Record<string, (value: unknown) => boolean> = {
 };
 
 /** New parameters of an effect, for all effects that share them. */
-export function syncFilterProps(
+function syncFilterProps(
   { filterAttrsMap }: Pick<ProcessAttributes, 'filterAttrsMap'>,
   filterName: string,
   params: EffectParams,
@@ -77,7 +77,7 @@ export function syncFilterProps(
   return result;
 }
 
-export function handleFilterAttrsChange(
+function handleFilterAttrsChange(
   target: Pick<ProcessAttributes, 'filterAttrsMap'>,
   map: unknown,
 ): Pick<ProcessAttributes, 'filterAttrsMap'> | undefined {

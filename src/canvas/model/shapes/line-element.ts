@@ -8,9 +8,9 @@ import { QGraphic, type ElementConfig } from '../graphic';
 import { getSvgLength, getSvgPoints } from './svg-lengths';
 
 /** Upright and level lines have an extent all the same, or they couldn't be scaled. */
-export const LINE_MIN_EXTENT = 0.001;
+const LINE_MIN_EXTENT = 0.001;
 /** Half the width of the area in which a pointer meets the line. */
-export const LINE_HIT_WIDTH = 3;
+const LINE_HIT_WIDTH = 3;
 
 /** A straight line from its origin to its end point. */
 export class LineElement extends QGraphic {

@@ -14,7 +14,7 @@ import { ContainerElement } from './container-element';
 import { defaultControlPoints, drawHandlePoint, isClosingPoint, removePointerHandlers } from './handles';
 import { PolygonElement } from './polygon-element';
 
-export const PenZIndex = { Line: 0, ControlPointLine: 1, ControlPoint: 2, Point: 3 } as const;
+const PenZIndex = { Line: 0, ControlPointLine: 1, ControlPoint: 2, Point: 3 } as const;
 
 /** Handles of the anchors that have some, by the anchor's index: towards the previous and the next anchor. */
 export type ControlPoints = Record<number, [PointLike, PointLike]>;

@@ -4,7 +4,7 @@ import namesPlugin from 'colord/plugins/names';
 extend([namesPlugin]);
 
 /** "#rrggbb" of any CSS colour; black for what is none. */
-export const toHexColour = (colour: string): string => colord(colour).toHex().slice(0, 7);
+const toHexColour = (colour: string): string => colord(colour).toHex().slice(0, 7);
 
 /** Colour rules of imported drawings. The page replaces the first two. */
 export const ColorUtil = {

@@ -12,7 +12,7 @@ type GradientElement = SVGLinearGradientElement | SVGRadialGradientElement;
 const USER_SPACE = 1;
 const DEGREES = 180 / Math.PI;
 
-export function readGradientStops(gradient: Element): GradientStop[] {
+function readGradientStops(gradient: Element): GradientStop[] {
   return [...gradient.querySelectorAll('stop')].map(stop => {
     const style = getComputedStyle(stop);
     const offset = stop.offset?.baseVal ?? parseLengthOrPercent(stop.getAttribute('offset') ?? '0');
@@ -51,7 +51,7 @@ const LINEAR = ['x1', 'y1', 'x2', 'y2', 'gradientUnits', 'gradientTransform'] as
 const RADIAL = ['cx', 'cy', 'r', 'fx', 'fy', 'fr', 'gradientUnits', 'gradientTransform'] as const;
 
 /** Each attribute from the element when it stands there, else from the linear gradient that it refers to. */
-export function resolveLinearGradientAttrs(
+function resolveLinearGradientAttrs(
   gradient: SVGLinearGradientElement,
   referenced?: Element | null,
 ): Pick<SVGLinearGradientElement, (typeof LINEAR)[number]> {

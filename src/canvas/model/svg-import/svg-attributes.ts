@@ -40,11 +40,3 @@ export function resolveRectCornerRadii(style: CornerStyle): { rx: number; ry: nu
     ry: Math.min(ry, (read(style.height) ?? Infinity) / 2),
   };
 }
-
-/** Turns a drawn mask's brightness into its opacity: white content gives an opaque mask. Works in place. */
-export function luminanceToAlpha(data: Uint8ClampedArray): void {
-  for (let i = 0; i < data.length; i += 4) {
-    data[i] = data[i + 3] = 0.33 * (data[i] + data[i + 1] + data[i + 2]);
-    data[i + 1] = data[i + 2] = 0;
-  }
-}

@@ -36,8 +36,6 @@ export interface SvgTextOptions extends SvgTextStyleOptions {
 
 const isTSpan = (node: Node): node is Element => (node as Element).localName === 'tspan';
 
-export const isTextHasTSpan = (text: Element): boolean => [...text.children].some(isTSpan);
-
 /** Pixels for each unit. */
 const UNITS: Record<string, number> = {
   px: 1,
@@ -127,7 +125,7 @@ function findLayoutAttrs(characterIndex: number, ancestors: readonly TextAncesto
 }
 
 /** Where a run of text begins: what is said for its first character, else where the pen stands. */
-export function resolveTextNodeLayoutAttrs(
+function resolveTextNodeLayoutAttrs(
   pen: Position,
   characterIndex: number,
   ancestors: readonly TextAncestor[],

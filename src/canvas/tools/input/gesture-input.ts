@@ -2,7 +2,7 @@ import type { PointLike } from '@/geometry/point';
 import type { SceneNode, ScenePointerEvent, SourcePointerEvent } from '../../scene';
 
 export const InputType = { START: 1, MOVE: 2, END: 4, CANCEL: 8 } as const;
-export const Direction = { NONE: 1, LEFT: 2, RIGHT: 4, UP: 8, DOWN: 16 } as const;
+const Direction = { NONE: 1, LEFT: 2, RIGHT: 4, UP: 8, DOWN: 16 } as const;
 
 const INPUT_TYPES: Record<string, number> = {
   pointerdown: InputType.START,
@@ -77,7 +77,7 @@ function centerOf(points: readonly PointLike[]): PointLike {
   return { x: Math.round(sum.x / (points.length || 1)), y: Math.round(sum.y / (points.length || 1)) };
 }
 
-export function directionOf(dx: number, dy: number): number {
+function directionOf(dx: number, dy: number): number {
   if (dx === dy) return Direction.NONE;
   if (Math.abs(dx) >= Math.abs(dy)) return dx < 0 ? Direction.LEFT : Direction.RIGHT;
   return dy < 0 ? Direction.UP : Direction.DOWN;

@@ -1,7 +1,7 @@
 import type { PointLike } from '@/geometry/point';
 import { InputType, type GestureInput } from './gesture-input';
 
-export const GestureState = { POSSIBLE: 1, BEGAN: 2, CHANGED: 4, ENDED: 8, CANCELLED: 16, FAILED: 32 } as const;
+const GestureState = { POSSIBLE: 1, BEGAN: 2, CHANGED: 4, ENDED: 8, CANCELLED: 16, FAILED: 32 } as const;
 
 const SUFFIXES: Record<number, string> = { 2: 'start', 4: 'move', 8: 'end', 16: 'cancel' };
 

@@ -7,7 +7,7 @@ const { MESSAGE_TO_MAIN, MESSAGE_TO_PLUGIN } = BUILD_IN_PLUGIN_EVENT;
 export type PluginEmitter = EventEmitter & { readonly name: string };
 
 /** Sends a request and gives the canvas's whole answer, which arrives while the request is being sent. */
-export function requestAnswer(plugin: PluginEmitter, eventName: string, send: () => void): PluginMessage | undefined {
+function requestAnswer(plugin: PluginEmitter, eventName: string, send: () => void): PluginMessage | undefined {
   let answer: PluginMessage | undefined;
   const listen = (message: PluginMessage) => {
     if (message?.eventName === eventName && !('data' in message)) answer ??= message;

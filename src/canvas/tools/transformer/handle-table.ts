@@ -14,7 +14,7 @@ export const HANDLE_NAMES = [
   'bottomCenter',
   'bottomRight',
 ] as const;
-export const ALL_HANDLE_NAMES = [...HANDLE_NAMES, 'rotator', 'skewHorizontal', 'skewVertical'] as const;
+const ALL_HANDLE_NAMES = [...HANDLE_NAMES, 'rotator', 'skewHorizontal', 'skewVertical'] as const;
 export type BoxHandleName = (typeof HANDLE_NAMES)[number];
 export type HandleName = (typeof ALL_HANDLE_NAMES)[number];
 
@@ -52,7 +52,6 @@ export const ROTATION_ZONES = [
   'boxRotateBottomLeft',
   'boxRotateBottomRight',
 ] as const;
-export type RotationZone = (typeof ROTATION_ZONES)[number];
 
 /** The square around a corner without the quarter that lies inside the frame, one for each rotation zone. */
 export const BOX_ROTATION_ZONE_SHAPES: readonly (readonly (readonly [number, number])[])[] = [

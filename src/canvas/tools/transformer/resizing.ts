@@ -14,7 +14,7 @@ export interface ResizeOptions {
   most: { width: number; height: number };
 }
 
-export const isEdge = (handle: string) => /Center|middle/.test(handle);
+const isEdge = (handle: string) => /Center|middle/.test(handle);
 
 /** Scales the frame so that the handle lies under the pointer. */
 export function resizing(

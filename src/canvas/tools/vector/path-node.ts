@@ -37,12 +37,12 @@ const ALPHABET = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz
 const session = customAlphabet(ALPHABET, 12)();
 let count = 0;
 /** Without the underscore, which joins two ids to the tag of a handle or a segment. A path may need thousands at once. */
-export const newNodeId = () => `${session}${(count++).toString(36)}`;
+const newNodeId = () => `${session}${(count++).toString(36)}`;
 
 export const INCOMING = 0;
 export const OUTGOING = 1;
 export type HandleSlot = typeof INCOMING | typeof OUTGOING;
-export const otherSlot = (slot: HandleSlot): HandleSlot => (slot === INCOMING ? OUTGOING : INCOMING);
+const otherSlot = (slot: HandleSlot): HandleSlot => (slot === INCOMING ? OUTGOING : INCOMING);
 
 const copyPoint = (point: PointLike | null) => point && { x: point.x, y: point.y };
 
@@ -95,7 +95,7 @@ export function setHandles(
   node.cpType = cpType ?? typeOfHandles(node);
 }
 
-export function typeOfHandles({ position, controlPoints: [incoming, outgoing] }: PathNodeData): PathControlPointType {
+function typeOfHandles({ position, controlPoints: [incoming, outgoing] }: PathNodeData): PathControlPointType {
   if (!incoming && !outgoing) return PATH_CONTROL_POINT_TYPE.STRAIGHT;
   if (!incoming || !outgoing) return PATH_CONTROL_POINT_TYPE.NO_MIRRORING;
   return getControlPointType({ position, controlPoints: [incoming, outgoing] })!;
@@ -125,12 +125,7 @@ export function moveHandle(node: PathNodeData, slot: HandleSlot, to: PointLike):
   if (other) node.controlPoints[otherSlot(slot)] = followHandle(node.cpType, to, other, node.position);
 }
 
-export function followHandle(
-  type: PathControlPointType,
-  moved: PointLike,
-  other: PointLike,
-  anchor: PointLike,
-): PointLike {
+function followHandle(type: PathControlPointType, moved: PointLike, other: PointLike, anchor: PointLike): PointLike {
   if (type === PATH_CONTROL_POINT_TYPE.MIRROR_ANGLE_AND_LENGTH) {
     const { x, y } = mirrorPoint(moved, anchor);
     return { x, y };
@@ -142,10 +137,7 @@ export function followHandle(
 }
 
 /** Handles for an anchor that gets a type it had none for; they run as its neighbours lie. */
-export function handlesForType(
-  type: PathControlPointType,
-  { prev, next, value }: PathNodeEntry,
-): Pair<PointLike | null> {
+function handlesForType(type: PathControlPointType, { prev, next, value }: PathNodeEntry): Pair<PointLike | null> {
   if (type === PATH_CONTROL_POINT_TYPE.STRAIGHT) return [null, null];
   const before = (prev ?? next)?.value.position;
   const after = (next ?? prev)?.value.position;

@@ -176,7 +176,7 @@ export class RulerCanvas extends SceneNode {
 }
 
 /** The band in the rulers that shows how far the selection reaches. */
-export class RulerMark extends GraphicsNode {
+class RulerMark extends GraphicsNode {
   bounds: BoundsLike = EMPTY_BOUNDS;
 
   constructor(private readonly ruler: RulerCanvas) {

@@ -118,13 +118,7 @@ async function afterEnhanceSuccess(result: FilteredPicture): Promise<void> {
 }
 
 /** Shows a filter's picture in one step. Rejects when it can't be had: then the bitmap keeps the one it has. */
-export async function updateBitmap({
-  displayId,
-  filterName,
-  url,
-  freezeUrl,
-  canvasId,
-}: FilteredPicture): Promise<void> {
+async function updateBitmap({ displayId, filterName, url, freezeUrl, canvasId }: FilteredPicture): Promise<void> {
   const currentUrl = url || freezeUrl;
   const base64 = await preloadPicture(currentUrl);
   const previous = readFilterData(displayId, canvasId);

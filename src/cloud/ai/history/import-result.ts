@@ -9,7 +9,7 @@ import { downloadPicture, placePicture } from '../pictures/result-picture';
 /** Darker colours count as lines, the others as ground. */
 const DARK = 70;
 
-export const isBlackColor = (colour: string): boolean => colour.split(',').every(part => Number(part) < DARK);
+const isBlackColor = (colour: string): boolean => colour.split(',').every(part => Number(part) < DARK);
 
 interface TracedLayer {
   path: string | string[];
@@ -27,7 +27,7 @@ export async function getImageDataFromURL(url: string): Promise<ImageData> {
 }
 
 /** A drawing of a picture's coloured layers. */
-export function buildTracedSvg(
+function buildTracedSvg(
   layers: readonly TracedLayer[],
   { width, height }: { width: number; height: number },
   id = '',

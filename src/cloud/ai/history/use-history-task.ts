@@ -5,7 +5,7 @@ import { lookUp, type HistoryTask } from '../panel-types';
 import { gl } from '../remote-texts';
 
 /** Local time, as "2026/01/31 09:05:00". */
-export function dateFormat(seconds: number): string {
+function dateFormat(seconds: number): string {
   const date = new Date(seconds * 1000);
   const pair = (value: number) => String(value).padStart(2, '0');
   const day = [date.getFullYear(), pair(date.getMonth() + 1), pair(date.getDate())].join('/');

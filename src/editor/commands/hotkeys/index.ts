@@ -8,12 +8,6 @@ import { isSliderActionKey } from './select-lists';
 export { SCOPE_TYPES } from './hotkey-scopes';
 
 let scopes: ReturnType<typeof manageHotkeyScope> | undefined;
-const bindingsOfOthers: KeyBinding[] = [];
-
-/** Other areas add the keys of their own dialogs before the editor is shown. */
-export function addHotkeys(...bindings: KeyBinding[]): void {
-  bindingsOfOthers.push(...bindings);
-}
 
 function acceptsKey({ target }: KeyboardEvent, { scope }: KeyBinding): boolean {
   if (!(target instanceof HTMLElement || target instanceof SVGElement)) return false;
@@ -54,7 +48,7 @@ export function hotkeyPlugin(): () => void {
   const manager = (scopes ??= watchScopes());
   manager.setRootHotkeyScope(SCOPE_TYPES.EDITOR);
   const dispatcher = new KeyDispatcher(manager.active, acceptsKey);
-  for (const binding of [...createEditorBindings(), ...bindingsOfOthers]) dispatcher.bind(afterInput(binding));
+  for (const binding of createEditorBindings()) dispatcher.bind(afterInput(binding));
   dispatcher.start(document);
   manager.updateBindState(true);
   return () => {

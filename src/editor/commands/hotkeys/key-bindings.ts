@@ -46,7 +46,7 @@ function parse(keys: string): Combination[] {
 }
 
 /** The key's name as bindings write it, the same whether Shift or ⌥ changes the character or not. */
-export function nameOfKey({ key, code }: Pick<KeyboardEvent, 'key' | 'code'>): string {
+function nameOfKey({ key, code }: Pick<KeyboardEvent, 'key' | 'code'>): string {
   if (key in MODIFIER_KEYS) return MODIFIER_KEYS[key]!;
   if (key in KEY_NAMES) return KEY_NAMES[key]!;
   // The letter on the key cap counts, wherever the layout puts it.

@@ -23,7 +23,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 let release: () => void = () => {};
 
 /** While the arrow keys move through a list, what scrolls under the resting pointer doesn't take the highlight. */
-export function fixSelectMenuHover(event: KeyboardEvent, selector: string): void {
+function fixSelectMenuHover(event: KeyboardEvent, selector: string): void {
   if (event.code !== 'ArrowDown' && event.code !== 'ArrowUp') return;
   const menu = [...document.querySelectorAll<HTMLElement>(selector)].find(({ offsetParent }) => offsetParent !== null);
   if (menu && !isHeld) {

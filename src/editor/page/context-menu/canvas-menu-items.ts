@@ -19,7 +19,7 @@ interface Surroundings {
   close(): void;
 }
 
-export const NODE_HEIGHT = 32;
+const NODE_HEIGHT = 32;
 
 interface PointedRow extends ObjectRow {
   /** What a click on the row selects. */
@@ -37,7 +37,7 @@ const toRow = (node: ElementRecord, isChild: boolean): PointedRow => {
 };
 
 /** What lies under the pointer, groups followed by their members. */
-export const pointedRows = (tree: readonly TreeNode[]): PointedRow[] =>
+const pointedRows = (tree: readonly TreeNode[]): PointedRow[] =>
   tree.flatMap(node => {
     if (!node.children) return toRow(node, false);
     const { groupTag, groupName, selected, enableTransform, visible } = node;

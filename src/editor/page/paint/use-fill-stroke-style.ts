@@ -33,7 +33,7 @@ export interface PaintStyle {
 }
 
 /** A gradient with fewer than two stops opens as a plain colour. */
-export function createStyle(given: Record<string, any>): PaintStyle {
+function createStyle(given: Record<string, any>): PaintStyle {
   const style = cloneDeep(given);
   if (style.paintType === PaintType.GRADIENT && (style.gradient?.stops ?? []).filter(isValidStop).length < 2) {
     delete style.paintType;

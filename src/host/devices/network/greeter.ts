@@ -1,8 +1,8 @@
 import { createSocket, type Socket } from 'node:dgram';
 import { isIP } from '@/protocol/device-address';
 
-export const GREETING_GROUP = '224.0.1.77';
-export const GREETING_PORT = 20_000;
+const GREETING_GROUP = '224.0.1.77';
+const GREETING_PORT = 20_000;
 
 /** What a machine says of itself when it is greeted; often only where it is. */
 export interface GreetingAnswer {

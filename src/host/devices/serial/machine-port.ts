@@ -5,7 +5,7 @@ import type { MachineMessage } from '../framing';
 import { MessageStream } from '../message-stream';
 import { MessageReader } from './message-reader';
 
-export const MACHINE_BAUD = 230_400;
+const MACHINE_BAUD = 230_400;
 const OPEN_LIMIT = 2000;
 const LOSS_INTERVAL = 500;
 

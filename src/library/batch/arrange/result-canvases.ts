@@ -20,7 +20,7 @@ import {
 } from './layouts';
 
 /** The most canvases that a project may hold. */
-export const MAX_CANVAS_NUM = 10;
+const MAX_CANVAS_NUM = 10;
 
 /** The last step's canvases: what the table's rows look like, laid out as they will be written. */
 export class ResultCanvases {

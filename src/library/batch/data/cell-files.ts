@@ -20,7 +20,7 @@ export type CellFileRecord = { id: string; createdAt: number } & Record<string, 
  * The files of batch tables, by cell, on the disk: a cell finds its content again from any earlier state of its table.
  * Tables hold their contents, too, so what is deleted here is never lost.
  */
-export class FileManager {
+class FileManager {
   #opened?: Promise<SharedDatabase>;
 
   #database(): Promise<SharedDatabase> {

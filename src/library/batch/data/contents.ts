@@ -46,10 +46,7 @@ const SHOWN_SIZE = 1000;
 const LARGE_DRAWING = 1700;
 
 /** Shows just what is drawn, whatever the page around it. */
-export function cropDrawing(
-  { source, x, y, contentWidth, contentHeight }: SvgResource,
-  shownSize = SHOWN_SIZE,
-): string {
+function cropDrawing({ source, x, y, contentWidth, contentHeight }: SvgResource, shownSize = SHOWN_SIZE): string {
   const svg = source.cloneNode(true) as Element;
   svg.setAttribute('viewBox', [x, y, contentWidth, contentHeight].join(' '));
   svg.removeAttribute('preserveAspectRatio');
@@ -64,7 +61,7 @@ export function cropDrawing(
 }
 
 /** An address that an image element can load. The caller releases it. */
-export async function genSourceUrl(content: Content, shownSize?: number): Promise<string> {
+async function genSourceUrl(content: Content, shownSize?: number): Promise<string> {
   const shown = isDrawing(content)
     ? new Blob([cropDrawing(await readDrawing(content), shownSize)], { type: SVG })
     : content;

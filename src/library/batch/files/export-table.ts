@@ -5,7 +5,7 @@ import { findContent } from '../data/resolve-table';
 import { hasFile, shownCells, type BatchCell, type BatchTable, type BatchVariable } from '../data/table';
 import { plainName } from './file-names';
 
-export const EXPORT_FILE_NAME = 'Qarro batch design – data upload template';
+const EXPORT_FILE_NAME = 'Qarro batch design – data upload template';
 
 const INSTRUCTIONS_HEIGHT = 150;
 const ROW_HEIGHT = 28;
@@ -20,7 +20,7 @@ const LAST_ROW = 300;
 const toFileName = (name: string) => name.replaceAll(/[\\/:*?"<>|\p{Cc}]/gu, '_').replace(/^\.+/, '_') || '_';
 
 /** The rows as texts, and the files that they name. The same content is one file. */
-export async function collectRows(variables: readonly BatchVariable[], table: BatchTable) {
+async function collectRows(variables: readonly BatchVariable[], table: BatchTable) {
   const files = new Map<Content, string>();
   const known = new Set(variables.map(({ id }) => id));
   const taken = new Set<string>();

@@ -59,7 +59,7 @@ export function mirrored(half: readonly (readonly [command: string, ...points: P
   return `${right}${left}Z`;
 }
 /** The same line on both sides. */
-export const onBothSides = (points: readonly Point[], command = 'C'): string =>
+const onBothSides = (points: readonly Point[], command = 'C'): string =>
   [1, -1]
     .map(side => {
       const [first, ...rest] = points.map(([x, y]): Point => [x * side, y]);

@@ -20,7 +20,7 @@ const RELOAD_DELAY = 2000;
 
 /** The user agent's kind where nobody names the system. */
 const systemOf = (agent: string) => (/ipad/i.test(agent) ? 'web-pad' : /mobile/i.test(agent) ? 'web-mobile' : 'web-pc');
-export const toServiceLang = (lang = ''): 'zh' | 'en' => (lang === 'zh-CN' || lang === 'zh' ? 'zh' : 'en');
+const toServiceLang = (lang = ''): 'zh' | 'en' => (lang === 'zh-CN' || lang === 'zh' ? 'zh' : 'en');
 
 /** The messages of this installation, its user and its machines: which there are, which are read, which come up. */
 export class MessageClient extends EventEmitter<ClientEvents> implements LiveOwner {

@@ -1,8 +1,8 @@
 import { EventEmitter } from 'eventemitter3';
 import { pointAt, type GCodePath } from './gcode-path';
 
-export const INITIAL_STATE = 0;
-export const PAUSED_STATE = 1;
+const INITIAL_STATE = 0;
+const PAUSED_STATE = 1;
 
 /** Least time between two advances, in milliseconds. */
 const UPDATE_INTERVAL = Math.floor(1000 / 60);

@@ -32,7 +32,7 @@ export interface GCodePath {
 }
 
 /** The first entry at or after a length. */
-export const entryAt = ({ lengths, count }: GCodePath, length: number): number => {
+const entryAt = ({ lengths, count }: GCodePath, length: number): number => {
   let [low, high] = [0, count];
   while (low < high) {
     const middle = (low + high) >> 1;

@@ -317,5 +317,3 @@ export const useHeaderStore = defineStore('headerStore', () => {
     ...{ toggleExternalViewVisible, updateIsMaximized, FirstMinimize },
   };
 });
-
-export type HeaderStore = ReturnType<typeof useHeaderStore>;

@@ -28,7 +28,7 @@ export const makeCanvasData = (number: number): CanvasEntry => ({
 });
 
 /** The list entries of stored canvases. Elements without a layer get the default one. */
-export function handleExportCanvasData(canvases: readonly CanvasRecord[]): CanvasEntry[] {
+function handleExportCanvasData(canvases: readonly CanvasRecord[]): CanvasEntry[] {
   return canvases.map(canvas => {
     const { id, title, displays = [], groupData = {} } = canvas;
     return {

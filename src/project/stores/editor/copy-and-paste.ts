@@ -18,7 +18,7 @@ export const isAllowCopyAndPaste = ({ opMode, subOpMode }: { opMode: string; sub
   opMode !== EDIT_MODE.BITMAP_MASK && subOpMode !== SUB_EDIT_MODE.VECTOR_EDITOR;
 
 /** What canvas plug-ins have added to the elements, so that their copies get it, too. */
-export async function getEffectDataFromPlugins(ids: string[]): Promise<unknown> {
+async function getEffectDataFromPlugins(ids: string[]): Promise<unknown> {
   const { canvas } = QCanvasManager;
   if (!canvas?.getPluginByName(EFFECT_PLUGIN)) return null;
   const answer = new Promise(resolve =>

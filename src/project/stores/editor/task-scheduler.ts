@@ -19,7 +19,7 @@ export type TaskOutcome<Result> =
 const PERIOD = 500;
 
 /** Runs long tasks that the user may cancel, and tells a dialog about them. */
-export class ScheduleTask {
+class ScheduleTask {
   readonly #tasks = new Map<number, { task: CancellableTask; cancel?: () => void }>();
   #lastId = 0;
   behaviours: TaskBehaviours = {};

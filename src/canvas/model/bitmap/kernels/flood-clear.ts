@@ -1,19 +1,19 @@
 import { isInside } from './halftone-dots';
 import type { Rgba } from './pixels';
 
-export const pixelColour = (data: Uint8ClampedArray, pixel: number): Rgba => ({
+const pixelColour = (data: Uint8ClampedArray, pixel: number): Rgba => ({
   r: data[pixel * 4],
   g: data[pixel * 4 + 1],
   b: data[pixel * 4 + 2],
   a: data[pixel * 4 + 3],
 });
 
-export function clearPixel(data: Uint8ClampedArray, pixel: number): void {
+function clearPixel(data: Uint8ClampedArray, pixel: number): void {
   data[pixel * 4 + 3] = 0;
 }
 
 /** A fully transparent second colour never matches. */
-export function coloursMatch(one: Rgba, other: Rgba, tolerance: number): boolean {
+function coloursMatch(one: Rgba, other: Rgba, tolerance: number): boolean {
   return (
     other.a !== 0 &&
     Math.abs(one.r - other.r) < tolerance &&

@@ -20,7 +20,7 @@ export function neighbourhoodOffsets(size: number): [number, number][] {
 }
 
 /** The sum of a pixel's value and those around it that lie inside the image, and how many they are. */
-export function neighbourhoodSum(
+function neighbourhoodSum(
   x: number,
   y: number,
   width: number,
@@ -39,7 +39,7 @@ export function neighbourhoodSum(
 }
 
 /** Places one ink's dots on a turned grid; the more ink around a grid point, the larger its dot. */
-export function dotGrid(
+function dotGrid(
   ink: ArrayLike<number>,
   data: Uint8ClampedArray,
   width: number,

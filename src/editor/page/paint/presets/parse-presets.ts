@@ -19,13 +19,13 @@ export interface StyleGroup {
   items: StylePreset[];
 }
 
-export function assertValidNumber(value: number): number {
+function assertValidNumber(value: number): number {
   if (!Number.isFinite(value)) logger.error(`Invalid number: ${value}`);
   return value;
 }
 
 /** The number at the start of a text. */
-export function parseNumStr(text: string): number {
+function parseNumStr(text: string): number {
   const value = Number.parseFloat(text);
   if (!Number.isNaN(value)) return value;
   logger.error(`Invalid number: ${text}`);
@@ -57,7 +57,7 @@ const preset = (id: string, fileId: string, style: DisplayStyle): StylePreset =>
   return { id, fileId, thumbnail: drawStyle(data), data };
 };
 
-export const parseColors = (rows: readonly ColourRow[]): StylePreset[] =>
+const parseColors = (rows: readonly ColourRow[]): StylePreset[] =>
   rows.map(([id, fileId, fill, stroke]) => {
     const paint = { paintType: PaintType.COLOR, visible: true, alpha: 1 };
     return preset(id, fileId, {

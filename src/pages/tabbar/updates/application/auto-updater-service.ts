@@ -26,7 +26,7 @@ const STEP_RESET = 300;
 const FIRST_CHECK_SILENT = 'AUTO_UPDATER_FIRST_CHECK_SILENT';
 
 /** The tab bar's side of the application's own update: how it is offered, fetched and, with the user's leave, installed. */
-export class AutoUpdaterService implements ApplicationUpdates {
+class AutoUpdaterService implements ApplicationUpdates {
   currentUpdateMethod: UpdateMethod = 'recommend';
   /** The latest step that the host has reached, shown or not. */
   readyStep: UpdaterStep = UpdaterStep.Info;
