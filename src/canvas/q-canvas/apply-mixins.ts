@@ -1,5 +1,12 @@
 type Class = abstract new (...args: any[]) => object;
 
+/** What an object of all these classes at once can do. */
+export type AllOf<Mixin extends Class> = (
+  Mixin extends abstract new (...args: any[]) => infer Operations ? (operations: Operations) => void : never
+) extends (operations: infer All extends object) => void
+  ? All
+  : never;
+
 /** Copies the operations of some classes onto another one. Two that bring the same name are a mistake. */
 export function applyMixins(target: Class, mixins: readonly Class[]): void {
   for (const mixin of mixins)

@@ -6,7 +6,7 @@ import { CanvasShotsMixin } from '../formats/canvas-shots';
 import { PrintImageMixin } from '../formats/print-image';
 import { StoredCanvasMixin } from '../formats/stored-canvas';
 import { CanvasSvgMixin } from '../formats/svg';
-import { applyMixins } from './apply-mixins';
+import { applyMixins, type AllOf } from './apply-mixins';
 import { AttributesMixin } from './attributes';
 import { BatchCreateMixin } from './batch-create';
 import { BooleanOperationsMixin } from './boolean-operations';
@@ -106,39 +106,8 @@ const MIXINS = [
   TryingOnMixin,
   SubPathPickingMixin,
   CommandsMixin,
-];
+] as const;
 
-export interface QCanvas
-  extends
-    OperationStackMixin,
-    OutlineMixin,
-    PointerEventsMixin,
-    CanvasEventsMixin,
-    CentralAxisMixin,
-    BatchCreateMixin,
-    BitmapMaskMixin,
-    CanvasExportMixin,
-    CanvasShotsMixin,
-    PrintImageMixin,
-    CanvasSvgMixin,
-    StoredCanvasMixin,
-    PluginManagerMixin,
-    CanvasMessageMixin,
-    GroupLayerMixin,
-    DrawingOrderMixin,
-    PasteMixin,
-    PictureEditingMixin,
-    ResourceLoadingMixin,
-    DisplayLayerMixin,
-    ViewMixin,
-    SelectionMixin,
-    ElementsMixin,
-    GroupsMixin,
-    AttributesMixin,
-    BooleanOperationsMixin,
-    TextOutlinesMixin,
-    TryingOnMixin,
-    SubPathPickingMixin,
-    CommandsMixin {}
+export interface QCanvas extends AllOf<(typeof MIXINS)[number]> {}
 
 applyMixins(QCanvas, MIXINS);

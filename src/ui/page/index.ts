@@ -3,6 +3,7 @@ import '../form/form.css';
 import '../inputs/controls.css';
 import '../modal/modal.css';
 import '../widgets/widgets.css';
+import './edit-panel.css';
 import { placeIconSprite } from '../icons';
 
 export { localization } from '@/texts';
