@@ -9,8 +9,8 @@ import {
   PointCounter,
   PointsCollector,
 } from './flatten';
-import { Matrix, type MatrixLike } from './matrix';
-import { getPathBounds, getPathDomBBox } from './path-bounds';
+import type { MatrixLike } from './matrix';
+import { getPathBounds } from './path-bounds';
 import type { PathCommand, PathConsumer } from './path-command';
 import { PathEditData } from './path-edit-data';
 import {
@@ -31,7 +31,7 @@ import {
   type PathWriterOptions,
 } from './path-text';
 import { PathCommandWalker } from './path-walker';
-import { fitSizeTo } from './sizes';
+import { addRoundRect } from './round-rect';
 
 export interface PathDataOptions {
   /** Arcs become cubic curves when they are added. */
@@ -434,32 +434,6 @@ function parsePathString(
   return pathData;
 }
 
-/** Commands with absolute coordinates, and their text. */
-class PathTokens {
-  constructor(readonly commands: PathCommand[]) {}
-
-  toString(): string {
-    // Adding them to a path resolves the short forms, which the writer doesn't know.
-    const path = new PathData({ unArc: false });
-    for (const command of this.commands) path.addCommand(command);
-    return path.toString();
-  }
-}
-
-/** Reads a path, mapped by a matrix and rounded to a number of decimals when these are given. */
-export function tokenizePathString(
-  pathOrText: PathData | string,
-  matrix?: MatrixLike | null,
-  options?: PathMatrixOptions,
-): PathTokens {
-  const mapper = new CommandMapper(matrix, options);
-  const commands: PathCommand[] = [];
-  const add = ({ type, values }: PathCommand) => commands.push(mapper.map({ type, values: values?.slice() ?? [] }));
-  if (pathOrText instanceof PathData) pathOrText.forEachCommand(add);
-  else scanPathText(String(pathOrText ?? ''), add);
-  return new PathTokens(commands);
-}
-
 /** Whether an arc, alone or as the first one after the move of a path text, is drawn as a straight line. */
 export function isArcDegenerate(arcOrText: PathCommand | string, from: readonly number[] = [0, 0]): boolean {
   if (typeof arcOrText !== 'string') return isArcCommandDegenerate(arcOrText, from);
@@ -467,50 +441,3 @@ export function isArcDegenerate(arcOrText: PathCommand | string, from: readonly 
   return arc?.type === 'L' || (arc?.type === 'A' && isArcCommandDegenerate(arc, move.values));
 }
 
-/** How far the control points of a rounded corner stay from it, as a part of the radius. */
-const CORNER_HANDLE = 1 - 0.5522847498;
-
-export function addRoundRect(
-  path: Pick<PathData, 'moveTo' | 'lineTo' | 'bezierCurveTo' | 'closePath'>,
-  x: number,
-  y: number,
-  w: number,
-  h: number,
-  rx?: number | null,
-  ry?: number | null,
-): void {
-  rx = rx ? Math.min(rx, w / 2) : 0;
-  ry = ry ? Math.min(ry, h / 2) : 0;
-  const kx = CORNER_HANDLE * rx;
-  const ky = CORNER_HANDLE * ry;
-  path.moveTo(x + rx, y);
-  path.lineTo(x + w - rx, y);
-  path.bezierCurveTo(x + w - kx, y, x + w, y + ky, x + w, y + ry);
-  path.lineTo(x + w, y + h - ry);
-  path.bezierCurveTo(x + w, y + h - ky, x + w - kx, y + h, x + w - rx, y + h);
-  path.lineTo(x + rx, y + h);
-  path.bezierCurveTo(x + kx, y + h, x, y + h - ky, x, y + h - ry);
-  path.lineTo(x, y + ry);
-  path.bezierCurveTo(x, y + ky, x + kx, y, x + rx, y);
-  path.closePath();
-}
-
-export interface PathFitOptions {
-  dPath: string;
-  maxSize: number;
-  /** Moves the path to the origin before scaling. */
-  withOffset?: boolean;
-}
-
-/** The matrix that shrinks a path into a square of `maxSize`; nothing when it fits or has no area. */
-export function getPathFitMatrix({ dPath, maxSize, withOffset = true }: PathFitOptions): Matrix | undefined {
-  const { x, y, width, height } = getPathBounds(dPath);
-  if (width <= maxSize && height <= maxSize) return undefined;
-  const fitted = fitSizeTo({ width, height }, { width: maxSize, height: maxSize });
-  if (!(width > 1e-8) || !(height > 1e-8)) return undefined;
-  const matrix = new Matrix();
-  if (withOffset) matrix.translate(-x, -y);
-  return matrix.scale(fitted.width / width, fitted.height / height);
-}
-
-export { getPathDomBBox, PathStringWriter, arcToCurves, toStrokeOptions };

@@ -1,5 +1,6 @@
 import { loadPathKitOnPage } from '@/geometry/load-path-kit';
-import { PathData, tokenizePathString } from '@/geometry/path-data';
+import { PathData } from '@/geometry/path-data';
+import { tokenizePathString } from '@/geometry/tokenize-path';
 import { offsetCommands, toStrokeOptions } from '@/geometry/path-kit';
 import { combinePaths } from './path-boolean';
 import { area, type Point, writePaths } from './polygon-clipping';

@@ -1,20 +1,17 @@
 import { describe, expect, it } from 'vitest';
-import { SceneNode } from '../scene';
 import {
   bisectPolyline,
-  distanceToDisplay,
   distanceToPolylines,
-  findNearestSegments,
-  getDisplaysInRect,
-  hitCurveOnDisplays,
-  hitTestDisplaysAtPoint,
   NO_HIT_DISTANCE,
   pointInPolygon,
   rectsOverlap,
   segmentsIntersect,
   type IndexRange,
-} from './hit-test';
+} from '@/geometry/polylines';
+import { SceneNode } from '../scene';
+import { distanceToDisplay, getDisplaysInRect, hitTestDisplaysAtPoint } from './hit-test';
 import { PathElement } from './path-element';
+import { findNearestSegments, hitCurveOnDisplays } from './segment-hits';
 import { PolygonElement } from './shapes';
 
 const at = (x: number, y: number) => ({ x, y });

@@ -1,5 +1,5 @@
 import { Matrix, type MatrixLike } from '@/geometry/matrix';
-import { tokenizePathString } from '@/geometry/path-data';
+import { tokenizePathString } from '@/geometry/tokenize-path';
 import { PATH_FILL_RULE, type LibraryCommand } from '@/geometry/path-kit';
 import { PathCommandRecorder } from '@/geometry/path-operations';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';

@@ -1,7 +1,7 @@
 import { arcEndpointToCenter, ellipseToCurves } from '@/geometry/arc';
 import { isClosedContour } from '@/geometry/closed';
 import { Matrix, type MatrixLike } from '@/geometry/matrix';
-import { addRoundRect } from '@/geometry/path-data';
+import { addRoundRect } from '@/geometry/round-rect';
 import type { LineStyle, Picture } from '../scene';
 import { PolygonElement } from './shapes/polygon-element';
 import { getSvgLength, getSvgPoints } from './shapes/svg-lengths';

@@ -2,7 +2,7 @@ import EventEmitter from 'eventemitter3';
 import type { PointLike } from '@/geometry/point';
 import type { CanvasPlugin, SceneElement } from '../contracts';
 import { BUILD_IN_PLUGIN_EVENT, OBJECT_ACTION, VIEW_ACTION } from '../enums';
-import { findNearestSegments } from '../model/hit-test';
+import { findNearestSegments } from '../model/segment-hits';
 import type { ListMultiMap } from '../model/multi-map';
 import { GraphicsNode, type ScenePointerEvent } from '../scene';
 import { askMain } from '../tools/modes/canvas-requests';

@@ -27,7 +27,7 @@ import {
 import { getElementPathString } from '../formats/offscreen';
 import { checkElementRecords } from '../model/check-record';
 import { ListMultiMap } from '../model/core';
-import { hitCurveOnDisplays } from '../model/hit-test';
+import { hitCurveOnDisplays } from '../model/segment-hits';
 import { createDisplayByType } from '../model/kinds';
 import type { SceneNode } from '../scene';
 import type { QCanvas } from './q-canvas';
