@@ -1,21 +1,16 @@
 import { describe, expect, it } from 'vitest';
 import { SceneNode } from '@/canvas/scene/scene-node';
 import { Matrix } from './matrix';
+import { anglesParallel, polygonArea, rotatedRectOrigin } from './points-and-rects';
+import { applyWorldMatrixToElement, relativeMatrix, setTransformFromMatrix } from './transforms';
 import {
-  anglesParallel,
-  applyWorldMatrixToElement,
   chooseGridStep,
-  clampSize,
-  fitSizeTo,
   getGlobalAngleFromObjBoundAngle,
   getObjBoundAngleFromGlobalAngle,
   hasAnyKey,
-  polygonArea,
-  relativeMatrix,
-  rotatedRectOrigin,
   roundNumber,
-  setTransformFromMatrix,
-} from './transforms';
+} from './numbers';
+import { clampSize, fitSizeTo } from './sizes';
 
 describe('sizes', () => {
   it.each([

@@ -2,10 +2,6 @@ import { Matrix, type MatrixLike } from './matrix';
 import { degToRad, roundNumber } from './numbers';
 import type { PointLike } from './point';
 
-export * from './numbers';
-export * from './points-and-rects';
-export * from './sizes';
-
 /** Position, scale, skew and rotation, as a scene node holds them. */
 export interface TransformFields {
   readonly position: PointLike;

@@ -1,9 +1,10 @@
+import { compareVersion, convertVersionToNumber } from '@/protocol/versions';
 import { delay } from './async';
 import { version as appVersion } from './bridge';
 import { logger } from './logger';
 import { getDomain } from './services/environment';
 import { request } from './services/request';
-import { compareVersion, convertVersionToNumber, MockDataKeys, tryUseMockedData } from './versions';
+import { MockDataKeys, tryUseMockedData } from './versions';
 
 const PACKAGE_PATH = '/efficacy/v1/package/version/latest';
 const PACKAGES_PATH = '/efficacy/v1/packages/version/latest';

@@ -1,8 +1,6 @@
 import type { CodedName, Material, MaterialRow } from '@/protocol/materials';
 import { PROCESSING_MODE } from '@/protocol/processing';
 
-export * from '@/protocol/materials';
-
 const DEFAULT_MATERIAL_NAME = 'v2_4.unknown_material';
 
 /** Stands for a material that isn't known. */

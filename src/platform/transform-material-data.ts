@@ -1,6 +1,7 @@
 import { cloneDeep } from 'lodash-es';
 import { PROCESSING_TYPE } from '@/protocol/processing';
-import { convertMaterialRow, matchesMaterialRow, type Material, type MaterialRow } from './materials';
+import type { Material, MaterialRow } from '@/protocol/materials';
+import { convertMaterialRow, matchesMaterialRow } from './materials';
 
 type Values = Record<string, any>;
 

@@ -1,5 +1,3 @@
-export { compareVersion, convertVersionToNumber } from '@/protocol/versions';
-
 /** Keys of page storage by which testers replace what an update check sends. */
 export const MockDataKeys = {
   AppVer: 'mockAppVersion',

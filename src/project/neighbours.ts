@@ -2,11 +2,11 @@ import { shallowReactive, type Component } from 'vue';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
-import type { ConnectionWay, DeviceExtension, Values } from './device-extension';
-import type { JobSide } from './job-side';
-import type { Material } from '@/platform/materials';
+import type { Material } from '@/protocol/materials';
 import type { CloudProjectData } from '@/recovery/cloud-file-parser';
 import type { CloudProjectActionType } from '@/recovery/sync-names';
+import type { ConnectionWay, DeviceExtension, Values } from './device-extension';
+import type { JobSide } from './job-side';
 
 /** Parameters of one canvas: the mode's own values and, by id, those of its elements. */
 export interface CanvasParameters {

@@ -2,7 +2,8 @@ import { createI18n, type I18n } from 'vue-i18n';
 import { appDataPath, fileHelper, makeFilePath } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
 import { ResourceUpdater } from '@/platform/resource-updater';
-import { convertVersionToNumber, MockDataKeys } from '@/platform/versions';
+import { convertVersionToNumber } from '@/protocol/versions';
+import { MockDataKeys } from '@/platform/versions';
 import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import {
   ALIASES,

@@ -1,5 +1,6 @@
 import { getGlobalAngleFromObjBoundAngle, getObjBoundAngleFromGlobalAngle } from '@/geometry/numbers';
-import { calcObjsBounds, readStoredJSON } from '../model/element-set';
+import { calcObjsBounds } from '../model/element-set';
+import { readStoredJSON } from '../model/image-routines';
 import { createBoundsChecks, testPathDataStroke, type CheckedCanvas } from './bounds-checks';
 import { previewElement, previewGraphics } from './preview-graphics';
 

@@ -1,5 +1,5 @@
 import type { RectangleLike } from '@/geometry/rectangle';
-import { integerFitScale } from '@/geometry/transforms';
+import { integerFitScale } from '@/geometry/sizes';
 import type { SceneElement } from '../contracts';
 import { DEFAULT_SHOT_SCALE } from '../defaults';
 import { filterByType, type TypeFilter } from '../model/element-utilities';

@@ -1,6 +1,6 @@
 import { Matrix } from '@/geometry/matrix';
 import type { RectangleLike } from '@/geometry/rectangle';
-import { fitSizeTo } from '@/geometry/transforms';
+import { fitSizeTo } from '@/geometry/sizes';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../contracts';
 import { getMatrixWithin } from '../model/element-transform';

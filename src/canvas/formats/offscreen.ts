@@ -2,7 +2,7 @@ import { exactCurves } from '@/geometry/curve-settings';
 import { pointsToPathString } from '@/geometry/path-operations';
 import type { PointLike } from '@/geometry/point';
 import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
-import { fitSizeTo } from '@/geometry/transforms';
+import { fitSizeTo } from '@/geometry/sizes';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { ExtractOptions } from '../contracts';
 import type { CanvasElement } from '../model/element';

@@ -1,16 +1,10 @@
 import EventEmitter from 'eventemitter3';
 import { describe, expect, it, vi } from 'vitest';
 import { Matrix } from '@/geometry/matrix';
-import {
-  DIContainer,
-  GlobalCanvasConfig,
-  ListMultiMap,
-  MatrixBounds,
-  PluginMessenger,
-  SKIA_BOOL_WORKER,
-  SetMultiMap,
-  updateGlobalConfig,
-} from './core';
+import { DIContainer, GlobalCanvasConfig, SKIA_BOOL_WORKER, updateGlobalConfig } from './core';
+import { ListMultiMap, SetMultiMap } from './multi-map';
+import { MatrixBounds } from './matrix-bounds';
+import { PluginMessenger } from './plugin-messenger';
 
 describe('DIContainer', () => {
   it('makes singletons once, until they are cleared', () => {

@@ -1,11 +1,6 @@
 import EventEmitter from 'eventemitter3';
 import { GLOBAL_CONFIG_EVENT } from '../enums';
 
-export { ImageDataSource } from './image-data-source';
-export { MatrixBounds } from './matrix-bounds';
-export { ListMultiMap, MultiMap, SetMultiMap } from './multi-map';
-export { PluginMessenger } from './plugin-messenger';
-
 /** Key of the service that computes boolean path operations: `bool({op, pathInfos})`. */
 export const SKIA_BOOL_WORKER = 'skiaBoolHandle';
 

@@ -1,17 +1,16 @@
 import { describe, expect, it, vi } from 'vitest';
+import { computeScanlineSpans } from '@/geometry/scanline-spans';
+import { groupOverlappingIntervals } from '@/geometry/overlapping-intervals';
 import { SceneNode } from '../scene';
 import {
   calcObjsBounds,
-  computeScanlineSpans,
   flipDisplays,
   getAlignOffset,
   getDisplayGroupRects,
-  getOpaquePixelBounds,
-  groupOverlappingIntervals,
   parseAnchor,
-  readStoredJSON,
   scaleDisplays,
 } from './element-set';
+import { getOpaquePixelBounds, readStoredJSON } from './image-routines';
 import { PathElement } from './path-element';
 
 const at = (x: number, y: number) => ({ x, y });

@@ -2,16 +2,13 @@ import { Bounds } from '@/geometry/bounds';
 import { Matrix, type MatrixLike } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import type { Rectangle, RectangleLike } from '@/geometry/rectangle';
-import { addRectToBounds, applyWorldMatrixToElement } from '@/geometry/transforms';
+import { addRectToBounds } from '@/geometry/points-and-rects';
+import { applyWorldMatrixToElement } from '@/geometry/transforms';
 import type { SceneNode } from '../scene';
 import { mergeDeep } from './deep-copy';
 import type { CanvasElement } from './element';
 import { readStoredJSON } from './image-routines';
 import { getVisualBounds } from './masks';
-
-export { groupOverlappingIntervals, UnionFind, type Interval } from '@/geometry/overlapping-intervals';
-export { computeScanlineSpans, type Span } from '@/geometry/scanline-spans';
-export * from './image-routines';
 
 export interface ObjectBoundsOptions {
   /** Accepted; transforms are always up to date. */

@@ -1,7 +1,7 @@
 import { Matrix, type MatrixLike } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import type { RectangleLike } from '@/geometry/rectangle';
-import { getObjBoundAngleFromGlobalAngle } from '@/geometry/transforms';
+import { getObjBoundAngleFromGlobalAngle } from '@/geometry/numbers';
 import { GradientType } from '../enums';
 import { Picture } from '../scene';
 import { POINT_TO_MM } from './display-style';

@@ -9,7 +9,7 @@ import {
   segmentTouchesRect,
 } from '@/geometry/polylines';
 import { Rectangle } from '@/geometry/rectangle';
-import { rectCorners } from '@/geometry/transforms';
+import { rectCorners } from '@/geometry/points-and-rects';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { GraphicsNode, type HitArea, type SceneNode } from '../scene';
 import type { CanvasElement } from './element';

@@ -1,4 +1,4 @@
-import { fitSizeTo } from '@/geometry/transforms';
+import { fitSizeTo } from '@/geometry/sizes';
 import { loadImg } from './image-routines';
 import { createSurface, getImageSize, imageToSurface, isSurface, pixelsToSurface } from './surface';
 

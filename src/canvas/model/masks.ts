@@ -1,6 +1,6 @@
 import type { PointLike } from '@/geometry/point';
 import { Rectangle } from '@/geometry/rectangle';
-import { transformRect } from '@/geometry/transforms';
+import { transformRect } from '@/geometry/points-and-rects';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { DISPLAY_VIEW_TYPE } from '../enums';
 import type { SceneNode, SpriteNode } from '../scene';

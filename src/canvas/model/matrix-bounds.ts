@@ -6,7 +6,7 @@ import {
   boundsCorners,
   boundsToRect,
   type BoundsLike,
-} from '@/geometry/transforms';
+} from '@/geometry/points-and-rects';
 
 const empty = (): BoundsLike => ({ minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity });
 

@@ -2,7 +2,7 @@ import { arcEndpointToCenter } from '@/geometry/arc';
 import { Matrix } from '@/geometry/matrix';
 import { PathData } from '@/geometry/path-data';
 import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
-import { transformRect } from '@/geometry/transforms';
+import { transformRect } from '@/geometry/points-and-rects';
 import { createSurface, getImageSize } from './surface';
 
 type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;

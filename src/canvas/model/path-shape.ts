@@ -1,7 +1,7 @@
 import { CLOSED_PATH_TOLERANCE, CLOSED_STROKE_TOLERANCE } from '@/geometry/closed';
 import type { PathConsumer, PathPosition } from '@/geometry/path-command';
 import { PathData } from '@/geometry/path-data';
-import { polygonArea } from '@/geometry/transforms';
+import { polygonArea } from '@/geometry/points-and-rects';
 import { ShapePath } from '../scene';
 
 interface Contour {

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { GraphicsNode, SceneNode } from '../scene';
-import { drawPathDataToContext, fitRectMatrix, reparentKeepingTransform } from './placement';
+import { drawPathDataToContext } from './path-drawing';
+import { fitRectMatrix, reparentKeepingTransform } from './placement';
 
 describe('reparentKeepingTransform', () => {
   it('keeps the place on the screen, stays near, and clears what it emptied', () => {

@@ -3,10 +3,6 @@ import type { RectangleLike } from '@/geometry/rectangle';
 import { relativeMatrix } from '@/geometry/transforms';
 import type { SceneNode } from '../scene';
 
-export * from './masks';
-export * from './path-drawing';
-export * from './preview';
-
 export interface ReparentOptions {
   keepTransform?: boolean;
   /** Next to where it was, instead of at the end. */

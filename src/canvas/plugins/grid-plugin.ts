@@ -1,10 +1,10 @@
 import { merge } from 'lodash-es';
-import { chooseGridStep } from '@/geometry/transforms';
+import { chooseGridStep } from '@/geometry/numbers';
 import type { CanvasPlugin } from '../contracts';
 import { GRID_DEFAULTS } from '../defaults';
 import { GraphicsNode } from '../scene';
-import { BUILT_IN_PLUGIN_TYPE } from './plugin-type';
 import type { CanvasViewport } from '../tools/view/canvas-viewport';
+import { BUILT_IN_PLUGIN_TYPE } from './plugin-type';
 
 export interface GridOptions {
   width?: number;

@@ -1,5 +1,7 @@
 import type { RectangleLike } from '@/geometry/rectangle';
-import { getAlignOffset, getFitSize, rotateAboutPointMatrix, transformRect, type Size } from '@/geometry/transforms';
+import { getAlignOffset, getFitSize, type Size } from '@/geometry/sizes';
+import { rotateAboutPointMatrix } from '@/geometry/transforms';
+import { transformRect } from '@/geometry/points-and-rects';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { ElementRecord, SceneElement } from '../contracts';
 import { DISPLAY_CONTAINER, OPERATION_TYPE } from '../enums';
@@ -8,11 +10,11 @@ import { loadPicture } from '../model/bitmap/image-loading';
 import { getMatrixWithin } from '../model/element-transform';
 import { INHERITABLE_ATTRIBUTE_KEYS } from '../model/inherited-attributes';
 import { getMaskObject } from '../model/masks';
-import { setMatrixWithin } from './element-placement';
 import type { ArrayOptions } from '../tools/arrays';
+import { calculateGroupOrientedBounds } from '../tools/transformer/measure';
+import { setMatrixWithin } from './element-placement';
 import type { QCanvas } from './q-canvas';
 import { moveUnit, rotateUnit, sizeUnit } from './unit-geometry';
-import { calculateGroupOrientedBounds } from '../tools/transformer/measure';
 
 export interface FitOptions {
   fitType?: string;

@@ -26,7 +26,7 @@ import {
 } from '../enums';
 import { getElementPathString } from '../formats/offscreen';
 import { checkElementRecords } from '../model/check-record';
-import { ListMultiMap } from '../model/core';
+import { ListMultiMap } from '../model/multi-map';
 import { hitCurveOnDisplays } from '../model/segment-hits';
 import { createDisplayByType } from '../model/kinds';
 import type { SceneNode } from '../scene';

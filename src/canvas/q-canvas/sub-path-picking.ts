@@ -1,6 +1,6 @@
 import type { PointLike } from '@/geometry/point';
 import { distanceToPolylines } from '@/geometry/polylines';
-import { rectCorners } from '@/geometry/transforms';
+import { rectCorners } from '@/geometry/points-and-rects';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../contracts';
 import { getElementPathString } from '../formats/offscreen';

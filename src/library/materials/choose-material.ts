@@ -1,4 +1,4 @@
-import type { Material } from '@/platform/materials';
+import type { Material } from '@/protocol/materials';
 import { useMessageStore } from '@/platform/message-store';
 import { getUpdateKvxMaterialPara } from '@/platform/services/materials-service';
 import { hasOnlineServices } from '@/platform/services/service-settings';

@@ -1,7 +1,7 @@
 import { isEqual, sortBy } from 'lodash-es';
 import { watch } from 'vue';
 import { logger } from '@/platform/logger';
-import type { Material } from '@/platform/materials';
+import type { Material } from '@/protocol/materials';
 import { deviceValues, neighbours } from '@/project';
 import { useMaterialStore } from './material-store';
 

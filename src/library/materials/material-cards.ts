@@ -1,4 +1,4 @@
-import type { Material } from '@/platform/materials';
+import type { Material } from '@/protocol/materials';
 import { getOssProcessedImage } from '@/platform/url';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 

@@ -1,7 +1,7 @@
 import { fileHelper } from '@/platform/bridge';
 import { ListFile } from '@/platform/files/list-file';
 import { logger } from '@/platform/logger';
-import type { Material } from '@/platform/materials';
+import type { Material } from '@/protocol/materials';
 import { getDomain } from '@/platform/services/environment';
 import { getJsonFromLocalStorage } from '@/platform/settings';
 

@@ -3,7 +3,8 @@ import { defineStore } from 'pinia';
 import { computed, ref, shallowRef } from 'vue';
 import { gtmSelectMaterialFromRiduVod } from '@/platform/analytics/editor-events';
 import { logger } from '@/platform/logger';
-import { DEFAULT_MATERIAL, getCurrentDeviceParamsMaterial, type Material } from '@/platform/materials';
+import { DEFAULT_MATERIAL, getCurrentDeviceParamsMaterial } from '@/platform/materials';
+import type { Material } from '@/protocol/materials';
 import { useMessageStore } from '@/platform/message-store';
 import {
   getMaterialDetail,

@@ -1,4 +1,4 @@
-import type { Material } from '@/platform/materials';
+import type { Material } from '@/protocol/materials';
 
 const ageOf = ({ updatedAt }: Material) => Number(updatedAt ?? 0);
 

@@ -1,5 +1,6 @@
 import { computed } from 'vue';
-import { MaterialOrigin, type Material } from '@/platform/materials';
+import { MaterialOrigin } from '@/platform/materials';
+import type { Material } from '@/protocol/materials';
 import { deviceValues, neighbours, useLocaleStore } from '@/project';
 import { translate } from '@/texts';
 import { toCards } from './material-cards';

@@ -1,4 +1,4 @@
-import type { Material } from '../materials';
+import type { Material } from '@/protocol/materials';
 import { getDomain, getLocalUToken } from './environment';
 import type { HttpConfig } from './http';
 import { requestOnce } from './request';

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'eventemitter3';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
-import { OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/platform/materials';
+import { OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/protocol/materials';
 import {
   DATA_SOURCE_EVENTS,
   MATERIAL_PLAN_TYPE,

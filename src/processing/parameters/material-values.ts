@@ -1,6 +1,6 @@
 import { isEqual } from 'lodash-es';
 import { deepCopy } from '@/canvas/model/deep-copy';
-import { OFFICIAL_MATERIAL_CHANNEL, USER_MATERIAL_CHANNEL, type Material } from '@/platform/materials';
+import { OFFICIAL_MATERIAL_CHANNEL, USER_MATERIAL_CHANNEL, type Material } from '@/protocol/materials';
 import { transformMaterialData, type MaterialParameters } from '@/platform/transform-material-data';
 import {
   DATA_SOURCE_EVENTS,

@@ -1,7 +1,7 @@
 import { deepCopy } from '@/canvas/model/deep-copy';
 import { logger } from '@/platform/logger';
-import { OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/platform/materials';
-import { type MaterialParameters } from '@/platform/transform-material-data';
+import { OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/protocol/materials';
+import type { MaterialParameters } from '@/platform/transform-material-data';
 import { DATA_SOURCE_EVENTS, MaterialType, PROCESSING_TYPE } from '@/protocol/processing';
 import type { DeviceExtension, Values } from '@/project/device-extension';
 import { displayConfigOf } from './display-config';

@@ -1,4 +1,4 @@
-import { OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/platform/materials';
+import { OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/protocol/materials';
 import { MATERIAL_PLAN_TYPE, MaterialType } from '@/protocol/processing';
 import type { ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import { translate } from '@/texts';

@@ -1,6 +1,6 @@
 import { merge } from 'lodash-es';
 import type { RectangleLike } from '@/geometry/rectangle';
-import { fitSizeWithLimits } from '@/geometry/transforms';
+import { fitSizeWithLimits } from '@/geometry/sizes';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../../contracts';
 import { CANVAS_THUMBNAIL_DEFAULTS, OBJECT_THUMBNAIL_DEFAULTS, SVG_EXPORT_DEFAULTS } from '../../defaults';

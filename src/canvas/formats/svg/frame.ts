@@ -1,5 +1,5 @@
 import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
-import { fitSizeTo } from '@/geometry/transforms';
+import { fitSizeTo } from '@/geometry/sizes';
 
 export interface SvgFrameOptions {
   /** A part of the content, measured from its corner. */

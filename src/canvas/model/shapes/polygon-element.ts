@@ -1,5 +1,5 @@
 import type { PointLike } from '@/geometry/point';
-import { roundNumber } from '@/geometry/transforms';
+import { roundNumber } from '@/geometry/numbers';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { ELEMENT_LINE_STYLE } from '../../defaults';
 import { ShapePath, type SceneNode, type ScenePointerEvent } from '../../scene';

@@ -1,7 +1,7 @@
 import { transformArcValues } from '@/geometry/arc';
 import { Matrix } from '@/geometry/matrix';
 import type { RectangleLike } from '@/geometry/rectangle';
-import { getGlobalAngleFromObjBoundAngle } from '@/geometry/transforms';
+import { getGlobalAngleFromObjBoundAngle } from '@/geometry/numbers';
 import { GradientType } from '../../enums';
 import type { GradientRecord, GradientStop } from '../record';
 import { cssColorToNumber, stripCssUrl } from './colour-util';

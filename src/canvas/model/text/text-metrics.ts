@@ -1,7 +1,7 @@
 import { Bounds } from '@/geometry/bounds';
 import { Matrix } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
-import { MatrixBounds } from '../core';
+import { MatrixBounds } from '../matrix-bounds';
 import { splitCharacters, splitTextToLines } from './characters';
 import type { FontInfo, Glyph, GlyphSet } from './glyph-set';
 import type { TextArc } from './text-arc';

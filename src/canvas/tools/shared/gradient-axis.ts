@@ -1,5 +1,5 @@
 import type { PointLike } from '@/geometry/point';
-import { rotatePoint } from '@/geometry/transforms';
+import { rotatePoint } from '@/geometry/points-and-rects';
 
 export type Pair = readonly [x: number, y: number];
 

@@ -1,4 +1,4 @@
-import { chooseGridStep } from '@/geometry/transforms';
+import { chooseGridStep } from '@/geometry/numbers';
 import type { BoundsLike } from '../../contracts';
 import { DEFAULT_RULER_CONFIG, EMPTY_BOUNDS } from '../../defaults';
 import { RULER_POSITION } from '../../enums';

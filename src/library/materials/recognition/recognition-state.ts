@@ -1,5 +1,5 @@
 import { ref, shallowRef } from 'vue';
-import type { Material } from '@/platform/materials';
+import type { Material } from '@/protocol/materials';
 
 /** What a recognition has found, for the service that learns from it. */
 export interface RecognitionReport {

@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { computed, ref, shallowRef } from 'vue';
 import '@/project/testing/fake-host';
-import type { Material } from '@/platform/materials';
+import type { Material } from '@/protocol/materials';
 import { useMessageStore } from '@/platform/message-store';
 import { assignValues, deviceValues, neighbours, useOperationStore } from '@/project';
 import { HistoryEventEmitterType } from '@/project/history/names';

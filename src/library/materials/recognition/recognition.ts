@@ -2,7 +2,8 @@ import { type ComputedRef, type Ref, nextTick } from 'vue';
 import { gtmQrMaterialResultApply } from '@/platform/analytics/editor-events';
 import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
-import { getSupportModeList, type Material } from '@/platform/materials';
+import { getSupportModeList } from '@/platform/materials';
+import type { Material } from '@/protocol/materials';
 import { useMessageStore } from '@/platform/message-store';
 import {
   getImgRecognitionMaterials,

@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, it, vi } from 'vitest';
 import '@/project/testing/fake-host';
 import { materialUtil } from '@/library/materials/material-file';
-import type { Material } from '@/platform/materials';
+import type { Material } from '@/protocol/materials';
 import { useMaterialStore } from './material-store';
 
 let file: Material[] = [];

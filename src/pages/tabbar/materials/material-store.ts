@@ -4,12 +4,8 @@ import { ref, shallowRef } from 'vue';
 import { materialUtil } from '@/library/materials/material-file';
 import { bringUpToDate, moveToFront, putInFront } from '@/library/materials/merge-materials';
 import { logger } from '@/platform/logger';
-import {
-  formateUpdatedMaterials,
-  getSupportModeList,
-  USER_MATERIAL_CHANNEL,
-  type Material,
-} from '@/platform/materials';
+import { formateUpdatedMaterials, getSupportModeList } from '@/platform/materials';
+import { USER_MATERIAL_CHANNEL, type Material } from '@/protocol/materials';
 import { getMaterialDetail, getUserCustomMaterials, updateKvxMaterials } from '@/platform/services/materials-service';
 import { hasOnlineServices } from '@/platform/services/service-settings';
 import { postMessageToAllView } from '@/platform/view-messages';

@@ -5,7 +5,8 @@ import { logger } from '@/platform/logger';
 import { getDomain } from '@/platform/services/environment';
 import { request } from '@/platform/services/request';
 import { useNetwork } from '@/platform/use-network';
-import { compareVersion, MockDataKeys, tryUseMockedData } from '@/platform/versions';
+import { compareVersion } from '@/protocol/versions';
+import { MockDataKeys, tryUseMockedData } from '@/platform/versions';
 import { INSTALL_MODEL_FILES, MODEL_PACKAGES, type ModelInstallation } from '@/protocol/model-packages';
 import type { TextKey } from '@/texts/text-keys';
 

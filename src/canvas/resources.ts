@@ -1,1 +1,0 @@
-export { blobToDataURL, fetchArrayBuffer, fetchBytes } from './model/image-routines';
