@@ -20,7 +20,7 @@ const LAST_ROW = 300;
 const toFileName = (name: string) => name.replaceAll(/[\\/:*?"<>|\p{Cc}]/gu, '_').replace(/^\.+/, '_') || '_';
 
 /** The rows as texts, and the files that they name. The same content is one file. */
-async function collectRows(variables: readonly BatchVariable[], table: BatchTable) {
+export async function collectRows(variables: readonly BatchVariable[], table: BatchTable) {
   const files = new Map<Content, string>();
   const known = new Set(variables.map(({ id }) => id));
   const taken = new Set<string>();
