@@ -215,6 +215,28 @@ it('exports files under names of their own', async () => {
   expect([...files.values()]).toEqual(['Logo_1_1.png', 'logo_1_1_.png']);
 });
 
+/** What the last step shows on its only canvas. */
+const shows = (ids: string[]) => {
+  data.stepTreeData.stepThreeCanvasList = [
+    { canvasData: { id: 'preview' }, varList: {}, currentCanvasDisplaysIds: [ids] } as unknown as BatchCanvasItem,
+  ];
+};
+
+it('puts the pieces beside the template in one step', async () => {
+  const canvas = editor.canvas!;
+  const present = () => canvas.getInteractiveElements().map(({ id }) => id);
+  const before = present();
+  BatchTemplatePreview.addToPreviewCanvas('preview').importDisplayJSON(
+    [rectangle('copy of name'), rectangle('copy of photo')],
+    { createNewID: false },
+  );
+  shows(['copy of name', 'copy of photo']);
+  await saveCanvasData(data);
+  expect(present()).toHaveLength(before.length + 2);
+  canvas.undo();
+  expect(present()).toEqual(before);
+});
+
 it('gives a new canvas the template’s layers in their order', async () => {
   const canvas = editor.canvas!;
   canvas.importDisplayJSON([rectangle('cut', { layerTag: '#ff0000', layerColor: '#ff0000' })]);
@@ -227,9 +249,7 @@ it('gives a new canvas the template’s layers in their order', async () => {
   preview.importDisplayJSON(canvas.exportCanvasJSON().reverse());
   const ids = preview.getInteractiveElements().map(({ id }) => id);
   data.stepTreeData.canvasType = 'newCanvas';
-  data.stepTreeData.stepThreeCanvasList = [
-    { canvasData: { id: 'preview' }, varList: {}, currentCanvasDisplaysIds: [ids] } as unknown as BatchCanvasItem,
-  ];
+  shows(ids);
   await saveCanvasData(data);
   expect(editor.canvas).not.toBe(canvas);
   expect(editor.canvas!.getLayerMapData()).toMatchObject(layers);

@@ -17,10 +17,16 @@ function readCopies({ canvasData, currentCanvasDisplaysIds }: BatchCanvasItem): 
 
 /** Each copy becomes one group. All of it is one step. */
 function importData(canvas: QCanvas, records: readonly ElementRecord[], groups: readonly string[][]): void {
-  canvas.importDisplayJSON(records, {
-    ...{ createNewID: false, createNewGroupTag: true, needRecord: false, autoSelected: false },
-  });
-  for (const ids of groups) if (ids.length > 1) canvas.createGroup(ids, false, false);
+  // Without a step of its own it would belong to what was there before, and undo would leave it.
+  canvas.composing++;
+  try {
+    canvas.importDisplayJSON(records, {
+      ...{ createNewID: false, createNewGroupTag: true, needRecord: false, autoSelected: false },
+    });
+    for (const ids of groups) if (ids.length > 1) canvas.createGroup(ids, false, false);
+  } finally {
+    canvas.composing--;
+  }
   canvas.recordOperationLog(canvas.getViewportDisplayObjects(groups.flat()));
 }
 
