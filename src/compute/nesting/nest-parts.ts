@@ -46,7 +46,7 @@ export type NestingResult = NestingPlacement[] | [{ errorMode: true }];
 const TOLERANCE = 0.05;
 const LEAST_TIME = 500;
 const TIME_FOR_EACH = 120;
-const MOST_TIME = 6000;
+const MOST_TIME = 5600;
 const LONGEST_SEARCH = 10_000;
 
 interface Part {
