@@ -17,6 +17,15 @@ afterEach(() => {
 });
 const $ = (selector: string) => document.querySelector<HTMLElement>(selector);
 
+it('gives a mask its colour, also one that comes while the window is open', async () => {
+  const transparent = 'rgba(0, 0, 0, 0)';
+  const { set } = await mount(KvxModal, { show: true, maskColor: transparent, unstableShowMask: false });
+  expect($('.n-modal-mask')).toBeNull();
+  await set({ unstableShowMask: true });
+  await nextTick();
+  expect($('.n-modal-mask')!.style.background).toBe(transparent);
+});
+
 describe('modals made by a call', () => {
   it('opens a tick after its making and leaves the list after it has closed', async () => {
     const api = createModalApi();
