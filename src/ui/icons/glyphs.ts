@@ -193,6 +193,7 @@ import switchHorizontalIcon from '@tabler/icons/outline/switch-horizontal.svg?ra
 import templateIcon from '@tabler/icons/outline/template.svg?raw';
 import terminal2Icon from '@tabler/icons/outline/terminal-2.svg?raw';
 import textColorIcon from '@tabler/icons/outline/text-color.svg?raw';
+import textureIcon from '@tabler/icons/outline/texture.svg?raw';
 import thumbDownIcon from '@tabler/icons/outline/thumb-down.svg?raw';
 import trashIcon from '@tabler/icons/outline/trash.svg?raw';
 import triangleSquareCircleIcon from '@tabler/icons/outline/triangle-square-circle.svg?raw';
@@ -507,7 +508,7 @@ export const glyphs = {
   'home-sider-academy': schoolIcon,
   'home-sider-home-default': homeIcon,
   'home-sider-home-focus': homeFilled,
-  'home-sider-material-default': stack2Icon,
+  'home-sider-material-default': textureIcon,
   'home-sider-myspace-default': cloudIcon,
   'home-sider-myspace-focus': cloudFilled,
   'home-sider-badge-laser': shieldCheckFilled,
