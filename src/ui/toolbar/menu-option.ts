@@ -37,7 +37,9 @@ export function updateRightArrowNode(node: VNode, option: MenuOption): void {
   replacePart(node, 2, part =>
     isEmpty(part)
       ? part
-      : h('div', part.props, [h(SvgIcon, { name: 'common-arrow-right', style: { fontSize: '16px' } })]),
+      : h('div', part.props, [
+          h(SvgIcon, { name: 'common-arrow-right', style: { fontSize: '16px', color: 'var(--color-text-3)' } }),
+        ]),
   );
 }
 
