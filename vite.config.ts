@@ -27,8 +27,8 @@ const sharedVue: Plugin = {
   apply: 'build',
   config: () => ({ build: { rollupOptions: { external: ['vue'] } } }),
   transformIndexHtml: (_html, { path }) =>
-    // The window's own page does without.
-    path.startsWith('/shell/')
+    // The window's own page and the launch screen do without.
+    /^\/(shell|launch)\//.test(path)
       ? []
       : [
           {
@@ -63,6 +63,41 @@ const preloadedFont: Plugin = {
   },
 };
 
+/** What a start shows, and the editor, which comes next. */
+const firstPages = ['shell', 'launch', 'message', 'home', 'tabbar', 'project'];
+
+interface Modules {
+  getModuleInfo(id: string): { importedIds: string[] } | null;
+}
+
+const neededBy = (page: string, modules: Modules) => {
+  const needed = new Set([`${pages}/${page}/main.ts`]);
+  for (const id of needed) for (const next of modules.getModuleInfo(id)?.importedIds ?? []) needed.add(next);
+  return needed;
+};
+
+/**
+ * Left to itself, the bundler makes a file for every set of pages and dialogs that need the same modules: a hundred for
+ * the tab bar alone, and each costs the start a request. Here what the same first pages need comes in one file, so that
+ * they load few files and nothing that they don't need.
+ */
+const filesOfFirstPages = () => {
+  let needed: Map<string, Set<string>> | undefined;
+  const usersOf = (id: string, modules: Modules) => {
+    needed ??= new Map(firstPages.map(page => [page, neededBy(page, modules)]));
+    return firstPages.filter(page => needed!.get(page)!.has(id));
+  };
+  const withUsers = (count: number) => ({
+    name(id: string, modules: Modules) {
+      const users = usersOf(id, modules);
+      return users.length === count ? users.join('-') : null;
+    },
+    // A group takes in what its modules import. That has at least as many users, so theirs come first.
+    priority: count,
+  });
+  return firstPages.slice(1).map((_, index) => withUsers(index + 2));
+};
+
 export default defineConfig({
   root: pages,
   base: '/',
@@ -76,6 +111,7 @@ export default defineConfig({
     emptyOutDir: true,
     target: 'es2022',
     chunkSizeWarningLimit: 5000,
-    rollupOptions: { input: entries },
+    modulePreload: { polyfill: false },
+    rollupOptions: { input: entries, output: { codeSplitting: { groups: filesOfFirstPages() } } },
   },
 });
