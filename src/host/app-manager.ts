@@ -91,6 +91,7 @@ export class AppManager {
         algorithmVersion: moduleVersion(),
         kvxPcLocalPathExist: kvxPcLocalPathExists(),
         logFilter: logFilter(),
+        services: readServiceSettings(paths.data),
       }),
     });
     const served = [paths.data, paths.unpacked, paths.buildResources, ...fontFolders(process.platform)];

@@ -1,4 +1,5 @@
 import type { LogFilter } from './log-filter';
+import type { ServiceSettings } from './services';
 
 /** What the host writes into each page of ours for the first script to read. */
 export interface ViewConfig {
@@ -23,6 +24,8 @@ export interface HostEnvironment {
   /** Whether the pages come from a developer's own source. */
   kvxPcLocalPathExist: boolean;
   logFilter: LogFilter;
+  /** Where the online services are. */
+  services: ServiceSettings;
 }
 
 export const CONFIG_ELEMENT = 'loomwork-view';
