@@ -70,8 +70,9 @@ export class ExtManager {
   static async getExtFiles(): Promise<ExtFile[]> {
     const { list = [] } = (await fs.readJSON(folder('ext.json'))) as { list?: DeviceModel[] };
     this.models.value = list;
+    const installed = new Set(fs.readdirSync(folder('')));
     this.files.value = [...new Set(list.map(({ extId }) => extId))]
-      .filter(extId => fs.isExists(folder(extId)))
+      .filter(extId => installed.has(extId))
       .map(extId => ({
         extId,
         path: makeFilePath(folder(`${extId}/index.js`)),

@@ -19,8 +19,9 @@ export const useExtStore = defineStore('extStore', () => {
   async function getExtList(): Promise<void> {
     try {
       const { list = [] } = (await fs.readJSON(`${appDataPath}/exts/ext.json`)) as { list?: DeviceModel[] };
+      const installed = new Set(fs.readdirSync(`${appDataPath}/exts`));
       extList.value = list
-        .filter(({ extId }) => fs.isExists(`${appDataPath}/exts/${extId}`))
+        .filter(({ extId }) => installed.has(extId))
         .map(model => ({
           ...model,
           cover: makeFilePath(`${appDataPath}/exts/${model.extId}/assets/cover.png`),
