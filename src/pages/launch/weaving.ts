@@ -1,5 +1,6 @@
 const SVG = 'http://www.w3.org/2000/svg';
-const INTRO = 1400;
+/** The finished application waits for its end, so it is no longer than a quick start. */
+const INTRO = 600;
 const LOOP = 2600;
 
 interface Thread {
