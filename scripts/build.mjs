@@ -11,15 +11,14 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { dirname, join, resolve, sep } from 'node:path';
+import { join, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { buildExtensions } from './build-extensions.mjs';
 import { buildLanguages } from './build-languages.mjs';
 import { bridge, nodePrograms } from './entries.mjs';
+import { dist, root } from './folders.mjs';
 
-export const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
-/** Several builds of one source tree can stand side by side. */
-export const dist = resolve(process.env.LOOMWORK_DIST ?? join(root, 'dist'));
+export { dist, root };
 
 const newestBelow = folder =>
   readdirSync(folder, { withFileTypes: true }).reduce((last, entry) => {
@@ -34,7 +33,7 @@ const changeOf = path => {
   return known.get(path);
 };
 const newest = names => Math.max(...names.map(name => changeOf(join(root, name))));
-const common = ['package.json', 'scripts/build.mjs', 'scripts/entries.mjs'];
+const common = ['package.json', 'scripts/build.mjs', 'scripts/entries.mjs', 'scripts/folders.mjs'];
 const folders = readdirSync(join(root, 'src')).map(name => `src/${name}`);
 const parts = {
   node: {
@@ -165,7 +164,7 @@ const isRunning = pid => {
 };
 
 /** One build at a time in a folder; a lock whose owner is gone doesn't count. */
-const withLock = async work => {
+const withLock = async (work, waits) => {
   mkdirSync(dist, { recursive: true });
   const lock = join(dist, '.building');
   for (;;) {
@@ -174,8 +173,12 @@ const withLock = async work => {
       break;
     } catch {
       const owner = Number(existsSync(lock) && readFileSync(lock, 'utf8'));
-      if (owner && !isRunning(owner)) rmSync(lock, { force: true });
-      else await new Promise(done => setTimeout(done, 200));
+      if (owner && !isRunning(owner)) {
+        rmSync(lock, { force: true });
+        continue;
+      }
+      waits();
+      await new Promise(done => setTimeout(done, 200));
     }
   }
   try {
@@ -185,8 +188,11 @@ const withLock = async work => {
   }
 };
 
-/** With `keepGoing` a page that can't be built is left out and named. `begins` hears of each part that is built. */
-export const build = ({ force = false, keepGoing = false, begins = () => {} } = {}) =>
+/**
+ * With `keepGoing` a page that can't be built is left out and named. `begins` hears of each part that is built, `waits` of
+ * another build that has to end first.
+ */
+export const build = ({ force = false, keepGoing = false, begins = () => {}, waits = () => {} } = {}) =>
   withLock(async () => {
     known.clear();
     for (const [name, part] of Object.entries(parts)) {
@@ -197,7 +203,7 @@ export const build = ({ force = false, keepGoing = false, begins = () => {} } = 
       await part.build({ keepGoing });
       writeFileSync(stamp, String(changed));
     }
-  });
+  }, waits);
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   await build({ force: process.argv.includes('--force'), keepGoing: process.argv.includes('--keep-going') });

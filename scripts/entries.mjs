@@ -1,6 +1,7 @@
 /** Programs that run in Node.js: file below `dist/` (without ending) and its source. */
 export const nodePrograms = {
   'host/main': 'src/host/main.ts',
+  'host/begin': 'src/host/begin.ts',
   'host/find-browser': 'src/host/shell/find-browser.ts',
   'host/file.worker': 'src/host/files/workers/file.worker.ts',
   'host/handle.worker': 'src/host/files/workers/handle.worker.ts',

@@ -3,17 +3,19 @@ import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { dist, root } from './build.mjs';
+import { dist, root } from './folders.mjs';
 
 const fail = message => {
   console.error(message);
   process.exit(1);
 };
 
-export const ensurePackages = () => {
+/** `begins` is called before anything is installed. */
+export const ensurePackages = (begins = () => {}) => {
   const { dependencies, devDependencies } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
   const names = Object.keys({ ...dependencies, ...devDependencies });
   if (names.every(name => existsSync(join(root, 'node_modules', name, 'package.json')))) return;
+  begins();
   console.log('Installing packages…');
   const { status } = spawnSync('npm', ['install', '--no-audit', '--no-fund'], {
     cwd: root,

@@ -1,17 +1,41 @@
 // Opens the application: `npm start [-- SWITCHES] [FILE]`. Installs and builds first what is missing.
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { build, dist, root } from './build.mjs';
-import { ensureBrowser, ensurePackages } from './prepare.mjs';
+import { dist, root } from './folders.mjs';
 
-ensurePackages();
-await build({
-  keepGoing: Boolean(process.env.LOOMWORK_KEEP_GOING),
-  begins: part => console.log(`Building ${part}…`),
-});
-await ensureBrowser();
-
-console.log('Opening Loomwork…');
 // The host takes over this process: a second one would only cost time.
 Object.assign(process.env, { LOOMWORK_ROOT: root, LOOMWORK_DIST: dist });
-await import(pathToFileURL(join(dist, 'host/main.js')).href);
+const load = program => import(pathToFileURL(join(dist, `host/${program}.js`)).href);
+
+/**
+ * The browser needs longest, so it starts before anybody has looked whether packages and built files are there and up to
+ * date. If they aren't, it ends again before its window comes.
+ */
+let beginning = await load('begin')
+  .then(({ begin }) => begin())
+  // Another instance has taken this start over, and the host says so.
+  .then(begun => begun ?? load('main'))
+  .catch(() => undefined);
+const undo = () => {
+  beginning?.undo();
+  beginning = undefined;
+};
+
+const { ensureBrowser, ensurePackages } = await import('./prepare.mjs');
+ensurePackages(undo);
+const { build } = await import('./build.mjs');
+await build({
+  keepGoing: Boolean(process.env.LOOMWORK_KEEP_GOING),
+  begins(part) {
+    undo();
+    console.log(`Building ${part}…`);
+  },
+  waits: undo,
+});
+if (!beginning?.browser) {
+  undo();
+  await ensureBrowser();
+}
+
+console.log('Opening Loomwork…');
+await load('main');

@@ -47,13 +47,13 @@ export interface SecondStart {
 }
 
 /**
- * Makes this process the only instance with its data, or hands its arguments to the one that runs.
- * False means that the other one has them. `secondStart` answers false once this instance is about to end.
+ * Makes this process the only instance with its data, and gives the function that ends this; or hands its arguments to
+ * the one that runs, and gives nothing. `secondStart` answers false while this instance can't take others' arguments.
  */
 export const requestInstanceLock = async (
   message: SecondStart,
   secondStart: (message: SecondStart) => boolean,
-): Promise<boolean> => {
+): Promise<(() => void) | undefined> => {
   const path = instanceAddress();
   const server = createServer({ allowHalfOpen: true }, socket => {
     let text = '';
@@ -75,12 +75,13 @@ export const requestInstanceLock = async (
     if (await listen()) {
       server.unref();
       // Closing takes the socket's file away.
-      process.once('exit', () => server.close());
-      return true;
+      const release = () => void server.close();
+      process.once('exit', release);
+      return release;
     }
     const stamp = stampOf(path);
     const answer = await handOver(path, message);
-    if (answer === 'taken') return false;
+    if (answer === 'taken') return undefined;
     // Its owner was killed. Another start may have found that out as well, and be the owner by now.
     if (answer === 'nobody' && stampOf(path) === stamp) rmSync(path, { force: true });
     else await new Promise(done => setTimeout(done, 100));

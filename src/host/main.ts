@@ -1,5 +1,6 @@
+import { begin } from './begin';
+import type { SecondStart } from './instance-lock';
 import { startArguments } from './start-arguments';
-import { requestInstanceLock, type SecondStart } from './instance-lock';
 
 let isRunning = false;
 process.on('uncaughtException', error => {
@@ -10,19 +11,15 @@ process.on('uncaughtException', error => {
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 process.on('unhandledRejection', reason => console.error('=> unhandledRejection', reason));
 
-const early: SecondStart[] = [];
-let secondStart = (message: SecondStart): boolean => early.push(message) > 0;
-
-const gotTheLock = await requestInstanceLock({ argv: startArguments, workingFolder: process.cwd() }, message =>
-  secondStart(message),
-);
-if (!gotTheLock) {
+const beginning = await begin();
+if (!beginning) {
   console.log('Loomwork already runs; it has been asked to come to the front.');
   process.exit(0);
 }
+const early: SecondStart[] = [];
+beginning.hearSecondStarts(message => early.push(message) > 0);
 
-const { openBrowser } = await import('./open-browser');
-const browser = await openBrowser();
+const { browser } = beginning;
 if (!browser) {
   console.error('Loomwork needs an installed browser of the Chromium family; LOOMWORK_BROWSER may name one.');
   process.exit(1);
@@ -31,8 +28,8 @@ const { startLogging } = await import('./logging');
 startLogging();
 const { AppManager } = await import('./app-manager');
 const app = new AppManager(browser);
-console.log('=> start app', { gotTheLock, argv: startArguments, version: app.version });
+console.log('=> start app', { gotTheLock: true, argv: startArguments, version: app.version });
 isRunning = true;
-secondStart = message => app.openByCommandLine(message);
+beginning.hearSecondStarts(message => app.openByCommandLine(message));
 early.forEach(message => app.openByCommandLine(message));
 await app.run();

@@ -1,5 +1,5 @@
 const SVG = 'http://www.w3.org/2000/svg';
-/** The finished application waits for its end, so it is no longer than a quick start. */
+/** The finished application waits for it, so it is no longer than a quick start. */
 const INTRO = 600;
 const LOOP = 2600;
 
@@ -34,7 +34,7 @@ const draw = (parent: Element, d: string, color: string, width: number) => {
   return path;
 };
 
-/** Weaves the cloth once, then lets light run through its threads. Resolves when the cloth is whole. */
+/** Weaves the cloth once, then lets light run through its threads. Resolves after the time that the weaving takes. */
 export const weave = (parent: Element, head: SVGCircleElement): Promise<void> => {
   const columns = Array.from({ length: 9 }, (_, column) => draw(parent, warp(column), '#3a3a42', 3));
   const rows = Array.from({ length: 5 }, (_, row) => {
@@ -71,31 +71,30 @@ export const weave = (parent: Element, head: SVGCircleElement): Promise<void> =>
     return Promise.resolve();
   }
 
-  return new Promise(resolve => {
-    const began = performance.now();
-    let whole = false;
-    const frame = (now: number) => {
-      const time = now - began;
-      if (time < INTRO) rows.forEach((row, index) => show(row, index, time));
-      else {
-        if (!whole) {
-          whole = true;
-          rows.forEach(({ path }, row) => {
-            path.removeAttribute('style');
-            reveal(row, true);
-          });
-          head.remove();
-          resolve();
-        }
-        const light = ((time - INTRO) % LOOP) / LOOP;
-        columns.forEach((column, index) => {
-          const distance = Math.abs(index / 8 - light * 1.4 + 0.2);
-          const color = `color-mix(in srgb, #28be44 ${Math.round(Math.max(0, 1 - distance * 4) * 80)}%, #3a3a42)`;
-          column.style.stroke = color;
+  const began = performance.now();
+  let whole = false;
+  const frame = (now: number) => {
+    const time = now - began;
+    if (time < INTRO) rows.forEach((row, index) => show(row, index, time));
+    else {
+      if (!whole) {
+        whole = true;
+        rows.forEach(({ path }, row) => {
+          path.removeAttribute('style');
+          reveal(row, true);
         });
+        head.remove();
       }
-      requestAnimationFrame(frame);
-    };
+      const light = ((time - INTRO) % LOOP) / LOOP;
+      columns.forEach((column, index) => {
+        const distance = Math.abs(index / 8 - light * 1.4 + 0.2);
+        const color = `color-mix(in srgb, #28be44 ${Math.round(Math.max(0, 1 - distance * 4) * 80)}%, #3a3a42)`;
+        column.style.stroke = color;
+      });
+    }
     requestAnimationFrame(frame);
-  });
+  };
+  requestAnimationFrame(frame);
+  // Not by its frames: a busy computer draws none for a while, and would hold the finished window back for them.
+  return new Promise(done => setTimeout(done, INTRO));
 };
