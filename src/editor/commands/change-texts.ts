@@ -66,7 +66,10 @@ let newestLook = 0;
 let shownOn: QCanvas | undefined;
 
 /** Makes one step of history for all selected texts. */
-export async function changeTexts(id: TextAttribute, value: unknown): Promise<void> {
+export const changeTexts = (id: TextAttribute, value: unknown): Promise<void> =>
+  useEditorStore().noteChange(makeChange(id, value));
+
+async function makeChange(id: TextAttribute, value: unknown): Promise<void> {
   const texts = selectedTexts();
   const canvas = QCanvasManager.canvas;
   if (!canvas || !texts.length || (id === 'text' && texts.length > 1)) return;

@@ -14,8 +14,8 @@ const askedBy = (step: 'UNDO' | 'REDO', source: CommandSource) =>
     source === 'hotkey' ? (`${step}_HOTKEY` as const) : source === 'menu' ? (`${step}_FILE_MENU` as const) : step
   ];
 
-/** Quick hands undo a paste before it is there. */
-const afterPaste = (step: () => Promise<void>): Promise<void> => editor().pasteEnds()?.then(step) ?? step();
+/** Quick hands undo a paste or another font before it is there. */
+const afterChanges = (step: () => Promise<void>): Promise<void> => editor().changesEnd()?.then(step) ?? step();
 
 function reportShortcut(source: CommandSource, type: string): void {
   if (source === 'hotkey') gtmShortcut({ type });
@@ -27,14 +27,14 @@ export const editCommands = defineCommands({
     icon: 'editor-topbar-undo',
     hotkey: 'Undo',
     enabled: () => useOperationStore().enableUndo,
-    run: source => afterPaste(() => useOperationStore().undo(askedBy('UNDO', source))),
+    run: source => afterChanges(() => useOperationStore().undo(askedBy('UNDO', source))),
   },
   redo: {
     labelKey: 'editor.operation.redo',
     icon: 'editor-topbar-redo',
     hotkey: 'Redo',
     enabled: () => useOperationStore().enableRedo,
-    run: source => afterPaste(() => useOperationStore().redo(askedBy('REDO', source))),
+    run: source => afterChanges(() => useOperationStore().redo(askedBy('REDO', source))),
   },
   copy: {
     labelKey: 'editor.context_menu.copy',

@@ -100,11 +100,21 @@ describe('copy and paste', () => {
     draw('a');
     void editor.editorCopy();
     void editor.editorPaste();
-    await editor.pasteEnds();
+    await editor.changesEnd();
     expect(places()).toEqual([10, 14]);
-    expect(editor.pasteEnds()).toBeUndefined();
+    expect(editor.changesEnd()).toBeUndefined();
     await useOperationStore().undo();
     expect(places()).toEqual([10]);
+  });
+
+  it('lets them wait for a cut, too', async () => {
+    draw('a', 'b');
+    QCanvasManager.canvas!.selectSpecDisplays(['b']);
+    void editor.editorCut();
+    await editor.changesEnd();
+    expect(places()).toHaveLength(1);
+    await useOperationStore().undo();
+    expect(places()).toHaveLength(2);
   });
 
   it('takes over what another view has copied', async () => {

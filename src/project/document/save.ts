@@ -87,6 +87,7 @@ export async function saveProject(saveAs = false): Promise<boolean | undefined> 
 }
 
 async function save(saveAs: boolean): Promise<boolean> {
+  await useEditorStore().changesEnd();
   const canvases = visibleCanvases();
   const report: Record<string, unknown> = { saveAs, canvasLength: canvases.length };
   try {

@@ -139,7 +139,7 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
     const editor = useEditorStore();
     // What the event brings is older than what was copied a moment ago.
     if (editor.isCopying()) void editor.editorPaste();
-    else void editor.notePaste(paste(event.clipboardData));
+    else void editor.noteChange(paste(event.clipboardData));
   });
 
   return { setRootHotkeyScope, getRootHotkeyScope, updateActiveHotkeyScope, updateBindState, active: readActive };

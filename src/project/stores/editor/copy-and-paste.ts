@@ -11,7 +11,7 @@ import type { EditorState } from './state';
 
 const EFFECT_PLUGIN = 'TangentLineViewPlugin';
 const LONGEST_ANSWER = 500;
-const LONGEST_PASTE = 5000;
+const LONGEST_CHANGE = 5000;
 
 /** Not while a mask or the nodes of a path are edited. */
 export const isAllowCopyAndPaste = ({ opMode, subOpMode }: { opMode: string; subOpMode?: string | null }): boolean =>
@@ -103,14 +103,14 @@ export const clipboardActions = (state: EditorState) => {
       return (copying = running);
     };
 
-  let pasting: Promise<unknown> | undefined;
-  /** Until this has ended, nothing before it is undone. */
-  function notePaste<Result>(paste: Promise<Result>): Promise<Result> {
-    const running = Promise.allSettled([pasting, paste]).then(() => {
-      if (pasting === running) pasting = undefined;
+  let changing: Promise<unknown> | undefined;
+  /** A change that waits for the clipboard or a font. Until it has ended, nothing before it is undone. */
+  function noteChange<Result>(change: Promise<Result>): Promise<Result> {
+    const running = Promise.allSettled([changing, change]).then(() => {
+      if (changing === running) changing = undefined;
     });
-    pasting = running;
-    return paste;
+    changing = running;
+    return change;
   }
 
   async function editorPaste(point?: PointLike | null): Promise<void> {
@@ -124,13 +124,15 @@ export const clipboardActions = (state: EditorState) => {
     );
   }
 
+  const cut = noted(editorCut);
+
   return {
     editorCopy: noted(editorCopy),
-    editorCut: noted(editorCut),
-    editorPaste: (point?: PointLike | null) => notePaste(editorPaste(point)),
-    notePaste,
-    /** Nothing while no paste is on its way. */
-    pasteEnds: (): Promise<unknown> | undefined => pasting && Promise.race([pasting, delay(LONGEST_PASTE)]),
+    editorCut: (): Promise<void> => noteChange(cut()),
+    editorPaste: (point?: PointLike | null) => noteChange(editorPaste(point)),
+    noteChange,
+    /** Nothing while no such change is on its way. */
+    changesEnd: (): Promise<unknown> | undefined => changing && Promise.race([changing, delay(LONGEST_CHANGE)]),
     isCopying: (): boolean => copying !== undefined,
   };
 };
