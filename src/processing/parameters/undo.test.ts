@@ -19,7 +19,7 @@ const createRandom = (seed: number) => () => {
 const TYPES = [PROCESSING_TYPE.VECTOR_CUTTING, PROCESSING_TYPE.VECTOR_ENGRAVING, PROCESSING_TYPE.FILL_VECTOR_ENGRAVING];
 const SCHEME = '7b1f4f5e-3a0b-4d3c-9f53-0f6f1c1f8a11';
 
-it('gives equal records when 500 changes of type, values, scheme and mode have been undone', async () => {
+it('gives equal records when 500 changes of type, values, scheme and mode have been undone and made again', async () => {
   const editor = await openEditor();
   const machine = createMachine();
   DataSourceManage.init(machine, QCanvasManager);
@@ -60,9 +60,12 @@ it('gives equal records when 500 changes of type, values, scheme and mode have b
   }
   vi.useRealTimers();
   expect(history.stackPointer - begin).toBeGreaterThan(200);
-  expect(record()).not.toEqual(start);
+  const end = record();
+  expect(end).not.toEqual(start);
   expect(deviceValues.mode).toBe(source.currentDeviceData.mode);
   while (history.stackPointer > begin) await history.undo();
   expect(record()).toEqual(start);
   expect(deviceValues.mode).toBe(start.mode);
+  while (history.enableRedo) await history.redo();
+  expect(record()).toEqual(end);
 }, 60_000);

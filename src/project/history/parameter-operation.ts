@@ -34,12 +34,11 @@ const PLAIN_KEYS = ['processingType', 'processIgnore', 'processHead'];
 
 const machineId = () => neighbours.device.ext?.id;
 
-/** The records of what is selected, and the machine that they fit. */
-function recordsOfSelection() {
-  const { dataSource } = neighbours.device;
-  const data = dataSource?.getProcessingData?.();
+/** The records of elements, and the machine that they fit. */
+function recordsOf(ids: readonly string[]) {
+  const data = neighbours.device.dataSource?.getProcessingData?.();
   if (!data) return undefined;
-  const entries = (dataSource?.elements ?? []).flatMap(({ id }) =>
+  const entries = ids.flatMap(id =>
     data[id] ? [{ displayId: id, key: '', value: deepCopy(data[id]) as unknown }] : [],
   );
   return { machine: machineId(), entries };
@@ -57,7 +56,8 @@ class AddParameterPanelCommand implements OperationRecord {
   preValue: any;
   curValue: any;
   /** Whole records: what several values have done together can't be undone one by one. */
-  readonly #before = recordsOfSelection();
+  readonly #before = recordsOf((neighbours.device.dataSource?.elements ?? []).map(({ id }) => id));
+  #after: ReturnType<typeof recordsOf>;
 
   constructor(private readonly change: ParameterChange) {
     this.canvasInfo = change.canvasInfo;
@@ -69,6 +69,7 @@ class AddParameterPanelCommand implements OperationRecord {
 
   undo(): unknown {
     const { preValue } = this;
+    this.#after = this.#before && recordsOf(this.#before.entries.map(({ displayId }) => displayId));
     if (this.#before && this.#before.machine === machineId()) return this.#restoreEach(this.#before.entries);
     if (Array.isArray(preValue) && this.change.selectedObjIds.length > 1) return this.#restoreEach(preValue);
     const { key, effectValues, ...rest } = isPlainObject(preValue) ? preValue : ({} as Record<string, any>);
@@ -77,6 +78,9 @@ class AddParameterPanelCommand implements OperationRecord {
   }
 
   redo(): unknown {
+    // The panel may not have followed the selection yet, and would change other elements.
+    if (this.#after?.entries.length && this.#after.machine === machineId())
+      return this.#restoreEach(this.#after.entries);
     return this.#apply(this.keyName, this.curValue, this.change.effectValues);
   }
 
