@@ -6,6 +6,7 @@ import { postMessageToMain } from '@/platform/view-messages';
 import { PlatForm } from '@/protocol/processing';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { getUpdateParams } from '@/platform/check-update';
+import { getDomain } from '@/platform/services/environment';
 import { useExtOperation } from '@/project';
 import type { Contexts, DeviceExtension, DeviceInfo, ExtensionClass } from '@/project/device-extension';
 import type { DeviceModel } from '@/protocol/device-models';
@@ -124,7 +125,7 @@ export class ExtManager {
 
   static async checkShouldUpdate(instanceId: string) {
     const ext = this.ext(instanceId);
-    if (!ext) return undefined;
+    if (!ext || !getDomain().domain.commonApi) return undefined;
     const answer = await deviceService.checkExtShouldUpdate({ ...getUpdateParams(ext.version), extId: ext.id });
     const { contents = [], version = '' } = answer?.data ?? {};
     const [{ url, md5, name } = {} as Record<string, undefined>] = contents;
