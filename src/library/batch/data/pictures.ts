@@ -5,7 +5,9 @@ import type { Likenesses } from './photo-worker';
 
 /** Small likenesses of contents: photos are far larger than the screen, and slow to draw. */
 
-const worker = new WorkerTasks(() => new Worker(new URL('./photo-worker.ts', import.meta.url), { type: 'module' }));
+const startWorker = () => new Worker(new URL('./photo-worker.ts', import.meta.url), { type: 'module' });
+/** What is looked at now doesn't wait for the cells of the table. */
+const workers = { table: new WorkerTasks(startWorker), view: new WorkerTasks(startWorker) };
 
 /** Pixels of the longer side. A drawing's lines stay as thin as they are, so it is never shrunk. */
 const DRAWN = { small: 68, large: 420 };
@@ -30,9 +32,10 @@ async function drawLikenesses(drawing: Content): Promise<Likenesses> {
 }
 
 const known = new WeakMap<Content, Promise<Likenesses>>();
-function take(content: Content): Promise<Likenesses> {
+function take(content: Content, place: keyof typeof workers): Promise<Likenesses> {
   const likenesses =
-    known.get(content) ?? (isDrawing(content) ? drawLikenesses(content) : worker.ask<Likenesses>('reduce', content));
+    known.get(content) ??
+    (isDrawing(content) ? drawLikenesses(content) : workers[place].ask<Likenesses>('reduce', content));
   known.set(content, likenesses);
   return likenesses;
 }
@@ -54,15 +57,15 @@ export async function takeSmallPicture(content: Content, isWanted: () => boolean
   if (!known.has(content)) {
     await new Promise<void>(resolve => {
       waiting.push(async () => {
-        if (isWanted()) await take(content).catch(() => {});
+        if (isWanted()) await take(content, 'table').catch(() => {});
         resolve();
       });
       void work();
     });
     if (!isWanted()) return undefined;
   }
-  return readContentText((await take(content)).small);
+  return readContentText((await take(content, 'table')).small);
 }
 /** For what is looked at now. */
 export const takeLargePicture = async (content: Content): Promise<string> =>
-  readContentText((await take(content)).large);
+  readContentText((await take(content, 'view')).large);
