@@ -3,6 +3,7 @@ import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { useEditorStore, type SelectionSummary } from '@/project';
 import { features, type Section } from '@/project/feature';
 import AlignSection from './align-section.vue';
+import CommandButtons from './command-buttons.vue';
 import ObjectStyle from './object-style.vue';
 import { pathSections } from './path-sections';
 import TransformSection from './transform-section.vue';
@@ -63,3 +64,7 @@ export const getMaskEditModeSections = inOrder(['positionAndSize']);
 
 export const isShown = ({ visible }: DesignSection, selected: SelectionSummary): boolean =>
   visible?.(selected) !== false;
+
+const LASTING: unknown[] = [TransformSection, AlignSection, CommandButtons];
+/** It stands also while nothing is selected; others read what they edit. */
+export const isLasting = ({ component }: DesignSection): boolean => LASTING.includes(component);
