@@ -1,14 +1,10 @@
 // Selecting in a drawing of 5,000 elements with the object list open, beside the same with it closed.
-import { build } from '../scripts/build.mjs';
-import { openTestHelpers } from '../scripts/test-helpers.mjs';
+import { withMachine } from './helpers/with-machine.mjs';
 
-await build();
-const helpers = await openTestHelpers();
-const { App } = await helpers.load('/tests/app.ts');
-const { Editor } = await helpers.load('/tests/helpers/editor.ts');
-const app = await App.start();
-try {
-  const { project } = await Editor.open(app);
+/** Milliseconds until all that panels tell of the selection stands there. */
+const GOAL = 100;
+
+await withMachine(async ({ project }) => {
   const times = await project.evaluate(async () => {
     const { canvas } = globalThis.QCanvasManager;
     const editor = globalThis.pinia._s.get('editorStore');
@@ -21,6 +17,24 @@ try {
     const pause = time => new Promise(done => setTimeout(done, time));
     const painted = () => new Promise(done => requestAnimationFrame(() => setTimeout(done)));
     const median = list => list.sort((one, other) => one - other)[Math.floor(list.length / 2)];
+
+    const valueOf = field => document.querySelector(`${field} input`)?.value;
+    /** From nothing selected to the width of all in the strip and their speed in the panel. */
+    async function showValues() {
+      const [inPage, onScreen] = [[], []];
+      for (let round = 0; round < 12; round++) {
+        canvas.clearSelected();
+        await pause(1500);
+        const start = performance.now();
+        canvas.selectAll();
+        // The page's own steps end before the next frame.
+        while (!(valueOf('#width') === '399' && valueOf('[data-name=speed]'))) await null;
+        inPage.push(performance.now() - start);
+        await painted();
+        onScreen.push(performance.now() - start);
+      }
+      return { inPage: median(inPage), onScreen: median(onScreen) };
+    }
 
     async function select(wanted) {
       const all = [];
@@ -41,15 +55,20 @@ try {
       all: await select(() => ids),
     });
     await pause(2000);
+    const values = await showValues();
     const closed = await measure();
     const start = performance.now();
     document.querySelector('#layer-object').click();
     while (!document.querySelector('.object-item')) await painted();
     const opening = performance.now() - start;
     await pause(1000);
-    return { opening, closed, open: await measure() };
+    return { values, opening, closed, open: await measure() };
   });
   console.log(`5,000 elements: the list opens in ${times.opening.toFixed(0)} ms`);
+  const { inPage, onScreen } = times.values;
+  console.log(
+    `selecting all: values after ${inPage.toFixed(0)} ms, painted after ${onScreen.toFixed(0)} (goal ${GOAL})`,
+  );
   for (const what of ['one', 'all']) {
     const [open, closed] = [times.open[what], times.closed[what]];
     const ratio = open / closed;
@@ -58,7 +77,4 @@ try {
     );
     if (ratio > 2) process.exitCode = 1;
   }
-} finally {
-  await app.close();
-  await helpers.close();
-}
+});
