@@ -111,9 +111,11 @@ function getShapes(x: number, y: number, rgb: Uint8Array, width: number, height:
   if (!reference || reference.touchesBorder || reference.pixels.length < SMALLEST) return [];
   const inReference = new Set(reference.pixels);
   const found: FoundShape[] = [];
+  // Counted from the picture's corner, not from the middle of its first pixel.
+  const add = ({ cx, cy }: Region, angle: number) => found.push({ cx: cx + 0.5, cy: cy + 0.5, angle });
   for (const region of regions) {
     if (region === reference) {
-      found.push({ cx: region.cx, cy: region.cy, angle: 0 });
+      add(region, 0);
       continue;
     }
     const size = region.pixels.length / reference.pixels.length;
@@ -131,7 +133,7 @@ function getShapes(x: number, y: number, rgb: Uint8Array, width: number, height:
     for (let i = -4; i <= 4; i++) test(best.angle + (i * STEP) / 5);
     if (best.score < ALIKE) continue;
     const degrees = (best.angle * 180) / Math.PI;
-    found.push({ cx: region.cx, cy: region.cy, angle: ((degrees % 360) + 360) % 360 });
+    add(region, ((degrees % 360) + 360) % 360);
   }
   return found;
 }
