@@ -83,3 +83,40 @@ it('places parts on what the camera sees of a sheet, and takes that back in one 
   await maker.press('Undo');
   await waitFor(async () => JSON.stringify(await places()) === JSON.stringify(before), 'all parts where they were');
 });
+
+it('puts a design onto all pieces that look like the one below it', async () => {
+  const pieces = [
+    { x: 60, y: 50, width: 80, height: 40 },
+    { x: 200, y: 60, width: 80, height: 40 },
+    { x: 240, y: 150, width: 40, height: 80 },
+  ];
+  machine.sheets = [...pieces, { x: 90, y: 180, width: 30, height: 30 }];
+  await maker.project.evaluate(() => {
+    const { QCanvasManager, kvxStores } = globalThis as any;
+    QCanvasManager.canvas.removeElements('all');
+    // Its picture shows what lay there before.
+    kvxStores.editor.clearCurrentCanvasBackdrop();
+  });
+  await maker.draw('M70 60h20v8h-20z');
+  await maker.project.evaluate(() => (globalThis as any).QCanvasManager.canvas.updateInitLog());
+  await maker.select(true);
+  await maker.project.evaluate(() =>
+    document.querySelector<HTMLElement>('#externalAppList, [data-id="externalAppList"]')?.click(),
+  );
+  await maker.press('Batch fill');
+  const fill = await maker.project.waitForSelector('#batch-fill:not(:disabled)', { timeout: 60_000 });
+  await app.look('batch-fill-before');
+  await fill!.evaluate(button => (button as HTMLElement).click());
+  await waitFor(async () => (await places()).length === 3, 'the copies', 60_000);
+  await app.look('batch-fill');
+  const found = (await places()).sort(([one], [other]) => one - other);
+  const wanted = [
+    [70, 60, 20, 8],
+    [210, 70, 20, 8],
+    [262, 160, 8, 20],
+  ];
+  for (const [i, place] of found.entries())
+    for (const [j, value] of place.entries()) expect(Math.abs(value - wanted[i]![j]!)).toBeLessThan(1);
+  await maker.press('Undo');
+  await waitFor(async () => (await places()).length === 1, 'the design alone');
+});

@@ -1,5 +1,6 @@
 import { markRaw, shallowReactive } from 'vue';
 import type { Contexts, DeviceExtension, Scope, Values } from '@/project/device-extension';
+import { BatchFill } from './batch-fill';
 import { MachineExtension } from './machine-extension';
 import type { Model } from './model';
 import texts from './texts';
@@ -25,6 +26,7 @@ export const extensionOf = (model: Model) =>
       ...{ DeviceSetting, ProcessingDataForm, ProcessingModeForm, WalkBorderSettings },
     });
 
+    readonly batchFill = model.config.hasCamera ? new BatchFill(this) : undefined;
     readonly firmware = { ui: markRaw(FirmwareUpdate) };
 
     constructor(contexts: Contexts) {

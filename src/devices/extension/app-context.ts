@@ -231,8 +231,8 @@ export class AppContext {
   moveSelectElement(attributes: Values): unknown {
     return useEditorStore().updateDisplayAttr(attributes);
   }
-  shapeMatch(): unknown {
-    return useEditorStore().shapeMatch();
+  shapeMatch(signal?: AbortSignal): unknown {
+    return useEditorStore().shapeMatch(signal);
   }
   getShapeMatchData(): unknown {
     return useEditorStore().canvas?.getShapeMatchData();

@@ -46,6 +46,7 @@ export function useBatchFill() {
   return {
     ...{ isOpen, isLocal, close },
     view: computed(() => fill.value?.ui?.BatchFillNet),
+    hasChoice: computed(() => !fill.value?.isOnlyLocal),
     attrs: computed(() => ({
       ...{ ext: ext.value, fillMode: fillMode.value, selected: editor.selected, isOnline: isOnline.value },
       ...{ disconnect: !ext.value?.connected, canvasId: editor.currentId, close },

@@ -224,12 +224,13 @@ export const smartFillActions = (state: EditorState) => {
     return request.batchTemplateVarList?.length ? batchTemplateAndSmartFill(request) : smartFill(request);
   }
 
-  /** The page's own search for the same shape. */
-  async function shapeMatch(): Promise<ElementRecord[]> {
+  /** The page's own search for the same shape. An abort rejects, and nothing is added. */
+  async function shapeMatch(signal?: AbortSignal): Promise<ElementRecord[]> {
     const { canvas } = QCanvasManager;
     const found = canvas?.getShapeMatchData();
     if (!canvas || !found?.options) return [];
     const client = new ShapeMatchHelper(createShapeMatchWorker);
+    signal?.addEventListener('abort', () => client.destroy());
     try {
       const copies = await client.shapeMatch<ElementRecord>(found.displaysJSON, found.options);
       return canvas.addShapeMatchResult(copies) as ElementRecord[];
