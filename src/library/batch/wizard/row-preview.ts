@@ -20,6 +20,15 @@ async function readSource({ type, value, currentFile, orgWidth, orgHeight }: Bat
   return { base64: await takeLargePicture(currentFile), imgSize };
 }
 
+/** Decoded, and kept by the browser for whoever shows the same picture next. */
+async function decodePhoto({ type, value, currentFile }: BatchCell): Promise<HTMLImageElement | undefined> {
+  if (type !== varSourceType.BITMAP || !value || !currentFile) return undefined;
+  const image = new Image();
+  image.src = await takeLargePicture(currentFile);
+  await image.decode();
+  return image;
+}
+
 /** Shows a row on the template. Only what differs from the row before is touched; of many rows the last one counts. */
 export function createRowPreview(data: BatchTemplateData) {
   const wishes = new LastWish();
@@ -41,5 +50,14 @@ export function createRowPreview(data: BatchTemplateData) {
     }
     if (entries.length) await BatchTemplateService.previewVarDisplay(entries);
   }
-  return { show: (cells: readonly BatchCell[]): Promise<void> => wishes.push(() => draw(cells)) };
+
+  /** Of the row that comes next: from there the user will go on. */
+  const ahead: (HTMLImageElement | undefined)[] = [];
+  return {
+    async show(cells: readonly BatchCell[], next: readonly BatchCell[] = []): Promise<void> {
+      await wishes.push(() => draw(cells));
+      const photos = await Promise.all(next.map(cell => decodePhoto(cell).catch(() => undefined)));
+      ahead.splice(0, Infinity, ...photos);
+    },
+  };
 }
