@@ -31,6 +31,8 @@ const APPAREL_PRINT = 'APPAREL_PRINT';
 const { area, acceleration, travelSpeed } = MACHINE_LIMITS.KM410;
 /** Pixels a millimetre: 300 dpi. */
 const RESOLUTION = 12;
+/** Millimetres. A picture that was fitted to the film may reach beyond it by less than a number can tell. */
+const ROUNDING = 0.01;
 /** Below the folder of the view's temporary job. */
 const [PICTURES, OUTPUT] = ['originalData/', 'print/'];
 
@@ -230,8 +232,9 @@ export class Ext extends extensionOf(printer) {
       throw new Error('There is nothing on the canvas.');
     }
     const { x, y, width, height } = image;
-    const isInside = x >= 0 && y >= 0 && x + width <= values.frameWidth && y + height <= values.frameHeight;
-    if (!isInside) {
+    const { frameWidth, frameHeight } = values;
+    const beyond = Math.max(-x, -y, x + width - frameWidth, y + height - frameHeight);
+    if (beyond > ROUNDING) {
       this.warn('v2_2.objects_outside_processing');
       throw new Error('The pictures are larger than the film.');
     }
