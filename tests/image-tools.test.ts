@@ -211,6 +211,10 @@ it('cuts a picture out with a shape, and gives both back', async () => {
   await editor.shows({ types: 'BITMAP', selected: 1 });
   const bounds = await run<{ width: number }>(`QCanvasManager.canvas.getDisplaysBounds('selected')`);
   expect(bounds.width).toBeCloseTo(20, 0);
+  await undo(['BITMAP 100 × 50', 'CIRCLE 20 × 20']);
+  await editor.press('Control+y');
+  await editor.shows({ types: 'BITMAP' });
+  await run(`QCanvasManager.canvas.selectAll()`);
   await run(`QCanvasManager.canvas.selectedReleaseMaskAction()`);
   expect(await sizes()).toEqual(['BITMAP 100 × 50', 'CIRCLE 20 × 20']);
   await undo(['BITMAP 100 × 50']);

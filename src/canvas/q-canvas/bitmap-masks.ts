@@ -22,6 +22,8 @@ export interface BitmapMaskEditing {
   selectionTargets: SceneElement[];
   /** What the bitmap was before. */
   before: ElementRecord;
+  /** Where both lay when the edit began. */
+  places: number[];
   /** Brings what is shown beside picture and mask to where they are. */
   follow(): void;
   stop(): void;
@@ -185,6 +187,7 @@ export class BitmapMaskMixin {
     follow();
     this.bitmapMaskEditing = {
       ...{ type, bitmap, mask, before, selectionTargets: [mask, bitmap] },
+      places: placesOf([bitmap, mask], this.viewport),
       follow,
       stop: () => {
         shown.mask = null;
@@ -199,7 +202,8 @@ export class BitmapMaskMixin {
     const editing = this.bitmapMaskEditing;
     if (!editing) return;
     this.bitmapMaskEditing = null;
-    const { bitmap, mask, before } = editing;
+    const { bitmap, mask, before, places } = editing;
+    const hasMoved = placesOf([bitmap, mask], this.viewport).some((value, i) => Math.abs(value - places[i]!) > NOTHING);
     this.clearSelected();
     editing.stop();
     const place = getMatrixWithin(bitmap, this.viewport);
@@ -214,7 +218,8 @@ export class BitmapMaskMixin {
     const isOnPicture = (bitmap as Bitmap).isMaskOverlap;
     if (!isOnPicture) this.releaseMask(bitmap, needRecord);
     else {
-      if (needRecord) this.recordOperationLog([bitmap], { type: OPERATION_TYPE.UPDATE });
+      // The mask itself was a step already.
+      if (needRecord && hasMoved) this.recordOperationLog([bitmap], { type: OPERATION_TYPE.UPDATE });
       this.tellMaskChanged([bitmap]);
     }
     if (autoSelected) this.executeSelect([bitmap]);
@@ -237,6 +242,18 @@ export class BitmapMaskMixin {
     displayLayer.interactiveChildren = true;
     if (this.editMode === EDIT_MODE.BITMAP_MASK) this.updateEditMode(EDIT_MODE.SELECT);
   }
+}
+
+/** Millimetres. */
+const NOTHING = 1e-6;
+
+/** Place, turn and size of each element, as numbers to compare. */
+function placesOf(elements: SceneElement[], viewport: QCanvas['viewport']): number[] {
+  return elements.flatMap(element => {
+    const { a, b, c, d, tx, ty } = getMatrixWithin(element, viewport);
+    const { x, y, width, height } = element.getLocalBounds();
+    return [a, b, c, d, tx, ty, x, y, width, height];
+  });
 }
 
 /** The copy has the size of the picture's pixels. */
