@@ -1,0 +1,254 @@
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import type { DeviceApiEntry, DeviceApis, MachineHandle } from '@/bridge/device-types';
+import { BaseExtension } from '@/devices/extension/base-extension';
+import type { DeviceInfo, Values } from '@/project/device-extension';
+import type { JobTask } from '@/platform/tasks';
+import { PROCESSING_EVENT, type CONNECT_TYPE } from '@/protocol/processing';
+import { COMMAND, type MachineStatus } from '../../simulator/machine/commands';
+import { commandEntries, MachineConnection } from './connection';
+import { findFirmware, installFirmware, type OfferedFirmware } from './firmware';
+import { tellFinishedJob } from './job-notice';
+import { RowJobs } from './row-jobs';
+import { isNetworkMachine } from './sending';
+
+const JOB_STATES: string[] = [
+  PROCESSING_EVENT.BEFORE_START,
+  PROCESSING_EVENT.START_PROCESS,
+  PROCESSING_EVENT.PAUSE_PROCESS,
+];
+
+/** A machine that understands our commands, as long as it is connected: what it is and does, and who hears of that. */
+export class ConnectedMachine extends BaseExtension {
+  override readonly version = EXTENSION_VERSION;
+  protected machine?: MachineConnection;
+  /** In the mode that makes a piece of each row. */
+  readonly rowJobs = new RowJobs(this.contexts.appContext);
+  private isLost = false;
+
+  // ---- connecting
+
+  override getProtocolConfig(): DeviceApiEntry[] {
+    return commandEntries;
+  }
+
+  override updateVersionMatchConfig() {
+    return { heartbeat: true, wifiStrength: true, wifiSetLimit: true };
+  }
+
+  get isDangerousMaterial(): boolean {
+    return this.contexts.appContext.isDangerousMaterial;
+  }
+
+  override get apis(): DeviceApis {
+    return this.machine?.named ?? {};
+  }
+
+  override async init(connection: MachineHandle, type: CONNECT_TYPE): Promise<Partial<DeviceInfo>> {
+    await super.init(connection, type);
+    this.machine = new MachineConnection(connection);
+    const { snCode, power, name, version } = await this.machine.facts();
+    return { snCode, power, name, version };
+  }
+
+  override async onConnected(): Promise<void> {
+    this.isLost = false;
+    this.connected = true;
+    const { extId, snCode, productID, power, name, version, type, connectIdentity } = this.deviceInfo;
+    const connectList = this.getConnectList({ id: connectIdentity, type });
+    this.deviceInfo = { connectList };
+    const table = this.contexts.appContext.indexedDBWrapper;
+    const shouldShowGuide = (await table.get(this.usedInstanceId))?.shouldShowGuide ?? true;
+    this.deviceInfo = { shouldShowGuide };
+    await this.updateUsedDevice({
+      ...{ extId, snCode, productID, power, name, version, type, connectIdentity, connectList },
+      ...{ machineType: this.machineType, shouldShowGuide },
+    });
+    // A job may run that another page has started, or this one before it was loaded again.
+    const report = await this.askStatus();
+    if (!(await this.resumeJob(report))) return this.follow(report);
+    // Somebody may have paused it meanwhile.
+    const now = await this.askStatus();
+    this.follow(now);
+    this.generateProcessingTask(now.status as PROCESSING_EVENT).catch(error => console.warn('=> job list', error));
+  }
+
+  /** What the machine has told by itself since it was asked. */
+  private newerStatus: MachineStatus | undefined;
+
+  /** Each change is told once: an answer that comes after it must not take it back. */
+  private async askStatus(): Promise<MachineStatus> {
+    this.newerStatus = undefined;
+    const answer = JSON.parse(await this.machine!.ask('status')) as MachineStatus;
+    return this.newerStatus ?? answer;
+  }
+
+  /** The list of jobs hears from the page that began a job, also when that page was loaded anew. Whether it was. */
+  private async resumeJob({ status, taskId }: MachineStatus): Promise<boolean> {
+    if (!JOB_STATES.includes(status) || !taskId || taskId === this.currentTask) return false;
+    const { projectId, processingStore, utils } = this.contexts.appContext;
+    const jobs: Values[] = await utils.taskManager.readTaskList();
+    const own = jobs.find(job => job.id === taskId && job.projectId === projectId);
+    if (!own) return false;
+    const { totalTime = -1 } = own;
+    utils.taskManager.resumeTask(this.deviceInfo.snCode, taskId);
+    processingStore.addState(this.instanceId);
+    Object.assign(processingStore.data[this.instanceId], { taskId, totalTime, hasGenerateTotalTime: totalTime });
+    this.hasUploadGcode = true;
+    return true;
+  }
+
+  /** Whether the project is worked on for this machine. */
+  private isActive = false;
+
+  override onActive(): void {
+    // One that comes back finds its canvases as it left them.
+    if (!this.isActive) this.showArea();
+    this.isActive = true;
+    // It went on while nobody could hear it.
+    if (this.isInProcessing) void this.contexts.appContext.correctTime(this);
+    if (this.connected) void this.contexts.appContext.showGuideFromDevice();
+  }
+  override onInactivate(): void {
+    this.isActive = false;
+  }
+  override onCanvasIdUpdate(): void {
+    this.showArea();
+  }
+
+  /** The sheet of the canvas is what the machine reaches. */
+  private showArea(): void {
+    const canvas = this.contexts.appContext.editorStore.canvas as QCanvas | undefined;
+    const { width: viewportWidth, height: viewportHeight } = this.config.processingArea.base;
+    if (!canvas || (canvas.viewport.worldWidth === viewportWidth && canvas.viewport.worldHeight === viewportHeight))
+      return;
+    canvas.resizeViewport({ viewportWidth, viewportHeight });
+  }
+
+  override async updateUsedDevice(fields: Values): Promise<void> {
+    const updateTime = Date.now();
+    await this.contexts.appContext.indexedDBWrapper.add({ instanceId: this.usedInstanceId, ...fields, updateTime });
+  }
+
+  override async initDeviceInfo(): Promise<void> {
+    if (!this.machine || !this.connected) return;
+    const { name, version } = await this.machine.facts();
+    const wifiAddress = await this.machine.ask('address').catch(() => '');
+    const { connectIdentity } = this.deviceInfo;
+    // One that is reached over the network is in a network, whatever its Wi-Fi says.
+    const otherAddress = isNetworkMachine(connectIdentity) ? connectIdentity : '';
+    this.deviceInfo = { name, version, ip: wifiAddress.replace('0.0.0.0', '') || otherAddress };
+  }
+
+  override async onPageActive(needInitDeviceInfo?: boolean): Promise<void> {
+    if (needInitDeviceInfo) await this.initDeviceInfo();
+  }
+
+  override onDisconnect(error?: unknown): void {
+    if (!this.connected) return;
+    this.isLost = true;
+    if (this.isInProcessing) void this.generateProcessingTask(PROCESSING_EVENT.DISCONNECT);
+    super.onDisconnect(error);
+    this.deviceInfo = { currentStatus: PROCESSING_EVENT.DISCONNECT };
+  }
+
+  findFirmware(): Promise<OfferedFirmware | undefined> {
+    return findFirmware(this.contexts, this.id, this.deviceInfo.version);
+  }
+
+  override async checkFirmwareShouldUpdate(): Promise<{ shouldUpdate: boolean }> {
+    return { shouldUpdate: (await this.findFirmware()) !== undefined };
+  }
+
+  /** The machine starts anew with it; the connection comes back by itself. */
+  async updateFirmware(image: Uint8Array, onProgress: (fraction: number) => void): Promise<void> {
+    if (this.isInProcessing) throw new Error('The machine is at work.');
+    await installFirmware(this.contexts, this.connection, { image, modelId: this.id, onProgress });
+    if (!this.connected) this.contexts.appContext.tryToConnectExt('firmware');
+  }
+
+  /** What no machine can show or store. */
+  checkCharValidity(name: string | undefined, messageKey: string): void {
+    if (name && /["\r\n]/.test(name))
+      this.contexts.appContext.showMessage({
+        contentI18nKey: messageKey,
+        type: 'warning',
+        instanceId: this.instanceId,
+      });
+  }
+
+  protected get connection(): MachineConnection {
+    if (!this.machine || this.isLost) throw new Error('The machine is not connected.');
+    return this.machine;
+  }
+
+  // ---- following
+
+  override deviceCmdParsing(message: string | Uint8Array): void {
+    if (typeof message !== 'string' || !message.startsWith(`${COMMAND.status} {`)) return;
+    try {
+      this.newerStatus = JSON.parse(message.slice(COMMAND.status.length)) as MachineStatus;
+      this.follow(this.newerStatus);
+    } catch {
+      // A line that was cut off on its way; the next one comes within a second.
+    }
+  }
+
+  /** Seconds that the machine has worked on its job. */
+  private worked = 0;
+
+  async correctionProcessingTime(): Promise<{ time: number }> {
+    return { time: this.worked };
+  }
+
+  protected follow({ status, progress, taskId, time }: MachineStatus): void {
+    const isJob = JOB_STATES.includes(status);
+    this.worked = time;
+    this.reactiveData.isInProcessing = isJob;
+    if (isJob || status === PROCESSING_EVENT.FINISH_PROCESS) this.reactiveData.processing.processingPercent = progress;
+    const { currentStatus, taskId: known } = this.deviceInfo;
+    if (currentStatus === status && (!taskId || known === taskId)) return;
+    if (status === PROCESSING_EVENT.FINISH_PROCESS) this.rowJobs.finish();
+    this.deviceInfo = { currentStatus: status as PROCESSING_EVENT, ...(taskId && { taskId }) };
+  }
+
+  // ---- the list of jobs
+
+  protected get currentTask(): string {
+    return this.taskManager.getTask(this.deviceInfo.snCode).id;
+  }
+
+  /** What lists of jobs show of it. */
+  protected describe(task: JobTask): Values {
+    const { projectId, projectName, projectStore, generateTotalTime } = this.contexts.appContext;
+    return {
+      ...{ id: task.id, projectId, extInstanceId: this.instanceId, deviceName: this.deviceInfo.name },
+      ...{ fileName: projectName, filePath: projectStore?.path ?? '', totalTime: generateTotalTime, manualSet: false },
+      ...{ imgUrl: task.previewPath, imgThumbUrl: task.previewPath },
+    };
+  }
+
+  override async generateProcessingTask(status: PROCESSING_EVENT): Promise<void> {
+    const { commonEventNames, postMessageToMain } = this.contexts.deviceContext;
+    const { snCode, taskId } = this.deviceInfo;
+    const task = this.taskManager.getTask(snCode);
+    const id = taskId || task.id;
+    if (!id) return;
+    const { FINISH_PROCESS, CANCEL_PROCESS, DISCONNECT } = PROCESSING_EVENT;
+    const hasStopped = [FINISH_PROCESS, CANCEL_PROCESS, DISCONNECT].includes(status as never);
+    await postMessageToMain(commonEventNames.GetProcessTaskInfo, {
+      ...{ ...this.describe(task), id, currentStatus: status },
+      ...(hasStopped && { finishTime: finishTime() }),
+    });
+  }
+
+  override pushProcessingStatusToMessageCenter(status: PROCESSING_EVENT): void {
+    if (status === PROCESSING_EVENT.FINISH_PROCESS)
+      void tellFinishedJob(this, this.contexts).catch(error => console.warn('=> finished job', error));
+  }
+
+  protected warn(contentI18nKey: string): void {
+    this.contexts.appContext.showMessage({ contentI18nKey, type: 'warning', instanceId: this.instanceId });
+  }
+}
+
+const finishTime = () => new Date().toLocaleString(undefined, { dateStyle: 'short', timeStyle: 'short' });

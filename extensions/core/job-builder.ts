@@ -1,0 +1,156 @@
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import type { BuildResult, DeviceExtension, Values } from '@/project/device-extension';
+import type { JobManifest, JobResult } from '@/protocol/job-manifest';
+import { PROCESSING_MODE } from '@/protocol/processing';
+import { ConnectedMachine } from './connected-machine';
+import { JobRefused, writeJobFolder, type JobSource } from './job-folder';
+import { isWithin } from './surface/measuring';
+
+/** Below the folder of the view's temporary job. */
+const SOURCE_FOLDER = 'originalData/';
+/** In pixels, of the picture that job lists show. */
+const PREVIEW_SIDE = 400;
+const CURVED: Record<string, string> = {
+  [PROCESSING_MODE.CURVE_PROCESS]: 'genCurveGcodeSync',
+  [PROCESSING_MODE.LASER_CYLINDER]: 'genCylCurveGcodeSync',
+};
+
+/** Makes jobs of what is drawn. */
+export class JobBuilder extends ConnectedMachine {
+  private result?: JobResult;
+
+  protected get jobFolder(): string {
+    return this.taskManager.tempTask.gcodeRoot + SOURCE_FOLDER;
+  }
+
+  /** What the job says of the machine, beside its elements. */
+  protected manifest(): Omit<JobManifest, 'elements'> {
+    const { base } = this.config.processingArea;
+    const { acceleration, travelSpeed } = this.config;
+    const values: Values = this.dataSource?.currentModeData ?? {};
+    const { scanDirection, fillPath, greedyTsp, pathPlanning } = values;
+    const isCustom = pathPlanning === 'custom';
+    const { mode: framingMode, power, speed } = this.walkBorderData;
+    return {
+      params: {
+        ...{ area: { x: 0, y: 0, ...base }, acceleration, travelSpeed: travelSpeed * 60 },
+        ...(isCustom && { scanDirection, fillPlanning: fillPath, greedyTsp }),
+        framing: {
+          ...(framingMode && { mode: framingMode as never }),
+          ...(power && { power }),
+          ...(speed && { speed: speed * 60 }),
+        },
+        gc: { size: { w: base.width, h: base.height } },
+      },
+    };
+  }
+
+  /** What a curved job has to know of the workpiece, as a file beside its drawings. */
+  private workpiece(): { name: string; params: JobManifest['params']; content: Values } | undefined {
+    const { mode, diameter, curve } = this.dataSource.getDeviceFormValues();
+    if (mode === PROCESSING_MODE.CURVE_PROCESS && !curve) throw new JobRefused('v2_2.measure_surface_revolution');
+    if (mode === PROCESSING_MODE.CURVE_PROCESS)
+      return { name: 'surface.json', params: { surfacePath: 'surface.json' }, content: curve };
+    if (mode !== PROCESSING_MODE.LASER_CYLINDER) return undefined;
+    if (!(diameter > 0)) throw new JobRefused('ext.no_diameter');
+    return { name: 'cylinder.json', params: { cylJsonPath: 'cylinder.json' }, content: { diameter } };
+  }
+
+  /** Ways by which the beam comes to the outlines of an element. */
+  protected leadInsOf(_elementId: string): number[][] {
+    return [];
+  }
+
+  /** A refusal names the text that tells why. */
+  override async parseData(options: { isWalkBorder: boolean }): Promise<void> {
+    const { mode } = this.dataSource.getDeviceFormValues();
+    if (mode !== PROCESSING_MODE.BATCH_PROCESS_VARIABLES) return this.writeJob(options);
+    this.rowJobs.refresh();
+    const row = this.rowJobs.next;
+    if (!row) throw new JobRefused('v2_2.data_associate_data');
+    await this.contexts.appContext.batchTemplateService.withRow!(row.templateId, (canvas: QCanvas, ids: string[]) =>
+      this.writeJob(options, { canvas, ids }),
+    );
+    this.rowJobs.state.prepared = row.templateId;
+  }
+
+  private async writeJob({ isWalkBorder }: { isWalkBorder: boolean }, piece?: JobSource['piece']): Promise<void> {
+    const { mode } = this.dataSource.getDeviceFormValues();
+    const source = {
+      ...{ contexts: this.contexts, dataSource: this.dataSource, folder: this.jobFolder },
+      types: this.getProcessingTypes({ mode }),
+      isCurved: mode in CURVED,
+      leadInsOf: (id: string) => this.leadInsOf(id),
+      piece,
+    };
+    const workpiece = this.workpiece();
+    const manifest = this.manifest();
+    const params = { ...manifest.params, ...workpiece?.params };
+    this.dataParser = await writeJobFolder(source, { ...manifest, params }, isWalkBorder);
+    // Beyond what was measured nobody knows where the workpiece is.
+    if (mode === PROCESSING_MODE.CURVE_PROCESS && !isWithin(this.dataParser.boundingRect, workpiece!.content.area))
+      throw new JobRefused('v2_2.objects_outside_processing');
+    if (workpiece)
+      await this.contexts.deviceContext.fileHelper.exactWriteFile(
+        this.jobFolder + workpiece.name,
+        JSON.stringify(workpiece.content),
+      );
+  }
+
+  private async compute(outputFile: string, funcName?: string): Promise<JobResult> {
+    const { kvq } = this.contexts.deviceContext;
+    kvq.activeGcodeGenerate();
+    return (await kvq.genGCode({ inputDir: this.jobFolder, outputFile, ...(funcName && { funcName }) })) as JobResult;
+  }
+
+  override readonly gcodeBuilder: DeviceExtension['gcodeBuilder'] = {
+    processGcode: async (): Promise<BuildResult> => {
+      const { tempTask } = this.taskManager;
+      const result = await this.compute(tempTask.gcode, CURVED[this.dataParser?.processingModeData.mode]);
+      this.result = result;
+      if (result.code !== 0) {
+        const known = { outsideArea: 'v2_2.objects_outside_processing', nothingBurns: 'ext.nothing_to_process' };
+        if (result.reason) this.warn(known[result.reason]);
+        return { code: -1, msg: result.msg };
+      }
+      return { code: 0, outputFile: tempTask.gcodePath, fileSize: result.fileSize ?? 0, snapShotScale: 4 };
+    },
+    walkBorderGcode: async () => {
+      const { code, msg } = await this.compute(this.taskManager.tempTask.border, 'genFramingSync');
+      if (code !== 0) throw new Error(msg);
+    },
+  };
+
+  override async estimatedTime(): Promise<number> {
+    return Math.round(this.result?.duration ?? 0);
+  }
+
+  override async killGcodeWorker(): Promise<void> {
+    await this.contexts.deviceContext.kvq.killGcodeGenerate();
+  }
+
+  override async getProcessPreviewShot(): Promise<void> {
+    const { canvas } = this.contexts.appContext.editorStore;
+    const shot = await canvas.getDisplayLayerShot({ targetSize: { width: PREVIEW_SIDE, height: PREVIEW_SIDE } });
+    const url = shot?.canvas?.toDataURL('image/png');
+    if (url) await this.contexts.deviceContext.fileHelper.writeData(this.taskManager.tempTask.preview, url);
+  }
+
+  /** The job that the machine has, which the project may have left behind. */
+  override postOriginGcode2GcodeViewer(): void {
+    const { gcodePath } = this.taskManager.getTask(this.deviceInfo.snCode);
+    // One that another computer has sent can't be drawn.
+    const gcode = this.contexts.deviceContext.fs.isExists(gcodePath) ? gcodePath : [];
+    window.postMessage({ type: 'gcode', data: { gcode } }, location.origin);
+  }
+
+  override async exportGcode(path = ''): Promise<void> {
+    const { fileHelper } = this.contexts.deviceContext;
+    const name = this.contexts.appContext.projectName.replace(/\.[^.]*$/, '') || 'job';
+    const save = { defaultPath: `${name}.gc`, filters: [{ name: 'G-code', extensions: ['gc'] }] };
+    await fileHelper.saveLargeFile(path || this.taskManager.tempTask.gcodePath, `${name}.gc`, true, {
+      save,
+      saveAs: true,
+    });
+  }
+}
