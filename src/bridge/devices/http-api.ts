@@ -16,10 +16,8 @@ const isPlainObject = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && [Object.prototype, null].includes(Object.getPrototypeOf(value));
 
 /** What of an entry belongs to the request itself. */
-const requestFields = ({ name, list, port, transformResult, cmd, protocol, ...fields }: RequestSettings): Fields => {
-  void [name, list, port, transformResult, cmd, protocol];
-  return fields;
-};
+const requestFields = ({ name, list, port, transformResult, cmd, protocol, ...fields }: RequestSettings): Fields =>
+  fields;
 
 const mergeData = (own: unknown, given: unknown) =>
   isPlainObject(own) && isPlainObject(given) ? { ...own, ...given } : (given ?? own);
