@@ -1,8 +1,3 @@
-export interface TextAttributes {
-  text: string;
-  style: Record<string, any>;
-}
-
 export const toFontFamilyOptValue = ({ fontSource, fontFamily }: { fontSource: string; fontFamily: string }): string =>
   JSON.stringify({ fontSource, fontFamily });
 
