@@ -16,12 +16,8 @@ let maker: Maker;
 let other: Maker;
 
 beforeAll(async () => {
-  await cable.plug();
-  process.env.LOOMWORK_SERIAL_PORTS = cable.folder;
-  app = await App.start();
-  await app.resize(1440, 900);
-  await app.launched();
-  maker = await Maker.begin(app);
+  maker = await Maker.start({ cable });
+  ({ app } = maker);
   await maker.connect('Workshop');
   // The piece that the tests process, also when one runs alone.
   await maker.draw(PLATE, HOLE);
