@@ -1,7 +1,8 @@
 import type { PointLike } from '@/geometry/point';
 import { ASSISTANT_EVENT } from '../../enums';
-import { GraphicsNode, Picture, SpriteNode, type SceneNode, type ScenePointerEvent } from '../../scene';
+import { GraphicsNode, type SceneNode, type ScenePointerEvent } from '../../scene';
 import { isSinglePointer } from '../transformer/drag';
+import { createIconSprite } from './icon-sprite';
 
 export interface MarkerOptions {
   width?: number;
@@ -92,17 +93,8 @@ export class CapturePointMarker extends GraphicsNode {
   }
 
   #addIcon({ url, width, height, angle = 0, x = 0, y = 0 }: NonNullable<MarkerOptions['icon']>): void {
-    const picture = new Picture(null, 0, 0);
-    const sprite = this.ele.addChild(new SpriteNode(picture));
+    const sprite = this.ele.addChild(createIconSprite(url, { width, height }));
     sprite.angle = angle;
     sprite.position.set(x, y);
-    const image = new Image();
-    image.onload = () => {
-      if (sprite.destroyed) return;
-      picture.update(image, image.naturalWidth, image.naturalHeight);
-      if (width) sprite.width = width;
-      if (height) sprite.height = height;
-    };
-    image.src = url;
   }
 }

@@ -1,6 +1,7 @@
 import type { CentralAxisOptions } from '../../contracts';
 import { CENTRAL_AXIS_HOVER_WIDTH, CENTRAL_AXIS_WIDTH } from '../../defaults';
-import { GraphicsNode, Picture, SpriteNode, type ScenePointerEvent } from '../../scene';
+import { GraphicsNode, SpriteNode, type ScenePointerEvent } from '../../scene';
+import { createIconSprite } from './icon-sprite';
 
 const COLOR = 0x28be44;
 
@@ -35,19 +36,10 @@ export class CentralAxis {
   }
 
   initInteractiveIcon({ icon, x, y, width, height }: NonNullable<CentralAxisOptions['iconOption']>): void {
-    const picture = new Picture(null, 0, 0);
-    const sprite = (this.interactiveIcon = this.axis.addChild(new SpriteNode(picture)));
+    const sprite = (this.interactiveIcon = this.axis.addChild(createIconSprite(icon, { width, height })));
     sprite.anchor.set(0.5);
     sprite.position.set(x, y);
     sprite.interactive = true;
-    const image = new Image();
-    image.onload = () => {
-      if (sprite.destroyed) return;
-      picture.update(image, image.naturalWidth, image.naturalHeight);
-      if (width) sprite.width = width;
-      if (height) sprite.height = height;
-    };
-    image.src = icon;
   }
 
   /** The work area and the stage have changed their heights. */
