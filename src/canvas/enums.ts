@@ -391,5 +391,8 @@ export type BUTTON_SHAPE = Value<typeof BUTTON_SHAPE>;
 export const BUTTON_HORIZONTAL_ALIGN = named('left', 'center', 'right');
 export type BUTTON_HORIZONTAL_ALIGN = Value<typeof BUTTON_HORIZONTAL_ALIGN>;
 
+export const BUTTON_DIRECTION = named('horizontal', 'vertical');
+export type BUTTON_DIRECTION = Value<typeof BUTTON_DIRECTION>;
+
 export const BUTTON_TYPE = named('default', 'checkbox');
 export type BUTTON_TYPE = Value<typeof BUTTON_TYPE>;

@@ -48,7 +48,7 @@ const DEFAULT_ICON_SIZE = 20;
 const ALPHAS = ['strokeAlpha', 'strokeActiveAlpha', 'fillAlpha', 'fillActiveAlpha'] as const;
 
 /** What a button and a group of buttons take from their theme. */
-function resolveButtonStyle<T extends Partial<ButtonStyle>>(options: T): T & ButtonStyle {
+export function resolveButtonStyle<T extends Partial<ButtonStyle>>(options: T): T & ButtonStyle {
   const theme = options.theme ?? 'light';
   const given = Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined));
   return { ...getThemeConfig(theme), iconPosition: BUTTON_HORIZONTAL_ALIGN.left, ...given, theme } as unknown as T &
