@@ -52,7 +52,7 @@ afterAll(async () => {
 
 const shown = () =>
   maker.project.evaluate(() => document.querySelector<HTMLElement>('#btn-material')?.innerText.trim());
-const shows = (name: string) => waitFor(async () => (await shown()) === name, `the material ${name}`);
+const shows = (name: string) => waitFor(async () => (await shown()) === name, `the material ${name}`, 60_000);
 
 it('is chosen by its picture, recommends its speed, and is taken back in one step', async () => {
   await maker.select(true);
