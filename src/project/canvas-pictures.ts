@@ -4,13 +4,18 @@ const LARGE_SIDE = 500;
 /** About the width in which lists and cards show such pictures. */
 const SHOWN_WIDTH = 220;
 
+const SVG_ADDRESS = 'data:image/svg+xml;base64,';
+const OTHER_LETTER = /[\u0080-\uffff]/;
+
 /** The text as the address of an SVG picture. */
 export function toSvgUrl(text: string): string {
+  // Large drawings have hardly ever other letters; going through their bytes would hold up the page.
+  if (!OTHER_LETTER.test(text)) return SVG_ADDRESS + btoa(text);
   const bytes = new TextEncoder().encode(text);
   let binary = '';
   for (let start = 0; start < bytes.length; start += 0x8000)
     binary += String.fromCharCode(...bytes.subarray(start, start + 0x8000));
-  return `data:image/svg+xml;base64,${btoa(binary)}`;
+  return SVG_ADDRESS + btoa(binary);
 }
 
 /** The whole work area as a small picture; an empty text when there is nothing to show. */
