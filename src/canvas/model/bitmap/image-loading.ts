@@ -102,6 +102,8 @@ const SCREENFUL = 4e6;
 /** Milliseconds. A canvas that is hidden may never ask for the pixels. */
 const PATIENCE = 5000;
 
+const decoding = new WeakMap<HTMLImageElement, Promise<void>>();
+
 /**
  * Readies a picture for the frame that is about to show it. Of a photograph, the graphics card first gets no more pixels
  * than a screen has: all of them would stop the page for up to a second.
@@ -110,6 +112,11 @@ export async function decodeAhead(image: unknown): Promise<void> {
   if (!(image instanceof HTMLImageElement)) return;
   const pixels = image.naturalWidth * image.naturalHeight;
   if (pixels < MANY_PIXELS) return;
+  if (!decoding.has(image)) decoding.set(image, decode(image, pixels));
+  await decoding.get(image);
+}
+
+async function decode(image: HTMLImageElement, pixels: number): Promise<void> {
   try {
     const isReduced = pixels > SCREENFUL * 2;
     const resizeWidth = Math.round(image.naturalWidth * Math.sqrt(SCREENFUL / pixels));
@@ -117,8 +124,11 @@ export async function decodeAhead(image: unknown): Promise<void> {
       pixels: await toBitmap(image, isReduced ? { resizeWidth, resizeQuality: 'medium' } : undefined),
       loadAll: isReduced ? () => toBitmap(image) : undefined,
     });
-    setTimeout(() => takePixels(image)?.pixels.close(), PATIENCE);
   } catch (error) {
     console.warn('The picture could not be decoded ahead:', error);
   }
+  setTimeout(() => {
+    decoding.delete(image);
+    takePixels(image)?.pixels.close();
+  }, PATIENCE);
 }

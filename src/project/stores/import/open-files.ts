@@ -1,3 +1,4 @@
+import { decodeAhead } from '@/canvas/model/bitmap/image-loading';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { EditorResource } from '@/io/import/editor-resource';
 import { loadFileToEditorRes } from '@/io/import/load-file';
@@ -98,6 +99,8 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
       const resource = request.fileToResMap?.get(file) ?? (await loadFileToEditorRes(file));
       if (!resource.data) throw new Error(`no supported file. [${String(file)}]`);
       const canvas = currentCanvas();
+      // While the user reads the question.
+      if ('source' in resource.data) void decodeAhead(resource.data.source);
       const fitToViewPort = await askToFit([resource], request.fitToViewPort);
       const options = { ...placing(request), fitToViewPort };
       const added = await canvas.loadResToViewport(resource.name, { ...resource.data, parseColor }, options);
