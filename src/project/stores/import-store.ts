@@ -81,8 +81,11 @@ export const useImportStore = defineStore('importStore', () => {
     canvas.importDisplayJSON([{ ...record, ...place }]);
   }
 
+  /** Several imports may run at once: the notice stays until the last of them has ended. */
+  let running = 0;
   async function toggleMaterialLoading(loading: boolean): Promise<void> {
-    materialLoading.value = loading;
+    running = Math.max(0, running + (loading ? 1 : -1));
+    materialLoading.value = running > 0;
     await nextTick();
     await nextFrame();
     await nextFrame();

@@ -158,6 +158,19 @@ describe('smaller stores', () => {
     expect(importing.materialLoading).toBe(false);
   });
 
+  it('says that something is loading until the last of several imports has ended', async () => {
+    const importing = useImportStore();
+    for (const [isLoading, says] of [
+      [true, true],
+      [true, true],
+      [false, true],
+      [false, false],
+    ] as const) {
+      await importing.toggleMaterialLoading(isLoading);
+      expect(importing.materialLoading).toBe(says);
+    }
+  });
+
   it('opens and closes the left panel', () => {
     const panel = useLeftPanelStore();
     panel.updateCurrentPanel('shapeList');
