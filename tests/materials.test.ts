@@ -97,14 +97,14 @@ it('is applied at once if the user wants that, and the message takes all of it b
   );
   await maker.press('Refresh background');
   await shows('Cork tile');
-  await maker.dismiss();
-  await app.look('automatic');
   const undo = () => {
     const link = [...document.querySelectorAll<HTMLElement>('.n-message *')].find(one => one.innerText === 'Undo');
     link?.click();
     return Boolean(link);
   };
+  // It doesn't stay for long.
   await waitFor(() => maker.project.evaluate(undo), 'the message');
+  await maker.dismiss();
   await shows('Unknown material');
   await maker.sees('Roller');
 });
