@@ -73,7 +73,8 @@ it(
       project.evaluate(() => {
         const field = document.querySelector('#width');
         const box = field?.closest('.x-input-number') ?? field;
-        return { value: Number(box?.querySelector('input')?.value), unit: box?.textContent?.trim() };
+        const unit = box?.querySelector('.n-input__suffix')?.textContent.trim();
+        return { value: Number(box?.querySelector('input')?.value), unit };
       });
     const before = await waitFor(async () => ((await width()).value > 0 ? width() : undefined), 'the width');
     expect(before.unit).toBe('mm');
