@@ -217,9 +217,17 @@ export const CANVAS_THUMBNAIL_DEFAULTS = {
 
 /** Points are multiplied by this before polygons are offset, and divided after. */
 export const DEFAULT_OUTLINE_SCALE = 100;
+/** Scale of the shots from which outlines of bitmaps are traced. */
+export const OUTLINE_BITMAP_SCALE = 10;
 export const DEFAULT_SHOT_SCALE = 8;
 /** Transparent border, in pixels, around an image that is traced. */
 export const TRACE_BORDER = 1;
+/** Narrower or lower elements count as small when their outline is stroked … */
+export const SMALL_ELEMENT_SIZE = 15;
+/** … and are enlarged by this for it. */
+export const SMALL_STROKE_SCALE = 8;
+/** Outlines of paths with more commands are traced instead of stroked. */
+export const MANY_COMMANDS = 500;
 export const CENTRAL_AXIS_WIDTH = 2;
 export const CENTRAL_AXIS_HOVER_WIDTH = 3;
 

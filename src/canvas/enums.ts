@@ -141,6 +141,9 @@ export const MODE_ACTION = named(
 );
 export type MODE_ACTION = Value<typeof MODE_ACTION>;
 
+export const MANAGER_MESSAGE = named('UPDATE_EDIT_MODE', 'HISTORY_CHANG', 'SELECTED_CHANGED', 'UPDATE_SUB_EDIT_MODE');
+export type MANAGER_MESSAGE = Value<typeof MANAGER_MESSAGE>;
+
 export const TRANSFORMER_ACTION = {
   CHANGE_VISIBLE: 'TRANSFORMER_CHANGE_VISIBLE',
   SET_LIMTT_SIZE: 'TRANSFORMER_SET_LIMTT_SIZE',
@@ -289,6 +292,8 @@ export const VECTOR_CURSOR = {
 } as const;
 export type VECTOR_CURSOR = Value<typeof VECTOR_CURSOR>;
 
+export const VECTOR_TOOL_CURSORS = { Cutting: { default: 'cutting', hit: 'cutting' } } as const;
+
 export const VECTOR_PLUGIN_NAME = 'VectorPlugin';
 /** Names of the vector editor's auxiliary graphics. */
 export const VECTOR_NODE_NAME = {
@@ -367,6 +372,12 @@ export const ViewportAlignOption = {
 } as const;
 export type ViewportAlignOption = Value<typeof ViewportAlignOption>;
 
+export const HORIZONTAL_ALIGN = { LEFT: 'left', CENTER: 'center', RIGHT: 'right' } as const;
+export type HORIZONTAL_ALIGN = Value<typeof HORIZONTAL_ALIGN>;
+
+export const VERTICAL_ALIGN = { TOP: 'top', CENTER: 'center', BOTTOM: 'bottom' } as const;
+export type VERTICAL_ALIGN = Value<typeof VERTICAL_ALIGN>;
+
 /** Anchor corner of the viewport's background image. */
 export const CORNER = {
   TOP_LEFT: 'topLeft',
@@ -375,6 +386,10 @@ export const CORNER = {
   BOTTOM_RIGHT: 'bottomRight',
 } as const;
 export type CORNER = Value<typeof CORNER>;
+
+/** Which elements an outline is made from. */
+export const OUTLINE_SCOPE = { ALL: 'all', SPECIFIED: 'specified', SELECTED: 'selected' } as const;
+export type OUTLINE_SCOPE = Value<typeof OUTLINE_SCOPE>;
 
 // ---- gradient editor, canvas-drawn buttons, mockup
 
@@ -396,3 +411,10 @@ export type BUTTON_DIRECTION = Value<typeof BUTTON_DIRECTION>;
 
 export const BUTTON_TYPE = named('default', 'checkbox');
 export type BUTTON_TYPE = Value<typeof BUTTON_TYPE>;
+
+/** Alignment of buttons along their group. */
+export const BUTTON_GROUP_ALIGN = named('start', 'end', 'center');
+export type BUTTON_GROUP_ALIGN = Value<typeof BUTTON_GROUP_ALIGN>;
+
+export const MOCKUP_SCALE_EVENT = named('DESIGN_USER_SCALE_CHANGE', 'DESIGN_USER_SCALE_UNSAVED_CHANGE');
+export type MOCKUP_SCALE_EVENT = Value<typeof MOCKUP_SCALE_EVENT>;

@@ -160,3 +160,9 @@ export function distanceToPolygonEdges(point: PointLike, polygon: readonly Point
   });
   return best;
 }
+
+/** Diagonal of an object's bounds; without bounds it counts as 50 by 50. */
+export function boundsDiagonal(object?: { getBounds?(): { width: number; height: number } } | null): number {
+  const { width, height } = object?.getBounds?.() ?? { width: 50, height: 50 };
+  return Math.hypot(width, height);
+}

@@ -14,6 +14,10 @@ export function roundTo(value: number, precision?: number): number {
   return Math.round(value * factor) / factor;
 }
 
+export function nearlyEqual(a: number, b: number, tolerance = 0.000001): boolean {
+  return Math.abs(a - b) < tolerance;
+}
+
 /** Whether the object has at least one of the properties, given as names or dotted paths such as "style.fontSize". */
 export function hasAnyKey(object: unknown, paths: readonly string[]): boolean {
   return paths.some(path => {

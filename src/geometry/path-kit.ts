@@ -12,6 +12,9 @@ export { PATH_VERB, type LibraryCommand };
 export const PATH_FILL_RULE = { NONZERO: 'nonzero', EVENODD: 'evenodd' } as const;
 export type PathFillRule = (typeof PATH_FILL_RULE)[keyof typeof PATH_FILL_RULE];
 
+/** Shape code of a path of several contours, beside the codes 0 to 4 of the simple shapes. */
+export const PATH_SHAPE_TYPE = 100;
+
 /** A value of one of the library's enumerations. */
 export type LibraryEnum = object;
 

@@ -12,9 +12,29 @@ export interface BoundsLike {
   maxY: number;
 }
 
+export function distanceBetween(a: PointLike, b: PointLike): number {
+  return Math.hypot(b.x - a.x, b.y - a.y);
+}
+
+export function directionAngle(a: PointLike, b: PointLike): number {
+  return Math.atan2(b.y - a.y, b.x - a.x);
+}
+
 export function anglesParallel(a1: number, a2: number, tolerance = PARALLEL_TOLERANCE): boolean {
   const difference = Math.abs(a1 - a2) % Math.PI;
   return Math.min(difference, Math.PI - difference) <= tolerance;
+}
+
+export function samePoint(p?: PointLike | null, q?: PointLike | null, tolerance = 0.000001): boolean {
+  return !!p && !!q && Math.abs(p.x - q.x) < tolerance && Math.abs(p.y - q.y) < tolerance;
+}
+
+export function samePointArray(
+  p?: readonly number[] | null,
+  q?: readonly number[] | null,
+  tolerance = 0.000001,
+): boolean {
+  return !!p && !!q && Math.abs(p[0] - q[0]) < tolerance && Math.abs(p[1] - q[1]) < tolerance;
 }
 
 export function rotatePoint(point: PointLike, angle: number, center: PointLike = { x: 0, y: 0 }): Point {
@@ -83,6 +103,10 @@ export function boundsToRect({ minX, minY, maxX, maxY }: BoundsLike): Rectangle 
   return new Rectangle(minX, minY, maxX - minX, maxY - minY);
 }
 
+export function shapeContainsRect(shape: { contains(x: number, y: number): boolean }, rect: RectangleLike): boolean {
+  return rectCorners(rect).every(({ x, y }) => shape.contains(x, y));
+}
+
 export function boundsContainsPoint(bounds: BoundsLike, { x, y }: PointLike, tolerance = 0.001): boolean {
   return (
     x >= bounds.minX - tolerance &&
@@ -90,4 +114,14 @@ export function boundsContainsPoint(bounds: BoundsLike, { x, y }: PointLike, tol
     y >= bounds.minY - tolerance &&
     y <= bounds.maxY + tolerance
   );
+}
+
+export function isValidRect(rect?: RectangleLike | null): boolean {
+  return (
+    !!rect && [rect.x, rect.y, rect.width, rect.height].every(Number.isFinite) && rect.width >= 0 && rect.height >= 0
+  );
+}
+
+export function isNonEmptyRect(rect?: RectangleLike | null): boolean {
+  return isValidRect(rect) && (rect!.width !== 0 || rect!.height !== 0);
 }

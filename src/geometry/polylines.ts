@@ -219,3 +219,7 @@ export function rectsOverlap(
 ): boolean {
   return x1 < x2 + w2 && x1 + w1 > x2 && y1 < y2 + h2 && y1 + h1 > y2;
 }
+
+export function pointsCoincide(x1: number, y1: number, x2: number, y2: number): boolean {
+  return Math.hypot(x2 - x1, y2 - y1) < GEOMETRY_EPSILON;
+}

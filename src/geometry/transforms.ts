@@ -1,6 +1,9 @@
+import { Bounds } from './bounds';
 import { Matrix, type MatrixLike } from './matrix';
-import { degToRad, roundNumber } from './numbers';
+import { degToRad, radToDeg, roundNumber } from './numbers';
 import type { PointLike } from './point';
+import { addRectToBounds, type BoundsLike } from './points-and-rects';
+import type { RectangleLike } from './rectangle';
 
 /** Position, scale, skew and rotation, as a scene node holds them. */
 export interface TransformFields {
@@ -18,9 +21,25 @@ export interface TransformNode extends TransformFields {
   readonly worldTransform: Matrix;
 }
 
+/** A new matrix that applies `n` first, then `m`. */
+export function multiplyMatrices(m: MatrixLike, n: MatrixLike): Matrix {
+  return Matrix.product(m, n);
+}
+
 /** A new matrix that applies `m`, then the inverse of `n`: `m` as seen from `n`. */
 export function relativeMatrix(m: MatrixLike, n: MatrixLike): Matrix {
   return Matrix.from(n).invert().append(m);
+}
+
+/** From the element's coordinates to those of another node, or of the world; nothing for the element itself. */
+export function getRelativeMatrix(
+  element: Pick<TransformNode, 'parent' | 'localTransform' | 'worldTransform'>,
+  relativeTo?: Pick<TransformNode, 'worldTransform'> | null,
+): Matrix | undefined {
+  if (!relativeTo) return element.worldTransform;
+  if (relativeTo === element) return undefined;
+  if (relativeTo === element.parent) return element.localTransform;
+  return relativeMatrix(element.worldTransform, relativeTo.worldTransform);
 }
 
 export function matrixToArray(
@@ -83,4 +102,27 @@ export function applyWorldMatrixToElements(elements: Iterable<TransformNode>, ma
 
 export function rotateAboutPointMatrix({ x, y }: PointLike, angle: number): Matrix {
   return new Matrix().translate(-x, -y).rotate(degToRad(angle)).translate(x, y);
+}
+
+/** Turns elements together to an angle, in degrees, about the centre of the box around them. */
+export function rotateToAngleMatrix(
+  elements: Iterable<{ worldTransform: Matrix; getLocalBounds(): RectangleLike }>,
+  angle: number,
+): Matrix {
+  const bounds = new Bounds();
+  const matrices: Matrix[] = [];
+  for (const element of elements) {
+    addRectToBounds(bounds, element.getLocalBounds(), element.worldTransform);
+    matrices.push(element.worldTransform);
+  }
+  // Several elements stand upright in their common frame; one alone has the angle that it was turned to.
+  const present = matrices.length === 1 ? radToDeg(Math.atan2(matrices[0].b, matrices[0].a)) : 0;
+  return rotateAboutPointMatrix(bounds.getRectangle().center, angle - present);
+}
+
+/** Maps the two corners of world bounds into a node's coordinates, in place. */
+export function boundsToLocal<T extends BoundsLike>(node: { worldTransform: Matrix }, bounds: T): T {
+  const min = node.worldTransform.applyInverse({ x: bounds.minX, y: bounds.minY });
+  const max = node.worldTransform.applyInverse({ x: bounds.maxX, y: bounds.maxY });
+  return Object.assign(bounds, { minX: min.x, minY: min.y, maxX: max.x, maxY: max.y });
 }

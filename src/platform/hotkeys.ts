@@ -1,3 +1,4 @@
+import { EDIT_MODE } from '@/canvas/enums';
 import { getBridge } from './get-bridge';
 
 /** Macs have ⌘ and ⌥ where other keyboards have Ctrl and Alt. */
@@ -81,11 +82,11 @@ export const HotkeysTextFormatOptions: Record<string, HotkeyTextOptions | undefi
 const MODIFIERS = ['ctrl', 'shift', 'alt', 'option', 'command'];
 const rankOf = (key: string) => (MODIFIERS.includes(key) ? MODIFIERS.indexOf(key) : 999);
 
-const softKey = (one: string, other: string): number => rankOf(one) - rankOf(other);
+export const softKey = (one: string, other: string): number => rankOf(one) - rankOf(other);
 export const capitalize = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
 /** The first alternative of a key string as people read it. */
-function formatKeysText(keys: string, { separator = '+', charMap = {} }: HotkeyTextOptions = {}): string {
+export function formatKeysText(keys: string, { separator = '+', charMap = {} }: HotkeyTextOptions = {}): string {
   const [first = ''] = keys.split(/\s*,\s*/);
   return first
     .split(/\s*\+\s*/)
@@ -108,12 +109,22 @@ export function getOsPlatform(): string {
   return globalThis.navigator?.platform?.startsWith('Mac') ? 'darwin' : 'win32';
 }
 
-const CurrentPlatform = getOsPlatform();
+export const CurrentPlatform = getOsPlatform();
 export const Hotkeys = getPlatformHotkeys(CurrentPlatform);
 export const HotkeyTexts = formatHotkeyTexts(Hotkeys, HotkeysTextFormatOptions[CurrentPlatform]);
 
+export const OpModeHotKeyMap: Record<string, EDIT_MODE> = {
+  v: EDIT_MODE.SELECT,
+  h: EDIT_MODE.DRAG,
+  t: EDIT_MODE.TEXT,
+  p: EDIT_MODE.PEN,
+  c: EDIT_MODE.CIRCLE,
+  l: EDIT_MODE.LINE,
+  r: EDIT_MODE.RECT,
+};
+
 /** For developers: the hotkeys of all platforms, in the console. */
-function testGetHotkeysTexts(): void {
+export function testGetHotkeysTexts(): void {
   for (const [title, platform] of [
     ['Mac Hotkeys', 'darwin'],
     ['Win Hotkeys', 'win32'],

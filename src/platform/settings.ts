@@ -3,7 +3,7 @@ import { isPlainObject } from 'lodash-es';
 import { watch } from 'vue';
 import { normalizeCurvesQualityValue, type GRAPHICS_CURVES_QUALITY } from '@/protocol/canvas-defaults';
 import { createSettingDefaults, SETTING_CACHE_KEYS, type SettingValues } from '@/protocol/settings';
-import { UNIT_TYPE } from '@/protocol/units';
+import { getUnitData, UNIT_TYPE } from '@/protocol/units';
 import { logger } from './logger';
 
 /** Fresh defaults of all settings, by storage key. */
@@ -86,3 +86,12 @@ export function getImageFitSize(): boolean | null {
 export function getCacheUnit(): string {
   return localStorage.getItem(SETTING_CACHE_KEYS.SettingUnit) || UNIT_TYPE.MM;
 }
+
+/** The unit record a page starts with. */
+export const DEF_UNIT_DATA = {
+  scale: 2,
+  current: UNIT_TYPE.MM as UNIT_TYPE,
+  fractionDigits: 2,
+  step: 1,
+  ...(typeof localStorage === 'undefined' ? undefined : getUnitData(getCacheUnit())),
+};

@@ -1,3 +1,4 @@
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { QCanvasManager } from './canvases/registry';
 
 const LARGE_SIDE = 500;
@@ -72,6 +73,9 @@ export async function getProjectShot(width = 400, height = 400): Promise<string 
 
 // ---- pictures and canvases of the page
 
+export const useCanvas = (): QCanvas | undefined => QCanvasManager.canvas;
+export const useToolCanvas = (): QCanvas => QCanvasManager.toolCanvas;
+
 export function downloadURL(url: string, name = 'Untitled.png'): void {
   Object.assign(document.createElement('a'), { href: url, download: name }).click();
 }
@@ -82,7 +86,7 @@ export function canvasToBlob(canvas: HTMLCanvasElement): Promise<Blob> {
   );
 }
 
-function imgToCanvas(image: HTMLImageElement): HTMLCanvasElement {
+export function imgToCanvas(image: HTMLImageElement): HTMLCanvasElement {
   const canvas = Object.assign(document.createElement('canvas'), { width: image.width, height: image.height });
   canvas.getContext('2d')!.drawImage(image, 0, 0);
   return canvas;

@@ -1,15 +1,32 @@
+import { DEFAULT_RULER_CONFIG } from '@/canvas/defaults';
+import { getHitAreaEnabled } from '@/platform/settings';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+
+// ---- the handle that bends texts
+
+export const DEFAULT_TEXT_CURVE_HANDLE_SIZE = 14;
+export const TEXT_CURVE_HANDLE_NAME = 'textCurve';
+
+/** What rulers and panels cover, and half the handle. */
+export function getAutoAdjustViewPadding(): { top: number; left: number; right: number; bottom: number } {
+  const half = DEFAULT_TEXT_CURVE_HANDLE_SIZE / 2;
+  const ruler = DEFAULT_RULER_CONFIG.size + half;
+  return { top: ruler, left: ruler, right: 160 + half, bottom: 25 + half };
+}
 
 // ---- imports
 
+export const DEFAULT_IMPORT_DISPLAY_X = 'center';
 export const DEFAULT_IMPORT_DISPLAY_Y = 30;
+export const DEFAULT_HIT_AREA_ENABLED = getHitAreaEnabled();
 
 // ---- groups of element types
 
-const BasicShapeTypes: readonly string[] = [
+export const BasicShapeTypes: readonly string[] = [
   ...[DISPLAY_TYPE.LINE, DISPLAY_TYPE.RECT, DISPLAY_TYPE.CIRCLE, DISPLAY_TYPE.POLYGON],
 ];
 export const VectorTypes: readonly string[] = [...BasicShapeTypes, DISPLAY_TYPE.PATH, DISPLAY_TYPE.PEN];
+export const VectorLikeTypes: readonly string[] = [...VectorTypes, DISPLAY_TYPE.TEXT];
 
 // ---- the plug-in of batch designs
 

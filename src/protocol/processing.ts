@@ -217,6 +217,8 @@ export const DTDeviceMode = {
 } as const;
 export type DTDeviceMode = (typeof DTDeviceMode)[keyof typeof DTDeviceMode];
 
+export const TjDeviceMode = DTDeviceMode;
+
 export const MachineType = {
   LASER: 'LASER',
   PRINT: 'PRINT',

@@ -12,7 +12,10 @@ export const UNIT_PRESS_TYPE = {
   BAR: 'bar',
 } as const;
 export type UNIT_PRESS_TYPE = (typeof UNIT_PRESS_TYPE)[keyof typeof UNIT_PRESS_TYPE];
-const INCH_PER_MM = 0.0393700787;
+
+export const UNIT_FRACTION_DIGITS = { MM: 2, IN: 3 } as const;
+export const UNIT_STEP = { MM: 1, IN: 0.04 } as const;
+export const INCH_PER_MM = 0.0393700787;
 
 export interface UnitData {
   current: UNIT_TYPE;

@@ -55,6 +55,7 @@ export const ADD_TAB_KEY = '+';
 /** Tab keys that are no project. */
 export const EMBED_PAGE_NAME: readonly string[] = [HOME_TAB_KEY, EMBED_PAGE_TAB_KEY, ADD_TAB_KEY];
 export const TAB_ICONS: readonly string[] = [HOME_TAB_KEY, EMBED_PAGE_TAB_KEY];
+export const ERROR_STATE: readonly string[] = ['noResponse'];
 /** The most project tabs that may be open at once. */
 export const MAX_TAB_LENGTH = 6;
 

@@ -33,3 +33,15 @@ export class ActionSyncCloudHelper extends PendingTasks<CloudSyncTask> {
     return this.sendPending('fetchCloudSyncUpdateInfo');
   }
 }
+
+export interface ProjectCacheUpdate {
+  projectData: any;
+  waitingStableResources: any[];
+}
+
+/** Merges the changes that wait for the project's recovery copy. */
+export class ProjectCacheHelper extends PendingTasks<unknown> {
+  fetchProjectCacheUpdateInfo(projectData: unknown, cachedFiles: string[]): Promise<ProjectCacheUpdate> {
+    return this.sendPending('fetchProjectCacheUpdateInfo', JSON.stringify(projectData), cachedFiles);
+  }
+}

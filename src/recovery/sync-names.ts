@@ -64,6 +64,8 @@ export const SyncStatusIcon = {
 } as const;
 export type SyncStatusIcon = (typeof SyncStatusIcon)[keyof typeof SyncStatusIcon];
 
+export const SYNC_SUCCESS_CODE = 0;
+
 export const CloudProjectActionType = {
   LOCAL: 'local',
   CREATE: 'create',

@@ -52,6 +52,16 @@ export async function awaitImage<T>(source: T | string | HTMLImageElement): Prom
   return source instanceof HTMLImageElement ? untilLoaded(source) : source;
 }
 
+export function imageToCanvas(image: HTMLCanvasElement | HTMLImageElement | ImageBitmap): HTMLCanvasElement {
+  if (image instanceof HTMLCanvasElement) return image;
+  const { naturalWidth, naturalHeight } = image as HTMLImageElement;
+  const canvas = document.createElement('canvas');
+  canvas.width = naturalWidth || image.width;
+  canvas.height = naturalHeight || image.height;
+  canvas.getContext('2d')?.drawImage(image, 0, 0);
+  return canvas;
+}
+
 export async function fetchArrayBuffer(url: string): Promise<ArrayBuffer> {
   const response = await fetch(url);
   if (!response.ok) throw new Error(`The data could not be read (${response.status})`);

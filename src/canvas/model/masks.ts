@@ -83,6 +83,11 @@ export function getTextureResourceScale(sprite: SpriteNode): PointLike {
   return Number.isFinite(scale.x) && Number.isFinite(scale.y) ? scale : { x: 1, y: 1 };
 }
 
+export function hasResourceScale(spriteOrScale: SpriteNode | PointLike): boolean {
+  const { x, y } = 'picture' in spriteOrScale ? getTextureResourceScale(spriteOrScale) : spriteOrScale;
+  return x !== 1 || y !== 1;
+}
+
 /** The sprite's picture, transparent outside its mask; 1 × 1 and empty when there is nothing to cut. */
 export function renderMaskedImageData(sprite: MaskedSprite, rotation = 0): ImageData {
   const mask = getMaskObject(sprite);
@@ -121,4 +126,12 @@ function getMaskedContentRect(sprite: MaskedSprite, frame?: SceneNode | null): R
 export function getVisualBounds(element: SceneNode, out?: Rectangle): Rectangle {
   if (!element.isSprite || !element.mask) return element.getBounds(out);
   return (out ?? new Rectangle()).copyFrom(getMaskedContentRect(element as SpriteNode));
+}
+
+export function spriteContainsPoint(sprite: SpriteNode, globalPoint: PointLike, tolerance = 0): boolean {
+  const { x, y } = sprite.toLocal(globalPoint);
+  const { contentWidth: width, contentHeight: height, anchor } = sprite;
+  const left = -width * anchor.x;
+  const top = -height * anchor.y;
+  return left - tolerance <= x && x < left + width + tolerance && top - tolerance <= y && y < top + height + tolerance;
 }

@@ -30,6 +30,37 @@ function findNodeNearPoint(paths: readonly PathData[], point: PointLike, radius:
   return best;
 }
 
+export interface CommandEnd {
+  displayId: string;
+  position: PointLike;
+  preCommand: PathCommand | null;
+  curCommand: PathCommand;
+}
+
+export function findCommandEndNearPoint(
+  entries: readonly { pathData: PathData; display: { id: string } }[],
+  point: PointLike,
+  radius: number,
+): CommandEnd | undefined {
+  let best: CommandEnd | undefined;
+  let bestDistance = radius;
+  for (const { pathData, display } of entries) {
+    let previous: PathCommand | null = null;
+    for (const command of pathData.iterateCommands()) {
+      if (command.values?.length) {
+        const [x, y] = command.values.slice(-2);
+        const distance = Math.hypot(x - point.x, y - point.y);
+        if (distance < bestDistance) {
+          bestDistance = distance;
+          best = { displayId: display.id, position: { x, y }, preCommand: previous, curCommand: command };
+        }
+      }
+      previous = command;
+    }
+  }
+  return best;
+}
+
 /** Control box of a command; a curve never leaves it. */
 function commandDistance(from: PointLike, { values }: PathCommand, start: PointLike, { x, y }: PointLike): number {
   let minX = from.x;

@@ -144,3 +144,29 @@ export class SVGGraphicsNode extends PolygonElement {
     super.prepareDrawing();
   }
 }
+
+const documents = new Map<string, Promise<Element>>();
+
+/**
+ * The root element of another SVG document of the page's own origin, fetched once for all its fragments. Drawings come
+ * from anywhere, so other origins are refused.
+ */
+export function fetchSvgDocument(url: string): Promise<Element> {
+  const { origin, host, pathname, href } = new URL(url, document.baseURI);
+  if (origin !== location.origin) return Promise.reject(new Error('Drawings may only refer to their own document'));
+  const key = host + pathname;
+  let root = documents.get(key);
+  if (!root) {
+    root = fetch(href)
+      .then(async response => {
+        if (!response.ok) throw new Error(`The drawing could not be loaded (${response.status})`);
+        return new DOMParser().parseFromString(await response.text(), 'image/svg+xml').documentElement;
+      })
+      .catch(error => {
+        documents.delete(key);
+        throw error;
+      });
+    documents.set(key, root);
+  }
+  return root;
+}

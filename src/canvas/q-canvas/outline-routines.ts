@@ -1,9 +1,16 @@
 import { PathData } from '@/geometry/path-data';
-import { PATH_FILL_RULE, windingCommands, type LibraryPath } from '@/geometry/path-kit';
+import {
+  getPathKit,
+  PATH_FILL_RULE,
+  windingCommands,
+  type LibraryPath,
+  type LibraryStrokeOptions,
+} from '@/geometry/path-kit';
 import { toLibraryPath, type PathInfo } from '@/geometry/path-operations';
 import { foldPathOperation } from '@/geometry/path-union';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../contracts';
-import { TRACE_BORDER } from '../defaults';
+import { SMALL_ELEMENT_SIZE, TRACE_BORDER } from '../defaults';
 import { WorkerManager } from './worker-manager';
 
 /** A path that an outline is made from. */
@@ -29,6 +36,99 @@ export async function unionPaths(paths: readonly OutlinePathObject[]): Promise<{
     for (const path of libraryPaths) path.delete();
     union?.delete();
   }
+}
+
+function sizeOf({ originDisplay, data }: OutlinePathObject): { width: number; height: number } {
+  if (originDisplay && originDisplay.type !== DISPLAY_TYPE.TEXT) return originDisplay;
+  const { minX, minY, maxX, maxY } = data.getApproximateBounds().bounds;
+  return { width: maxX - minX, height: maxY - minY };
+}
+
+/** Whether the offset is large beside the path. */
+export function offsetRatioPasses({
+  path,
+  offset,
+  ratioThreshold = 0.5,
+}: {
+  path: OutlinePathObject;
+  offset: number;
+  ratioThreshold?: number;
+}): boolean {
+  const { width, height } = sizeOf(path);
+  const ratio = Math.min(Math.abs(offset) / height, Math.abs(offset) / width);
+  console.debug('[ Outline ] offset to size:', ratio);
+  return ratio >= ratioThreshold;
+}
+
+export function isSmallForOutline(path: OutlinePathObject): boolean {
+  const { width, height } = sizeOf(path);
+  return width < SMALL_ELEMENT_SIZE || height < SMALL_ELEMENT_SIZE;
+}
+
+/** The stroke of a copy; the caller owns both paths. */
+export function strokePathByGeometry({
+  skPath,
+  strokeOpts,
+  offset,
+}: {
+  skPath: LibraryPath;
+  strokeOpts?: LibraryStrokeOptions;
+  offset: number;
+}): LibraryPath {
+  const stroke = skPath.copy();
+  if (stroke.stroke({ ...strokeOpts, width: 2 * Math.abs(offset) }) && stroke.simplify()) return stroke;
+  stroke.delete();
+  throw new Error('The path could not be stroked');
+}
+
+/** Traces the stroke once and keeps it with the path; the caller owns the answer. */
+export async function strokePathByTracing({
+  path,
+  getStrokePathByPotrace,
+}: {
+  path: OutlinePathObject;
+  getStrokePathByPotrace(d: string): Promise<string>;
+}): Promise<LibraryPath> {
+  path.strokePath ??= new PathData().addString(await getStrokePathByPotrace(path.data.toString()));
+  return getPathKit().FromCmds(path.strokePath.toLibraryCommands());
+}
+
+export function toPathObjects(
+  paths: string | readonly string[],
+  originDisplays: readonly SceneElement[] = [],
+): { pathObjects: OutlinePathObject[] } {
+  const pathObjects = [paths].flat().map((d, index) => {
+    const path = new OutlinePathObject(new PathData().addString(d));
+    path.originDisplay = originDisplays[index];
+    return path;
+  });
+  return { pathObjects };
+}
+
+export interface PathFrame {
+  bbox: { x: number; y: number; width: number; height: number };
+  strokeWidthScale: number;
+  width: number;
+  height: number;
+}
+
+/** A drawing of one path, in pixels, with room for its stroke. */
+export function pathToSvgDocument({
+  path,
+  styleChildren = [],
+  frame,
+}: {
+  path: OutlinePathObject;
+  styleChildren?: readonly string[];
+  frame: PathFrame;
+}): string {
+  const { bbox, strokeWidthScale: margin, width, height } = frame;
+  const box = [bbox.x - margin, bbox.y - margin, bbox.width + 2 * margin, bbox.height + 2 * margin];
+  return [
+    `<svg xmlns="http://www.w3.org/2000/svg" version="1.1" width="${width}px" height="${height}px" viewBox="${box.join(' ')}">`,
+    `<style>${styleChildren.join('\n')}</style>`,
+    `<path stroke="black" d="${path.data}"></path></svg>`,
+  ].join('');
 }
 
 /** Takes all colours for one; specks of two pixels are left out. */

@@ -10,6 +10,8 @@ export const MESSAGE_TYPE = {
   SWITCH_HSOT: 'switchHost',
 } as const;
 export const DOMAIN_SPACE = { TENVIK: 'tenvik', QARRO: 'qarro' } as const;
+export const AREA = { EU: 'eu', CN: 'cn', US: 'us' } as const;
+export const SYSTEM_TYPE = { PC: 'pc', PAD: 'pad', MOBILE: 'mobile', APP: 'app', OS: 'os' } as const;
 
 export type PageMode = (typeof PAGE_MODE)[keyof typeof PAGE_MODE];
 export type ClientEnv = (typeof CLIENT_ENV)[keyof typeof CLIENT_ENV];

@@ -105,6 +105,8 @@ export async function addressToFile(address: string, name: string): Promise<File
   return new File([blob], name, { type: blob.type });
 }
 
+export const byteToKB = (bytes: number): number => bytes / 1024;
+
 export function basename(file: string): string {
   return path ? path.basename(file) : (file.split(/[\\/]/).pop() ?? '');
 }

@@ -5,6 +5,24 @@ import { logger } from '@/platform/logger';
 import { neighbours } from '../neighbours';
 import { useEditorStore } from './editor-store';
 
+export const ARRANGE_MENU_KEYS = {
+  ARRANGE_LAYER_TOP: 'TOP',
+  ARRANGE_LAYER_DOWN: 'DOWN',
+  ARRANGE_LAYER_UP: 'UP',
+  ARRANGE_LAYER_END: 'END',
+  ARRANGE_ALIGN_LEFT: 'alignToLeft',
+  ARRANGE_ALIGN_VERTICAL_CENTER: 'alignToVerticalCenter',
+  ARRANGE_ALIGN_RIGHT: 'alignToRight',
+  ARRANGE_ALIGN_TOP: 'alignToTop',
+  ARRANGE_ALIGN_HORIZONTAL_CENTER: 'alignToHorizontalCenter',
+  ARRANGE_ALIGN_BOTTOM: 'alignToBottom',
+  ARRANGE_ALIGN_CENTER: 'alignCenter',
+  ARRANGE_ALIGN_HORIZONTAL_DISTRIBUTE: 'horizontalDistribute',
+  ARRANGE_ALIGN_VERTICAL_DISTRIBUTE: 'verticalDistribute',
+  ARRANGE_REFLECT_HORIZONTAL: 'flipX',
+  ARRANGE_REFLECT_VERTICAL: 'flipY',
+} as const;
+
 const SIDES = [
   ...['alignToLeft', 'alignToVerticalCenter', 'alignToRight'],
   ...['alignToTop', 'alignToHorizontalCenter', 'alignToBottom'],

@@ -36,6 +36,8 @@ export interface SvgTextOptions extends SvgTextStyleOptions {
 
 const isTSpan = (node: Node): node is Element => (node as Element).localName === 'tspan';
 
+export const isTextHasTSpan = (text: Element): boolean => [...text.children].some(isTSpan);
+
 /** Pixels for each unit. */
 const UNITS: Record<string, number> = {
   px: 1,

@@ -9,6 +9,25 @@ interface Measurable {
   getTransformerBounds?(): { transform: Matrix; localBounds: Rectangle };
 }
 
+/** Corners of an element's local box on the screen, from the top left round; written into `corners` from `offset` on. */
+export function calculateTransformedCorners(
+  element: SceneNode & Measurable,
+  _transform?: unknown,
+  corners: PointLike[] = [],
+  offset = 0,
+): PointLike[] {
+  if (element.destroyed) return corners;
+  const { left, top, right, bottom, matrix } = measure(element);
+  const places = [
+    [left, top],
+    [right, top],
+    [right, bottom],
+    [left, bottom],
+  ];
+  places.forEach(([x, y], i) => (corners[offset + i] = matrix.apply({ x, y })));
+  return corners;
+}
+
 function measure(element: SceneNode & Measurable) {
   const own = element.getTransformerBounds?.();
   const { left, top, right, bottom } = own?.localBounds ?? element.getLocalBounds();

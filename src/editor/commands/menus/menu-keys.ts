@@ -123,3 +123,11 @@ export const VIEW_MENU = {
   VIEW_GRID_NORMAL: 'gridSet_middle',
   VIEW_GRID_LIGHT: 'gridSet_low',
 } as const;
+
+export const QUICK_ACTION_TYPE = {
+  EXTRACT_CONROURS: 'extractContours',
+  SCREEN_IMAGE_PROCESSING: 'screenImageProcessing',
+  EMBOSS_PREVIEW: 'embossPreview',
+  GROUP_PANEL: 'group_panel',
+  UNGROUP_PANEL: 'ungroup_panel',
+} as const;
