@@ -34,7 +34,7 @@ export function degToRad(degrees: number): number {
   return (degrees * Math.PI) / 180;
 }
 
-function radToDeg(radians: number): number {
+export function radToDeg(radians: number): number {
   return (radians * 180) / Math.PI;
 }
 

@@ -47,3 +47,62 @@ export async function retryAsync<Value>(
   }
   throw new Error('function did not complete within allowed number of attempts');
 }
+
+/** Runs a handler again and again, each time `period` after the last run has ended. */
+export class PeriodicTimer {
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly handler: () => unknown,
+    private readonly period: number,
+  ) {
+    if (!Number.isFinite(period)) throw new Error('period must be a finite number');
+  }
+
+  start(): void {
+    this.stop();
+    this.timer = setTimeout(async () => {
+      const mine = this.timer;
+      try {
+        await this.handler();
+      } finally {
+        if (this.timer === mine) this.start();
+      }
+    }, this.period);
+  }
+
+  stop(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+  }
+}
+
+/** Forgets, every ten seconds, what isn't marked as kept. */
+export class PeriodicCache<Value> {
+  private readonly entries = new Map<string, { value: Value; keep: boolean }>();
+  private readonly timer = new PeriodicTimer(() => this.sweep(), 10000);
+
+  get(key: string): Value | undefined {
+    return this.entries.get(key)?.value;
+  }
+
+  set(key: string, value: Value, keep = false): void {
+    if (this.entries.size === 0) this.timer.start();
+    this.entries.set(key, { value, keep });
+  }
+
+  delete(key: string): void {
+    this.entries.delete(key);
+    if (this.entries.size === 0) this.timer.stop();
+  }
+
+  clear(): void {
+    this.entries.clear();
+    this.timer.stop();
+  }
+
+  private sweep(): void {
+    for (const [key, { keep }] of this.entries) if (!keep) this.entries.delete(key);
+    if (this.entries.size === 0) this.timer.stop();
+  }
+}
