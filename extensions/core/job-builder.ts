@@ -8,8 +8,8 @@ import { isWithin } from './surface/measuring';
 
 /** Below the folder of the view's temporary job. */
 const SOURCE_FOLDER = 'originalData/';
-/** In pixels, of the picture that job lists show. */
-const PREVIEW_SIDE = 400;
+/** In pixels, of the picture that job lists show at half its size. Lines of a larger one would fade away there. */
+const PREVIEW_SIDE = 112;
 const CURVED: Record<string, string> = {
   [PROCESSING_MODE.CURVE_PROCESS]: 'genCurveGcodeSync',
   [PROCESSING_MODE.LASER_CYLINDER]: 'genCylCurveGcodeSync',
@@ -104,14 +104,17 @@ export class JobBuilder extends ConnectedMachine {
   }
 
   override readonly gcodeBuilder: DeviceExtension['gcodeBuilder'] = {
-    processGcode: async (): Promise<BuildResult> => {
+    processGcode: async ({ isExportGcode }): Promise<BuildResult> => {
       const { tempTask } = this.taskManager;
       const result = await this.compute(tempTask.gcode, CURVED[this.dataParser?.processingModeData.mode]);
       this.result = result;
       if (result.code !== 0) {
         const known = { outsideArea: 'v2_2.objects_outside_processing', nothingBurns: 'ext.nothing_to_process' };
-        if (result.reason) this.warn(known[result.reason]);
-        return { code: -1, msg: result.msg };
+        const reason = result.reason && known[result.reason];
+        if (!reason) return { code: -1, msg: result.msg };
+        // The preview says it in the place of the drawing.
+        if (isExportGcode) this.warn(reason);
+        return { code: -1, msg: this.contexts.appContext.t(reason) };
       }
       return { code: 0, outputFile: tempTask.gcodePath, fileSize: result.fileSize ?? 0, snapShotScale: 4 };
     },

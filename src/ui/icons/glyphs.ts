@@ -35,6 +35,7 @@ import pictureEmptyDrawing from './drawings/picture-empty.svg?raw';
 import pictureMissingDrawing from './drawings/picture-missing.svg?raw';
 import pictureNoMatchDrawing from './drawings/picture-no-match.svg?raw';
 import pictureOfflineDrawing from './drawings/picture-offline.svg?raw';
+import pictureOutsideAreaDrawing from './drawings/picture-outside-area.svg?raw';
 import solidDrawing from './drawings/solid.svg?raw';
 import strokeNoneDrawing from './drawings/stroke-none.svg?raw';
 import strokeWithColorDrawing from './drawings/stroke-with-color.svg?raw';
@@ -546,6 +547,7 @@ export const glyphs = {
   'editor-404': pictureMissingDrawing,
   'empty-list': pictureEmptyDrawing,
   'search-empty': pictureNoMatchDrawing,
+  'outside-area': pictureOutsideAreaDrawing,
 } as const;
 
 export type IconName = keyof typeof glyphs;
