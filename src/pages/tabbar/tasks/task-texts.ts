@@ -52,7 +52,7 @@ export function runningStatus(task: TaskRecord): StatusLine | undefined {
 
 export function historyStatus({ currentStatus, finishTime = '' }: TaskRecord): StatusLine | undefined {
   if (currentStatus === PROCESSING_EVENT.FINISH_PROCESS)
-    return { text: `${t('device.process.done_in')} ${finishTime}` };
+    return { text: `${t('device.process.done_in')} ${finishTime}`, tone: 'green' };
   const interrupted: unknown[] = ['CANCEL_PROCESS', 'PAUSE_PROCESS', 'DISCONNECT'];
   if (!interrupted.includes(currentStatus)) return undefined;
   return { text: `${t('device.process.interrupted_at')}${finishTime}`, tone: 'red' };
