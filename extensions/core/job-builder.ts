@@ -134,7 +134,8 @@ export class JobBuilder extends ConnectedMachine {
 
   override async getProcessPreviewShot(): Promise<void> {
     const { canvas } = this.contexts.appContext.editorStore;
-    const shot = await canvas.getDisplayLayerShot({ targetSize: { width: PREVIEW_SIDE, height: PREVIEW_SIDE } });
+    const { width, height } = canvas.getDisplayLayerBounds();
+    const shot = await canvas.getDisplayLayerShot({ scaleNum: PREVIEW_SIDE / Math.max(width, height, 1) });
     const url = shot?.canvas?.toDataURL('image/png');
     if (url) await this.contexts.deviceContext.fileHelper.writeData(this.taskManager.tempTask.preview, url);
   }
