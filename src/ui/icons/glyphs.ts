@@ -89,6 +89,7 @@ import circleIcon from '@tabler/icons/outline/circle.svg?raw';
 import cloudCheckIcon from '@tabler/icons/outline/cloud-check.svg?raw';
 import cloudComputingIcon from '@tabler/icons/outline/cloud-computing.svg?raw';
 import cloudExclamationIcon from '@tabler/icons/outline/cloud-exclamation.svg?raw';
+import cloudOffIcon from '@tabler/icons/outline/cloud-off.svg?raw';
 import cloudUpIcon from '@tabler/icons/outline/cloud-up.svg?raw';
 import cloudUploadIcon from '@tabler/icons/outline/cloud-upload.svg?raw';
 import cloudIcon from '@tabler/icons/outline/cloud.svg?raw';
@@ -241,6 +242,7 @@ export const glyphs = {
   'common-close': xIcon,
   'common-cloud': cloudIcon,
   'common-cloud-async': cloudUploadIcon,
+  'common-cloud-off': cloudOffIcon,
   'common-copy': copyIcon,
   'common-diameter': diameterDrawing,
   'common-edit': editIcon,
