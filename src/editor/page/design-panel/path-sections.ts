@@ -4,9 +4,9 @@ import { EditDragglePanelType, useEditorStore } from '@/project';
 import type { Section } from '@/project/feature';
 import CommandButtons, { type CommandButton } from './command-buttons.vue';
 
-const section = (buttons: CommandButton[], columns?: number): Section => ({
+const section = (buttons: CommandButton[], columns?: number, columnGap?: number): Section => ({
   component: CommandButtons,
-  attrs: { buttons, columns },
+  attrs: { buttons, columns, columnGap },
 });
 
 /** The type that all selected nodes have. */
@@ -32,6 +32,7 @@ export const pathSections: Record<string, Section> = {
       { id: 'xor', command: 'exclude' },
     ],
     2,
+    12,
   ),
   compoundPath: section([{ id: 'compoundPathCreate', command: 'makeCompoundPath' }]),
   vector: section([
@@ -57,6 +58,7 @@ export const pathSections: Record<string, Section> = {
       { id: 'alignToBottom', command: 'bottomAlign' },
     ],
     3,
+    8,
   ),
   AnchorType: section(
     [
