@@ -1,7 +1,7 @@
 import { useStorage } from '@vueuse/core';
 import { ref } from 'vue';
 import { emptyMeasurement, useToolInfoStore } from '../measuring/tool-info-store';
-import { gtmButtonClick } from '@/platform/analytics/application-events';
+import { gtmBrennic, gtmDistanceMeasureRuler } from '@/platform/analytics/editor-events';
 import { useMessageStore } from '@/platform/message-store';
 import { getKVXConfig, type ApplicationFeatures } from '@/platform/services/application-config';
 import { hasOnlineServices } from '@/platform/services/service-settings';
@@ -132,7 +132,7 @@ const all: Application[] = [
       const data = emptyMeasurement();
       useToolInfoStore().setEditToolInfoPanel({ visible: true, title, icon: 'app-measure', data });
       measureMark.value = 'hiden';
-      gtmButtonClick({ name: 'distanceMeasureRuler' });
+      gtmDistanceMeasureRuler();
     },
   },
   {
@@ -147,7 +147,7 @@ const all: Application[] = [
       const store = useEmbedPageNewStore();
       // A site that is there already stays where its user left it.
       store.openEmbedPage(store.embedPageUrl || store.mapDesignerUrl());
-      gtmButtonClick({ name: 'mapDesigner' });
+      gtmBrennic();
     },
   },
 ];

@@ -1,7 +1,7 @@
 import { cloneDeep } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { ref, shallowRef } from 'vue';
-import { sensorsTrack } from '@/platform/analytics/usage-client';
+import { gtmGetParameterList } from '@/platform/analytics/device-events';
 import { logger } from '@/platform/logger';
 import { useNetwork } from '@/platform/use-network';
 import { postMessageToAllView } from '@/platform/view-messages';
@@ -58,10 +58,7 @@ export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
     postMessageToAllView({ action: COMMON_VIEW_EVENT.NotifySetMaterialTypeCustomize, value: ids });
 
   const reportCounts = () =>
-    sensorsTrack('getParameterList', {
-      localParameterNum: localParamSchemeList.value.length,
-      cloudParameterNum: cloudParamSchemeList.value.length,
-    });
+    gtmGetParameterList({ local: localParamSchemeList.value.length, cloud: cloudParamSchemeList.value.length });
 
   // ---- loading
 

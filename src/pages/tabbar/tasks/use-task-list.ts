@@ -1,7 +1,7 @@
 import { useIntervalFn } from '@vueuse/core';
 import { cloneDeep } from 'lodash-es';
 import { computed, ref, shallowRef, watch } from 'vue';
-import { sensorsTrack } from '@/platform/analytics/usage-client';
+import { gtmProcessingTask } from '@/platform/analytics/application-events';
 import { delay } from '@/platform/async';
 import { commonViewManager, CommonViewScenes } from '@/platform/common-view-manager';
 import { logger } from '@/platform/logger';
@@ -53,7 +53,7 @@ export function useTaskList() {
     if (visible === isShown.value) return;
     isShown.value = visible;
     common.taskListViewVisible = visible;
-    sensorsTrack('taskList', { list: processingTasks.value.map(({ id }) => id) });
+    gtmProcessingTask({ ids: processingTasks.value.map(({ id }) => id) });
     // The strip has room for the panel before it opens, and until it has gone.
     if (!visible) await delay(LEAVE_TIME);
     if (isShown.value === visible) cover(visible);
