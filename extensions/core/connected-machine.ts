@@ -78,8 +78,9 @@ export class ConnectedMachine extends BaseExtension {
   /** Each change is told once: an answer that comes after it must not take it back. */
   private async askStatus(): Promise<MachineStatus> {
     this.newerStatus = undefined;
-    const answer = JSON.parse(await this.machine!.ask('status')) as MachineStatus;
-    return this.newerStatus ?? answer;
+    // While a page begins, an answer may come too late; without it a running job would seem to have gone.
+    const answer = await this.machine!.ask('status').catch(() => this.machine!.ask('status'));
+    return this.newerStatus ?? (JSON.parse(answer) as MachineStatus);
   }
 
   /** The list of jobs hears from the page that began a job, also when that page was loaded anew. Whether it was. */

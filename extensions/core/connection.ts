@@ -5,6 +5,7 @@ export type CommandName = keyof typeof COMMAND;
 
 /** How long a machine may take to confirm; longer than any answer takes on its way. */
 const CONFIRMATION = 3000;
+const HEARING = 200;
 
 const fromJson = (text?: string) => {
   try {
@@ -45,7 +46,9 @@ export class MachineConnection {
   async ask(name: CommandName, argument = ''): Promise<string> {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const late = new Promise<never>((_, fail) => {
-      timer = setTimeout(() => fail(new Error(`The machine doesn’t answer (${name}).`)), CONFIRMATION);
+      const giveUp = () => fail(new Error(`The machine doesn’t answer (${name}).`));
+      // A page that was busy for so long may have the answer, and hears it only now.
+      timer = setTimeout(() => (timer = setTimeout(giveUp, HEARING)), CONFIRMATION);
     });
     try {
       const answer: unknown = await Promise.race([this.handle.apis[name]!(argument), late]);
