@@ -130,10 +130,12 @@ export class Maker {
   }
 
   async select(isAll: boolean): Promise<void> {
-    await this.project.evaluate(all => {
+    await this.project.evaluate(async all => {
       const { canvas } = (globalThis as any).QCanvasManager;
       canvas.clearSelected();
       if (all) canvas.selectSpecDisplays(canvas.getInteractiveElements().map(({ id }: { id: string }) => id));
+      // The panels follow a moment later; no hand is quicker.
+      await new Promise(done => setTimeout(done, 200));
     }, isAll);
   }
 
