@@ -148,8 +148,13 @@ export class Maker {
   }
 
   async setParameter(name: string, value: string): Promise<void> {
-    const input = await waitFor(() => this.project.$(`[data-name="${name}"] input`), name, PATIENCE);
-    await input.click({ count: 3 });
+    // Fields move while a panel fills: whoever sees no cursor clicks again.
+    const click = async () => {
+      const input = await this.project.$(`[data-name="${name}"] input`);
+      await input?.click({ count: 3 });
+      return input?.evaluate(field => field === document.activeElement);
+    };
+    await waitFor(click, name, PATIENCE);
     await this.app.page.keyboard.type(value);
     await this.app.page.keyboard.press('Enter');
     await waitFor(async () => (await this.parameter(name)) === value, `${name} ${value}`);
