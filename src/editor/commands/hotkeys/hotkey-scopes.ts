@@ -27,6 +27,7 @@ export const CLASS_TO_SCOPE: [selector: string, scope: string][] = [
   ['.n-modal-container:has(.n-modal-mask)', SCOPE_TYPES.MODAL],
 ];
 
+const OPEN_DIALOG = '.n-modal-container:has(.n-modal-mask) .n-modal:not([class*="-leave-active"])';
 const ATTRIBUTE = 'data-hotkey-scope';
 /** Several focus and mouse events of one click count once. */
 const ONE_FRAME = 16.7;
@@ -107,10 +108,15 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
     { flush: 'sync' },
   );
 
+  /** A dialog that fades away keeps the focus until it has gone, but keys are meant for what comes out below it. */
+  const isFading = (): boolean =>
+    Boolean(document.activeElement?.closest('[class*="-leave-active"]')) &&
+    ![...document.querySelectorAll(OPEN_DIALOG)].some(dialog => dialog.getClientRects().length > 0);
+
   /** What follows a click at once finds the scope that the click has made. */
   const readActive = (): string => {
     evaluate.flush();
-    return active;
+    return active === SCOPE_TYPES.MODAL && isFading() ? getRootHotkeyScope() : active;
   };
 
   // ---- clipboard
