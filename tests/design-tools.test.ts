@@ -47,13 +47,13 @@ const openTool = async (name: string) => {
 
 it('places a shape of each category, and takes each back', async () => {
   await press('#shapeList, [data-id="shapeList"]');
-  const first = '#shapePanelContainer section [aria-label]:not(.category-list__arrow)';
+  const first = '#shapePanelContainer section [aria-label]:not(.kvx-icon-button)';
   await waitFor(() => run(`Boolean(document.querySelector(${JSON.stringify(first)}))`), 'the shapes');
   const sections = await run<number>(`document.querySelectorAll('#shapePanelContainer section').length`);
   expect(sections).toBeGreaterThan(5);
   for (let section = 0; section < sections; section++) {
     await run(`document.querySelectorAll('#shapePanelContainer section')[${section}]
-      .querySelector('button[aria-label]:not(.category-list__arrow)').click()`);
+      .querySelector('button[aria-label]:not(.kvx-icon-button)').click()`);
     await counts(1);
     await maker.press('Undo');
     await counts(0);
