@@ -23,28 +23,17 @@ const attempt = async <Value, Fallback>(
   }
 };
 
+const succeeds = (what: string, write: () => unknown): Promise<boolean> =>
+  attempt(what, async () => (await write(), true), false);
+
 export const projectCache = {
   /** True when the file is safely written. */
   write: (projectId: string, name: string, content: string | ArrayBuffer | ArrayBufferView): Promise<boolean> =>
-    attempt(
-      'write',
-      async () => {
-        await fileHelper.exactWriteFile(toPath(projectId, name), content);
-        return true;
-      },
-      false,
-    ),
+    succeeds('write', () => fileHelper.exactWriteFile(toPath(projectId, name), content)),
 
   /** The same for the text of a picture, which may be large. */
   writePicture: (projectId: string, name: string, picture: Blob): Promise<boolean> =>
-    attempt(
-      'write picture',
-      async () => {
-        await fileHelper.writePictureText(toPath(projectId, name), picture);
-        return true;
-      },
-      false,
-    ),
+    succeeds('write picture', () => fileHelper.writePictureText(toPath(projectId, name), picture)),
 
   /** The files of one project or, without an id, the folders of all. */
   list: (projectId?: string): Promise<string[]> =>
