@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { SerialSide, SimulatedMachine } from '../simulator/machine';
-import { App, waitFor } from './app';
+import { type App, waitFor } from './app';
 import { Maker } from './helpers/maker';
 
 /** The tab bar lies above the project. */
@@ -18,13 +18,9 @@ let app: App;
 let maker: Maker;
 
 beforeAll(async () => {
-  await cable.plug();
-  process.env.LOOMWORK_SERIAL_PORTS = cable.folder;
-  app = await App.start();
-  await app.resize(1440, 900);
-  await app.launched();
+  maker = await Maker.start({ cable });
+  ({ app } = maker);
   await app.saveInto(folder);
-  maker = await Maker.begin(app);
   await maker.connect('Workshop');
 }, 180_000);
 afterAll(async () => {
