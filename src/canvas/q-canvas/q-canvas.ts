@@ -20,6 +20,7 @@ import { ElementsMixin } from './elements';
 import { GroupLayerMixin } from './group-layer';
 import { GroupsMixin } from './groups';
 import { OperationStackMixin } from './history';
+import { ImageProcessMixin } from './image-process';
 import { CanvasMessageMixin } from './messages';
 import type { CanvasOptions } from './options';
 import { PasteMixin } from './paste';
@@ -27,7 +28,6 @@ import { PluginManagerMixin } from './plugins';
 import { PointerEventsMixin } from './pointer-events';
 import { BitmapMaskMixin } from './bitmap-masks';
 import { OutlineMixin } from './outlines';
-import { PictureEditingMixin } from './picture-editing';
 import { ResourceLoadingMixin } from './resource-loading';
 import { SelectionMixin } from './selection';
 import { SubPathPickingMixin } from './sub-path-picking';
@@ -93,7 +93,7 @@ const MIXINS = [
   GroupLayerMixin,
   DrawingOrderMixin,
   PasteMixin,
-  PictureEditingMixin,
+  ImageProcessMixin,
   ResourceLoadingMixin,
   DisplayLayerMixin,
   ViewMixin,

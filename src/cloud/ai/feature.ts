@@ -13,6 +13,6 @@ export const aiTools = (): Feature =>
           leftPanels: { [LeftPanel.Imagora]: defineAsyncComponent(() => import('./panel/imagora-panel.vue')) },
           dialogs: [defineAsyncComponent(() => import('./pictures/enhance-advice.vue'))],
         },
-        editPanels: { Enhance: defineAsyncComponent(() => import('./pictures/enhance-panel.vue')) },
+        editPanels: { Enhance: defineAsyncComponent(() => import('./pictures/enhance-operation.vue')) },
       }
     : {};

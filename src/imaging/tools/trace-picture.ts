@@ -1,4 +1,4 @@
-import type { TracedColour } from '@/canvas/q-canvas/picture-editing';
+import type { TracedColour } from '@/canvas/q-canvas/image-process';
 import { addCallback, clearTaskList, enableToFillSvg, terminateTask } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
 

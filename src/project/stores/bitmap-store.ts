@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia';
 import { computed, ref, shallowRef } from 'vue';
-import type { EditablePicture } from '@/canvas/q-canvas/picture-editing';
+import type { EditablePicture } from '@/canvas/q-canvas/image-process';
 import { imageToSurface } from '@/canvas/model/surface';
 import type { SpriteNode } from '@/canvas/scene';
 import { logger } from '@/platform/logger';

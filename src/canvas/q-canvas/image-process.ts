@@ -26,7 +26,7 @@ export interface TracedColour {
 }
 
 /** What the image tools take from the canvas, and how their results come back. Each result is one step. */
-export class PictureEditingMixin {
+export class ImageProcessMixin {
   /** Turn, mask, adjustments and effects are in the pixels. Nothing when the first of the elements is no picture. */
   async takePicture(this: QCanvas, id?: string): Promise<EditablePicture | undefined> {
     const [element] = id === undefined ? this.selected : this.getViewportDisplayObjects([id]);
@@ -45,7 +45,7 @@ export class PictureEditingMixin {
   }
 
   /** Puts changed pixels in the place of a bitmap, without empty borders. An empty picture changes nothing. */
-  async replacePixels(this: QCanvas, { id, surface, place }: EditablePicture): Promise<ElementRecord | undefined> {
+  async saveImageProcess(this: QCanvas, { id, surface, place }: EditablePicture): Promise<ElementRecord | undefined> {
     const [former] = this.getViewportDisplayObjects([id]);
     const content = trim(surface);
     if (!former || !content) return undefined;
@@ -76,7 +76,7 @@ export class PictureEditingMixin {
   }
 
   /** Brings a trace onto the canvas, over its picture, as one group. */
-  addTracedPaths(
+  saveImageTracing(
     this: QCanvas,
     traces: readonly TracedColour[],
     { id, surface, place }: EditablePicture,
