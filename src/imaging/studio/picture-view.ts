@@ -2,8 +2,9 @@ import { useEventListener, useResizeObserver } from '@vueuse/core';
 import { computed, reactive, ref, watch, type Ref } from 'vue';
 import { followPointer } from '@/platform/follow-pointer';
 
-export const LARGEST_ZOOM = 100;
-export const SMALLEST_ZOOM = 0.05;
+export const MAX_SCALE = 100;
+/** Only a picture that is fitted into its area may be smaller. */
+const MIN_SCALE = 0.25;
 const MARGIN = 24;
 
 interface Size {
@@ -15,7 +16,8 @@ interface Size {
  * How a picture lies in an area of the page: `scale` pixels of the page for one of its own, its corner at x and y. Areas
  * of one size may share it.
  */
-export const createPictureView = () => reactive({ scale: 1, x: 0, y: 0, isHand: false, isFitted: true });
+export const createPictureView = () =>
+  reactive({ scale: 1, minScale: MIN_SCALE, x: 0, y: 0, isHand: false, isFitted: true });
 export type PictureView = ReturnType<typeof createPictureView>;
 
 /** The wheel zooms about the pointer; with the space bar, the middle button or the hand, a drag moves the picture. */
@@ -31,7 +33,8 @@ export function usePictureView(
     const [box, picture] = [area.value, size()];
     if (!box?.clientWidth || !picture?.width || !picture.height) return;
     const room = { width: box.clientWidth - 2 * MARGIN, height: box.clientHeight - 2 * MARGIN };
-    view.scale = Math.min(room.width / picture.width, room.height / picture.height, LARGEST_ZOOM);
+    view.scale = Math.min(room.width / picture.width, room.height / picture.height, MAX_SCALE);
+    view.minScale = Math.min(MIN_SCALE, view.scale);
     view.x = (box.clientWidth - picture.width * view.scale) / 2;
     view.y = (box.clientHeight - picture.height * view.scale) / 2;
     view.isFitted = true;
@@ -40,7 +43,7 @@ export function usePictureView(
   function zoomTo(scale: number, at?: { x: number; y: number }): void {
     const box = area.value;
     const { x, y } = at ?? { x: (box?.clientWidth ?? 0) / 2, y: (box?.clientHeight ?? 0) / 2 };
-    const next = Math.min(LARGEST_ZOOM, Math.max(SMALLEST_ZOOM, scale));
+    const next = Math.min(MAX_SCALE, Math.max(view.minScale, scale));
     view.x = x - ((x - view.x) * next) / view.scale;
     view.y = y - ((y - view.y) * next) / view.scale;
     view.scale = next;
@@ -101,10 +104,7 @@ export function usePictureView(
 /** What the buttons of a dialog steer. */
 export interface PictureViewControl {
   /** `isHand`: any drag moves the picture. */
-  view: { scale: number; isHand?: boolean };
+  view: { scale: number; minScale?: number; isHand?: boolean };
   fit(): void;
   zoomTo(scale: number): void;
 }
-
-/** The steps of the zoom buttons: wider apart where pixels are large. */
-export const zoomStep = (scale: number, direction: 1 | -1): number => scale * (direction > 0 ? 1.25 : 0.8);
