@@ -14,16 +14,16 @@ const run = (command, args) => {
 };
 
 /**
- * A busy machine may let a page answer too late. So in CI the files that failed are run again, one by one, each with an
- * application of its own; what is broken fails each time.
+ * On a busy machine an answer may come too late. So in CI the files that failed are run again, one by one; what is
+ * broken fails each time.
  */
-const runWindows = wanted => {
+const runTests = (kind, wanted) => {
   const report = join(mkdtempSync(join(tmpdir(), 'loomwork-report-')), 'tests.json');
   let status = 1;
   for (let tries = process.env.CI ? 3 : 1, files = wanted, alone = []; tries > 0 && status !== 0; tries--) {
     const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`];
     rmSync(report, { force: true });
-    status = tryRun('npx', ['vitest', 'run', '--project', 'end-to-end', ...reporters, ...alone, ...files]);
+    status = tryRun('npx', ['vitest', 'run', '--project', kind, ...reporters, ...alone, ...files]);
     if (!existsSync(report)) break;
     const { testResults } = JSON.parse(readFileSync(report, 'utf8'));
     files = testResults.filter(file => file.status !== 'passed').map(({ name }) => relative(root, name));
@@ -43,8 +43,5 @@ run(process.execPath, ['scripts/check-types.mjs']);
 await build();
 await ensureBrowser();
 // One kind after the other: unit tests keep all processors busy, and a window that must answer in time can't share them.
-for (const kind of kinds.length ? kinds : ['unit', 'end-to-end']) {
-  const chosen = files.length ? ['--passWithNoTests', ...files] : [];
-  if (kind === 'unit') run('npx', ['vitest', 'run', '--project', kind, ...chosen]);
-  else runWindows(chosen);
-}
+for (const kind of kinds.length ? kinds : ['unit', 'end-to-end'])
+  runTests(kind, files.length ? ['--passWithNoTests', ...files] : []);

@@ -71,8 +71,10 @@ it('calls a task off for its credits; one that can’t be called off brings its 
 
   const other = queue.enhance('e1', 'two', picture);
   await vi.waitFor(() => expect(queue.queue).toHaveLength(1));
-  online.simulator.faults.add({ family: 'ai', name: 'failing', times: 1 });
+  // For all requests: the queue asks for credits and states meanwhile, and would use up a single one.
+  online.simulator.faults.add({ family: 'ai', name: 'failing' });
   await expect(queue.cancelTask(queue.queue[0]!.taskId)).rejects.toThrow('editor.v1_0.failed_cancel_enhance');
+  online.simulator.faults.clear();
   expect((await other).imageUrl).toContain('http');
 });
 
