@@ -12,6 +12,8 @@ export interface Envelope<Data = any> {
   code: number;
   data: Data;
   msg?: string;
+  /** The same in answers of the older file service. */
+  message?: string;
 }
 
 const JSON_TYPE = 'application/json;charset=UTF-8';

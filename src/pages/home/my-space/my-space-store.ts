@@ -16,9 +16,11 @@ const OLD_FILES = 10;
 
 /** The list of the user's projects online, and how much room there is. */
 export const useMySpaceStore = defineStore('mySpaceStore', () => {
-  const entries = shallowRef<SpaceEntry[]>([]);
+  const finalFileData = shallowRef<SpaceEntry[]>([]);
   const fileSizeOptions = ref({ totalSize: 0, usedSize: 0 });
   const isLoading = ref(false);
+  /** One file at a time is saved to the computer. */
+  const isDownloading = ref(false);
   /** False until the list has come once. */
   const isRead = ref(false);
   const hasMore = ref(false);
@@ -57,7 +59,7 @@ export const useMySpaceStore = defineStore('mySpaceStore', () => {
       ]);
       const gone = new Set((moved ?? []).map(String));
       const files = ((answer.data?.list ?? []) as Record<string, any>[]).filter(({ id }) => !gone.has(String(id)));
-      if (of === round) entries.value = [...entries.value, ...files.map(toOldFile)];
+      if (of === round) finalFileData.value = [...finalFileData.value, ...files.map(toOldFile)];
     } catch (error) {
       logger.warn('=> my space: older files', error);
     }
@@ -73,10 +75,10 @@ export const useMySpaceStore = defineStore('mySpaceStore', () => {
       const { list = [], totalCount = 0 } = await getCloudProjectList({ current, pageSize: PAGE_SIZE });
       if (of !== round) return;
       const projects = list.map(row => toProject(row, deviceNames));
-      const known = isReset ? [] : entries.value;
+      const known = isReset ? [] : finalFileData.value;
       const keys = new Set(known.map(({ key }) => key));
       // A project that was saved meanwhile has moved the others on by one.
-      entries.value = [...known, ...projects.filter(({ key }) => !keys.has(key))];
+      finalFileData.value = [...known, ...projects.filter(({ key }) => !keys.has(key))];
       isRead.value = true;
       hasMore.value = current * PAGE_SIZE < totalCount;
       if (hasMore.value) page = current + 1;
@@ -104,19 +106,20 @@ export const useMySpaceStore = defineStore('mySpaceStore', () => {
     return next;
   }
 
-  async function loadMore(): Promise<void> {
-    if (hasMore.value && !running) await start(false);
+  /** The next page, or all from the beginning. */
+  async function getCloudFileInfo(isReset = false): Promise<void> {
+    if (!running && (isReset || hasMore.value)) await start(isReset);
   }
 
   return {
-    ...{ entries, fileSizeOptions, isLoading, isRead, hasMore, triggerRefresh, loadMore },
+    ...{ finalFileData, fileSizeOptions, isLoading, isDownloading, isRead, hasMore, triggerRefresh, getCloudFileInfo },
     rename(key: string, name: string): void {
-      entries.value = entries.value.map(entry => (entry.key === key ? { ...entry, name } : entry));
+      finalFileData.value = finalFileData.value.map(entry => (entry.key === key ? { ...entry, name } : entry));
     },
     /** Nobody is signed in any more. */
     reset(): void {
       round++;
-      entries.value = [];
+      finalFileData.value = [];
       isRead.value = isLoading.value = hasMore.value = false;
     },
   };

@@ -27,11 +27,11 @@ beforeEach(() => {
 it('goes on page by page, and ends with the older files that have not moved', async () => {
   const space = useMySpaceStore();
   await space.triggerRefresh();
-  expect(space.entries).toHaveLength(20);
-  await space.loadMore();
-  await space.loadMore();
-  await vi.waitFor(() => expect(space.entries.map(({ key }) => key).slice(-2)).toEqual(['44', 'old-1']));
-  await space.loadMore();
+  expect(space.finalFileData).toHaveLength(20);
+  await space.getCloudFileInfo();
+  await space.getCloudFileInfo();
+  await vi.waitFor(() => expect(space.finalFileData.map(({ key }) => key).slice(-2)).toEqual(['44', 'old-1']));
+  await space.getCloudFileInfo();
   expect(service.getCloudProjectList).toHaveBeenCalledTimes(3);
 });
 
@@ -43,7 +43,7 @@ it('makes one refresh of several wishes, and forgets who has signed out', async 
   const late = space.triggerRefresh();
   space.reset();
   await late;
-  expect(space.entries).toEqual([]);
+  expect(space.finalFileData).toEqual([]);
 });
 
 it('writes sizes for cards and for the meter', () => {

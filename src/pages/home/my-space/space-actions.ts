@@ -59,8 +59,12 @@ export async function deleteEntry({ cloudProjectId, fileId }: SpaceEntry): Promi
     if (fileId) await deleteCloudFile(fileId);
     const projectId = (await findTab(cloudProjectId))?.id;
     await postMessageToAllView({ action: 'CloudProjectDelete', data: { projectId, cloudProjectId } });
-  } else check(await deleteCloudFile(fileId!));
-  gtmDeleteCloud({ type: '', result: 'success' });
+    gtmDeleteCloud({ type: '', result: 'success' });
+  } else {
+    const answer = await deleteCloudFile(fileId!);
+    gtmDeleteCloud({ type: answer.message ?? '', result: answer.code === 0 ? 'success' : 'fail' });
+    check(answer);
+  }
 }
 
 /** False when the user has closed the dialog. */

@@ -15,14 +15,14 @@ export function useSpaceUploads() {
   const user = useUserStore();
   const space = useMySpaceStore();
   const { messages, handleError, tellUnreadable } = useSpaceNotices();
-  const isUploading = ref(false);
-  const isSpaceFull = ref(false);
+  const uploadLoading = ref(false);
+  const isStorageFullModalVisible = ref(false);
   /** An upload that was given up when the network went: its end is told already. */
   let given = 0;
 
   async function uploadCloudFile(file: File): Promise<boolean> {
     const mine = ++given;
-    isUploading.value = true;
+    uploadLoading.value = true;
     try {
       await uploadProjectFile(file, { uid: String(user.userInfo.uid ?? ''), token: user.uToken });
       gtmUploadCloud({ size: file.size, result: 'success', fileType: 'project', type: '' });
@@ -33,11 +33,11 @@ export function useSpaceUploads() {
       if (mine !== given) return false;
       const { code } = Object(error) as { code?: unknown };
       if (code === UNREADABLE_FILE) tellUnreadable();
-      else if (code === SPACE_FULL) isSpaceFull.value = true;
+      else if (code === SPACE_FULL) isStorageFullModalVisible.value = true;
       else handleError(error);
       return false;
     } finally {
-      if (mine === given) isUploading.value = false;
+      if (mine === given) uploadLoading.value = false;
     }
   }
 
@@ -51,12 +51,12 @@ export function useSpaceUploads() {
   }
 
   const stop = watch(useNetwork().isOnline, isOnline => {
-    if (isOnline || !isUploading.value) return;
+    if (isOnline || !uploadLoading.value) return;
     given++;
-    isUploading.value = false;
+    uploadLoading.value = false;
     messages.error(t('cloud.upload_failed'));
   });
   onScopeDispose(stop);
 
-  return { isUploading, isSpaceFull, upload };
+  return { uploadLoading, isStorageFullModalVisible, upload };
 }
