@@ -73,6 +73,31 @@ it('crops a picture in a ratio, in one step', async () => {
   await undo(['BITMAP 100 × 50']);
 });
 
+it('gives a cropped picture the size that was typed', async () => {
+  await run(`QCanvasManager.canvas.selectAll()`);
+  await openTool('imageCrop');
+  await run(`document.querySelector('.studio__panel input').select()`);
+  await app.page.keyboard.type('33.3');
+  await editor.press('Enter');
+  await save();
+  expect(await run(`QCanvasManager.canvas.selected[0].toJSON(QCanvasManager.canvas.viewport).width`)).toBeCloseTo(33.3);
+  await undo(['BITMAP 100 × 50']);
+});
+
+it('lets a machine ask for a part of a picture', async () => {
+  await run(`QCanvasManager.canvas.selectAll()`);
+  await run(`void pinia._s.get('bitmapStore').handleSelectBitmapArea({
+    resolve: area => (globalThis.framed = area), resolveText: 'v2_4.confirm', defaultArea: [[100, 100], [300, 300]],
+  })`);
+  await waitFor(() => run(`Boolean(document.querySelector('.picture-frame'))`), 'the frame');
+  await editor.mouse.drag(await placeOf(200, 200), await placeOf(250, 200));
+  await editor.mouse.drag(await placeOf(350, 300), await placeOf(450, 350));
+  await app.look('frame an area');
+  await press('Confirm');
+  const framed = await run<[number, number][]>('framed');
+  expect(framed.flat().map(Math.round)).toEqual([150, 100, 450, 350]);
+});
+
 it('leaves the picture selected when Escape closes a tool', async () => {
   await run(`QCanvasManager.canvas.selectAll()`);
   await openTool('imageCrop');
@@ -136,6 +161,7 @@ it('traces a picture in the colours of the layers', async () => {
   await run(`QCanvasManager.canvas.selectAll()`);
   await openTool('imageTracing_new');
   await waitFor(() => run(`document.querySelectorAll('.trace-lines path').length === 2`), 'two outlines');
+  await app.look('trace a picture');
   await save();
   expect((await sizes()).sort()).toEqual(['BITMAP 100 × 50', 'PATH 25 × 25', 'PATH 25 × 25']);
   expect(await run(`QCanvasManager.canvas.selected.map(({ layerTag }) => layerTag).sort()`)).toEqual([

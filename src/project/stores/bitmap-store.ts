@@ -7,6 +7,7 @@ import { logger } from '@/platform/logger';
 import { QCanvasManager } from '../canvases/registry';
 import { neighbours } from '../neighbours';
 import { useEditorStore } from './editor-store';
+import { useImageTracing } from './image-tracing';
 
 /** The tools that work on one picture in a dialog of their own. */
 export const ImageTool = {
@@ -64,6 +65,8 @@ const AREA_TEXTS: SelectAreaTexts = {
 export const useBitmapStore = defineStore('bitmapStore', () => {
   const activeTool = ref<ImageTool>(ImageTool.None);
   const picture = shallowRef<EditablePicture>();
+  /** The result is on its way into the drawing. */
+  const isSaving = ref(false);
   const areaRequest = shallowRef<SelectAreaRequest>();
   const activeImageProcessTab = ref('basicFilter');
   const aiFilterList = ref<unknown[]>([]);
@@ -105,10 +108,25 @@ export const useBitmapStore = defineStore('bitmapStore', () => {
     useEditorStore().imageProcessVisible = tool !== ImageTool.None;
   }
 
-  function closeTool(): void {
+  /** The picture stays as it is. */
+  function cancelImageProcess(): void {
     setActiveTool(ImageTool.None);
     picture.value = undefined;
+    clearTracing();
   }
+
+  /** When it fails, the tool stays open with all that was done in it. */
+  async function save(put: () => unknown): Promise<void> {
+    isSaving.value = true;
+    try {
+      await put();
+      cancelImageProcess();
+    } finally {
+      isSaving.value = false;
+    }
+  }
+
+  const { clearTracing, ...tracing } = useImageTracing(picture);
 
   // ---- areas of a picture, for machines
 
@@ -120,10 +138,10 @@ export const useBitmapStore = defineStore('bitmapStore', () => {
     return { id: '', surface, place: { x: 0, y: 0, width: surface.width, height: surface.height } };
   }
 
-  /** Lets the user frame a part of the selected picture, else of the photo of the work area. */
+  /** Lets the user frame a part of the photo of the work area, else of the selected picture. */
   async function handleSelectBitmapArea(request: SelectAreaRequest): Promise<void> {
     if (!request.defaultArea) logger.info('[ 没有传入默认区域 ] >');
-    const found = (await QCanvasManager.canvas?.takePicture()) ?? findAreaPicture();
+    const found = findAreaPicture() ?? (await QCanvasManager.canvas?.takePicture());
     if (!found || activeTool.value) {
       request.resolve?.(undefined);
       return;
@@ -137,7 +155,7 @@ export const useBitmapStore = defineStore('bitmapStore', () => {
     logger.info('[ 位图框选区域 ] >', area);
     const { resolve } = areaRequest.value ?? {};
     areaRequest.value = undefined;
-    closeTool();
+    cancelImageProcess();
     resolve?.(area);
     return area;
   }
@@ -165,8 +183,19 @@ export const useBitmapStore = defineStore('bitmapStore', () => {
     handleCropperEdit: () => openTool(ImageTool.Crop),
     handleNewBitmapTrace: () => openTool(ImageTool.Trace),
     handleCutOutEdit: () => openTool(ImageTool.Cutout),
-    closeCutOutEdit: closeTool,
-    ...{ closeTool, handleSelectBitmapArea },
+    closeCutOutEdit: cancelImageProcess,
+    ...{ isSaving, cancelImageProcess, handleSelectBitmapArea, ...tracing },
+
+    /** Without changed pixels, the picture stays as it is. */
+    saveImageProcess: (changed?: EditablePicture) =>
+      save(() => changed && QCanvasManager.canvas?.saveImageProcess(changed)),
+    saveImageTracing: () =>
+      save(async () => {
+        if (!tracing.tracedPaths.value.length) return;
+        // The button shows that it is at work before thousands of points hold the page.
+        await new Promise(resolve => setTimeout(resolve, 50));
+        QCanvasManager.canvas?.saveImageTracing(tracing.tracedPaths.value, picture.value!);
+      }),
     saveSelectBitmapArea: (area: PictureArea) => answerArea(area),
     cancelSelectBitmapArea: () => void answerArea(undefined),
 

@@ -1,0 +1,109 @@
+import { ref, shallowRef, type Ref } from 'vue';
+import type { EditablePicture, TracedColour } from '@/canvas/q-canvas/image-process';
+import { QCanvasManager } from '../canvases/registry';
+import { addCallback, clearTaskList, enableToFillSvg, terminateTask } from '../traced-paths';
+
+export const TraceType = { IMAGE_TRACING: 'imageTracing', CENTER_TRACING: 'centerTracing' } as const;
+export type TraceType = (typeof TraceType)[keyof typeof TraceType];
+
+export interface TraceParams {
+  /** How different colours may be and still count as one. */
+  aberrationThreshold: number;
+  /** Specks of so many pixels are left out. */
+  turdsize: number;
+  /** 0 for corners, 1 for curves only. */
+  alphamax: number;
+  layeredByColor: boolean;
+}
+
+export const TRACE_DEFAULTS: TraceParams = {
+  aberrationThreshold: 100,
+  turdsize: 50,
+  alphamax: 0.8,
+  layeredByColor: true,
+};
+
+interface Trace {
+  paths: TracedColour[];
+  hardToFillSvg: boolean;
+}
+
+type TraceResult = string | (string | { path: string | string[]; color?: string })[];
+
+const LONGEST_CENTRE_TRACE = 60_000;
+let task = 0;
+
+/** Nothing when the picture gives no lines that could be used, or when the trace was cancelled. */
+async function tracePicture(
+  surface: HTMLCanvasElement,
+  type: TraceType,
+  params: TraceParams,
+): Promise<Trace | undefined> {
+  const pixels = surface.getContext('2d')!.getImageData(0, 0, surface.width, surface.height);
+  const result: TraceResult =
+    type === TraceType.IMAGE_TRACING
+      ? await QCanvasManager.convertToSvgPath(pixels, params)
+      : await traceCentres(pixels, params);
+  if (!result || result === 'cancel') return undefined;
+  const [hardToFillSvg, isImpossible] = enableToFillSvg([result].flat());
+  const paths = [result]
+    .flat()
+    .flatMap((item): TracedColour[] =>
+      typeof item === 'string'
+        ? [{ path: item }]
+        : [item.path].flat().map(path => ({ path, color: item.color && `rgb(${item.color})` })),
+    )
+    .filter(({ path }) => path && path !== 'M0,0');
+  return isImpossible || !paths.length ? undefined : { paths, hardToFillSvg };
+}
+
+/** The guard ends its own task, not one that has begun since. */
+async function traceCentres(pixels: ImageData, params: TraceParams): Promise<TraceResult> {
+  clearTaskList();
+  const key = `centre-${++task}`;
+  const guard = setTimeout(() => terminateTask(key), LONGEST_CENTRE_TRACE);
+  try {
+    return await QCanvasManager.genCenterTrace(
+      [pixels],
+      params as never,
+      ((_: unknown, stop: () => void) => addCallback(key, undefined, stop)) as never,
+    );
+  } finally {
+    clearTimeout(guard);
+  }
+}
+
+/** The lines found in the picture of the open tool, until they become part of the drawing. */
+export function useImageTracing(picture: Ref<EditablePicture | undefined>) {
+  const tracedPaths = shallowRef<TracedColour[]>([]);
+  const imageTracingLoading = ref(false);
+  /** So many points that filling will be slow. */
+  const hardToFillSvg = ref(false);
+  const failToFillSvg = ref(false);
+  /** Only the newest of several traces counts. */
+  let latest = 0;
+
+  function clearTracing(): void {
+    latest++;
+    tracedPaths.value = [];
+    imageTracingLoading.value = hardToFillSvg.value = failToFillSvg.value = false;
+  }
+
+  async function generatorImageTracing({ params, type }: { params: TraceParams; type: TraceType }): Promise<void> {
+    if (!picture.value) return;
+    const own = ++latest;
+    imageTracingLoading.value = true;
+    const found = await tracePicture(picture.value.surface, type, params).catch(() => undefined);
+    if (own !== latest) return;
+    imageTracingLoading.value = false;
+    failToFillSvg.value = !found;
+    if (!found) return; // The old lines stay until there are new ones.
+    tracedPaths.value = found.paths;
+    hardToFillSvg.value = found.hardToFillSvg;
+  }
+
+  return {
+    ...{ tracedPaths, imageTracingLoading, hardToFillSvg, failToFillSvg },
+    ...{ clearTracing, generatorImageTracing },
+  };
+}
