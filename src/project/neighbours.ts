@@ -140,7 +140,6 @@ export interface MaterialSide {
   setMaterialData?(id: unknown, status: unknown): unknown;
   updateLocalMaterial?(): unknown;
   identityMaterial?(data: unknown): unknown;
-  openSelectBgArea?(options: unknown): unknown;
   setLaserSource?(source: string): void;
   /** Gets the function that sets a value of the canvas. */
   setDeviceFormValuesFn?(handler: (key: string, value: unknown) => void): void;

@@ -15,6 +15,7 @@ import {
   ExtraApp,
   LeftPanel,
   neighbours,
+  useBitmapStore,
   useDeviceErrorStore,
   useEditorStore,
   useExtraAppStore,
@@ -240,8 +241,8 @@ export class AppContext {
   smartFillToCanvas(request: any): unknown {
     return useEditorStore().smartFillToCanvas(request);
   }
-  openSelectBgArea(options: unknown): unknown {
-    return neighbours.materials.openSelectBgArea?.(options);
+  openSelectBgArea(request: any): unknown {
+    return useBitmapStore().handleSelectBitmapArea(request);
   }
   openLeftPanel(): void {
     useLeftPanelStore().updateCurrentPanel(LeftPanel.DisplayObjectList, true);
