@@ -83,9 +83,9 @@ const swatch = (colour: number) => `rgba(${[16, 8, 0].map(shift => (colour >> sh
 it('replaces a colour in the whole drawing in one step, and looks at others without a trace', async () => {
   await maker.select(false);
   // Only the whole drawing has paints that are switched off: the bar no longer shows the last element alone.
-  await maker.project.waitForSelector('.colour-collector [aria-label="Knock out"]');
+  await maker.project.waitForSelector('.color-collector [aria-label="Knock out"]');
   await maker.press(swatch(RED));
-  const area = await stillBox('.colour-picker__area');
+  const area = await stillBox('.color-picker__area');
   await app.look('batch-colour');
   const { mouse, keyboard } = app.page;
   await mouse.move(area.x + 40, area.y + 40);
@@ -99,12 +99,12 @@ it('replaces a colour in the whole drawing in one step, and looks at others with
   await maker.project.evaluate(() => (globalThis as any).pinia._s.get('leftPanelStore').showGuideLearning());
   await maker.project.waitForSelector('.editor-menu');
   await keyboard.press('Escape');
-  await waitFor(async () => !(await maker.project.$('.colour-palette__input')), 'the end of the panel');
+  await waitFor(async () => !(await maker.project.$('.color-palette__input')), 'the end of the panel');
   await mouse.up();
   expect(await painted()).toEqual(RED_AND_BLUE);
 
   await maker.press(swatch(RED));
-  const again = await waitFor(() => maker.project.$('.colour-palette__input input'), 'the colour’s number');
+  const again = await waitFor(() => maker.project.$('.color-palette__input input'), 'the colour’s number');
   await again.click({ count: 3 });
   await app.page.keyboard.type('00AA00');
   await app.page.keyboard.press('Enter');

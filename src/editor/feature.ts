@@ -4,8 +4,8 @@ import type { Feature } from '@/project/feature';
 import { lazily } from '@/project/lazily';
 import type { ColourSide } from '@/project/neighbours';
 import { hasOnlineServices } from '@/platform/services/service-settings';
-import ColorCollector from './page/colours/colour-collector.vue';
-import { useColorCollectorStore } from './page/colours/colour-collector-store';
+import ColorCollector from './page/colours/color-collector.vue';
+import { useColorCollectorStore } from './page/colours/color-collector-store';
 import LayerBar from './page/layers/layer-bar.vue';
 import { FillStyle, LineStyle } from './page/paint';
 import MockupColorPick from './page/paint/mockup-color-pick.vue';
@@ -39,6 +39,6 @@ export const editor: Feature = {
   editPanels: {
     ...{ FillStyle, LineStyle, MockupColorPick },
     Styles: defineAsyncComponent(() => import('./page/paint/presets/styles.vue')),
-    BatchColorSetting: defineAsyncComponent(() => import('./page/colours/batch-colour-setting.vue')),
+    BatchColorSetting: defineAsyncComponent(() => import('./page/colours/batch-color-setting.vue')),
   },
 };

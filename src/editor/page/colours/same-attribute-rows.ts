@@ -3,7 +3,7 @@ import { getDividerOption, type MenuItem } from '@/editor/commands/menus/menu-it
 import { useEditorStore, useObjectStyleStore, useSettingStore } from '@/project';
 import { t, type TextKey } from '@/texts';
 import { CollectorType, type CollectorKind } from './collect-colours';
-import { useColorCollectorStore } from './colour-collector-store';
+import { useColorCollectorStore } from './color-collector-store';
 
 const { FillAndStroke, Fill, Stroke } = CollectorType;
 

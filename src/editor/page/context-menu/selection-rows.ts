@@ -5,7 +5,7 @@ import { useEditorStore, useObjectStyleStore } from '@/project';
 import { t } from '@/texts';
 import { SvgIcon } from '@/ui/icons';
 import { commands } from '@/editor/commands';
-import ColourList from '../layers/colour-list.vue';
+import ColorList from '../layers/color-list.vue';
 import { moveToLayer } from '../layers/layer-actions';
 
 /** The row of a command in a menu that a right-click opens. */
@@ -54,7 +54,7 @@ export function layerRows(close: () => void): MenuItem[] {
       key: 'moveToLayer',
       type: 'render',
       render: () =>
-        h('div', { class: 'context-menu__layers' }, [t('editor.layer.move_to'), h(ColourList, { onChoose: choose })]),
+        h('div', { class: 'context-menu__layers' }, [t('editor.layer.move_to'), h(ColorList, { onChoose: choose })]),
     },
   ];
 }

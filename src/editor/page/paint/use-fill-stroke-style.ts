@@ -70,13 +70,14 @@ function startingStyle(kind: PaintKind): Record<string, any> {
 export function useFillStrokeStyle(kind: PaintKind, updateStyle: UpdateStyle) {
   const style = ref(createStyle(startingStyle(kind)));
   const fillType = ref<PaintType>(style.value.paintType);
-  const selectedStop = ref(0);
+  const draggingThumbIndex = ref(0);
   const stops = computed(() => style.value.gradient.stops);
+  if (fillType.value === PaintType.GRADIENT) gtmGradientSwitch('gradient');
 
   const color = computed(() => {
     if (fillType.value === PaintType.COLOR)
       return { value: toColorHexStr(style.value.color), alpha: style.value.alpha };
-    const stop = stops.value[selectedStop.value];
+    const stop = stops.value[draggingThumbIndex.value];
     return { value: stop ? toColorHexStr(stop.color) : '', alpha: stop?.alpha ?? 1 };
   });
 
@@ -86,23 +87,19 @@ export function useFillStrokeStyle(kind: PaintKind, updateStyle: UpdateStyle) {
     mergeWith(style.value, delta, (_old, next) => (Array.isArray(next) ? next : undefined));
     updateStyle(copy, options);
   }
-  const sendStops = (list: GradientStop[], options?: StyleOptions, more = {}) =>
-    send({ ...more, gradient: { stops: list } }, options);
+  const sendStops = (list: GradientStop[], options?: StyleOptions) =>
+    send({ visible: true, gradient: { stops: list } }, options);
 
   function handleFillColorChange(data: ColourChange, options?: StyleOptions): void {
     const onlyVisible = Object.keys(data).join() === 'visible';
     if (onlyVisible) send({ visible: data.visible }, options);
     else if (fillType.value === PaintType.COLOR) send(resolveColorAttrs(data), options);
     else if (data.visible !== undefined) send({ paintType: PaintType.GRADIENT, visible: data.visible }, options);
-    else
-      sendStops(
-        stops.value.map((stop, i) =>
-          i === selectedStop.value
-            ? { ...stop, color: toColorHexNum(data.color), alpha: data.alpha ?? stop.alpha }
-            : stop,
-        ),
-        options,
-      );
+    else {
+      const stop = stops.value[draggingThumbIndex.value]!;
+      const changed = { ...stop, color: toColorHexNum(data.color), alpha: data.alpha ?? stop.alpha };
+      send({ gradient: { stops: stops.value.with(draggingThumbIndex.value, changed) } }, options);
+    }
   }
 
   function handleFillTypeChange(type: PaintType): void {
@@ -115,37 +112,38 @@ export function useFillStrokeStyle(kind: PaintKind, updateStyle: UpdateStyle) {
   }
 
   return {
-    ...{ style, fillType, selectedStop, stops, color, handleFillColorChange, handleFillTypeChange },
+    ...{ fillType, draggingThumbIndex, stops, color, handleFillColorChange, handleFillTypeChange },
     visible: computed(() => style.value.visible),
     gradientType: computed(() => style.value.gradient.type),
     updateVisible(visible: boolean): void {
       style.value.visible = visible;
     },
-    insertStop(offset: number): void {
+    handleColorScaleInsert(offset: number): void {
       const made = stopAt(stops.value, offset);
       if (!made) return;
-      selectedStop.value = made.index;
-      sendStops(stops.value.toSpliced(made.index, 0, made.stop), undefined, { visible: true });
+      draggingThumbIndex.value = made.index;
+      sendStops(stops.value.toSpliced(made.index, 0, made.stop));
     },
-    moveStop(index: number, offset: number, isPreview: boolean): void {
-      const list = stops.value.map((stop, i) => (i === index ? { ...stop, offset } : stop));
-      sendStops(list, { isPreview }, { visible: true });
+    handleColorScaleDrag(offset: number): void {
+      const dragged = stops.value[draggingThumbIndex.value]!;
+      sendStops(stops.value.with(draggingThumbIndex.value, { ...dragged, offset }), { isPreview: true });
     },
-    removeStop(): void {
+    handleColorScaleDragEnd: (): void => sendStops([...stops.value]),
+    handleColorScaleRemove(): void {
       if (stops.value.length < 3) return;
-      const { offset } = stops.value[selectedStop.value]!;
-      const list = stops.value.toSpliced(selectedStop.value, 1);
-      selectedStop.value = nearestStop(list, offset);
-      sendStops(list, undefined, { visible: true });
+      const { offset } = stops.value[draggingThumbIndex.value]!;
+      const list = stops.value.toSpliced(draggingThumbIndex.value, 1);
+      draggingThumbIndex.value = nearestStop(list, offset);
+      sendStops(list);
     },
-    reverse(): void {
-      selectedStop.value = stops.value.length - 1 - selectedStop.value;
-      sendStops(reverseStops(stops.value), undefined, { visible: true });
+    handleGradientReverse(): void {
+      draggingThumbIndex.value = stops.value.length - 1 - draggingThumbIndex.value;
+      sendStops(reverseStops(stops.value));
     },
-    rotate(): void {
+    handleGradientRotate(): void {
       send({ visible: true, gradient: { angle: ((style.value.gradient.angle ?? 0) + 45) % 360 } });
     },
-    changeGradientType(type: GradientType): void {
+    handleGradientTypeChange(type: GradientType): void {
       if (type === GradientType.RADIAL) gtmGradientTypeChange(type);
       send({ visible: true, gradient: { type } });
     },

@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, expect, it, vi } from 'vitest';
 import { useDeviceErrorStore } from '@/project';
 import { mount } from '@/ui/testing/mount';
-import DeviceError from './device-error.vue';
+import ErrorModal from './error-modal.vue';
 
 afterEach(() => vi.useRealTimers());
 
@@ -11,7 +11,7 @@ it('shows each error of the machine once, whenever it arrives, and takes no pres
   vi.useFakeTimers();
   setActivePinia(createPinia());
   const errors = useDeviceErrorStore();
-  await mount(DeviceError);
+  await mount(ErrorModal);
   const seen: string[] = [];
   const shown = () => /Error \w/.exec(document.querySelector('.kvx-modal__content, .n-modal')?.textContent ?? '')?.[0];
   const confirm = async () => {
