@@ -11,7 +11,7 @@ export const aiTools = (): Feature =>
         services: { aiImages },
         editorParts: {
           leftPanels: { [LeftPanel.Imagora]: defineAsyncComponent(() => import('./panel/imagora-panel.vue')) },
-          dialogs: [defineAsyncComponent(() => import('./pictures/enhance-advice.vue'))],
+          dialogs: [defineAsyncComponent(() => import('./pictures/enhance-advice-modal.vue'))],
         },
         editPanels: { Enhance: defineAsyncComponent(() => import('./pictures/enhance-operation.vue')) },
       }

@@ -2,7 +2,7 @@ import { defineAsyncComponent } from 'vue';
 import type { Feature } from '@/project/feature';
 import { projectSource } from '@/recovery/project-source';
 import { FileType } from '@/protocol/view-events';
-import SyncQueue from '../dialogs/sync-queue.vue';
+import CloudQueueModal from '../dialogs/cloud-queue-modal.vue';
 import { firstUploadProject } from './first-upload';
 import { cloudProjectDisasterRecovery, getCloudProjectDetail, noteOpened } from './open-cloud-project';
 import { hasLatest } from './project-sender';
@@ -23,12 +23,12 @@ export const synchronisation: Feature = {
   },
   editorParts: {
     afterSave: [SyncStatus],
-    afterRedo: [SyncQueue],
+    afterRedo: [CloudQueueModal],
     dialogs: [
       defineAsyncComponent(() => import('../dialogs/cloud-notices.vue')),
       defineAsyncComponent(() => import('../dialogs/project-name.vue')),
       defineAsyncComponent(() => import('../dialogs/upload-progress.vue')),
-      defineAsyncComponent(() => import('../dialogs/space-full.vue')),
+      defineAsyncComponent(() => import('../dialogs/space-full-modal.vue')),
     ],
   },
   messages: {
