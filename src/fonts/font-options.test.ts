@@ -5,7 +5,7 @@ import {
   DEFAULT_TEXT_ATTRIBUTES,
   getFontFamilyOptGroups,
   mergeMultiObjAttrs,
-  TEXT_ATTRIBUTE_PATHS,
+  TextAttrsPaths,
 } from './font-options';
 import { convertTextToPaths, replaceTextLossFonts } from './lost-fonts';
 import { FontSource, type GroupedFontList, type LocalNames, type SubFontRecord } from './types';
@@ -66,7 +66,7 @@ describe('font options', () => {
   it('merges what several texts have in common', () => {
     const texts = [12, 14, 12].map(fontSize => ({ text: 'a', style: { fontSize, align: 'left' } }));
     const { attrs, multiplePaths, multipleAttrs } = mergeMultiObjAttrs(texts, {
-      paths: TEXT_ATTRIBUTE_PATHS,
+      paths: TextAttrsPaths,
       defaultValue: DEFAULT_TEXT_ATTRIBUTES,
     });
     expect(attrs).toMatchObject({ text: 'a', 'style.fontSize': 0, 'style.align': 'left' });

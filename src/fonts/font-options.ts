@@ -1,7 +1,7 @@
 import { languageTag } from '@/protocol/languages';
 import { get, isEqual } from 'lodash-es';
 import { toRaw } from 'vue';
-import { isSingleLineFont, NAMED_SINGLE_LINE_FONTS } from './single-line';
+import { isSingleLineFont, SpecifiedSingleLineFonts } from './single-line';
 import {
   type FamilyEntry,
   FontSource,
@@ -12,12 +12,13 @@ import {
   type TextFontAttrs,
 } from './types';
 
-export type FontGroupKey = FontSource | 'single-line';
+export const SingleLineGroupKey = 'single-line';
+export type FontGroupKey = FontSource | typeof SingleLineGroupKey;
 
-const FONT_GROUP_LABELS: Record<FontGroupKey, string> = {
+const FontGroupLabel: Record<FontGroupKey, string> = {
   [FontSource.BUILD_IN]: 'editor.display.proposed_fonts',
   [FontSource.SYSTEM]: 'editor.display.local_fonts',
-  'single-line': 'v2_1.filled_fonts',
+  [SingleLineGroupKey]: 'v2_1.filled_fonts',
 };
 
 export type SubfamilyOption = SubFontRecord & { value: string; label: string };
@@ -50,7 +51,7 @@ function localFontName(names: LocalNames, language: string): string {
 
 const drawsSingleLines = (family: FamilyEntry) =>
   [...family.subFontFamilys.keys()].some(name => isSingleLineFont('', name)) ||
-  NAMED_SINGLE_LINE_FONTS.includes(family.fullName);
+  SpecifiedSingleLineFonts.includes(family.fullName);
 
 /** Takes the single-line fonts out of the built-in ones into a group of their own. */
 function* iterateFontItemGroups(
@@ -63,11 +64,11 @@ function* iterateFontItemGroups(
     }
     const singleLine = [...fonts].filter(([, family]) => drawsSingleLines(family));
     yield { key, fonts: new Map([...fonts].filter(([, family]) => !drawsSingleLines(family))) };
-    if (singleLine.length) yield { key: 'single-line', fonts: new Map(singleLine) };
+    if (singleLine.length) yield { key: SingleLineGroupKey, fonts: new Map(singleLine) };
   }
 }
 
-const subfamilyOptions = (family: FamilyEntry, language: string): SubfamilyOption[] =>
+const toFontSubfamilyOpts = (family: FamilyEntry, language: string): SubfamilyOption[] =>
   [...family.subFontFamilys.values()].map(record => ({
     ...record,
     value: record.subfamilyName,
@@ -87,10 +88,10 @@ export function getFontFamilyOptGroups(
         ...family,
         value: JSON.stringify({ fontSource: family.source, fontFamily }),
         label: localFontName(family.names, language) || fontFamily,
-        subFontFamilys: subfamilyOptions(family, language),
+        subFontFamilys: toFontSubfamilyOpts(family, language),
       }));
       children.sort((one, other) => collator.compare(one.label, other.label));
-      const label = translate(FONT_GROUP_LABELS[key]);
+      const label = translate(FontGroupLabel[key]);
       return { type: 'group', key, value: key, label, text: label, children };
     })
     .filter(({ children }) => children.length > 0);
@@ -101,7 +102,7 @@ const familyOf = ({ fontSource, fontFamily }: TextFontAttrs, list: GroupedFontLi
 
 export function getFontSubfamilyOpts(style: TextFontAttrs, list: GroupedFontList, language: string): SubfamilyOption[] {
   const family = familyOf(style, list);
-  return family ? subfamilyOptions(family, language) : [];
+  return family ? toFontSubfamilyOpts(family, language) : [];
 }
 
 /** After a change of family: keeps the sub-family where the new one has it, else the regular or the first one. */
@@ -120,7 +121,7 @@ export function adjustSubfamilyForFamilyChanges<T extends TextFontAttrs>(
 }
 
 /** The fields of the text panel's form. */
-export const TEXT_ATTRIBUTE_PATHS = [
+export const TextAttrsPaths = [
   'text',
   'style.fontSize',
   'style.fontSource',

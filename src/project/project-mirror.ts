@@ -12,7 +12,7 @@ const updateProcessParams = throttle(async () => {
 }, 1000);
 
 /** Keeps the copy of the processing parameters up to date, at most once a second. */
-export function updateProcessParametersSoon(canvasId = projectSource().currentCanvasId): void {
+export function handleUpdateCanvasProcessParamsThrottle(canvasId = projectSource().currentCanvasId): void {
   waiting.add(canvasId);
   void updateProcessParams();
 }

@@ -10,7 +10,7 @@ import { QCanvasManager } from '@/project/canvases/registry';
 import { buildDocument, visibleCanvases } from '@/project/document/live-document';
 import { addFeature } from '@/project/feature';
 import { useOperationStore } from '@/project/history/operation-store';
-import { updateProcessParametersSoon } from '@/project/project-mirror';
+import { handleUpdateCanvasProcessParamsThrottle } from '@/project/project-mirror';
 import { useProjectStore } from '@/project/stores/project-store';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { CloudFileParser, type CloudProjectData } from '@/recovery/cloud-file-parser';
@@ -121,7 +121,7 @@ it('leads random edits over a failing service to the same project there as here'
     nameProject: () => useProjectStore().projectUpdateName(`P${random.below(99)}`),
     setSpeed() {
       parameters.set(editor.currentId, { mode: 'LASER_PLANE', data: { speed: random.below(500) } });
-      updateProcessParametersSoon();
+      handleUpdateCanvasProcessParamsThrottle();
     },
   };
 

@@ -66,7 +66,7 @@ let newestLook = 0;
 let shownOn: QCanvas | undefined;
 
 /** Makes one step of history for all selected texts. */
-export const changeTexts = (id: TextAttribute, value: unknown): Promise<void> =>
+export const handleUpdateStyle = (id: TextAttribute, value: unknown): Promise<void> =>
   useEditorStore().noteChange(makeChange(id, value));
 
 async function makeChange(id: TextAttribute, value: unknown): Promise<void> {

@@ -1,7 +1,7 @@
 import { useEditorStore } from '@/project';
 import { defineCommands } from '@/project/command';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import { changeTexts, selectedTexts as texts } from './change-texts';
+import { handleUpdateStyle, selectedTexts as texts } from './change-texts';
 
 const editor = () => useEditorStore();
 const hasText = () => texts().length > 0;
@@ -22,7 +22,7 @@ export const textCommands = defineCommands({
     labelKey: 'editor.v1_0.weld_unweld',
     visible: hasText,
     enabled: () => isFree() && editor().selected.data.length === 1,
-    run: () => changeTexts('isWeld', !texts()[0]!.style?.isWeld),
+    run: () => handleUpdateStyle('isWeld', !texts()[0]!.style?.isWeld),
   },
   textToPath: {
     labelKey: 'editor.v1_0.convert_to_path',

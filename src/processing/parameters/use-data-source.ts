@@ -14,7 +14,7 @@ import {
   type ProcessingDataSource as RecordedSource,
 } from '@/project';
 import type { Values } from '@/project/device-extension';
-import { updateProcessParametersSoon } from '@/project/project-mirror';
+import { handleUpdateCanvasProcessParamsThrottle } from '@/project/project-mirror';
 import { DataSourceManage } from './data-source-manage';
 import type { ElementSummary } from './records';
 
@@ -88,7 +88,7 @@ export function useDataSource() {
     extension()?.onDeviceValueChange?.(values);
     if (!skipRecord) {
       useCacheStore().cacheRefreshOfDeviceDataUpdate();
-      updateProcessParametersSoon();
+      handleUpdateCanvasProcessParamsThrottle();
       readElementValues();
     }
     if (key === PROCESSING_MODE_TYPE) await reapplyMaterial(deviceValues.mode, before);
@@ -123,7 +123,7 @@ export function useDataSource() {
     readElementValues();
     useCacheStore().cacheRefreshOfDeviceDataUpdate();
     if (key === 'processHead' && HEAD_MODES.includes(deviceValues.mode)) extension()?.handleHeaderChange?.();
-    updateProcessParametersSoon();
+    handleUpdateCanvasProcessParamsThrottle();
   }
 
   function elementDataHandler(key: string, value: any, effects?: Values, skipRecord = false): void {

@@ -5,7 +5,7 @@ import type { ElementRecord } from '@/canvas/contracts';
 import { CANVAS_EVENT, EDIT_MODE, MODE_EVENT, SUB_EDIT_MODE, UNDO_HISTORY_EVENT } from '@/canvas/enums';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { neighbours } from '../neighbours';
-import { updateProcessParametersSoon } from '../project-mirror';
+import { handleUpdateCanvasProcessParamsThrottle } from '../project-mirror';
 import { useBitmapStore } from '../stores/bitmap-store';
 import { useCacheStore } from '../stores/cache-store';
 import { useBatchCreateStore } from '../stores/device-stores';
@@ -136,7 +136,7 @@ export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
   const followRemoved = debounce(
     () => {
       editor().updateTree();
-      updateProcessParametersSoon(canvas.id);
+      handleUpdateCanvasProcessParamsThrottle(canvas.id);
     },
     LONG,
     { leading: true, trailing: true },
@@ -150,7 +150,7 @@ export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
     editor().removeThumbnailByIds(displayIds);
     neighbours.device.ext?.onElementsRemoved?.(records);
     syncVariables();
-    updateProcessParametersSoon(canvas.id);
+    handleUpdateCanvasProcessParamsThrottle(canvas.id);
     followRemoved();
   };
 

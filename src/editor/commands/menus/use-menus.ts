@@ -7,7 +7,7 @@ import { FONT_RANGES, useEditorStore, useEmbedPageStore, useLeftPanelStore } fro
 import { QCanvasManager } from '@/project/canvases/registry';
 import { t, type TextKey } from '@/texts';
 import { isCommandEnabled, type CommandId } from '..';
-import { changeTexts, type TextAttribute } from '../change-texts';
+import { handleUpdateStyle, type TextAttribute } from '../change-texts';
 import { commonTextStyle } from '../text-commands';
 import {
   commandItem,
@@ -128,7 +128,7 @@ const textMenus = (): MenuItem[] => {
   const choice = (key: string | number, label: string, name: TextAttribute, value: unknown): MenuItem => ({
     ...{ key, label },
     icon: renderCheckIcon(style?.[name] === value),
-    onSelected: () => void changeTexts(name, value),
+    onSelected: () => void handleUpdateStyle(name, value),
   });
   const list = (key: string, labelKey: TextKey, children: MenuItem[]): MenuItem => ({
     ...subMenu(key, labelKey, children),

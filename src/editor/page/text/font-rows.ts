@@ -1,4 +1,4 @@
-import type { FamilyOption, FontGroupOption } from '@/fonts';
+import { SingleLineGroupKey, type FamilyOption, type FontGroupOption } from '@/fonts';
 
 export type FontRow =
   | { key: string; kind: 'title'; label: string }
@@ -14,7 +14,7 @@ export function listFontRows(groups: readonly FontGroupOption[], search = ''): F
       { key: group.key, kind: 'title', label: group.label },
       ...found.map((family): FontRow => {
         const { value, label } = family;
-        return { key: value, kind: 'family', label, family, isSingleLine: group.key === 'single-line' };
+        return { key: value, kind: 'family', label, family, isSingleLine: group.key === SingleLineGroupKey };
       }),
     ];
   });

@@ -4,7 +4,7 @@ import {
   getFontFamilyOptGroups,
   getFontSubfamilyOpts,
   mergeMultiObjAttrs,
-  TEXT_ATTRIBUTE_PATHS,
+  TextAttrsPaths,
   type FontSource,
 } from '@/fonts';
 import { fontManager, toFontFamilyOptValue, useDisplayStore, useLocaleStore } from '@/project';
@@ -17,7 +17,7 @@ export function useTextAttrs() {
   const locale = useLocaleStore();
 
   const merged = computed(() =>
-    mergeMultiObjAttrs(selectedTexts(), { paths: TEXT_ATTRIBUTE_PATHS, defaultValue: DEFAULT_TEXT_ATTRIBUTES }),
+    mergeMultiObjAttrs(selectedTexts(), { paths: TextAttrsPaths, defaultValue: DEFAULT_TEXT_ATTRIBUTES }),
   );
   const isMixed = (key: string) => merged.value.multiplePaths.includes(`style.${key}`);
   const valueOf = (key: string) => merged.value.attrs[`style.${key}`];
@@ -40,10 +40,10 @@ export function useTextAttrs() {
     familyValue: computed(() => (isFamilyMixed.value ? '' : toFontFamilyOptValue(family.value))),
     disabled: computed(() => display.disabled),
     isLoading: computed(() => !display.fontLoaded),
-    familyGroups: computed(() =>
+    fontFamilyOpts: computed(() =>
       getFontFamilyOptGroups(display.fonts, locale.langKey, key => translate(key) || t('v2_1.fonts')),
     ),
-    subfamilies: computed(() =>
+    fontSubfamilyOpts: computed(() =>
       isFamilyMixed.value ? [] : getFontSubfamilyOpts(family.value, display.fonts, locale.langKey),
     ),
   };

@@ -10,7 +10,7 @@ import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { QCanvasManager } from '../../canvases/registry';
 import { useCanvasOperation } from '../../history/canvas-operation';
 import { neighbours } from '../../neighbours';
-import { updateProcessParametersSoon } from '../../project-mirror';
+import { handleUpdateCanvasProcessParamsThrottle } from '../../project-mirror';
 import { useCacheStore } from '../cache-store';
 import { useDisplayStore } from '../display-store';
 import { useEditorStore } from '../editor-store';
@@ -197,7 +197,7 @@ export const canvasListActions = (state: EditorState, canvasesChanged: { value: 
     useCacheStore().cacheRefreshOfCanvasAdd();
     const entry = entryOf(id);
     if (entry) await useCanvasStorage().handleCreateCanvas(cloneDeep(entry));
-    updateProcessParametersSoon();
+    handleUpdateCanvasProcessParamsThrottle();
   }
 
   async function editorRenameCanvas({ id, name }: { id: string; name: string }): Promise<void> {

@@ -15,7 +15,7 @@ import { type BooleanRequest, type skPathBoolHelper } from '@/workers/clients/pa
 import { QCanvasManager } from '../../canvases/registry';
 import { VERSION } from '../../document/build';
 import { neighbours } from '../../neighbours';
-import { updateProcessParametersSoon } from '../../project-mirror';
+import { handleUpdateCanvasProcessParamsThrottle } from '../../project-mirror';
 import { useDisplayStore } from '../display-store';
 import { useEditorStore } from '../editor-store';
 import { SUPERSEDED } from './dialogs';
@@ -93,7 +93,7 @@ export const elementActions = (state: EditorState) => {
 
   async function handleNewDisplayAddDebounce({ fromProjectInit }: { fromProjectInit?: boolean } = {}): Promise<void> {
     const opensCloudProject = fromProjectInit && useCloudSyncQueueStore().cloudProjectId;
-    if (neighbours.device.dataSource && !opensCloudProject) updateProcessParametersSoon();
+    if (neighbours.device.dataSource && !opensCloudProject) handleUpdateCanvasProcessParamsThrottle();
   }
 
   // ---- boolean operations

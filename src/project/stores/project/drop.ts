@@ -136,7 +136,8 @@ export const fileActions = (state: ProjectState) => {
     if (name.endsWith('.ext')) return dropExtension(file);
     if (name.endsWith('.kvx')) return projectOpen({ file, type: FileType.LOCAL, source: GTM_SOURCE.DRAG });
     if (name.endsWith('.l10n')) {
-      if (!(await useLocaleStore().updateLanguageFileByDrag(await placeOfFile(file)))) throw new Error('No language pack.');
+      if (!(await useLocaleStore().updateLanguageFileByDrag(await placeOfFile(file))))
+        throw new Error('No language pack.');
       return tell('success', 'device.common.new_lang_tip');
     }
     if (name.startsWith('kvx_cpp_module') && name.endsWith('.node')) {
