@@ -43,7 +43,7 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
   const { viewManager } = winManager;
   const views = new MachineViews(viewManager);
   const serial = new SerialDeviceManager(views, path => discovery.release(path));
-  const net = new NetworkDeviceManager(views);
+  const netManager = new NetworkDeviceManager(views);
   const discovery: DiscoveryRequests = new DiscoveryRequests(serial);
   migrateUsedDevices();
   let stopUsbDetection = () => {};
@@ -65,27 +65,27 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     },
     [DeviceChannel.PORT_API_CALL]: callPort(serial),
     [DeviceChannel.GET_INFO_BY_PORT]: (_, path: string) => serial.getInfoByPort(path),
-    [DeviceChannel.NET_LIST]: (context, request) => net.list(request, context),
+    [DeviceChannel.NET_LIST]: (context, request) => netManager.list(request, context),
     [DeviceChannel.NET_OPEN]: (_, { connectIdentity, useSocket, newHeartBeat, clientId }: OpenRequest) => {
       if (!isIP(connectIdentity)) throw new Error(`"${connectIdentity}" is no address.`);
-      return net.setup(connectIdentity, useSocket, newHeartBeat, clientId);
+      return netManager.setup(connectIdentity, useSocket, newHeartBeat, clientId);
     },
-    [DeviceChannel.GET_INFO_BY_IP]: (_, ip: unknown) => (isIP(ip) ? net.getInfoByIp(ip) : undefined),
+    [DeviceChannel.GET_INFO_BY_IP]: (_, ip: unknown) => (isIP(ip) ? netManager.getInfoByIp(ip) : undefined),
     [DeviceChannel.SOCKET_EXEC_CMD]: (_, { data }: { data: SocketCommand & { ip: string } }) => {
       const { ip, cmd, args, options = {}, protocol } = data;
-      const session = net.getById(ip);
+      const session = netManager.getById(ip);
       // What stands in quotes may be a password.
       const shown = String(args).replace(/"[^"]*"/g, '"***"');
       if (!session) throw new Error(`=> ip: ${ip}, cmd: ${cmd}, args: ${shown}`);
       return session.execCmd({ cmd, args, protocol, ...(options as object) });
     },
-    [DeviceChannel.USB_LIST]: context => net.getUsbList(context),
-    [DeviceChannel.ETH_LIST]: () => net.getEthList(),
-    [DeviceChannel.CLOSE_CONNECT]: (_, id: string) => (isIP(id) ? net.closeById(id) : serial.closeById(id)),
+    [DeviceChannel.USB_LIST]: context => netManager.getUsbList(context),
+    [DeviceChannel.ETH_LIST]: () => netManager.getEthList(),
+    [DeviceChannel.CLOSE_CONNECT]: (_, id: string) => (isIP(id) ? netManager.closeById(id) : serial.closeById(id)),
     [DeviceChannel.GET_USED_DEVICES]: readUsedDevices,
   });
   ipc.injectSyncIPCHandler({
-    [DeviceChannel.GET_CONNECT_INFO]: () => [...serial.items, ...net.items],
+    [DeviceChannel.GET_CONNECT_INFO]: () => [...serial.items, ...netManager.items],
     [DeviceChannel.CANCEL_UPLOAD_FILE]: ({ viewId }) => {
       serial.cancelUploads(viewId);
       return true;
@@ -94,7 +94,7 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
   return async () => {
     discovery.stop();
     stopUsbDetection();
-    net.dispose();
+    netManager.dispose();
     await serial.dispose();
   };
 };

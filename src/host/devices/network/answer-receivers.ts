@@ -1,7 +1,7 @@
 import { createServer as createHttpServer } from 'node:http';
 import { createServer, type Server, type Socket } from 'node:net';
-import type { GreetingAnswer } from './greeter';
-import { readAnswer } from './greeter';
+import type { GreetingAnswer } from './multicast-discoverer';
+import { readAnswer } from './multicast-discoverer';
 
 const TCP_PORT = 20_001;
 const HTTP_PORT = 20_002;

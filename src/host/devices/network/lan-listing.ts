@@ -2,9 +2,9 @@ import { setMaxListeners } from 'node:events';
 import { isIP, USB_NET_DEVICE_IPS } from '@/protocol/device-address';
 import { ProcessBasic } from '../processes/process-basic';
 import { TaskQueue } from '../task-queue';
-import type { GreetingAnswer } from './greeter';
-import type { DeviceInfo } from './identify';
-import { MACHINE_PORT } from './identify';
+import type { GreetingAnswer } from './multicast-discoverer';
+import type { DeviceInfo } from './fetch-device-info';
+import { MACHINE_PORT } from './fetch-device-info';
 import { answersOnPort, buildSweepList } from './ports';
 
 const PROBES_AT_ONCE = 50;
@@ -39,7 +39,7 @@ class DiscoveryProcessClient extends ProcessBasic {
 export interface ListingOptions {
   /** Asks an address who is there. */
   probe(ip: string, signal: AbortSignal): Promise<DeviceInfo | undefined>;
-  onFound(info: DeviceInfo): void;
+  onDiscover(info: DeviceInfo): void;
 }
 
 /** One search through the networks of this computer: machines are greeted, and every address is looked at. */
@@ -47,7 +47,7 @@ export class LanListing {
   private readonly abort = new AbortController();
   private readonly queue = new TaskQueue(PROBES_AT_ONCE);
   private readonly asked = new Set<string>();
-  private readonly client = new DiscoveryProcessClient();
+  private readonly discoveryHelper = new DiscoveryProcessClient();
 
   constructor(private readonly options: ListingOptions) {
     // All addresses are looked at together.
@@ -57,7 +57,7 @@ export class LanListing {
   /** Resolves when everything has been looked at, or when the search was ended. */
   async run(): Promise<void> {
     try {
-      const addresses = await this.client.ip();
+      const addresses = await this.discoveryHelper.ip();
       const sweep = this.sweep(addresses);
       this.queue.push(() => this.greet());
       await this.withinLimit(Promise.all([sweep, this.queue.whenDrained()]).then(() => this.queue.whenDrained()));
@@ -72,17 +72,21 @@ export class LanListing {
   dispose(): void {
     this.abort.abort();
     this.queue.kill();
-    this.client.destroy();
+    this.discoveryHelper.destroy();
   }
 
   private async greet(): Promise<void> {
-    await this.client.list(({ ip, name, version }) => {
+    await this.discoveryHelper.list(({ ip, name, version }) => {
       if (!isIP(ip) || USB_NET_DEVICE_IPS.includes(ip)) return;
       if (typeof version === 'string')
-        this.options.onFound({ ip, version, name: typeof name === 'string' || typeof name === 'number' ? name : '' });
+        this.options.onDiscover({
+          ip,
+          version,
+          name: typeof name === 'string' || typeof name === 'number' ? name : '',
+        });
       else if (!this.asked.has(ip)) this.queue.unshift(this.probeTask(ip));
     });
-    await this.client.dispose();
+    await this.discoveryHelper.dispose();
   }
 
   private async sweep(addresses: string[]): Promise<void> {
@@ -99,7 +103,7 @@ export class LanListing {
       this.asked.add(ip);
       const { signal } = this.abort;
       const info = await this.options.probe(ip, signal);
-      if (info && !signal.aborted) this.options.onFound(info);
+      if (info && !signal.aborted) this.options.onDiscover(info);
     };
   }
 

@@ -6,7 +6,7 @@ import { startChildSpan } from '../../reporting';
 import type { RequestContext } from '../../request-server';
 import type { MachineViews } from '../machine-views';
 import { readModels } from '../model-list';
-import { type DeviceInfo, identify } from './identify';
+import { type DeviceInfo, fetchDeviceInfo } from './fetch-device-info';
 import { listInterfaces } from './interfaces';
 import { LanListing } from './lan-listing';
 import { NetworkDeviceSession } from './network-session';
@@ -44,7 +44,7 @@ export class NetworkDeviceManager {
   async list<Id>({ reqId }: { reqId?: Id } = {}, context: RequestContext): Promise<Id | undefined> {
     this.disposeDiscovery();
     const known = new Set<string>();
-    const onFound = (info: DeviceInfo) => {
+    const onDiscover = (info: DeviceInfo) => {
       if (known.has(info.ip)) return;
       const device = getProductData(info);
       if (!device) return;
@@ -52,7 +52,7 @@ export class NetworkDeviceManager {
       context.send(DeviceChannel.WIFI_DISCOVERY_CALLBACK, device);
     };
     const models = readModels();
-    const listing = new LanListing({ probe: (ip, signal) => identify(ip, { models, signal }), onFound });
+    const listing = new LanListing({ probe: (ip, signal) => fetchDeviceInfo(ip, { models, signal }), onDiscover });
     this.listing = listing;
     context.onGone(() => listing.dispose());
     await listing.run();
@@ -78,7 +78,7 @@ export class NetworkDeviceManager {
 
   async getInfoByIp(ip: string): Promise<NetworkDevice | undefined> {
     const models = readModels();
-    const info = await identify(ip, { models });
+    const info = await fetchDeviceInfo(ip, { models });
     return info && getProductData(info, models);
   }
 

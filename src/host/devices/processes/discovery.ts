@@ -1,14 +1,14 @@
 /** The process that greets the machines of the network and hears their answers. */
 import { setTimeout as pause } from 'node:timers/promises';
 import { startReceivers } from '../network/answer-receivers';
-import { type GreetingAnswer, MulticastGreeter, onlyNew, readAnswer } from '../network/greeter';
+import { type GreetingAnswer, MulticastDiscoverer, onlyNew, readAnswer } from '../network/multicast-discoverer';
 import { getLocalExternalIp } from '../network/interfaces';
 import { ChildProcess } from './child-process';
 
 const GREETINGS = 5;
 const LISTENING = 3000;
 
-let greeter: MulticastGreeter | undefined;
+let greeter: MulticastDiscoverer | undefined;
 let stopReceivers = () => {};
 
 const forward = onlyNew(data => child.send({ type: 'listReceiver', data }));
@@ -28,12 +28,12 @@ const child = new ChildProcess({
     if (!greeter) {
       const [address] = await getLocalExternalIp();
       if (!address) throw new Error('udp server is not defined.');
-      greeter = await MulticastGreeter.open(address, text => hear(readAnswer(text), 'UDP'));
+      greeter = await MulticastDiscoverer.open(address, text => hear(readAnswer(text), 'UDP'));
       stopReceivers = await startReceivers(address, hear);
     }
     for (let count = data.execCount ?? GREETINGS; count > 0; count--) {
-      greeter.greetPlainly();
-      greeter.greet();
+      greeter.sayHiPlainly();
+      greeter.sayHi();
     }
     await pause(data.waitTime ?? LISTENING);
   },

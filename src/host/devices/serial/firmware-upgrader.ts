@@ -59,7 +59,7 @@ const [BOOTLOADER_MODE_COMMAND_ID, DEVICE_COMMAND_ID, FILE_COMMAND_ID] = [5, 6, 
 const [UPGRADE_STATUS_COMMAND, BOOT_VERSION_COMMAND_ID] = [8, 17];
 const RESPONSE_ID = 21;
 const RESPONSE_STATUS = { SUCCESS: 15, ERROR: 16, EXEC_ERROR: 17, SERVICE_ERROR: 18, DATA_ERROR: 19 };
-const CHUNK_SIZE = 64;
+const MAX_CHUNK_SIZE = 64;
 const VERSION_BLOCK: [number, number] = [2048, 128];
 const SINGLE_PRODUCT = 115;
 
@@ -218,7 +218,7 @@ export class F0F7FirmwareUpgrader extends FramedSerialProtocol {
     onProgress: (progress: { total: number; loaded: number }) => void,
   ): Promise<void> {
     const { length } = firmware;
-    const size = this.settings.maxChunkLength || CHUNK_SIZE;
+    const size = this.settings.maxChunkLength || MAX_CHUNK_SIZE;
     const options: BootOptions = { checkCommonData: !isNoNeedBootLoader, isNoNeedBootLoader };
     const numbers = [length, crc32(firmware)].flatMap(value => longTo5Bytes(value).reverse());
     await this.askBoard([SERVICE_ID, FILE_COMMAND_ID, 0, 0, ...numbers], options);

@@ -44,7 +44,7 @@ async function* batchesOf(...sources: (string[][] | AsyncGenerator<string[]>)[])
  * which may take minutes: so a batch waits without limit, until it is answered, stopped, or the port has closed.
  */
 export class GcodeLineSender {
-  isSending = false;
+  sending = false;
   /** Why the running job has ended early. */
   private end: Error | undefined;
   private onEnd = () => {};
@@ -57,11 +57,11 @@ export class GcodeLineSender {
   }
 
   async uploadFile(request: UploadRequest, onProgress?: Progress): Promise<void> {
-    if (this.isSending) throw new Error('A job is already being sent.');
+    if (this.sending) throw new Error('A job is already being sent.');
     if (!request.name) throw new Error('The job has no name.');
     const path = dataPath(request.name);
     const onClose = () => this.endWith('The machine was disconnected.');
-    this.isSending = true;
+    this.sending = true;
     this.end = undefined;
     this.port.once('close', onClose);
     try {
@@ -74,7 +74,7 @@ export class GcodeLineSender {
       for await (const batch of batchesOf([head], linesOfFile(path), [tail])) await this.sendBatch(batch, onDone);
     } finally {
       this.port.off('close', onClose);
-      this.isSending = false;
+      this.sending = false;
     }
   }
 

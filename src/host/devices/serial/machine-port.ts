@@ -6,7 +6,7 @@ import { MessageStream } from '../message-stream';
 import { MessageReader } from './message-reader';
 
 const MACHINE_BAUD = 230_400;
-const OPEN_LIMIT = 2000;
+const OPEN_TIMEOUT = 2000;
 const LOSS_INTERVAL = 500;
 
 interface PortEvents {
@@ -72,7 +72,7 @@ export class MachinePort extends EventEmitter<PortEvents> {
       const timer = setTimeout(() => {
         isLate = true;
         reject(new Error('ensure port open timeout.'));
-      }, OPEN_LIMIT);
+      }, OPEN_TIMEOUT);
       port.open(error => {
         clearTimeout(timer);
         // Nobody would close it any more.

@@ -206,7 +206,7 @@ export class SerialDeviceManager {
     const lines = new GcodeLineSender(port);
     port.subject.subscribe(message => {
       // Thousands of them a second would keep the pages busy, which hear of the progress anyway.
-      if (!lines.isSending || !isConfirmation(message)) this.views.message(path, message);
+      if (!lines.sending || !isConfirmation(message)) this.views.message(path, message);
     });
     port.on('error', error => this.views.error(path, error.message));
     port.on('close', reason => {

@@ -56,28 +56,28 @@ const bind = (address: string, port: number): Promise<Socket> =>
   });
 
 /** Greets all machines of the network that an address belongs to, and hears who answers. */
-export class MulticastGreeter {
+export class MulticastDiscoverer {
   private constructor(
     private readonly socket: Socket,
     private readonly address: string,
   ) {}
 
   /** When another program has the usual port, machines are told another one. */
-  static async open(address: string, hear: (text: string) => void): Promise<MulticastGreeter> {
+  static async open(address: string, hear: (text: string) => void): Promise<MulticastDiscoverer> {
     const socket = await bind(address, GREETING_PORT).catch(() => bind(address, 0));
     socket.removeAllListeners('error').on('error', error => console.error('=> udp error', error));
     socket.on('message', message => hear(message.toString()));
     socket.setMulticastInterface(address);
-    return new MulticastGreeter(socket, address);
+    return new MulticastDiscoverer(socket, address);
   }
 
-  greet(): void {
+  sayHi(): void {
     const { port } = this.socket.address();
     this.send(JSON.stringify({ ip: this.address, port, requestId: Date.now() }));
   }
 
   /** For machines that understand nothing but an address. */
-  greetPlainly(): void {
+  sayHiPlainly(): void {
     this.send(this.address);
   }
 

@@ -11,7 +11,7 @@ export const MACHINE_PORT = 8080;
 /** A machine says little; whatever talks more is something else. */
 const LONGEST_ANSWER = 1 << 16;
 
-const QUESTIONS = ['version', 'version_v2', 'get_dev_name'];
+const DEVICE_HTTP_API = ['version', 'version_v2', 'get_dev_name'];
 
 /** Over a connection of its own: one that was kept may lead to a machine that has been switched off since. */
 const readText = (url: string, signal: AbortSignal): Promise<string> =>
@@ -50,7 +50,7 @@ const ask = async (ip: string, action: string, signal: AbortSignal): Promise<unk
 const field = (answer: unknown, name: string): unknown =>
   typeof answer === 'object' && answer !== null ? (answer as Record<string, unknown>)[name] : undefined;
 
-export interface IdentifyOptions {
+export interface FetchOptions {
   models: readonly DeviceModel[];
   /** Milliseconds for everything. */
   timeout?: number;
@@ -61,13 +61,13 @@ export interface IdentifyOptions {
  * Asks an address whether a machine is there; nothing when it names no version. Machines tell their version in two
  * places: the first that belongs to a known model counts.
  */
-export const identify = async (
+export const fetchDeviceInfo = async (
   ip: string,
-  { models, timeout = 6000, signal }: IdentifyOptions,
+  { models, timeout = 6000, signal }: FetchOptions,
 ): Promise<DeviceInfo | undefined> => {
   const limit = AbortSignal.timeout(timeout);
   const ending = signal ? AbortSignal.any([signal, limit]) : limit;
-  const [first, second, title] = await Promise.all(QUESTIONS.map(action => ask(ip, action, ending)));
+  const [first, second, title] = await Promise.all(DEVICE_HTTP_API.map(action => ask(ip, action, ending)));
   const texts = [field(first, 'version'), field(second, 'package_version'), second, first];
   const versions = texts.filter((text): text is string => typeof text === 'string' && text !== '');
   const version =

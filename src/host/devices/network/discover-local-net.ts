@@ -1,15 +1,15 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { DeviceModel } from '@/protocol/device-models';
 import { TaskQueue } from '../task-queue';
-import { MulticastGreeter, onlyNew, readAnswer } from './greeter';
-import { type DeviceInfo, identify, MACHINE_PORT } from './identify';
+import { MulticastDiscoverer, onlyNew, readAnswer } from './multicast-discoverer';
+import { type DeviceInfo, fetchDeviceInfo, MACHINE_PORT } from './fetch-device-info';
 import { listInterfaces } from './interfaces';
 import { answersOnPort, buildSweepList } from './ports';
 
 const UDP_COUNT = 3;
 const UDP_DELAY = 3000;
 const TCP_TIMEOUT = 1500;
-const AT_ONCE = 32;
+const queueCount = 32;
 
 interface Finding extends Partial<DeviceInfo> {
   ip: string;
@@ -18,7 +18,7 @@ interface Finding extends Partial<DeviceInfo> {
 }
 
 /** Greets all machines of the network and looks at every address; each machine is told once, as soon as it is known. */
-export const discoverLan = async (
+export const discoverLocalNet = async (
   models: readonly DeviceModel[],
   onFound: (found: Finding) => void,
 ): Promise<Finding[]> => {
@@ -26,7 +26,7 @@ export const discoverLan = async (
   if (!address) throw new Error('Local ip not found.');
   const results = new Map<string, Finding>();
   const asked = new Set<string>();
-  const questions = new TaskQueue(AT_ONCE);
+  const questions = new TaskQueue(queueCount);
   let greeted = 0;
 
   const add = (found: Finding) => {
@@ -39,7 +39,7 @@ export const discoverLan = async (
     asked.add(ip);
     questions.push(async () => {
       const start = performance.now();
-      const info = await identify(ip, { models, timeout: 3000 });
+      const info = await fetchDeviceInfo(ip, { models, timeout: 3000 });
       if (info) add({ ...info, time: Math.round(performance.now() - start) });
     });
   };
@@ -48,18 +48,18 @@ export const discoverLan = async (
     add({ ...answer, time: Math.round(performance.now() - greeted) } as Finding);
   });
 
-  const greeter = await MulticastGreeter.open(address, text => hear(readAnswer(text))).catch(error =>
+  const greeter = await MulticastDiscoverer.open(address, text => hear(readAnswer(text))).catch(error =>
     console.error('=> udp error', error),
   );
   const greetAll = async () => {
     for (let count = 0; greeter && count < UDP_COUNT; count++) {
       if (count > 0) await pause(UDP_DELAY);
       greeted = performance.now();
-      greeter.greet();
+      greeter.sayHi();
     }
   };
   const sweep = async () => {
-    const checks = new TaskQueue(AT_ONCE);
+    const checks = new TaskQueue(queueCount);
     const check = async (ip: string) => void ((await answersOnPort(ip, MACHINE_PORT, TCP_TIMEOUT)) && ask(ip));
     checks.push(
       ...buildSweepList([address])
