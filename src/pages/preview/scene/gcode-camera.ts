@@ -26,7 +26,7 @@ export class GCodeCamera {
   y = 0;
   height = 400;
   /** The greatest height; before anything is shown there is no need for more. */
-  farthest = 200;
+  maxDistance = 200;
 
   constructor(public size: Size) {}
 
@@ -42,11 +42,11 @@ export class GCodeCamera {
   }
 
   /** Fills the view, unless told how much room to leave. */
-  fit(target: JobBounds, { paddingFactor, distanceOverride = 2 }: FitOptions = {}): void {
+  fitToCenter(target: JobBounds, { paddingFactor, distanceOverride = 2 }: FitOptions = {}): void {
     const extent = Math.max(target.width, target.height, SMALLEST);
     const roomy = (extent * (paddingFactor ?? 2)) / Math.tan(FIELD_OF_VIEW);
     this.height = paddingFactor === undefined ? Math.min(roomy, this.closest(target)) : roomy;
-    this.farthest = roomy * distanceOverride;
+    this.maxDistance = roomy * distanceOverride;
     this.x = target.x + target.width / 2;
     this.y = target.y + target.height / 2;
   }
@@ -61,7 +61,7 @@ export class GCodeCamera {
   /** Less than 1 goes nearer. The place below the given pixel stays where it is. */
   zoom(factor: number, at = { left: this.size.width / 2, top: this.size.height / 2 }): void {
     const before = this.placeAt(at);
-    this.height = clamp(this.height * factor, NEAREST, this.farthest);
+    this.height = clamp(this.height * factor, NEAREST, this.maxDistance);
     const after = this.placeAt(at);
     this.x += before.x - after.x;
     this.y += before.y - after.y;

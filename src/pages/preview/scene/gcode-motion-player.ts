@@ -4,9 +4,6 @@ import { pointAt, type GCodePath } from './gcode-path';
 const INITIAL_STATE = 0;
 const PAUSED_STATE = 1;
 
-/** Least time between two advances, in milliseconds. */
-const UPDATE_INTERVAL = Math.floor(1000 / 60);
-
 /** A place of the drawing; empty when the marker isn't to move. */
 export type MarkerPoint = [x: number, y: number, z: number] | [];
 
@@ -24,6 +21,8 @@ export class GCodeMotionPlayer extends EventEmitter<PlayerEvents> {
   /** Millimetres of one advance, before the speed. */
   step = 1;
   speed = 1;
+  /** Least time between two advances, in milliseconds. */
+  updateInterval = Math.floor(1000 / 60);
   visible = true;
   private drawn = 0;
   private lastUpdateTime = 0;
@@ -97,7 +96,7 @@ export class GCodeMotionPlayer extends EventEmitter<PlayerEvents> {
   }
 
   private readonly advance = (time: number): void => {
-    if (time - this.lastUpdateTime >= UPDATE_INTERVAL) {
+    if (time - this.lastUpdateTime >= this.updateInterval) {
       if (this.isFinished) {
         this.frame = undefined;
         this.updateDrawRange(this.drawn);

@@ -19,8 +19,8 @@ describe('the path of a file', () => {
     builder.addLine(0, 0, 0, 0);
     builder.addLine(3, 4, 500, 1);
     builder.addLine(3, 5, 0, 1);
-    const { lengths, inks, totalDistance } = builder.finish();
-    expect([...lengths]).toEqual([0, 5, 6]);
+    const { distances, inks, totalDistance } = builder.finish();
+    expect([...distances]).toEqual([0, 5, 6]);
     expect([...inks].map(ink => ink >>> 24)).toEqual([INK.none, INK.line, INK.none]);
     expect(inks[1]! & 0xffffff).toBe(0x7f7f7f);
     expect(totalDistance).toBe(6);

@@ -24,7 +24,7 @@ const enlarge = <T extends Float32Array | Float64Array | Uint32Array>(list: T, l
 export class GCodePathBuilder {
   private x = new Float32Array(START);
   private y = new Float32Array(START);
-  private lengths = new Float64Array(START);
+  private distances = new Float64Array(START);
   private inks = new Uint32Array(START);
   private readonly widths: GCodePath['widths'] = [];
   private count = 0;
@@ -79,8 +79,8 @@ export class GCodePathBuilder {
   finish(): GCodePath {
     const { count, widths, totalDistance } = this;
     const cut = <T extends Float32Array | Float64Array | Uint32Array>(list: T) => list.subarray(0, count) as T;
-    const [x, y, lengths, inks] = [cut(this.x), cut(this.y), cut(this.lengths), cut(this.inks)];
-    return { count, x, y, lengths, inks, widths, totalDistance };
+    const [x, y, distances, inks] = [cut(this.x), cut(this.y), cut(this.distances), cut(this.inks)];
+    return { count, x, y, distances, inks, widths, totalDistance };
   }
 
   private go(x: number, y: number, ink: number, isJump = false): void {
@@ -88,7 +88,7 @@ export class GCodePathBuilder {
     if (count === this.x.length) {
       const length = Math.ceil(count * 1.5);
       [this.x, this.y] = [enlarge(this.x, length), enlarge(this.y, length)];
-      [this.lengths, this.inks] = [enlarge(this.lengths, length), enlarge(this.inks, length)];
+      [this.distances, this.inks] = [enlarge(this.distances, length), enlarge(this.inks, length)];
     }
     if (count > 0 && !isJump) {
       const [dx, dy] = [x - this.x[count - 1]!, y - this.y[count - 1]!];
@@ -96,7 +96,7 @@ export class GCodePathBuilder {
     }
     this.x[count] = x;
     this.y[count] = y;
-    this.lengths[count] = this.totalDistance;
+    this.distances[count] = this.totalDistance;
     // No way leads to the first place, but a dot stands there.
     this.inks[count] = count === 0 && ink >>> 24 !== INK.dot ? 0 : ink;
     this.count = count + 1;

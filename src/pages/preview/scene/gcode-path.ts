@@ -24,7 +24,7 @@ export interface GCodePath {
   x: Float32Array;
   y: Float32Array;
   /** Length of the way up to this place, in millimetres. */
-  lengths: Float64Array;
+  distances: Float64Array;
   inks: Uint32Array;
   /** Widths of wide lines and distances of scan lines, each from an entry on. */
   widths: { from: number; width: number }[];
@@ -32,11 +32,11 @@ export interface GCodePath {
 }
 
 /** The first entry at or after a length. */
-const entryAt = ({ lengths, count }: GCodePath, length: number): number => {
+const entryAt = ({ distances, count }: GCodePath, length: number): number => {
   let [low, high] = [0, count];
   while (low < high) {
     const middle = (low + high) >> 1;
-    if (lengths[middle]! < length) low = middle + 1;
+    if (distances[middle]! < length) low = middle + 1;
     else high = middle;
   }
   return low;
@@ -44,11 +44,11 @@ const entryAt = ({ lengths, count }: GCodePath, length: number): number => {
 
 /** Where the head is when it has gone so far; nothing for a path without moves. */
 export const pointAt = (path: GCodePath, length: number): [number, number, number] | undefined => {
-  const { x, y, lengths, count } = path;
+  const { x, y, distances, count } = path;
   if (count === 0) return undefined;
   const at = length > 0 ? Math.min(count - 1, entryAt(path, length)) : 0;
   if (at === 0) return [x[0]!, y[0]!, 0];
-  const whole = lengths[at]! - lengths[at - 1]!;
-  const part = whole > 0 ? Math.min(1, Math.max(0, (length - lengths[at - 1]!) / whole)) : 1;
+  const whole = distances[at]! - distances[at - 1]!;
+  const part = whole > 0 ? Math.min(1, Math.max(0, (length - distances[at - 1]!) / whole)) : 1;
   return [x[at - 1]! + (x[at]! - x[at - 1]!) * part, y[at - 1]! + (y[at]! - y[at - 1]!) * part, 0];
 };

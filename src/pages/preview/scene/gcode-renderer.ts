@@ -39,7 +39,7 @@ export class GCodeRenderer {
   private backdrop?: Uint8ClampedArray;
   private goal: Progress = { task: 0, length: 0 };
   private ratio = 1;
-  private showsTravel = true;
+  private showRedLine = true;
   private isViewNew = true;
   private isStale = false;
   /** The canvas waits for the whole picture in place of showing how it grows. */
@@ -81,8 +81,8 @@ export class GCodeRenderer {
     this.changeView();
   }
 
-  setShowsTravel(isShown: boolean): void {
-    this.showsTravel = isShown;
+  toggleShowRedLine(isShown: boolean): void {
+    this.showRedLine = isShown;
     this.picture.raster.touch();
     void this.render();
   }
@@ -127,7 +127,7 @@ export class GCodeRenderer {
     if (this.shown) this.standIn(this.shown, width, height);
     else if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
     const { left, top } = camera.origin;
-    const distance = camera.farthest;
+    const distance = camera.maxDistance;
     this.picture.setView({
       width,
       height,
@@ -159,7 +159,7 @@ export class GCodeRenderer {
     const area = this.picture.raster.takeChanged();
     if (area) {
       const image = new ImageData(area.right - area.left, area.bottom - area.top);
-      this.picture.raster.show(image.data, area, this.backdrop ?? this.ground, this.showsTravel);
+      this.picture.raster.show(image.data, area, this.backdrop ?? this.ground, this.showRedLine);
       this.context.putImageData(image, area.left, area.top);
     }
     this.shown = { ...this.camera.origin, scale: this.camera.scale };

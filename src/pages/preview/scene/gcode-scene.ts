@@ -91,17 +91,17 @@ export class GCodeScene {
     await this.renderer.render();
   }
 
-  fit(options?: FitOptions): void {
+  fitToCenter(options?: FitOptions): void {
     if (!this.bounds) return;
     this.fitted = options ?? {};
-    this.renderer.camera.fit(this.bounds, options);
+    this.renderer.camera.fitToCenter(this.bounds, options);
     this.changeView();
   }
 
   /** What fills the view goes on filling it; what the user has chosen stays. */
   resize(size: Size, ratio: number): void {
     this.renderer.resize(size, ratio);
-    if (this.fitted) this.fit(this.fitted);
+    if (this.fitted) this.fitToCenter(this.fitted);
     else this.changeView();
   }
 
@@ -140,7 +140,7 @@ export class GCodeScene {
     this.bounds = boundsOf(paths, placements);
     this.renderer.setContent(paths, placements);
     this.renderer.setGoal(this.motions.drawn);
-    this.fit(options);
+    this.fitToCenter(options);
   }
 
   private moveMark([x, y]: MarkerPoint): void {

@@ -118,34 +118,34 @@ export class PathPicture {
   /** True when there is more. */
   private drawPortion(path: GCodePath, limit: number): boolean {
     const { done } = this;
-    const { lengths, inks, widths, count } = path;
+    const { distances, inks, widths, count } = path;
     let range = widths.findLastIndex(({ from }) => from <= done.entry);
     const last = Math.min(count, done.entry + PORTION);
     for (; done.entry < last; done.entry++) {
       const at = done.entry;
       while (range + 1 < widths.length && widths[range + 1]!.from <= at) range++;
-      const isCut = lengths[at]! > limit;
+      const isCut = distances[at]! > limit;
       if (inks[at]! >>> 24 !== INK.none)
-        this.drawEntry(path, at, Math.min(limit, lengths[at]!), widths[range]?.width ?? 0);
-      done.length = isCut ? Math.max(done.length, limit) : lengths[at]!;
+        this.drawEntry(path, at, Math.min(limit, distances[at]!), widths[range]?.width ?? 0);
+      done.length = isCut ? Math.max(done.length, limit) : distances[at]!;
       if (isCut) return false;
     }
     return done.entry < count;
   }
 
   /** From where the drawing has got to, up to a length. */
-  private drawEntry({ x, y, lengths, inks }: GCodePath, at: number, end: number, width: number): void {
+  private drawEntry({ x, y, distances, inks }: GCodePath, at: number, end: number, width: number): void {
     const { raster, done } = this;
     const { scale, left, top, thin, dotAlpha } = this.view!;
     const kind = inks[at]! >>> 24;
     const colour = inks[at]! & 0xffffff;
     const [toX, toY] = [left + x[at]! * scale, top + y[at]! * scale];
     if (kind === INK.dot) {
-      if (end === lengths[at]) raster.line(toX - thin / 2, toY, toX + thin / 2, toY, thin, colour, dotAlpha);
+      if (end === distances[at]) raster.line(toX - thin / 2, toY, toX + thin / 2, toY, thin, colour, dotAlpha);
       return;
     }
-    const start = lengths[at - 1]!;
-    const whole = lengths[at]! - start;
+    const start = distances[at - 1]!;
+    const whole = distances[at]! - start;
     const first = Math.max(0, (done.length - start) / whole);
     const last = (end - start) / whole;
     if (!(last > first)) return;

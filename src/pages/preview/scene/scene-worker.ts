@@ -58,9 +58,9 @@ const handlers = {
     scene.motions.goto(position);
   },
   setSpeed: ({ factor }: { factor: number }) => scene.motions.updateSpeedScale(factor),
-  showTravel: ({ isShown }: { isShown: boolean }) => scene.renderer.setShowsTravel(isShown),
+  toggleShowRedLine: ({ isShown }: { isShown: boolean }) => scene.renderer.toggleShowRedLine(isShown),
 
-  fit: () => scene.fit(),
+  fitToCenter: () => scene.fitToCenter(),
   zoom: ({ factor, at }: { factor: number; at?: { left: number; top: number } }) => scene.zoom(factor, at),
   pan: ({ left, top }: { left: number; top: number }) => scene.pan(left, top),
 };

@@ -25,12 +25,12 @@ export const useScene = (area: Ref<HTMLElement | null>, isPreview: () => boolean
     mark: { left: 0, top: 0 },
     hasMark: false,
     speed: 1,
-    showsTravel: true,
+    showRedLine: true,
   });
   /** While the piece is made, only the piece is shown. */
-  const showsTravel = computed(() => isPreview() && state.showsTravel);
-  const tellTravel = () => scene?.tell('showTravel', { isShown: showsTravel.value });
-  watch(showsTravel, tellTravel);
+  const showRedLine = computed(() => isPreview() && state.showRedLine);
+  const tellTravel = () => scene?.tell('toggleShowRedLine', { isShown: showRedLine.value });
+  watch(showRedLine, tellTravel);
 
   /** Renderings that are under way; only the last one counts. */
   const turn = ref(0);
@@ -127,9 +127,9 @@ export const useScene = (area: Ref<HTMLElement | null>, isPreview: () => boolean
       state.speed = factor;
       sendSpeed(factor);
     },
-    showTravel: (isShown: boolean) => (state.showsTravel = isShown),
+    toggleShowRedLine: (isShown: boolean) => (state.showRedLine = isShown),
 
-    fit: () => !state.isLoading && scene?.tell('fit'),
+    fitToCenter: () => !state.isLoading && scene?.tell('fitToCenter'),
     zoom: (factor: number, at?: { left: number; top: number }) => scene?.tell('zoom', { factor, at }),
     pan: (left: number, top: number) => scene?.tell('pan', { left, top }),
   };
