@@ -36,7 +36,7 @@ class BooleanRun {
     const { op, pathInfos } = this.request;
     if (op === 'difference') return this.subtract(pathInfos);
     if (op === 'reverse_difference') return this.subtract([...pathInfos].reverse());
-    return this.reduce(op, pathInfos);
+    return this.executeBoolTask(op, pathInfos);
   }
 
   cancel(): void {
@@ -46,12 +46,12 @@ class BooleanRun {
 
   /** The first path minus all others together. */
   private async subtract([first, ...others]: PathInfo[]): Promise<BooleanResult> {
-    if (!first || others.length === 0) return this.reduce('union', first ? [first] : []);
-    const rest = await this.reduce('union', others);
+    if (!first || others.length === 0) return this.executeBoolTask('union', first ? [first] : []);
+    const rest = await this.executeBoolTask('union', others);
     return this.send('difference', [first, toInfo(rest)]);
   }
 
-  private async reduce(op: BooleanOperation, pathInfos: PathInfo[]): Promise<BooleanResult> {
+  private async executeBoolTask(op: BooleanOperation, pathInfos: PathInfo[]): Promise<BooleanResult> {
     if (pathInfos.length === 0) return { dPath: '', fillRule: 'nonzero' };
     const chunks = chunk(pathInfos, this.chunkSize);
     const parts: BooleanResult[] = [];

@@ -55,7 +55,7 @@ export class LiveMessages {
   private attempt = 0;
   private isConnected = false;
   private readonly pause = new GrowingPause();
-  private passwordTimer?: ReturnType<typeof setInterval>;
+  private refreshPasswordTimeId?: ReturnType<typeof setInterval>;
   private userTopic = '';
   private userEventTopic = '';
 
@@ -88,7 +88,7 @@ export class LiveMessages {
       const { connect } = await import('mqtt');
       if (attempt !== this.attempt) return;
       this.end();
-      this.watchPassword(expiry - CLOCK_STEP);
+      this.refreshPassword(expiry - CLOCK_STEP);
       const { url, userName: username, password } = options;
       this.follow(connect(url, { username, password, ...OPTIONS }));
     } catch (error) {
@@ -157,7 +157,7 @@ export class LiveMessages {
   }
 
   private end(): void {
-    clearInterval(this.passwordTimer);
+    clearInterval(this.refreshPasswordTimeId);
     const last = this.mqttClient;
     this.mqttClient = undefined;
     last?.end(true);
@@ -168,10 +168,10 @@ export class LiveMessages {
   }
 
   /** Timers stand still while the computer sleeps, so the clock decides. */
-  private watchPassword(deadline: number): void {
+  private refreshPassword(deadline: number): void {
     // By a clock that is wrong it may have ended already: then the broker has the last word.
     if (deadline <= Date.now()) return;
-    this.passwordTimer = setInterval(() => Date.now() >= deadline && this.replace(), CLOCK_STEP);
+    this.refreshPasswordTimeId = setInterval(() => Date.now() >= deadline && this.replace(), CLOCK_STEP);
   }
 
   private follow(connection: MqttClient): void {
