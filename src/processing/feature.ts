@@ -20,7 +20,7 @@ export const processing: Feature = {
   components: {
     ElementContainer: defineAsyncComponent(() => import('./panel/element-container.vue')),
     DeviceValuesContainer: defineAsyncComponent(() => import('./panel/device-values-container.vue')),
-    SettingCard: defineAsyncComponent(() => import('./framing/setting-card.vue')),
+    Setting: defineAsyncComponent(() => import('./framing/setting.vue')),
     WalkBorderTrigger: defineAsyncComponent(() => import('./framing/walk-border-trigger.vue')),
   },
 };

@@ -60,7 +60,7 @@ export function showNetworkSetupHint(ext: DeviceExtension, afterGuide = false): 
 }
 
 /** Notices that the tab which has started this one's guide left to it. */
-export async function queueAnnouncedNotices(): Promise<void> {
+export async function setNotifyConfig(): Promise<void> {
   const projectId = useProjectStore().projectID;
   const tab = await postMessageToMain(COMMON_VIEW_EVENT.GetTabInfo, { id: projectId });
   const { shouldShowWifiConfigNotify, shouldShowSafeConfigNotify, snCode = '' } = (tab?.payload ?? {}) as Values;

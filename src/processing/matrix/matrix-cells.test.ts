@@ -19,7 +19,7 @@ it('finds the square of each value, however the boxes are sorted', () => {
     ],
   };
   const cells = cellsOf({ paraMatrix, power: 20, speed: 100 }, 360);
-  expect(cells.map(({ power, speed, place }) => [power, speed, place.x, place.y])).toEqual([
+  expect(cells.map(({ power, speed, pointData }) => [power, speed, pointData.x, pointData.y])).toEqual([
     [10, 200, 20, 22],
     [20, 200, 180, 20],
     [10, 100, 20, 180],

@@ -9,7 +9,7 @@ export interface MatrixCell extends Values {
   power: number;
   speed: number;
   /** On the screen. */
-  place: { x: number; y: number; width: number; height: number };
+  pointData: { x: number; y: number; width: number; height: number };
   isRecommended: boolean;
 }
 
@@ -34,10 +34,10 @@ function sortBoxes(boxes: readonly Box[], columns: number): Box[] {
 
 /** The squares of a material's test card, in a picture of the given size. */
 export function cellsOf(row: Values | undefined, size: number): MatrixCell[] {
-  const { paraMatrix: card, matrixInfo, power: bestPower, speed: bestSpeed } = row ?? {};
+  const { paraMatrix: card, matrixInfo, power: defaultPower, speed: defaultSpeed } = row ?? {};
   if (!card) return [];
   const scale = size / CARD;
-  const placeOf = ([x1, y1, x2, y2]: Box) => ({
+  const toPixels = ([x1, y1, x2, y2]: Box) => ({
     ...{ x: x1 * scale, y: y1 * scale },
     ...{ width: (x2 - x1) * scale, height: (y2 - y1) * scale },
   });
@@ -47,14 +47,14 @@ export function cellsOf(row: Values | undefined, size: number): MatrixCell[] {
       ({ data, point, row: at, col }, index) => {
         if (!data || !point || point.length < 4) return [];
         const { power = 0, speed = 0 } = data;
-        const isRecommended = Boolean(bestPower && bestSpeed) && power === bestPower && speed === bestSpeed;
+        const isRecommended = Boolean(defaultPower && defaultSpeed) && power === defaultPower && speed === defaultSpeed;
         return {
           ...data,
           power,
           speed,
           row: at ?? index,
           col: col ?? index,
-          place: placeOf(point as Box),
+          pointData: toPixels(point as Box),
           isRecommended,
         };
       },
@@ -72,7 +72,12 @@ export function cellsOf(row: Values | undefined, size: number): MatrixCell[] {
       const x = xOffset + column * (width + rowSpacing);
       const y = yOffset + line * (height + colSpacing);
       const box = boxes[line * columns + column] ?? [x, y, x + width, y + height];
-      return { power, speed, place: placeOf(box), isRecommended: power === bestPower && speed === bestSpeed };
+      return {
+        power,
+        speed,
+        pointData: toPixels(box),
+        isRecommended: power === defaultPower && speed === defaultSpeed,
+      };
     }),
   );
 }
