@@ -10,6 +10,8 @@ export interface Fault {
   /** A family, or `all`. */
   family: string;
   name: FaultName;
+  /** Befalls only requests whose path ends so. */
+  path?: string;
   /** One request in so many; each by default. */
   every?: number;
   /** Ends after so many. */
@@ -45,10 +47,11 @@ export class ServiceFaults {
   }
 
   /** What befalls the next request to a family. */
-  next(family: string | undefined): Map<FaultName, Fault> {
+  next(family: string | undefined, path: string): Map<FaultName, Fault> {
     const found = new Map<FaultName, Fault>();
     for (const fault of this.#list) {
       if ((fault.family !== family && fault.family !== 'all') || fault.left <= 0) continue;
+      if (!path.endsWith(fault.path ?? '')) continue;
       if (++fault.asked % (fault.every || 1) !== 0) continue;
       fault.left--;
       found.set(fault.name, fault);

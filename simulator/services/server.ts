@@ -133,7 +133,7 @@ export class ServiceSimulator {
   private async answer(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
     const { pathname } = new URL(incoming.url ?? '/', 'http://localhost');
     const family = this.families.find(([, paths]) => paths.some(path => pathname.startsWith(path)))?.[0];
-    const faults = this.faults.next(family);
+    const faults = this.faults.next(family, pathname);
     const reply = await this.findReply(incoming, faults);
     const slow = faults.get('slow');
     if (slow) await new Promise(resolve => setTimeout(resolve, slow.delay ?? 3000));

@@ -4,6 +4,7 @@ import '@/project/testing/fake-host';
 import '@/project/testing/database';
 import sharp from 'sharp';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { watch } from 'vue';
 import { setUpAccount } from '@/cloud/account';
 import { startOnline } from '@/cloud/testing/online';
 import { getLocalUToken } from '@/platform/services/environment';
@@ -35,13 +36,14 @@ beforeEach(async () => {
 
 const commits = () => online.simulator.requests.filter(({ path }) => path === `${TASK}/commit`).length;
 const credits = () => online.ai.creditsOf(online.userInfo.uid);
+/** At once, before the service has got on with the task. */
+const begins = ({ queue }: EnhanceTaskQueue) =>
+  new Promise<void>(resolve => watch(queue, () => resolve(), { once: true, flush: 'sync' }));
 
 it('follows a task to its picture, over answers that are lost', async () => {
   const queue = new EnhanceTaskQueue(5, 5);
-  const outcome = queue.enhance('e1', 'photo', picture);
-  await vi.waitFor(() => expect(queue.queue).toHaveLength(1));
-  online.simulator.faults.add({ family: 'ai', name: 'lost', times: 4 });
-  const { imageUrl } = await outcome;
+  online.simulator.faults.add({ family: 'ai', name: 'lost', path: '/status', times: 4 });
+  const { imageUrl } = await queue.enhance('e1', 'photo', picture);
   const made = await sharp(await (await fetch(imageUrl!)).arrayBuffer()).metadata();
   expect([made.width, made.height]).toEqual([40, 20]);
   expect(queue.queue).toHaveLength(0);
@@ -50,7 +52,7 @@ it('follows a task to its picture, over answers that are lost', async () => {
 it('takes no more tasks than there are places, without asking', async () => {
   const queue = new EnhanceTaskQueue(1, 60_000);
   void queue.enhance('e1', 'one', picture);
-  await vi.waitFor(() => expect(queue.queue).toHaveLength(1));
+  await begins(queue);
   const before = commits();
   const refusal = { textKey: 'editor.v1_0.enhance_maxnum_images', textArgs: { maxnum: '1' } };
   await expect(queue.enhance('e2', 'two', picture)).rejects.toMatchObject(refusal);
@@ -62,7 +64,7 @@ it('calls a task off for its credits; one that can’t be called off brings its 
   const before = credits();
   const queue = new EnhanceTaskQueue(5, 40);
   const outcome = queue.enhance('e1', 'one', picture);
-  await vi.waitFor(() => expect(queue.queue).toHaveLength(1));
+  await begins(queue);
   expect(credits()).toBe(before - 6);
   await queue.cancelTask('unknown');
   await queue.cancelTask(queue.queue[0]!.taskId);
@@ -70,11 +72,9 @@ it('calls a task off for its credits; one that can’t be called off brings its 
   expect(credits()).toBe(before);
 
   const other = queue.enhance('e1', 'two', picture);
-  await vi.waitFor(() => expect(queue.queue).toHaveLength(1));
-  // For all requests: the queue asks for credits and states meanwhile, and would use up a single one.
-  online.simulator.faults.add({ family: 'ai', name: 'failing' });
+  await begins(queue);
+  online.simulator.faults.add({ family: 'ai', name: 'failing', path: '/cancel', times: 1 });
   await expect(queue.cancelTask(queue.queue[0]!.taskId)).rejects.toThrow('editor.v1_0.failed_cancel_enhance');
-  online.simulator.faults.clear();
   expect((await other).imageUrl).toContain('http');
 });
 
@@ -85,7 +85,7 @@ it('says that a task failed, or was never begun', async () => {
   online.ai.outcome = 'error';
   await expect(queue.enhance('e1', 'one', picture)).rejects.toThrow(failure);
   expect(credits()).toBe(before);
-  online.simulator.faults.add({ family: 'ai', name: 'damaged', times: 1 });
+  online.simulator.faults.add({ family: 'ai', name: 'damaged', path: '/commit', times: 1 });
   await expect(queue.enhance('e1', 'one', picture)).rejects.toThrow(failure);
   expect(queue.queue).toHaveLength(0);
 });

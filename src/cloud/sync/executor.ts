@@ -21,7 +21,7 @@ export class CloudSyncQueueExecutor {
 
   start(): void {
     if (this.isActive) return;
-    this.#timer = setInterval(() => void this.#tick(), this.interval);
+    this.#timer = setInterval(() => void this.tick(), this.interval);
     globalThis.addEventListener?.('pagehide', this.stop, { once: true });
   }
 
@@ -37,7 +37,8 @@ export class CloudSyncQueueExecutor {
     if (this.hasWork()) this.start();
   }
 
-  async #tick(): Promise<void> {
+  /** Runs at once what would have its turn later. */
+  async tick(): Promise<void> {
     if (this.#isRunning || Date.now() < this.#restsUntil) return;
     this.#isRunning = true;
     try {

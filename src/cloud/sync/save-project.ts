@@ -27,25 +27,25 @@ export async function handleSaveProject(): Promise<void> {
     sync().saveNewProjectDialogVisible = true;
     return;
   }
-  if (sync().syncStatus === SyncStatus.SYNC_FAIL && handleSetToastMessage()) return;
-  useEditorStore().exitCanvasAllEditing();
-  // An automatic step may have begun before the latest edits.
+  await sendNow();
+}
+
+const asksUser = () => sync().syncStatus === SyncStatus.SYNC_FAIL && handleSetToastMessage();
+
+async function sendNow(check = true): Promise<void> {
+  // An automatic step may have begun before the latest edits, and may yet fail in a way that the user decides about.
   await stepEnds();
+  if (asksUser() && check) return;
+  useEditorStore().exitCanvasAllEditing();
   await processQueue(true);
 }
 
 /** The header's button. `check`: a failure that the user has to decide about comes first. */
 export async function syncProject(check = true): Promise<void> {
-  const store = sync();
-  if (store.syncStatus === SyncStatus.SYNC_FAIL && handleSetToastMessage() && check) return;
-  if (store.cloudProjectId === null) {
-    const { UPLOAD, CREATE } = CloudProjectActionType;
-    await firstUploadProject(projectSource().fileType === FileType.LOCAL ? UPLOAD : CREATE);
-    return;
-  }
-  useEditorStore().exitCanvasAllEditing();
-  await stepEnds();
-  await processQueue(true);
+  if (sync().cloudProjectId !== null) return sendNow(check);
+  if (asksUser() && check) return;
+  const { UPLOAD, CREATE } = CloudProjectActionType;
+  await firstUploadProject(projectSource().fileType === FileType.LOCAL ? UPLOAD : CREATE);
 }
 
 /** Saves into the cloud, and closes the tab once everything is there. Otherwise the tab stays. */

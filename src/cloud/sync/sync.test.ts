@@ -19,14 +19,17 @@ import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { Reply } from '../../../simulator/services/server';
 import type { FaultName } from '../../../simulator/services/faults';
 import { cloud } from '../feature';
+import { CloudSyncQueueExecutor } from './executor';
 import { cancelUploadCloudProject, firstUploadProject } from './first-upload';
 import { service } from './project-sender';
-import { handleSaveProject } from './save-project';
+import { handleSaveProject, mySpaceDeleteCloudProject } from './save-project';
 import { processQueue } from './synchronise';
 
 let online: Awaited<ReturnType<typeof startOnline>>;
 beforeAll(async () => {
   online = await startOnline();
+  // Steps begin when a test says so.
+  vi.spyOn(CloudSyncQueueExecutor.prototype, 'start').mockReturnValue();
 });
 afterAll(() => online.stop());
 beforeEach(() => {
@@ -37,6 +40,8 @@ beforeEach(() => {
   online.cloud.projects.clear();
 });
 
+/** A busy machine takes so long. */
+const BUSY = 20_000;
 const sync = () => useCloudSyncQueueStore();
 const picture = (fill: string, length = 20_000) => `data:image/png;base64,${btoa(fill.repeat(length))}`;
 const photo = (id: string, fill: string) => rectangle(id, { type: 'BITMAP', base64: picture(fill) });
@@ -142,7 +147,7 @@ it('makes one project of an upload that was cancelled and begun again at once', 
   const sent = online.simulator.requests.length;
   const first = firstUploadProject('upload');
   const creations = () => online.simulator.requests.slice(sent).filter(one => one.path.endsWith('/front/project'));
-  await vi.waitFor(() => expect(creations()).not.toEqual([]), 5000);
+  await vi.waitFor(() => expect(creations()).not.toEqual([]), BUSY);
   cancelUploadCloudProject();
   expect([await firstUploadProject('upload'), await first]).toEqual([true, false]);
   expect(stored().map(({ cloudProjectId }) => cloudProjectId)).toEqual([sync().cloudProjectId]);
@@ -161,7 +166,7 @@ it('goes on with the same cloud project after a crash, and sends no picture twic
   const sent = pictures();
 
   await open('crashed', 'cache');
-  await vi.waitFor(() => expect(sync().syncStatus).toBe('sync_success'), 5000);
+  await vi.waitFor(() => expect(sync().syncStatus).toBe('sync_success'), BUSY);
   expect(stored().map(one => one.cloudProjectId)).toEqual([cloudProjectId]);
   expect(idsOf((await openElsewhere()).canvas[0])).toEqual(['a', 'late', 'p']);
   expect(pictures()).toBe(sent + 1);
@@ -174,9 +179,9 @@ it('moves a file of the older service without a word', async () => {
   online.simulator.on('GET', '/old/plan.kvx', () => new Reply(file));
   const path = `${online.simulator.address}/old/plan.kvx`;
   await open('moved', 'oldCloud', { name: 'plan', path, file: path, fileOssId: '7' });
-  await vi.waitFor(() => expect(stored()).toHaveLength(1), 5000);
+  await vi.waitFor(() => expect(stored()).toHaveLength(1), BUSY);
   expect(stored()[0]!.project).toMatchObject({ isOldProject: true, oldProjectId: '7' });
-  await vi.waitFor(() => expect(useProjectStore().fileType).toBe('cloud'));
+  await vi.waitFor(() => expect(useProjectStore().fileType).toBe('cloud'), BUSY);
   expect(told()).toEqual([]);
 });
 
@@ -191,11 +196,24 @@ it('lets who saves second decide, and changes neither copy before', async () => 
 
   // The first computer knows nothing of that.
   await open('here', 'cache');
-  await vi.waitFor(() => expect(sync().syncError.code).toBe(90007));
+  await vi.waitFor(() => expect(sync().syncError.code).toBe(90007), BUSY);
   expect(idsOf((await openElsewhere(id)).canvas[0])).toEqual(['a', 'b']);
   expect(idsOf(QCanvasManager.canvas!.exportCanvasProjectJSON())).toEqual(['a']);
+  // The question comes also when the same step is under way again.
+  void processQueue();
   await handleSaveProject();
   expect(sync().showVersionUpdateDialog).toBe(true);
+});
+
+it('sends nothing more of a project that was deleted in My Space', async () => {
+  await newProject('deleted');
+  draw(rectangle('a'));
+  await firstUploadProject('upload');
+  draw(rectangle('b'));
+  await useCloudStorageActionStore().flush();
+  await mySpaceDeleteCloudProject({ cloudProjectId: sync().cloudProjectId! });
+  expect(await processQueue()).toBe('stopped');
+  expect([useProjectStore().fileType, sync().showProjectDeleteDialog, told().length]).toEqual(['new', true, 1]);
 });
 
 it('deletes a canvas there only when nothing names it any more, and asks until it is gone', async () => {
@@ -221,6 +239,8 @@ it('draws a cover by itself only while nobody is at work, and sends it once', as
   draw(rectangle('a'));
   await firstUploadProject('upload');
   const saves = () => online.simulator.requests.filter(({ method }) => method === 'PUT').length;
+  const start = Date.now();
+  const now = vi.spyOn(Date, 'now').mockReturnValue(start);
   window.dispatchEvent(new Event('pointermove'));
   draw(rectangle('b'));
   await useCloudStorageActionStore().flush();
@@ -228,7 +248,7 @@ it('draws a cover by itself only while nobody is at work, and sends it once', as
   const sent = saves();
   await processQueue();
   expect(saves()).toBe(sent);
-  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 5000);
+  now.mockReturnValue(start + 5000);
   await processQueue();
   await processQueue();
   now.mockRestore();

@@ -78,7 +78,7 @@ let isUnknown = false;
 export function compareWithCloud(): void {
   isUnknown = true;
   executor.start();
-  void processQueue();
+  void executor.tick();
 }
 const hasChanges = () => isUnknown || sync().syncQueue.length > 0;
 
@@ -87,6 +87,8 @@ export type StepEnd = 'done' | 'failing' | 'stopped';
 /** Sends what has changed. `isManual`: the user has asked for it, and hears how it ends. */
 export async function processQueue(isManual = false): Promise<StepEnd> {
   if (isOpening && !isManual) return 'done';
+  // It was deleted in My Space meanwhile.
+  if (!isManual && !sync().cloudProjectId) return 'stopped';
   setOpening(false);
   if (running && !isManual) return 'done';
   if (!isManual && !hasChanges()) return isCoverOld() && isCoverWelcome() ? inTurn(sendCover) : 'done';
