@@ -135,7 +135,7 @@ it('frees a subject from its background by hand, and can go on with it later', a
   await openManualTab();
   const staysAt = (x: number, y: number) =>
     run<boolean>(
-      `document.querySelectorAll('.studio canvas')[1].getContext('2d').getImageData(${x}, ${y}, 1, 1).data[3] > 0`,
+      `document.querySelector('.studio canvas').getContext('2d').getImageData(${x}, ${y}, 1, 1).data[3] > 0`,
     );
   await editor.mouse.click(await placeOf(400, 50));
   await waitFor(async () => !(await staysAt(10, 10)), 'the white to go');

@@ -1,10 +1,10 @@
+import { blobToDataURL } from '@/canvas/model/image-routines';
 import { checkLogin } from '@/platform/check-login';
 import { addressToFile } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
 import { getLocalUToken } from '@/platform/services/environment';
 import { sendHttp } from '@/platform/services/http';
 import {
-  applyImageDeduct,
   cancelImageEnhance,
   getImageEnhanceProcessingStatus,
   imageEnhance,
@@ -113,15 +113,13 @@ export function checkAutoCutoutStatus({
 }
 
 /** The service's answers belong to another origin, whose pixels only the host can read. */
-export async function downloadMask(url: string): Promise<ImageBitmap> {
+export async function downloadMask(url: string): Promise<string> {
   const { data } = await sendHttp<Blob>({ url, responseType: 'blob' });
-  return createImageBitmap(data);
+  return blobToDataURL(data);
 }
 
-export const applyCutout = (taskId: string) => applyImageDeduct({ task_id: taskId });
-
 /** Tells the service which mask was kept. Nobody waits for it. */
-export async function reportMask(taskId: string, maskUrl: string | undefined, isEdited: boolean): Promise<void> {
+export async function updateImageInfo(taskId: string, maskUrl: string | undefined, isEdited: boolean): Promise<void> {
   try {
     if (maskUrl) await updateCutoutInfo({ task_id: taskId, mask_url: maskUrl, is_edit: Number(isEdited) });
   } catch (error) {

@@ -1,97 +1,70 @@
-import { reactive, ref, shallowRef, watch } from 'vue';
-import { encodePicture } from '@/canvas/model/bitmap/picture-tasks';
+import { computed, reactive, shallowRef, watch } from 'vue';
 import { loadPicture } from '@/canvas/model/bitmap/image-loading';
-import { isTrustedPicture } from '@/canvas/model/bitmap';
 import { imageToSurface } from '@/canvas/model/surface';
 import { checkLogin } from '@/platform/check-login';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { getLocalUToken } from '@/platform/services/environment';
+import { applyImageDeduct } from '@/platform/services/image-tasks';
 import { useNetwork } from '@/platform/use-network';
 import { useBitmapCloudStore, useBitmapStore, useEditorStore } from '@/project';
-import { AiMattingCache } from '@/project/ai-matting-cache';
 import type { TextKey } from '@/texts';
-import { CutoutPicture } from './cutout-picture';
+import type { ErasingTool } from '../tools/erasing-tools';
+import { AutoCutoutCanvas } from './auto-cutout-canvas';
+import { compressImage, readMask, type BaseCanvas } from './base-canvas';
 import {
-  applyCutout,
   checkAutoCutoutStatus,
   createAutoCutoutTask,
   downloadMask,
-  reportMask,
+  updateImageInfo,
   uploadImage,
 } from './cutout-tasks';
-
-export const CutoutTab = { AUTO: 'autoCutout', MANUAL: 'manualCutout' } as const;
-export type CutoutTab = (typeof CutoutTab)[keyof typeof CutoutTab];
-
-/** What it takes to go on with a cut-out; pictures are addresses. */
-interface CutoutParams {
-  tab: CutoutTab;
-  oBase64: string;
-  maskBase64: string;
-  aiMaskBase64?: string;
-  taskId?: string;
-  /** The AI's work has been paid. */
-  isRequest?: boolean;
-  /** The mask isn't the AI's any more. */
-  isEdited?: boolean;
-  /** Where the pictures lie in the user's storage. */
-  urls?: Partial<Record<'oUrl' | 'autoMaskBaseUrl' | 'aiMaskBaseUrl' | 'manualMaskBaseUrl', string>>;
-}
+import { ManualCanvas } from './manual-canvas';
+import { addCache, getCache, keepInStorage, type CutoutSessionRecord, type CutoutTab } from './session-record';
 
 /** The service takes no more pixels. */
 const MOST_PIXELS = 4100 ** 2;
-const NAME = 'aiMatting';
-const cache = new AiMattingCache<CutoutParams>();
 
-const isTrusted = (address: unknown): address is string =>
-  typeof address === 'string' && address !== '' && isTrustedPicture(address);
+const defaultTools = () => ({
+  /** What the brush does to the AI's mask. */
+  currentSel: undefined as 'erase' | 'restore' | undefined,
+  /** Diameter in pixels of the page, and the part of it that is painted fully, in percent. */
+  eraseSize: 10,
+  hardness: 1,
+  currentManualTool: 'magicWand' as ErasingTool,
+  /** Tolerance of the wand, diameter of the eraser. */
+  values: { magicWand: 40, eraser: 40 },
+  isContinuous: true,
+});
+/** Kept for the next cut-out, unless none has ever come to anything. */
+const tools = reactive(defaultTools());
+let areToolsKept = false;
 
-/** What a project's file tells of a cut-out. */
-function readStored(data: Record<string, unknown>): CutoutParams | undefined {
-  if (data.name !== NAME || !isTrusted(data.oUrl)) return undefined;
-  const { oUrl, manualMaskBaseUrl: manual, autoMaskBaseUrl: auto, aiMaskBaseUrl: ai } = data;
-  const mask = [manual, auto].find(isTrusted);
-  if (!mask) return undefined;
-  const tab = mask === manual ? CutoutTab.MANUAL : CutoutTab.AUTO;
-  const aiMaskBase64 = isTrusted(ai) ? ai : undefined;
-  return { tab, oBase64: oUrl, maskBase64: mask, aiMaskBase64, isRequest: true, isEdited: true, urls: { oUrl } };
-}
-
-const uploadOnce = async (
-  url: string | undefined,
-  address: string | undefined,
-): Promise<{ url?: string; error?: unknown }> => (url || !address ? { url } : uploadImage(address));
-
-/** Lets a cut-out be gone on with elsewhere. What can't be uploaded is left out. */
-async function keepInStorage({ tab, urls, oBase64, maskBase64, aiMaskBase64 }: CutoutParams) {
-  const [source, mask, aiMask] = await Promise.all([
-    uploadOnce(urls?.oUrl, oBase64),
-    uploadImage(maskBase64),
-    uploadOnce(urls?.aiMaskBaseUrl, aiMaskBase64),
-  ]);
-  const ownMask = tab === CutoutTab.MANUAL ? { manualMaskBaseUrl: mask.url } : { autoMaskBaseUrl: mask.url };
-  return { oUrl: source.url, aiMaskBaseUrl: aiMask.url, ...ownMask };
-}
-
-/** One cut-out of the chosen bitmap, by AI and by hand. Both work on the same mask. */
+/** A cut-out of the chosen bitmap: on one tab by AI, on the other by hand. The one in front gives the result. */
 export function useCutout({ warnOffline }: { warnOffline(): void }) {
   const store = useBitmapStore();
   const { isOnline } = useNetwork();
-  const cut = shallowRef<CutoutPicture>();
-  const steps = ref({ canUndo: false, canRedo: false });
+  const autoCanvas = shallowRef<AutoCutoutCanvas>();
+  const manualCanvas = shallowRef<ManualCanvas>();
   const state = reactive({
-    tab: CutoutTab.AUTO as CutoutTab,
-    ai: 'none' as 'none' | 'waiting' | 'ready' | 'no login' | 'no network' | 'error',
+    currentTopTab: 'autoCutout' as CutoutTab,
+    /** The AI's mask is awaited. */
+    loading: false,
+    errorType: '' as '' | 'no login' | 'no network' | 'error',
+    hasSetMask: false,
     /** The service has begun; it can't be called off any more. */
-    isProcessing: false,
-    isSaving: false,
-    /** Something was changed by hand before the dialog was opened. */
-    isEdited: false,
+    cancelDisabled: false,
+    confirmLoading: false,
+    isResetDisabled: true,
+    autoHistory: { canUndo: false, canRedo: false },
+    manualHistory: { canUndo: false, canRedo: false },
   });
-  let params: CutoutParams;
+  const isAuto = computed(() => state.currentTopTab === 'autoCutout');
+  const canvas = computed((): BaseCanvas | undefined => (isAuto.value ? autoCanvas.value : manualCanvas.value));
+
+  let original: HTMLCanvasElement;
+  let record: CutoutSessionRecord;
   let historyKey = '';
-  let aiMask: CanvasImageSource | undefined;
   let poll: ReturnType<typeof checkAutoCutoutStatus> | undefined;
   /** Rises with each opening, so that late answers to an earlier one count no more. */
   let session = 0;
@@ -107,89 +80,117 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
   async function open(): Promise<void> {
     const own = ++session;
     const { id, surface } = store.picture!;
-    const [record] = useEditorStore().canvas!.getMultiDisplayJSON([id], { texture: true });
-    const modifyData = (record?.modifyData ?? {}) as Record<string, unknown>;
-    historyKey = modifyData.name === NAME ? String(modifyData.id) : '';
-    const known = cache.newGetCacheByHistoryKey(id, historyKey)?.params ?? readStored(modifyData);
+    const [element] = useEditorStore().canvas!.getMultiDisplayJSON([id], { texture: true });
+    const known = getCache(id, element!);
     const load = async (address: string | undefined) =>
       address ? loadPicture(address).catch(error => void logger.warn('=> cutout: stored picture', error)) : undefined;
-    const [source, mask, storedAiMask] = await Promise.all([
-      load(known?.oBase64),
-      load(known?.maskBase64),
-      load(known?.aiMaskBase64),
+    const [source, mask, aiMask] = await Promise.all([
+      known.historyKey ? load(known.record.oBase64) : surface,
+      load(known.record.maskBase64),
+      load(known.record.aiMaskBase64),
     ]);
     if (own !== session || !store.imageCutoutModalVisible) return;
 
-    steps.value = { canUndo: false, canRedo: false };
-    const opened = new CutoutPicture(source ? imageToSurface(source) : surface, changed => (steps.value = changed));
+    historyKey = known.historyKey;
     // A mask belongs to the picture that it was made for.
-    if (source && mask) opened.applyMask(mask);
-    aiMask = source ? storedAiMask : undefined;
-    params = source ? known! : { tab: CutoutTab.AUTO, oBase64: record!.base64 as string, maskBase64: '' };
-    Object.assign(state, { tab: params.tab, ai: aiMask ? 'ready' : 'none', isProcessing: false, isSaving: false });
-    state.isEdited = Boolean(aiMask && params.isEdited);
-    cut.value = opened;
-    if (state.tab === CutoutTab.AUTO && !aiMask) void cutByAi();
+    record = source ? known.record : { tab: 'autoCutout', oBase64: element!.base64 as string };
+    original = source && source !== surface ? imageToSurface(source) : surface;
+    Object.assign(state, { currentTopTab: record.tab, loading: false, errorType: '', hasSetMask: false });
+    Object.assign(state, { cancelDisabled: false, confirmLoading: false });
+    Object.assign(tools, { currentSel: undefined, currentManualTool: 'magicWand' });
+    buildCanvases(source && mask);
+    if (source && aiMask) setAIMask(aiMask, Boolean(mask && record.isAutoSet));
+    else if (isAuto.value) void handleCutout();
+  }
+
+  /** Both begin with what stays so far. */
+  function buildCanvases(mask: CanvasImageSource | undefined): void {
+    const img = compressImage(original);
+    const auto = new AutoCutoutCanvas({
+      ...{ originalImg: original, img },
+      watchHistoryChange(history) {
+        state.autoHistory = history;
+        state.isResetDisabled = !auto.isEdited;
+      },
+    });
+    const manual = new ManualCanvas({
+      ...{ originalImg: original, img },
+      watchHistoryChange: history => (state.manualHistory = history),
+    });
+    state.autoHistory = state.manualHistory = { canUndo: false, canRedo: false };
+    const data = mask && readMask(mask, img);
+    auto.init(data);
+    manual.init(data);
+    [autoCanvas.value, manualCanvas.value] = [auto, manual];
+  }
+
+  function setAIMask(mask: CanvasImageSource, isInWork: boolean): void {
+    const auto = autoCanvas.value!;
+    auto.setAIMask(readMask(mask, auto.previewCanvas), isInWork);
+    state.isResetDisabled = !auto.isEdited;
+    state.hasSetMask = true;
   }
 
   function close(): void {
     session++;
     void poll?.cancel();
-    poll = aiMask = cut.value = undefined;
+    poll = autoCanvas.value = manualCanvas.value = undefined;
     store.closeCutOutEdit();
+  }
+
+  function handleCancel(): void {
+    if (!areToolsKept) Object.assign(tools, defaultTools());
+    close();
   }
 
   // ---- the AI's mask
 
-  async function cutByAi(): Promise<void> {
-    const [own, picture] = [session, cut.value];
-    if (!picture || state.ai === 'waiting') return;
+  async function handleCutout(): Promise<void> {
+    const own = session;
+    if (!autoCanvas.value || state.loading) return;
+    state.errorType = '';
     if (!isOnline.value) {
       tell('editor.v1_0.please_connect_internet_2');
-      state.ai = 'no network';
+      state.errorType = 'no network';
       return;
     }
     if (!getLocalUToken()) {
-      state.ai = 'no login';
+      state.errorType = 'no login';
       return;
     }
-    const { width, height } = picture.source;
-    if (width * height > MOST_PIXELS) {
+    if (original.width * original.height > MOST_PIXELS) {
       tell('editor.v1_0.maximum_supported_size', 'warning');
-      state.tab = CutoutTab.MANUAL;
+      state.currentTopTab = 'manualCutout';
       return;
     }
-    state.ai = 'waiting';
+    state.loading = true;
     try {
-      const { taskId, mask } = await askForMask(own);
-      if (own !== session) return;
-      picture.applyMask(mask);
-      aiMask = mask;
-      params = { ...params, taskId, isRequest: false };
-      state.ai = 'ready';
+      const mask = await askForMask(own);
+      if (own === session) setAIMask(mask, false);
     } catch (error) {
       if (own !== session) return;
       logger.warn('=> cutout', error);
-      state.ai = isOnline.value ? 'error' : 'no network';
+      state.errorType = isOnline.value ? 'error' : 'no network';
       const { message } = error as Error;
       if (message === 'editor.v1_0.enhance_maxnum_images') tell(message, 'error', { maxnum: '5' });
       else if (!isOnline.value) tell('editor.v1_0.please_connect_internet_2');
     } finally {
-      if (own === session) state.isProcessing = false;
+      if (own === session) state.loading = state.cancelDisabled = false;
     }
   }
 
-  async function askForMask(own: number): Promise<{ taskId: string; mask: ImageBitmap }> {
-    const { url, error } = await uploadOnce(params.urls?.oUrl, params.oBase64);
+  async function askForMask(own: number): Promise<HTMLImageElement> {
+    const asked = record;
+    const { url, error } = asked.urls?.oUrl ? { url: asked.urls.oUrl } : await uploadImage(asked.oBase64);
     if (!url) throw error ?? new Error('The picture could not be uploaded');
-    params.urls = { ...params.urls, oUrl: url };
+    asked.urls = { ...asked.urls, oUrl: url };
     const taskId = await createAutoCutoutTask(url);
     const maskUrl = await new Promise<string>((resolve, reject) => {
       const task = checkAutoCutoutStatus({
         taskId,
         callback(status, found) {
           if (status === 'done' && found) resolve(found);
-          else if (status === 'queued' || status === 'processing') state.isProcessing = status === 'processing';
+          else if (status === 'queued' || status === 'processing') state.cancelDisabled = status === 'processing';
           else reject(new Error(status));
         },
       });
@@ -200,26 +201,29 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
         void task.start();
       }
     });
-    return { taskId, mask: await downloadMask(maskUrl) };
+    const aiMaskBase64 = await downloadMask(maskUrl);
+    const mask = await loadPicture(aiMaskBase64);
+    Object.assign(asked, { taskId, aiMaskBase64, isAutoSet: false, isRequest: false });
+    return mask;
   }
 
-  async function logIn(): Promise<void> {
+  async function toLogin(): Promise<void> {
     const own = session;
     try {
       await checkLogin();
     } catch {
       return;
     }
-    if (own === session) await cutByAi();
+    if (own === session) await handleCutout();
   }
 
-  function changeTab(tab: CutoutTab): void {
-    state.tab = tab;
-    if (tab === CutoutTab.AUTO && state.ai === 'none') void cutByAi();
+  function handleTopTabChange(tab: CutoutTab): void {
+    state.currentTopTab = tab;
+    if (isAuto.value && !state.hasSetMask && !state.errorType) void handleCutout();
   }
 
   watch(isOnline, online => {
-    if (online && cut.value && state.tab === CutoutTab.AUTO && state.ai === 'no network') void cutByAi();
+    if (online && state.errorType === 'no network') void handleCutout();
   });
   watch(
     () => store.imageCutoutModalVisible,
@@ -229,58 +233,53 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
 
   // ---- the result
 
-  /** The first click locks: what is confirmed costs credits. */
-  async function confirm(): Promise<void> {
-    const [picture, target] = [cut.value, store.picture];
-    if (!picture || !target || state.isSaving) return;
-    const usesAi = Boolean(aiMask && params.taskId);
-    if (usesAi && !params.isRequest && !isOnline.value) {
-      warnOffline();
-      return;
-    }
-    if (!steps.value.canUndo && !(usesAi && !params.isRequest)) {
+  /** The first click locks: what is confirmed may cost credits. */
+  async function handleConfirm(): Promise<void> {
+    const [work, target] = [canvas.value, store.picture];
+    if (!work || !target || state.confirmLoading) return;
+    areToolsKept = true;
+    if (!work.canUndo && (!isAuto.value || record.isAutoSet)) {
       close();
       return;
     }
-    state.isSaving = true;
+    if (isAuto.value && !isOnline.value) {
+      warnOffline();
+      return;
+    }
+    state.confirmLoading = true;
     try {
-      if (usesAi && !params.isRequest) {
-        await applyCutout(params.taskId!);
-        params.isRequest = true;
+      if (isAuto.value && !record.isRequest) {
+        await applyImageDeduct({ task_id: record.taskId! });
+        record.isRequest = true;
       }
-      await save(picture, target.id, usesAi);
+      await save(work, target.id);
       close();
     } catch (error) {
       logger.warn('=> cutout: saving', error);
       warnOffline();
     } finally {
-      state.isSaving = false;
+      state.confirmLoading = false;
     }
   }
 
-  async function save(picture: CutoutPicture, id: string, usesAi: boolean): Promise<void> {
-    const isEdited = steps.value.canUndo || state.isEdited;
-    const [base64, maskBase64, aiMaskBase64] = await Promise.all([
-      picture.result(),
-      encodePicture(picture.maskPicture()),
-      aiMask && encodePicture(imageToSurface(aiMask)),
-    ]);
-    const key = crypto.randomUUID();
-    const made: CutoutParams = { ...params, tab: state.tab, maskBase64, aiMaskBase64, isEdited };
+  async function save(work: BaseCanvas, id: string): Promise<void> {
+    const [base64, maskBase64] = await Promise.all([work.getResult(), work.getResultMask()]);
+    const made: CutoutSessionRecord = { ...record, tab: state.currentTopTab, maskBase64 };
+    made.isAutoSet ||= isAuto.value;
     // Also one that was begun elsewhere.
     if (made.isRequest) made.urls = await keepInStorage(made);
-    cache.newSetCache(id, { name: NAME, historyKey: key, params: made }, key, historyKey);
-    const canvas = useEditorStore().canvas!;
     // The storage still has the picture before the cut.
-    canvas.updateDisplayObjectsAttributes(
-      { base64, currentUrl: '', modifyData: { ...made.urls, name: NAME, historyKey: key, id: key } },
+    useEditorStore().canvas!.updateDisplayObjectsAttributes(
+      { base64, currentUrl: '', modifyData: addCache(id, made, historyKey) },
       { displayObjectsQuery: [id] },
     );
-    if (made.isRequest && getLocalUToken()) void useBitmapCloudStore().uploadManual(id);
-    if (usesAi) void reportMask(made.taskId!, made.urls?.autoMaskBaseUrl, isEdited);
+    if (getLocalUToken()) void useBitmapCloudStore().uploadManual(id);
+    if (isAuto.value && made.taskId)
+      void updateImageInfo(made.taskId, made.urls?.autoMaskBaseUrl, !state.isResetDisabled);
   }
 
-  const reset = () => cut.value?.reset(aiMask);
-
-  return { cut, steps, state, close, confirm, cutByAi, logIn, changeTab, reset };
+  return {
+    ...{ autoCanvas, manualCanvas, canvas, isAuto, state, tools },
+    ...{ handleTopTabChange, handleCutout, toLogin, handleCancel, handleConfirm },
+  };
 }

@@ -51,7 +51,7 @@ export class PixelHistory {
         const size = [Math.min(TILE, right - left), Math.min(TILE, bottom - top)] as const;
         const before = this.#last.getImageData(left, top, ...size);
         const after = this.#context.getImageData(left, top, ...size);
-        if (isSame(before, after)) continue;
+        if (compareImageData(before, after)) continue;
         tiles.push({ x: left, y: top, pixels: before });
         this.#last.putImageData(after, left, top);
       }
@@ -94,7 +94,8 @@ const floorTo = (value: number) => Math.floor(value / TILE) * TILE;
 const bytesOf = (steps: Tile[][]) =>
   steps.reduce((sum, tiles) => sum + tiles.reduce((bytes, { pixels }) => bytes + pixels.data.length, 0), 0);
 
-function isSame({ data: one }: ImageData, { data: other }: ImageData): boolean {
+/** Whether two of one size are the same. */
+export function compareImageData({ data: one }: ImageData, { data: other }: ImageData): boolean {
   const [a, b] = [new Uint32Array(one.buffer), new Uint32Array(other.buffer)];
   return a.every((value, i) => value === b[i]);
 }

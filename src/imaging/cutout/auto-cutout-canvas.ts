@@ -1,0 +1,48 @@
+import { createSurface } from '@/canvas/model/surface';
+import { compareImageData } from '../studio/pixel-history';
+import { BaseCanvas, redraw } from './base-canvas';
+
+/** How much of what is taken away still shows through, beside the preview. */
+const VEIL = 0.72;
+
+/** The AI finds the subject, brushes refine its mask. */
+export class AutoCutoutCanvas extends BaseCanvas {
+  /** The whole picture, what goes veiled. */
+  readonly originalCanvas = createSurface(this.img.width, this.img.height);
+  readonly #veil = createSurface(this.img.width, this.img.height);
+  #aiMaskData: ImageData | undefined;
+
+  /** `isInWork`: what has been taken away so far came from this mask already. */
+  setAIMask(mask: ImageData, isInWork = false): void {
+    this.#aiMaskData = mask;
+    if (!isInWork) this.init(mask);
+  }
+
+  /** Whether there is more, or less, than the AI has left. */
+  get isEdited(): boolean {
+    return this.#aiMaskData !== undefined && !compareImageData(this.maskData, this.#aiMaskData);
+  }
+
+  /** Leads back to the AI's mask, in one step. */
+  resetMask(): void {
+    if (!this.#aiMaskData) return;
+    this.maskContext.putImageData(this.#aiMaskData, 0, 0);
+    this.reDraw();
+    this.commit();
+  }
+
+  override reDraw(area = this.all): void {
+    super.reDraw(area);
+    redraw(this.#veil, area, context => {
+      context.fillStyle = '#fff';
+      context.fillRect(0, 0, this.img.width, this.img.height);
+      context.globalCompositeOperation = 'destination-out';
+      context.drawImage(this.mask, 0, 0);
+    });
+    redraw(this.originalCanvas, area, context => {
+      context.drawImage(this.img, 0, 0);
+      context.globalAlpha = VEIL;
+      context.drawImage(this.#veil, 0, 0);
+    });
+  }
+}
