@@ -138,18 +138,43 @@ it('makes a picture from words and brings it onto the canvas, in one step', asyn
   await wait(async () => (await count()) === before, 'the canvas as it was');
 });
 
-it('frees a subject from its background', async () => {
+it('frees a subject from its background: by hand for nothing, by AI for credits', async () => {
   await run(`QCanvasManager.canvas.selectAll()`);
-  await press('Cutout');
+  const credits = services.ai.creditsOf(uid);
+  const commits = () => services.simulator.requests.filter(({ path }) => path.endsWith('commit')).length;
+  /** Of the preview, which comes last. */
   const stays = (x: number) =>
     run<number>(`(() => {
-      const preview = document.querySelectorAll('.studio canvas')[1];
-      return preview?.getContext('2d').getImageData(${x}, 100, 1, 1).data[3] ?? 255;
+      const preview = [...document.querySelectorAll('.studio .picture-area__picture canvas')].at(-1);
+      return preview?.getContext('2d').getImageData(${x}, 100, 1, 1).data[3] ?? -1;
     })()`);
+  const confirm = async () => {
+    await press('Confirm');
+    await wait(() => run(`!document.querySelector('.studio canvas')`), 'the end of the dialog');
+  };
+  await press('Cutout');
   await wait(async () => (await stays(10)) === 0, 'the background to go');
   expect(await stays(150)).toBe(255);
-  const credits = services.ai.creditsOf(uid);
-  await press('Confirm');
-  await wait(() => run(`!document.querySelector('.studio canvas')`), 'the end of the dialog');
+  const asked = commits();
+
+  await press('Manual cutout');
+  await wait(async () => (await stays(10)) === 255, 'the whole picture');
+  const [left, top] = await run<[number, number]>(`(() => {
+    const { left, top, width } = document.querySelector('.studio canvas').getBoundingClientRect();
+    return [left + width / 2, top + width / 3];
+  })()`);
+  await editor.mouse.click([left, top]);
+  await wait(async () => (await stays(150)) === 0, 'the disc to go');
+  await confirm();
+  expect(services.ai.creditsOf(uid)).toBe(credits);
+
+  await press('Cutout');
+  await wait(async () => (await stays(150)) === 0, 'the work by hand');
+  await press('AI cutout');
+  await wait(async () => (await stays(10)) === 0, 'what the AI takes away, too');
+  await press('Reset');
+  await wait(async () => (await stays(150)) === 255, 'what the AI has left');
+  await confirm();
+  expect(commits()).toBe(asked);
   expect(services.ai.creditsOf(uid)).toBe(credits - 6);
 });
