@@ -197,8 +197,8 @@ export interface ColourSide {
 }
 
 export interface AiImageSide {
-  createEnhanceQueue?(concurrency: number): unknown;
-  createFilterQueue?(concurrency: number): unknown;
+  useEnhanceTaskQueue?(maxTasks: number): unknown;
+  useAiFilterQueue?(maxTasks: number): unknown;
   enableEnhance?(file: File): Promise<boolean>;
   /** Stands beside the canvas's own effects in the filter panel. */
   filterPanel?: Component;

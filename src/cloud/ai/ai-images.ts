@@ -3,10 +3,10 @@ import { LeftPanel, useLeftPanelStore } from '@/project';
 import { features } from '@/project/feature';
 import type { AiImageSide } from '@/project/neighbours';
 import { generateMethodMap, ImagoraEnter } from '../ai-task-service';
-import { AiFilterQueue } from './filters/filter-tasks';
+import { useAiFilterQueue } from './filters/filter-tasks';
 import { useImagoraPanelStore } from './panel-store';
 import { enableEnhance } from './pictures/sharpness';
-import { EnhanceTaskQueue } from './pictures/sharpen';
+import { useEnhanceTaskQueue } from './pictures/sharpen';
 
 function openForShapes(): void {
   const panel = useImagoraPanelStore();
@@ -17,10 +17,8 @@ function openForShapes(): void {
 
 /** What other areas may ask of the AI tools. */
 export const aiImages: AiImageSide = {
-  createEnhanceQueue: size => new EnhanceTaskQueue(size),
-  createFilterQueue: size => new AiFilterQueue(size),
-  enableEnhance,
-  filterPanel: markRaw(defineAsyncComponent(() => import('./filters/ai-filters.vue'))),
+  ...{ useEnhanceTaskQueue, useAiFilterQueue, enableEnhance },
+  filterPanel: markRaw(defineAsyncComponent(() => import('./filters/ai-filter.vue'))),
   get userCredits() {
     return useImagoraPanelStore().userCredits;
   },

@@ -12,8 +12,8 @@ import { openEditor } from '@/project/testing/open-editor';
 import { ServiceFailure } from '../../../simulator/services/server';
 import { useImagoraPanelStore } from './panel-store';
 import type { HistoryTask } from './panel-types';
-import { simulateProgress } from './pictures/image-task-queue';
-import { EnhanceTaskQueue } from './pictures/sharpen';
+import { simulateProgress, type ImageTaskQueue } from './pictures/image-task-queue';
+import { useEnhanceTaskQueue } from './pictures/sharpen';
 
 const TASK = '/ai/v3/mindloom/task';
 let online: Awaited<ReturnType<typeof startOnline>>;
@@ -36,34 +36,36 @@ beforeEach(async () => {
 
 const commits = () => online.simulator.requests.filter(({ path }) => path === `${TASK}/commit`).length;
 const credits = () => online.ai.creditsOf(online.userInfo.uid);
+const sharpen = (queue: ImageTaskQueue, taskName: string) =>
+  queue.addTask({ originDisplayId: 'e1', taskName, thumbnail: picture });
 /** At once, before the service has got on with the task. */
-const begins = ({ queue }: EnhanceTaskQueue) =>
+const begins = ({ queue }: ImageTaskQueue) =>
   new Promise<void>(resolve => watch(queue, () => resolve(), { once: true, flush: 'sync' }));
 
 it('follows a task to its picture, over answers that are lost', async () => {
-  const queue = new EnhanceTaskQueue(5, 5);
+  const queue = useEnhanceTaskQueue(5, 5);
   online.simulator.faults.add({ family: 'ai', name: 'lost', path: '/status', times: 4 });
-  const { imageUrl } = await queue.enhance('e1', 'photo', picture);
+  const { imageUrl } = await sharpen(queue, 'photo');
   const made = await sharp(await (await fetch(imageUrl!)).arrayBuffer()).metadata();
   expect([made.width, made.height]).toEqual([40, 20]);
   expect(queue.queue).toHaveLength(0);
 });
 
 it('takes no more tasks than there are places, without asking', async () => {
-  const queue = new EnhanceTaskQueue(1, 60_000);
-  void queue.enhance('e1', 'one', picture);
+  const queue = useEnhanceTaskQueue(1, 60_000);
+  void sharpen(queue, 'one');
   await begins(queue);
   const before = commits();
   const refusal = { textKey: 'editor.v1_0.enhance_maxnum_images', textArgs: { maxnum: '1' } };
-  await expect(queue.enhance('e2', 'two', picture)).rejects.toMatchObject(refusal);
+  await expect(sharpen(queue, 'two')).rejects.toMatchObject(refusal);
   expect(commits()).toBe(before);
   await queue.cancelTask(queue.queue[0]!.taskId);
 });
 
 it('calls a task off for its credits; one that can’t be called off brings its picture', async () => {
   const before = credits();
-  const queue = new EnhanceTaskQueue(5, 40);
-  const outcome = queue.enhance('e1', 'one', picture);
+  const queue = useEnhanceTaskQueue(5, 40);
+  const outcome = sharpen(queue, 'one');
   await begins(queue);
   expect(credits()).toBe(before - 6);
   await queue.cancelTask('unknown');
@@ -71,7 +73,7 @@ it('calls a task off for its credits; one that can’t be called off brings its 
   expect(await outcome).toEqual({ message: 'editor.v1_0.enhance_task_canceled' });
   expect(credits()).toBe(before);
 
-  const other = queue.enhance('e1', 'two', picture);
+  const other = sharpen(queue, 'two');
   await begins(queue);
   online.simulator.faults.add({ family: 'ai', name: 'failing', path: '/cancel', times: 1 });
   await expect(queue.cancelTask(queue.queue[0]!.taskId)).rejects.toThrow('editor.v1_0.failed_cancel_enhance');
@@ -80,13 +82,13 @@ it('calls a task off for its credits; one that can’t be called off brings its 
 
 it('says that a task failed, or was never begun', async () => {
   const before = credits();
-  const queue = new EnhanceTaskQueue(5, 5);
+  const queue = useEnhanceTaskQueue(5, 5);
   const failure = 'editor.v1_0.aiFilter.generationFailed';
   online.ai.outcome = 'error';
-  await expect(queue.enhance('e1', 'one', picture)).rejects.toThrow(failure);
+  await expect(sharpen(queue, 'one')).rejects.toThrow(failure);
   expect(credits()).toBe(before);
   online.simulator.faults.add({ family: 'ai', name: 'damaged', path: '/commit', times: 1 });
-  await expect(queue.enhance('e1', 'one', picture)).rejects.toThrow(failure);
+  await expect(sharpen(queue, 'one')).rejects.toThrow(failure);
   expect(queue.queue).toHaveLength(0);
 });
 

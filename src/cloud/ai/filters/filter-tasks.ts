@@ -5,7 +5,7 @@ import { useNetwork } from '@/platform/use-network';
 import { BITMAP_ACTION_TYPE, useBitmapCloudStore, useBitmapStore, useEditorStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { buildAIParams } from '../pictures/build-ai-params';
-import { ImageTaskQueue, type NewImageTask, type TaskOutcome } from '../pictures/image-task-queue';
+import { ImageTaskQueue } from '../pictures/image-task-queue';
 import { offerPicture } from '../pictures/offer-picture';
 import { isStillShown } from '../pictures/result-picture';
 import { GENERATION_FAILED, TaskFailure } from '../pictures/task-failure';
@@ -24,19 +24,15 @@ import {
 const REPLACING = 'editor.v1_0.aiFilter.aiImageFilterReplace';
 
 /** Restyles pictures. */
-export class AiFilterQueue extends ImageTaskQueue {
-  constructor(maxTasks = 5, interval?: number) {
-    const texts = {
+export const useAiFilterQueue = (maxTasks = 5): ImageTaskQueue =>
+  new ImageTaskQueue(
+    {
       canceled: 'editor.v1_0.aiFilter.aiImageFilterCanceled',
       cancelFailed: 'editor.v1_0.aiFilter.cancelFailed',
-    } as const;
-    super(texts, maxTasks, interval);
-  }
-
-  restyle(task: NewImageTask, style: string): Promise<TaskOutcome> {
-    return this.addTask(task, buildAIParams({ type: 'aiFilter', imageUrl: task.thumbnail, style }));
-  }
-}
+      describe: ({ thumbnail: imageUrl, aiFilterName: style }) => buildAIParams({ type: 'aiFilter', imageUrl, style }),
+    },
+    maxTasks,
+  );
 
 /** Whether a task can be begun: the computer is online and somebody is signed in. */
 export async function checkNetworkAndAuth(): Promise<boolean> {
@@ -72,11 +68,10 @@ export async function createAiFilterTask(displayId: string, filterName: string):
     });
   try {
     const { freezeUrl, base64 } = await findSource(displayId);
-    const task = {
-      ...{ originDisplayId: displayId, taskName: crypto.randomUUID() },
+    const outcome = await (useEditorStore().aiFilterQueue as ImageTaskQueue).addTask({
+      ...{ originDisplayId: displayId, taskName: crypto.randomUUID(), aiFilterName: filterName },
       ...{ thumbnail: freezeUrl, thumbnailBase64: base64 },
-    };
-    const outcome = await (useEditorStore().aiFilterQueue as AiFilterQueue).restyle(task, filterName);
+    });
     if (outcome.message !== undefined) {
       tell('info', outcome.message);
       return;

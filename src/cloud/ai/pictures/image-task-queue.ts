@@ -33,16 +33,23 @@ export interface ImageTask {
   sourceCanvasId: string;
   createTime: number;
 }
-export type NewImageTask = Pick<ImageTask, 'originDisplayId' | 'taskName' | 'thumbnail' | 'thumbnailBase64'>;
+export interface NewImageTask extends Pick<
+  ImageTask,
+  'originDisplayId' | 'taskName' | 'thumbnail' | 'thumbnailBase64'
+> {
+  aiFilterName?: string;
+}
 
 /** A finished task's picture, or the key of the text that tells of its cancel. */
 export type TaskOutcome =
   | { imageUrl: string; originDisplayId: string; sourceCanvasId: string; message?: undefined }
   | { message: TextKey; imageUrl?: undefined };
 
-interface QueueTexts {
+/** What sets the tasks of one AI tool apart. */
+interface TaskKind {
   canceled: TextKey;
   cancelFailed: TextKey;
+  describe(task: NewImageTask): { scene: string; [field: string]: unknown };
 }
 
 const INTERVAL = 2000;
@@ -67,19 +74,19 @@ export class ImageTaskQueue {
   readonly #settle = new Map<ImageTask, ReturnType<typeof createPromiseHandler<TaskOutcome>>>();
 
   constructor(
-    readonly texts: QueueTexts,
+    private readonly kind: TaskKind,
     readonly maxTasks = 5,
     readonly interval = INTERVAL,
   ) {}
 
-  async addTask(task: NewImageTask, body: { scene: string; [field: string]: unknown }): Promise<TaskOutcome> {
+  async addTask(task: NewImageTask): Promise<TaskOutcome> {
     const record: ImageTask = shallowReactive({
       ...{ taskId: '', status: '', createTime: Date.now(), ...task },
       sourceCanvasId: QCanvasManager.canvas?.id ?? '',
     });
     if (this.queue.length >= this.maxTasks) throw this.#tooMany();
     try {
-      const answer = (await imageEnhance(body)) as { task_id?: string } | null;
+      const answer = (await imageEnhance(this.kind.describe(task))) as { task_id?: string } | null;
       if (!answer?.task_id) throw new Error('The service named no task.');
       record.taskId = answer.task_id;
     } catch (error) {
@@ -152,9 +159,9 @@ export class ImageTaskQueue {
       await cancelImageEnhance({ task_id: taskId });
     } catch (error) {
       logger.warn('=> AI task: cancel', error);
-      throw new TaskFailure(this.texts.cancelFailed);
+      throw new TaskFailure(this.kind.cancelFailed);
     }
-    this.#end(task, 'canceled', { message: this.texts.canceled });
+    this.#end(task, 'canceled', { message: this.kind.canceled });
   }
 }
 

@@ -5,7 +5,7 @@ import { useNetwork } from '@/platform/use-network';
 import { BITMAP_ACTION_TYPE, useBitmapCloudStore, useBitmapStore, useEditorStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { buildAIParams } from './build-ai-params';
-import { ImageTaskQueue, type TaskOutcome } from './image-task-queue';
+import { ImageTaskQueue } from './image-task-queue';
 import { LARGEST_SIDE } from './limits';
 import { offerPicture } from './offer-picture';
 import { checkNetworkConnection, isStillShown, transformEnhanceUrlToFile } from './result-picture';
@@ -15,20 +15,16 @@ import { tell, tellFailure, whileLoading } from './task-messages';
 export const OFFLINE = 'editor.v1_0.disconnection_please_connect';
 
 /** Sharpens pictures. */
-export class EnhanceTaskQueue extends ImageTaskQueue {
-  constructor(maxTasks = 5, interval?: number) {
-    const texts = {
+export const useEnhanceTaskQueue = (maxTasks = 5, interval?: number): ImageTaskQueue =>
+  new ImageTaskQueue(
+    {
       canceled: 'editor.v1_0.enhance_task_canceled',
       cancelFailed: 'editor.v1_0.failed_cancel_enhance',
-    } as const;
-    super(texts, maxTasks, interval);
-  }
-
-  enhance(originDisplayId: string, taskName: string, thumbnail: string): Promise<TaskOutcome> {
-    const body = buildAIParams({ type: 'upscaler', imageUrl: thumbnail });
-    return this.addTask({ originDisplayId, taskName, thumbnail }, body);
-  }
-}
+      describe: ({ thumbnail: imageUrl }) => buildAIParams({ type: 'upscaler', imageUrl }),
+    },
+    maxTasks,
+    interval,
+  );
 
 /** Sends a bitmap to be sharpened. It can be worked on meanwhile; what comes back replaces it in one step. */
 export async function createImageEnhanceTask(element: { id: string; originBase64: string }): Promise<void> {
@@ -37,10 +33,11 @@ export async function createImageEnhanceTask(element: { id: string; originBase64
   try {
     const sent = await send(element);
     if (!sent) return;
-    const queue = useEditorStore().enhanceImageQueue as EnhanceTaskQueue;
-    const outcome = await queue.enhance(element.id, sent.taskName, sent.url);
+    const queue = useEditorStore().enhanceImageQueue as ImageTaskQueue;
+    const { taskName, url: thumbnail } = sent;
+    const outcome = await queue.addTask({ originDisplayId: element.id, taskName, thumbnail });
     if (outcome.message !== undefined) tell('info', outcome.message);
-    else await afterEnhanceSuccess(outcome.imageUrl, element.id, sent.taskName, outcome.sourceCanvasId);
+    else await afterEnhanceSuccess(outcome.imageUrl, element.id, taskName, outcome.sourceCanvasId);
   } catch (error) {
     logger.warn('=> sharpening', error);
     tellFailure(error);

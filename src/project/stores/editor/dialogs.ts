@@ -61,10 +61,10 @@ export const dialogActions = (state: EditorState) => {
     },
 
     buildEnhanceImageQueue(): void {
-      state.enhanceImageQueue.value = neighbours.aiImages.createEnhanceQueue?.(QUEUE_SIZE) ?? null;
+      state.enhanceImageQueue.value = neighbours.aiImages.useEnhanceTaskQueue?.(QUEUE_SIZE) ?? null;
     },
     buildAiFilterQueue(): void {
-      state.aiFilterQueue.value = neighbours.aiImages.createFilterQueue?.(QUEUE_SIZE) ?? null;
+      state.aiFilterQueue.value = neighbours.aiImages.useAiFilterQueue?.(QUEUE_SIZE) ?? null;
     },
     async checkImageQuality(file: File): Promise<void> {
       if (await neighbours.aiImages.enableEnhance?.(file)) state.enhanceAdviceModalVisible.value = true;
