@@ -1,10 +1,12 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { SerialSide, SimulatedMachine } from '../simulator/machine';
 import { startServices } from '../simulator/services';
 import { App, waitFor } from './app';
+import { handFiles } from './helpers/hand-files';
 import { Maker } from './helpers/maker';
 
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-colours-'));
@@ -175,4 +177,24 @@ it('brings a template into the drawing', async () => {
   await maker.press('Bear');
   await waitFor(async () => (await painted()).length > 3, 'the bear', 30_000);
   await app.look('template');
+});
+
+it('names a picture that is too coarse for a garment, and leads to its enhancement', async () => {
+  const file = join(folder, 'coarse.png');
+  await sharp({ create: { width: 300, height: 200, channels: 3, background: 'red' } })
+    .png()
+    .toFile(file);
+  await maker.select(false);
+  await handFiles(maker.project, 'drop', file);
+  const isSelected = () =>
+    maker.project.evaluate(() => (globalThis as any).QCanvasManager.canvas.selected[0]?.type === 'BITMAP');
+  await waitFor(isSelected, 'the picture');
+  await maker.project.evaluate(() => (globalThis as any).kvxStores.editor.updateDisplayAttr({ width: 100 }));
+  await maker.select(false);
+  await (await maker.project.waitForSelector('.image-dpi'))!.hover();
+  await maker.sees('76 dpi. Consider resizing the image or using Enhance.');
+  await app.look('coarse-picture');
+  await maker.press('Enhance');
+  await maker.project.waitForSelector('.edit-panel');
+  await app.look('coarse-picture-enhance');
 });

@@ -100,7 +100,7 @@ it(
     await waitFor(async () => !(await project.$('.n-modal-mask')), 'the end of the progress dialog');
     await draw('c', [750, 450], [850, 550]);
     // The bottom bar shows the layers' colours before anybody has seen their list.
-    await centreOf('.layer-bar .layer-dot');
+    await centreOf('.layer-list .layer-dot');
     await click('#layer-object');
     await waitFor(async () => (await rows()).join() === 'Circle,Compound vector', 'the list');
 

@@ -6,7 +6,7 @@ import type { ColourSide } from '@/project/neighbours';
 import { hasOnlineServices } from '@/platform/services/service-settings';
 import ColorCollector from './page/colours/color-collector.vue';
 import { useColorCollectorStore } from './page/colours/color-collector-store';
-import LayerBar from './page/layers/layer-bar.vue';
+import LayerList from './page/layers/layer-list.vue';
 import { FillStyle, LineStyle } from './page/paint';
 import MockupColorPick from './page/paint/mockup-color-pick.vue';
 import { reliefCommands } from './page/relief/relief-commands';
@@ -25,10 +25,10 @@ export const editor: Feature = {
       }),
     },
     // Machines have either layers or colours.
-    bottomBar: [LayerBar, ColorCollector],
+    bottomBar: [LayerList, ColorCollector],
     dialogs: [
       defineAsyncComponent(() => import('./page/relief/relief-preview.vue')),
-      defineAsyncComponent(() => import('./page/applications/map-designer.vue')),
+      defineAsyncComponent(() => import('./page/applications/embed-page-new.vue')),
     ],
   },
   sections: { text: { component: TextAttrs }, textWeld: { component: TextWeld } },

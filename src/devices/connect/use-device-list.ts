@@ -5,7 +5,9 @@ import { useMessageStore } from '@/platform/message-store';
 import { postMessageToMain } from '@/platform/view-messages';
 import { CONNECT_TYPE, DTDeviceMode } from '@/protocol/processing';
 import { COMMON_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
+import { useEditorStore } from '@/project';
 import type { DeviceInfo } from '@/project/device-extension';
+import { t } from '@/texts';
 import { waysTo } from '../connector/connect-machine';
 import type { SwitchEntry } from '../connector/connector-state';
 import { useConnectorStore } from '../connector/connector-store';
@@ -22,6 +24,12 @@ const KINDS: Record<string, 'device.connect.usb' | 'device.connect.wifi' | 'devi
   [CONNECT_TYPE.WIFI]: 'device.connect.wifi',
   [CONNECT_TYPE.ETH]: 'device.connect.eth',
 };
+
+const STATES = {
+  processing: 'device.list.in_processing',
+  connected: 'device.list.connected',
+  notConnected: 'device.list.un_connected',
+} as const;
 
 /** What the list of used machines does with them. */
 export function useDeviceList() {
@@ -93,9 +101,20 @@ export function useDeviceList() {
     else await ExtIndexDBWrapper.getInstance().remove(usedKeyOf(instanceId));
   }
 
+  const currentState = computed(() => stateOf(connector.currentInstanceId));
+  const currentName = computed(() => {
+    const { snCode, name } = connector.deviceInfo;
+    return snCode ? String(name ?? '') : t('device.list.unknown');
+  });
+
   return {
     ...{ isConnecting, isAsking, stateOf, kindOf, canSleep, switchTo, connectCurrent, disconnect, forget },
     sleep: (instanceId: string) => connector.getExtById(instanceId)?.toggoleSleepOrWake?.(DTDeviceMode.P_SLEEP),
-    currentState: computed(() => stateOf(connector.currentInstanceId)),
+    ...{ currentState, currentName },
+    currentHint: computed(() => `${currentName.value} - ${t(STATES[currentState.value])}`),
+    openList(): void {
+      useEditorStore().exitCanvasAllEditing();
+      connector.toggleConnectModalVisible(true);
+    },
   };
 }

@@ -77,8 +77,9 @@ async function showDocument({ type, openedFile }: RenderRequest, document: Proje
   QCanvasManager.updateInitHistoryLogAll();
 }
 
-function noteFileError(): void {
+function noteFileError(type: FileType): void {
   useProjectStore().updateProjectFileError(true);
+  useProjectStore().updateReadCacheStatus(type === FileType.CACHE);
   useProjectStore().projectSaveStatus(PROJECT_STATUS.OPEN_ERROR);
 }
 
@@ -96,7 +97,7 @@ export async function openProject(request: RenderRequest): Promise<void> {
     const document = await readProject(request);
     if (!document) {
       logger.error('=> project render: no document', openedFile.name);
-      noteFileError();
+      noteFileError(type);
       if (isRecovery) await useCacheStore().clearProjectCache();
       return;
     }
@@ -113,7 +114,7 @@ export async function openProject(request: RenderRequest): Promise<void> {
     logger.error('=> project render', error);
     const isRefused = error instanceof CancelOpenFile || error instanceof AppUpdateRequired || error === 'CANCEL';
     if (!isRefused) {
-      noteFileError();
+      noteFileError(type);
       gtmImportProject({ source, result: 'fail' });
     }
     // What is to be brought back after a crash exists nowhere else.

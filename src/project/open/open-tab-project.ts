@@ -110,10 +110,10 @@ function offerToDevelopers(): void {
 /** Opens the tab's project, or begins an empty one. The page knows its project's id by then. */
 export async function setupPageLoaded(): Promise<void> {
   takeSettings();
-  tellReadFailure();
   const editor = useEditorStore();
   if (isInBrowser) await editor.initEditor();
   else await openTabProject();
+  tellReadFailure();
   editor.buildEnhanceImageQueue();
   editor.buildAiFilterQueue();
   offerToDevelopers();

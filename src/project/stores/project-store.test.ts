@@ -8,6 +8,7 @@ import { useCanvasStorage } from '@/recovery/canvas-storage';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { parseObject, stringifyObject } from '@/platform/files/map-json';
+import { useMessageStore } from '@/platform/message-store';
 import { RecentProjectsManager } from '@/platform/recent-projects';
 import { SharedDatabase } from '@/platform/shared-database';
 import type { ProjectDocument } from '../document/project-document';
@@ -365,14 +366,18 @@ describe('after a crash', () => {
     await vi.waitFor(async () => expect(await rows()).toMatchObject([{ displays: [{ id: 'last' }] }]), 5000);
   });
 
-  it('keeps the folder when the records can’t be read now', async () => {
+  it('says that the records can’t be read now, and keeps the folder', async () => {
     const editor = await openEditor('unread', false);
     await useProjectStorage().handleCreateProject({ id: 'unread', name: 'Plan' });
     await editor.initEditor();
     files.set('/data/temp_project/unread/p.akvx', '{}');
+    host.answer = event => ({ GetTabInfo: { id: 'unread', name: 'Plan', type: 'cache' } })[event];
     const getMany = vi.spyOn(SharedDatabase.prototype, 'getMany').mockRejectedValue(new Error('broken'));
-    await expect(open('cache', 'unread')).rejects.toThrow('broken');
+    await openEditor('unread', false);
+    await setupPageLoaded();
     getMany.mockRestore();
+    const said = Object.values(useMessageStore().list).map(({ contentI18nKey }) => contentI18nKey);
+    expect(said).toContain('component.message.loading_cache_fail');
     expect([...files.keys()]).toEqual(['/data/temp_project/unread/p.akvx']);
     await open('cache', 'unread');
     expect(useProjectStore().isProjectFileError).toBe(false);

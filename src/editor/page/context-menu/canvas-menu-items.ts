@@ -19,7 +19,7 @@ interface Surroundings {
   close(): void;
 }
 
-const NODE_HEIGHT = 32;
+const ctxNodeHeight = 32;
 
 interface PointedRow extends ObjectRow {
   /** What a click on the row selects. */
@@ -64,7 +64,7 @@ function pointedMenu(close: () => void): MenuItem[] {
     h(SubContextMenu, {
       class: 'context-menu__objects',
       options: rows,
-      nodeHeight: NODE_HEIGHT,
+      nodeHeight: ctxNodeHeight,
       isShowStatusIcon: !editor.isEditingCompoundPath,
       onMenuMouseEnter: row => editor.canvas?.highlightDisplays((row as PointedRow).elements),
       onMenuMouseLeave: () => editor.canvas?.resetHighlightDisplays(),

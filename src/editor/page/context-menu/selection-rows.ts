@@ -44,9 +44,9 @@ export function maskRows(place: string): MenuItem[] {
 /** The colours of the layers that the selection can go to. */
 export function layerRows(close: () => void): MenuItem[] {
   if (!useObjectStyleStore().showLayerUI) return [];
-  const choose = (color: string) => {
+  const onUpdateDisplaysLayer = (layer: { layerColor: string; layerTag: string }) => {
     close();
-    moveToLayer(color, 'right_click_menu');
+    moveToLayer(layer, 'right_click_menu');
   };
   return [
     getDividerOption(),
@@ -54,7 +54,10 @@ export function layerRows(close: () => void): MenuItem[] {
       key: 'moveToLayer',
       type: 'render',
       render: () =>
-        h('div', { class: 'context-menu__layers' }, [t('editor.layer.move_to'), h(ColorList, { onChoose: choose })]),
+        h('div', { class: 'context-menu__layers' }, [
+          t('editor.layer.move_to'),
+          h(ColorList, { onUpdateDisplaysLayer }),
+        ]),
     },
   ];
 }

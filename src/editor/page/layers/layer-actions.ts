@@ -44,7 +44,10 @@ export function renameLayer(color: string, name: string): void {
 }
 
 /** Puts what is selected on a layer. */
-export function moveToLayer(color: string, location: 'right_click_menu' | 'Bottom_bar'): void {
-  useEditorStore().canvas?.updateSelectedAttributes({ layerColor: color, layerTag: color });
+export function moveToLayer(
+  layer: { layerColor: string; layerTag: string },
+  location: 'right_click_menu' | 'Bottom_bar',
+): void {
+  useEditorStore().canvas?.updateSelectedAttributes(layer);
   trackLayers(location, 'layer_moved');
 }

@@ -1,7 +1,7 @@
 import { gtmTabContext } from '@/platform/analytics/application-events';
 import { logger } from '@/platform/logger';
 import { PROJECT_VIEW_EVENT } from '@/protocol/view-events';
-import { keepWork, reportProjectStatus, useEditorStore, useProjectStore } from '@/project';
+import { keepWork, neighbours, reportProjectStatus, useEditorStore, useProjectStore } from '@/project';
 import type { MessageTable } from '@/platform/event-manager';
 import { isOwn } from '@/project/own-tab';
 
@@ -27,6 +27,7 @@ export const projectMessages: MessageTable = {
   async [PROJECT_VIEW_EVENT.ExitCanvasEditing]() {
     logger.info('=> start exit canvas editing');
     useEditorStore().exitCanvasAllEditing();
+    neighbours.device.ext?.batchFill?.cancel();
     await reportProjectStatus();
     gtmTabContext({ type: 'close' });
     logger.info('=> end exit canvas editing');
