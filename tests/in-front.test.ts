@@ -65,3 +65,54 @@ it('brings back the newest tab when a dialog of the tab bar closes', async () =>
   await waitFor(() => app.page.evaluate(id => document.activeElement?.id === id, second), 'the keyboard in it');
   expect(await project()).toBe(second);
 }, 120_000);
+
+it.each([
+  [
+    'a press beside a message',
+    async () => {
+      const notice = { uuid: 'done', title: 'The job is done', category: 'device', isNotify: true };
+      await tell('MESSAGE_VIEW:SendToMessageCenter', notice);
+      await waitFor(async () => (await reached()).includes('message'), 'the message');
+      const [x, y] = await app.page.evaluate(() => {
+        const strip = document.getElementById('message')!.getBoundingClientRect();
+        return [strip.x + 4, strip.y + 100] as const;
+      });
+      await app.page.mouse.click(x, y);
+      await waitFor(async () => !(await reached()).includes('message'), 'the message to go');
+    },
+  ],
+  [
+    'a press beside a menu',
+    async () => {
+      const bar = await app.view('common');
+      await (await bar.$('[aria-label="Main Menu"]'))!.click();
+      await app.page.waitForSelector('.menu');
+      await app.page.mouse.click(700, 500);
+      await waitFor(async () => !(await app.page.$('.menu')), 'the menu to go');
+    },
+  ],
+  [
+    'Escape in the list of jobs',
+    async () => {
+      const bar = await app.view('common');
+      await (await bar.$('#taskListButton'))!.click();
+      await waitFor(async () => (await reached()).join() === 'common', 'the list');
+      await waitFor(() => bar.evaluate(() => document.hasFocus()), 'the keyboard in it');
+      await app.page.keyboard.press('Escape');
+      await waitFor(async () => (await reached()).length > 1, 'the list to go');
+    },
+  ],
+])(
+  'leaves the keyboard to the project after %s',
+  async (_what, act) => {
+    const before = await reached();
+    await tell('COMMON_VIEW:PrepareAddNewTab', {});
+    const find = async () => (await reached()).find(id => ![...before, 'common', 'home'].includes(id));
+    const project = await app.view((await waitFor(find, 'a project'))!);
+    const hasKeyboard = () => project.evaluate(() => document.hasFocus());
+    await waitFor(hasKeyboard, 'the keyboard in it');
+    await act();
+    await waitFor(hasKeyboard, 'the keyboard back in it', 5000);
+  },
+  120_000,
+);

@@ -147,6 +147,7 @@ export class ViewManager implements ViewHost {
     const view = this.findByName(name);
     if (!view) return console.log(`toggleExternalViewVisible: No view for name: ${name}`);
     view.toggleVisible();
+    if (!view.isVisible) this.focus();
     const data = { name, visible: view.isVisible };
     this.messageToAllView({ eventName: 'toggleExternalViewVisible', data });
   }
@@ -194,6 +195,8 @@ export class ViewManager implements ViewHost {
       if (nextId) this.changeCurrentView(nextId);
       view.destroy();
       this.views.delete(id);
+      // What lay in front of the pages may have had the keyboard.
+      if (view.layer !== 'page') this.focus();
     }
     return { id };
   }

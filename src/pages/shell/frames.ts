@@ -1,6 +1,8 @@
 import { FRAME_PERMISSIONS, type FrameState, frameStyle } from '@/protocol/shell-page';
 
 const frames = new Map<string, { element: HTMLIFrameElement; url: string }>();
+/** The frame that the host gave the keyboard. */
+let chosen: string | undefined;
 let loaded: (id: string) => void = () => {};
 
 export const onFrameLoaded = (listener: (id: string) => void): void => {
@@ -32,6 +34,14 @@ const focusAgain = (element: HTMLElement) => {
   element.focus();
 };
 
+/** A frame that had taken the keyboard for itself, a message's card say, leaves it to the page that it came from. */
+const letGo = (element: HTMLElement, leave: () => void) => {
+  const hadFocus = document.activeElement === element;
+  leave();
+  const next = hadFocus && chosen !== undefined ? frames.get(chosen)?.element : undefined;
+  if (next && next !== element && !next.inert) focusAgain(next);
+};
+
 export const setFrame = (state: FrameState): void => {
   const { id, url } = state;
   let frame = frames.get(id);
@@ -46,7 +56,8 @@ export const setFrame = (state: FrameState): void => {
   }
   const { element } = frame;
   element.style.cssText = frameStyle(state);
-  element.inert = state.inert;
+  if (state.inert && !element.inert) letGo(element, () => (element.inert = true));
+  else element.inert = state.inert;
   if (frame.url !== url) {
     frame.url = url;
     replacePage(element, url);
@@ -60,11 +71,13 @@ export const reloadFrame = (id: string): void => {
 };
 
 export const removeFrame = (id: string): void => {
-  frames.get(id)?.element.remove();
+  const frame = frames.get(id);
   frames.delete(id);
+  if (frame) letGo(frame.element, () => frame.element.remove());
 };
 
 export const focusFrame = (id: string): void => {
+  chosen = id;
   const frame = frames.get(id);
   if (frame) focusAgain(frame.element);
 };

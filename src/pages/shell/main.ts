@@ -71,6 +71,10 @@ matchMedia('(display-mode: fullscreen)').addEventListener('change', ({ matches }
 // The host holds the close back, so that the tab bar can ask about unsaved projects first.
 window.addEventListener('beforeunload', event => event.preventDefault());
 
+// A press that comes while views change their places may still be given to this page. It must not take the keyboard from
+// the view in front, and neither does one beside a menu.
+window.addEventListener('mousedown', event => event.preventDefault());
+
 handOutDatabasePorts();
 watchScale();
 greet();
