@@ -100,11 +100,11 @@ it('draws a QR code and a barcode that can be read', async () => {
     await openTool('Code generation');
     if (isBarcode)
       await run(
-        `[...document.querySelectorAll('.code-generator label, .code-generator .n-radio')].find(one => one.innerText.trim() === 'Barcode').click()`,
+        `[...document.querySelectorAll('.qr-code label, .qr-code .n-radio')].find(one => one.innerText.trim() === 'Barcode').click()`,
       );
-    await waitFor(() => run(`Boolean(document.querySelector('.code-generator textarea'))`), 'the field');
+    await waitFor(() => run(`Boolean(document.querySelector('.qr-code textarea'))`), 'the field');
     await run(`(() => {
-      const field = document.querySelector('.code-generator textarea');
+      const field = document.querySelector('.qr-code textarea');
       field.focus();
       document.execCommand('insertText', false, ${JSON.stringify(text)});
       field.blur();

@@ -13,7 +13,7 @@ interface Display {
   tangentLineData?: { id: string; path?: string }[];
 }
 
-export interface NestingRequest {
+export interface SmartComposingRequest {
   element: { id: string; displays: Display[] }[];
   sheet: { w: number; h: number; regionsFile?: string };
   /** Parts may share their edges. */
@@ -32,7 +32,7 @@ export interface SheetRegions {
   regions: { outline: PointPair[]; holes?: PointPair[][] }[];
 }
 
-export interface NestingPlacement {
+export interface SmartComposingPlacement {
   id: string;
   displayId: string;
   matrix: { a: number; b: number; c: number; d: number; tx: number; ty: number };
@@ -40,7 +40,7 @@ export interface NestingPlacement {
   tangentLineData: { id: string }[];
   ratio?: number;
 }
-export type NestingResult = NestingPlacement[] | [{ errorMode: true }];
+export type NestingResult = SmartComposingPlacement[] | [{ errorMode: true }];
 
 /** Of curves, in millimetres; parts keep twice as much between them. */
 const TOLERANCE = 0.05;
@@ -129,7 +129,7 @@ function collectShapes() {
   return { shapes, add, pair };
 }
 
-export function nestParts(request: NestingRequest, regions?: SheetRegions): NestingResult {
+export function nestParts(request: SmartComposingRequest, regions?: SheetRegions): NestingResult {
   const groups = request.element.flatMap(({ id, displays }) =>
     request.scatter ? displays.map(display => readPart(id, [display])) : readPart(id, displays),
   );
@@ -168,7 +168,7 @@ export function nestParts(request: NestingRequest, regions?: SheetRegions): Nest
   });
   if (!places) return [{ errorMode: true }];
 
-  const placements = parts.flatMap(({ displays }, part): NestingPlacement[] => {
+  const placements = parts.flatMap(({ displays }, part): SmartComposingPlacement[] => {
     const place = places[part]!;
     // Its own corner, not that of the copy whose shape it shares.
     const { quarter, x, y } = choices[part]!.turned.find(({ index }) => index === place.shape)!;
@@ -185,7 +185,7 @@ export function nestParts(request: NestingRequest, regions?: SheetRegions): Nest
 
 /** From one file into another; 0 for success. */
 export async function nestFile(source: string, target: string): Promise<{ code: number }> {
-  const request = JSON.parse(await readFile(source, 'utf8')) as NestingRequest;
+  const request = JSON.parse(await readFile(source, 'utf8')) as SmartComposingRequest;
   const { regionsFile } = request.sheet;
   const regions = regionsFile ? (JSON.parse(await readFile(regionsFile, 'utf8')) as SheetRegions) : undefined;
   await writeFileAtomic(target, JSON.stringify(nestParts(request, regions)));

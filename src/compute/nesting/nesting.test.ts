@@ -1,13 +1,13 @@
 import { expect, it } from 'vitest';
-import { nestParts, type NestingPlacement, type NestingRequest } from './nest-parts';
+import { nestParts, type SmartComposingPlacement, type SmartComposingRequest } from './nest-parts';
 
 const square = (x: number, y: number, size: number) => `M${x} ${y}h${size}v${size}h${-size}Z`;
 const part = (id: string, path: string) => ({ id, displays: [{ displayId: id, path }] });
-const nest = (element: NestingRequest['element'], more: Partial<NestingRequest> = {}) =>
-  nestParts({ element, sheet: { w: 100, h: 100 }, is_same_side: true, ...more }) as NestingPlacement[];
+const nest = (element: SmartComposingRequest['element'], more: Partial<SmartComposingRequest> = {}) =>
+  nestParts({ element, sheet: { w: 100, h: 100 }, is_same_side: true, ...more }) as SmartComposingPlacement[];
 
 /** Boxes of upright squares after they have been moved. */
-const boxesOf = (placements: NestingPlacement[], from: Record<string, [x: number, y: number, size: number]>) =>
+const boxesOf = (placements: SmartComposingPlacement[], from: Record<string, [x: number, y: number, size: number]>) =>
   placements.map(({ displayId, matrix: { a, b, c, d, tx, ty } }) => {
     const [x, y, size] = from[displayId]!;
     const corners = [x, x + size].flatMap(px =>
@@ -64,6 +64,6 @@ it('leaves out what a photo shows to be used up', () => {
   const [placed] = nestParts(
     { element: [part('a', square(0, 0, 30))], sheet: { w: 100, h: 100 }, is_same_side: true },
     { regions: [{ outline, holes: [hole] }] },
-  ) as NestingPlacement[];
+  ) as SmartComposingPlacement[];
   expect(placed!.matrix.tx).toBeGreaterThanOrEqual(60);
 });

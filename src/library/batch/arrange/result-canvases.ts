@@ -42,7 +42,7 @@ export class ResultCanvases {
   }
 
   /** With the table as it is now. */
-  async open(): Promise<void> {
+  async initCanvasData(): Promise<void> {
     this.#state.tableDataVarList = await resolveTable(this.data);
     if (!this.#hasTemplate && !this.allowCanvasNum) this.#state.canvasType = ECanvasType.currentCanvas;
     this.#state.canvasNum = this.#hasTemplate ? 1 : Math.min(this.#state.canvasNum, this.allowCanvasNum);

@@ -60,7 +60,7 @@ export class BatchTemplateData {
   }
 
   addVar(variable: BatchVariable): void {
-    if (this.#add(variable)) this.noteChange();
+    if (this.#add(variable)) this.updateProjectTabChanged();
   }
 
   /** The wizard's own idea: as long as the user does nothing with it, nothing has changed. */
@@ -68,7 +68,7 @@ export class BatchTemplateData {
     const isUntouched = !this.checkIsChange();
     if (!this.#add(variable)) return;
     if (isUntouched) this.#proposed = this.varListModel.cachedVar;
-    else this.noteChange();
+    else this.updateProjectTabChanged();
   }
   #proposed: readonly BatchVariable[] | undefined;
 
@@ -84,12 +84,12 @@ export class BatchTemplateData {
     const stays = ({ id }: BatchVariable) => !ids.includes(id);
     this.varListModel.activeVar = this.varListModel.activeVar.filter(stays);
     this.varListModel.cachedVar = this.varListModel.cachedVar.filter(stays);
-    this.noteChange();
+    this.updateProjectTabChanged();
   }
 
   updateVar(id: string, fields: Partial<BatchVariable>): void {
     this.fillVar(id, fields);
-    this.noteChange();
+    this.updateProjectTabChanged();
   }
 
   /** What the canvas tells of a variable is no change of it. */
@@ -158,15 +158,15 @@ export class BatchTemplateData {
 
   recordTable(table: BatchTable): void {
     this.tableData.record(table);
-    this.noteChange();
+    this.updateProjectTabChanged();
   }
   undoTable(): void {
     this.tableData.undo();
-    this.noteChange();
+    this.updateProjectTabChanged();
   }
   redoTable(): void {
     this.tableData.redo();
-    this.noteChange();
+    this.updateProjectTabChanged();
   }
 
   /** The wizard closes: its last table is where it starts next time. */
@@ -224,7 +224,7 @@ export class BatchTemplateData {
     return () => (this.projectBeginData = saved);
   }
 
-  noteChange(): void {
+  updateProjectTabChanged(): void {
     markProjectChanged(useProjectStore().projectID, () => this.differsFromFile());
     this.#record();
   }

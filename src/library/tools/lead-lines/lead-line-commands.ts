@@ -1,6 +1,6 @@
 import { useEditorStore } from '@/project';
 import type { Command, FeatureCommandId } from '@/project/command';
-import { useTangentLineStore } from './lead-line-store';
+import { useTangentLineStore } from './tangent-line-store';
 
 const selected = () => useEditorStore().selected.data.flatMap(({ id }) => id ?? []);
 

@@ -7,7 +7,7 @@ import { neighbours, type EditorStore } from '@/project';
 import type { DeviceExtension } from '@/project/device-extension';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
 import type { SmartComposingPlacement } from './apply-placements';
-import { useNestingStore } from './nesting-store';
+import { useSmartComposingStore } from './smart-composing-store';
 
 let editor: EditorStore;
 /** What the computation answers, and what it was asked. */
@@ -31,7 +31,7 @@ beforeEach(async () => {
   canvas!.createGroup(['a', 'b']);
 });
 
-const params = () => ({ ...useNestingStore().config, regionsFile: '' });
+const params = () => ({ ...useSmartComposingStore().config, regionsFile: '' });
 const places = (): Record<string, [x: number, y: number, isGrouped: boolean]> =>
   Object.fromEntries(
     editor
@@ -47,7 +47,10 @@ it('places groups as one and all others alone, and takes everything back in one 
     element.flatMap(({ id, displays }: any, i: number) =>
       displays.map(({ displayId }: any) => ({ id, displayId, matrix: moveBy(100 * (i + 1)), ratio: 0.5 })),
     );
-  expect(await useNestingStore().startSmartComposing(['a', 'b', 'c'], params())).toEqual({ success: true, ratio: 0.5 });
+  expect(await useSmartComposingStore().startSmartComposing(['a', 'b', 'c'], params())).toEqual({
+    success: true,
+    ratio: 0.5,
+  });
   const { element } = asked.mock.calls[0]![0];
   expect(element.map(({ displays }: any) => displays.length).sort()).toEqual([1, 2]);
   expect(element.find(({ displays }: any) => displays.length === 1).id).toBe('c');
@@ -68,7 +71,7 @@ it('brings dissolved groups and split elements back in the same step', async () 
     path: 'M0 0h5v5h-5z',
   });
   answer = () => [part('a', 10), part('b', 200), part('c', 10), part('c', 20)];
-  await useNestingStore().startSmartComposing(['a', 'b', 'c'], { ...params(), breakUp: true });
+  await useSmartComposingStore().startSmartComposing(['a', 'b', 'c'], { ...params(), breakUp: true });
   const after = places();
   expect(Object.keys(after)).toHaveLength(4);
   expect([after.a![2], after.b![2], after.c]).toEqual([false, false, undefined]);
@@ -81,12 +84,12 @@ it('brings dissolved groups and split elements back in the same step', async () 
 it('changes nothing when the parts don’t fit, and after a cancel', async () => {
   const before = places();
   answer = () => [{ id: '', matrix: moveBy(0), errorMode: true }];
-  expect(await useNestingStore().startSmartComposing(['c'], params())).toBe(false);
+  expect(await useSmartComposingStore().startSmartComposing(['c'], params())).toBe(false);
   answer = () => {
-    void useNestingStore().stopSmartComposing();
+    void useSmartComposingStore().stopSmartComposing();
     return [{ id: 'c', displayId: 'c', matrix: moveBy(50) }];
   };
-  expect(await useNestingStore().startSmartComposing(['c'], params())).toBeUndefined();
+  expect(await useSmartComposingStore().startSmartComposing(['c'], params())).toBeUndefined();
   expect(places()).toEqual(before);
 });
 
@@ -94,7 +97,7 @@ it('begins where a printer can print', async () => {
   neighbours.device = {
     ext: { config: {}, getPrintAvailableArea: () => ({ x: 20, y: 30 }) } as unknown as DeviceExtension,
   };
-  const store = useNestingStore();
+  const store = useSmartComposingStore();
   store.followMachine(true);
   expect(store.config).toMatchObject({ width: 356, space: 10, sheetType: 'NORMAL' });
   answer = () => [{ id: 'c', displayId: 'c', matrix: moveBy(0) }];

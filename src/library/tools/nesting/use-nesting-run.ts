@@ -1,7 +1,7 @@
 import { nextTick, ref } from 'vue';
 import { useEditorStore } from '@/project';
 import { SheetType } from './nesting-settings';
-import { useNestingStore } from './nesting-store';
+import { useSmartComposingStore } from './smart-composing-store';
 
 const TITLE = 'editor.v1_0.nesting';
 /** The bar is full after ten seconds. */
@@ -12,7 +12,7 @@ const isBusy = ref(false);
 /** A nesting with its progress on the screen. It goes on when its panel closes, and only one runs at a time. */
 export function useNestingRun() {
   const editor = useEditorStore();
-  const store = useNestingStore();
+  const store = useSmartComposingStore();
 
   /** Nothing after a cancel and after a failure that no text explains. */
   async function run(

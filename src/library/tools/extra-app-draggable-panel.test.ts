@@ -5,9 +5,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createApp, nextTick, type App } from 'vue';
 import { addFeature, ExtraApp, useBatchCreateStore, useExtraAppStore, type EditorStore } from '@/project';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
-import CircularArray from './circular-array.vue';
-import ExtraToolsPanel from './extra-tools-panel.vue';
-import GridArray from './grid-array.vue';
+import Radial from './radial.vue';
+import ExtraAppDraggablePanel from './extra-app-draggable-panel.vue';
+import Liner from './liner.vue';
 
 let editor: EditorStore;
 let app: App;
@@ -17,10 +17,10 @@ const button = (name: string) => document.querySelector<HTMLElement>(name)!;
 
 beforeEach(async () => {
   editor = await openEditor();
-  addFeature({ extraApps: { linerCreateApp: GridArray, radialCreateApp: CircularArray } });
+  addFeature({ extraApps: { linerCreateApp: Liner, radialCreateApp: Radial } });
   editor.canvas!.importDisplayJSON([rectangle('a'), rectangle('b', { visible: false })]);
   editor.canvas!.selectSpecDisplays(['a']);
-  app = createApp(ExtraToolsPanel);
+  app = createApp(ExtraAppDraggablePanel);
   app.mount(document.body.appendChild(document.createElement('div')));
 });
 afterEach(() => {

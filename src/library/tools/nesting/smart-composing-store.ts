@@ -26,7 +26,7 @@ interface NestingItem {
 }
 
 /** Places parts on a sheet; its settings last as long as the page. */
-export const useNestingStore = defineStore('smartComposing', () => {
+export const useSmartComposingStore = defineStore('smartComposing', () => {
   const config = reactive<NestingSettings>({ ...DEFAULT_LASER_SMART_COMPOSING_ARGS });
   const isPrintType = ref(false);
   /** The computation that counts; a late answer of another doesn't. */
