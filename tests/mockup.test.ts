@@ -73,7 +73,8 @@ it('shows the design itself only beside the product, and can undo a move', async
   await until(() =>
     inPage(
       ({ canvas }) =>
-        !!(canvas.getPluginByName('MockupPlugin') as never as { scene: { outline?: unknown } }).scene.outline,
+        !!(canvas.getPluginByName('MockupPlugin') as never as { scene: { modelOutlinePath?: unknown } }).scene
+          .modelOutlinePath,
     ),
   );
   const seen = await inPage(({ canvas, drag }) => {

@@ -43,8 +43,8 @@ const scene = () =>
     const { toolCanvas } = QCanvasManager;
     const plugin = toolCanvas.getPluginByName('MockupPlugin');
     const measures = document.querySelector('.mockup-canvas__view')?.innerText;
-    if (!plugin?.scene?.outline || !measures || document.querySelector('.overlay-message-mask')) return undefined;
-    const { x, y, width, height } = toolCanvas.getDisplaysBounds([plugin.design]);
+    if (!plugin?.scene?.modelOutlinePath || !measures || document.querySelector('.overlay-message-mask')) return undefined;
+    const { x, y, width, height } = toolCanvas.getDisplaysBounds([plugin.designSprite]);
     return { measures, design: [x, y, width, height].map(Math.round) };
   })()`);
 const closed = () => run<boolean>(`!document.querySelector('.mockup-title')?.getClientRects().length`);
@@ -92,7 +92,7 @@ it('shows a design on a shirt of three sizes and any colour, and brings back how
 
   const enlarge = `(() => {
     const { toolCanvas } = QCanvasManager;
-    const { design } = toolCanvas.getPluginByName('MockupPlugin');
+    const { designSprite: design } = toolCanvas.getPluginByName('MockupPlugin');
     toolCanvas.scaleDisplayObjects({ query: [design.id], scale: { x: 1.5, y: 1.5 }, anchor: 'center-center' });
   })()`;
   await run(enlarge);

@@ -21,16 +21,3 @@ export class ShapeMatchHelper extends WorkerBasic {
     return this.request({ type: 'getShapeMatchResult', data: { displaysJSON, options } });
   }
 }
-
-export interface PreparedDrawing {
-  svg: string;
-  res: string;
-  unitScale: number;
-}
-
-/** Makes clean SVG of a DXF drawing. */
-export class DxfHelper extends WorkerBasic {
-  preprocess(input: unknown): Promise<PreparedDrawing> {
-    return this.request({ type: 'preprocess', data: input });
-  }
-}

@@ -45,8 +45,8 @@ interface ViewportState {
 /** Shows a design on products, on a canvas of its own. Without an open mock-up, nothing happens and nothing is answered. */
 export class MockupService {
   #canvas: QCanvas | undefined;
-  #plugin: MockupPlugin | undefined;
-  #before: ViewportState | undefined;
+  #mockupSimulationPlugin: MockupPlugin | undefined;
+  #backup: ViewportState | undefined;
 
   register(canvas: QCanvas): void {
     this.#canvas = canvas;
@@ -58,14 +58,14 @@ export class MockupService {
   }
 
   get isOpen(): boolean {
-    return this.#plugin !== undefined;
+    return this.#mockupSimulationPlugin !== undefined;
   }
 
   startMockup({ img, scaleNum = 1, previewOpts }: MockupStart): void {
     const canvas = this.#canvas;
-    if (!canvas || this.#plugin || !img) return;
+    if (!canvas || this.#mockupSimulationPlugin || !img) return;
     const { worldWidth, worldHeight, offsetY, offsetBottom } = canvas.viewport;
-    this.#before = { worldWidth, worldHeight, offsetY, offsetBottom };
+    this.#backup = { worldWidth, worldHeight, offsetY, offsetBottom };
     canvas.toWheelMode();
     canvas.updateViewportConfig({
       ...{ gridVisible: false, backdropVisible: false },
@@ -76,27 +76,27 @@ export class MockupService {
     if (previewOpts) plugin.updatePreview(previewOpts);
     const design = new DesignElement(img, 1 / scaleNum);
     canvas.addToDisplayLayer(design, { autoSelected: false, needEmit: false });
-    plugin.setDesign(design);
+    plugin.setDesignSprite(design);
     canvas.setEnableTransformer(true);
     canvas.updateSelectorConfig({ active: true });
     canvas.updateEditMode(EDIT_MODE.SELECT);
-    this.#plugin = plugin;
-    this.#beginHistory();
+    this.#mockupSimulationPlugin = plugin;
+    this.#initHistory();
   }
 
   /** The design as it is now can't be undone. */
-  #beginHistory(): void {
+  #initHistory(): void {
     this.#canvas?.operationStack.clear();
     this.#canvas?.updateInitLog();
   }
 
   endMockup(): { touchTransformer: boolean; designScale: PointLike; scaleInfos: ScaleInfos } | undefined {
-    const [canvas, plugin, before] = [this.#canvas, this.#plugin, this.#before];
+    const [canvas, plugin, before] = [this.#canvas, this.#mockupSimulationPlugin, this.#backup];
     if (!canvas || !plugin) return undefined;
     const { touchTransformer } = plugin;
     const designScale = plugin.getDesignUserScale();
     const scaleInfos = plugin.getDesignUserScaleInfos();
-    this.#plugin = this.#before = undefined;
+    this.#mockupSimulationPlugin = this.#backup = undefined;
     canvas.clearSelected();
     canvas.unRegisterPlugin(plugin);
     canvas.removeElements('all', false, false);
@@ -118,13 +118,13 @@ export class MockupService {
       this.#canvas?.resizeViewport({ viewportWidth: width, viewportHeight: height });
       this.#canvas?.setViewportCenter();
     };
-    const plugin = this.#plugin;
+    const plugin = this.#mockupSimulationPlugin;
     await plugin?.changeScene(
       typeof scene === 'string' ? { modelImg: scene } : scene,
       {
         ...(autoResizeViewport && { resizeViewport }),
         initHistory: () => {
-          if (!plugin.touchTransformer) this.#beginHistory();
+          if (!plugin.touchTransformer) this.#initHistory();
         },
         imageProcessing,
       },
@@ -133,8 +133,8 @@ export class MockupService {
   }
 
   exportMockupPreview({ size }: { size?: ExportSize } = {}): { canvas: HTMLCanvasElement } | undefined {
-    const [canvas, scene] = [this.#canvas, this.#plugin?.scene];
-    const preview = this.#plugin?.exportPreview();
+    const [canvas, scene] = [this.#canvas, this.#mockupSimulationPlugin?.scene];
+    const preview = this.#mockupSimulationPlugin?.exportPreview();
     if (!canvas || !scene || !preview) return undefined;
     const most = canvas.contextInfo?.bitmapMaxSize;
     const resolution = size
@@ -148,7 +148,7 @@ export class MockupService {
   }
 
   updateMockupPreview(options: PreviewOptions): void {
-    this.#plugin?.updatePreview(options);
+    this.#mockupSimulationPlugin?.updatePreview(options);
   }
 
   toggleRulerVisible({ visible }: { visible?: unknown } = {}): void {
@@ -160,14 +160,14 @@ export class MockupService {
   }
 
   listenUserScaleChange(callback: (scale: PointLike) => void): void {
-    this.#plugin?.on(MOCKUP_EVENT.DESIGN_USER_SCALE_CHANGE, callback);
+    this.#mockupSimulationPlugin?.on(MOCKUP_EVENT.DESIGN_USER_SCALE_CHANGE, callback);
   }
 
   listenUserScaleUnsavedChange(callback: (isUnsaved: boolean) => void): void {
-    this.#plugin?.on(MOCKUP_EVENT.DESIGN_USER_SCALE_UNSAVED_CHANGE, callback);
+    this.#mockupSimulationPlugin?.on(MOCKUP_EVENT.DESIGN_USER_SCALE_UNSAVED_CHANGE, callback);
   }
 
   saveUserScale(): ScaleInfos | undefined {
-    return this.#plugin?.saveDesignUserScale();
+    return this.#mockupSimulationPlugin?.saveDesignUserScale();
   }
 }

@@ -61,7 +61,7 @@ interface OpenScene {
   cover: Picture | null;
   preview: ShadedNode;
   /** Follows the product's edge; there once it has been traced. */
-  outline?: PathElement;
+  modelOutlinePath?: PathElement;
 }
 
 /** Shows a design on the photo of a product, while the design is moved and scaled like any other element. */
@@ -78,11 +78,11 @@ export class MockupPlugin extends EventEmitter implements CanvasPlugin {
   designUserScale: PointLike = { x: 1, y: 1 };
   savedDesignUserScale: PointLike = { x: 1, y: 1 };
   isDesignUserScaleUnsaved = false;
-  design: DesignElement | undefined;
+  designSprite: DesignElement | undefined;
   scene: OpenScene | undefined;
   #viewport!: CanvasViewport;
   #transformer!: SelectionTransformer;
-  #container: SceneNode | undefined;
+  #sceneContainer: SceneNode | undefined;
   /** Only the scene that was asked for last is shown. */
   #request = 0;
 
@@ -91,13 +91,14 @@ export class MockupPlugin extends EventEmitter implements CanvasPlugin {
   init(viewport: CanvasViewport, transformer: SelectionTransformer): void {
     this.#viewport = viewport;
     this.#transformer = transformer;
+    if (isMockupDebugging()) Object.assign(globalThis, { $mockupPlug: this });
   }
 
   initViewportDisplay() {
     const display = new SceneNode();
     display.name = 'mockup-scene-container';
     display.interactive = display.interactiveChildren = false;
-    this.#container = display;
+    this.#sceneContainer = display;
     return { display, targetContainer: 'bgLayer' };
   }
 
@@ -116,18 +117,18 @@ export class MockupPlugin extends EventEmitter implements CanvasPlugin {
   destroy(): void {
     this.#request++;
     this.#closeScene();
-    this.#container?.destroy();
-    this.#container = undefined;
-    this.design?.off('transformed', this.#followDesign);
-    this.design = undefined;
+    this.#sceneContainer?.destroy();
+    this.#sceneContainer = undefined;
+    this.designSprite?.off('transformed', this.#followDesign);
+    this.designSprite = undefined;
     this.#transformer.renderable = true;
     this.removeAllListeners();
   }
 
   // ---- the design
 
-  setDesign(design: DesignElement): void {
-    this.design = design;
+  setDesignSprite(design: DesignElement): void {
+    this.designSprite = design;
     this.designUserScale = this.savedDesignUserScale = design.userScale;
     design.on('transformed', this.#followDesign);
   }
@@ -140,11 +141,11 @@ export class MockupPlugin extends EventEmitter implements CanvasPlugin {
       this.emit(MOCKUP_EVENT.DESIGN_USER_SCALE_CHANGE, scale);
       this.setIsDesignUserScaleUnsaved(!isSameScale(scale, this.savedDesignUserScale));
     }
-    this.#refresh();
+    this.#updateUniforms();
   };
 
   getDesignUserScale(): PointLike {
-    return this.design?.userScale ?? { x: 1, y: 1 };
+    return this.designSprite?.userScale ?? { x: 1, y: 1 };
   }
 
   getDesignUserScaleInfos(): ScaleInfos {
@@ -171,10 +172,10 @@ export class MockupPlugin extends EventEmitter implements CanvasPlugin {
     fitRatio = MOCKUP_PREVIEW_CONFIG.autoFitDesignRatio,
     autoFit = MOCKUP_PREVIEW_CONFIG.autoFitDesign,
   } = {}): void {
-    const { design, scene } = this;
+    const { designSprite: design, scene } = this;
     if (!design || design.destroyed || !scene) return;
-    const target = scene.outline
-      ? this.#boundsInViewport(scene.outline)
+    const target = scene.modelOutlinePath
+      ? this.#boundsInViewport(scene.modelOutlinePath)
       : new Rectangle(0, 0, scene.size.width, scene.size.height);
     const box = this.#boundsInViewport(design);
     const room = { width: target.width * fitRatio, height: target.height * fitRatio };
@@ -196,9 +197,9 @@ export class MockupPlugin extends EventEmitter implements CanvasPlugin {
 
   /** Wholly beside the product, where no preview shows it. Until the product has been traced, it isn't. */
   isDesignOutsideModel(): boolean {
-    const { design, scene } = this;
-    if (!design || !scene?.outline) return false;
-    const { outline } = scene;
+    const { designSprite: design, scene } = this;
+    if (!design || !scene?.modelOutlinePath) return false;
+    const { modelOutlinePath: outline } = scene;
     const { left, top, right, bottom } = this.#boundsInViewport(design);
     const [start, end] = [
       { x: left, y: top },
@@ -217,11 +218,11 @@ export class MockupPlugin extends EventEmitter implements CanvasPlugin {
     if (typeof modelTint === 'number') this.modelTint = modelTint & 0xffffff;
     else if (modelTint !== undefined) this.modelTint = cssColorToNumber(modelTint);
     if (modelTintAlpha !== undefined) this.modelTintAlpha = Number(modelTintAlpha);
-    this.#refresh();
+    this.#updateUniforms();
   }
 
-  #refresh(): void {
-    const { design, scene } = this;
+  #updateUniforms(): void {
+    const { designSprite: design, scene } = this;
     if (!design?.parent || !scene) return;
     scene.preview.setValues(shadingValues(design, this.#viewport, this));
     design.renderable = this.isDesignOutsideModel();
@@ -229,12 +230,12 @@ export class MockupPlugin extends EventEmitter implements CanvasPlugin {
 
   /** Replaces the product; the design stays as the user has it. */
   async changeScene(given: MockupScene, options: SceneOptions = {}, autoAdjust = true): Promise<void> {
-    if (!this.#container) throw new Error('sceneContainer is not defined');
+    if (!this.#sceneContainer) throw new Error('sceneContainer is not defined');
     if (!given.modelImg) throw new Error('A mock-up needs the picture of a product');
     const request = ++this.#request;
     const loaded = await loadSceneImages(given);
     const processed = await processSceneImages(loaded, options.imageProcessing);
-    const { design } = this;
+    const { designSprite: design } = this;
     if (request !== this.#request || !design) return;
 
     const images: SceneImages = { ...loaded, ...pickImages(processed) };
@@ -263,7 +264,7 @@ export class MockupPlugin extends EventEmitter implements CanvasPlugin {
     const cover = images.sceneImg ? toPicture(fitIntoSquareCanvas(toSurface(images.sceneImg))) : null;
     const preview = createPreviewNode(design, pictures, size, shadingValues(design, this.#viewport, this));
     this.scene = { size, pictures, cover, preview };
-    this.#container.addChild(preview, ...coverNodes(this.scene));
+    this.#sceneContainer.addChild(preview, ...coverNodes(this.scene));
     if (autoAdjust) this.fitAndCenterDesign();
     this.#transformer.selected = [design];
     void this.#traceModel(model, request, autoAdjust, options.initHistory);
@@ -273,15 +274,15 @@ export class MockupPlugin extends EventEmitter implements CanvasPlugin {
     try {
       const { path, scale } = await traceVisibleOutline(model);
       const { scene } = this;
-      if (request !== this.#request || !scene || !this.#container) return;
+      if (request !== this.#request || !scene || !this.#sceneContainer) return;
       if (path) {
-        scene.outline = new PathElement(null, { dPath: path, isFill: true });
-        scene.outline.renderable = false;
-        scene.outline.scale.set(scene.size.width / (model.width * scale));
-        this.#container.addChild(scene.outline);
+        scene.modelOutlinePath = new PathElement(null, { dPath: path, isFill: true });
+        scene.modelOutlinePath.renderable = false;
+        scene.modelOutlinePath.scale.set(scene.size.width / (model.width * scale));
+        this.#sceneContainer.addChild(scene.modelOutlinePath);
       }
       if (autoAdjust && !this.touchTransformer) this.fitAndCenterDesign();
-      this.#refresh();
+      this.#updateUniforms();
       initHistory?.();
     } catch (error) {
       console.error('The outline of the product could not be traced:', error);
@@ -290,7 +291,7 @@ export class MockupPlugin extends EventEmitter implements CanvasPlugin {
 
   /** The scene with the design, apart from the canvas: whoever asks for it destroys it. */
   exportPreview(): SceneNode | undefined {
-    const { design, scene } = this;
+    const { designSprite: design, scene } = this;
     if (!design || !scene) return undefined;
     const container = new SceneNode();
     const values = shadingValues(design, this.#viewport, this);
@@ -302,7 +303,7 @@ export class MockupPlugin extends EventEmitter implements CanvasPlugin {
     const { scene } = this;
     if (!scene) return;
     this.scene = undefined;
-    this.#container?.removeChildren().forEach(node => node.destroy());
+    this.#sceneContainer?.removeChildren().forEach(node => node.destroy());
     const { model, displacement, light } = scene.pictures;
     for (const picture of [model, displacement, light, scene.cover]) picture?.destroy();
   }
