@@ -237,6 +237,20 @@ it('cuts a picture out with a shape, and gives both back', async () => {
   await editor.shows({ types: 'BITMAP', selected: 1 });
   const bounds = await run<{ width: number }>(`QCanvasManager.canvas.getDisplaysBounds('selected')`);
   expect(bounds.width).toBeCloseTo(20, 0);
+
+  // A double click on the picture goes on with the mask, one beside it ends that.
+  const middle = await run<Place>(`(({ viewport, view }) => {
+    const { x, y, width, height } = QCanvasManager.canvas.getDisplaysBounds('selected');
+    const point = viewport.toGlobal({ x: x + width / 2, y: y + height / 2 });
+    const { left, top } = view.getBoundingClientRect();
+    return [left + point.x, top + point.y];
+  })(QCanvasManager.canvas)`);
+  const mode = (wanted: string) =>
+    waitFor(async () => (await run('QCanvasManager.canvas.editMode')) === wanted, wanted);
+  await editor.mouse.doubleClick(middle);
+  await mode('BITMAP_MASK');
+  await editor.mouse.doubleClick([middle[0], middle[1] + 250]);
+  await mode('SELECT');
   await undo(['BITMAP 100 × 50', 'CIRCLE 20 × 20']);
   await editor.press('Control+y');
   await editor.shows({ types: 'BITMAP' });

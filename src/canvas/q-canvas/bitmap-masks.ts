@@ -1,7 +1,7 @@
 import { Matrix } from '@/geometry/matrix';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { ElementRecord, SceneElement } from '../contracts';
-import { DISPLAY_VIEW_TYPE, EDIT_MODE, OPERATION_TYPE } from '../enums';
+import { DISPLAY_VIEW_TYPE, EDIT_MODE, GESTURE_EVENT, OPERATION_TYPE } from '../enums';
 import { isGrouped } from '../grouping';
 import type { BitmapElement, CanvasPicture } from '../model/bitmap';
 import { getMatrixWithin } from '../model/element-transform';
@@ -21,12 +21,12 @@ export interface BitmapMaskEditing {
   /** Nothing else can be selected meanwhile. */
   selectionTargets: SceneElement[];
   /** What the bitmap was before. */
-  before: ElementRecord;
+  cachedTargetJSON: ElementRecord;
   /** Where both lay when the edit began. */
   places: number[];
   /** Brings what is shown beside picture and mask to where they are. */
   follow(): void;
-  stop(): void;
+  clearHelpers(): void;
 }
 
 const isBitmap = (element: SceneElement): element is Bitmap => element.type === DISPLAY_TYPE.BITMAP;
@@ -142,6 +142,13 @@ export class BitmapMaskMixin {
     if (mask && MASK_EDITING_CONFIG.enabledDoubleClickInteraction) this.startMaskEditMode(bitmap, mask, 'update');
   }
 
+  /** A double click beside picture and mask ends the edit. */
+  initEventForMask(this: QCanvas): void {
+    this.viewport.on(GESTURE_EVENT.DOUBLE_CLICK, () => {
+      if (this.bitmapMaskEditing && MASK_EDITING_CONFIG.enabledDoubleClickInteraction) this.endEditMaskAction();
+    });
+  }
+
   // ---- moving mask and picture against each other
 
   startMaskEditMode(
@@ -149,7 +156,7 @@ export class BitmapMaskMixin {
     bitmap: SceneElement,
     mask: SceneElement,
     type: 'create' | 'update',
-    before = this.recordOf(bitmap),
+    cachedTargetJSON = this.recordOf(bitmap),
   ): void {
     if (this.bitmapMaskEditing) this.endMaskEditMode(true);
     this.clearSelected();
@@ -186,10 +193,10 @@ export class BitmapMaskMixin {
     };
     follow();
     this.bitmapMaskEditing = {
-      ...{ type, bitmap, mask, before, selectionTargets: [mask, bitmap] },
+      ...{ type, bitmap, mask, cachedTargetJSON, selectionTargets: [mask, bitmap] },
       places: placesOf([bitmap, mask], this.viewport),
       follow,
-      stop: () => {
+      clearHelpers: () => {
         shown.mask = null;
         for (const helper of [shown, outline]) helper.destroy();
       },
@@ -202,17 +209,17 @@ export class BitmapMaskMixin {
     const editing = this.bitmapMaskEditing;
     if (!editing) return;
     this.bitmapMaskEditing = null;
-    const { bitmap, mask, before, places } = editing;
+    const { bitmap, mask, cachedTargetJSON, places } = editing;
     const hasMoved = placesOf([bitmap, mask], this.viewport).some((value, i) => Math.abs(value - places[i]!) > NOTHING);
     this.clearSelected();
-    editing.stop();
+    editing.clearHelpers();
     const place = getMatrixWithin(bitmap, this.viewport);
     this.buildMask(mask, bitmap);
     bitmap.alpha = 1;
     bitmap.removeFromParent();
     this.viewport.addToLayer(bitmap);
     setMatrixWithin(bitmap, this.viewport, place);
-    bitmap.zOrder = before.zOrder ?? 0;
+    bitmap.zOrder = cachedTargetJSON.zOrder ?? 0;
     this.refreshDisplayListZOrder();
     this.leaveMaskMode();
     const isOnPicture = (bitmap as Bitmap).isMaskOverlap;
@@ -230,7 +237,7 @@ export class BitmapMaskMixin {
     const editing = this.bitmapMaskEditing;
     if (!editing) return false;
     const { bitmap } = editing;
-    const before = this.operationStack.top?.curAttributes?.get(bitmap.id) ?? editing.before;
+    const before = this.operationStack.top?.curAttributes?.get(bitmap.id) ?? editing.cachedTargetJSON;
     this.endMaskEditMode();
     applyRecord(bitmap, before, this.viewport);
     return editing.type === 'update';

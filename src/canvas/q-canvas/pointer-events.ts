@@ -56,6 +56,7 @@ export class PointerEventsMixin {
     });
     viewport.on(ASSISTANT_EVENT.GET_POSITION, position => this.emit(ASSISTANT_EVENT.GET_POSITION, position));
     viewport.on(GESTURE_EVENT.DOUBLE_CLICK, event => this.callPlugins('onViewportDoubleClick', event, viewport));
+    this.initEventForMask();
 
     // `forwarded`: the event belongs to the selection frame, which passes it on.
     viewport.on('pointerdown', (event: ScenePointerEvent, forwarded = false) => {
