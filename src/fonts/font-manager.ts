@@ -11,7 +11,7 @@ import { readFontList } from './font-list-reader';
 import { codePointsOf, readFontInfo, readGlyph, replacementGlyph, scaleFontInfo, scaleGlyph } from './glyph-data';
 import { ParsedFontCache } from './parsed-font-cache';
 import { PLATFORM_FALLBACKS } from './platform-fallbacks';
-import { getTextFontAttrs, toFontData, toTextFontAttrs } from './text-font-attributes';
+import { getTextFontAttrs, textFontAttrsToFontData, toTextFontAttrs } from './text-font-attributes';
 import {
   type FamilyEntry,
   type FontData,
@@ -64,8 +64,8 @@ export class FontManager {
   readonly #parsed = new ParsedFontCache();
   readonly #opening = new Map<string, Promise<FontFileFace | undefined>>();
   readonly #charToGlyph = new Map<string, string>();
-  readonly #glyphs = new Map<string, GlyphData>();
-  readonly #fontInfos = new Map<string, FontInfo>();
+  readonly #glyphCache = new Map<string, GlyphData>();
+  readonly #fontInfoCache = new Map<string, FontInfo>();
   #listFetch: Promise<GroupedFontList> | undefined;
 
   constructor(protected readonly environment: FontEnvironment) {
@@ -271,12 +271,12 @@ export class FontManager {
 
   async preloadTextGlyphs(request: TextGlyphsRequest): Promise<void> {
     if (request.fontSize) console.warn('calling preloadTextGlyphs with fontSize may be unexpected', request.fontSize);
-    const font = toFontData(request);
+    const font = textFontAttrsToFontData(request);
     const key = fontKey(font);
     // The metrics of the font itself are needed even where another one has the glyphs.
-    if (!this.#fontInfos.has(key)) {
+    if (!this.#fontInfoCache.has(key)) {
       const face = (await this.resolveFont(font)) ?? (await this.resolveFont(DEFAULT_FONT));
-      if (face) this.#fontInfos.set(key, readFontInfo(face, CACHED_SIZE));
+      if (face) this.#fontInfoCache.set(key, readFontInfo(face, CACHED_SIZE));
     }
     for (const character of this.#charactersOf(request)) {
       const characterKey = `${character}|${key}`;
@@ -287,26 +287,26 @@ export class FontManager {
         has: false,
       };
       const glyphKey = `${found.has ? character : '(.notdef)'}|${fontKey(found.font)}`;
-      if (!this.#glyphs.has(glyphKey)) this.#glyphs.set(glyphKey, found.glyph);
+      if (!this.#glyphCache.has(glyphKey)) this.#glyphCache.set(glyphKey, found.glyph);
       this.#charToGlyph.set(characterKey, glyphKey);
     }
   }
 
   #glyphSync(font: FontData, character: string): GlyphData | undefined {
     const known = this.#charToGlyph.get(`${character}|${fontKey(font)}`);
-    if (known) return this.#glyphs.get(known);
+    if (known) return this.#glyphCache.get(known);
     const parts = codePointsOf(character);
     let missingSign: GlyphData | undefined;
     for (const candidate of this.fontsForSearchGlyph(font)) {
       const face = this._getCachedFont(candidate);
       if (!face) continue;
       const glyphKey = `${character}|${fontKey(candidate)}`;
-      const cached = this.#glyphs.get(glyphKey);
+      const cached = this.#glyphCache.get(glyphKey);
       if (cached) return cached;
       const glyph = readGlyph(face, character, CACHED_SIZE);
       if (!glyph) continue;
       if (parts.every(part => face.hasGlyph(part))) {
-        this.#glyphs.set(glyphKey, glyph);
+        this.#glyphCache.set(glyphKey, glyph);
         return glyph;
       }
       if (glyph.dPath) missingSign ??= glyph;
@@ -318,7 +318,7 @@ export class FontManager {
   getTextGlyphsSync = (request: TextGlyphsRequest): GlyphSet => {
     const { fontSize = CACHED_SIZE } = request;
     const factor = fontSize / CACHED_SIZE;
-    const font = toFontData(request);
+    const font = textFontAttrsToFontData(request);
     const glyphData: GlyphSet['glyphData'] = {};
     for (const character of this.#charactersOf(request)) {
       const glyph = this.#glyphSync(font, character);
@@ -330,14 +330,14 @@ export class FontManager {
   /** Empty while neither the font nor the default one has been loaded; the default one's own is known at any time. */
   getFontInfo(font: FontData, size: number): FontInfo {
     const key = fontKey(font);
-    let info = this.#fontInfos.get(key);
+    let info = this.#fontInfoCache.get(key);
     if (!info) {
       const own = this._getCachedFont(font);
       const face = own ?? this._getCachedFont(DEFAULT_FONT);
       if (!face && key === fontKey(DEFAULT_FONT)) return scaleFontInfo(BUILT_IN_GLYPHS.fontInfo, size / CACHED_SIZE);
       if (!face) return {} as FontInfo;
       info = readFontInfo(face, CACHED_SIZE);
-      if (own) this.#fontInfos.set(key, info);
+      if (own) this.#fontInfoCache.set(key, info);
     }
     return scaleFontInfo(info, size / CACHED_SIZE);
   }

@@ -8,4 +8,4 @@ export type { StoredFontRecords } from './font-records';
 export { FontService } from './font-service';
 export * from './lost-fonts';
 export { isSingleLineFont } from './single-line';
-export { getTextFontAttrs, toFontData, toTextFontAttrs } from './text-font-attributes';
+export { getTextFontAttrs, textFontAttrsToFontData, toTextFontAttrs } from './text-font-attributes';

@@ -13,7 +13,7 @@ export function getTextFontAttrs(record: { style?: unknown }): TextFontAttrs {
   };
 }
 
-export const toFontData = ({ fontFamily, fontSubfamily, fontSource }: TextFontAttrs): FontData => ({
+export const textFontAttrsToFontData = ({ fontFamily, fontSubfamily, fontSource }: TextFontAttrs): FontData => ({
   familyName: fontFamily,
   subfamilyName: fontSubfamily,
   source: fontSource,

@@ -1,6 +1,11 @@
 import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
-import { adjustSubfamilyForFamilyChanges, getTextFontAttrs, toFontData, type TextFontAttrs } from '@/fonts';
+import {
+  adjustSubfamilyForFamilyChanges,
+  getTextFontAttrs,
+  textFontAttrsToFontData,
+  type TextFontAttrs,
+} from '@/fonts';
 import { gtmButtonClick } from '@/platform/analytics/application-events';
 import { gtmTextEdit } from '@/platform/analytics/editor-events';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
@@ -83,7 +88,7 @@ async function makeChange(id: TextAttribute, value: unknown): Promise<void> {
   if (NEEDS_GLYPHS.includes(id)) {
     const changed = texts.map(text => withChange(text, change));
     if (id === 'fontFamily' || id === 'fontSubfamily')
-      fontManager().setCurrentFont(toFontData(getTextFontAttrs(changed[0]!)));
+      fontManager().setCurrentFont(textFontAttrsToFontData(getTextFontAttrs(changed[0]!)));
     await fontManager().preloadFontAndGlyphsForObjs(changed);
   }
   const targets = texts.filter(text => newest.get(keyOf(text)) === own);

@@ -80,7 +80,7 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
   }
 
   /** Before the texts of a drawing are seen in another font than the file's, the user hears of it. */
-  async function tellLostFonts({ lossFonts }: { lossFonts?: unknown }): Promise<void> {
+  async function showLossFontsModalForSvgText({ lossFonts }: { lossFonts?: unknown }): Promise<void> {
     const names = [...((lossFonts as Iterable<string> | undefined) ?? [])];
     if (names.length) await useFontStore().openLossFontsModal({ useLegacy: true, lossFonts: names });
   }
@@ -88,7 +88,7 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
   const placing = (request: OpenImageOptions) => {
     const { offsetX, offsetY, width, height, fitSize, resourceOrigin, isAlignToViewCenter = true } = request;
     const place = isAlignToViewCenter ? nextPlace() : { offsetX, offsetY };
-    return { ...place, width, height, fitSize, resourceOrigin, beforePlace: tellLostFonts };
+    return { ...place, width, height, fitSize, resourceOrigin, beforePlace: showLossFontsModalForSvgText };
   };
 
   /** Gives the records of the elements that the file has become. */
