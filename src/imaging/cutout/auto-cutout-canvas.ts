@@ -2,14 +2,13 @@ import { createSurface } from '@/canvas/model/surface';
 import { compareImageData } from '../studio/pixel-history';
 import { BaseCanvas, redraw } from './base-canvas';
 
-/** How much of what is taken away still shows through, beside the preview. */
-const VEIL = 0.72;
+/** Lies over what is taken away. */
+const VEIL = 'rgb(255 255 255 / 72%)';
 
 /** The AI finds the subject, brushes refine its mask. */
 export class AutoCutoutCanvas extends BaseCanvas {
   /** The whole picture, what goes veiled. */
   readonly originalCanvas = createSurface(this.img.width, this.img.height);
-  readonly #veil = createSurface(this.img.width, this.img.height);
   #aiMaskData: ImageData | undefined;
 
   /** `isInWork`: what has been taken away so far came from this mask already. */
@@ -33,16 +32,11 @@ export class AutoCutoutCanvas extends BaseCanvas {
 
   override reDraw(area = this.all): void {
     super.reDraw(area);
-    redraw(this.#veil, area, context => {
-      context.fillStyle = '#fff';
-      context.fillRect(0, 0, this.img.width, this.img.height);
-      context.globalCompositeOperation = 'destination-out';
-      context.drawImage(this.mask, 0, 0);
-    });
     redraw(this.originalCanvas, area, context => {
       context.drawImage(this.img, 0, 0);
-      context.globalAlpha = VEIL;
-      context.drawImage(this.#veil, 0, 0);
+      context.fillStyle = VEIL;
+      context.fillRect(0, 0, this.img.width, this.img.height);
+      context.drawImage(this.previewCanvas, 0, 0);
     });
   }
 }

@@ -13,7 +13,7 @@ interface Box {
   height: number;
 }
 
-export interface Brush {
+interface Brush {
   mode: 'erase' | 'restore';
   /** Diameter in pixels of the working size. */
   size: number;
@@ -21,7 +21,7 @@ export interface Brush {
   hardness: number;
 }
 
-export interface CanvasOptions {
+interface CanvasOptions {
   originalImg: HTMLCanvasElement;
   /** The same in the working size. */
   img: HTMLCanvasElement;

@@ -1,9 +1,7 @@
-import { blobToDataURL } from '@/canvas/model/image-routines';
 import { checkLogin } from '@/platform/check-login';
 import { addressToFile } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
 import { getLocalUToken } from '@/platform/services/environment';
-import { sendHttp } from '@/platform/services/http';
 import {
   cancelImageEnhance,
   getImageEnhanceProcessingStatus,
@@ -110,12 +108,6 @@ export function checkAutoCutoutStatus({
   }
 
   return { start, cancel };
-}
-
-/** The service's answers belong to another origin, whose pixels only the host can read. */
-export async function downloadMask(url: string): Promise<string> {
-  const { data } = await sendHttp<Blob>({ url, responseType: 'blob' });
-  return blobToDataURL(data);
 }
 
 /** Tells the service which mask was kept. Nobody waits for it. */

@@ -1,7 +1,9 @@
 import { computed, reactive, shallowRef, watch } from 'vue';
 import { loadPicture } from '@/canvas/model/bitmap/image-loading';
+import { blobToDataURL } from '@/canvas/model/image-routines';
 import { imageToSurface } from '@/canvas/model/surface';
 import { checkLogin } from '@/platform/check-login';
+import { fetchBlob } from '@/platform/files/fetch-blob';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { getLocalUToken } from '@/platform/services/environment';
@@ -12,18 +14,12 @@ import type { TextKey } from '@/texts';
 import type { ErasingTool } from '../tools/erasing-tools';
 import { AutoCutoutCanvas } from './auto-cutout-canvas';
 import { compressImage, readMask, type BaseCanvas } from './base-canvas';
-import {
-  checkAutoCutoutStatus,
-  createAutoCutoutTask,
-  downloadMask,
-  updateImageInfo,
-  uploadImage,
-} from './cutout-tasks';
+import { checkAutoCutoutStatus, createAutoCutoutTask, updateImageInfo, uploadImage } from './cutout-tasks';
 import { ManualCanvas } from './manual-canvas';
 import { addCache, getCache, keepInStorage, type CutoutSessionRecord, type CutoutTab } from './session-record';
 
-/** The service takes no more pixels. */
-const MOST_PIXELS = 4100 ** 2;
+/** The service takes no more pixels than a square of this side has. */
+const maxImageSize = 4100;
 
 const defaultTools = () => ({
   /** What the brush does to the AI's mask. */
@@ -95,8 +91,10 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
     // A mask belongs to the picture that it was made for.
     record = source ? known.record : { tab: 'autoCutout', oBase64: element!.base64 as string };
     original = source && source !== surface ? imageToSurface(source) : surface;
-    Object.assign(state, { currentTopTab: record.tab, loading: false, errorType: '', hasSetMask: false });
-    Object.assign(state, { cancelDisabled: false, confirmLoading: false });
+    Object.assign(state, {
+      ...{ currentTopTab: record.tab, errorType: '', hasSetMask: false, isResetDisabled: true },
+      ...{ loading: false, cancelDisabled: false, confirmLoading: false },
+    });
     Object.assign(tools, { currentSel: undefined, currentManualTool: 'magicWand' });
     buildCanvases(source && mask);
     if (source && aiMask) setAIMask(aiMask, Boolean(mask && record.isAutoSet));
@@ -158,7 +156,7 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
       state.errorType = 'no login';
       return;
     }
-    if (original.width * original.height > MOST_PIXELS) {
+    if (original.width * original.height > maxImageSize ** 2) {
       tell('editor.v1_0.maximum_supported_size', 'warning');
       state.currentTopTab = 'manualCutout';
       return;
@@ -183,7 +181,7 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
     const asked = record;
     const { url, error } = asked.urls?.oUrl ? { url: asked.urls.oUrl } : await uploadImage(asked.oBase64);
     if (!url) throw error ?? new Error('The picture could not be uploaded');
-    asked.urls = { ...asked.urls, oUrl: url };
+    asked.urls = { oUrl: url };
     const taskId = await createAutoCutoutTask(url);
     const maskUrl = await new Promise<string>((resolve, reject) => {
       const task = checkAutoCutoutStatus({
@@ -201,7 +199,7 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
         void task.start();
       }
     });
-    const aiMaskBase64 = await downloadMask(maskUrl);
+    const aiMaskBase64 = await blobToDataURL(await fetchBlob(maskUrl));
     const mask = await loadPicture(aiMaskBase64);
     Object.assign(asked, { taskId, aiMaskBase64, isAutoSet: false, isRequest: false });
     return mask;
