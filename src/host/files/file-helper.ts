@@ -74,7 +74,7 @@ export const fileHelper = {
   readJSON<T = unknown>(path: string, fallback: T = {} as T, absolute = false): T {
     const place = absolute ? resolve(path) : dataPath(path);
     if (!existsSync(place)) {
-      console.error(`${place} is not exists.`);
+      console.log(`${place} is not exists.`);
       return fallback;
     }
     if (!statSync(place).isFile()) {
