@@ -73,8 +73,11 @@ const noPaths = (error: unknown): string[] => {
 
 async function reopen(path: string): Promise<void> {
   const id = basename(path);
-  const serializedUrl = JSON.stringify({ path, name: id, file: path });
   try {
+    const { useProjectStorage } = await import('@/recovery/project-storage');
+    // The tab shows it until the project's page has read the rest.
+    const stored = await useProjectStorage().handleGetProjectData(id);
+    const serializedUrl = JSON.stringify({ path, name: stored?.name, file: path });
     await useHeaderStore().PrepareAddNewTab({ serializedUrl, source: GTM_SOURCE.CACHE, type: FileType.CACHE, id });
   } catch (error) {
     logger.error('=> recovery', path, error);
