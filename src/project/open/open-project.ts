@@ -9,6 +9,7 @@ import { PROJECT_STATUS } from '@/project/editor-constants';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { KVX_PROJECT_EXT } from '@/protocol/processing';
 import { FileType } from '@/protocol/view-events';
+import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { useProcessParamsStorage } from '@/recovery/process-params-storage';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { CloudProjectActionType } from '@/recovery/sync-names';
@@ -17,7 +18,7 @@ import { buildDocument, visibleCanvases } from '../document/live-document';
 import { keepBlocks, noteUnchanged, opened } from '../document/opened-document';
 import type { DeviceBlock, ProjectDocument } from '../document/project-document';
 import { neighbours } from '../neighbours';
-import { updateProjectStatus } from '../project-status';
+import { noteSaved, updateProjectStatus } from '../project-status';
 import { useCacheStore } from '../stores/cache-store';
 import { useDisplayStore } from '../stores/display-store';
 import { useEditorStore } from '../stores/editor-store';
@@ -106,6 +107,11 @@ export async function openProject(request: RenderRequest): Promise<void> {
     if (type === FileType.LOCAL) await listAsRecent(document);
     await showDocument(request, document);
     noteUnchanged(buildDocument(visibleCanvases()), isRecovery);
+    // Canvases report what comes from the file as a change.
+    if (type === FileType.LOCAL) {
+      noteSaved();
+      void useCloudStorageActionStore().noteSaved();
+    }
     updateProjectStatus(projectId, isRecovery);
     const canvasInfo = document.canvas.map(({ displays }) => ({ displayNum: displays.length }));
     if (source) gtmImportProject({ source, canvasNum: canvasInfo.length, canvasInfo, result: 'success' });

@@ -7,6 +7,7 @@ import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { useCanvasStorage } from '@/recovery/canvas-storage';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { useProjectStorage } from '@/recovery/project-storage';
+import { delay } from '@/platform/async';
 import { parseObject, stringifyObject } from '@/platform/files/map-json';
 import { useMessageStore } from '@/platform/message-store';
 import { RecentProjectsManager } from '@/platform/recent-projects';
@@ -290,8 +291,13 @@ describe('after a crash', () => {
     await useProjectStore().projectSave(true);
     expect(await readCopyState('left')).toBe('saved');
     Object.assign(tab, { type: 'local', url: FILE });
+    // What the canvas reports about the save is over.
+    await delay(500);
     expect(await loadPage()).toHaveLength(1);
     expect(useProjectStore().projectName).toBe('plan');
+    // A file that was only looked at isn't offered after a crash.
+    await useCloudStorageActionStore().flush();
+    expect(await readCopyState('left')).toBe('saved');
   });
 
   it('keeps the copy of a project that is closed before it is back', async () => {
