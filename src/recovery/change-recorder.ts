@@ -64,7 +64,7 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
 
   function record(eventName: CloudSyncActionType, data: unknown): void {
     WorkerManager.actionSyncCloudWorker.appendTask({ eventName, data });
-    writeSoon();
+    syncAction();
   }
 
   /** Only what tells the changes apart travels to the worker: rows are read from the canvases afterwards. */
@@ -120,7 +120,7 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
     photos.add(written);
   }
 
-  async function writeCanvases(): Promise<void> {
+  async function updateDisplaysToDB(): Promise<void> {
     const recorded = [...changed].map(id => ({ id }));
     const quiet = [...opened].filter(id => !changed.has(id)).map(id => ({ id }));
     const removed = [...removedResources].map(([canvasId, ids]) => ({ canvasId, displays: [...ids] }));
@@ -167,7 +167,7 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
     }
     if (everything) noteAll(opened);
     // The mark comes last: a copy that is offered after a crash has what it promises.
-    await writeCanvases().finally(writeMark);
+    await updateDisplaysToDB().finally(writeMark);
     const end = performance.now();
     restsUntil = end + Math.min((end - start) * REST, LONGEST_WAIT);
   }
@@ -180,7 +180,7 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
   }
 
   /** What comes after a pause is safe at once; a large drawing doesn't hold up the hand that works on it. */
-  function writeSoon(): void {
+  function syncAction(): void {
     waiting ??= setTimeout(
       () => void flush().catch((error: unknown) => logCloud('error', 'Failed to write canvases', error)),
       restsUntil - performance.now(),
@@ -190,7 +190,7 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
   /** The project has changes that no file has. */
   function noteUnsaved(): void {
     isUnsaved = true;
-    if (!mark) writeSoon();
+    if (!mark) syncAction();
   }
 
   /** A file has everything: the copy isn't offered any more. */

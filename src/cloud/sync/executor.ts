@@ -3,8 +3,8 @@ const LONGEST_PAUSE = 60_000;
 
 /** Runs the synchronisation every three seconds for as long as there is something to send. */
 export class CloudSyncQueueExecutor {
-  #timer: ReturnType<typeof setInterval> | undefined;
-  #isRunning = false;
+  #timerId: ReturnType<typeof setInterval> | undefined;
+  #queueRunStatus = false;
   #failures = 0;
   #restsUntil = 0;
 
@@ -15,41 +15,41 @@ export class CloudSyncQueueExecutor {
     private readonly interval = INTERVAL_TIME,
   ) {}
 
-  get isActive(): boolean {
-    return this.#timer !== undefined;
+  get listenerActive(): boolean {
+    return this.#timerId !== undefined;
   }
 
-  start(): void {
-    if (this.isActive) return;
-    this.#timer = setInterval(() => void this.tick(), this.interval);
-    globalThis.addEventListener?.('pagehide', this.stop, { once: true });
+  startListener(): void {
+    if (this.listenerActive) return;
+    this.#timerId = setInterval(() => void this.tick(), this.interval);
+    globalThis.addEventListener?.('pagehide', this.stopListener, { once: true });
   }
 
-  stop = (): void => {
-    clearInterval(this.#timer);
-    this.#timer = undefined;
-    globalThis.removeEventListener?.('pagehide', this.stop);
+  stopListener = (): void => {
+    clearInterval(this.#timerId);
+    this.#timerId = undefined;
+    globalThis.removeEventListener?.('pagehide', this.stopListener);
   };
 
   /** What kept it from working has gone. */
   wake(): void {
     this.#failures = this.#restsUntil = 0;
-    if (this.hasWork()) this.start();
+    if (this.hasWork()) this.startListener();
   }
 
   /** Runs at once what would have its turn later. */
   async tick(): Promise<void> {
-    if (this.#isRunning || Date.now() < this.#restsUntil) return;
-    this.#isRunning = true;
+    if (this.#queueRunStatus || Date.now() < this.#restsUntil) return;
+    this.#queueRunStatus = true;
     try {
       const result = await this.run();
       this.#failures = result === 'failing' ? this.#failures + 1 : 0;
       // After a failure the pauses grow.
       const pause = this.#failures ? this.interval * 2 ** (this.#failures - 1) : 0;
       this.#restsUntil = Date.now() + Math.min(pause, LONGEST_PAUSE);
-      if (result === 'stopped' || !this.hasWork()) this.stop();
+      if (result === 'stopped' || !this.hasWork()) this.stopListener();
     } finally {
-      this.#isRunning = false;
+      this.#queueRunStatus = false;
     }
   }
 }

@@ -8,7 +8,7 @@ import { CloudProjectActionType, SyncStatus } from '@/recovery/sync-names';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { isTransportFailure, type CloudFailure } from './cloud-sync-service';
 import { handleUpdateProjectCoverImage } from './cover';
-import { prepareProject, service } from './project-sender';
+import { formatProjectData, service } from './project-sender';
 import { handleSyncFail } from './sync-errors';
 import { memory, remember } from './sync-memory';
 import { handleSyncBeforeCheck, handleSyncUpdateSuccess, inTurn, stepEnds, toFailure } from './synchronise';
@@ -62,10 +62,10 @@ async function upload(oldFileId?: string | number): Promise<boolean> {
   const oldProjectId = store.oldProjectId || oldFileId;
   let size = 0;
   try {
-    await removeLostCreation();
+    await deleteUploadCloudProject();
     await handleUpdateProjectCoverImage();
     const more = oldProjectId ? { isOldProject: true, oldProjectId } : undefined;
-    const prepared = await prepareProject({ everything: true, isWhole: true, more, isCancelled });
+    const prepared = await formatProjectData({ everything: true, isWhole: true, more, isCancelled });
     ({ size } = prepared);
     if (isCancelled()) return false;
     await remember({ isCreating: true });
@@ -76,7 +76,7 @@ async function upload(oldFileId?: string | number): Promise<boolean> {
       throw failure;
     }
     if (isCancelled()) {
-      await removeLostCreation();
+      await deleteUploadCloudProject();
       return false;
     }
     const { state, revision } = prepared;
@@ -102,7 +102,7 @@ async function upload(oldFileId?: string | number): Promise<boolean> {
 }
 
 /** An earlier creation may have taken effect without anybody knowing: the user wants one project, not two. */
-async function removeLostCreation(): Promise<void> {
+async function deleteUploadCloudProject(): Promise<void> {
   if (!memory.isCreating) return;
   const { failure } = await service.deleteProject({ localProjectId: projectSource().projectId });
   if (failure) throw failure;

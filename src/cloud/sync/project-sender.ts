@@ -84,7 +84,7 @@ async function pack({ isWhole, more }: PrepareOptions, copies: Record<string, Se
 }
 
 /** Brings the records up to date, what they need into the storage, and then makes the body. */
-export async function prepareProject(options: PrepareOptions = {}): Promise<PreparedProject> {
+export async function formatProjectData(options: PrepareOptions = {}): Promise<PreparedProject> {
   const revision = projectRevision();
   await writeRecords(options.everything ?? false);
   const sync = useCloudSyncQueueStore();
@@ -120,7 +120,7 @@ async function takeOwnVersion(cloudProjectId: string, refusal: CloudFailure): Pr
 }
 
 /** Canvases go after the project has stopped naming them: what the cloud holds can be opened at any time. */
-async function deleteLeftOver(cloudProjectId: string, ids: string[]): Promise<CloudFailure | undefined> {
+async function deleteCanvasInfo(cloudProjectId: string, ids: string[]): Promise<CloudFailure | undefined> {
   if (!ids.length) return undefined;
   const { failure } = await service.deleteCanvas({ cloudProjectId, ids });
   if (failure) return failure;
@@ -143,12 +143,12 @@ async function sendBody(cloudProjectId: string, { body, state, canvasId }: Prepa
 }
 
 /** Lets the cloud have what the project has. Only somebody else's change keeps it from that, and is never touched. */
-export async function updateCloud(options: PrepareOptions = {}): Promise<StepResult> {
+export async function updateProjectInfo(options: PrepareOptions = {}): Promise<StepResult> {
   const sync = useCloudSyncQueueStore();
   const cloudProjectId = sync.cloudProjectId!;
   for (let isSecond = false; ; isSecond = true) {
     const more = { ...options.more, cloudProjectId, cloudSyncTime: sync.cloudSyncTime };
-    const prepared = await prepareProject({ ...options, more });
+    const prepared = await formatProjectData({ ...options, more });
     const { size, revision, state, changed } = prepared;
     const isSame = !changed.length && !options.isWhole;
     if (!isSame || options.hasNewCover) {
@@ -160,7 +160,7 @@ export async function updateCloud(options: PrepareOptions = {}): Promise<StepRes
       if (failure) return { failure, size };
       sync.cloudSyncTime = data!.cloudSyncTime;
     }
-    const failure = await deleteLeftOver(cloudProjectId, leftOver(state));
+    const failure = await deleteCanvasInfo(cloudProjectId, leftOver(state));
     return failure ? { failure, size } : { revision, cloudSyncTime: sync.cloudSyncTime, isSame };
   }
 }

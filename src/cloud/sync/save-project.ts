@@ -23,11 +23,10 @@ export async function handleSaveProject(): Promise<void> {
     await useProjectStore().projectSave();
     return;
   }
-  if (!isInCloud()) {
-    sync().saveNewProjectDialogVisible = true;
-    return;
-  }
-  await sendNow();
+  if (isInCloud()) await sendNow();
+  // It lies with the older service, and moves.
+  else if (fileType === FileType.OLD_CLOUD) await syncProject();
+  else sync().saveNewProjectDialogVisible = true;
 }
 
 const asksUser = () => sync().syncStatus === SyncStatus.SYNC_FAIL && handleSetToastMessage();

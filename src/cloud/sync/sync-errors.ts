@@ -66,11 +66,16 @@ export function forgetOutage(): void {
   told = undefined;
 }
 
-/** A step has failed: the button says so from now on, and a message once. */
+/** A step has failed: the button says so from now on. */
 export function handleSyncFail(failure: CloudFailure, size = 0, isManual = false): void {
-  const store = sync();
-  store.syncStatus = SyncStatus.SYNC_FAIL;
+  sync().syncStatus = SyncStatus.SYNC_FAIL;
   logCloud('error', 'The synchronisation has failed', failure, Number(failure.code) || -1);
+  handleSyncErrorInfo(failure, size, isManual);
+}
+
+/** Tells what a failure means: once, unless the user has asked for the step. */
+function handleSyncErrorInfo(failure: CloudFailure, size: number, isManual: boolean): void {
+  const store = sync();
   const code = isTransportFailure(failure) ? -1 : Number(failure.code);
   if (code === HTTP_ERROR_CODE.PROJECT_NOT_EXIST) {
     void resetProjectStatus();

@@ -20,7 +20,7 @@ import { Reply } from '../../../simulator/services/server';
 import type { FaultName } from '../../../simulator/services/faults';
 import { cloud } from '../feature';
 import { CloudSyncQueueExecutor } from './executor';
-import { cancelUploadCloudProject, firstUploadProject } from './first-upload';
+import { answerName, cancelUploadCloudProject, firstUploadProject } from './first-upload';
 import { service } from './project-sender';
 import { handleSaveProject, mySpaceDeleteCloudProject } from './save-project';
 import { processQueue } from './synchronise';
@@ -29,7 +29,7 @@ let online: Awaited<ReturnType<typeof startOnline>>;
 beforeAll(async () => {
   online = await startOnline();
   // Steps begin when a test says so.
-  vi.spyOn(CloudSyncQueueExecutor.prototype, 'start').mockReturnValue();
+  vi.spyOn(CloudSyncQueueExecutor.prototype, 'startListener').mockReturnValue();
 });
 afterAll(() => online.stop());
 beforeEach(() => {
@@ -178,11 +178,22 @@ it('moves a file of the older service without a word', async () => {
   const file = stringifyObject(buildDocument(visibleCanvases()));
   online.simulator.on('GET', '/old/plan.kvx', () => new Reply(file));
   const path = `${online.simulator.address}/old/plan.kvx`;
-  await open('moved', 'oldCloud', { name: 'plan', path, file: path, fileOssId: '7' });
-  await vi.waitFor(() => expect(stored()).toHaveLength(1), BUSY);
-  expect(stored()[0]!.project).toMatchObject({ isOldProject: true, oldProjectId: '7' });
+  const openOld = (id: string) => open(id, 'oldCloud', { name: 'plan', path, file: path, fileOssId: '7' });
+  await openOld('moved');
   await vi.waitFor(() => expect(useProjectStore().fileType).toBe('cloud'), BUSY);
+  expect(stored().map(one => one.project)).toMatchObject([{ isOldProject: true, oldProjectId: '7' }]);
   expect(told()).toEqual([]);
+
+  // What could not be moved at once moves when it is saved.
+  online.cloud.projects.clear();
+  fail('failing');
+  await openOld('later');
+  await vi.waitFor(() => expect(sync().syncStatus).toBe('sync_fail'), BUSY);
+  const saving = handleSaveProject();
+  await vi.waitFor(() => expect(sync().firstSyncNameDialogVisible).toBe(true), BUSY);
+  answerName(true);
+  await saving;
+  expect(stored().map(one => one.project)).toMatchObject([{ isOldProject: true, oldProjectId: '7' }]);
 });
 
 it('lets who saves second decide, and changes neither copy before', async () => {

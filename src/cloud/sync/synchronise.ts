@@ -14,7 +14,7 @@ import { provideSync, useCloudSyncQueueStore } from '@/recovery/sync-queue-store
 import type { CloudFailure } from './cloud-sync-service';
 import { handleUpdateProjectCoverImage, isCoverOld, isCoverWelcome, noteOldCover } from './cover';
 import { CloudSyncQueueExecutor } from './executor';
-import { updateCloud, type StepResult } from './project-sender';
+import { updateProjectInfo, type StepResult } from './project-sender';
 import { forgetOutage, handleSyncBeforeErrorTips, handleSyncFail, isPassing } from './sync-errors';
 
 /** A tab that is to close waits so long for its last cover. */
@@ -77,7 +77,7 @@ export function setOpening(value: boolean): void {
 let isUnknown = false;
 export function compareWithCloud(): void {
   isUnknown = true;
-  executor.start();
+  executor.startListener();
   void executor.tick();
 }
 const hasChanges = () => isUnknown || sync().syncQueue.length > 0;
@@ -110,7 +110,7 @@ async function sendChanges(isManual: boolean): Promise<StepEnd> {
       ({ sourceType, eventType }) =>
         sourceType === OperationSourceType.DEVICE_EXTEND && eventType === OperationEventType.SWITCH,
     );
-    result = await updateCloud({
+    result = await updateProjectInfo({
       everything: isManual || isUnknown,
       isWhole: isSwitched,
       hasNewCover: takesCover && wasOld,
@@ -136,7 +136,7 @@ async function sendChanges(isManual: boolean): Promise<StepEnd> {
 async function sendCover(): Promise<StepEnd> {
   if (!useNetwork().isOnline.value || !getLocalUToken() || isSomebodyElses()) return 'stopped';
   await handleUpdateProjectCoverImage();
-  const result = await updateCloud({ hasNewCover: true });
+  const result = await updateProjectInfo({ hasNewCover: true });
   if (!result.failure) await handleSyncUpdateSuccess({ ...result, isSame: false });
   else {
     sync().syncPointer = 0;
@@ -187,5 +187,5 @@ export function reUploadCloudProject(): void {
 
 /** Changes of a project in the cloud go there by themselves from now on. */
 export function startSynchronisation(): void {
-  provideSync(() => executor.start());
+  provideSync(() => executor.startListener());
 }
