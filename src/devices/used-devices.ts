@@ -1,7 +1,7 @@
 import { v4 } from '@/platform/uuid';
 import { postMessageToAllView } from '@/platform/view-messages';
 import { PROJECT_VIEW_EVENT } from '@/protocol/view-events';
-import { openSharedDatabase, type SharedDatabase } from '@/platform/shared-database';
+import { openSharedDatabase, type IndexedDBWrapper } from '@/platform/shared-database';
 import type { ConnectionWay } from '@/project/device-extension';
 
 /** A machine that the user has connected before. Its package decides what else is kept of it. */
@@ -28,7 +28,7 @@ const STORE = 'used';
 /** The machines that all views and their packages know of. */
 export class ExtIndexDBWrapper {
   private static instance: ExtIndexDBWrapper | undefined;
-  private database: Promise<SharedDatabase> | undefined;
+  private database: Promise<IndexedDBWrapper> | undefined;
   /** The end of the chain of additions, each of which reads what the one before has written. */
   private queue: Promise<unknown> = Promise.resolve();
 
@@ -36,14 +36,14 @@ export class ExtIndexDBWrapper {
     return (this.instance ??= new ExtIndexDBWrapper());
   }
 
-  openDB(): Promise<SharedDatabase> {
+  openDB(): Promise<IndexedDBWrapper> {
     this.database ??= openSharedDatabase('device', { version: 1, stores: { [STORE]: { keyPath: 'instanceId' } } });
     this.database.catch(() => (this.database = undefined));
     return this.database;
   }
 
   async getAllData(): Promise<UsedDeviceRecord[]> {
-    return (await this.openDB()).getAll(STORE);
+    return (await this.openDB()).getAllData(STORE);
   }
 
   async getCount(): Promise<number> {
@@ -51,15 +51,15 @@ export class ExtIndexDBWrapper {
   }
 
   async get(instanceId: string): Promise<UsedDeviceRecord | undefined> {
-    return (await this.openDB()).get(STORE, instanceId);
+    return (await this.openDB()).getData(STORE, instanceId);
   }
 
   async update(record: UsedDeviceRecord): Promise<void> {
-    await (await this.openDB()).put(STORE, record);
+    await (await this.openDB()).updateData(STORE, record);
   }
 
   async remove(instanceId: string): Promise<void> {
-    await (await this.openDB()).delete(STORE, instanceId);
+    await (await this.openDB()).deleteData(STORE, instanceId);
     this.tell();
   }
 
@@ -79,9 +79,9 @@ export class ExtIndexDBWrapper {
     if (!extId) return;
     const database = await this.openDB();
     // Earlier versions kept machines without a serial number under their model.
-    if (extId !== record.instanceId && (await this.get(extId))) await database.delete(STORE, extId);
+    if (extId !== record.instanceId && (await this.get(extId))) await database.deleteData(STORE, extId);
     const known = await this.get(record.instanceId);
-    await database.put(STORE, known ? { ...known, ...record } : { id: v4(), createdAt: Date.now(), ...record });
+    await database.updateData(STORE, known ? { ...known, ...record } : { id: v4(), createdAt: Date.now(), ...record });
     this.tell();
   }
 

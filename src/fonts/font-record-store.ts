@@ -9,8 +9,8 @@ export const FONT_DATABASE = {
 
 /** The part of a shared database that the store uses. */
 interface Database {
-  get<T>(store: string, key: string): Promise<T | undefined>;
-  put(store: string, ...records: unknown[]): Promise<void>;
+  getData<T>(store: string, key: string): Promise<T | undefined>;
+  updateData(store: string, ...records: unknown[]): Promise<void>;
 }
 
 const ID = 'list';
@@ -22,7 +22,7 @@ export function createFontRecordStore(
   let database: Promise<Database> | undefined;
   const opened = () => (database ??= open(FONT_DATABASE.name, FONT_DATABASE.schema));
   return {
-    load: async () => (await opened()).get<StoredFontRecords>('records', ID),
-    save: async records => (await opened()).put('records', { id: ID, ...records }),
+    load: async () => (await opened()).getData<StoredFontRecords>('records', ID),
+    save: async records => (await opened()).updateData('records', { id: ID, ...records }),
   };
 }

@@ -1,4 +1,4 @@
-import { openSharedDatabase, type SharedDatabase } from './shared-database';
+import { openSharedDatabase, type IndexedDBWrapper } from './shared-database';
 
 export interface RecentProject {
   id: string;
@@ -17,14 +17,14 @@ const MOST = 10;
 /** The projects that the home page offers to open again, shared by all views. */
 export class RecentProjectsManager {
   private static instance: RecentProjectsManager | undefined;
-  private database: Promise<SharedDatabase> | undefined;
+  private database: Promise<IndexedDBWrapper> | undefined;
 
   static getInstance(): RecentProjectsManager {
     return (RecentProjectsManager.instance ??= new RecentProjectsManager());
   }
 
   async getAllRecentProject(): Promise<RecentProject[]> {
-    const projects = await (await this.open()).getAll<RecentProject>(STORE);
+    const projects = await (await this.open()).getAllData<RecentProject>(STORE);
     return projects.map(project => ({
       ...project,
       lastOpenTime: project.lastOpenTime || project.modifyTime || Date.now(),
@@ -32,13 +32,13 @@ export class RecentProjectsManager {
   }
 
   async deleteProject(id: string): Promise<void> {
-    await (await this.open()).delete(STORE, id);
+    await (await this.open()).deleteData(STORE, id);
   }
 
   /** The project's file has another name now. */
   async renameProject(path: string, renamed: { path: string; name: string }): Promise<void> {
     const database = await this.open();
-    const projects = await database.getAll<RecentProject>(STORE);
+    const projects = await database.getAllData<RecentProject>(STORE);
     const known = projects.find(project => project.path === path);
     if (!known) return;
     // An earlier file of that name is gone.
@@ -52,12 +52,12 @@ export class RecentProjectsManager {
   /** Notes that a project was opened or, when `modified`, saved. Beyond ten the oldest one goes. */
   async upsertProjectWithLimit(record: Partial<RecentProject> & { path: string }, modified = true): Promise<void> {
     const database = await this.open();
-    const projects = await database.getAll<RecentProject>(STORE);
+    const projects = await database.getAllData<RecentProject>(STORE);
     const now = Date.now();
     const known = projects.find(({ path }) => path === record.path);
     if (known) {
       const time = modified ? { modifyTime: now } : { lastOpenTime: now };
-      await database.put(STORE, { ...known, ...record, id: known.id, ...time });
+      await database.updateData(STORE, { ...known, ...record, id: known.id, ...time });
       return;
     }
     const oldest = projects.toSorted((a, b) => a.modifyTime - b.modifyTime).slice(0, projects.length + 1 - MOST);
@@ -68,7 +68,7 @@ export class RecentProjectsManager {
     ]);
   }
 
-  private open(): Promise<SharedDatabase> {
+  private open(): Promise<IndexedDBWrapper> {
     this.database ??= openSharedDatabase('recentProjectsDB', { version: 1, stores: { [STORE]: { keyPath: 'id' } } });
     this.database.catch(() => (this.database = undefined));
     return this.database;

@@ -39,7 +39,7 @@ export function takeDatabasePort(given: MessagePort): void {
 }
 
 /** A database that all views share. Every operation that resolves is on the disk. */
-export class SharedDatabase {
+export class IndexedDBWrapper {
   constructor(
     readonly name: string,
     private readonly schema: DatabaseSchema,
@@ -61,21 +61,21 @@ export class SharedDatabase {
     return reply;
   }
 
-  get<T>(store: string, key: DatabaseKey): Promise<T | undefined> {
+  getData<T>(store: string, key: DatabaseKey): Promise<T | undefined> {
     return this.one<T | undefined>({ do: 'get', store, key });
   }
 
   /** In the order of the keys, with nothing for a missing one. */
-  getMany<T>(store: string, keys: DatabaseKey[]): Promise<(T | undefined)[]> {
+  getMultipleData<T>(store: string, keys: DatabaseKey[]): Promise<(T | undefined)[]> {
     return this.run(keys.map(key => ({ do: 'get', store, key }))) as Promise<(T | undefined)[]>;
   }
 
-  getAll<T>(store: string, query?: RecordQuery): Promise<T[]> {
+  getAllData<T>(store: string, query?: RecordQuery): Promise<T[]> {
     return this.one<T[]>({ do: 'getAll', store, query });
   }
 
   getByIndex<T>(store: string, index: string, key: DatabaseKey): Promise<T[]> {
-    return this.getAll<T>(store, { index, key });
+    return this.getAllData<T>(store, { index, key });
   }
 
   keys(store: string, query?: RecordQuery): Promise<DatabaseKey[]> {
@@ -87,16 +87,16 @@ export class SharedDatabase {
   }
 
   /** Fails when the key exists. */
-  async add(store: string, ...records: unknown[]): Promise<void> {
+  async addData(store: string, ...records: unknown[]): Promise<void> {
     await this.run(records.map(record => ({ do: 'add', store, record })));
   }
 
   /** Inserts or replaces; several records in one transaction. */
-  async put(store: string, ...records: unknown[]): Promise<void> {
+  async updateData(store: string, ...records: unknown[]): Promise<void> {
     await this.run(records.map(record => ({ do: 'put', store, record })));
   }
 
-  async delete(store: string, ...keys: DatabaseKey[]): Promise<void> {
+  async deleteData(store: string, ...keys: DatabaseKey[]): Promise<void> {
     await this.run(keys.map(key => ({ do: 'delete', store, key })));
   }
 
@@ -111,8 +111,8 @@ export class SharedDatabase {
 }
 
 /** Opens the database, and creates or upgrades it by its schema. */
-export const openSharedDatabase = async (name: string, schema: DatabaseSchema): Promise<SharedDatabase> => {
-  const database = new SharedDatabase(name, schema);
+export const openSharedDatabase = async (name: string, schema: DatabaseSchema): Promise<IndexedDBWrapper> => {
+  const database = new IndexedDBWrapper(name, schema);
   await database.run([]);
   return database;
 };

@@ -1,5 +1,5 @@
 import { logger } from '@/platform/logger';
-import { SharedDatabase, type DatabaseKey } from '@/platform/shared-database';
+import { IndexedDBWrapper, type DatabaseKey } from '@/platform/shared-database';
 import { DB_NAME, DB_SCHEMA, DB_TABLES, DB_VERSION, DBTableFields } from './database-names';
 
 export type Row = Record<string, any>;
@@ -13,14 +13,14 @@ const keyPathOf = (table: DBTableFields): string =>
 
 /** The copies of all open projects, in the database that the views share. */
 export class CloudStorageDBManager {
-  readonly dbInstance: SharedDatabase;
+  readonly dbInstance: IndexedDBWrapper;
   isConnected = false;
   readonly dbVersion = DB_VERSION;
   /** Every operation waits for the opening. */
   readonly #opening: Promise<unknown>;
 
   constructor() {
-    this.dbInstance = new SharedDatabase(DB_NAME, DB_SCHEMA);
+    this.dbInstance = new IndexedDBWrapper(DB_NAME, DB_SCHEMA);
     this.#opening = this.init();
   }
 
@@ -37,7 +37,7 @@ export class CloudStorageDBManager {
 
   async getData(table: DBTableFields, keys: DatabaseKey[]): Promise<(Row | undefined)[]> {
     await this.#opening;
-    return keys.length ? this.dbInstance.getMany<Row>(table, keys) : [];
+    return keys.length ? this.dbInstance.getMultipleData<Row>(table, keys) : [];
   }
 
   /** Rows that exist already stay as they are. */
@@ -48,16 +48,16 @@ export class CloudStorageDBManager {
       rows.map(row => row[keyPath] as DatabaseKey),
     );
     const missing = rows.filter((_row, i) => !stored[i]);
-    if (missing.length) await this.dbInstance.add(table, ...missing);
+    if (missing.length) await this.dbInstance.addData(table, ...missing);
   }
 
   async updateData(table: DBTableFields, rows: Row[]): Promise<void> {
     await this.#opening;
-    if (rows.length) await this.dbInstance.put(table, ...rows);
+    if (rows.length) await this.dbInstance.updateData(table, ...rows);
   }
 
   async deleteData(table: DBTableFields, keys: DatabaseKey[]): Promise<void> {
     await this.#opening;
-    if (keys.length) await this.dbInstance.delete(table, ...keys);
+    if (keys.length) await this.dbInstance.deleteData(table, ...keys);
   }
 }

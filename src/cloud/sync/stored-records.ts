@@ -1,4 +1,4 @@
-import { SharedDatabase } from '@/platform/shared-database';
+import { IndexedDBWrapper } from '@/platform/shared-database';
 import type { CloudProjectData } from '@/recovery/cloud-file-parser';
 import { DB_NAME, DB_SCHEMA, DBTableFields } from '@/recovery/database-names';
 
@@ -15,12 +15,12 @@ const { ProjectsTable, CanvasTable, ProcessParamsTable, AssetsTable } = DBTableF
 
 /** Reads a project as it is stored. Rejects while one of its canvases has no record yet. */
 export async function readStoredRecords(keys: RecordKeys): Promise<CloudProjectData> {
-  const database = new SharedDatabase(DB_NAME, DB_SCHEMA);
-  const project = await database.get<Row>(ProjectsTable, keys.projectId);
+  const database = new IndexedDBWrapper(DB_NAME, DB_SCHEMA);
+  const project = await database.getData<Row>(ProjectsTable, keys.projectId);
   const listed = (project?.canvasList ?? []) as { id: string; title: string }[];
   const read = async (table: string, ofCanvas: Record<string, string>) => {
     const wanted = listed.flatMap(({ id }) => ofCanvas[id] ?? []);
-    return (await database.getMany<Row>(table, wanted)).filter(row => row !== undefined);
+    return (await database.getMultipleData<Row>(table, wanted)).filter(row => row !== undefined);
   };
   const canvasList = await read(CanvasTable, keys.canvases);
   if (!project || !listed.length || canvasList.length < listed.length)

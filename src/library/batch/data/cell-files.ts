@@ -1,5 +1,5 @@
 import { logger } from '@/platform/logger';
-import { openSharedDatabase, type SharedDatabase } from '@/platform/shared-database';
+import { openSharedDatabase, type IndexedDBWrapper } from '@/platform/shared-database';
 import type { Content } from './contents';
 
 const STORE = 'files';
@@ -21,9 +21,9 @@ export type CellFileRecord = { id: string; createdAt: number } & Record<string, 
  * Tables hold their contents, too, so what is deleted here is never lost.
  */
 class FileManager {
-  #opened?: Promise<SharedDatabase>;
+  #opened?: Promise<IndexedDBWrapper>;
 
-  #database(): Promise<SharedDatabase> {
+  #database(): Promise<IndexedDBWrapper> {
     this.#opened ??= openSharedDatabase('tableFileDB', { version: 1, stores: { [STORE]: { keyPath: 'id' } } });
     this.#opened.catch(() => (this.#opened = undefined));
     return this.#opened;
@@ -44,29 +44,29 @@ class FileManager {
   async #addFiles(added: readonly { file: CachedFile; cellId: string }[]): Promise<void> {
     const database = await this.#database();
     const ids = [...new Set(added.map(({ cellId }) => cellId))];
-    const known = await database.getMany<CellFileRecord>(STORE, ids);
+    const known = await database.getMultipleData<CellFileRecord>(STORE, ids);
     const records = new Map(ids.map((id, i) => [id, { ...(known[i] ?? { id, createdAt: Date.now() }) }]));
     for (const { file, cellId } of added) Object.assign(records.get(cellId)!, { [file.uid]: file });
-    await database.put(STORE, ...records.values());
+    await database.updateData(STORE, ...records.values());
   }
 
   async getFile(cellId: string): Promise<CellFileRecord | undefined> {
-    return (await this.#database()).get<CellFileRecord>(STORE, cellId);
+    return (await this.#database()).getData<CellFileRecord>(STORE, cellId);
   }
 
   async getAllFiles(): Promise<CellFileRecord[]> {
-    return (await this.#database()).getAll<CellFileRecord>(STORE);
+    return (await this.#database()).getAllData<CellFileRecord>(STORE);
   }
 
   async removeFile(cellId: string, uid: string): Promise<void> {
     const record = await this.getFile(cellId);
     if (!record) return;
     delete record[uid];
-    await (await this.#database()).put(STORE, record);
+    await (await this.#database()).updateData(STORE, record);
   }
 
   async removeFileItems(cellIds: string[]): Promise<void> {
-    if (cellIds.length) await (await this.#database()).delete(STORE, ...cellIds);
+    if (cellIds.length) await (await this.#database()).deleteData(STORE, ...cellIds);
   }
 
   async removeAllFiles(): Promise<void> {

@@ -1,4 +1,4 @@
-import { SharedDatabase } from '@/platform/shared-database';
+import { IndexedDBWrapper } from '@/platform/shared-database';
 import type { MessageRecord } from '@/protocol/message-record';
 
 const STORE = 'messages';
@@ -8,10 +8,10 @@ export type StoredMessage = MessageRecord & { id: number };
 
 /** The messages of the application's own views, which outlive a restart for thirty days. */
 export class MessageDatabase {
-  private readonly database: SharedDatabase;
+  private readonly database: IndexedDBWrapper;
 
   constructor({ name }: { name: string }) {
-    this.database = new SharedDatabase(name, {
+    this.database = new IndexedDBWrapper(name, {
       version: 1,
       stores: { [STORE]: { keyPath: 'id', autoIncrement: true } },
     });
@@ -24,7 +24,7 @@ export class MessageDatabase {
 
   async getMessages(): Promise<StoredMessage[]> {
     const start = this.getTimestamp();
-    return (await this.database.getAll<StoredMessage>(STORE)).filter(({ createdAt }) => createdAt > start);
+    return (await this.database.getAllData<StoredMessage>(STORE)).filter(({ createdAt }) => createdAt > start);
   }
 
   /** Gives the key that the record got. */
@@ -35,14 +35,14 @@ export class MessageDatabase {
 
   /** Gives how many records were changed: one or none. */
   async update(key: number, fields: Partial<MessageRecord>): Promise<number> {
-    const known = await this.database.get<StoredMessage>(STORE, key);
+    const known = await this.database.getData<StoredMessage>(STORE, key);
     if (!known) return 0;
-    await this.database.put(STORE, { ...known, ...fields });
+    await this.database.updateData(STORE, { ...known, ...fields });
     return 1;
   }
 
   async remove(key: number): Promise<void> {
-    await this.database.delete(STORE, key);
+    await this.database.deleteData(STORE, key);
   }
 
   async clear(): Promise<void> {
@@ -51,7 +51,7 @@ export class MessageDatabase {
 
   /** All of them, or none. */
   async batchUpdate(records: StoredMessage[]): Promise<void> {
-    await this.database.put(STORE, ...records);
+    await this.database.updateData(STORE, ...records);
   }
 }
 
