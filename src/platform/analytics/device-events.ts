@@ -69,7 +69,7 @@ const toJobProperties = (payload: Properties) => ({
   processPath: payload.pathPlanning,
   layerSwitch: payload.isProcessByLayer ? 'on' : 'off',
   fillPath: payload.fillPlanning,
-  smartScan: payload.dreedyTsp ? 'on' : 'off',
+  smartScan: payload.greedyTsp ? 'on' : 'off',
   ...payload,
 });
 
