@@ -78,12 +78,12 @@ export function useDataSource() {
     readElementValues();
   }
 
-  async function applyDeviceValue(key: string, value: any, effects?: Values, skipRecord = false): Promise<void> {
+  async function applyDeviceValue(key: string, value: any, effectValues?: Values, skipRecord = false): Promise<void> {
     const source = DataSourceManage.dataSource;
     if (!source) return;
     const before = cloneDeep(deviceValues);
     source.setDeviceFormValues(key, value);
-    for (const [name, effect] of Object.entries(effects ?? {})) source.setDeviceFormValues(name, effect);
+    for (const [name, effect] of Object.entries(effectValues ?? {})) source.setDeviceFormValues(name, effect);
     const values = readDeviceValues();
     extension()?.onDeviceValueChange?.(values);
     if (!skipRecord) {
@@ -94,7 +94,7 @@ export function useDataSource() {
     if (key === PROCESSING_MODE_TYPE) await reapplyMaterial(deviceValues.mode, before);
   }
 
-  function deviceDataHandler(key: string, value: any, effects?: Values, skipRecord = false): void {
+  function deviceDataHandler(key: string, value: any, effectValues?: Values, skipRecord = false): void {
     const source = DataSourceManage.dataSource;
     if (!source) return;
     if (key !== PROCESSING_MODE_TYPE) {
@@ -110,23 +110,24 @@ export function useDataSource() {
         key,
         change,
         (name, old, oldEffects) => applyDeviceValue(name, old, oldEffects, true),
-        effects,
+        effectValues,
       );
-    void applyDeviceValue(key, change, effects, skipRecord);
+    void applyDeviceValue(key, change, effectValues, skipRecord);
   }
 
-  function applyElementValue(key: string, value: any, effects?: Values): void {
+  function applyElementValue(key: string, value: any, effectValues?: Values): void {
     const source = DataSourceManage.dataSource;
     if (!source) return;
     source.setProcessDataValues(key, cloneDeep(value));
-    for (const [name, effect] of Object.entries(effects ?? {})) source.setProcessDataValues(name, cloneDeep(effect));
+    for (const [name, effect] of Object.entries(effectValues ?? {}))
+      source.setProcessDataValues(name, cloneDeep(effect));
     readElementValues();
     useCacheStore().cacheRefreshOfDeviceDataUpdate();
     if (key === 'processHead' && HEAD_MODES.includes(deviceValues.mode)) extension()?.handleHeaderChange?.();
     handleUpdateCanvasProcessParamsThrottle();
   }
 
-  function elementDataHandler(key: string, value: any, effects?: Values, skipRecord = false): void {
+  function elementDataHandler(key: string, value: any, effectValues?: Values, skipRecord = false): void {
     const source = DataSourceManage.dataSource;
     if (!source) return;
     if (!skipRecord)
@@ -136,9 +137,9 @@ export function useDataSource() {
         key,
         cloneDeep(value),
         applyElementValue,
-        effects,
+        effectValues,
       );
-    applyElementValue(key, value, effects);
+    applyElementValue(key, value, effectValues);
     gtmSetDisplayProcess({ name: key });
   }
 
