@@ -22,7 +22,7 @@ type CanvasContent = Pick<CanvasRecord, 'id'> & { displays: readonly { id?: stri
 const NO_MATERIAL_SCHEME = new Set<unknown>(['customize', 'official']);
 
 /** The document of the given canvases and of the machine, as they are now. */
-export function buildFrom(
+export function toJson(
   canvasId: string,
   canvasList: readonly ListedCanvas[],
   ext: DeviceExtension | null | undefined,

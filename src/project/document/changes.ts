@@ -1,12 +1,12 @@
 import { isGroupTag } from '@/canvas/grouping';
-import { buildFrom } from './build';
+import { toJson } from './build';
 import { differs } from './differs';
 import { opened } from './opened-document';
 
-export function hasChanged(...parts: Parameters<typeof buildFrom>): boolean {
+export function hasChanged(...parts: Parameters<typeof toJson>): boolean {
   if (opened.isRestored) return true;
-  const document = buildFrom(...parts);
-  const before = opened.unchanged ?? opened.latest;
+  const document = toJson(...parts);
+  const before = opened.unchanged ?? opened.latestJson;
   if (!before) return document.canvas.length > 1 || Boolean(document.canvas[0]?.displays.length);
   return differs(before, document);
 }

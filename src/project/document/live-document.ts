@@ -5,7 +5,7 @@ import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { getProjectShot } from '../canvas-pictures';
 import { QCanvasManager } from '../canvases/registry';
 import type { ProjectDocument } from './project-document';
-import { buildFrom } from './build';
+import { toJson } from './build';
 import { hasChanged, hasRegrouped } from './changes';
 import { neighbours } from '../neighbours';
 import { flushProjectStatus } from '../project-status';
@@ -24,7 +24,7 @@ const partsOf = (canvases: readonly CanvasEntry[]) => {
 
 /** The document of some canvases as they are now. */
 export const buildDocument = (canvases: readonly CanvasEntry[], cover?: string): ProjectDocument =>
-  buildFrom(...partsOf(canvases), cover);
+  toJson(...partsOf(canvases), cover);
 
 /** False while a file is still being read, and for one that can't be opened: saving would write nothing over it. */
 export function isProjectOpen(): boolean {

@@ -26,7 +26,7 @@ export const unknownMembers = (document: object): Record<string, unknown> => wit
 
 interface Memory {
   /** As it was read or written last. */
-  latest?: ProjectDocument;
+  latestJson?: ProjectDocument;
   hasSaved: boolean;
   created?: number;
   meta?: WriteEntry[];
@@ -44,7 +44,7 @@ export const opened = blank();
 
 /** Until the view has saved, the history of who has written it follows the document. */
 export function noteDocument(document: ProjectDocument): void {
-  opened.latest = document;
+  opened.latestJson = document;
   if (opened.hasSaved) return;
   const { version, modify, ua } = document;
   opened.created = document.created;
@@ -71,7 +71,7 @@ export function keepBlocks(document: ProjectDocument): void {
 /** What has an owner now isn't kept here any more: it would come back after the user has thrown it away. */
 export function forgetCanvasMember(name: string): void {
   for (const record of opened.kept?.canvases.values() ?? []) delete record[name];
-  for (const record of opened.latest?.canvas ?? []) delete record[name];
+  for (const record of opened.latestJson?.canvas ?? []) delete record[name];
 }
 
 /** Elements that had to get ids of their own take copies of the settings of those whose ids they had. */

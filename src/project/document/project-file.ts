@@ -24,7 +24,7 @@ export async function readFile(file: FileSource): Promise<ProjectDocument> {
 }
 
 /** Gives the written path, "CANCEL" for a closed dialog, and nothing when the file could not be written. */
-export async function writeFile({
+export async function saveStringContent({
   content = '',
   contentFile,
   projectData,

@@ -1,10 +1,10 @@
-import { buildFrom, getDeviceData, getExtension, getFormatProcessParams } from './build';
+import { toJson, getDeviceData, getExtension, getFormatProcessParams } from './build';
 import { hasChanged } from './changes';
 import { forgetDocument } from './opened-document';
-import { readFile, renameFile, writeFile } from './project-file';
+import { readFile, renameFile, saveStringContent } from './project-file';
 
 /** The document's functions under the names that the console and the packages of machines know. */
 export const ProjectManager = {
-  ...{ toJson: buildFrom, hasChanged, getDeviceData, getExtension, getFormatProcessParams },
-  ...{ parse: readFile, rename: renameFile, saveStringContent: writeFile, reset: forgetDocument },
+  ...{ toJson, hasChanged, getDeviceData, getExtension, getFormatProcessParams },
+  ...{ parse: readFile, rename: renameFile, saveStringContent, reset: forgetDocument },
 };

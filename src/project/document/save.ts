@@ -17,7 +17,7 @@ import { buildDocument, isProjectChanged, isProjectOpen, takeCover, visibleCanva
 import { noteUnchanged } from './opened-document';
 import { prepareDocument } from './prepare';
 import type { ProjectDocument } from './project-document';
-import { writeFile } from './project-file';
+import { saveStringContent } from './project-file';
 
 /** What only a file has: the grid and the tables of batch designs. */
 async function withFileParts(document: ProjectDocument): Promise<ProjectDocument> {
@@ -99,7 +99,7 @@ async function save(saveAs: boolean): Promise<boolean> {
     const projectData = await withFileParts(document);
     const { size, ...content } = await prepareDocument(projectData);
     report.size = size;
-    const written = await writeFile({ ...content, projectData, path: useProjectStore().path, saveAs });
+    const written = await saveStringContent({ ...content, projectData, path: useProjectStore().path, saveAs });
     if (written === 'CANCEL') return end(false, report);
     if (written === undefined && !isInBrowser) {
       tellFailure();

@@ -3,7 +3,7 @@ import { gtmButtonClickWithType } from '@/platform/analytics/application-events'
 import { getServiceSettings } from '@/platform/services/service-settings';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
-import { FONT_RANGES, useEditorStore, useEmbedPageStore, useLeftPanelStore } from '@/project';
+import { ARRANGE_MENU_KEYS, FONT_RANGES, useEditorStore, useEmbedPageStore, useLeftPanelStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { t, type TextKey } from '@/texts';
 import { isCommandEnabled, type CommandId } from '..';
@@ -74,7 +74,7 @@ const arrangeMenus = (): MenuItem[] => {
   ];
   return groups.flatMap((group, i) => [
     ...(i ? [getDividerOption()] : []),
-    ...group.map(([command, row]) => commandItem(command, ARRANGE_MENU[row])),
+    ...group.map(([command, row]) => commandItem(command, ARRANGE_MENU_KEYS[row], { id: ARRANGE_MENU[row] })),
   ]);
 };
 
@@ -107,7 +107,6 @@ const objectMenus = (): MenuItem[] => {
     commandItem('ungroup', OBJECT_MENU.OBJECT_UNGROUP),
     parent(OBJECT_MENU.OBJECT_MASK, 'editor.v1_0.mask', masks, canMask),
     commandItem('outline', OBJECT_MENU.OBJECT_OUTLINE),
-    commandItem('relief.preview', OBJECT_MENU.OBJECT_EMBOS),
     getDividerOption(),
     lastingItem('imaging.cutout', OBJECT_MENU.OBJECT_CUTOUT_IMAGE),
     lastingItem('imaging.trace', OBJECT_MENU.OBJECT_TRACE_IMAGE),
@@ -115,6 +114,7 @@ const objectMenus = (): MenuItem[] => {
     lastingItem('imaging.adjust', OBJECT_MENU.OBJECT_ADJUST_IMAGE),
     lastingItem('imaging.enhance', OBJECT_MENU.OBJECT_ENHANCE_IMAGE),
     lastingItem('imaging.crop', OBJECT_MENU.OBJECT_CROP_IMAGE),
+    commandItem('relief.preview', OBJECT_MENU.OBJECT_EMBOS),
     commandItem('imaging.splitColours', OBJECT_MENU.OBJECT_SCREEN_ENGRAVING),
     getDividerOption(),
     parent(OBJECT_MENU.OBJECT_BOOL, 'editor.v1_0.boolean', combining, combining.some(isOn)),

@@ -5,8 +5,17 @@ import { gtmBrennic, gtmDistanceMeasureRuler } from '@/platform/analytics/editor
 import { useMessageStore } from '@/platform/message-store';
 import { getKVXConfig, type ApplicationFeatures } from '@/platform/services/application-config';
 import { hasOnlineServices } from '@/platform/services/service-settings';
-import { elementValues, ExtraApp, neighbours, useBitmapStore, useEditorStore, useEmbedPageNewStore } from '@/project';
+import {
+  deviceValues,
+  elementValues,
+  ExtraApp,
+  neighbours,
+  useBitmapStore,
+  useEditorStore,
+  useEmbedPageNewStore,
+} from '@/project';
 import { features } from '@/project/feature';
+import { PROCESSING_MODE } from '@/protocol/processing';
 import { batchFillState, hasBatchFill, openBatchFill } from './batch-fill';
 import { t, type TextKey } from '@/texts';
 import type { IconName } from '@/ui/icons';
@@ -46,8 +55,9 @@ function lacksForTest(): TextKey | undefined {
   if (!selected().length) return 'editor.application_center.toast_2';
   const types = (dataSource as { getSingleElementProcessingTypes?(): unknown[] } | null | undefined)
     ?.getSingleElementProcessingTypes;
-  const isPrinted = elementValues.processingType === 'INK_PRINT';
-  return isPrinted || (types && !types.call(dataSource).length) ? 'device.calderpyke.no_support_params' : undefined;
+  const isUnsuitable =
+    elementValues.processingType === 'INK_PRINT' || deviceValues.mode === PROCESSING_MODE.FREE_COMBINATION;
+  return isUnsuitable || (types && !types.call(dataSource).length) ? 'device.calderpyke.no_support_params' : undefined;
 }
 
 const measureMark = useStorage('VISIT_MEASURE_TOOL', 'show', undefined, { writeDefaults: false });

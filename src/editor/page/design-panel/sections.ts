@@ -33,7 +33,7 @@ const conditions: Record<string, DesignSection['visible']> = {
   quickAction: () => (['outline', 'group', 'ungroup'] as const).some(isCommandEnabled),
 };
 
-const ownSections: Record<string, Section> = {
+const SectionPropsMap: Record<string, Section> = {
   positionAndSize: { component: TransformSection },
   align: { component: AlignSection },
   style: { component: ObjectStyle },
@@ -44,23 +44,21 @@ const ownSections: Record<string, Section> = {
   },
 };
 
-const sectionOf = (id: string): Section | undefined => features.sections[id] ?? ownSections[id];
+function getSectionProps(id: string): DesignSection | undefined {
+  const section = features.sections[id] ?? SectionPropsMap[id];
+  return section && { id, ...section, visible: conditions[id] };
+}
+const getSectionListProps = (ids: string[]): DesignSection[] => ids.flatMap(id => getSectionProps(id) ?? []);
 
-const inOrder = (ids: string[]) => (): DesignSection[] =>
-  ids.flatMap(id => {
-    const section = sectionOf(id);
-    return section ? { id, ...section, visible: conditions[id] } : [];
-  });
-
-export const getNormalModeSections = inOrder([
-  ...['positionAndSize', 'align', 'bool', 'compoundPath', 'clipMask'],
-  ...['bitmap', 'text', 'textWeld', 'vector', 'style', 'quickAction'],
-]);
-export const getVectorEditModeSections = inOrder([
-  ...['vectorEditPosition', 'vectorEditAlign', 'AnchorType', 'vectorEditTools'],
-]);
-export const getCompoundPathEditModeSections = inOrder(['positionAndSize', 'align']);
-export const getMaskEditModeSections = inOrder(['positionAndSize']);
+export const getNormalModeSections = () =>
+  getSectionListProps([
+    ...['positionAndSize', 'align', 'bool', 'compoundPath', 'clipMask'],
+    ...['bitmap', 'text', 'textWeld', 'vector', 'style', 'quickAction'],
+  ]);
+export const getVectorEditModeSections = () =>
+  getSectionListProps(['vectorEditPosition', 'vectorEditAlign', 'AnchorType', 'vectorEditTools']);
+export const getCompoundPathEditModeSections = () => getSectionListProps(['positionAndSize', 'align']);
+export const getMaskEditModeSections = () => getSectionListProps(['positionAndSize']);
 
 export const isShown = ({ visible }: DesignSection, selected: SelectionSummary): boolean =>
   visible?.(selected) !== false;
