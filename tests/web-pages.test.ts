@@ -14,12 +14,14 @@ beforeAll(async () => {
   const command = JSON.stringify({ type: 'webCommandOpenImage', name: 'Dot', payload: { url: PICTURE } });
   await simulator
     .on('GET', '/designs', () => new Reply(`<script>parent.postMessage(${command}, '*')</script>`, 'text/html'))
+    .on('GET', '/imagora/home', () => new Reply('<h1>Design with us</h1>', 'text/html'))
     .on('GET', '/assistant', () => new Reply('<h1>Ask me</h1>', 'text/html'))
     .on('GET', '/efficacy/v1/data/type/kvx_ext_application/items', () => [{ code: 'AIDORA' }])
     .listen();
   const { environments, ...settings } = simulator.settings;
   const production = { ...environments!.production, assistant: `${simulator.address}/assistant?from=app` };
-  app = await App.start({ services: { ...settings, environments: { production } } });
+  const site = { projects: simulator.address };
+  app = await App.start({ services: { ...settings, environments: { production }, site } });
   await app.launched();
 }, PATIENCE);
 afterAll(async () => {
@@ -46,6 +48,22 @@ it('opens what a web page in a tab asks for in a project', { timeout: 200_000 },
     return canvas?.viewport.getInteractiveElements().some(({ type }: { type: string }) => type === 'BITMAP');
   };
   await waitFor(() => project.evaluate(hasPicture).catch(() => false), 'the picture', PATIENCE);
+});
+
+it('shows the design service over the project that was opened for it, and keeps it alive', async () => {
+  const home = await app.view('home');
+  await home.evaluate(() =>
+    HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', { type: 'oss', payload: { openVivra: true } }),
+  );
+  const page = await waitFor(() => frameAt('/imagora/home'), 'the design service', PATIENCE);
+  await page.waitForSelector('h1');
+  const project = page.parentFrame()!;
+  const isShown = () => project.evaluate(() => document.querySelector('.embed-page')!.checkVisibility());
+  expect(await isShown()).toBe(true);
+  await app.look('design-service');
+  await project.click('.embed-page [aria-label="Close"]');
+  await waitFor(async () => !(await isShown()), 'the drawing');
+  expect(frameAt('/imagora/home')).toBe(page);
 });
 
 it('shows and hides the assistant, which knows the user’s language', async () => {

@@ -55,3 +55,14 @@ it('makes one step of an array that is accepted', async () => {
   editor.canvas!.undo();
   expect(visible()).toEqual(['a']);
 });
+
+it('turns an array around what is selected now', async () => {
+  editor.canvas!.importDisplayJSON([rectangle('c', { x: 90, y: 70 })]);
+  editor.canvas!.selectSpecDisplays(['c']);
+  Object.assign(useBatchCreateStore().radial, { x: 1, y: 1, copies: 3 });
+  await open(ExtraApp.RadialCreate);
+  const { x, y } = editor.canvas!.getDisplaysBounds(editor.canvas!.sourceDisplays);
+  expect(useBatchCreateStore().radial.x).toBeGreaterThan(x);
+  expect(useBatchCreateStore().radial.y).toBeGreaterThan(y);
+  expect(useBatchCreateStore().radial.copies).toBe(8);
+});

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia';
 import { reactive, ref, shallowRef } from 'vue';
-import { BATCH_CREATE_TYPE, EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
+import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
 import { logger } from '@/platform/logger';
 import { neighbours } from '../neighbours';
 import { useEditorStore } from './editor-store';
@@ -109,23 +109,19 @@ const defaultRadial = () => ({ x: 0, y: 0, copies: 8, start: 0, end: 360, step: 
 export const useBatchCreateStore = defineStore('batchCreateStore', () => {
   const liner = ref(defaultLiner());
   const radial = ref(defaultRadial());
+  /** The centre follows the selection. */
+  function updateRadialCenter(): void {
+    const { x, y } = useEditorStore().canvas?.selectedGroupBoundCenter ?? {};
+    if (Number.isFinite(x) && Number.isFinite(y)) Object.assign(radial.value, { x, y });
+  }
   return {
-    ...{ liner, radial },
+    ...{ liner, radial, updateRadialCenter },
     resetBatchCreateLinerAttrs(): void {
-      Object.assign(liner.value, defaultLiner());
-      useEditorStore().editorCanvasBatchCreate({ type: BATCH_CREATE_TYPE.LINER, params: defaultLiner() });
+      liner.value = defaultLiner();
     },
     resetBatchCreateRadialAttrs(): void {
-      const editor = useEditorStore();
-      const { x = 0, y = 0 } = editor.canvas?.selectedGroupBoundCenter ?? {};
-      const params = { ...defaultRadial(), x, y };
-      Object.assign(radial.value, params);
-      editor.editorCanvasBatchCreate({ type: BATCH_CREATE_TYPE.RADIAL, params });
-    },
-    /** The centre follows the selection. */
-    updateRadialCenter(): void {
-      const { x, y } = useEditorStore().canvas?.selectedGroupBoundCenter ?? {};
-      if (Number.isFinite(x) && Number.isFinite(y)) Object.assign(radial.value, { x, y });
+      radial.value = defaultRadial();
+      updateRadialCenter();
     },
   };
 });
