@@ -74,8 +74,8 @@ class FileManager {
   }
 
   /** Those that were first added so many milliseconds ago. */
-  async removeExpiredFiles(maxAge: number): Promise<void> {
-    const latest = Date.now() - maxAge;
+  async removeExpiredFiles(maxAgeMs: number): Promise<void> {
+    const latest = Date.now() - maxAgeMs;
     const records = await this.getAllFiles();
     await this.removeFileItems(records.filter(({ createdAt }) => createdAt && createdAt <= latest).map(({ id }) => id));
   }
