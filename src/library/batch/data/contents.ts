@@ -42,8 +42,11 @@ const serialize = (svg: Element) => new XMLSerializer().serializeToString(svg);
 
 /** Pixels of the longer side: large enough to be looked at closely. */
 const SHOWN_SIZE = 1000;
-/** Lines of a drawing that is shrunk further than this would fade away. */
-const LARGE_DRAWING = 1700;
+/** Lines of a drawing that is shrunk so far would fade away; those of a long and narrow one do sooner. */
+function isLarge(width: number, height: number): boolean {
+  const [shortest, longest] = [Math.min(width, height), Math.max(width, height)];
+  return longest > 1700 || (longest > 500 && shortest > 0 && longest > 10 * shortest);
+}
 
 /** Shows just what is drawn, whatever the page around it. */
 function cropDrawing({ source, x, y, contentWidth, contentHeight }: SvgResource, shownSize = SHOWN_SIZE): string {
@@ -53,7 +56,7 @@ function cropDrawing({ source, x, y, contentWidth, contentHeight }: SvgResource,
   const longest = Math.max(contentWidth, contentHeight);
   svg.setAttribute('width', String((contentWidth / longest) * shownSize));
   svg.setAttribute('height', String((contentHeight / longest) * shownSize));
-  if (longest > LARGE_DRAWING) {
+  if (isLarge(contentWidth, contentHeight)) {
     const style = svg.appendChild(document.createElementNS('http://www.w3.org/2000/svg', 'style'));
     style.textContent = 'svg * { vector-effect: non-scaling-stroke; }';
   }
