@@ -275,7 +275,7 @@ export const bitmapModes = [
 export const QRCODE_RECOGNITION_MODELS_PATH = 'common_models/qrcode_recognition_models/parts';
 /** The list of running and past jobs, below the application data folder. */
 export const TASK_LIST_FILE = 'task/currentAndHistoryTask.json';
-export const TASK_HISTORY_LENGTH = 20;
+export const MAX_HISTORY_TASKS = 20;
 
 /** The most sets of parameters that the user can keep for one processing type. */
 export const MAX_PARAMS_NUM = 100;

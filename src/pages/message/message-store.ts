@@ -9,7 +9,7 @@ import {
 import { useNetwork } from '@/platform/use-network';
 import type { MessageButton, MessageCategory, MessageRecord } from '@/protocol/message-record';
 import { getPageClient } from './page-client';
-import { tellAction } from './tell-others';
+import { btnClickCb } from './tell-others';
 import { resizeView } from './view-size';
 
 /** Milliseconds. */
@@ -24,21 +24,21 @@ export const useMessageCentre = defineStore('messageCentre', () => {
   const client = getPageClient();
   const { isOnline } = useNetwork();
   const list = shallowRef<MessageRecord[]>([]);
-  const cards = shallowRef<MessageRecord[]>([]);
-  const dialogs = shallowRef<MessageRecord[]>([]);
+  const notifyMessages = shallowRef<MessageRecord[]>([]);
+  const modalMessages = shallowRef<MessageRecord[]>([]);
   const category = ref<MessageCategory>();
   const onlyUnRead = ref(false);
   const notDisturb = ref(client.notDisturb);
   const networkError = ref(false);
-  const isListShown = ref(false);
+  const listVisible = ref(false);
 
   // The client changes its records; copies let the page see it.
   const takeList = (messages: MessageRecord[]) => (list.value = messages.map(message => ({ ...message })));
   client.on('messages', takeList);
   const takePopups = () => {
     if (!client.openNotifyListener) return;
-    cards.value = [...client.notifyMessages];
-    dialogs.value = [...client.modalMessages];
+    notifyMessages.value = [...client.notifyMessages];
+    modalMessages.value = [...client.modalMessages];
   };
   client.on('notifyMessages', takePopups);
   client.on('modalMessages', takePopups);
@@ -48,11 +48,11 @@ export const useMessageCentre = defineStore('messageCentre', () => {
 
   let timer: ReturnType<typeof setTimeout> | undefined;
   watch(
-    [isListShown, () => dialogs.value.length, () => cards.value.length] as const,
-    ([isList, dialogCount, cardCount], last) => {
+    [listVisible, () => modalMessages.value.length, () => notifyMessages.value.length] as const,
+    ([isList, modalLength, notifyLength], last) => {
       clearTimeout(timer);
-      const shown = { isListShown: isList, dialogs: dialogCount, cards: cardCount };
-      const leaves = cardCount < (last[2] ?? 0) ? CARD_LEAVES : !isList && last[0] ? LIST_LEAVES : 0;
+      const shown = { listVisible: isList, modalLength, notifyLength };
+      const leaves = notifyLength < (last[2] ?? 0) ? CARD_LEAVES : !isList && last[0] ? LIST_LEAVES : 0;
       if (leaves > 0) timer = setTimeout(resizeView, leaves, shown);
       else resizeView(shown);
     },
@@ -72,17 +72,17 @@ export const useMessageCentre = defineStore('messageCentre', () => {
   const tellService = (action: string, messageId: string) => void client.gtmMessageAction({ action, messageId });
 
   function openList(): void {
-    isListShown.value = true;
+    listVisible.value = true;
     void client.getOnlineMessages();
   }
 
-  function chooseCategory(chosen?: MessageCategory): void {
+  function updateCategory(chosen?: MessageCategory): void {
     const filter = client.updateCategory(chosen);
     category.value = filter.category;
     onlyUnRead.value = filter.onlyUnRead;
   }
 
-  function toggleUnread(): void {
+  function updateOnlyUnRead(): void {
     onlyUnRead.value = client.updateOnlyUnRead();
   }
 
@@ -103,11 +103,11 @@ export const useMessageCentre = defineStore('messageCentre', () => {
   }
 
   function openAllMessage(): void {
-    isListShown.value = false;
+    listVisible.value = false;
     client.openAllMessage();
   }
 
-  function closeCard({ uuid }: MessageRecord): void {
+  function closeNotify({ uuid }: MessageRecord): void {
     client.closeNotify(uuid);
     tellService('click_notify', uuid);
   }
@@ -115,11 +115,11 @@ export const useMessageCentre = defineStore('messageCentre', () => {
   /** Does what the message leads to; then it counts as read. */
   function follow(message: MessageRecord, isCard: boolean): void {
     const { uuid, link, linkTarget, isModal, viewDetailEvent } = message;
-    const leave = () => (isCard ? closeCard(message) : read(message));
+    const leave = () => (isCard ? closeNotify(message) : read(message));
     gtmViewDetailsClick(report(message));
-    tellAction(uuid, viewDetailEvent);
+    btnClickCb(uuid, viewDetailEvent);
     // What opens now lies behind the list.
-    if (link || viewDetailEvent) isListShown.value = false;
+    if (link || viewDetailEvent) listVisible.value = false;
     if (link) {
       client.openLink(link, linkTarget);
       if (isCard) tellService('click_notify', uuid);
@@ -134,10 +134,10 @@ export const useMessageCentre = defineStore('messageCentre', () => {
     if (!message.iconLink) return;
     client.openLink(message.iconLink, message.linkTarget);
     tellService('click_notify', message.uuid);
-    closeCard(message);
+    closeNotify(message);
   }
 
-  function noteCard({ category: type, content: name }: MessageRecord): void {
+  function gtmNotify({ category: type, content: name }: MessageRecord): void {
     gtmCloseNotifyPop({ type, name });
   }
 
@@ -145,7 +145,7 @@ export const useMessageCentre = defineStore('messageCentre', () => {
     tellService('show_modal', uuid);
   }
 
-  function closeDialog({ uuid, category: type }: MessageRecord, isQuiet: boolean): void {
+  function closeModal({ uuid, category: type }: MessageRecord, isQuiet: boolean): void {
     client.closeModal(uuid);
     gtmCloseCentralPop(type);
     if (isQuiet === notDisturb.value) return;
@@ -154,16 +154,16 @@ export const useMessageCentre = defineStore('messageCentre', () => {
   }
 
   function pressButton(message: MessageRecord, button: MessageButton, index: number, isQuiet: boolean): void {
-    tellAction(message.uuid, button.events);
+    btnClickCb(message.uuid, button.events);
     if (button.link) client.openLink(button.link, button.linkTarget);
-    closeDialog(message, isQuiet);
+    closeModal(message, isQuiet);
     tellService(`click_modal_button${index}`, message.uuid);
   }
 
   return {
-    ...{ list, cards, dialogs, category, onlyUnRead, notDisturb, networkError, isListShown },
-    ...{ openList, chooseCategory, toggleUnread, read, readByButton, readAll, follow },
-    ...{ closeCard, openIconLink, noteCard, noteDialog, closeDialog, pressButton },
+    ...{ list, notifyMessages, modalMessages, category, onlyUnRead, notDisturb, networkError, listVisible },
+    ...{ openList, updateCategory, updateOnlyUnRead, read, readByButton, readAll, follow },
+    ...{ closeNotify, openIconLink, gtmNotify, noteDialog, closeModal, pressButton },
     hasAllMessages: () => client.allMessagesUrl !== '',
     openAllMessage,
     shiftNotify: () => client.shiftNotify(),

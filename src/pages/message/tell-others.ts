@@ -19,7 +19,7 @@ function openLink(url: string, target: string): void {
 }
 
 /** A message names what shall happen; the view that knows the name does it. */
-export function tellAction(uuid: string, action?: MessageAction): void {
+export function btnClickCb(uuid: string, action?: MessageAction): void {
   if (!action?.name) return;
   const payload: unknown = action.payload === undefined ? undefined : JSON.parse(JSON.stringify(action.payload));
   void getBridge()?.postMessageToAllView({ action: action.name, uuid, payload } as never);

@@ -3,9 +3,9 @@ import { MAIN_PROCESS_EVENT } from '@/protocol/view-events';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
 
 export interface Shown {
-  isListShown: boolean;
-  dialogs: number;
-  cards: number;
+  listVisible: boolean;
+  modalLength: number;
+  notifyLength: number;
 }
 
 const STRIP_WIDTH = 420;
@@ -14,12 +14,14 @@ const STRIP_WIDTH = 420;
 export const stripHeight = (cards: number): number => (cards > 0 ? 138 * cards + 60 + 10 * (cards - 1) : 0);
 
 /** The view covers no more of the window than it has to. */
-export function toViewSize({ isListShown, dialogs, cards }: Shown): {
+export function toViewSize({ listVisible, modalLength, notifyLength }: Shown): {
   type: 'min' | 'max' | 'size';
   size?: Partial<Bounds>;
 } {
-  if (isListShown || dialogs > 0) return { type: 'max' };
-  return cards > 0 ? { type: 'size', size: { width: STRIP_WIDTH, height: stripHeight(cards) } } : { type: 'min' };
+  if (listVisible || modalLength > 0) return { type: 'max' };
+  return notifyLength > 0
+    ? { type: 'size', size: { width: STRIP_WIDTH, height: stripHeight(notifyLength) } }
+    : { type: 'min' };
 }
 
 export function resizeView(shown: Shown): void {

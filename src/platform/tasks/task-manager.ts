@@ -1,5 +1,5 @@
 import { cloneDeep, isEqual, merge, throttle } from 'lodash-es';
-import { PROCESSING_EVENT, TASK_HISTORY_LENGTH } from '@/protocol/processing';
+import { PROCESSING_EVENT, MAX_HISTORY_TASKS } from '@/protocol/processing';
 import { applyTaskListChange, CHANGE_TASK_LIST, READ_TASK_LIST, type TaskRecord } from '@/protocol/tasks';
 import { appDataPath, fs, rpcClient } from '../bridge';
 import { logger } from '../logger';
@@ -69,7 +69,7 @@ class TaskManager {
     if (index >= 0) list[index] = merge(cloneDeep(list[index]!), change);
     else if (change.currentStatus === PROCESSING_EVENT.START_PROCESS) list.unshift(change);
     const ended = list.filter(isEnded);
-    if (ended.length > TASK_HISTORY_LENGTH) list = list.filter(task => task !== ended.at(-1));
+    if (ended.length > MAX_HISTORY_TASKS) list = list.filter(task => task !== ended.at(-1));
     logger.info('updatedTaskData=>', list);
     this.addTaskList(list);
   }

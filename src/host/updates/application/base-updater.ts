@@ -188,7 +188,7 @@ export abstract class BaseUpdater extends EventEmitter<UpdaterEvents> {
     return false;
   }
 
-  protected async openInstaller(): Promise<boolean> {
+  protected async quitAndInstallNormalMode(): Promise<boolean> {
     const problem = await this.programs.openPath(this.installer);
     return problem ? this.installFailed(problem) : true;
   }

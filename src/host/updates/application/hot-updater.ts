@@ -16,7 +16,7 @@ class Unmatched extends Error {}
  */
 export abstract class HotUpdater extends BaseUpdater {
   protected readonly task: TaskRecord;
-  private unzipping: Promise<void> | undefined;
+  private unzipPromise: Promise<void> | undefined;
 
   constructor(at: Installation, programs: Programs) {
     super(at, programs);
@@ -27,7 +27,7 @@ export abstract class HotUpdater extends BaseUpdater {
   /** Where the new version is unpacked. */
   protected abstract readonly updateDir: string;
   /** What an earlier run of the tool has left of the old version. */
-  protected abstract readonly backup: string;
+  protected abstract readonly backupDir: string;
   /** Exists as soon as the new version is unpacked. */
   protected abstract readonly unpacked: string;
   protected abstract readonly toolName: string;
@@ -53,9 +53,9 @@ export abstract class HotUpdater extends BaseUpdater {
   }
 
   protected override doUnzip(source: string): Promise<void> {
-    if (this.unzipping) console.log('=> [Updater] doUnzip task already in progress...');
-    this.unzipping ??= this.unzip(source).finally(() => (this.unzipping = undefined));
-    return this.unzipping;
+    if (this.unzipPromise) console.log('=> [Updater] doUnzip task already in progress...');
+    this.unzipPromise ??= this.unzip(source).finally(() => (this.unzipPromise = undefined));
+    return this.unzipPromise;
   }
 
   protected async removeDir(folder: string): Promise<void> {
@@ -70,7 +70,7 @@ export abstract class HotUpdater extends BaseUpdater {
   }
 
   protected startInstaller(): Promise<boolean> {
-    return this.openInstaller();
+    return this.quitAndInstallNormalMode();
   }
 
   protected async start(command: string, args: string[]): Promise<boolean> {
@@ -86,13 +86,13 @@ export abstract class HotUpdater extends BaseUpdater {
 
   private async cleanBackup(): Promise<void> {
     await this.task.clear();
-    if (this.at.executable && existsSync(this.backup)) await this.removeDir(this.backup);
+    if (this.at.executable && existsSync(this.backupDir)) await this.removeDir(this.backupDir);
   }
 
   private async unzip(source: string): Promise<void> {
     if ((await this.task.read()) === source && existsSync(this.unpacked)) {
       console.log('=> [Updater] doUnzip task not start: already done before');
-      return this.prepareTool();
+      return this.doCopyUpdater();
     }
     const tell = (state: UpdaterState, percent: number) => this.emit('UnzipProgress', { state, percent });
     try {
@@ -113,11 +113,11 @@ export abstract class HotUpdater extends BaseUpdater {
       return this.dispatchError(error, isOther ? 'unmatched' : 'unzip');
     }
     tell(UpdaterState.Finished, 100);
-    await this.prepareTool();
+    await this.doCopyUpdater();
   }
 
   /** The tool runs from a copy of its own, since it replaces the folder that it came with. */
-  private async prepareTool(): Promise<void> {
+  private async doCopyUpdater(): Promise<void> {
     try {
       await this.findTool();
       await retryWithBackoff(`copyFile ${this.toolName}`, () => this.copyTool());

@@ -7,6 +7,6 @@ export class LinuxUpdater extends BaseUpdater {
   }
 
   protected doCustomInstall(): Promise<boolean> {
-    return this.openInstaller();
+    return this.quitAndInstallNormalMode();
   }
 }

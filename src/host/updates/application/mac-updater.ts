@@ -22,7 +22,7 @@ export class MacUpdater extends HotUpdater {
     return join(this.updateDir, `${this.at.appName}.app`);
   }
 
-  protected get backup(): string {
+  protected get backupDir(): string {
     return `${this.unpacked}.bak`;
   }
 

@@ -18,7 +18,7 @@ export class WindowsUpdater extends HotUpdater {
     return join(this.updateDir, basename(this.at.executable ?? ''));
   }
 
-  protected get backup(): string {
+  protected get backupDir(): string {
     return join(this.appRoot, '.backup');
   }
 

@@ -28,8 +28,8 @@ it.each([
 });
 
 it('lets a moving picture stand still until the pointer is on it', () => {
-  const { still, moving } = toPictures(design({ cover: 'https://a.example/x.GIF' }));
-  expect(still).toMatch(/resize,m_fill,w_400,h_300,limit_0\/interlace,1\/format,webp$/);
-  expect(moving).toMatch(/\?x-oss-process=image\/interlace,1\/format,webp$/);
-  expect(toPictures(design({ cover: 'http://a.example/x.png' }))).toEqual({ still: 'http://a.example/x.png' });
+  const { gifFormatUrl, ossImageUrl } = toPictures(design({ cover: 'https://a.example/x.GIF' }));
+  expect(gifFormatUrl).toMatch(/resize,m_fill,w_400,h_300,limit_0\/interlace,1\/format,webp$/);
+  expect(ossImageUrl).toMatch(/\?x-oss-process=image\/interlace,1\/format,webp$/);
+  expect(toPictures(design({ cover: 'http://a.example/x.png' }))).toEqual({ ossImageUrl: 'http://a.example/x.png' });
 });

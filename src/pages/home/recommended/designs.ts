@@ -33,13 +33,13 @@ export interface DesignBlock {
 
 const CARD = 'm_fill,w_400,h_300';
 
-/** A card's picture, and the moving one that takes its place under the pointer. */
-export function toPictures({ cover = '', extra }: Design): { still: string; moving?: string } {
+/** A card's picture. One that moves lets its first frame stand there until the pointer comes. */
+export function toPictures({ cover = '', extra }: Design): { ossImageUrl: string; gifFormatUrl?: string } {
   const address = extra?.blockCover || cover;
   const still = getOssProcessedImage(address, CARD, 'webp');
   return address.toLowerCase().endsWith('.gif')
-    ? { still, moving: getOssProcessedImage(address, '', 'webp') }
-    : { still };
+    ? { ossImageUrl: getOssProcessedImage(address, '', 'webp'), gifFormatUrl: still }
+    : { ossImageUrl: still };
 }
 
 /** So many designs fill whole rows; up to ten of them are all shown. */

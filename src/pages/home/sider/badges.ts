@@ -4,7 +4,7 @@ import type { TextKey } from '@/texts';
 export interface Badge {
   type: MachineType;
   status: UserBadgeStatus;
-  tooltip: TextKey;
+  tooltipText: TextKey;
   /** The service's own picture. */
   url?: string;
 }
@@ -32,7 +32,7 @@ export const toBadges = (
     .flatMap(type => {
       const state = status[type];
       if (state === UNGET) return [];
-      const [tooltip, picture] = table[type][state];
-      return [{ type, status: state, tooltip, url: pictures[picture] || undefined }];
+      const [tooltipText, picture] = table[type][state];
+      return [{ type, status: state, tooltipText, url: pictures[picture] || undefined }];
     })
     .sort((one, other) => other.status - one.status);

@@ -16,7 +16,8 @@ export interface MenuEntry {
   activeIcon?: string;
   /** A short word that draws the eye until the entry was used. */
   tag?: string;
-  hint?: string;
+  /** Shown beside the entry under the pointer. */
+  guideContent?: string;
 }
 
 const TITLE = 'v2_3.qarro_sketchwell';
@@ -27,7 +28,6 @@ export const useSiderStore = defineStore('siderStore', () => {
   const page = useEmbedPageStore();
   const knowsSupport = useLocalStorage('left-nav-menu-supportCenter-guide', false);
   const knowsMaterials = useLocalStorage('left-nav-menu-materialRiduVod-guide', false);
-  const isCollapsed = useLocalStorage('homeSiderCollapsed', false);
 
   const mainMenus = computed<MenuEntry[]>(() => [
     {
@@ -40,12 +40,12 @@ export const useSiderStore = defineStore('siderStore', () => {
     },
   ]);
 
-  const siteMenus = computed<MenuEntry[]>(() => {
+  const projectMenus = computed<MenuEntry[]>(() => {
     const entries: (MenuEntry & { key: SiderSite })[] = [
       { key: 'qarroProjects', label: t(TITLE), icon: 'home-sider-qarro-default' },
       {
         ...{ key: 'supportCenter', label: 'Support Center', icon: 'common-helpout1' },
-        ...(!knowsSupport.value && { tag: 'New', hint: t('v2_4.click_support_center') }),
+        ...(!knowsSupport.value && { tag: 'New', guideContent: t('v2_4.click_support_center') }),
       },
       {
         ...{ key: 'materialRiduVod', label: t('v2_4.material_dorvik'), icon: 'home-sider-material-default' },
@@ -93,9 +93,8 @@ export const useSiderStore = defineStore('siderStore', () => {
   }
 
   return {
-    ...{ isCollapsed, mainMenus, siteMenus, handleActiveMenu },
+    ...{ mainMenus, projectMenus, handleActiveMenu },
     /** Offline there is nowhere else to go. */
     isOffered: hasOnlineServices(),
-    toggleCollapsed: () => (isCollapsed.value = !isCollapsed.value),
   };
 });

@@ -1,3 +1,4 @@
+import { useLocalStorage } from '@vueuse/core';
 import { throttle } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { computed, ref } from 'vue';
@@ -27,9 +28,14 @@ export const useHomeStore = defineStore('homeStore', () => {
   const lostPath = computed(() => recentlyList.value.find(({ id }) => id === lossFileID.value)?.path ?? '');
   const contentWidth = ref(0);
   const lang = ref('');
+  const leftSiderCollapsed = useLocalStorage('homeSiderCollapsed', false);
 
   function setContentWidth(width: number): void {
     contentWidth.value = width;
+  }
+
+  function toggleCollapsed(): void {
+    leftSiderCollapsed.value = !leftSiderCollapsed.value;
   }
 
   // ---- projects
@@ -115,7 +121,7 @@ export const useHomeStore = defineStore('homeStore', () => {
 
   return {
     ...{ activeMenu, recentlyList, isRecentRead, hasRecentFailed, fileLossModalVisible, lossFileID, lostPath },
-    ...{ contentWidth, lang, setContentWidth },
+    ...{ contentWidth, lang, leftSiderCollapsed, setContentWidth, toggleCollapsed },
     ...{ newProject, openProject, dragAndDropProject, openEmbedTab },
     ...{ updateRecentProject, deleteProject, openRecentProject, revealProjectInFinder },
     ...{ showLossFileModal, confirmFileLoss },

@@ -2,11 +2,11 @@ import { merge } from 'lodash-es';
 import { appDataPath } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
 import { taskManager } from '@/platform/tasks/task-manager';
-import { PROCESSING_EVENT, TASK_HISTORY_LENGTH } from '@/protocol/processing';
+import { PROCESSING_EVENT, MAX_HISTORY_TASKS } from '@/protocol/processing';
 import { type TaskRecord } from '@/protocol/tasks';
 
 const { START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT;
-const LIST_CHANGING: unknown[] = [START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS];
+const needUpdateStatus: unknown[] = [START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS];
 const HEATED = 2;
 const RUN_START = 'runStart';
 
@@ -80,7 +80,7 @@ export class ProcessingTaskManager {
   }
 
   private archive(task: TaskRecord): TaskRecord | undefined {
-    const dropped = this.historyTasks.length >= TASK_HISTORY_LENGTH ? this.historyTasks.pop() : undefined;
+    const dropped = this.historyTasks.length >= MAX_HISTORY_TASKS ? this.historyTasks.pop() : undefined;
     this.historyTasks.unshift(task);
     return dropped;
   }
@@ -104,8 +104,8 @@ export class ProcessingTaskManager {
   readonly receiveProcessInfo = (update: TaskRecord): void => {
     const task = this.processingTasks.find(({ id }) => id === update.id);
     const { currentStatus } = update;
-    if (task && (!currentStatus || LIST_CHANGING.includes(currentStatus))) merge(task, update);
-    if (task && currentStatus && LIST_CHANGING.includes(currentStatus)) {
+    if (task && (!currentStatus || needUpdateStatus.includes(currentStatus))) merge(task, update);
+    if (task && currentStatus && needUpdateStatus.includes(currentStatus)) {
       const isLost = task.currentStatus === DISCONNECT && task.cannotReconnect;
       if (isEnded(task) || isLost) {
         this.take(task.id);

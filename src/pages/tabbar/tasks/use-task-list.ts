@@ -6,7 +6,7 @@ import { delay } from '@/platform/async';
 import { commonViewManager, CommonViewScenes } from '@/platform/common-view-manager';
 import { logger } from '@/platform/logger';
 import { postMessageToMain } from '@/platform/view-messages';
-import { PROCESSING_EVENT, TASK_HISTORY_LENGTH } from '@/protocol/processing';
+import { PROCESSING_EVENT, MAX_HISTORY_TASKS } from '@/protocol/processing';
 import { type TaskRecord } from '@/protocol/tasks';
 import { PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { useCommonStore } from '../stores/common-store';
@@ -23,7 +23,7 @@ export function useTaskList() {
   const isShown = ref(false);
   manager.watch(lists => {
     processingTasks.value = cloneDeep(lists.processingTasks);
-    historyTasks.value = cloneDeep(lists.historyTasks.slice(0, TASK_HISTORY_LENGTH));
+    historyTasks.value = cloneDeep(lists.historyTasks.slice(0, MAX_HISTORY_TASKS));
   });
 
   function setTaskToHistory(id: string): void {

@@ -3,7 +3,7 @@ import { postMessageToMain } from '@/platform/view-messages';
 import { MAIN_PROCESS_EVENT } from '@/protocol/view-events';
 import { updateSide } from '../stores/update-side';
 import { useModelsStore } from './models/models-store';
-import { checkQrcodeModels } from './models/qrcode-recognition-models';
+import { qrcodeRecognitionModels } from './models/qrcode-recognition-models';
 
 /** What the user sees comes first. */
 const FIRST_CHECK = 3000;
@@ -14,7 +14,7 @@ export function startUpdates(): void {
   updateSide.models = useModelsStore();
   setTimeout(() => {
     postMessageToMain(MAIN_PROCESS_EVENT.CheckUpdate).catch(log);
-    void checkQrcodeModels();
+    void qrcodeRecognitionModels.checkModels();
     useModelsStore().checkSupport().catch(log);
   }, FIRST_CHECK);
 }

@@ -142,14 +142,14 @@ class AutoUpdaterService implements ApplicationUpdates {
       if (this.currentUpdateMethod === 'recommend' && this.store.autoDlPackage)
         gtmDialogShow({ name: 'downloadUpdate' });
     }
-    this.tellResult();
+    this.handleBackgroundCheck();
   }
 
   private updaterError(status: AutoUpdaterStatus): void {
     this.readyStep = UpdaterStep.Fail;
     if (status.data.code === UpdaterErrorCode.FAIL_CANCEL_DOWNLOAD) return this.closeUpdate();
     this.reach(UpdaterStep.Fail, status);
-    this.tellResult();
+    this.handleBackgroundCheck();
   }
 
   // ---- what the user does next
@@ -179,7 +179,7 @@ class AutoUpdaterService implements ApplicationUpdates {
     this.store.changeSoftwareUpdateVisible(false);
     setTimeout(() => {
       const text = { title: t('setting.software_update'), content: t('v2_4.background_download_entered') };
-      this.tellMessageCenter({ ...text, isHide: true, viewDetailEvent: viewResult('') });
+      this.notifyMsgCenter({ ...text, isHide: true, viewDetailEvent: viewResult('') });
     }, STEP_RESET);
   }
 
@@ -240,17 +240,18 @@ class AutoUpdaterService implements ApplicationUpdates {
     }, STEP_RESET);
   }
 
-  private tellResult(): void {
+  /** Tells whoever has sent the download away how it has ended. */
+  private handleBackgroundCheck(): void {
     if (!this.isInBackground || this.store.softwareUpdateVisible) return;
     const version = this.store.softUpdateData?.latestVersion ?? '0';
     const text =
       this.readyStep === UpdaterStep.Fail
         ? { title: t('v2_4.new_version_version_3', { version }), content: t('v2_4.please_check_network') }
         : { title: t('v2_4.new_version_version_2', { version }), content: t('v2_4.new_installation_package') };
-    this.tellMessageCenter({ ...text, viewDetailEvent: viewResult(JSON.stringify({ result: this.readyStep })) });
+    this.notifyMsgCenter({ ...text, viewDetailEvent: viewResult(JSON.stringify({ result: this.readyStep })) });
   }
 
-  private tellMessageCenter(notice: object): void {
+  private notifyMsgCenter(notice: object): void {
     const kind = {
       uuid: crypto.randomUUID(),
       category: 'system',

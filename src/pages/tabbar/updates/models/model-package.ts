@@ -45,7 +45,7 @@ export class ModelPackage {
   readonly cloudData = shallowRef<PackageRecord>();
   readonly localData = shallowRef<LocalData>({ version: '', contents: [] });
   readonly needUpdateModels = shallowRef<UpdateContent[]>([]);
-  private cancelRunning = (): void => {};
+  private downloadCancelable = (): void => {};
 
   constructor(private readonly name: keyof typeof MODEL_PACKAGES) {}
 
@@ -100,14 +100,17 @@ export class ModelPackage {
       },
     });
     this.cloudData.value = record?.version ? record : undefined;
-    const local = new Map(this.localData.value.contents.map(({ name, md5 }) => [name, md5]));
-    this.needUpdateModels.value = (record?.contents ?? []).filter(
-      ({ name, md5 }) => local.has(name) && local.get(name) !== md5.toLowerCase(),
-    );
+    this.needUpdateModels.value = this.compareMd5(record?.contents);
     if (this.needUpdateModels.value.length === 0) return false;
     const isTooOld = compareVersion(appVersion, record?.extra?.minAppVersion) < 0;
     if (isTooOld) logger.warn('=> models need a newer application', this.name, record?.extra);
     return !isTooOld;
+  }
+
+  /** What the service has otherwise than it lies here. */
+  private compareMd5(contents: UpdateContent[] = []): UpdateContent[] {
+    const local = new Map(this.localData.value.contents.map(({ name, md5 }) => [name, md5]));
+    return contents.filter(({ name, md5 }) => local.has(name) && local.get(name) !== md5.toLowerCase());
   }
 
   /** Fetches what differs. Gives the files that wait to be installed. */
@@ -131,19 +134,19 @@ export class ModelPackage {
     if (isOffline()) throw new ModelFailure('v2_1.connected_internet_download');
     const stop = watch(isOnline, online => online || this.cancelDownload());
     try {
-      await fileHelper.downloadVerified(file, { onProgress, onCancel: cancel => (this.cancelRunning = cancel) });
+      await fileHelper.downloadVerified(file, { onProgress, onCancel: cancel => (this.downloadCancelable = cancel) });
     } catch (error) {
       if (isOffline()) throw new ModelFailure('v2_1.connected_internet_download', error);
       if ((error as Error).message === CANCELLED) throw error;
       throw new ModelFailure('v2_2.download_failed', error);
     } finally {
       stop();
-      this.cancelRunning = () => {};
+      this.downloadCancelable = () => {};
     }
   }
 
   cancelDownload(): void {
-    this.cancelRunning();
+    this.downloadCancelable();
   }
 
   async install(files: ModelInstallation['files']): Promise<void> {

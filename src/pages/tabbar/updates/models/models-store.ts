@@ -13,7 +13,7 @@ export const ModelsUpdateStep = { INFO: 0, DOWNLOAD: 1, INSTALL: 2, SUCCESS: 3, 
 export type ModelsUpdateStep = (typeof ModelsUpdateStep)[keyof typeof ModelsUpdateStep];
 
 const SHOWN_AT_END = 3000;
-const reminder = new LaterReminder('KVX_UPDATE_MODELS');
+const modelsLaterRemind = new LaterReminder('KVX_UPDATE_MODELS');
 
 /** The models of batch fill: whether there are newer ones, and the dialog that fetches them with the user's leave. */
 export const useModelsStore = defineStore('modelsStore', () => {
@@ -33,7 +33,7 @@ export const useModelsStore = defineStore('modelsStore', () => {
   const forceUpdate = computed(() => cloudData.value?.advice === 1);
   /** There is no package here, or not all of it. */
   const needUpdate = computed(() => !models.isComplete);
-  const checkIgnoreUpdate = () => reminder.holds(latestVersion.value);
+  const checkIgnoreUpdate = () => modelsLaterRemind.holds(latestVersion.value);
 
   async function check(): Promise<void> {
     checkingUpdate.value = true;
@@ -109,7 +109,7 @@ export const useModelsStore = defineStore('modelsStore', () => {
     },
     cancelDownload: () => models.cancelDownload(),
     putOff(): void {
-      reminder.putOff(latestVersion.value);
+      modelsLaterRemind.putOff(latestVersion.value);
       changeUpdateShow({ show: false });
     },
   };

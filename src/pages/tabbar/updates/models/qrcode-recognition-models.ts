@@ -3,12 +3,14 @@ import { getDomain } from '@/platform/services/environment';
 import { ModelPackage } from './model-package';
 
 /** The models that recognise materials come by themselves, and nobody is told. */
-export async function checkQrcodeModels(): Promise<void> {
-  if (!getDomain().domain.commonApi) return;
-  const models = new ModelPackage('qrcode');
-  try {
-    if (await models.check()) await models.install(await models.download());
-  } catch (error) {
-    logger.error('=> qrcode models', error);
-  }
-}
+export const qrcodeRecognitionModels = {
+  async checkModels(): Promise<void> {
+    if (!getDomain().domain.commonApi) return;
+    const models = new ModelPackage('qrcode');
+    try {
+      if (await models.check()) await models.install(await models.download());
+    } catch (error) {
+      logger.error('=> qrcode models', error);
+    }
+  },
+};
