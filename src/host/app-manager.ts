@@ -110,7 +110,7 @@ export class AppManager {
 
     const tasks = await Promise.allSettled([
       startReporting(),
-      this.clearUserCache(),
+      this.clearUserCacheData(),
       ...resourceUpdates.map(update => update()),
     ]);
     console.log('=> app setup done.', tasks);
@@ -391,7 +391,7 @@ export class AppManager {
     await this.exit(1);
   }
 
-  private async clearUserCache() {
+  private async clearUserCacheData() {
     await rm(paths.smartFill, { recursive: true, force: true }).catch(error =>
       console.error('=> delSmartFillData', error),
     );
