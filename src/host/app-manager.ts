@@ -230,7 +230,11 @@ export class AppManager {
 
   updateMenu(): void {
     const { viewManager } = this.winManager;
-    this.menuManager.updateMenu({ viewManager, texts: this.i18nManager, quit: () => void this.closeMainWindow() });
+    this.menuManager.updateMenu({
+      viewManager,
+      i18nManager: this.i18nManager,
+      quit: () => void this.closeMainWindow(),
+    });
   }
 
   /**

@@ -5,7 +5,7 @@ import type { ViewManager } from './views/view-manager';
 
 interface MenuContext {
   viewManager: ViewManager;
-  texts: TextManager;
+  i18nManager: TextManager;
   quit: () => void;
 }
 
@@ -20,7 +20,7 @@ export class MenuManager {
   private entries: Entry[] = [];
   private editing: Entry[] = [];
 
-  updateMenu({ viewManager, texts, quit }: MenuContext): void {
+  updateMenu({ viewManager, i18nManager, quit }: MenuContext): void {
     const { commonView, shell } = viewManager;
     const edit = (label: string, command: EditCommand): Entry => ({
       id: command,
@@ -31,11 +31,11 @@ export class MenuManager {
     const openSettings = () => commonView?.tell('ToggleSetting', { status: true });
     const update = {
       id: 'update',
-      label: texts.t('common.menu.check_for_update') ?? 'Check for Updates...',
+      label: i18nManager.t('common.menu.check_for_update') ?? 'Check for Updates...',
       act: checkForUpdates,
     };
-    const setting = { id: 'setting', label: texts.t('common.menu.setting') ?? 'Setting', act: openSettings };
-    this.entries = [update, setting, { id: 'quit', label: texts.t('common.menu.quit') ?? 'Quit', act: quit }];
+    const setting = { id: 'setting', label: i18nManager.t('common.menu.setting') ?? 'Setting', act: openSettings };
+    this.entries = [update, setting, { id: 'quit', label: i18nManager.t('common.menu.quit') ?? 'Quit', act: quit }];
     this.editing = [
       separator,
       edit('Undo', 'undo'),
