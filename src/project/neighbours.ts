@@ -171,7 +171,6 @@ export interface BatchTemplateSide {
   /** Shows a row's piece on a hidden canvas to whoever works with it. */
   withRow?<Result>(templateId: string, use: (canvas: QCanvas, ids: string[]) => Promise<Result>): Promise<Result>;
   takeRowPicture?(templateId: string, side: number): Promise<HTMLCanvasElement | undefined>;
-  transformVarList?(list: unknown[]): Record<string, unknown>;
   importSmartDisplays?(request: { canvas: QCanvas; varList: unknown; customDisplays: unknown }): Promise<{
     newVarList: unknown;
     newDisplaysIds: Record<string, string[]>;

@@ -57,5 +57,5 @@ export {
   type ArrangeCommandId,
   type ArrangeGroup,
 } from './arrange-commands';
-export { boolEnabledTypes, isSelected, VectorTypes } from './object-commands';
+export { isSelected } from './object-commands';
 export type { Command, CommandSource } from '@/project/command';

@@ -1,16 +1,13 @@
 import { SUB_EDIT_MODE, VectorModel } from '@/canvas/enums';
 import { gtmVectorEditor } from '@/platform/analytics/editor-events';
-import { EditDragglePanelType, useEditorStore } from '@/project';
+import { EditDragglePanelType, useEditorStore, VectorLikeTypes, VectorTypes } from '@/project';
 import { defineCommands, type Command } from '@/project/command';
-import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { TextKey } from '@/texts';
 import type { IconName } from '@/ui/icons';
 import { hasEditPanel, openEditPanel } from '@/project/open-edit-panel';
+import { QUICK_ACTION_TYPE } from './menus/menu-keys';
 
 const editor = () => useEditorStore();
-const { LINE, RECT, CIRCLE, POLYGON, PATH, PEN, TEXT } = DISPLAY_TYPE;
-export const VectorTypes = [LINE, RECT, CIRCLE, POLYGON, PATH, PEN];
-export const boolEnabledTypes = [...VectorTypes, TEXT];
 
 /** Whether nothing but elements of these types is selected, and how many. */
 export function isSelected(types: readonly string[], least = 1, most = Infinity): boolean {
@@ -20,7 +17,7 @@ export function isSelected(types: readonly string[], least = 1, most = Infinity)
 
 const combine = (type: string, labelKey: TextKey, icon: IconName): Command => ({
   ...{ labelKey, icon },
-  enabled: () => !editor().isEditingMode && isSelected(boolEnabledTypes, 2),
+  enabled: () => !editor().isEditingMode && isSelected(VectorLikeTypes, 2),
   run: () => editor().boolOperation(type),
 });
 
@@ -71,7 +68,7 @@ export const objectCommands = defineCommands({
     enabled: () => editor().selected.num > 0 && (!editor().isEditingMode || editor().isEditingText),
     run() {
       editor().exitCanvasAllEditing();
-      openEditPanel(EditDragglePanelType.Outline, 'extractContours');
+      openEditPanel(EditDragglePanelType.Outline, QUICK_ACTION_TYPE.EXTRACT_CONROURS);
     },
   },
   /** Ends whatever is edited inside an element. */

@@ -22,6 +22,7 @@ import { getHitAreaEnabled } from '@/platform/settings';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { copyElementSettings } from '../document/opened-document';
 import { useEditorOperation } from '../history/editor-operation';
+import { getAutoAdjustViewPadding } from '../editor-constants';
 import { neighbours } from '../neighbours';
 import { useCacheStore } from '../stores/cache-store';
 import { useEditorStore } from '../stores/editor-store';
@@ -294,8 +295,7 @@ export class QCanvasManager {
       },
       textCurveConfig: {
         zIndex: 2,
-        // The bands that rulers and panels cover, and half the handle.
-        autoAdjustViewPadding: { top: 27, left: 27, right: 167, bottom: 32 },
+        autoAdjustViewPadding: getAutoAdjustViewPadding(),
         styleOpts: {
           outlineColor: TRANSFORMER_LINE_COLOR,
           shape: 'component',

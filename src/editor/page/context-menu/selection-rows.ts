@@ -1,7 +1,7 @@
 import { h } from 'vue';
-import { isSelected, VectorTypes, type CommandId } from '@/editor/commands';
+import { isSelected, type CommandId } from '@/editor/commands';
 import { commandItem, getDividerOption, type MenuItem } from '@/editor/commands/menus/menu-items';
-import { useEditorStore, useObjectStyleStore } from '@/project';
+import { useEditorStore, useObjectStyleStore, VectorTypes } from '@/project';
 import { t } from '@/texts';
 import { SvgIcon } from '@/ui/icons';
 import { commands } from '@/editor/commands';

@@ -1,5 +1,6 @@
 import { PATH_CONTROL_POINT_TYPE } from '@/canvas/enums';
 import type { CommandId } from '@/editor/commands';
+import { QUICK_ACTION_TYPE } from '@/editor/commands/menus/menu-keys';
 import { EditDragglePanelType, useEditorStore } from '@/project';
 import type { Section } from '@/project/feature';
 import CommandButtons, { type CommandButton } from './command-buttons.vue';
@@ -42,10 +43,10 @@ export const pathSections: Record<string, Section> = {
   ]),
 
   quickAction: section([
-    { id: 'extractContours', command: 'outline', panel: EditDragglePanelType.Outline },
-    { id: 'embossPreview', command: 'relief.preview' },
-    { id: 'group_panel', command: 'group', isOptional: true },
-    { id: 'ungroup_panel', command: 'ungroup', isOptional: true, when: isAllGrouped },
+    { id: QUICK_ACTION_TYPE.EXTRACT_CONROURS, command: 'outline', panel: EditDragglePanelType.Outline },
+    { id: QUICK_ACTION_TYPE.EMBOSS_PREVIEW, command: 'relief.preview' },
+    { id: QUICK_ACTION_TYPE.GROUP_PANEL, command: 'group', isOptional: true },
+    { id: QUICK_ACTION_TYPE.UNGROUP_PANEL, command: 'ungroup', isOptional: true, when: isAllGrouped },
   ]),
 
   vectorEditAlign: section(

@@ -1,6 +1,6 @@
-import { boolEnabledTypes, isCommandEnabled, isSelected, VectorTypes } from '@/editor/commands';
+import { isCommandEnabled, isSelected } from '@/editor/commands';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import { useEditorStore, type SelectionSummary } from '@/project';
+import { useEditorStore, VectorLikeTypes, VectorTypes, type SelectionSummary } from '@/project';
 import { features, type Section } from '@/project/feature';
 import AlignSection from './align-section.vue';
 import CommandButtons from './command-buttons.vue';
@@ -22,7 +22,7 @@ const only =
     isSelected(...condition);
 
 const conditions: Record<string, DesignSection['visible']> = {
-  bool: only(boolEnabledTypes, 2),
+  bool: only(VectorLikeTypes, 2),
   compoundPath: only(VectorTypes, 2),
   clipMask: () => useEditorStore().currentState.bitmapMask === 'can-build',
   bitmap: only([BITMAP], 1, 1),

@@ -109,8 +109,7 @@ export const smartFillActions = (state: EditorState) => {
     const { resultPoints, shapeMatchData, batchTemplateVarList } = request;
     const { displaysJSON, options, scaleW, scaleH, offset } = shapeMatchData;
     const templates = batchTemplateVarList
-      ? (neighbours.batchTemplate.transformVarList?.(batchTemplateVarList) ??
-        Object.fromEntries(batchTemplateVarList.map(({ templateId, ...item }) => [templateId, item])))
+      ? Object.fromEntries(batchTemplateVarList.map(({ templateId, ...item }) => [templateId, item]))
       : {};
     const copies: Copies = { smartFillResult: [], combinedResult: {}, targetVarList: {}, shapesResult: [] };
     for (const point of resultPoints?.points ?? []) {
