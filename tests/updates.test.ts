@@ -199,7 +199,10 @@ it('fetches models with the user’s leave, and leaves them alone when they are 
     services.simulator.packages.set('kvx-models', { version: '2.0.0', files });
   };
   const use = () =>
-    maker.project.evaluate(() => HxApi.postMessageToMain('COMMON_VIEW:ModelsShouldUpdate', { projectId: 'none' }));
+    maker.project.evaluate(() => {
+      const projectId = (globalThis as any).pinia._s.get('projectStore').projectID as string;
+      return HxApi.postMessageToMain('COMMON_VIEW:ModelsShouldUpdate', { projectId });
+    });
   offer('0'.repeat(32));
   expect(await use()).toBe(true);
   await press('Download');
@@ -215,6 +218,10 @@ it('fetches models with the user’s leave, and leaves them alone when they are 
   await sees('Update done');
   expect(names.map(name => readFileSync(join(folder, `data/kvx/models/parts/${name}.onnx`), 'utf8'))).toEqual(names);
   await leaves('Update done');
+  // The tool that had to wait for them opens.
+  const openTool = () => maker.project.evaluate(() => (globalThis as any).pinia._s.get('extraAppStore').activePanel);
+  await waitFor(async () => (await openTool()) === 'smartFillNetApp', 'batch fill');
+  await maker.project.evaluate(() => (globalThis as any).pinia._s.get('extraAppStore').closePanel());
   expect(await use()).toBe(false);
 }, 120_000);
 

@@ -5,7 +5,15 @@ import { useMessageStore } from '@/platform/message-store';
 import { postMessageToMain } from '@/platform/view-messages';
 import { isPictureFromOutside } from '@/platform/web-commands';
 import { BROWSER_VIEW_EVENT, COMMON_VIEW_EVENT, MAIN_PROCESS_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
-import { useBitmapStore, useEmbedPageNewStore, useEmbedPageStore, useImportStore, useLeftPanelStore } from '@/project';
+import {
+  ExtraApp,
+  useBitmapStore,
+  useEmbedPageNewStore,
+  useEmbedPageStore,
+  useExtraAppStore,
+  useImportStore,
+  useLeftPanelStore,
+} from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
 import type { MessageTable } from '@/platform/event-manager';
 import { isOwn } from '@/project/own-tab';
@@ -31,6 +39,8 @@ export const viewMessages: MessageTable = {
   [PROJECT_VIEW_EVENT.SkipProjectGuide]({ projectID }) {
     if (isOwn(projectID)) void useLeftPanelStore().showGuideLearning();
   },
+  /** Batch fill had to wait for them. */
+  [PROJECT_VIEW_EVENT.ModelsUpdated]: () => useExtraAppStore().updateCurrentPanel(ExtraApp.SmartFillNet),
 
   openVivra({ projectId }) {
     if (isOwn(projectId)) useEmbedPageStore().openVivraPage();
