@@ -158,8 +158,8 @@ export class AppContext {
 
   // ---- messages
 
-  /** Gives the function that closes it: at once, unless given false. */
-  showMessage(message: Message): ((isImmediate?: boolean) => void) | undefined {
+  /** Gives the function that closes it: at once, unless given false. Packages take it out of here, and call it alone. */
+  readonly showMessage = (message: Message): ((isImmediate?: boolean) => void) | undefined => {
     const { args, contentI18nKey = '', type = 'info', options = {}, render, gtmId, instanceId } = message;
     if (instanceId && instanceId !== this.instanceId) return undefined;
     if (gtmId) sensorsTrack('toast', { result: type === 'success' ? 'success' : 'fail', source: gtmId });
@@ -173,7 +173,7 @@ export class AppContext {
       render,
     });
     return (isImmediate = true) => this.destroyMessage(key, isImmediate);
-  }
+  };
 
   destroyMessage(key: string, immediateClose?: boolean): void {
     useMessageStore().destroyMessage({ key, immediateClose });
