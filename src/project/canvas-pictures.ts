@@ -1,3 +1,4 @@
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { QCanvasManager } from './canvases/registry';
 
 const LARGE_SIDE = 500;
@@ -71,6 +72,9 @@ export async function getProjectShot(width = 400, height = 400): Promise<string 
 }
 
 // ---- pictures and canvases of the page
+
+export const useCanvas = (): QCanvas | undefined => QCanvasManager.canvas;
+export const useToolCanvas = (): QCanvas => QCanvasManager.toolCanvas;
 
 export function downloadURL(url: string, name = 'Untitled.png'): void {
   Object.assign(document.createElement('a'), { href: url, download: name }).click();

@@ -1,9 +1,11 @@
 import { DEFAULT_RULER_CONFIG } from '@/canvas/defaults';
+import { getHitAreaEnabled } from '@/platform/settings';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 
 // ---- the handle that bends texts
 
-const DEFAULT_TEXT_CURVE_HANDLE_SIZE = 14;
+export const DEFAULT_TEXT_CURVE_HANDLE_SIZE = 14;
+export const TEXT_CURVE_HANDLE_NAME = 'textCurve';
 
 /** What rulers and panels cover, and half the handle. */
 export function getAutoAdjustViewPadding(): { top: number; left: number; right: number; bottom: number } {
@@ -14,11 +16,13 @@ export function getAutoAdjustViewPadding(): { top: number; left: number; right: 
 
 // ---- imports
 
+export const DEFAULT_IMPORT_DISPLAY_X = 'center';
 export const DEFAULT_IMPORT_DISPLAY_Y = 30;
+export const DEFAULT_HIT_AREA_ENABLED = getHitAreaEnabled();
 
 // ---- groups of element types
 
-const BasicShapeTypes: readonly string[] = [
+export const BasicShapeTypes: readonly string[] = [
   ...[DISPLAY_TYPE.LINE, DISPLAY_TYPE.RECT, DISPLAY_TYPE.CIRCLE, DISPLAY_TYPE.POLYGON],
 ];
 export const VectorTypes: readonly string[] = [...BasicShapeTypes, DISPLAY_TYPE.PATH, DISPLAY_TYPE.PEN];

@@ -5,6 +5,7 @@ const LIMITS: { measure: (path: string) => number; hard: number; most: number }[
   { measure: path => count(path, 'M'), hard: 8000, most: 10_000 },
 ];
 const MOST_PATHS = 2000;
+const MOST_POINTS = 1_500_000;
 
 function count(path: string, command: 'C' | 'M'): number {
   const [upper, lower] = [command.charCodeAt(0), command.toLowerCase().charCodeAt(0)];
@@ -27,6 +28,9 @@ export function enableToFillSvg(paths: unknown): [isHard: boolean, isImpossible:
     texts.some(text => LIMITS.some(({ measure, [limit]: value }) => measure(text) > value));
   return [exceeds('hard'), texts.length > MOST_PATHS || exceeds('most')];
 }
+
+export const displayPointsOverSize = (elements?: readonly { points: { length: number } }[] | null): boolean =>
+  elements?.some(({ points }) => points.length > MOST_POINTS) ?? false;
 
 // ---- tracing that takes too long
 

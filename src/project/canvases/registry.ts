@@ -18,11 +18,10 @@ import {
 } from '@/protocol/canvas-defaults';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
-import { getHitAreaEnabled } from '@/platform/settings';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { copyElementSettings } from '../document/opened-document';
 import { useEditorOperation } from '../history/editor-operation';
-import { getAutoAdjustViewPadding } from '../editor-constants';
+import { DEFAULT_HIT_AREA_ENABLED, getAutoAdjustViewPadding } from '../editor-constants';
 import { neighbours } from '../neighbours';
 import { useCacheStore } from '../stores/cache-store';
 import { useEditorStore } from '../stores/editor-store';
@@ -323,7 +322,7 @@ export class QCanvasManager {
         },
       },
       shortcutKeyConfig: { multiSelectKey: 'Shift' },
-      hitAreaConfig: { enabled: getHitAreaEnabled(), expansion: { padding: 3 } },
+      hitAreaConfig: { enabled: DEFAULT_HIT_AREA_ENABLED, expansion: { padding: 3 } },
     };
   }
 

@@ -58,6 +58,10 @@ interface FillResult {
   fillPoints?: ResultPoint[];
 }
 
+/** Rows of a batch by their templates. */
+const transformVarList = (list: NonNullable<FillRequest['batchTemplateVarList']>) =>
+  Object.fromEntries(list.map(({ templateId, ...row }) => [templateId, row]));
+
 interface Copies {
   smartFillResult: ElementRecord[][];
   combinedResult: Record<string, { data: ElementRecord[] }>;
@@ -106,11 +110,9 @@ export const smartFillActions = (state: EditorState) => {
   async function smartFillShapeMatch(
     request: Pick<FillRequest, 'resultPoints' | 'shapeMatchData' | 'batchTemplateVarList'>,
   ): Promise<Copies> {
-    const { resultPoints, shapeMatchData, batchTemplateVarList } = request;
+    const { resultPoints, shapeMatchData, batchTemplateVarList = [] } = request;
     const { displaysJSON, options, scaleW, scaleH, offset } = shapeMatchData;
-    const templates = batchTemplateVarList
-      ? Object.fromEntries(batchTemplateVarList.map(({ templateId, ...item }) => [templateId, item]))
-      : {};
+    const templates = transformVarList(batchTemplateVarList);
     const copies: Copies = { smartFillResult: [], combinedResult: {}, targetVarList: {}, shapesResult: [] };
     for (const point of resultPoints?.points ?? []) {
       const { angle, batchTemplateItemId } = point;

@@ -11,6 +11,7 @@ import { v4 } from '@/platform/uuid';
 import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
 import type { TextKey } from '@/texts/text-keys';
+import { DEFAULT_IMPORT_DISPLAY_X, DEFAULT_IMPORT_DISPLAY_Y } from '../../editor-constants';
 import { neighbours } from '../../neighbours';
 import { useEditorStore } from '../editor-store';
 import { useImportStore } from '../import-store';
@@ -23,6 +24,7 @@ const IMAGE_EXTENSIONS = ['jpg', 'jpeg', 'gif', 'png', 'bmp', 'svg', 'dxf', 'web
 /** What isn't placed on the canvas. */
 const OTHER_FILES = /\.(ext|kvx|l10n)$|^kvx_cpp_module.*\.node$/;
 const LOWEST_HANDED_OVER = 60_000;
+const SHAPE_PLACE = { offsetX: DEFAULT_IMPORT_DISPLAY_X, offsetY: DEFAULT_IMPORT_DISPLAY_Y };
 
 interface DropRequest {
   files: File[];
@@ -156,7 +158,7 @@ export const fileActions = (state: ProjectState) => {
   async function dropPictures(files: File[], request: DropRequest): Promise<void> {
     const { fromShapes = false, originSize, traceInfo = {}, checkImageQuality = true } = request;
     const place = fromShapes
-      ? { offsetX: 'center', offsetY: 30, parseColor: false, ...(!originSize && { fitSize: { width: 40 } }) }
+      ? { ...SHAPE_PLACE, parseColor: false, ...(!originSize && { fitSize: { width: 40 } }) }
       : { offsetX: 0, offsetY: 0 };
     const source = fromShapes ? GTM_SOURCE.SHAPE_LIB : GTM_SOURCE.DRAG;
     const requests = files.map(file => ({ file, ...place, source, traceInfo, checkImageQuality }));
