@@ -11,7 +11,7 @@ import { sentFiles, type SentCopy } from '@/recovery/stored-resources';
 import { createCloudProject, getCloudProjectDetails } from './cloud-projects';
 import { CloudStaticUploader } from './storage/cloud-static-uploader';
 import { packer } from './sync/packer';
-import { knownTexts, sendFiles, sendTexts, type Account } from './sync/send-resources';
+import { extraChannelsMap, sendFiles, uploadExtraChannels, type Account } from './sync/send-resources';
 
 /** Why a file can't be sent that is no project. */
 export const UNREADABLE_FILE = -1;
@@ -35,58 +35,65 @@ async function sendCover(cover: unknown, { uid, token }: Account) {
   return { coverImage: await uploader.uploadFile(access, file, name, 'coverAbort'), coverImageSize: file.size };
 }
 
-/** The records that the document consists of. What is large lies in the folder of the id. */
-async function toRecords(document: ProjectDocument, id: string, name: string): Promise<CloudProjectData> {
-  const { canvas, canvasId, device, extId = '', extName, version, created, modify, ua, meta } = document;
-  const canvasList = [];
-  const assetsList = [];
-  for (const record of canvas) {
-    const moved = await CloudFileParser.moveResources(record, id);
-    const { id: canvasOwnId, title, layerData = {}, groupData = {}, displays, extendInfo, ...others } = moved.canvas;
-    canvasList.push({
-      id: canvasOwnId,
-      title,
-      layerData,
-      groupData,
-      displays,
-      extendInfo: { ...extendInfo, ...others },
-    });
-    assetsList.push(moved.assets);
-  }
-  const { data, smbData: _old, ...info } = device ?? {};
-  const processingParamsList = [...(data instanceof Map ? (data as Map<string, any>) : [])].map(
-    ([canvasOwnId, { displays, ...parameters }]) => ({
-      ...{ mode: '', data: {}, ...parameters, canvasId: canvasOwnId as string, displays: [...(displays ?? [])] },
+const parseDeviceInfo = ({ device, extId = '', extName }: ProjectDocument) => {
+  const { data: _data, smbData: _old, ...info } = device ?? {};
+  return { ...info, extId, extName };
+};
+
+const parseProcessingParamsList = ({ device }: ProjectDocument) =>
+  [...(device?.data instanceof Map ? (device.data as Map<string, any>) : [])].map(
+    ([canvasId, { displays, ...parameters }]) => ({
+      ...{ mode: '', data: {}, ...parameters, canvasId: canvasId as string, displays: [...(displays ?? [])] },
     }),
   );
-  const project = {
-    ...{ id, name, canvasList: canvas.map(({ id: canvasOwnId, title }) => ({ id: canvasOwnId, title })) },
-    ...{ deviceInfo: { ...info, extId, extName }, selectedCanvasId: canvasId ?? canvas[0]?.id, indexedDBVersion: 1 },
-    ...{ ua: ua ?? '', appVersion: version ?? '', minRequiredVersion: document.minRequiredVersion ?? '' },
-    ...{ meta: meta ?? [], extendInfo: { created, modify, others: unknownMembers(document) } },
+
+async function parseProject(document: ProjectDocument, account: Account) {
+  const { canvas, canvasId, version, created, modify, ua, meta, minRequiredVersion } = document;
+  return {
+    ...{ canvasList: canvas.map(({ id, title }) => ({ id, title })), deviceInfo: parseDeviceInfo(document) },
+    ...{ userId: account.uid, selectedCanvasId: canvasId ?? canvas[0]?.id, indexedDBVersion: 1 },
+    ...{ ua: ua ?? '', appVersion: version ?? '', minRequiredVersion: minRequiredVersion ?? '', meta: meta ?? [] },
+    extendInfo: { created, modify, others: unknownMembers(document) },
+    ...(await sendCover(document.cover, account)),
   };
-  return { project, canvasList, processingParamsList, assetsList: assetsList as never };
+}
+
+/** The records that a file consists of. What is large lies in the folder of the id. */
+async function parseFile(file: FileSource, id: string, account: Account): Promise<CloudProjectData> {
+  const document = await readDocument(file);
+  const name = (typeof file === 'string' ? basename(file) : (file as File).name).replace('.kvx', '');
+  const canvasList = [];
+  const assetsList = [];
+  for (const record of document.canvas) {
+    const { canvas, assets } = await CloudFileParser.moveResources(record, id);
+    const { id: canvasId, title, layerData = {}, groupData = {}, displays, extendInfo, ...others } = canvas;
+    canvasList.push({
+      ...{ id: canvasId, title, layerData, groupData, displays },
+      extendInfo: { ...extendInfo, ...others },
+    });
+    assetsList.push(assets);
+  }
+  return {
+    project: { id, name, ...(await parseProject(document, account)) },
+    ...{ canvasList, processingParamsList: parseProcessingParamsList(document), assetsList: assetsList as never },
+  };
 }
 
 /** Makes a cloud project of a file on this computer. */
 export async function uploadProjectFile(file: FileSource, account: Account): Promise<void> {
-  const document = await readDocument(file);
-  const name = (typeof file === 'string' ? basename(file) : (file as File).name).replace('.kvx', '');
   const id = v4();
   try {
-    const rows = await toRecords(document, id, name);
-    const more = { userId: account.uid, ...(await sendCover(document.cover, account)) };
-    Object.assign(rows.project, more);
+    const rows = await parseFile(file, id, account);
     let copies: Record<string, SentCopy> = {};
     for (;;) {
-      const request = { rows, isWhole: true, state: {}, touched: [], texts: knownTexts() };
+      const request = { rows, isWhole: true, state: {}, touched: [], extraChannelsMap };
       const answer = await packer.packProject({ ...request, copies: { ...sentFiles(id), ...copies } });
       if ('body' in answer) {
         await createCloudProject(answer.body);
         return;
       }
       copies = { ...copies, ...(await sendFiles(answer.files, { account })) };
-      await sendTexts(answer.texts, account);
+      await uploadExtraChannels(answer.channels, account);
     }
   } finally {
     await CacheProjectManager.clearCacheDir(id);

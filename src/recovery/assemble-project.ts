@@ -2,7 +2,7 @@ import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import type { ElementRecord } from '@/canvas/model/record';
 import { CacheProjectManager, toFileName } from './cache-project-manager';
 import type { AssetEntry, CanvasAssets, CloudProjectData } from './cloud-file-parser';
-import { fetchJsonObject, fetchPicture, toDataUrl } from './fetch-object';
+import { fetchJsonObject, remoteUrlToBase64, toDataUrl } from './fetch-object';
 import { inParallel } from './in-parallel';
 import { batchCellsOf, isCustomerFile, isLocalResource, isRemoteResource, RESOURCE_FIELDS } from './resource-rules';
 import { noteStored } from './stored-resources';
@@ -74,7 +74,7 @@ class ResourceReader {
   readonly #cellFiles = new Map<string, Promise<Blob | undefined>>();
 
   async readCover(cover: unknown): Promise<unknown> {
-    return isRemoteResource(cover) ? fetchPicture(cover).catch(() => cover) : cover;
+    return isRemoteResource(cover) ? remoteUrlToBase64(cover).catch(() => cover) : cover;
   }
 
   async #attempt(id: string, read: () => Promise<void>): Promise<void> {
@@ -123,7 +123,7 @@ class ResourceReader {
   async #readObject(url: string, field: string, id: string, isNamed: boolean): Promise<string> {
     const { projectId } = this;
     const isPicture = isNamed && field === 'base64';
-    const text = isPicture ? await fetchPicture(url) : (await fetchJsonObject<Record<string, string>>(url))[field];
+    const text = isPicture ? await remoteUrlToBase64(url) : (await fetchJsonObject<Record<string, string>>(url))[field];
     if (!text) throw new Error(`The storage has no "${field}" there.`);
     if (this.options.stableLocal === false) return text;
     const reference = CacheProjectManager.writeResource(projectId, id, isNamed ? { [field]: text } : text);

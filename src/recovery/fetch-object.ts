@@ -21,7 +21,7 @@ export async function fetchJsonObject<Content = any>(url: string): Promise<Conte
 }
 
 /** As a data URL. */
-export async function fetchPicture(url: string): Promise<string> {
+export async function remoteUrlToBase64(url: string): Promise<string> {
   const blob = await fetchObject(url);
   if (!/^(text\/plain|application\/json)/.test(blob.type)) return toDataUrl(blob);
   // Its data URL was no plain one and lies there as it was.

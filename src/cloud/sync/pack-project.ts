@@ -27,7 +27,7 @@ export interface NeededFile {
   member?: string;
 }
 /** Colour channels of a picture. */
-export interface NeededText {
+export interface NeededChannels {
   id: string;
   hash: string;
   text: string;
@@ -38,8 +38,8 @@ export interface PackRequest {
   rows: CloudProjectData | RecordKeys;
   /** What the storage has, by file. */
   copies: Record<string, SentCopy>;
-  /** Addresses of texts, by hash. */
-  texts: Record<string, string>;
+  /** Addresses of colour channels, by hash. */
+  extraChannelsMap: ReadonlyMap<string, string>;
   /** What the cloud has already. */
   state: ProjectState;
   /** Canvases that were worked on. They are sent even if they look the same. */
@@ -60,7 +60,7 @@ export interface PackedProject {
   /** The only one in the body; without it the body has all. */
   canvasId?: string;
 }
-export type PackAnswer = { files: NeededFile[]; texts: NeededText[] } | PackedProject;
+export type PackAnswer = { files: NeededFile[]; channels: NeededChannels[] } | PackedProject;
 
 const CANVAS_FIELDS = ['id', 'title', 'layerData', 'groupData', 'displays', 'extendInfo'];
 const PARAMETER_FIELDS = ['mode', 'data', 'displays', 'extendInfo'];
@@ -103,7 +103,7 @@ export async function describeProject(data: CloudProjectData): Promise<ProjectSt
 /** Puts addresses in the place of files and collects what has none yet. */
 class Sender {
   readonly files: NeededFile[] = [];
-  readonly channels: NeededText[] = [];
+  readonly channels: NeededChannels[] = [];
 
   constructor(private readonly request: PackRequest) {}
 
@@ -147,7 +147,7 @@ class Sender {
   async #sendChannels(channels: Row, elementId: string): Promise<unknown> {
     const text = JSON.stringify(channels);
     const hash = await hashOf(text);
-    const url = this.request.texts[hash];
+    const url = this.request.extraChannelsMap.get(hash);
     if (!url) this.channels.push({ id: String(channels.id ?? elementId), hash, text });
     return url;
   }
@@ -184,7 +184,7 @@ export async function packProject(request: PackRequest): Promise<PackAnswer> {
     canvasList.push(canvas);
     if (displays.length) assetsList.push({ keyId: keys.get(id)?.keyId, canvasId: id, displays });
   }
-  if (sender.files.length || sender.channels.length) return { files: sender.files, texts: sender.channels };
+  if (sender.files.length || sender.channels.length) return { files: sender.files, channels: sender.channels };
 
   const processingParamsList = listed.flatMap(({ id }) => parameters.get(id) ?? []);
   const whole = { project: rows.project, canvasList, processingParamsList };

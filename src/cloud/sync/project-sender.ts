@@ -13,7 +13,7 @@ import { projectRevision } from '@/project/project-status';
 import { CloudSyncService, isTransportFailure, type CloudFailure } from './cloud-sync-service';
 import type { PackedProject, ProjectState } from './pack-project';
 import { packer } from './packer';
-import { knownTexts, sendFiles, sendTexts } from './send-resources';
+import { extraChannelsMap, sendFiles, uploadExtraChannels } from './send-resources';
 import { findOwnState, leftOver, memory, predict, remember } from './sync-memory';
 
 export const service = new CloudSyncService();
@@ -69,7 +69,7 @@ function touchedCanvases(): string[] {
 
 /** What is to be sent, or what the storage has to have first. */
 async function pack({ isWhole, more }: PrepareOptions, copies: Record<string, SentCopy> = {}) {
-  const known = { state: memory.own, texts: knownTexts(), touched: touchedCanvases() };
+  const known = { state: memory.own, extraChannelsMap, touched: touchedCanvases() };
   for (let patience = 5; ; patience--)
     try {
       return await packer.packProject({
@@ -94,7 +94,7 @@ export async function formatProjectData(options: PrepareOptions = {}): Promise<P
     const answer = await pack(options, copies);
     if ('body' in answer) return { ...answer, revision };
     copies = { ...copies, ...(await sendFiles(answer.files, options)) };
-    await sendTexts(answer.texts);
+    await uploadExtraChannels(answer.channels);
   }
 }
 

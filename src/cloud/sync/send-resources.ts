@@ -6,7 +6,7 @@ import { toFileName } from '@/recovery/cache-project-manager';
 import { inParallel } from '@/recovery/in-parallel';
 import { projectSource } from '@/recovery/project-source';
 import { findStored, type SentCopy } from '@/recovery/stored-resources';
-import type { NeededFile, NeededText } from './pack-project';
+import type { NeededFile, NeededChannels } from './pack-project';
 
 const MOST_AT_ONCE = 10;
 
@@ -62,20 +62,19 @@ export async function sendFiles(
   return Object.fromEntries(sent);
 }
 
-/** Addresses by hash. Texts are the same for ever. */
-const sentTexts = new Map<string, string>();
-export const knownTexts = (): Record<string, string> => Object.fromEntries(sentTexts);
+/** Where the storage has the colour channels of pictures, by their hash. */
+export const extraChannelsMap = new Map<string, string>();
 
-export async function sendTexts(
-  texts: readonly NeededText[],
+export async function uploadExtraChannels(
+  channels: readonly NeededChannels[],
   account: Account = projectSource().account,
 ): Promise<void> {
-  if (!texts.length) return;
+  if (!channels.length) return;
   const access = await getAccess(account);
   const uploader = new CloudStaticUploader(account.uid);
-  await inParallel(texts, MOST_AT_ONCE, async ({ id, hash, text }) => {
-    if (sentTexts.has(hash)) return;
+  await inParallel(channels, MOST_AT_ONCE, async ({ id, hash, text }) => {
+    if (extraChannelsMap.has(hash)) return;
     const file = new File([text], 'text', { type: 'text/plain' });
-    sentTexts.set(hash, await uploader.uploadFile(access, file, await nameOf(id), 'fileAbort'));
+    extraChannelsMap.set(hash, await uploader.uploadFile(access, file, await nameOf(id), 'fileAbort'));
   });
 }
