@@ -34,7 +34,7 @@ const asksUser = () => sync().syncStatus === SyncStatus.SYNC_FAIL && handleSetTo
 async function sendNow(check = true): Promise<void> {
   // An automatic step may have begun before the latest edits, and may yet fail in a way that the user decides about.
   await stepEnds();
-  if (asksUser() && check) return;
+  if (check && asksUser()) return;
   useEditorStore().exitCanvasAllEditing();
   await processQueue(true);
 }
@@ -42,7 +42,7 @@ async function sendNow(check = true): Promise<void> {
 /** The header's button. `check`: a failure that the user has to decide about comes first. */
 export async function syncProject(check = true): Promise<void> {
   if (sync().cloudProjectId !== null) return sendNow(check);
-  if (asksUser() && check) return;
+  if (check && asksUser()) return;
   const { UPLOAD, CREATE } = CloudProjectActionType;
   await firstUploadProject(projectSource().fileType === FileType.LOCAL ? UPLOAD : CREATE);
 }

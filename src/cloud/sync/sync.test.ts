@@ -22,7 +22,7 @@ import { cloud } from '../feature';
 import { CloudSyncQueueExecutor } from './executor';
 import { answerName, cancelUploadCloudProject, firstUploadProject } from './first-upload';
 import { service } from './project-sender';
-import { handleSaveProject, mySpaceDeleteCloudProject } from './save-project';
+import { handleSaveProject, mySpaceDeleteCloudProject, syncProject } from './save-project';
 import { processQueue } from './synchronise';
 
 let online: Awaited<ReturnType<typeof startOnline>>;
@@ -214,6 +214,20 @@ it('lets who saves second decide, and changes neither copy before', async () => 
   void processQueue();
   await handleSaveProject();
   expect(sync().showVersionUpdateDialog).toBe(true);
+});
+
+it('asks about a failure until the user wants to try again', async () => {
+  await newProject('asked');
+  draw(rectangle('a'));
+  await firstUploadProject('upload');
+  draw(rectangle('b'));
+  fail('expired');
+  await handleSaveProject();
+  await handleSaveProject();
+  expect([sync().syncStatus, sync().showUnknownErrorDialog]).toEqual(['sync_fail', true]);
+  sync().showUnknownErrorDialog = false;
+  await syncProject(false);
+  expect([sync().syncStatus, sync().showUnknownErrorDialog]).toEqual(['sync_success', false]);
 });
 
 it('sends nothing more of a project that was deleted in My Space', async () => {
