@@ -28,8 +28,8 @@ interface Credentials {
 export class OnlineStatusClient {
   readonly #clientId = randomUUID();
   #token = { text: '', time: 0 };
-  #mqtt: MqttClient | undefined;
-  #watch: ReturnType<typeof setInterval> | undefined;
+  #mqttClient: MqttClient | undefined;
+  #refreshPasswordTimeId: ReturnType<typeof setInterval> | undefined;
   #isStopped = false;
 
   constructor(
@@ -39,17 +39,17 @@ export class OnlineStatusClient {
 
   /** Settles when the service has given access; the connection comes after that, and comes back by itself. */
   async start(): Promise<void> {
-    await this.#untilDone(() => this.#register());
-    await this.#connect();
+    await this.#untilDone(() => this.#setAuthToken());
+    await this.#connectMqtt();
   }
 
   stop(): void {
     this.#isStopped = true;
-    clearInterval(this.#watch);
-    this.#mqtt?.end(true);
+    clearInterval(this.#refreshPasswordTimeId);
+    this.#mqttClient?.end(true);
   }
 
-  async #register(): Promise<void> {
+  async #setAuthToken(): Promise<void> {
     const { appKey, secureKey } = this.settings;
     const timestamp = Math.floor(Date.now() / 1000);
     const text = ['devices=&devicesSn=', timestamp, appKey, secureKey].join(',');
@@ -64,7 +64,7 @@ export class OnlineStatusClient {
     this.#token = { text: jwt, time: Date.now() };
   }
 
-  async #getCredentials(): Promise<Credentials> {
+  async #getOptions(): Promise<Credentials> {
     if (Date.now() - this.#token.time > TOKEN_LIFE)
       this.#setToken(await this.#ask<{ jwt: string }>('POST', 'refresh_token', {}, { jwt: this.#token.text }));
     const headers = {
@@ -74,27 +74,27 @@ export class OnlineStatusClient {
     return this.#ask<Credentials>('GET', 'mqtt', headers);
   }
 
-  async #connect(): Promise<void> {
-    const { url, userName, password } = await this.#untilDone(() => this.#getCredentials());
+  async #connectMqtt(): Promise<void> {
+    const { url, userName, password } = await this.#untilDone(() => this.#getOptions());
     if (this.#isStopped) return;
     const client = connect(url, {
       ...{ username: userName, password, clean: true },
       ...{ keepalive: KEEP_ALIVE, reconnectPeriod: RECONNECT, connectTimeout: CONNECT_TIMEOUT },
     });
-    this.#mqtt = client;
+    this.#mqttClient = client;
     client.on('connect', () => this.report(true));
     client.on('close', () => !this.#isStopped && this.report(false));
     client.on('error', error => console.error('=> online status', error.message));
-    this.#renewInTime(client, readExpiry(password));
+    this.#refreshPassword(client, readExpiry(password));
   }
 
   /** A password lasts for some time only; the connection begins anew with the next one. */
-  #renewInTime(client: MqttClient, expiry: number): void {
-    clearInterval(this.#watch);
-    this.#watch = setInterval(() => {
+  #refreshPassword(client: MqttClient, expiry: number): void {
+    clearInterval(this.#refreshPasswordTimeId);
+    this.#refreshPasswordTimeId = setInterval(() => {
       if (Date.now() < expiry - MARGIN) return;
-      clearInterval(this.#watch);
-      client.end(true, () => void this.#connect());
+      clearInterval(this.#refreshPasswordTimeId);
+      client.end(true, () => void this.#connectMqtt());
     }, WATCH);
   }
 
