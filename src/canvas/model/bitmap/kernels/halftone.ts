@@ -44,8 +44,8 @@ export function halftone(
   height: number,
   { radius = 10, angle = 45, strategy = 'gray' }: HalftoneSettings = {},
 ): PixelImage {
-  const paper = new Uint8ClampedArray(data.length);
-  for (let i = 0; i < data.length; i += 4) if (data[i + 3]) paper.set([255, 255, 255, data[i + 3]], i);
+  const paper = new Uint8ClampedArray(data.length).fill(255);
+  for (let i = 3; i < data.length; i += 4) paper[i] = data[i];
   const context = surfaceOf({ data: paper, width, height });
   if (strategy === 'gray') drawDots(context, grayDots(data, width, height, radius, angle)[0], INKS[3]);
   else cmykDots(data, width, height, radius).forEach((dots, ink) => drawDots(context, dots, INKS[ink]));
