@@ -3,6 +3,7 @@ import { computed, ref, shallowRef } from 'vue';
 import type { EditablePicture } from '@/canvas/q-canvas/image-process';
 import { imageToSurface } from '@/canvas/model/surface';
 import type { SpriteNode } from '@/canvas/scene';
+import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
 import { QCanvasManager } from '../canvases/registry';
 import { neighbours } from '../neighbours';
@@ -192,9 +193,15 @@ export const useBitmapStore = defineStore('bitmapStore', () => {
     saveImageTracing: () =>
       save(async () => {
         if (!tracing.tracedPaths.value.length) return;
-        // The button shows that it is at work before thousands of points hold the page.
-        await new Promise(resolve => setTimeout(resolve, 50));
-        QCanvasManager.canvas?.saveImageTracing(tracing.tracedPaths.value, picture.value!);
+        const editor = useEditorStore();
+        editor.pathLoading = true;
+        try {
+          // The notice has to be there before thousands of points hold the page.
+          await delay(100);
+          editor.canvas?.saveImageTracing(tracing.tracedPaths.value, picture.value!);
+        } finally {
+          editor.pathLoading = false;
+        }
       }),
     saveSelectBitmapArea: (area: PictureArea) => answerArea(area),
     cancelSelectBitmapArea: () => void answerArea(undefined),
