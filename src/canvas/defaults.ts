@@ -131,22 +131,6 @@ export const IMAGE_ADJUST_DEFAULTS = {
   COLOR_INVERTED: false,
 };
 
-export const DEFAULT_TEXT = 'HELLO';
-
-export const DEFAULT_TEXT_STYLE = {
-  fontSize: 72,
-  fontFamily: 'Lato',
-  fontSubfamily: 'Regular',
-  fontSource: 'build-in',
-  letterSpacing: 0,
-  leading: 0,
-  align: 'center' as 'left' | 'center' | 'right',
-  curveX: 56,
-  curveY: 0,
-  isUppercase: false,
-  isWeld: false,
-};
-
 // ---- export and thumbnails
 
 export const CANVAS_DATA_DEFAULTS = {

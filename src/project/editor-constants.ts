@@ -28,20 +28,6 @@ export const BasicShapeTypes: readonly string[] = [
 export const VectorTypes: readonly string[] = [...BasicShapeTypes, DISPLAY_TYPE.PATH, DISPLAY_TYPE.PEN];
 export const VectorLikeTypes: readonly string[] = [...VectorTypes, DISPLAY_TYPE.TEXT];
 
-// ---- the plug-in of batch designs
-
-export const KVX_CANVAS_PLUGIN_TYPE = 'kvx-canvas-plugin';
-export const BATCH_TEMPLATE_PLUGIN_NAME = 'BatchTemplatePlugin';
-export const BORDER_PRESET = { thickness: 1, color: 0xfac500, alpha: 1 };
-
-// ---- image dialog
-
-export const ImageProcessTab = { BASIC_FILTER: 'basicFilter', AI_FILTER: 'aiFilter' } as const;
-export const IMAGE_PROCESS_TABS = [
-  { value: ImageProcessTab.BASIC_FILTER, labelKey: 'editor.image_filter.filter' },
-  { value: ImageProcessTab.AI_FILTER, labelKey: 'editor.v1_0.aiFilter.aiFilter' },
-];
-
 export const PROJECT_STATUS = {
   DEFAULT: 'default',
   SAVED: 'saved',

@@ -2,6 +2,7 @@ import { compareVersion } from '@/protocol/versions';
 import type { GroupMap } from '../contracts';
 import { defaultGroupEntry, isGroupTag } from '../grouping';
 import type { ElementRecord } from '../model/record';
+import { FontSource } from '../model/text/text-style';
 import { joinFilterLists, type CanvasRecord } from './stored-canvas';
 import {
   getFontAttrs,
@@ -12,7 +13,6 @@ import {
   ungroupSingleMemberTags,
   UNKNOWN_VERSION,
   type FontAttrs,
-  FontSource,
 } from './stored-record-routines';
 
 export interface LostFontText {

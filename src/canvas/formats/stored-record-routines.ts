@@ -4,9 +4,6 @@ import type { ElementRecord } from '../model/record';
 /** A build without a version: none of the rules for old files apply. */
 export const UNKNOWN_VERSION = '0.0.0.0';
 
-export const FontSource = { BUILD_IN: 'build-in', SYSTEM: 'system' } as const;
-export type FontSource = (typeof FontSource)[keyof typeof FontSource];
-
 const BLUE = '#2366ff';
 const RED = '#fe0002';
 const BLACK = '#000000';

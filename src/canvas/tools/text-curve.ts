@@ -1,10 +1,10 @@
 import { Matrix } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import { DEFAULT_TEXT_STYLE } from '../defaults';
 
 import { mergeDeep } from '../model/deep-copy';
 import type { TextElement } from '../model/text/text-element';
+import { DEFAULT_TEXT_STYLE } from '../model/text/text-style';
 import { GraphicsNode, SceneNode, type ScenePointerEvent } from '../scene';
 import type { SceneElement, Sides } from '../contracts';
 import { isSinglePointer } from './transformer/drag';

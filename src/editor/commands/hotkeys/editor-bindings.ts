@@ -1,10 +1,9 @@
 import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
 import { Hotkeys } from '@/platform/hotkeys';
-import { neighbours, useEditorStore, useImportStore, useSettingStore } from '@/project';
+import { neighbours, SCOPE_TYPES, useEditorStore, useImportStore, useSettingStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { hasOpenMenu, isTakenByWindow } from '@/ui';
 import { commands, runCommand, type Command, type CommandId } from '..';
-import { SCOPE_TYPES } from './hotkey-scopes';
 import type { KeyBinding } from './key-bindings';
 import { createQuickHand } from './quick-hand';
 import { isActiveSelect, isSliderActionKey, isSliderHandle } from './select-lists';

@@ -2,22 +2,8 @@ import { debounce } from 'lodash-es';
 import { watch } from 'vue';
 import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
 import { logger } from '@/platform/logger';
-import { KVX_EDITOR_TEXT_EDIT, renderClipboardFile, renderClipboardText, useEditorStore } from '@/project';
+import { KVX_EDITOR_TEXT_EDIT, renderClipboardFile, renderClipboardText, SCOPE_TYPES, useEditorStore } from '@/project';
 import { applyPendingInput } from '@/ui/inputs/pending-input';
-
-export const SCOPE_TYPES = {
-  EDITOR: 'editor',
-  IMAGE_PROCESS: 'imageProcess',
-  PROCESSING: 'processing',
-  IMAGE_TRACING: 'imageTracing',
-  OUTLINE: 'outline',
-  MODAL: 'modal',
-  IFRAME: 'iframe',
-  FORM_CONTROL: 'formControl',
-  TEXT_EDIT: 'textEdit',
-  BATCH_TEMPLATE: 'batchTemplate',
-  MOCKUP: 'mockup',
-} as const;
 
 /** Fields that take the letters typed into them. */
 export const TEXT_FIELDS = 'input:not([type="radio"], [type="checkbox"]), textarea, select';

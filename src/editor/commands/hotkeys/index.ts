@@ -1,11 +1,10 @@
 import { ModalObserver } from '@/platform/modal-observer';
+import { SCOPE_TYPES } from '@/project';
 import { applyPendingInput } from '@/ui/inputs/pending-input';
 import { createEditorBindings } from './editor-bindings';
-import { CLASS_TO_SCOPE, manageHotkeyScope, SCOPE_TYPES, TEXT_FIELDS } from './hotkey-scopes';
+import { CLASS_TO_SCOPE, manageHotkeyScope, TEXT_FIELDS } from './hotkey-scopes';
 import { KeyDispatcher, type KeyBinding } from './key-bindings';
 import { isSliderActionKey } from './select-lists';
-
-export { SCOPE_TYPES } from './hotkey-scopes';
 
 let scopes: ReturnType<typeof manageHotkeyScope> | undefined;
 

@@ -9,11 +9,17 @@ import { convertTreeDataToDisplays } from '../../layers';
 import { neighbours } from '../../neighbours';
 import type { CanvasEntry, EditorState } from './state';
 
+/** What the keys belong to at the moment. */
 export const SCOPE_TYPES = {
   EDITOR: 'editor',
-  TEXT_EDIT: 'textEdit',
   IMAGE_PROCESS: 'imageProcess',
+  PROCESSING: 'processing',
   IMAGE_TRACING: 'imageTracing',
+  OUTLINE: 'outline',
+  MODAL: 'modal',
+  IFRAME: 'iframe',
+  FORM_CONTROL: 'formControl',
+  TEXT_EDIT: 'textEdit',
   BATCH_TEMPLATE: 'batchTemplate',
   MOCKUP: 'mockup',
 } as const;
