@@ -31,7 +31,7 @@ function fromIndex(index: number): string {
 }
 
 /** Colours below zero are true colours. White stands for whatever is seen on the background: black, on paper. */
-export function toColourText(colour: number): string {
+export function toRGB(colour: number): string {
   const text = colour < 0 ? `#${(-1 - colour).toString(16).padStart(6, '0')}` : fromIndex(colour);
   return text === '#ffffff' ? '#000000' : text;
 }

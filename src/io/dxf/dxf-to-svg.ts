@@ -4,7 +4,7 @@ import { measureCommands } from '@/geometry/path-bounds';
 import type { PathData } from '@/geometry/path-data';
 import { CommandMapper, PathStringWriter } from '@/geometry/path-text';
 import { getUnitScaleByDxfUnit } from '@/protocol/units';
-import { toColourText } from './dxf-colours';
+import { toRGB } from './dxf-colours';
 import { drawEntity, extrusionOf, isFilledEntity } from './dxf-entities';
 import { readDxf, type DxfDrawing, type DxfEntity } from './read-dxf';
 
@@ -71,7 +71,7 @@ export class DxfSvgConverter {
       this.#omit(entity.type);
       return;
     }
-    this.#drawn.push({ path, matrix: place.matrix, colour: toColourText(colour), isFilled: isFilledEntity(entity) });
+    this.#drawn.push({ path, matrix: place.matrix, colour: toRGB(colour), isFilled: isFilledEntity(entity) });
   }
 
   #colourOf(entity: DxfEntity, layer: string, place: Place): number {
