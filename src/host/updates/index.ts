@@ -10,13 +10,13 @@ import { installModelFiles, recoverModelFiles } from './model-files';
 /** Brings device extensions or language packs up to date before the first page opens. */
 export type ResourceUpdate = () => Promise<unknown>;
 
-const extensions = new ExtUpdater(packageJson.version);
-const languages = new LangUpdater();
+const extUpdater = new ExtUpdater(packageJson.version);
+const langUpdater = new LangUpdater();
 
 /** Run side by side at the start. A failing one doesn't stop the others, nor the start. */
 export const resourceUpdates: ResourceUpdate[] = [
-  () => extensions.tryUpdate(),
-  () => languages.tryUpdate(),
+  () => extUpdater.tryUpdate(),
+  () => langUpdater.tryUpdate(),
   () => recoverModelFiles(),
 ];
 
@@ -30,13 +30,13 @@ export const registerUpdates = (app: AppManager): void => {
   ipc.injectIPCHandler({
     CheckUpdate: () => controller.checkUpdate(),
     [DeviceChannel.CHECK_EXTENSION_CONFIG]: (_, options: Options<'checkConfigUpdate'>) =>
-      extensions.checkConfigUpdate(options),
+      extUpdater.checkConfigUpdate(options),
     [DeviceChannel.CHECK_EXT_SHOULD_UPDATE]: (_, options: Options<'checkExtShouldUpdate'>) =>
-      extensions.checkExtShouldUpdate(options),
-    [DeviceChannel.GET_BUILTIN_EXT_VERSION]: (_, extId: unknown) => extensions.getBuildInVersionById(extId),
-    [DeviceChannel.DOWNLOAD_EXT]: (_, options: Options<'downloadExt'>) => extensions.downloadExt(options),
-    [DeviceChannel.UPDATE_EXT]: (_, options: Options<'doUpdatedDlExtPkg'>) => extensions.doUpdatedDlExtPkg(options),
+      extUpdater.checkExtShouldUpdate(options),
+    [DeviceChannel.GET_BUILTIN_EXT_VERSION]: (_, extId: unknown) => extUpdater.getBuildInVersionById(extId),
+    [DeviceChannel.DOWNLOAD_EXT]: (_, options: Options<'downloadExt'>) => extUpdater.downloadExt(options),
+    [DeviceChannel.UPDATE_EXT]: (_, options: Options<'doUpdatedDlExtPkg'>) => extUpdater.doUpdatedDlExtPkg(options),
   });
   ipc.registerHandler(INSTALL_MODEL_FILES, (_, request: ModelInstallation) => installModelFiles(request));
-  ipc.injectSyncIPCHandler({ [DeviceChannel.GET_EXT_SHOULD_DOWNLOAD]: () => extensions.extShouldDownload });
+  ipc.injectSyncIPCHandler({ [DeviceChannel.GET_EXT_SHOULD_DOWNLOAD]: () => extUpdater.extShouldDownload });
 };
