@@ -1,3 +1,4 @@
+import type { Bounds } from '@/protocol/shell-page';
 import type { JsonStore } from './json-store';
 import { PAGES } from './page-table';
 import type { PageServer } from './page-server';
@@ -11,10 +12,15 @@ const WORK_AREA_SHARE = 0.8;
 /** How long a size must last before the window is made larger again. */
 const GROW_DELAY = 400;
 
-const firstWindowSize = ({ width, height }: Size): Size => ({
-  width: Math.max(MINIMUM.width, Math.round(width * WORK_AREA_SHARE)),
-  height: Math.max(MINIMUM.height, Math.round(height * WORK_AREA_SHARE)),
-});
+const exceeds = (size: Size, area: Size) => size.width > area.width || size.height > area.height;
+
+/** So much of the window's upper edge is on the display that the hand can take it. */
+const GRIP = 100;
+const isInReach = ({ x, y, width }: Bounds, area: Bounds) =>
+  x + width >= area.x + GRIP &&
+  x + GRIP <= area.x + area.width &&
+  y + GRIP / 10 >= area.y &&
+  y + GRIP <= area.y + area.height;
 
 /** The one window of the application, and the agreement and launch screens that cover it at the start. */
 export class WindowManager {
@@ -52,14 +58,29 @@ export class WindowManager {
   async createMain(): Promise<void> {
     this.viewManager.setup();
     await this.shell.whenReady();
-    const last = this.store.get<Size>('lastMainSize');
-    console.log('lastMainSize: ', last);
-    // Without a display there is no work area to go by.
-    const size = last ?? (this.isHeadless ? this.shell.size : firstWindowSize(this.shell.workArea));
-    if (size.width !== this.shell.size.width || size.height !== this.shell.size.height)
-      await this.shell.setContentSize(size);
+    await this.placeMain();
+    if (this.store.get('lastMainIsMaximized')) await this.shell.setWindowState('maximized');
     this.hasMain = true;
     this.resized(this.shell.size);
+  }
+
+  private async placeMain() {
+    const { size: given, workArea } = this.shell;
+    const last = this.store.get<Size>('lastMainSize');
+    console.log('lastMainSize: ', last);
+    // Without a display there is no work area to go by. Where there is one, the system has made room on a smaller one.
+    const isTooLarge = last && exceeds(last, workArea) && !exceeds(given, workArea);
+    const size = isTooLarge ? given : (last ?? (this.isHeadless ? given : this.firstSize));
+    if (size.width !== given.width || size.height !== given.height) await this.shell.setContentSize(size);
+    if (this.isHeadless) return;
+    const place = await this.shell.getWindow();
+    // The display where it stood may have gone.
+    if (last && isInReach(place, workArea)) return;
+    const middle = {
+      x: workArea.x + Math.max(0, Math.round((workArea.width - place.width) / 2)),
+      y: workArea.y + Math.max(0, Math.round((workArea.height - place.height) / 2)),
+    };
+    await this.shell.setWindowPlace({ ...place, ...middle });
   }
 
   async restoreMain(): Promise<void> {
@@ -77,8 +98,7 @@ export class WindowManager {
     if (!this.hasMain) return;
     this.viewManager.lastNormalSize = size;
     this.viewManager.resizeViews();
-    this.store.set('lastMainSize', size);
-    void this.tellWhetherMaximized();
+    void this.noteState(size);
     clearTimeout(this.growing);
     if (!this.isHeadless && (size.width < MINIMUM.width || size.height < MINIMUM.height))
       this.growing = setTimeout(() => void this.growToMinimum(), GROW_DELAY);
@@ -87,6 +107,15 @@ export class WindowManager {
   private get minimum(): Size {
     const { width, height } = this.shell.workArea;
     return { width: Math.min(MINIMUM.width, width), height: Math.min(MINIMUM.height, height) };
+  }
+
+  private get firstSize(): Size {
+    const { minimum } = this;
+    const { workArea } = this.shell;
+    return {
+      width: Math.max(minimum.width, Math.round(workArea.width * WORK_AREA_SHARE)),
+      height: Math.max(minimum.height, Math.round(workArea.height * WORK_AREA_SHARE)),
+    };
   }
 
   /** The browser lets the user make its window smaller than our pages can be. */
@@ -98,9 +127,13 @@ export class WindowManager {
       await this.shell.setWindowPlace({ ...place, width, height });
   }
 
-  private async tellWhetherMaximized() {
+  private async noteState(size: Size) {
     const { state } = await this.shell.getWindow();
-    this.viewManager.commonView?.tell('NotifyIsMaximized', state === 'maximized');
+    const isMaximized = state === 'maximized';
+    // A window that is maximized gets its former size back.
+    if (state === 'normal') this.store.set('lastMainSize', size);
+    if (state === 'normal' || isMaximized) this.store.set('lastMainIsMaximized', isMaximized);
+    this.viewManager.commonView?.tell('NotifyIsMaximized', isMaximized);
   }
 
   /** After a change of the display's scale the window may be larger than the display. */

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { SHELL_ORIGIN } from '@/protocol/shell-page';
 import { BrowserConnection } from './browser-connection';
+import { lastPlace } from './last-place';
 import { systemLanguages } from './system-languages';
 
 export interface BrowserOptions {
@@ -49,6 +50,7 @@ export const launchBrowser = (options: BrowserOptions): RunningBrowser => {
   const { executable, profile, crashDumps, port, headless, remoteDebuggingPort, size } = options;
   prepareProfile(profile);
   const languages = systemLanguages();
+  const place = lastPlace(profile);
   const args = [
     `--app=${SHELL_ORIGIN}/`,
     `--user-data-dir=${profile}`,
@@ -56,6 +58,7 @@ export const launchBrowser = (options: BrowserOptions): RunningBrowser => {
     `--host-resolver-rules=${[`MAP *.localhost:80 127.0.0.1:${port}`, ...silenced].join()}`,
     '--remote-debugging-pipe',
     `--window-size=${size.width},${size.height}`,
+    ...(place ? [`--window-position=${place.x},${place.y}`] : []),
     // The browser asks its maker at each start who is signed in; it doesn't reach anybody here.
     '--gaia-url=https://accounts.invalid',
     '--no-proxy-server',
