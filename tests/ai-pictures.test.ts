@@ -148,6 +148,11 @@ it('frees a subject from its background: by hand for nothing, by AI for credits'
       const preview = [...document.querySelectorAll('.studio .picture-area__picture canvas')].at(-1);
       return preview?.getContext('2d').getImageData(${x}, 100, 1, 1).data[3] ?? -1;
     })()`);
+  const placeOf = (x: number, y: number) =>
+    run<[number, number]>(`(() => {
+      const { left, top, width } = document.querySelector('.studio canvas').getBoundingClientRect();
+      return [left + (${x} * width) / 300, top + (${y} * width) / 300];
+    })()`);
   const confirm = async () => {
     await press('Confirm');
     await wait(() => run(`!document.querySelector('.studio canvas')`), 'the end of the dialog');
@@ -159,11 +164,7 @@ it('frees a subject from its background: by hand for nothing, by AI for credits'
 
   await press('Manual cutout');
   await wait(async () => (await stays(10)) === 255, 'the whole picture');
-  const [left, top] = await run<[number, number]>(`(() => {
-    const { left, top, width } = document.querySelector('.studio canvas').getBoundingClientRect();
-    return [left + width / 2, top + width / 3];
-  })()`);
-  await editor.mouse.click([left, top]);
+  await editor.mouse.click(await placeOf(150, 100));
   await wait(async () => (await stays(150)) === 0, 'the disc to go');
   await confirm();
   expect(services.ai.creditsOf(uid)).toBe(credits);
@@ -175,6 +176,18 @@ it('frees a subject from its background: by hand for nothing, by AI for credits'
   await press('Reset');
   await wait(async () => (await stays(150)) === 255, 'what the AI has left');
   await confirm();
-  expect(commits()).toBe(asked);
   expect(services.ai.creditsOf(uid)).toBe(credits - 6);
+
+  // A copy has only what a project's file has, too: addresses in the user's storage.
+  await run(`document.activeElement.blur()`);
+  await editor.press('Control+c');
+  await editor.press('Control+v');
+  await editor.shows({ types: 'BITMAP BITMAP', selected: 1 });
+  await press('Cutout');
+  await wait(async () => (await stays(10)) === 0, 'the mask from the storage');
+  await press('Retain');
+  await editor.mouse.drag(await placeOf(5, 100), await placeOf(15, 100));
+  await wait(async () => (await stays(10)) > 200, 'the background again');
+  await press('Cancel');
+  expect(commits()).toBe(asked);
 });

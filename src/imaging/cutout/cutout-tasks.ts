@@ -1,7 +1,7 @@
 import { checkLogin } from '@/platform/check-login';
 import { addressToFile } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
-import { getLocalUToken } from '@/platform/services/environment';
+import { getKVXStorage, getLocalUToken } from '@/platform/services/environment';
 import {
   cancelImageEnhance,
   getImageEnhanceProcessingStatus,
@@ -10,6 +10,7 @@ import {
 } from '@/platform/services/image-tasks';
 import { UploaderService } from '@/platform/services/uploader';
 import { useNetwork } from '@/platform/use-network';
+import type { StorageConfig } from '@/protocol/services';
 
 const BUCKET = 'kvx-storage';
 const INTERVAL = 2000;
@@ -39,6 +40,14 @@ export async function uploadImage(address: string): Promise<{ url?: string; erro
   } catch (error) {
     return { error };
   }
+}
+
+/** Tells what lies in the user's storage. A project's file may name any address: none but these may be asked. */
+export async function findOwnPictures(): Promise<(address: unknown) => address is string> {
+  const { host } = (await UploaderService.getToken(getKVXStorage(), getLocalUToken(), BUCKET)) as StorageConfig;
+  const own = new URL(`https://${host}`).host;
+  return (address): address is string =>
+    typeof address === 'string' && URL.canParse(address) && new URL(address).host === own;
 }
 
 /** Rejects with the key of a text. */

@@ -1,6 +1,7 @@
-import { isTrustedPicture } from '@/canvas/model/bitmap';
+import { logger } from '@/platform/logger';
+import { getLocalUToken } from '@/platform/services/environment';
 import { AiMattingCache } from '@/project/ai-matting-cache';
-import { uploadImage } from './cutout-tasks';
+import { findOwnPictures, uploadImage } from './cutout-tasks';
 
 export type CutoutTab = 'autoCutout' | 'manualCutout';
 
@@ -23,32 +24,39 @@ export interface CutoutSessionRecord {
 const NAME = 'aiMatting';
 const aiMattingCache = new AiMattingCache<CutoutSessionRecord>();
 
-const isTrusted = (address: unknown): address is string =>
-  typeof address === 'string' && address !== '' && isTrustedPicture(address);
-
 /** What a project's file tells of a cut-out. */
-function readStored(data: Record<string, unknown>): CutoutSessionRecord | undefined {
-  if (data.name !== NAME || !isTrusted(data.oUrl)) return undefined;
+async function readStored(data: Record<string, unknown>): Promise<CutoutSessionRecord | undefined> {
   const { oUrl, manualMaskBaseUrl: manual, autoMaskBaseUrl: auto, aiMaskBaseUrl: ai } = data;
-  const maskBase64 = [manual, auto].find(isTrusted);
-  if (!maskBase64) return undefined;
+  if (!oUrl || !getLocalUToken()) return undefined;
+  const isOwn = await findOwnPictures();
+  const maskBase64 = [manual, auto].find(isOwn);
+  if (!isOwn(oUrl) || !maskBase64) return undefined;
+  const aiMaskBaseUrl = isOwn(ai) ? ai : undefined;
   return {
     tab: maskBase64 === manual ? 'manualCutout' : 'autoCutout',
-    ...{ oBase64: oUrl, maskBase64, aiMaskBase64: isTrusted(ai) ? ai : undefined },
-    ...{ isAutoSet: isTrusted(ai), isRequest: true, urls: { oUrl } },
+    ...{ oBase64: oUrl, maskBase64, aiMaskBase64: aiMaskBaseUrl },
+    ...{ isAutoSet: Boolean(aiMaskBaseUrl), isRequest: true, urls: { oUrl, aiMaskBaseUrl } },
   };
 }
 
 /** How a bitmap was cut out last. What is added to the record is there again when the tool opens anew. */
-export function getCache(displayId: string, element: Record<string, unknown>) {
+export async function getCache(displayId: string, element: Record<string, unknown>) {
+  const find = (key: string) => aiMattingCache.newGetCacheByHistoryKey(displayId, key)?.params;
+  const keep = (historyKey: string, record: CutoutSessionRecord) => {
+    setCache(displayId, historyKey, record);
+    return { historyKey, record };
+  };
   const modifyData = (element.modifyData ?? {}) as Record<string, unknown>;
-  const historyKey = modifyData.name === NAME ? String(modifyData.id) : '';
-  const known = aiMattingCache.newGetCacheByHistoryKey(displayId, historyKey)?.params;
+  if (modifyData.name === NAME) {
+    const key = String(modifyData.id);
+    const record =
+      find(key) ?? (await readStored(modifyData).catch(error => void logger.warn('=> cutout: storage', error)));
+    if (record) return keep(key, record);
+  }
   // Without a cut-out, the picture may have become another one since.
-  if (known && (historyKey || known.oBase64 === element.base64)) return { historyKey, record: known };
-  const record = readStored(modifyData) ?? { tab: 'autoCutout', oBase64: element.base64 as string };
-  setCache(displayId, historyKey, record);
-  return { historyKey, record };
+  const known = find('');
+  if (known?.oBase64 === element.base64) return keep('', known!);
+  return keep('', { tab: 'autoCutout', oBase64: element.base64 as string });
 }
 
 function setCache(displayId: string, historyKey: string, params: CutoutSessionRecord, baseKey?: string): void {

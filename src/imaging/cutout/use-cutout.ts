@@ -73,13 +73,22 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
 
   // ---- opening
 
+  /** The storage's pictures belong to another origin, whose pixels only the host can read. */
+  async function load(address: string | undefined): Promise<HTMLImageElement | undefined> {
+    if (!address) return undefined;
+    try {
+      return await loadPicture(address.startsWith('http') ? await fetchBlob(address) : address);
+    } catch (error) {
+      logger.warn('=> cutout: stored picture', error);
+      return undefined;
+    }
+  }
+
   async function open(): Promise<void> {
     const own = ++session;
     const { id, surface } = store.picture!;
     const [element] = useEditorStore().canvas!.getMultiDisplayJSON([id], { texture: true });
-    const known = getCache(id, element!);
-    const load = async (address: string | undefined) =>
-      address ? loadPicture(address).catch(error => void logger.warn('=> cutout: stored picture', error)) : undefined;
+    const known = await getCache(id, element!);
     const [source, mask, aiMask] = await Promise.all([
       known.historyKey ? load(known.record.oBase64) : surface,
       load(known.record.maskBase64),
@@ -212,7 +221,9 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
     } catch {
       return;
     }
-    if (own === session) await handleCutout();
+    if (own !== session) return;
+    // A cut-out that lies in the user's storage can be gone on with only now.
+    await (manualCanvas.value?.canUndo ? handleCutout() : open());
   }
 
   function handleTopTabChange(tab: CutoutTab): void {
