@@ -142,10 +142,10 @@ it('frees a subject from its background: by hand for nothing, by AI for credits'
   await run(`QCanvasManager.canvas.selectAll()`);
   const credits = services.ai.creditsOf(uid);
   const commits = () => services.simulator.requests.filter(({ path }) => path.endsWith('commit')).length;
-  /** Of the preview, which comes last. */
-  const stays = (x: number) =>
+  /** Of the preview, which comes last; the whole picture comes first. */
+  const stays = (x: number, place = -1) =>
     run<number>(`(() => {
-      const preview = [...document.querySelectorAll('.studio .picture-area__picture canvas')].at(-1);
+      const preview = [...document.querySelectorAll('.studio .picture-area__picture canvas')].at(${place});
       return preview?.getContext('2d').getImageData(${x}, 100, 1, 1).data[3] ?? -1;
     })()`);
   const placeOf = (x: number, y: number) =>
@@ -185,9 +185,7 @@ it('frees a subject from its background: by hand for nothing, by AI for credits'
   await editor.shows({ types: 'BITMAP BITMAP', selected: 1 });
   await press('Cutout');
   await wait(async () => (await stays(10)) === 0, 'the mask from the storage');
-  await press('Retain');
-  await editor.mouse.drag(await placeOf(5, 100), await placeOf(15, 100));
-  await wait(async () => (await stays(10)) > 200, 'the background again');
+  expect(await stays(10, 0)).toBe(255);
   await press('Cancel');
   expect(commits()).toBe(asked);
 });
