@@ -119,8 +119,13 @@ describe('one running application', () => {
         pageUrl,
       );
       expect((await app.view(id)).url()).toContain('/pages/embed-page/');
-      const foreign = await app.frame(frame => frame.url() === pageUrl, 'the foreign page');
-      const found = await waitFor(() => foreign.evaluate(() => (window as { found?: object }).found), 'its findings');
+      // The page moves to a process of its own while it loads: a frame that was found too early goes.
+      const find = async () => {
+        const frame = await app.frame(one => one.url() === pageUrl, 'the foreign page');
+        const found = await frame.evaluate(() => (window as { found?: object }).found).catch(() => undefined);
+        return found && { foreign: frame, found };
+      };
+      const { foreign, found } = await waitFor(find, 'its findings');
       expect(found).toEqual({ ours: 'refused', bridge: false });
       const keepsWindow = () => {
         const reload = new KeyboardEvent('keydown', { key: 'F5', cancelable: true });
