@@ -18,6 +18,7 @@ import {
   PROJECT_TAB_KEY,
   PROJECT_VIEW_EVENT,
 } from '@/protocol/view-events';
+import { t } from '@/texts';
 import { useMaterialStore } from '../materials/material-store';
 import { keptTabs } from '../tabs/kept-tabs';
 import { Quit } from '../tabs/quit';
@@ -188,7 +189,7 @@ export const useHeaderStore = defineStore('headerStore', () => {
     async askToForce({ name }) {
       const answer = await modalStore.ask({
         title: 'common.menu.close_project',
-        content: `“${name}” does not respond. Close it anyway? Changes that are not saved are offered again at the next start.`,
+        content: t('window.project_is_silent', { name }),
         positiveText: 'common.menu.close',
         negativeText: 'component.button.cancel',
       });
