@@ -3,15 +3,15 @@ import { isImageDataURL } from '../images';
 
 const LONGEST_LOAD = 60_000;
 
-/** Origins, besides the page's own, from which pictures may come: the user's cloud storage. The page fills it. */
-export const PICTURE_ORIGINS = new Set<string>();
-
-/** Records come from files and other people: a picture must not make the page ask any address they like. */
+/**
+ * Records come from files and other people: a picture must not make the page ask any address they like. What lies in the
+ * user's own storage comes through the host, and is data by then.
+ */
 export function isTrustedPicture(address: string): boolean {
   if (isImageDataURL(address) || address.startsWith('blob:')) return true;
   try {
     const { protocol, origin } = new URL(address, document.baseURI);
-    return /^https?:$/.test(protocol) && (origin === location.origin || PICTURE_ORIGINS.has(origin));
+    return /^https?:$/.test(protocol) && origin === location.origin;
   } catch {
     return false;
   }

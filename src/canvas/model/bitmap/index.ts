@@ -1,4 +1,4 @@
 export { BitmapElement, CanvasPicture, getOriginSizeFromJSON, type PictureSource } from './bitmap-element';
-export { isTrustedPicture, PICTURE_ORIGINS } from './image-loading';
+export { isTrustedPicture } from './image-loading';
 export * from './kernels';
 export { FILTER_SYNC_CONFIG, type ProcessAttributes } from './process-attributes';
