@@ -87,6 +87,7 @@ export interface ViewportOptions {
   interaction?: SceneInteraction | null;
   disableOnContextMenu?: boolean;
   divWheel?: HTMLElement | null;
+  view?: HTMLElement | null;
   passiveWheel?: boolean;
   stopPropagation?: boolean;
   minScale?: number;

@@ -228,6 +228,7 @@ export class CanvasCore extends EventEmitter {
       screenHeight: screen.height - (config.offsetY ?? 0),
       interaction,
       disableOnContextMenu: true,
+      view,
       divWheel: config.wheelOnView ? view : null,
       passiveWheel: false,
       stopPropagation: true,

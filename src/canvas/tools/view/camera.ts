@@ -10,6 +10,8 @@ export interface CameraOptions {
   maxScale?: number;
   /** Where wheel events are heard; the whole page when absent. */
   divWheel?: HTMLElement | null;
+  /** Where the scene is drawn. */
+  view?: HTMLElement | null;
   disableOnContextMenu?: boolean;
   passiveWheel?: boolean;
   stopPropagation?: boolean;
@@ -36,6 +38,7 @@ export class Camera extends SceneNode {
   isDragMode = false;
 
   #wheelTarget: HTMLElement | null;
+  #view: HTMLElement | null | undefined;
   #stopPropagation: boolean;
   #wheelPan = true;
   #pinch = true;
@@ -53,6 +56,7 @@ export class Camera extends SceneNode {
     this.worldHeight = options.worldHeight;
     this.minScale = options.minScale ?? 0.25;
     this.maxScale = options.maxScale ?? 10;
+    this.#view = options.view;
     this.#stopPropagation = options.stopPropagation ?? true;
     this.interactive = true;
     this.hitArea = { contains: () => true };
@@ -136,9 +140,8 @@ export class Camera extends SceneNode {
 
   #onWheel = (event: WheelEvent) => {
     if (this.pause || !this.worldVisible) return;
-    const target = event.target as HTMLElement | null;
-    // Panels over the canvas scroll themselves.
-    if (this.#wheelTarget !== target && target?.tagName !== 'CANVAS') return;
+    // Panels over the drawing scroll themselves, also where they show pictures of their own.
+    if (event.target !== this.#wheelTarget && event.target !== this.#view) return;
     const unit = event.deltaMode === 1 ? LINE_HEIGHT : event.deltaMode === 2 ? this.screenHeight : 1;
     const deltaX = event.deltaX * unit;
     const deltaY = event.deltaY * unit;

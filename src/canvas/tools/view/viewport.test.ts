@@ -20,6 +20,17 @@ describe('the view', () => {
     [viewport.scaled, viewport.x, viewport.y].forEach((value, i) => expect(value).toBeCloseTo(expected[i], 6));
   });
 
+  it('follows the wheel over its own picture, not over those of panels', () => {
+    const [own, thumbnail] = [1, 2].map(() => document.body.appendChild(document.createElement('canvas')));
+    const viewport = view({ view: own });
+    const { y } = viewport;
+    const turn = (place: HTMLElement) => {
+      place.dispatchEvent(new WheelEvent('wheel', { deltaY: 50, bubbles: true }));
+      return viewport.y - y;
+    };
+    expect([turn(thumbnail!), turn(own!)]).toEqual([0, -50]);
+  });
+
   it('brings elements to the middle, and does nothing without any', () => {
     const { canvas } = openCanvas();
     const { viewport } = canvas;
