@@ -149,8 +149,8 @@ export class BaseCanvas {
 
   // ---- history
 
-  get canUndo(): boolean {
-    return this.#history.canUndo;
+  get isChanged(): boolean {
+    return this.#history.isChanged;
   }
 
   /** Ends a step, unless it has changed nothing. */

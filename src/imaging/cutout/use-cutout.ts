@@ -223,7 +223,7 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
     }
     if (own !== session) return;
     // A cut-out that lies in the user's storage can be gone on with only now.
-    await (manualCanvas.value?.canUndo ? handleCutout() : open());
+    await (manualCanvas.value?.isChanged ? handleCutout() : open());
   }
 
   function handleTopTabChange(tab: CutoutTab): void {
@@ -247,7 +247,7 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
     const [work, target] = [canvas.value, store.picture];
     if (!work || !target || state.confirmLoading) return;
     areToolsKept = true;
-    if (!work.canUndo && (!isAuto.value || record.isAutoSet)) {
+    if (!work.isChanged && (!isAuto.value || record.isAutoSet)) {
       close();
       return;
     }

@@ -24,6 +24,7 @@ export class PixelHistory {
   readonly #last: CanvasRenderingContext2D;
   #undo: Tile[][] = [];
   #redo: Tile[][] = [];
+  #hasForgotten = false;
 
   constructor(
     readonly surface: HTMLCanvasElement,
@@ -40,6 +41,10 @@ export class PixelHistory {
   }
   get canRedo(): boolean {
     return this.#redo.length > 0;
+  }
+  /** Whether the surface isn't as it began: steps that were forgotten can't be taken back. */
+  get isChanged(): boolean {
+    return this.#hasForgotten || this.canUndo;
   }
 
   /** Ends a step that has painted within an area. Answers whether anything has changed. */
@@ -58,7 +63,10 @@ export class PixelHistory {
     if (!tiles.length) return false;
     this.#undo.push(tiles);
     this.#redo = [];
-    while (this.#undo.length > 1 && bytesOf(this.#undo) > this.budget) this.#undo.shift();
+    while (this.#undo.length > 1 && bytesOf(this.#undo) > this.budget) {
+      this.#undo.shift();
+      this.#hasForgotten = true;
+    }
     this.#tell();
     return true;
   }
