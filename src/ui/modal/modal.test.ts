@@ -123,6 +123,11 @@ describe('card', () => {
     press('a');
     press('Escape');
     expect(esc).toHaveBeenCalledTimes(1);
+    // A field in it that takes the key for itself gives back its own text, and the window stays.
+    const field = $('.n-modal')!.appendChild(document.createElement('input'));
+    field.dataset.takesEscape = '';
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+    expect(esc).toHaveBeenCalledTimes(1);
   });
 });
 

@@ -12,6 +12,10 @@ const spent = new WeakSet<Event>();
 /** A window has taken this press of Escape; by the time that others hear of it, the window may be gone. */
 export const isTakenByWindow = (event: Event) => spent.has(event);
 
+/** A field whose text is being changed, or a drawer, ends by Escape itself: it carries `data-takes-escape`. */
+const isTakenInside = ({ target }: Event) =>
+  target instanceof Element && target.closest('[data-takes-escape]') !== null;
+
 const zIndexOf = (container: Element) => Number((container as HTMLElement).style.zIndex) || 0;
 /** Of two windows of the same height the later one lies above. */
 const liesAbove = (one: Element, other: Element) =>
@@ -29,6 +33,7 @@ export function useEscape(options: {
     'keydown',
     event => {
       if (event.key !== 'Escape' || event.isComposing || !options.active() || hasOpenMenu()) return;
+      if (isTakenInside(event)) return;
       const own = options.container();
       if (!own || (!options.hasMask() && !own.contains(event.target as Node))) return;
       const others = [...document.querySelectorAll('.n-modal-container')].filter(
