@@ -32,6 +32,18 @@ it('keeps the distance, stays on the sheet and says how much is used', () => {
   });
 });
 
+it('begins at the corner, and leaves no gaps between a few parts', () => {
+  const from: Record<string, [number, number, number]> = { a: [50, 50, 10], b: [0, 0, 12], c: [70, 5, 11] };
+  const placements = nest(Object.entries(from).map(([id, place]) => part(id, square(...place))));
+  const boxes = boxesOf(placements, from).sort(([, one], [, other]) => one! - other!);
+  expect(Math.max(...boxes.map(([x]) => x!))).toBeLessThan(0.5);
+  let end = 0;
+  for (const [, y, size] of boxes) {
+    expect(y! - end).toBeLessThan(1);
+    end = y! + size!;
+  }
+});
+
 it('uses the hole of a frame, unless what lies in it belongs to it', () => {
   const frame = part('frame', `${square(0, 0, 96)}${square(10, 10, 76)}`);
   const inner = part('inner', square(200, 200, 60));

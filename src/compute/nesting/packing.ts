@@ -27,6 +27,7 @@ const CANDIDATES = 6;
 const PATIENCE = 100;
 const SHORT_PATIENCE = 25;
 const BEGINNINGS = 5;
+const GATHERINGS = 8;
 const DIRECTIONS = [
   ...[[1, 0] as const, [-1, 0] as const, [0, 1] as const, [0, -1] as const],
   ...[[1, 1] as const, [-1, -1] as const, [1, -1] as const, [-1, 1] as const],
@@ -232,6 +233,28 @@ class Packing {
     }
   }
 
+  /** Parts that have more room than they need lie anywhere in it: each slides up and to the left, as far as it can. */
+  #gather(places: readonly Placing[]): Placing[] {
+    places.forEach((place, part) => (this.#places[part] = place));
+    this.#weights.fill(1);
+    const isFree = (part: number, { shape, x, y }: Placing) => !this.#cost(part, shape, x, y, Number.MIN_VALUE);
+    const slide = (part: number, axis: 'x' | 'y'): boolean => {
+      const start = this.#places[part]![axis];
+      for (const step of [this.#cell * COARSE, this.#cell])
+        while (this.#places[part]![axis] > 0) {
+          const place = this.#places[part]!;
+          const next = { ...place, [axis]: Math.max(0, place[axis] - step) };
+          if (!isFree(part, next)) break;
+          this.#places[part] = next;
+        }
+      return this.#places[part]![axis] < start;
+    };
+    const order = [...places.keys()].sort((one, other) => places[one]!.y - places[other]!.y);
+    for (let hasMoved = true, round = 0; hasMoved && round < GATHERINGS; round++)
+      hasMoved = order.map(part => [slide(part, 'y'), slide(part, 'x')].includes(true)).includes(true);
+    return this.#places.slice(0, this.#count);
+  }
+
   run(): Placing[] | undefined {
     const { parts, shapes, width, height } = this.request;
     const area = parts.reduce((sum, part) => sum + part.area, 0);
@@ -260,7 +283,7 @@ class Packing {
       else if (++failures < BEGINNINGS) this.#scatter();
       else break;
     }
-    return this.#found;
+    return this.#found && this.#gather(this.#found);
   }
 }
 
