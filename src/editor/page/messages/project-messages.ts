@@ -27,7 +27,7 @@ export const projectMessages: MessageTable = {
   async [PROJECT_VIEW_EVENT.ExitCanvasEditing]() {
     logger.info('=> start exit canvas editing');
     useEditorStore().exitCanvasAllEditing();
-    neighbours.device.ext?.batchFill?.cancel();
+    neighbours.device.ext?.batchFill?.cancel?.();
     await reportProjectStatus();
     gtmTabContext({ type: 'close' });
     logger.info('=> end exit canvas editing');
