@@ -257,10 +257,14 @@ export class AppManager {
     }
     if (this.isAsking || this.ending) return;
     this.isAsking = true;
+    const say = (key: string, english: string) => this.i18nManager.t(key) ?? english;
     const answer = await this.shell.ask({
-      title: 'The tab bar does not answer',
-      text: 'Load it again to close your projects one by one, or quit now. Changes that are not saved may be lost.',
-      answers: ['Quit', 'Load again'],
+      title: say('window.tab_bar_is_silent', 'The tab bar does not answer'),
+      text: say(
+        'window.load_or_quit',
+        'Load it again to close your projects one by one, or quit now. Changes that are not saved may be lost.',
+      ),
+      answers: [say('common.menu.quit', 'Quit'), say('window.load_again', 'Load again')],
     });
     this.isAsking = false;
     if (answer === 0) await this.quit();
