@@ -6,7 +6,7 @@ const SECOND_PRESS = 400;
 
 /**
  * Whether the strip above the drawing shows. It never comes while something is drawn or dragged, nor between the two
- * presses of a double click at the place that it takes.
+ * presses of a double click at the place that it takes, or in a list beside the drawing, which it moves down.
  */
 export function useStrip(isWanted: () => boolean, row: Ref<HTMLElement | null>, height: number): Ref<boolean> {
   const isShown = ref(isWanted());
@@ -26,11 +26,13 @@ export function useStrip(isWanted: () => boolean, row: Ref<HTMLElement | null>, 
   onScopeDispose(() => clearTimeout(timer));
 
   const isOnCanvas = ({ target }: PointerEvent) => target instanceof HTMLCanvasElement;
-  const press = (event: PointerEvent) => (isPressed = isOnCanvas(event));
+  const isInRow = ({ target }: PointerEvent) => target instanceof Node && row.value?.contains(target) === true;
+  const press = (event: PointerEvent) => (isPressed = isInRow(event));
   function release(event: PointerEvent): void {
     isPressed = false;
     const top = row.value?.getBoundingClientRect().top ?? 0;
-    if (isOnCanvas(event) && event.clientY < top + height) earliest = performance.now() + SECOND_PRESS;
+    if (isInRow(event) && (!isOnCanvas(event) || event.clientY < top + height))
+      earliest = performance.now() + SECOND_PRESS;
     update();
   }
   useEventListener('pointerdown', press, { capture: true });
