@@ -33,7 +33,8 @@ export function useEscape(options: {
     'keydown',
     event => {
       if (event.key !== 'Escape' || event.isComposing || !options.active() || hasOpenMenu()) return;
-      if (isTakenInside(event)) return;
+      // What a window asks before it closes comes up while others still hear of the same press.
+      if (spent.has(event) || isTakenInside(event)) return;
       const own = options.container();
       if (!own || (!options.hasMask() && !own.contains(event.target as Node))) return;
       const others = [...document.querySelectorAll('.n-modal-container')].filter(
