@@ -79,6 +79,19 @@ describe('modals made by a call', () => {
     expect(record.show).toBe(false);
   });
 
+  it('doesn’t hear of the press of Escape that brought it up', async () => {
+    const esc = vi.fn();
+    await mount(KvxModal, { preset: 'dialog', show: true, title: 'Save?', onEsc: esc });
+    await nextTick();
+    const press = () =>
+      document.dispatchEvent(new KeyboardEvent('keydown', { code: 'Escape', key: 'Escape', bubbles: true }));
+    press();
+    expect(esc).not.toHaveBeenCalled();
+    await vi.advanceTimersByTimeAsync(50);
+    press();
+    expect(esc).toHaveBeenCalledTimes(1);
+  });
+
   it('is there for all code of the page once it is set up, with plain defaults', async () => {
     const api = createModalApi();
     expect(useKvxModal(api)).toBe(api);
