@@ -119,13 +119,16 @@ export class SceneDrawing implements SceneObserver {
     }
   }
 
+  /** PixiJS shows a mask again that is taken away: another node can have it only after that. */
   #setMasks(): void {
-    for (const view of this.#unmasked) {
-      const { mask } = view.node;
-      const maskView = (mask && this.#views.get(mask)) ?? null;
-      attempt(view.node, () => view.cutBy(maskView));
-      if (!mask || maskView) this.#unmasked.delete(view);
-    }
+    for (const isMasked of [false, true])
+      for (const view of this.#unmasked) {
+        const { mask } = view.node;
+        if (Boolean(mask) !== isMasked) continue;
+        const maskView = (mask && this.#views.get(mask)) ?? null;
+        attempt(view.node, () => view.cutBy(maskView));
+        if (!mask || maskView) this.#unmasked.delete(view);
+      }
   }
 }
 
