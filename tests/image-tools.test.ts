@@ -251,6 +251,9 @@ it('cuts a picture out with a shape, and gives both back', async () => {
   await mode('BITMAP_MASK');
   await editor.mouse.doubleClick([middle[0], middle[1] + 250]);
   await mode('SELECT');
+  // Not all of its tools have room in the strip, whenever it is selected.
+  await editor.press('Control+a');
+  await waitFor(() => run(`Boolean(document.querySelector('#more'))`), 'the tools behind “More”');
   await undo(['BITMAP 100 × 50', 'CIRCLE 20 × 20']);
   await editor.press('Control+y');
   await editor.shows({ types: 'BITMAP' });
