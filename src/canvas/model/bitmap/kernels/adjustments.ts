@@ -1,30 +1,25 @@
 import { gaussianBlur, unsharpMask } from './blur';
-import { hslToRgb, rgbToHsl, temperatureToRgb } from './colour';
-import { channelOf, clamp, lumaOf, mapPixels, type PixelImage } from './pixels';
+import { hslToRgb, lightnessOf, rgbToHsl, temperatureToRgb } from './colour';
+import { channelOf, clamp, lumaOf, mapChannels, mapPixels, mapToGray, type PixelImage, tableOf } from './pixels';
 
 type Pixels = Uint8ClampedArray;
 
 /** Stretches the grays between two levels over the whole range. */
 export function levels(data: Pixels, width: number, height: number, range: [number, number]): PixelImage {
   const [low, high] = range[0] > range[1] ? [range[1], range[0]] : range;
-  return mapPixels(data, width, height, (r, g, b, out) => {
-    const value = high === low ? low : Math.trunc(((lumaOf(r, g, b) - low) / (high - low)) * 255);
-    out[0] = out[1] = out[2] = value;
-  });
+  const table = tableOf(luma => (high === low ? low : Math.trunc(((luma - low) / (high - low)) * 255)));
+  return mapToGray(data, width, height, (r, g, b) => table[lumaOf(r, g, b)]);
 }
 
 export function invert(data: Pixels, width: number, height: number): PixelImage {
-  return mapPixels(data, width, height, (r, g, b, out) => {
-    out[0] = 255 - r;
-    out[1] = 255 - g;
-    out[2] = 255 - b;
-  });
+  const change = (channel: number) => 255 - channel;
+  return mapChannels(data, width, height, [change, change, change]);
 }
 
 /** Below 50 the lightness is blurred, above it sharpened. */
 export function sharpness(data: Pixels, width: number, height: number, value: number): PixelImage {
-  const hsl = [0, 0, 0];
-  const lightness = channelOf(data, (r, g, b) => Math.trunc(rgbToHsl(r, g, b, hsl)[2] * 255));
+  const hsl = new Float64Array(3);
+  const lightness = channelOf(data, (r, g, b) => Math.trunc(lightnessOf(r, g, b) * 255));
   if (value < 50) {
     const radius = (50 - value) / 2;
     gaussianBlur(lightness, width, height, radius, Math.sqrt(radius));
@@ -37,11 +32,8 @@ export function sharpness(data: Pixels, width: number, height: number, value: nu
 
 export function brightness(data: Pixels, width: number, height: number, value: number): PixelImage {
   const added = Math.trunc((200 * value) / 50);
-  return mapPixels(data, width, height, (r, g, b, out) => {
-    out[0] = r + added;
-    out[1] = g + added;
-    out[2] = b + added;
-  });
+  const change = (channel: number) => channel + added;
+  return mapChannels(data, width, height, [change, change, change]);
 }
 
 /** Stretches around the image's own mean gray, then around the middle. */
@@ -51,17 +43,17 @@ export function contrast(data: Pixels, width: number, height: number, value: num
   const mean = sum / (data.length / 4);
   const factor = (259 * (value + 255)) / (255 * (259 - value));
   const stretch = value >= 0 ? 1 / (1 - value / 255) - 1 : value / 255;
-  const apply = (x: number) => clamp(factor * (x + (x - mean) * stretch - 128) + 128, 0, 255);
+  const table = tableOf(x => clamp(factor * (x + (x - mean) * stretch - 128) + 128, 0, 255));
   return mapPixels(data, width, height, (r, g, b, out, offset) => {
     const visible = data[offset + 3] !== 0;
-    out[0] = visible ? apply(r) : r;
-    out[1] = visible ? apply(g) : g;
-    out[2] = visible ? apply(b) : b;
+    out[0] = visible ? table[r] : r;
+    out[1] = visible ? table[g] : g;
+    out[2] = visible ? table[b] : b;
   });
 }
 
 export function saturation(data: Pixels, width: number, height: number, value: number): PixelImage {
-  const hsl = [0, 0, 0];
+  const hsl = new Float64Array(3);
   const factor = (value + 50) / 50;
   return mapPixels(data, width, height, (r, g, b, out) => {
     rgbToHsl(r, g, b, hsl);
@@ -72,16 +64,13 @@ export function saturation(data: Pixels, width: number, height: number, value: n
 /** From −50 (2000 kelvin, warm) to 50 (8000 kelvin, cold). */
 export function temperature(data: Pixels, width: number, height: number, value: number): PixelImage {
   const [red, green, blue] = temperatureToRgb(2000 + ((value + 50) * 6000) / 100);
-  return mapPixels(data, width, height, (r, g, b, out) => {
-    out[0] = (r * red) / 255;
-    out[1] = (g * green) / 255;
-    out[2] = (b * blue) / 255;
-  });
+  const changes = [red, green, blue].map(light => (channel: number) => (channel * light) / 255);
+  return mapChannels(data, width, height, changes as Parameters<typeof mapChannels>[3]);
 }
 
 /** Turns the hue by up to 50 degrees. */
 export function hueShift(data: Pixels, width: number, height: number, shift: number): PixelImage {
-  const hsl = [0, 0, 0];
+  const hsl = new Float64Array(3);
   const turn = clamp(shift, -50, 50) / 360;
   return mapPixels(data, width, height, (r, g, b, out) => {
     rgbToHsl(r, g, b, hsl);

@@ -1,5 +1,10 @@
+import type { Triple } from './pixels';
+
+/** The middle between the strongest and the weakest channel, from 0 to 1. */
+export const lightnessOf = (r: number, g: number, b: number) => (Math.max(r, g, b) / 255 + Math.min(r, g, b) / 255) / 2;
+
 /** Hue as a fraction of a turn, saturation and lightness from 0 to 1, into `out`. */
-export function rgbToHsl(red: number, green: number, blue: number, out: number[] = [0, 0, 0]): number[] {
+export function rgbToHsl(red: number, green: number, blue: number, out: Triple = [0, 0, 0]): Triple {
   const r = red / 255;
   const g = green / 255;
   const b = blue / 255;
@@ -31,7 +36,7 @@ function hueToChannel(p: number, q: number, hue: number): number {
 }
 
 /** Channels as whole numbers from 0 to 255, into `out`. */
-export function hslToRgb(hue: number, saturation: number, lightness: number, out: number[] = [0, 0, 0]): number[] {
+export function hslToRgb(hue: number, saturation: number, lightness: number, out: Triple = [0, 0, 0]): Triple {
   if (saturation === 0) {
     out[0] = out[1] = out[2] = Math.round(lightness * 255);
     return out;

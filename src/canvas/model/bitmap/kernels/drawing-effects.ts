@@ -1,5 +1,5 @@
 import { boxBlur, gaussianBlur, unsharpMask } from './blur';
-import { channelOf, clamp, lumaOf, mapPixels, type PixelImage } from './pixels';
+import { channelOf, clamp, lumaOf, mapToGray, type PixelImage } from './pixels';
 
 type Pixels = Uint8ClampedArray;
 
@@ -18,10 +18,7 @@ function comicLines(data: Pixels, width: number, height: number): PixelImage {
   const sharp = blurred.slice();
   boxBlur(blurred, width, height, 2);
   unsharpMask(sharp, width, height, 10, 0, 20);
-  return mapPixels(data, width, height, (_r, _g, _b, out, offset) => {
-    const pixel = offset / 4;
-    out[0] = out[1] = out[2] = 127 + (sharp[pixel] - blurred[pixel]) > 120 ? 255 : 0;
-  });
+  return mapToGray(data, width, height, (_r, _g, _b, pixel) => (127 + (sharp[pixel] - blurred[pixel]) > 120 ? 255 : 0));
 }
 
 const overlay = (x: number, y: number) => (x < 127 ? (2 * x * y) / 255 : 255 - (2 * (255 - x) * (255 - y)) / 255);
@@ -30,8 +27,7 @@ function comicShaded(data: Pixels, width: number, height: number): PixelImage {
   const gray = channelOf(data, comicGray);
   const blurred = gray.slice();
   boxBlur(blurred, width, height, 1);
-  return mapPixels(data, width, height, (red, _g, _b, out, offset) => {
-    const pixel = offset / 4;
+  return mapToGray(data, width, height, (red, _g, _b, pixel) => {
     const row = Math.floor(pixel / width);
     const column = pixel % width;
     const difference = gray[pixel] - blurred[pixel];
@@ -41,7 +37,7 @@ function comicShaded(data: Pixels, width: number, height: number): PixelImage {
       // Middle tones are hatched, with a little unrest.
       if (row % 4 === column % 4) value /= 3 * (Math.random() / 2 + 0.75);
     } else if (red <= 30) value /= 4;
-    out[0] = out[1] = out[2] = Math.trunc(Math.min(255, value));
+    return Math.trunc(Math.min(255, value));
   });
 }
 
@@ -52,9 +48,7 @@ function comicFlat(data: Pixels, width: number, height: number): PixelImage {
   const pixels = data.length / 4;
   let count = 0;
   const equalised = Array.from(histogram, bin => Math.trunc(((count += bin) / pixels) * 255));
-  return mapPixels(data, width, height, (r, g, b, out) => {
-    out[0] = out[1] = out[2] = equalised[comicGray(r, g, b)] > 80 ? 255 : 0;
-  });
+  return mapToGray(data, width, height, (r, g, b) => (equalised[comicGray(r, g, b)] > 80 ? 255 : 0));
 }
 
 /** A pencil drawing: the gray, lightened by its own blurred negative. */
@@ -67,18 +61,14 @@ export function sketch(
   const gray = channelOf(data, (r, g, b) => Math.trunc(0.3 * r + 0.6 * g + 0.1 * b));
   const negative = gray.map(value => 255 - value);
   gaussianBlur(negative, width, height, 8, sigma);
-  return mapPixels(data, width, height, (_r, _g, _b, out, offset) => {
-    const tone = gray[offset / 4];
-    const dodge = negative[offset / 4];
-    out[0] = out[1] = out[2] = clamp(Math.trunc(tone + (tone * dodge) / (256 - dodge)), 0, 255);
+  return mapToGray(data, width, height, (_r, _g, _b, pixel) => {
+    const tone = gray[pixel];
+    const dodge = negative[pixel];
+    return clamp(Math.trunc(tone + (tone * dodge) / (256 - dodge)), 0, 255);
   });
 }
 
-/** Black below the threshold, else white; changes the given pixels. */
+/** Black below the threshold, else white. */
 export function binary(data: Pixels, width: number, height: number, threshold = 127): PixelImage {
-  for (let i = 0; i < data.length; i += 4) {
-    const value = lumaOf(data[i], data[i + 1], data[i + 2]) < threshold ? 0 : 255;
-    data[i] = data[i + 1] = data[i + 2] = value;
-  }
-  return { data, width, height };
+  return mapToGray(data, width, height, (r, g, b) => (lumaOf(r, g, b) < threshold ? 0 : 255));
 }

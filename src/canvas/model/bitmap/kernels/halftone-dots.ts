@@ -1,5 +1,5 @@
 import { rgbToCmyk } from './colour';
-import { channelOf, lumaOf } from './pixels';
+import { lumaOf } from './pixels';
 
 export interface Dot {
   x: number;
@@ -19,28 +19,11 @@ export function neighbourhoodOffsets(size: number): [number, number][] {
   return offsets;
 }
 
-/** The sum of a pixel's value and those around it that lie inside the image, and how many they are. */
-function neighbourhoodSum(
-  x: number,
-  y: number,
-  width: number,
-  height: number,
-  values: ArrayLike<number>,
-  offsets: [number, number][],
-): [number, number] {
-  let sum = values[y * width + x];
-  let count = 1;
-  for (const [dx, dy] of offsets) {
-    if (!isInside(x + dx, y + dy, width, height)) continue;
-    sum += values[(y + dy) * width + x + dx];
-    count++;
-  }
-  return [sum, count];
-}
+type InkOf = (r: number, g: number, b: number) => number;
 
 /** Places one ink's dots on a turned grid; the more ink around a grid point, the larger its dot. */
 function dotGrid(
-  ink: ArrayLike<number>,
+  inkOf: InkOf,
   data: Uint8ClampedArray,
   width: number,
   height: number,
@@ -53,6 +36,7 @@ function dotGrid(
   const theta = (angle * Math.PI) / 180;
   const phi = theta + Math.PI / 2;
   const offsets = neighbourhoodOffsets(step);
+  const inkAt = (pixel: number) => inkOf(data[pixel * 4], data[pixel * 4 + 1], data[pixel * 4 + 2]);
   const dots: Dot[] = [];
   for (let s = -reach; s < reach; s += step) {
     const baseX = width / 2 - Math.sin(theta) * s;
@@ -63,8 +47,15 @@ function dotGrid(
       const column = Math.floor(x);
       const row = Math.floor(y);
       if (!isInside(column, row, width, height)) continue;
-      const [sum, count] = neighbourhoodSum(column, row, width, height, ink, offsets);
-      const visible = data[(row * width + column) * 4 + 3] ? 1 : 0;
+      const pixel = row * width + column;
+      let sum = inkAt(pixel);
+      let count = 1;
+      for (const [dx, dy] of offsets) {
+        if (!isInside(column + dx, row + dy, width, height)) continue;
+        sum += inkAt(pixel + dy * width + dx);
+        count++;
+      }
+      const visible = data[pixel * 4 + 3] ? 1 : 0;
       dots.push({ x, y, radius: Math.cbrt(sum / count) * largest * visible });
     }
   }
@@ -79,14 +70,12 @@ export function grayDots(
   radius: number,
   angle: number,
 ): Dot[][] {
-  const ink = channelOf(data, (r, g, b) => (255 - lumaOf(r, g, b)) / 4000);
-  return [dotGrid(ink, data, width, height, radius, angle)];
+  return [dotGrid((r, g, b) => (255 - lumaOf(r, g, b)) / 4000, data, width, height, radius, angle)];
 }
 
 /** Four grids, for cyan, magenta, yellow and black. */
 export function cmykDots(data: Uint8ClampedArray, width: number, height: number, radius: number): Dot[][] {
-  return [0, 1, 2, 3].map(index => {
-    const ink = channelOf(data, (r, g, b) => (rgbToCmyk(r, g, b)[index] * 100) / 1600);
-    return dotGrid(ink, data, width, height, radius, 45);
-  });
+  return [0, 1, 2, 3].map(index =>
+    dotGrid((r, g, b) => (rgbToCmyk(r, g, b)[index] * 100) / 1600, data, width, height, radius, 45),
+  );
 }

@@ -1,6 +1,6 @@
 import { rgbToCmyk } from './colour';
 import { cmykDots, type Dot, grayDots } from './halftone-dots';
-import { mapPixels, type PixelImage } from './pixels';
+import { mapToGray, type PixelImage } from './pixels';
 
 type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
@@ -63,11 +63,10 @@ export function separateCMYKLayers(
       drawDots(context, dots, 'rgb(0, 0, 0)');
       return context.getImageData(0, 0, width, height);
     });
-  return [0, 1, 2, 3].map(ink => {
-    const layer = mapPixels(data, width, height, (r, g, b, out) => {
-      out[0] = out[1] = out[2] = rgbToCmyk(r, g, b)[ink] * 255;
-    });
-    for (let i = 3; i < layer.data.length; i += 4) layer.data[i] = 255;
-    return layer;
-  });
+  return [0, 1, 2, 3].map(ink =>
+    mapToGray(new Uint8ClampedArray(data.length).fill(255), width, height, (_r, _g, _b, pixel) => {
+      const i = pixel * 4;
+      return rgbToCmyk(data[i], data[i + 1], data[i + 2])[ink] * 255;
+    }),
+  );
 }

@@ -14,7 +14,7 @@ export * from './halftone-dots';
 export * from './pixels';
 export * from './screen-effects';
 
-/** Makes new pixels; only `binary` may write into the given ones. */
+/** May write into the given pixels. */
 export type Kernel = (data: Uint8ClampedArray, width: number, height: number, parameter: any) => PixelImage;
 
 /** By the name of the step in which a picture's settings ask for them. */

@@ -10,22 +10,57 @@ export type Rgba = { r: number; g: number; b: number; a: number };
 /** Brightness as people see it (Rec. 601), without its fraction. */
 export const lumaOf = (r: number, g: number, b: number) => Math.trunc(0.299 * r + 0.587 * g + 0.114 * b);
 
-/** A new image whose pixels are what `change` makes of them; alpha stays. */
+/** Three values of one pixel. */
+export type Triple = Float64Array | number[];
+
+/** Changes pixels in place to what `change` makes of each; alpha stays. */
 export function mapPixels(
   data: Uint8ClampedArray,
   width: number,
   height: number,
-  change: (r: number, g: number, b: number, out: number[], offset: number) => void,
+  change: (r: number, g: number, b: number, out: Triple, offset: number) => void,
 ): PixelImage {
-  const result = new Uint8ClampedArray(data);
-  const out = [0, 0, 0];
+  const out = new Float64Array(3);
   for (let i = 0; i < data.length; i += 4) {
     change(data[i], data[i + 1], data[i + 2], out, i);
-    result[i] = out[0];
-    result[i + 1] = out[1];
-    result[i + 2] = out[2];
+    data[i] = out[0];
+    data[i + 1] = out[1];
+    data[i + 2] = out[2];
   }
-  return { data: result, width, height };
+  return { data, width, height };
+}
+
+/** The same for effects that make a picture gray. */
+export function mapToGray(
+  data: Uint8ClampedArray,
+  width: number,
+  height: number,
+  grayOf: (r: number, g: number, b: number, pixel: number) => number,
+): PixelImage {
+  for (let i = 0; i < data.length; i += 4)
+    data[i] = data[i + 1] = data[i + 2] = grayOf(data[i], data[i + 1], data[i + 2], i / 4);
+  return { data, width, height };
+}
+
+type Change = (value: number) => number;
+
+/** What becomes of each value that a channel can have. */
+export const tableOf = (change: Change) => Uint8ClampedArray.from({ length: 256 }, (_, value) => change(value));
+
+/** The same for changes that look at one channel at a time. */
+export function mapChannels(
+  data: Uint8ClampedArray,
+  width: number,
+  height: number,
+  changes: [red: Change, green: Change, blue: Change],
+): PixelImage {
+  const [red, green, blue] = changes.map(tableOf);
+  for (let i = 0; i < data.length; i += 4) {
+    data[i] = red[data[i]];
+    data[i + 1] = green[data[i + 1]];
+    data[i + 2] = blue[data[i + 2]];
+  }
+  return { data, width, height };
 }
 
 /** One value for each pixel. */

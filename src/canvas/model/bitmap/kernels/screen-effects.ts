@@ -1,4 +1,4 @@
-import { mapPixels, type PixelImage } from './pixels';
+import { channelOf, mapToGray, type PixelImage } from './pixels';
 
 /** Black and white dots whose size follows the brightness. */
 export function dotScreen(
@@ -9,12 +9,11 @@ export function dotScreen(
 ): PixelImage {
   const cos = Math.cos(angle) * scale;
   const sin = Math.sin(angle) * scale;
-  return mapPixels(data, width, height, (r, g, b, out, offset) => {
-    const pixel = offset / 4;
+  return mapToGray(data, width, height, (r, g, b, pixel) => {
     const x = (pixel % width) + 0.5;
     const y = Math.floor(pixel / width) + 0.5;
     const pattern = Math.sin(cos * x - sin * y) * Math.sin(sin * x + cos * y) * 4;
-    out[0] = out[1] = out[2] = ((r + g + b) / 765) * 2550 + (pattern - 5) * 255;
+    return ((r + g + b) / 765) * 2550 + (pattern - 5) * 255;
   });
 }
 
@@ -25,16 +24,14 @@ export function emboss(
   height: number,
   { strength = 5 }: { strength?: number } = {},
 ): PixelImage {
-  const grayAt = (x: number, y: number) => {
-    const column = Math.min(width - 1, Math.max(0, x));
-    const i = (Math.min(height - 1, Math.max(0, y)) * width + column) * 4;
-    // Transparent pixels count as black, as they do in a picture that is drawn.
-    return ((data[i] + data[i + 1] + data[i + 2]) / 3) * (data[i + 3] / 255);
-  };
-  return mapPixels(data, width, height, (_r, _g, _b, out, offset) => {
-    const pixel = offset / 4;
+  // Transparent pixels count as black, as they do in a picture that is drawn.
+  const gray = channelOf(data, (r, g, b, a) => ((r + g + b) / 3) * (a / 255));
+  return mapToGray(data, width, height, (_r, _g, _b, pixel) => {
     const x = pixel % width;
-    const y = Math.floor(pixel / width);
-    out[0] = out[1] = out[2] = 127.5 + (grayAt(x + 1, y + 1) - grayAt(x - 1, y - 1)) * strength;
+    const left = pixel - (x > 0 ? 1 : 0);
+    const right = pixel + (x < width - 1 ? 1 : 0);
+    const above = pixel < width ? left : left - width;
+    const below = pixel + width < gray.length ? right + width : right;
+    return 127.5 + (gray[below] - gray[above]) * strength;
   });
 }
