@@ -1,3 +1,5 @@
+import type { AddCallback } from '@/workers/worker-pool';
+
 /** What the canvas asks of the page's workers; the pages hand in how each client is made. */
 export interface BooleanClient {
   bool(request: { op: string; pathInfos: unknown[] }): {
@@ -19,7 +21,7 @@ export interface OutlineClient {
   destroy(): void;
 }
 export interface TracingClient {
-  convertToSvgPath(image: unknown, options?: unknown): Promise<any>;
+  convertToSvgPath(image: unknown, options?: unknown, addCallback?: AddCallback): Promise<any>;
   /** Puts the outlines of each colour that belong together into one path. */
   combinedPath<Item extends { path: unknown }>(items: Item[]): Promise<Item[]>;
 }

@@ -19,6 +19,7 @@ import {
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import type { AddCallback } from '@/workers/worker-pool';
 import { copyElementSettings } from '../document/opened-document';
 import { useEditorOperation } from '../history/editor-operation';
 import { DEFAULT_HIT_AREA_ENABLED, getAutoAdjustViewPadding } from '../editor-constants';
@@ -415,8 +416,8 @@ export class QCanvasManager {
   }
 
   /** With `layeredByColor`, a list of paths for each colour; else one path text. */
-  static async convertToSvgPath(image: unknown, options?: unknown): Promise<any> {
-    const result = await WorkerManager.potraceWorker.convertToSvgPath(image, options);
+  static async convertToSvgPath(image: unknown, options?: unknown, addCallback?: AddCallback): Promise<any> {
+    const result = await WorkerManager.potraceWorker.convertToSvgPath(image, options, addCallback);
     return Array.isArray(result) ? WorkerManager.potraceWorker.combinedPath(result) : result;
   }
 

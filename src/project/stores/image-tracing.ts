@@ -1,5 +1,6 @@
 import { ref, shallowRef, type Ref } from 'vue';
 import type { EditablePicture, TracedColour } from '@/canvas/q-canvas/image-process';
+import type { AddCallback } from '@/workers/worker-pool';
 import { QCanvasManager } from '../canvases/registry';
 import { addCallback, clearTaskList, enableToFillSvg, terminateTask } from '../traced-paths';
 
@@ -31,19 +32,20 @@ interface Trace {
 type TraceResult = string | (string | { path: string | string[]; color?: string })[];
 
 const LONGEST_CENTRE_TRACE = 60_000;
-let task = 0;
 
-/** Nothing when the picture gives no lines that could be used, or when the trace was cancelled. */
+/** Nothing when the picture gives no lines that could be used, or when the trace was cancelled: by its key. */
 async function tracePicture(
   surface: HTMLCanvasElement,
   type: TraceType,
   params: TraceParams,
+  key: string,
+  addTask: AddCallback,
 ): Promise<Trace | undefined> {
   const pixels = surface.getContext('2d')!.getImageData(0, 0, surface.width, surface.height);
   const result: TraceResult =
     type === TraceType.IMAGE_TRACING
-      ? await QCanvasManager.convertToSvgPath(pixels, params)
-      : await traceCentres(pixels, params);
+      ? await QCanvasManager.convertToSvgPath(pixels, params, addTask)
+      : await traceCentres(pixels, params, key, addTask);
   if (!result || result === 'cancel') return undefined;
   const [hardToFillSvg, isImpossible] = enableToFillSvg([result].flat());
   const paths = [result]
@@ -58,16 +60,16 @@ async function tracePicture(
 }
 
 /** The guard ends its own task, not one that has begun since. */
-async function traceCentres(pixels: ImageData, params: TraceParams): Promise<TraceResult> {
+async function traceCentres(
+  pixels: ImageData,
+  params: TraceParams,
+  key: string,
+  addTask: AddCallback,
+): Promise<TraceResult> {
   clearTaskList();
-  const key = `centre-${++task}`;
   const guard = setTimeout(() => terminateTask(key), LONGEST_CENTRE_TRACE);
   try {
-    return await QCanvasManager.genCenterTrace(
-      [pixels],
-      params as never,
-      ((_: unknown, stop: () => void) => addCallback(key, undefined, stop)) as never,
-    );
+    return await QCanvasManager.genCenterTrace([pixels], params as never, addTask as never);
   } finally {
     clearTimeout(guard);
   }
@@ -82,18 +84,29 @@ export function useImageTracing(picture: Ref<EditablePicture | undefined>) {
   const failToFillSvg = ref(false);
   /** Only the newest of several traces counts. */
   let latest = 0;
+  const keyOf = (trace: number) => `trace-${trace}`;
+
+  /** The one before would keep the workers from the next for seconds. */
+  function endLatest(): number {
+    const ended = latest++;
+    terminateTask(keyOf(ended));
+    return latest;
+  }
 
   function clearTracing(): void {
-    latest++;
+    endLatest();
     tracedPaths.value = [];
     imageTracingLoading.value = hardToFillSvg.value = failToFillSvg.value = false;
   }
 
   async function generatorImageTracing({ params, type }: { params: TraceParams; type: TraceType }): Promise<void> {
     if (!picture.value) return;
-    const own = ++latest;
+    const own = endLatest();
+    const key = keyOf(own);
+    // Its later tasks begin when the first ones have ended.
+    const addTask: AddCallback = (_, stop) => (own === latest ? addCallback(key, undefined, stop) : stop());
     imageTracingLoading.value = true;
-    const found = await tracePicture(picture.value.surface, type, params).catch(() => undefined);
+    const found = await tracePicture(picture.value.surface, type, params, key, addTask).catch(() => undefined);
     if (own !== latest) return;
     imageTracingLoading.value = false;
     failToFillSvg.value = !found;
