@@ -44,6 +44,25 @@ it('adjusts large pictures beside the page, and only for the last value', async 
   ]);
 });
 
+it('shows changes of a large picture in a smaller copy first, and takes them back at once', async () => {
+  const seen = await inPage(async ({ BitmapElement, halfPicture, shownAt }) => {
+    const bitmap = new BitmapElement(halfPicture('rgb(10, 20, 30)', 1000, 800));
+    await bitmap.ready;
+    const state = () => [bitmap.getTextureImageSource()!.width, shownAt(bitmap, 5, 5)[0]];
+    // What the pointer hits is found out in the copy.
+    while (bitmap.hitTest({ x: 900, y: 5 })) await new Promise(done => setTimeout(done, 10));
+    bitmap.parseJSON({ brightness: 10 });
+    while (bitmap.getTextureImageSource()!.width === 1000) await new Promise(done => setTimeout(done));
+    const copy = state();
+    bitmap.parseJSON({ brightness: 0 });
+    const before = state();
+    bitmap.parseJSON({ brightness: 20 });
+    await bitmap.asyncRenderComputeTask();
+    return [copy[0]! < 1000, copy[1], before, state()];
+  });
+  expect(seen).toEqual([true, 50, [1000, 10], [1000, 90]]);
+});
+
 it('exports a picture as it will be seen, though it is still on its way', async () => {
   const seen = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
     const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });

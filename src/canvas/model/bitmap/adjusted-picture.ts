@@ -6,10 +6,11 @@ import { getTextureResourceScale } from '../masks';
 import { createSurface, imageToSurface, pixelsToSurface } from '../surface';
 import { toBitmap } from './image-loading';
 import { applySteps, type EffectStep } from './kernels';
-import { runStepsInWorker, SMALL_PICTURE } from './picture-tasks';
+import { runStepsInWorker, runStepsOnCopy, SMALL_PICTURE } from './picture-tasks';
 import {
   DEFAULT_PROCESS_ATTRIBUTES,
   FILTER_SYNC_CONFIG,
+  getStepsForCopy,
   getUpdateImageDataSetting,
   pickValidChangedProcessAttrs,
   type ProcessAttributes,
@@ -17,6 +18,9 @@ import {
   splitEffects,
   type UpdateType,
 } from './process-attributes';
+
+/** Milliseconds without a change, after which the whole picture is worked on. */
+const REST = 150;
 
 export type LoadedPicture = HTMLImageElement | HTMLCanvasElement | ImageBitmap;
 
@@ -74,6 +78,7 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
   protected format = '';
   #effects: EffectStep[] = [];
   #wanted: EffectStep[] | null = null;
+  #stopProcessing: (() => void) | undefined;
   protected processing: Promise<void> | undefined;
 
   constructor() {
@@ -219,21 +224,28 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
     return this.#effects.length > 0;
   }
 
-  /** Shows the loaded pixels after the given steps. Large pictures follow a little later. */
+  /** Shows the loaded pixels after the given steps. Large pictures follow a little later, after a smaller copy. */
   updateImageTexture(steps: EffectStep[]): void {
     const all = [...steps, ...this.#effects];
     const source = this.source!;
     const { width, height } = getImageSize(source);
     // While a slider is moved, only its last place counts.
-    this.#wanted = null;
+    this.#want(null);
     if (!all.length) this.#show(source);
     else if (width * height <= SMALL_PICTURE) {
       const { data } = applySteps(this.originTextureData!, all);
       this.#show(pixelsToSurface(new ImageData(data as Uint8ClampedArray<ArrayBuffer>, width, height)));
     } else {
-      this.#wanted = all;
+      this.#want(all);
       this.processing ??= this.#processLatest().finally(() => (this.processing = undefined));
     }
+  }
+
+  /** Nobody waits for the steps before these any more. */
+  #want(steps: EffectStep[] | null): void {
+    this.#wanted = steps;
+    this.#stopProcessing?.();
+    this.#stopProcessing = undefined;
   }
 
   async #processLatest(): Promise<void> {
@@ -241,15 +253,31 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
       const steps = this.#wanted;
       const source = this.source;
       try {
-        const result = await runStepsInWorker(source, steps);
+        if (await this.#previewSteps(source, steps)) await new Promise(done => setTimeout(done, REST));
+        if (this.#wanted !== steps) continue;
+        const result = await runStepsInWorker(source, steps, stop => {
+          if (this.#wanted === steps) this.#stopProcessing = stop;
+          else stop();
+        });
         if (this.#wanted !== steps || this.source !== source) continue;
         this.#wanted = null;
         this.#show(result);
       } catch (error) {
+        if (this.#wanted !== steps) continue;
         console.error('The picture could not be adjusted:', error);
-        if (this.#wanted === steps) this.#wanted = null;
+        this.#wanted = null;
       }
     }
+  }
+
+  /** While a slider moves, a smaller copy keeps up with it. */
+  async #previewSteps(source: LoadedPicture, steps: EffectStep[]): Promise<boolean> {
+    const copy = this.getHitPixels();
+    const rough = copy && getStepsForCopy(steps, copy.width / getImageSize(source).width);
+    if (!rough) return false;
+    const result = await runStepsOnCopy(copy, rough);
+    if (this.#wanted && this.source === source) this.#show(result);
+    return true;
   }
 
   #show(source: LoadedPicture): void {
@@ -260,7 +288,7 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
 
   override destroy(options?: unknown): void {
     if (this.destroyed) return;
-    this.#wanted = null;
+    this.#want(null);
     const { picture } = this;
     super.destroy(options);
     picture?.destroy();

@@ -1,4 +1,5 @@
 import { WorkerTasks } from '@/workers';
+import { WorkerPool } from '@/workers/worker-pool';
 import { blobToDataURL } from '../image-routines';
 import { getImageSize } from '../images';
 import { loadPicture, toBitmap } from './image-loading';
@@ -10,13 +11,27 @@ export const SMALL_PICTURE = 400_000;
 /** Longest side of what is traced: finer than any stroke along the outline can show. */
 const LARGEST_TRACED = 2048;
 
-const worker = new WorkerTasks(() => new Worker(new URL('./picture-worker.ts', import.meta.url), { type: 'module' }));
+const startWorker = () => new Worker(new URL('./picture-worker.ts', import.meta.url), { type: 'module' });
+const worker = new WorkerTasks(startWorker);
+/** For what takes long and may be stopped, which ends a worker. */
+const stoppable = new WorkerPool(startWorker, 2);
 
 type Source = HTMLImageElement | HTMLCanvasElement | ImageBitmap | ImageData;
 
-/** Runs a large picture through its steps beside the page. */
-export async function runStepsInWorker(source: Source, steps: EffectStep[]): Promise<ImageBitmap> {
+/** Runs a large picture through its steps beside the page. `onStart` gets the means to stop it, which makes it fail. */
+export async function runStepsInWorker(
+  source: Source,
+  steps: EffectStep[],
+  onStart: (stop: () => void) => void,
+): Promise<ImageBitmap> {
   const picture = await toBitmap(source);
+  const addCallback = (_: string, stop: () => void) => onStart(stop);
+  return stoppable.executeTask({ type: 'applySteps', params: [{ picture, steps }], transfer: [picture], addCallback });
+}
+
+/** The same for a small copy, which takes a moment only. */
+export async function runStepsOnCopy(copy: ImageData, steps: EffectStep[]): Promise<ImageBitmap> {
+  const picture = await createImageBitmap(copy);
   return worker.ask('applySteps', { picture, steps }, [picture]);
 }
 

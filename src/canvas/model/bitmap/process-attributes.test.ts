@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { deepCopy } from '../deep-copy';
 import {
   DEFAULT_PROCESS_ATTRIBUTES,
+  getStepsForCopy,
   getUpdateImageDataSetting,
   pickValidChangedProcessAttrs,
   type ProcessAttributes,
@@ -55,5 +56,12 @@ describe('settings of a picture', () => {
       { type: 'halftone', params: { radius: 4, angle: 45 } },
       { type: 'comic', params: 'comic2' },
     ]);
+  });
+
+  it('blurs a smaller copy less, and draws nothing on it', () => {
+    const brightness = { type: 'brightness', params: 5 };
+    const steps = getStepsForCopy([{ type: 'sharpness', params: 90 }, brightness], 0.5);
+    expect(steps).toEqual([{ type: 'sharpness', params: 60 }, brightness]);
+    expect(getStepsForCopy([brightness, { type: 'halftone', params: {} }], 0.5)).toBeUndefined();
   });
 });

@@ -123,6 +123,21 @@ export function splitEffects({
   return [effects.filter(({ type }) => !OVERLAYS.has(type)), effects.filter(({ type }) => OVERLAYS.has(type))];
 }
 
+/** They draw lines and dots of so many pixels, which a smaller copy can't show. */
+const DRAWING = new Set(['comic', 'sketch', 'halftone', ...OVERLAYS]);
+
+/** Steps that make a copy, smaller by `scale`, look as the whole picture will; nothing where that can't be. */
+export function getStepsForCopy(steps: EffectStep[], scale: number): EffectStep[] | undefined {
+  if (steps.some(({ type }) => DRAWING.has(type))) return undefined;
+  // The blur reaches as far as the root of this value says.
+  const { sharpness } = DEFAULT_PROCESS_ATTRIBUTES;
+  return steps.map(({ type, params }) =>
+    type === 'sharpness'
+      ? { type, params: sharpness + ((params as number) - sharpness) * scale ** 2 }
+      : { type, params },
+  );
+}
+
 /** The steps from the picture as loaded to the one that is seen; neutral values need none. */
 export function getUpdateImageDataSetting(attributes: ProcessAttributes): EffectStep[] {
   const steps: EffectStep[] = [];
