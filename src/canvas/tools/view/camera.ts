@@ -10,7 +10,7 @@ export interface CameraOptions {
   maxScale?: number;
   /** Where wheel events are heard; the whole page when absent. */
   divWheel?: HTMLElement | null;
-  /** Where the scene is drawn. */
+  /** Holds the drawing of the scene. */
   view?: HTMLElement | null;
   disableOnContextMenu?: boolean;
   passiveWheel?: boolean;
@@ -140,8 +140,10 @@ export class Camera extends SceneNode {
 
   #onWheel = (event: WheelEvent) => {
     if (this.pause || !this.worldVisible) return;
+    const target = event.target as HTMLElement;
     // Panels over the drawing scroll themselves, also where they show pictures of their own.
-    if (event.target !== this.#wheelTarget && event.target !== this.#view) return;
+    const isOnDrawing = target.tagName === 'CANVAS' && this.#view?.contains(target);
+    if (target !== this.#wheelTarget && !isOnDrawing) return;
     const unit = event.deltaMode === 1 ? LINE_HEIGHT : event.deltaMode === 2 ? this.screenHeight : 1;
     const deltaX = event.deltaX * unit;
     const deltaY = event.deltaY * unit;

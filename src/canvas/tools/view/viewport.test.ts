@@ -21,8 +21,9 @@ describe('the view', () => {
   });
 
   it('follows the wheel over its own picture, not over those of panels', () => {
-    const [own, thumbnail] = [1, 2].map(() => document.body.appendChild(document.createElement('canvas')));
-    const viewport = view({ view: own });
+    const holder = document.body.appendChild(document.createElement('div'));
+    const [own, thumbnail] = [holder, document.body].map(place => place.appendChild(document.createElement('canvas')));
+    const viewport = view({ view: holder });
     const { y } = viewport;
     const turn = (place: HTMLElement) => {
       place.dispatchEvent(new WheelEvent('wheel', { deltaY: 50, bubbles: true }));
