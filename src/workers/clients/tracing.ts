@@ -21,23 +21,29 @@ const orOutcome = async <Value>(run: () => Promise<Value>): Promise<Value | stri
   }
 };
 
+interface Pixels {
+  data: Uint8ClampedArray;
+  width: number;
+  height: number;
+}
+
 /** Traces pictures along their centre lines. */
 export class CenterTracingHelper extends WorkerPool {
   constructor(create: WorkerFactory) {
     super(create, 3);
   }
 
-  /** One path text for each picture. */
+  /** One path text for each picture. The pixels move to the worker: copying those of a photo would stop the page. */
   genCenterTrace(
-    images: unknown[],
+    images: Pixels[],
     { aberrationThreshold }: { aberrationThreshold: number },
     addCallback?: AddCallback,
   ): Promise<string[] | string> {
-    const trace = async (image: unknown) => {
-      const fixed = await this.executeTask({ type: 'fixTransparentPix', params: [image], addCallback });
+    const trace = async ({ data, width, height }: Pixels) => {
       const path = await this.executeTask<string>({
         type: 'genCenterTrace',
-        params: [fixed, aberrationThreshold],
+        params: [{ data, width, height }, aberrationThreshold],
+        transfer: [data.buffer],
         addCallback,
       });
       return path.trim();
@@ -73,7 +79,7 @@ export class PotraceHelper extends WorkerPool {
   }
 
   convertToSvgPath(
-    image: { data: Uint8ClampedArray; width: number; height: number },
+    image: Pixels,
     options: PotraceOptions = {},
     addCallback?: AddCallback,
   ): Promise<string | ColourPath[]> {
