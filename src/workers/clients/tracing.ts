@@ -69,7 +69,7 @@ export interface PotraceOptions {
 const joinDocuments = (documents: string[]) =>
   documents.map(text => ` ${/<path\b[^>]*?\sd=(["'])([\s\S]*?)\1/.exec(text)?.[2] ?? ''}`).join('');
 
-/** Traces the colours of a picture. */
+/** Traces the colours of a picture, whose pixels move to the worker. */
 export class PotraceHelper extends WorkerPool {
   private readonly grouping: WorkerPool;
 
@@ -89,6 +89,7 @@ export class PotraceHelper extends WorkerPool {
         this.executeTask<Map<string, unknown> | Record<string, unknown>>({
           type: 'imageDataToBitmap',
           params: [data, options.aberrationThreshold, width, height],
+          transfer: [data.buffer],
           addCallback,
         }),
       );
