@@ -173,6 +173,14 @@ it('stops framing also when nothing is left to frame', async () => {
   await state('IDLE');
 });
 
+it('says why it can’t frame what lies across the edge', async () => {
+  await maker.draw('M390 20H420V40H390Z');
+  await maker.press('Framing');
+  await maker.sees('Some objects are outside the processing area.');
+  await maker.select(true);
+  await maker.project.evaluate(() => (globalThis as any).QCanvasManager.canvas.removeSelected());
+});
+
 it('follows its job again after the project’s page was loaded anew', async () => {
   await maker.draw(PLATE);
   machine.head.speed = SLOW;

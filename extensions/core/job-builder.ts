@@ -1,6 +1,6 @@
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { BuildResult, DeviceExtension, Values } from '@/project/device-extension';
-import type { JobManifest, JobResult } from '@/protocol/job-manifest';
+import type { JobManifest, JobRefusal, JobResult } from '@/protocol/job-manifest';
 import { PROCESSING_MODE } from '@/protocol/processing';
 import { ConnectedMachine } from './connected-machine';
 import { JobRefused, writeJobFolder, type JobSource } from './job-folder';
@@ -13,6 +13,11 @@ const PREVIEW_SIDE = 112;
 const CURVED: Record<string, string> = {
   [PROCESSING_MODE.CURVE_PROCESS]: 'genCurveGcodeSync',
   [PROCESSING_MODE.LASER_CYLINDER]: 'genCylCurveGcodeSync',
+};
+
+const REFUSALS: Record<JobRefusal, string> = {
+  outsideArea: 'v2_2.objects_outside_processing',
+  nothingBurns: 'ext.nothing_to_process',
 };
 
 /** Makes jobs of what is drawn. */
@@ -109,8 +114,7 @@ export class JobBuilder extends ConnectedMachine {
       const result = await this.compute(tempTask.gcode, CURVED[this.dataParser?.processingModeData.mode]);
       this.result = result;
       if (result.code !== 0) {
-        const known = { outsideArea: 'v2_2.objects_outside_processing', nothingBurns: 'ext.nothing_to_process' };
-        const reason = result.reason && known[result.reason];
+        const reason = result.reason && REFUSALS[result.reason];
         if (!reason) return { code: -1, msg: result.msg };
         // The preview says it in the place of the drawing.
         if (isExportGcode) this.warn(reason);
@@ -119,8 +123,8 @@ export class JobBuilder extends ConnectedMachine {
       return { code: 0, outputFile: tempTask.gcodePath, fileSize: result.fileSize ?? 0, snapShotScale: 4 };
     },
     walkBorderGcode: async () => {
-      const { code, msg } = await this.compute(this.taskManager.tempTask.border, 'genFramingSync');
-      if (code !== 0) throw new Error(msg);
+      const { code, msg, reason } = await this.compute(this.taskManager.tempTask.border, 'genFramingSync');
+      if (code !== 0) throw reason ? new JobRefused(REFUSALS[reason]) : new Error(msg);
     },
   };
 
