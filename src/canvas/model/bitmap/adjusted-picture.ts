@@ -4,7 +4,7 @@ import { ElementOf, type ElementRecord } from '../element';
 import { getImageSize, imageToDataURL, limitImage } from '../images';
 import { getTextureResourceScale } from '../masks';
 import { createSurface, imageToSurface, pixelsToSurface } from '../surface';
-import { toBitmap } from './image-loading';
+import { decodeAhead, toBitmap } from './image-loading';
 import { applySteps, type EffectStep } from './kernels';
 import { runStepsInWorker, runStepsOnCopy, SMALL_PICTURE } from './picture-tasks';
 import {
@@ -259,6 +259,7 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
           if (this.#wanted === steps) this.#stopProcessing = stop;
           else stop();
         });
+        if (this.#wanted === steps && this.parent) await decodeAhead(result);
         if (this.#wanted !== steps || this.source !== source) continue;
         this.#wanted = null;
         this.#show(result);

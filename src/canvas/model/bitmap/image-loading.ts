@@ -1,5 +1,5 @@
 import { offerPixels, takePixels } from '../../scene/pixels-ahead';
-import { isImageDataURL } from '../images';
+import { getImageSize, isImageDataURL } from '../images';
 
 const LONGEST_LOAD = 60_000;
 
@@ -102,24 +102,25 @@ const SCREENFUL = 4e6;
 /** Milliseconds. A canvas that is hidden may never ask for the pixels. */
 const PATIENCE = 5000;
 
-const decoding = new WeakMap<HTMLImageElement, Promise<void>>();
+const decoding = new WeakMap<object, Promise<void>>();
 
 /**
  * Readies a picture for the frame that is about to show it. Of a photograph, the graphics card first gets no more pixels
  * than a screen has: all of them would stop the page for up to a second.
  */
 export async function decodeAhead(image: unknown): Promise<void> {
-  if (!(image instanceof HTMLImageElement)) return;
-  const pixels = image.naturalWidth * image.naturalHeight;
+  if (!(image instanceof HTMLImageElement || image instanceof ImageBitmap)) return;
+  const { width, height } = getImageSize(image);
+  const pixels = width * height;
   if (pixels < MANY_PIXELS) return;
   if (!decoding.has(image)) decoding.set(image, decode(image, pixels));
   await decoding.get(image);
 }
 
-async function decode(image: HTMLImageElement, pixels: number): Promise<void> {
+async function decode(image: HTMLImageElement | ImageBitmap, pixels: number): Promise<void> {
   try {
     const isReduced = pixels > SCREENFUL * 2;
-    const resizeWidth = Math.round(image.naturalWidth * Math.sqrt(SCREENFUL / pixels));
+    const resizeWidth = Math.round(getImageSize(image).width * Math.sqrt(SCREENFUL / pixels));
     offerPixels(image, {
       pixels: await toBitmap(image, isReduced ? { resizeWidth, resizeQuality: 'medium' } : undefined),
       loadAll: isReduced ? () => toBitmap(image) : undefined,

@@ -28,6 +28,8 @@ async function closeAfterUpload(source: TextureSource, pixels: ImageBitmap, imag
   pixels.close();
 }
 
+const widthOf = (image: HTMLImageElement | ImageBitmap) => ('naturalWidth' in image ? image.naturalWidth : image.width);
+
 function shareSource(resource: object): SharedSource {
   let shared = sources.get(resource);
   if (!shared || shared.source.destroyed) {
@@ -35,7 +37,7 @@ function shareSource(resource: object): SharedSource {
     const source = TextureSource.from({ resource: (pixels ?? resource) as ImageBitmap });
     if (loadAll) {
       // It counts as large as the image.
-      source.resolution = source.pixelWidth / (resource as HTMLImageElement).naturalWidth;
+      source.resolution = source.pixelWidth / widthOf(resource as HTMLImageElement | ImageBitmap);
       reduced.set(source, { image: resource, load: loadAll });
     } else if (pixels) void closeAfterUpload(source, pixels as ImageBitmap, resource);
     source.scaleMode = 'linear';
