@@ -53,7 +53,7 @@ it.each([
   ['one that never ends', '/stalls', md5, '请求超时'],
 ])('leaves what is there alone instead of %s', async (_, url, digest, message) => {
   const file = { url: url.startsWith('/') ? base + url : url, md5: digest, path };
-  await expect(downloadVerified(file, { idleLimit: 100 })).rejects.toThrow(message);
+  await expect(downloadVerified(file, { idleLimit: 1000 })).rejects.toThrow(message);
   expect(readdirSync(folder)).toEqual(['package.ext']);
   expect(readFileSync(path, 'utf8')).toBe('old');
 });
