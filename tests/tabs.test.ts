@@ -126,7 +126,10 @@ it(
     };
     await waitFor(() => project.evaluate(draw), 'the project');
     await click(id, ' .nav-tab__mark');
-    const isAsking = () => bar.evaluate(() => document.activeElement?.closest('#closeProjectModal, .n-modal') !== null);
+    const isAsking = () =>
+      bar.evaluate(
+        () => document.hasFocus() && document.activeElement!.closest('#closeProjectModal, .n-modal') !== null,
+      );
     await waitFor(isAsking, 'the question', PATIENCE);
     await app.page.keyboard.press('Escape');
     await waitFor(() => project.evaluate(() => document.hasFocus()), 'the keyboard in the project again', PATIENCE);
