@@ -315,6 +315,28 @@ it('goes back and forth between pictures, however fast', async () => {
   expect(seen).toEqual(['0,0,255', '255,0,0', '0,0,255']);
 });
 
+it('tells the size of a picture that is brought back as soon as it is there', async () => {
+  const width = await inPage(async ({ halfPicture, openCanvas }) => {
+    const { canvas } = openCanvas();
+    const photo = { id: 'photo', type: 'BITMAP', width: 40, height: 20, scale: { x: 1, y: 1 } };
+    canvas.importDisplayJSON([{ ...photo, base64: halfPicture('blue') }], { needRecord: false });
+    const ready = () => (canvas.getElementById('photo') as InstanceType<PictureTools['BitmapElement']> & object).ready;
+    await ready();
+    canvas.updateInitLog();
+    const surface = Object.assign(document.createElement('canvas'), { width: 10, height: 10 });
+    surface.getContext('2d')!.fillRect(0, 0, 10, 10);
+    await canvas.saveImageProcess({ id: 'photo', surface, place: { x: 0, y: 0, width: 10, height: 10 } });
+    const heard: unknown[] = [];
+    canvas.on('SELECT_OBJECT_TRANSFORMERED', (_summary, _change, { selectedJSON }) => {
+      heard.push(Math.round(selectedJSON[0].width));
+    });
+    canvas.undo();
+    await ready();
+    return heard.at(-1);
+  });
+  expect(width).toBe(40);
+});
+
 it('keeps the size of a replaced picture when the next step is undone', async () => {
   const sizes = await inPage(async ({ halfPicture, openCanvas }) => {
     const { canvas } = openCanvas();

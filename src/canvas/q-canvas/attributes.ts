@@ -1,7 +1,7 @@
 import { cloneDeep } from 'lodash-es';
-import { DEFAULT_COLOR_NAME, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import { DEFAULT_COLOR_NAME } from '@/protocol/canvas-defaults';
 import type { ElementRecord, SceneElement } from '../contracts';
-import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, DISPLAY_EVENT, OPERATION_TYPE, SUB_EDIT_MODE } from '../enums';
+import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, OPERATION_TYPE, SUB_EDIT_MODE } from '../enums';
 import { byGroupTag } from '../grouping';
 import type { LayerEntry } from './config-manager';
 import type { ElementQuery } from './display-layer';
@@ -54,13 +54,10 @@ export class AttributesMixin {
     }
 
     this.updateUnitGeometry(elements, attributes, options.displaysAsGroup);
-    if (attributes.base64)
-      for (const element of elements)
-        if (element.type === DISPLAY_TYPE.BITMAP)
-          element.once(DISPLAY_EVENT.TEXTURE_UPDATED, () => this.transformer.updateGroupBounds());
 
     const { x, y, width, height, angle, textsFixupAnchor, layerAttributes, ...rest } = attributes;
     if (Object.keys(rest).length) for (const element of elements) this.applyRecordTo(element, rest);
+    for (const element of elements) this.reportAwaitedPicture(element);
     if ('enableTransform' in attributes) this.refreshLockStyle();
     for (const text of this.getViewportDisplayObjects(textsFixupAnchor ?? [])) text.applyTextAnchorFixup?.();
     if (attributes.layerTag || attributes.layerColor) {

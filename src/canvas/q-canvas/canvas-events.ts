@@ -5,6 +5,7 @@ import { DEFAULT_POINTER_INTERACTION_CONFIG } from '../defaults';
 import {
   BUILD_IN_PLUGIN_EVENT,
   CANVAS_EVENT,
+  DISPLAY_EVENT,
   EDIT_MODE,
   GESTURE_EVENT,
   MODE_EVENT,
@@ -112,6 +113,15 @@ export class CanvasEventsMixin {
       fromTransformer: info.fromTransformer ?? false,
     });
     this.emitThumbnailChanged(info.selectedJSON ?? transformer.selected, change);
+  }
+
+  /** A step's new picture comes later: what was read of the element until then had the size and pixels of the old one. */
+  reportAwaitedPicture(this: QCanvas, element: SceneElement): void {
+    if (!(element as { awaitedPicture?: string }).awaitedPicture) return;
+    element.once(DISPLAY_EVENT.TEXTURE_UPDATED, () => {
+      this.transformer.updateGroupBounds();
+      this.reportChange('texture', true, { selectedJSON: this.recordsOf([element], { texture: true }) });
+    });
   }
 
   /** A change is complete: it becomes a step. */

@@ -1,7 +1,6 @@
 import { cloneDeep, omit } from 'lodash-es';
-import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { ElementRecord, OperationRecord, SceneElement } from '../contracts';
-import { DISPLAY_CONTAINER, DISPLAY_EVENT, EDIT_MODE, SUB_EDIT_MODE } from '../enums';
+import { DISPLAY_CONTAINER, EDIT_MODE, SUB_EDIT_MODE } from '../enums';
 import type { DisplayStyle } from '../model/record';
 import type { SceneNode } from '../scene';
 import { elementsBeingEdited } from './display-layer';
@@ -113,12 +112,11 @@ function findAttributes({ operationStack: stack }: QCanvas, id: string): Element
 
 function restore(canvas: QCanvas, element: SceneElement, attributes: ElementRecord, isRedo: boolean): void {
   (element as { updateData?(record: ElementRecord, isRedo: boolean): void }).updateData?.(attributes, isRedo);
-  if (attributes.base64 && element.type === DISPLAY_TYPE.BITMAP)
-    element.once(DISPLAY_EVENT.TEXTURE_UPDATED, () => canvas.transformer.updateGroupBounds());
   // A record leaves alone what it doesn't say: what came with the undone step has to go first.
   Object.assign(element, { name: attributes.name, customData: {} });
   forgetGradients(element);
   canvas.applyRecordTo(element, attributes);
+  canvas.reportAwaitedPicture(element);
   dropInvalid(canvas, [element]);
 }
 
