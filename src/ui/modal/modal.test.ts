@@ -81,14 +81,17 @@ describe('modals made by a call', () => {
 
   it('doesn’t hear of the press of Escape that brought it up', async () => {
     const esc = vi.fn();
-    await mount(KvxModal, { preset: 'dialog', show: true, title: 'Save?', onEsc: esc });
+    const question = await mount(KvxModal, { preset: 'dialog', show: false, title: 'Save?', onEsc: esc });
+    await mount(KvxModal, { show: true, title: 'Edit', onEsc: () => question.set({ show: true }) });
+    const press = () => new KeyboardEvent('keydown', { code: 'Escape', key: 'Escape', bubbles: true });
+    const first = press();
+    document.dispatchEvent(first);
     await nextTick();
-    const press = () =>
-      document.dispatchEvent(new KeyboardEvent('keydown', { code: 'Escape', key: 'Escape', bubbles: true }));
-    press();
+    expect($('.n-dialog')?.textContent).toContain('Save?');
+    // Others still hear of it; the next one counts, however soon it follows.
+    document.dispatchEvent(first);
     expect(esc).not.toHaveBeenCalled();
-    await vi.advanceTimersByTimeAsync(50);
-    press();
+    document.dispatchEvent(press());
     expect(esc).toHaveBeenCalledTimes(1);
   });
 
