@@ -116,5 +116,10 @@ export function useDeviceList() {
       useEditorStore().exitCanvasAllEditing();
       connector.toggleConnectModalVisible(true);
     },
+    /** To look for a machine that isn't connected. */
+    openSearch(): void {
+      useEditorStore().exitCanvasAllEditing();
+      connector.updateConnectVisible(true);
+    },
   };
 }
