@@ -42,6 +42,12 @@ export async function uploadImage(address: string): Promise<{ url?: string; erro
   }
 }
 
+/** The same for a picture that may lie there already, or that there may not be. */
+export const uploadOnce = async (
+  url: string | undefined,
+  address: string | undefined,
+): ReturnType<typeof uploadImage> => (url || !address ? { url } : uploadImage(address));
+
 /** Tells what lies in the user's storage. A project's file may name any address: none but these may be asked. */
 export async function findOwnPictures(): Promise<(address: unknown) => address is string> {
   const { host } = (await UploaderService.getToken(getKVXStorage(), getLocalUToken(), BUCKET)) as StorageConfig;

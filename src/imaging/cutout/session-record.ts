@@ -1,7 +1,7 @@
 import { logger } from '@/platform/logger';
 import { getLocalUToken } from '@/platform/services/environment';
 import { AiMattingCache } from '@/project/ai-matting-cache';
-import { findOwnPictures, uploadImage } from './cutout-tasks';
+import { findOwnPictures, uploadOnce } from './cutout-tasks';
 
 export type CutoutTab = 'autoCutout' | 'manualCutout';
 
@@ -69,9 +69,6 @@ export function addCache(displayId: string, record: CutoutSessionRecord, baseKey
   setCache(displayId, historyKey, record, baseKey);
   return { ...record.urls, name: NAME, historyKey, id: historyKey };
 }
-
-const uploadOnce = async (url: string | undefined, address: string | undefined): ReturnType<typeof uploadImage> =>
-  url || !address ? { url } : uploadImage(address);
 
 /** Lets a cut-out be gone on with elsewhere. What can't be uploaded is left out. */
 export async function keepInStorage({ tab, urls, oBase64, maskBase64, aiMaskBase64 }: CutoutSessionRecord) {

@@ -14,7 +14,7 @@ import type { TextKey } from '@/texts';
 import type { ErasingTool } from '../tools/erasing-tools';
 import { AutoCutoutCanvas } from './auto-cutout-canvas';
 import { compressImage, readMask, type BaseCanvas } from './base-canvas';
-import { checkAutoCutoutStatus, createAutoCutoutTask, updateImageInfo, uploadImage } from './cutout-tasks';
+import { checkAutoCutoutStatus, createAutoCutoutTask, updateImageInfo, uploadOnce } from './cutout-tasks';
 import { ManualCanvas } from './manual-canvas';
 import { addCache, getCache, keepInStorage, type CutoutSessionRecord, type CutoutTab } from './session-record';
 
@@ -188,7 +188,7 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
 
   async function askForMask(own: number): Promise<HTMLImageElement> {
     const asked = record;
-    const { url, error } = asked.urls?.oUrl ? { url: asked.urls.oUrl } : await uploadImage(asked.oBase64);
+    const { url, error } = await uploadOnce(asked.urls?.oUrl, asked.oBase64);
     if (!url) throw error ?? new Error('The picture could not be uploaded');
     asked.urls = { oUrl: url };
     const taskId = await createAutoCutoutTask(url);

@@ -6,7 +6,7 @@ import { t } from '@/texts';
 import { SvgIcon } from '@/ui/icons';
 import { commands } from '@/editor/commands';
 import ColorList from '../layers/color-list.vue';
-import { moveToLayer } from '../layers/layer-actions';
+import { moveToLayer, type LayerPlace } from '../layers/layer-actions';
 
 /** The row of a command in a menu that a right-click opens. */
 export const contextItem = (command: CommandId, key: string, id?: string, more: Partial<MenuItem> = {}): MenuItem =>
@@ -44,7 +44,7 @@ export function maskRows(place: string): MenuItem[] {
 /** The colours of the layers that the selection can go to. */
 export function layerRows(close: () => void): MenuItem[] {
   if (!useObjectStyleStore().showLayerUI) return [];
-  const onUpdateDisplaysLayer = (layer: { layerColor: string; layerTag: string }) => {
+  const onUpdateDisplaysLayer = (layer: LayerPlace) => {
     close();
     moveToLayer(layer, 'right_click_menu');
   };

@@ -43,11 +43,14 @@ export function renameLayer(color: string, name: string): void {
   editor.updateTree();
 }
 
+/** What an element says of its layer. */
+export interface LayerPlace {
+  layerColor: string;
+  layerTag: string;
+}
+
 /** Puts what is selected on a layer. */
-export function moveToLayer(
-  layer: { layerColor: string; layerTag: string },
-  location: 'right_click_menu' | 'Bottom_bar',
-): void {
+export function moveToLayer(layer: LayerPlace, location: 'right_click_menu' | 'Bottom_bar'): void {
   useEditorStore().canvas?.updateSelectedAttributes(layer);
   trackLayers(location, 'layer_moved');
 }
