@@ -173,10 +173,16 @@ it('stops framing also when nothing is left to frame', async () => {
   await state('IDLE');
 });
 
-it('says why it can’t frame what lies across the edge', async () => {
+it('says why it can neither frame nor burn what lies across the edge', async () => {
   await maker.draw('M390 20H420V40H390Z');
   await maker.press('Framing');
-  await maker.sees('Some objects are outside the processing area.');
+  const reason = 'Some objects are outside the processing area.';
+  await maker.sees(reason);
+  await maker.press('Process');
+  const failure = await maker.project.waitForSelector('.job-failure');
+  expect(await failure!.evaluate(panel => (panel as HTMLElement).innerText)).toContain(reason);
+  await app.look('job outside the area');
+  await maker.press('Adjust on the canvas');
   await maker.select(true);
   await maker.project.evaluate(() => (globalThis as any).QCanvasManager.canvas.removeSelected());
 });

@@ -115,10 +115,9 @@ export class JobBuilder extends ConnectedMachine {
       this.result = result;
       if (result.code !== 0) {
         const reason = result.reason && REFUSALS[result.reason];
-        if (!reason) return { code: -1, msg: result.msg };
         // The preview says it in the place of the drawing.
-        if (isExportGcode) this.warn(reason);
-        return { code: -1, msg: this.contexts.appContext.t(reason) };
+        if (reason && isExportGcode) this.warn(reason);
+        return { code: -1, msg: reason ?? result.msg };
       }
       return { code: 0, outputFile: tempTask.gcodePath, fileSize: result.fileSize ?? 0, snapShotScale: 4 };
     },

@@ -1,7 +1,6 @@
 import { gtmGenerateGCode, trackEstimatedTime } from '@/platform/analytics/device-events';
 import { startInactiveSpanSentry } from '@/platform/analytics/error-reports';
 import { logger } from '@/platform/logger';
-import { t, translate } from '@/texts';
 import type { BuildResult } from '@/project/device-extension';
 import { machine } from '../machine';
 import { DataSourceManage } from '../parameters/data-source-manage';
@@ -10,10 +9,11 @@ import type { JobSteps } from './processing-store';
 /** Of the last built job, for the report of its upload. */
 export const lastBuild = { gcodeSize: 0 };
 
+const UNKNOWN = 'device.job.not_built';
 /** An extension rejects with the key of a text, a computation answers a sentence. */
 const reasonOf = (error: unknown): string => {
   const { key, message, msg } = (error ?? {}) as { key?: string; message?: string; msg?: string };
-  return key ? translate(key) : (msg ?? message ?? (typeof error === 'string' ? error : ''));
+  return key ?? msg ?? message ?? (typeof error === 'string' ? error : '');
 };
 
 /** Has the extension turn the project into a job: its G-code, a picture, and the way that framing takes. */
@@ -36,7 +36,7 @@ export async function buildJob(
     gtmGenerateGCode({ timeUse, gcodeSize: lastBuild.gcodeSize, taskId: recordOf()?.taskId });
     if (result.code === -1) {
       logger.error('=> calculateGcode', result.msg);
-      update({ buildFailure: result.msg || t('device.job.not_built') });
+      update({ buildFailure: result.msg || UNKNOWN });
       return { code: -1 };
     }
     // From here on there is a job: what is only seen of it holds nobody up.
@@ -57,7 +57,7 @@ export async function buildJob(
     return { code };
   } catch (error) {
     logger.error('=> calculateGcode', error);
-    update({ buildFailure: reasonOf(error) || t('device.job.not_built') });
+    update({ buildFailure: reasonOf(error) || UNKNOWN });
     throw error;
   } finally {
     span.end();

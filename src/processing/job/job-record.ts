@@ -13,7 +13,7 @@ export interface JobRecord {
   visible: boolean;
   /** The job is there: it can be framed, exported and started. */
   isCalculatedGCode: boolean;
-  /** Why there is no job, as the user reads it. */
+  /** Why there is no job: the key of a text, or a sentence. */
   buildFailure: string;
   isFinishProcessing: boolean;
   isUploaded: boolean;
