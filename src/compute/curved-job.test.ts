@@ -102,6 +102,13 @@ it('turns the body under the head', async () => {
   expect(text).toContain('"keys":["x","u"]');
   expect(text).toContain('G0X0U0Z20S0');
   expect(text).toMatch(/G1U90\nG0S0\n# END\n$/);
+
+  // The drawing may be higher than the work area, but not wider.
+  const area = { x: 0, y: 0, width: 10, height: 10 };
+  write('manifest.json', { params: { ...params, area }, elements: [{ ...element, layer_id: 1 }] });
+  expect((await generate('genCylCurveGcodeSync')).result.code).toBe(0);
+  write('a.svg', line);
+  expect((await generate('genCylCurveGcodeSync')).result).toMatchObject({ code: -1, reason: 'outsideArea' });
 });
 
 describe('the other computations', () => {

@@ -75,9 +75,10 @@ export const generateCurvedJob = async (
     for (const element of [...elements].sort((a, b) => a.layer_id - b.layer_id)) {
       parts.push({ head: element.head, file: await writeElement(element) });
     }
-    // Around a body, the drawing's height has nothing to do with the work area's.
-    const area = isCylinder ? undefined : params.area;
-    const measured = duration === undefined ? {} : { bounds: checkBounds(burnt.bounds, area), duration };
+    // Around a body, the drawing's height has nothing to do with the work area's; along it the head has only that.
+    const { area } = params;
+    const room = isCylinder && area && burnt.bounds ? { ...burnt.bounds, x: area.x, width: area.width } : area;
+    const measured = duration === undefined ? {} : { bounds: checkBounds(burnt.bounds, room), duration };
     const whole = async function* () {
       yield lines(head);
       for (const part of parts) {
