@@ -160,6 +160,16 @@ it('fills badges from a table, corrects one, and lays them out on three canvases
     if (kind !== 'zip') await maker.press('Undo');
   }
 
+  // One press of Escape asks, and the next one leaves everything as it is.
+  const asks = () => maker.project.evaluate(() => document.querySelector('.n-dialog')?.checkVisibility() === true);
+  await app.page.keyboard.press('Escape');
+  await waitFor(asks, 'the question');
+  await new Promise(done => setTimeout(done, 500));
+  expect(await asks()).toBe(true);
+  await app.page.keyboard.press('Escape');
+  await waitFor(async () => !(await asks()), 'the end of the question');
+  expect(await table()).toHaveLength(NAMES.length);
+
   const corrected = NAMES.with(1, 'Björk');
   const cell = (await maker.project.$$('.batch-table [role=gridcell]'))[3]!;
   // The dialog of the import takes a moment to fade.
