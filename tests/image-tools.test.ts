@@ -126,13 +126,8 @@ it('erases by colour and by hand, step by step, and leaves out what is empty', a
 it('frees a subject from its background by hand, and can go on with it later', async () => {
   await run(`QCanvasManager.canvas.selectAll()`);
   await openTool('Cutout');
-  await waitFor(
-    () => run(`Boolean([...document.querySelectorAll('button')].find(one => one.innerText === 'Log in'))`),
-    'the login',
-  );
-  const openManualTab = () =>
-    run(`[...document.querySelectorAll('.studio [role=tab]')].find(one => one.innerText === 'Manual cutout').click()`);
-  await openManualTab();
+  // Without online services there is no AI to log in to.
+  expect(await run(`document.querySelectorAll('.studio [role=tab]').length`)).toBe(0);
   const staysAt = (x: number, y: number) =>
     run<boolean>(
       `document.querySelector('.studio canvas').getContext('2d').getImageData(${x}, ${y}, 1, 1).data[3] > 0`,

@@ -8,6 +8,7 @@ import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { getLocalUToken } from '@/platform/services/environment';
 import { applyImageDeduct } from '@/platform/services/image-tasks';
+import { hasOnlineServices } from '@/platform/services/service-settings';
 import { useNetwork } from '@/platform/use-network';
 import { useBitmapCloudStore, useBitmapStore, useEditorStore } from '@/project';
 import type { TextKey } from '@/texts';
@@ -40,6 +41,7 @@ let areToolsKept = false;
 export function useCutout({ warnOffline }: { warnOffline(): void }) {
   const store = useBitmapStore();
   const { isOnline } = useNetwork();
+  const isAIOffered = hasOnlineServices();
   const autoCanvas = shallowRef<AutoCutoutCanvas>();
   const manualCanvas = shallowRef<ManualCanvas>();
   const state = reactive({
@@ -101,7 +103,12 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
     record = source ? known.record : { tab: 'autoCutout', oBase64: element!.base64 as string };
     original = source && source !== surface ? imageToSurface(source) : surface;
     Object.assign(state, {
-      ...{ currentTopTab: record.tab, errorType: '', hasSetMask: false, isResetDisabled: true },
+      ...{
+        currentTopTab: isAIOffered ? record.tab : 'manualCutout',
+        errorType: '',
+        hasSetMask: false,
+        isResetDisabled: true,
+      },
       ...{ loading: false, cancelDisabled: false, confirmLoading: false },
     });
     Object.assign(tools, { currentSel: undefined, currentManualTool: 'magicWand' });
@@ -289,6 +296,7 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
 
   return {
     ...{ autoCanvas, manualCanvas, canvas, isAuto, state, tools },
+    isAIOffered,
     ...{ handleTopTabChange, handleCutout, toLogin, handleCancel, handleConfirm },
   };
 }
