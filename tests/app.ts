@@ -141,6 +141,12 @@ export class App {
     );
   }
 
+  /** Lets go of all pages first: a connection whose page has crashed can keep the next one from loading. */
+  async connectAnew(): Promise<void> {
+    for (const connection of this.connections.splice(0)) await connection.disconnect().catch(() => undefined);
+    await this.connect();
+  }
+
   /** Starts the host with a data folder, as a second start would. */
   static spawn(dataFolder: string, args: string[], ownGroup = false): ChildProcess {
     const main = join(dist, 'host/main.js');

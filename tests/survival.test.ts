@@ -60,7 +60,7 @@ const inProject = async <T>(read: () => T): Promise<T | undefined> => {
       .catch(() => undefined),
     pause(1000),
   ]);
-  if (answer === undefined) await app.connect();
+  if (answer === undefined) await app.connectAnew();
   return answer as T | undefined;
 };
 const pageTime = () => inProject(() => performance.timeOrigin);
