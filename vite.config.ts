@@ -32,7 +32,7 @@ const sharedVue: Plugin = {
       ? []
       : [
           {
-            ...{ tag: 'script', attrs: { type: 'importmap' }, injectTo: 'head-prepend' },
+            tag: 'script', attrs: { type: 'importmap' }, injectTo: 'head-prepend',
             children: JSON.stringify({ imports: { vue: `/${vueFile}` } }),
           },
           { tag: 'link', attrs: { rel: 'modulepreload', href: `/${vueFile}` }, injectTo: 'head' },

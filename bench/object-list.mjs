@@ -9,8 +9,14 @@ await withMachine(async ({ project }) => {
     const { canvas } = globalThis.QCanvasManager;
     const editor = globalThis.pinia._s.get('editorStore');
     const records = Array.from({ length: 5000 }, (_, i) => ({
-      ...{ id: `e${i}`, type: 'RECT', x: (i % 100) * 4, y: Math.floor(i / 100) * 6, width: 3, height: 4 },
-      ...{ layerTag: '#00befe', layerColor: '#00befe' },
+      id: `e${i}`,
+      type: 'RECT',
+      x: (i % 100) * 4,
+      y: Math.floor(i / 100) * 6,
+      width: 3,
+      height: 4,
+      layerTag: '#00befe',
+      layerColor: '#00befe',
     }));
     canvas.importDisplayJSON(records);
     const ids = canvas.getInteractiveElements().map(({ id }) => id);

@@ -45,7 +45,11 @@ export const buildExtensions = async ({ root, dist }) => {
       resolve: { alias: { '@': join(root, 'src') } },
       define: { EXTENSION_VERSION: JSON.stringify(version), 'process.env.NODE_ENV': '"production"' },
       build: {
-        ...{ outDir, target: 'es2022', reportCompressedSize: false, minify: false, cssCodeSplit: false },
+        outDir,
+        target: 'es2022',
+        reportCompressedSize: false,
+        minify: false,
+        cssCodeSplit: false,
         lib: { entry: join(source, name, 'index.ts'), formats: ['es'], fileName: () => 'index.js' },
         // The page shares its own with them.
         rollupOptions: { external: ['vue'] },

@@ -18,9 +18,11 @@ export const buildShapes = async ({ root, dist }) => {
   const target = join(folder, 'svg-shapes');
   rmSync(target, { recursive: true, force: true });
   const categories = Object.entries(allShapeMap).map(([category, list]) => ({
-    ...{ category, folder },
+    category,
+    folder,
     shapes: list.map(({ name, file, fileIndex, isOriginSize }) => ({
-      ...{ file: file.replace(/\?.*/, ''), isOriginSize: Boolean(isOriginSize) },
+      file: file.replace(/\?.*/, ''),
+      isOriginSize: Boolean(isOriginSize),
       word: fileIndex === null ? name.slice(category.length + 1) : undefined,
     })),
   }));

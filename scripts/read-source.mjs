@@ -6,8 +6,12 @@ const sources = resolve(import.meta.dirname, '../src');
 export const readSource = async file => {
   const { build } = await import('esbuild');
   const { outputFiles } = await build({
-    ...{ entryPoints: [file], bundle: true, write: false, format: 'esm' },
-    ...{ alias: { '@': sources }, logLevel: 'warning' },
+    entryPoints: [file],
+    bundle: true,
+    write: false,
+    format: 'esm',
+    alias: { '@': sources },
+    logLevel: 'warning',
   });
   const code = Buffer.from(outputFiles[0].contents).toString('base64');
   return import(`data:text/javascript;base64,${code}`);

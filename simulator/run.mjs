@@ -12,8 +12,15 @@ export const run = async entry => {
   mkdirSync(folder, { recursive: true });
   try {
     await build({
-      ...{ absWorkingDir: root, alias: { '@': './src' }, entryPoints: [fileURLToPath(entry)], outfile },
-      ...{ bundle: true, packages: 'external', platform: 'node', format: 'esm', logLevel: 'warning' },
+      absWorkingDir: root,
+      alias: { '@': './src' },
+      entryPoints: [fileURLToPath(entry)],
+      outfile,
+      bundle: true,
+      packages: 'external',
+      platform: 'node',
+      format: 'esm',
+      logLevel: 'warning',
     });
     await import(pathToFileURL(outfile).href);
   } finally {

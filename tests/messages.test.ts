@@ -53,7 +53,9 @@ it('shows a published message within a second, lets it be read, and gives it to 
   await waitFor(async () => (await unread()) === '1', 'the unread number');
   // The tab bar's buttons above the card can still be pressed, and the home page beside it.
   expect([await reaches(1300, 20), await reaches(1300, 100), await reaches(700, 300)]).toEqual([
-    ...['common', 'message', 'home'],
+    'common',
+    'message',
+    'home',
   ]);
 
   await click(bar, '#messageCenterButton');
@@ -73,7 +75,9 @@ it('runs nothing that a hostile message brings', async () => {
     '<b>Hello</b><img src="x" onerror="hacked=1"><a href="javascript:hacked=2">x</a><script>hacked=3</script>';
   const events = { name: 'CloseTab', payload: {} };
   await services.messages.publish({
-    ...{ title: '<img src=x onerror=hacked=4>', isNotify: false, isModal: true },
+    title: '<img src=x onerror=hacked=4>',
+    isNotify: false,
+    isModal: true,
     modal: { content, buttons: [{ title: 'Go', link: 'javascript:hacked=5', events }] },
   });
   await sees('Hello');

@@ -55,7 +55,13 @@ const draw = (project: Frame, ...records: object[]) =>
     (globalThis as any).QCanvasManager.canvas.importDisplayJSON(given, { createNewID: false });
   }, records);
 const square = (id: string, x: number) => ({
-  ...{ id, type: 'RECT', x, y: 120, width: 30, height: 30, scale: { x: 1, y: 1 } },
+  id,
+  type: 'RECT',
+  x,
+  y: 120,
+  width: 30,
+  height: 30,
+  scale: { x: 1, y: 1 },
 });
 const elementsOf = (project: Frame): Promise<Record<string, number>> =>
   project.evaluate(() => {

@@ -46,19 +46,19 @@ async function ours() {
 
 async function fabric() {
   const canvas = new FabricCanvas(document.body.appendChild(document.createElement('canvas')), {
-    ...{ width: 1200, height: 800, renderOnAddRemove: false },
+    width: 1200,
+    height: 800,
+    renderOnAddRemove: false,
   });
   const paths = Array.from(
     { length: COUNT },
     (_, i) =>
       new FabricPath('M0 3C0 0 8 0 8 3C8 6 4 6 4 4C4 1 1 6 0 3Z', {
-        ...{
-          left: (i % 100) * 11.3,
-          top: Math.floor(i / 100) * 15.7,
-          fill: '',
-          stroke: '#28be44',
-          objectCaching: false,
-        },
+        left: (i % 100) * 11.3,
+        top: Math.floor(i / 100) * 15.7,
+        fill: '',
+        stroke: '#28be44',
+        objectCaching: false,
       }),
   );
   canvas.add(...paths);

@@ -34,8 +34,16 @@ export async function openCrowdedCanvas() {
   const begin = performance.now();
   canvas.importDisplayJSON(
     Array.from({ length: COUNT }, (_, i) => ({
-      ...{ id: `e${i}`, x: (i % 100) * 11.3, y: Math.floor(i / 100) * 15.7, width: 8, height: 6 },
-      ...{ scale: { x: 1, y: 1 }, layerTag: '#00befe', layerColor: '#00befe', isFill: i % 50 === 0, zOrder: i },
+      id: `e${i}`,
+      x: (i % 100) * 11.3,
+      y: Math.floor(i / 100) * 15.7,
+      width: 8,
+      height: 6,
+      scale: { x: 1, y: 1 },
+      layerTag: '#00befe',
+      layerColor: '#00befe',
+      isFill: i % 50 === 0,
+      zOrder: i,
       ...kinds[i % 2],
     })),
   );

@@ -42,8 +42,16 @@ Object.assign(window, {
   measure: async () => {
     const dPath = tracedPath(300_000);
     const record = {
-      ...{ id: 'trace', type: 'PATH', x: 0, y: 0, scale: { x: 1, y: 1 }, dPath, fillRule: 'evenodd' },
-      ...{ isFill: true, layerTag: '#00befe', layerColor: '#00befe' },
+      id: 'trace',
+      type: 'PATH',
+      x: 0,
+      y: 0,
+      scale: { x: 1, y: 1 },
+      dPath,
+      fillRule: 'evenodd',
+      isFill: true,
+      layerTag: '#00befe',
+      layerColor: '#00befe',
     };
     const renderer = await CanvasRenderer.create({ width: 1200, height: 800 });
     renderer.gl.enable(renderer.gl.RASTERIZER_DISCARD);

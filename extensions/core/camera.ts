@@ -95,7 +95,9 @@ export class Camera {
   async identifyMaterial(): Promise<void> {
     const { appContext } = this.contexts;
     appContext.showMessage({
-      ...{ key: NOTICE, type: 'loading', contentI18nKey: 'v2_7.switch_materials_processing' },
+      key: NOTICE,
+      type: 'loading',
+      contentI18nKey: 'v2_7.switch_materials_processing',
       options: { duration: 0 },
     });
     try {

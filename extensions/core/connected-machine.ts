@@ -60,8 +60,17 @@ export class ConnectedMachine extends BaseExtension {
     const shouldShowGuide = (await table.get(this.usedInstanceId))?.shouldShowGuide ?? true;
     this.deviceInfo = { shouldShowGuide };
     await this.updateUsedDevice({
-      ...{ extId, snCode, productID, power, name, version, type, connectIdentity, connectList },
-      ...{ machineType: this.machineType, shouldShowGuide },
+      extId,
+      snCode,
+      productID,
+      power,
+      name,
+      version,
+      type,
+      connectIdentity,
+      connectList,
+      machineType: this.machineType,
+      shouldShowGuide,
     });
     // A job may run that another page has started, or this one before it was loaded again.
     const report = await this.askStatus();
@@ -222,9 +231,16 @@ export class ConnectedMachine extends BaseExtension {
   protected describe(task: JobTask): Values {
     const { projectId, projectName, projectStore, generateTotalTime } = this.contexts.appContext;
     return {
-      ...{ id: task.id, projectId, extInstanceId: this.instanceId, deviceName: this.deviceInfo.name },
-      ...{ fileName: projectName, filePath: projectStore?.path ?? '', totalTime: generateTotalTime, manualSet: false },
-      ...{ imgUrl: task.previewPath, imgThumbUrl: task.previewPath },
+      id: task.id,
+      projectId,
+      extInstanceId: this.instanceId,
+      deviceName: this.deviceInfo.name,
+      fileName: projectName,
+      filePath: projectStore?.path ?? '',
+      totalTime: generateTotalTime,
+      manualSet: false,
+      imgUrl: task.previewPath,
+      imgThumbUrl: task.previewPath,
     };
   }
 
@@ -237,7 +253,9 @@ export class ConnectedMachine extends BaseExtension {
     const { FINISH_PROCESS, CANCEL_PROCESS, DISCONNECT } = PROCESSING_EVENT;
     const hasStopped = [FINISH_PROCESS, CANCEL_PROCESS, DISCONNECT].includes(status as never);
     await postMessageToMain(commonEventNames.GetProcessTaskInfo, {
-      ...{ ...this.describe(task), id, currentStatus: status },
+      ...this.describe(task),
+      id,
+      currentStatus: status,
       ...(hasStopped && { finishTime: finishTime() }),
     });
   }

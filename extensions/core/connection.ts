@@ -18,16 +18,22 @@ const fromJson = (text?: string) => {
 /** What the bridge needs to know of each command. The same holds for every kind of connection. */
 export const commandEntries: DeviceApiEntry[] = [
   ...Object.entries(COMMAND).map(([name, cmd]) => ({
-    ...{ name, cmd, type: 'get' as const },
+    name,
+    cmd,
+    type: 'get' as const,
     options: { timeout: CONFIRMATION },
   })),
   {
     // Under this name the application asks before it knows which package it needs.
-    ...{ name: 'snPower', cmd: COMMAND.facts, type: 'get' as const },
+    name: 'snPower',
+    cmd: COMMAND.facts,
+    type: 'get' as const,
     options: { timeout: CONFIRMATION, dataTransform: (text?: string) => fromJson(text) ?? {} },
   },
   {
-    ...{ name: 'getWifiSignalStrength', cmd: COMMAND.signal, type: 'get' as const },
+    name: 'getWifiSignalStrength',
+    cmd: COMMAND.signal,
+    type: 'get' as const,
     options: { timeout: CONFIRMATION, dataTransform: (text?: string) => Number(text) || 0 },
   },
 ];

@@ -77,8 +77,13 @@ export async function installFirmware(
       return;
     }
     await (handle as SerialMachine).updateFirmware({
-      ...{ connectIdentity, tabId: appContext.projectId, useF0f7: true, isMainBoard: true, ...MAIN_BOARD },
-      ...{ versionMatch: versionPattern(modelId), firmwarePath: `${appDataPath}/${path}` },
+      connectIdentity,
+      tabId: appContext.projectId,
+      useF0f7: true,
+      isMainBoard: true,
+      ...MAIN_BOARD,
+      versionMatch: versionPattern(modelId),
+      firmwarePath: `${appDataPath}/${path}`,
       onUploadProgress: ({ loaded, total }: { loaded: number; total: number }) => onProgress(loaded / total),
     });
   } finally {

@@ -38,7 +38,9 @@ export class JobBuilder extends ConnectedMachine {
     const { mode: framingMode, power, speed } = this.walkBorderData;
     return {
       params: {
-        ...{ area: { x: 0, y: 0, ...base }, acceleration, travelSpeed: travelSpeed * 60 },
+        area: { x: 0, y: 0, ...base },
+        acceleration,
+        travelSpeed: travelSpeed * 60,
         ...(isCustom && { scanDirection, fillPlanning: fillPath, greedyTsp }),
         framing: {
           ...(framingMode && { mode: framingMode as never }),
@@ -82,7 +84,9 @@ export class JobBuilder extends ConnectedMachine {
   private async writeJob({ isWalkBorder }: { isWalkBorder: boolean }, piece?: JobSource['piece']): Promise<void> {
     const { mode } = this.dataSource.getDeviceFormValues();
     const source = {
-      ...{ contexts: this.contexts, dataSource: this.dataSource, folder: this.jobFolder },
+      contexts: this.contexts,
+      dataSource: this.dataSource,
+      folder: this.jobFolder,
       types: this.getProcessingTypes({ mode }),
       isCurved: mode in CURVED,
       leadInsOf: (id: string) => this.leadInsOf(id),

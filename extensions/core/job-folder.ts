@@ -41,14 +41,20 @@ const elementSettings = (values: Values) => {
   const { breakPointCount, breakPointDistance, breakPointSize, breakPointPower } = values;
   const lines = density ? density * CENTIMETRES : dpi;
   return {
-    ...{ power, speed: speed * SECONDS, repeat },
+    power,
+    speed: speed * SECONDS,
+    repeat,
     ...(lines && { dpi: [lines, lines] }),
     ...(bitmapMode === 'grayscale' && powerMinMaxRange && { powerMinMaxRange }),
     ...(bitmapScanMode && { bitmapScanMode }),
     ...(common_edge && { common_edge }),
     ...(enableBreakPoint && {
-      ...{ enableBreakPoint, breakPointMode, breakPointCount },
-      ...{ breakPointDistance, breakPointSize, breakPointPower },
+      enableBreakPoint,
+      breakPointMode,
+      breakPointCount,
+      breakPointDistance,
+      breakPointSize,
+      breakPointPower,
     }),
   } satisfies Partial<JobElement>;
 };
@@ -89,7 +95,10 @@ export async function writeJobFolder(
   const elementsOnIt = canvas.getInteractiveElements() as { id: string; sourceId?: string }[];
   let pictures = 0;
   const items: CanvasDataItem[] = await canvas.getCanvasData({
-    ...{ path: true, vectorAsNoFill: true, clearSelected: false, pathOptions: { keepCurve: true } },
+    path: true,
+    vectorAsNoFill: true,
+    clearSelected: false,
+    pathOptions: { keepCurve: true },
     ...(piece && { ids: piece.ids }),
     excludeIds: elementsOnIt.filter(element => recordOf(element)?.processIgnore).map(({ id }) => id),
     // One after the other: together they would fill the memory.
@@ -122,7 +131,10 @@ export async function writeJobFolder(
       await fileHelper.exactWriteFile(folder + filename, isPicture ? filledPicture(item) : drawing(item.path));
       const leadIns = type.value === PROCESSING_TYPE.VECTOR_CUTTING ? leadInsOf?.(id) : undefined;
       elements.push({
-        ...{ ...element, ...(isPicture && place), type: type.isFill ? 'Fill' : 'Vector', filename },
+        ...element,
+        ...(isPicture && place),
+        type: type.isFill ? 'Fill' : 'Vector',
+        filename,
         ...(leadIns?.length && { leadIns }),
       });
       if (values.enableKerf && values.kerfDistance) kerfData.push({ id, kerfDistance: values.kerfDistance });

@@ -10,7 +10,9 @@ export async function tellFinishedJob(ext: DeviceExtension, { appContext, device
   const isSeen =
     ext.reactiveData.processing.visible && (await deviceContext.postMessageToMain('IsActiveTab', { tabId: projectId }));
   await deviceContext.postMessageToMain('SendToMessageCenter', {
-    ...{ uuid: crypto.randomUUID(), category: 'device', isNotify: !isSeen },
+    uuid: crypto.randomUUID(),
+    category: 'device',
+    isNotify: !isSeen,
     title: t('mc.job_finished', { machine: ext.deviceInfo.name || ext.config.name, project: projectName }),
     content: t('mc.job_took', { time: formatTime(seconds) }),
   });

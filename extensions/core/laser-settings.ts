@@ -7,35 +7,56 @@ const { VECTOR_CUTTING, VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, BITMAP_ENGRAVIN
 /** What a laser can do with an element; a model says in which modes. */
 const laserTypes = {
   [VECTOR_ENGRAVING]: {
-    ...{ label: 'device.processing_type.line_engrave', isFill: false, color: '#00befe', imageType: 'VECTOR' },
+    label: 'device.processing_type.line_engrave',
+    isFill: false,
+    color: '#00befe',
+    imageType: 'VECTOR',
     keyParameter: ['power', 'speed', 'repeat'],
   },
   [FILL_VECTOR_ENGRAVING]: {
-    ...{ label: 'device.processing_type.fill_engrave', isFill: true, color: '#1a1a1e', imageType: 'VECTOR' },
-    ...{ fillColor: '#1a1a1e', keyParameter: ['power', 'speed', 'repeat'] },
+    label: 'device.processing_type.fill_engrave',
+    isFill: true,
+    color: '#1a1a1e',
+    imageType: 'VECTOR',
+    fillColor: '#1a1a1e',
+    keyParameter: ['power', 'speed', 'repeat'],
   },
   [VECTOR_CUTTING]: {
-    ...{ label: 'device.processing_type.line_cut', isFill: false, color: '#fe0002', imageType: 'VECTOR' },
+    label: 'device.processing_type.line_cut',
+    isFill: false,
+    color: '#fe0002',
+    imageType: 'VECTOR',
     keyParameter: ['power', 'speed', 'repeat'],
   },
   [BITMAP_ENGRAVING]: {
-    ...{ label: 'device.processing_type.engrave', isFill: true, color: '#1a1a1e', imageType: 'BITMAP' },
+    label: 'device.processing_type.engrave',
+    isFill: true,
+    color: '#1a1a1e',
+    imageType: 'BITMAP',
     keyParameter: ['power', 'speed', 'repeat'],
   },
   [RELIEF]: {
-    ...{ label: 'device.processing_type.relief', isFill: true, color: '#1a1a1e', imageType: 'BITMAP' },
+    label: 'device.processing_type.relief',
+    isFill: true,
+    color: '#1a1a1e',
+    imageType: 'BITMAP',
     keyParameter: ['power', 'speed', 'repeat'],
   },
 } satisfies Record<string, Omit<ProcessingTypeDescriptor, 'value' | 'modes'>>;
 
 export const laserType = (value: keyof typeof laserTypes, modes: string[]): ProcessingTypeDescriptor => ({
   ...laserTypes[value],
-  ...{ value, modes },
+  value,
+  modes,
 });
 
 const holdingPoints = {
-  ...{ enableBreakPoint: false, breakPointMode: 'count', breakPointCount: 4, breakPointDistance: 50 },
-  ...{ breakPointSize: 0.5, breakPointPower: 0 },
+  enableBreakPoint: false,
+  breakPointMode: 'count',
+  breakPointCount: 4,
+  breakPointDistance: 50,
+  breakPointSize: 0.5,
+  breakPointPower: 0,
 };
 const picture = { density: 100, bitmapMode: 'grayscale', powerMinMaxRange: [1, 60], bitmapScanMode: 'toAndFro' };
 
@@ -44,7 +65,12 @@ export const laserValues: Record<keyof typeof laserTypes, Values> = {
   [VECTOR_ENGRAVING]: { power: 20, speed: 80, repeat: 1 },
   [FILL_VECTOR_ENGRAVING]: { power: 60, speed: 160, repeat: 1, density: 100, bitmapScanMode: 'toAndFro' },
   [VECTOR_CUTTING]: {
-    ...{ power: 100, speed: 8, repeat: 1, enableKerf: false, kerfDistance: 0.1, common_edge: false },
+    power: 100,
+    speed: 8,
+    repeat: 1,
+    enableKerf: false,
+    kerfDistance: 0.1,
+    common_edge: false,
     ...holdingPoints,
   },
   [BITMAP_ENGRAVING]: { power: 60, speed: 160, repeat: 1, ...picture },
@@ -56,8 +82,18 @@ export const laserFields: Record<keyof typeof laserTypes, Field[]> = {
   [VECTOR_ENGRAVING]: [...head, 'power', 'speed', 'repeat'],
   [FILL_VECTOR_ENGRAVING]: [...head, 'power', 'speed', 'repeat', 'density', 'bitmapScanMode'],
   [VECTOR_CUTTING]: [
-    ...[...head, 'power', 'speed', 'repeat', 'enableKerf', 'kerfDistance', 'common_edge'],
-    ...['enableBreakPoint', 'breakPointMode', 'breakPointCount', 'breakPointDistance', 'breakPointSize'],
+    ...head,
+    'power',
+    'speed',
+    'repeat',
+    'enableKerf',
+    'kerfDistance',
+    'common_edge',
+    'enableBreakPoint',
+    'breakPointMode',
+    'breakPointCount',
+    'breakPointDistance',
+    'breakPointSize',
     'breakPointPower',
   ],
   [BITMAP_ENGRAVING]: [...head, 'power', 'powerRange', 'speed', 'repeat', 'density', 'bitmapMode', 'bitmapScanMode'],
@@ -66,12 +102,10 @@ export const laserFields: Record<keyof typeof laserTypes, Field[]> = {
 
 /** How a whole canvas is worked on. */
 export const planningValues = {
-  ...{
-    isProcessByLayer: false,
-    pathPlanning: 'auto',
-    fillPath: 'smart',
-    scanDirection: 'topToBottom',
-    greedyTsp: true,
-  },
+  isProcessByLayer: false,
+  pathPlanning: 'auto',
+  fillPath: 'smart',
+  scanDirection: 'topToBottom',
+  greedyTsp: true,
 };
 export const planningFields: Field[] = ['isProcessByLayer', 'pathPlanning', 'fillPath', 'scanDirection', 'greedyTsp'];

@@ -23,7 +23,10 @@ export const extensionOf = (model: Model) =>
     override readonly hasRotaryAttachmentCatch = model.hasRotaryAttachmentCatch === true;
     override readonly walkBorderData: DeviceExtension['walkBorderData'] = shallowReactive({ mode: 'RECT', power: 0 });
     override readonly ui: DeviceExtension['ui'] = markRaw({
-      ...{ DeviceSetting, ProcessingDataForm, ProcessingModeForm, WalkBorderSettings },
+      DeviceSetting,
+      ProcessingDataForm,
+      ProcessingModeForm,
+      WalkBorderSettings,
     });
 
     readonly batchFill = model.config.hasCamera ? new BatchFill(this) : undefined;

@@ -37,18 +37,29 @@ const ROUNDING = 0.01;
 const [PICTURES, OUTPUT] = ['originalData/', 'print/'];
 
 const printing: ProcessingTypeDescriptor = {
-  ...{ value: APPAREL_PRINT, label: 'device.processing_type.apparel_print', modes: [LASER_PLANE] },
-  ...{ isFill: true, imageType: 'VECTOR', color: '' },
+  value: APPAREL_PRINT,
+  label: 'device.processing_type.apparel_print',
+  modes: [LASER_PLANE],
+  isFill: true,
+  imageType: 'VECTOR',
+  color: '',
 };
 
 /** Prints coloured pictures on film for garments, with white ink below them. */
 const printer: Model = {
   config: {
-    ...{ id: 'KM410', productID: 'KM410', machineType: MachineType.PRINT },
-    ...{ defaultPower: 0, defaultDeviceMode: LASER_PLANE },
-    ...{ processingArea: { base: area }, acceleration, travelSpeed },
+    id: 'KM410',
+    productID: 'KM410',
+    machineType: MachineType.PRINT,
+    defaultPower: 0,
+    defaultDeviceMode: LASER_PLANE,
+    processingArea: { base: area },
+    acceleration,
+    travelSpeed,
     supportUrls: {
-      ...{ guide: '/doc/km410/introduction', material: '/doc/km410/films', updateLog: '/doc/km410/plug-in' },
+      guide: '/doc/km410/introduction',
+      material: '/doc/km410/films',
+      updateLog: '/doc/km410/plug-in',
     },
     modeMsgTip: {},
     guideConfig: false,
@@ -60,9 +71,18 @@ const printer: Model = {
   elementFields: {},
   deviceValues: {
     [LASER_PLANE]: {
-      ...{ material: 0, frameWidth: 356, frameHeight: 460, dpiAndPassNum: '720_1200_8', direction: 1 },
-      ...{ whiteInkLayer: 'fill', whiteInkShrink: 0, feathering: 100, colorOfInkVolume: 1, whilehithOfInkVolume: 0.75 },
-      ...{ optionalIccFileName: 'default', renderingIntent: 'PERCEPTION' },
+      material: 0,
+      frameWidth: 356,
+      frameHeight: 460,
+      dpiAndPassNum: '720_1200_8',
+      direction: 1,
+      whiteInkLayer: 'fill',
+      whiteInkShrink: 0,
+      feathering: 100,
+      colorOfInkVolume: 1,
+      whilehithOfInkVolume: 0.75,
+      optionalIccFileName: 'default',
+      renderingIntent: 'PERCEPTION',
     },
   },
   deviceFields: {},
@@ -247,7 +267,9 @@ export class Ext extends extensionOf(printer) {
     await fileHelper.writeData(`${this.jobFolder}white.png`, image.binaryCanvas.toDataURL('image/png'));
     await fileHelper.exactWriteFile(`${this.jobFolder}manifest.json`, JSON.stringify({ processingData: values }));
     this.dataParser = {
-      ...{ processingModeData: values, processingParams: [{ processingType: APPAREL_PRINT }], isWalkBorder: false },
+      processingModeData: values,
+      processingParams: [{ processingType: APPAREL_PRINT }],
+      isWalkBorder: false,
       boundingRect: { left: x, top: y, width, height },
     };
   }
@@ -259,8 +281,13 @@ export class Ext extends extensionOf(printer) {
       const values: Values = this.dataParser!.processingModeData;
       const [along = 720, across = 1200, passes = 8] = String(values.dpiAndPassNum).split('_').map(Number);
       const result = await kvq.inkJetMdb({
-        ...{ inputDir: tempTask.gcodeRoot + PICTURES, outputDir: tempTask.gcodeRoot + OUTPUT, area: this.place },
-        ...{ passes, speed: travelSpeed * 60, dpi: [along, across], feathering: values.feathering },
+        inputDir: tempTask.gcodeRoot + PICTURES,
+        outputDir: tempTask.gcodeRoot + OUTPUT,
+        area: this.place,
+        passes,
+        speed: travelSpeed * 60,
+        dpi: [along, across],
+        feathering: values.feathering,
         ink: { colour: values.colorOfInkVolume, white: values.whilehithOfInkVolume },
         whiteInset: values.whiteInkShrink,
       });

@@ -29,7 +29,10 @@ export class PrintList {
   async follow(prints: Print[]): Promise<void> {
     const waiting = prints.filter(({ status }) => status === PROCESSING_EVENT.WAIT_PRINT);
     const records = prints.map(print => ({
-      ...{ id: print.taskId, currentStatus: print.status, timeUse: Math.floor(print.time) * 1000, ...ONE_FRAME },
+      id: print.taskId,
+      currentStatus: print.status,
+      timeUse: Math.floor(print.time) * 1000,
+      ...ONE_FRAME,
       ...(waiting.includes(print) && { index: waiting.indexOf(print) + 1, total: waiting.length }),
       ...(print.ended && { finishTime: dateOf(print.ended), ...HEATED }),
     }));

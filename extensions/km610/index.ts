@@ -15,11 +15,18 @@ const { area, acceleration, travelSpeed } = MACHINE_LIMITS.KM610;
 /** Cuts sheets of metal; what it cuts away counts. */
 const cutter: Model = {
   config: {
-    ...{ id: 'KM610', productID: 'KM610', machineType: MachineType.LASER },
-    ...{ defaultPower: 1200, defaultDeviceMode: LASER_PLANE },
-    ...{ processingArea: { base: area }, acceleration, travelSpeed },
+    id: 'KM610',
+    productID: 'KM610',
+    machineType: MachineType.LASER,
+    defaultPower: 1200,
+    defaultDeviceMode: LASER_PLANE,
+    processingArea: { base: area },
+    acceleration,
+    travelSpeed,
     supportUrls: {
-      ...{ guide: '/doc/km610/introduction', material: '/doc/km610/materials', updateLog: '/doc/km610/plug-in' },
+      guide: '/doc/km610/introduction',
+      material: '/doc/km610/materials',
+      updateLog: '/doc/km610/plug-in',
     },
     modeMsgTip: {},
     guideConfig: false,

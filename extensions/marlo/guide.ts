@@ -39,7 +39,9 @@ function followMachine() {
 }
 
 const intro = (name: string, buttons: object = {}): GuideStep['intro'] => ({
-  ...{ title: `ext.guide.${name}_title`, content: `ext.guide.${name}`, footer: buttons },
+  title: `ext.guide.${name}_title`,
+  content: `ext.guide.${name}`,
+  footer: buttons,
 });
 const withNext = { next: { visible: true } };
 const beside = { position: { left: 88, bottom: 72 } };
@@ -53,48 +55,69 @@ export const createGuide = () => ({
   checkers: [followMachine()],
   welcomeStep: [
     {
-      ...{ title: 'ext.guide.welcome_title', content: 'ext.guide.welcome', image: fileOf('guide/coaster.svg') },
-      ...{ skip: 'ext.guide.later', start: 'ext.guide.start' },
+      title: 'ext.guide.welcome_title',
+      content: 'ext.guide.welcome',
+      image: fileOf('guide/coaster.svg'),
+      skip: 'ext.guide.later',
+      start: 'ext.guide.start',
     },
   ],
   guideStep: [
     {
-      ...{ key: 'PLACE_MATERIALS', guideType: 'global', stepMark: true, gtmPage: 1 },
+      key: 'PLACE_MATERIALS',
+      guideType: 'global',
+      stepMark: true,
+      gtmPage: 1,
       intro: { ...intro('place', withNext), image: fileOf('guide/place.svg') },
     },
     {
-      ...{ key: 'PROCESS_MODE_SELECT', stepMark: true, gtmPage: 2, element: '#objectAttPanel', ...beside },
-      ...{ tooltips: 'ext.guide.settings_tip', tooltipsDirection: 'left', intro: intro('settings', withNext) },
+      key: 'PROCESS_MODE_SELECT',
+      stepMark: true,
+      gtmPage: 2,
+      element: '#objectAttPanel',
+      ...beside,
+      tooltips: 'ext.guide.settings_tip',
+      tooltipsDirection: 'left',
+      intro: intro('settings', withNext),
     },
     {
-      ...{ key: 'PROCESS_BTN', stepMark: true, gtmPage: 3, element: '#process-entrance-btn', trigger: 'click' },
-      ...{ tooltips: 'ext.guide.process_tip', tooltipsDirection: 'left', intro: intro('process'), ...beside },
+      key: 'PROCESS_BTN',
+      stepMark: true,
+      gtmPage: 3,
+      element: '#process-entrance-btn',
+      trigger: 'click',
+      tooltips: 'ext.guide.process_tip',
+      tooltipsDirection: 'left',
+      intro: intro('process'),
+      ...beside,
     },
     {
-      ...{
-        key: 'PROCESS_START',
-        delayHighLight: 1500,
-        gtmPage: 4,
-        element: '#processBtn',
-        position: { left: 16, bottom: 96 },
-      },
-      ...{ tooltips: 'ext.guide.begin_tip', tooltipsDirection: 'bottom', intro: intro('begin') },
+      key: 'PROCESS_START',
+      delayHighLight: 1500,
+      gtmPage: 4,
+      element: '#processBtn',
+      position: { left: 16, bottom: 96 },
+      tooltips: 'ext.guide.begin_tip',
+      tooltipsDirection: 'bottom',
+      intro: intro('begin'),
     },
     { key: 'PROCESS_WORKING', gtmPage: 5, intro: intro('working'), position: { left: 16, bottom: 96 } },
     {
-      ...{
-        key: 'PROCESS_FINISH',
-        gtmPage: 6,
-        element: '#process-ok',
-        trigger: 'click',
-        position: { left: 16, bottom: 96 },
-      },
-      ...{ tooltips: 'ext.guide.done_tip', tooltipsDirection: 'bottom', intro: intro('done') },
+      key: 'PROCESS_FINISH',
+      gtmPage: 6,
+      element: '#process-ok',
+      trigger: 'click',
+      position: { left: 16, bottom: 96 },
+      tooltips: 'ext.guide.done_tip',
+      tooltipsDirection: 'bottom',
+      intro: intro('done'),
     },
   ],
   extraStep: [
     {
-      ...{ key: 'PROCESS_DISCONNECT', element: '#deviceConnect', ...beside },
+      key: 'PROCESS_DISCONNECT',
+      element: '#deviceConnect',
+      ...beside,
       intro: intro('lost'),
     },
     {
@@ -107,7 +130,9 @@ export const createGuide = () => ({
   ],
   finishStep: [
     {
-      ...{ doneSrc: fileOf('assets/done.svga'), title: 'ext.guide.finish_title', content: 'ext.guide.finish' },
+      doneSrc: fileOf('assets/done.svga'),
+      title: 'ext.guide.finish_title',
+      content: 'ext.guide.finish',
       caseList: ['tag', 'box', 'lamp'].map(name => ({ name, imgSrc: fileOf(`guide/${name}.svg`) })),
     },
   ],

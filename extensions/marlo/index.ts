@@ -19,11 +19,19 @@ const FASTEST = { drawing: 250, scanning: 400 };
 /** A desktop laser with heads of 10 and 20 watts. */
 const marlo: Model = {
   config: {
-    ...{ id: 'Marlo', productID: 'Marlo', machineType: MachineType.LASER },
-    ...{ defaultPower: 10, canSwitchPower: true, defaultDeviceMode: LASER_PLANE },
-    ...{ processingArea: { base: area }, acceleration, travelSpeed },
+    id: 'Marlo',
+    productID: 'Marlo',
+    machineType: MachineType.LASER,
+    defaultPower: 10,
+    canSwitchPower: true,
+    defaultDeviceMode: LASER_PLANE,
+    processingArea: { base: area },
+    acceleration,
+    travelSpeed,
     supportUrls: {
-      ...{ guide: '/doc/marlo/introduction', material: '/doc/marlo/materials', updateLog: '/doc/marlo/plug-in' },
+      guide: '/doc/marlo/introduction',
+      material: '/doc/marlo/materials',
+      updateLog: '/doc/marlo/plug-in',
     },
     modeMsgTip: {},
     guideConfig: createGuide(),
@@ -41,8 +49,10 @@ const marlo: Model = {
     { value: LASER_CYLINDER, label: 'ext.mode.cylinder', icon: 'mode-cylinder', image: 'CYLINDER_ROLLER' },
     { value: CURVE_PROCESS, label: 'ext.mode.curve', icon: 'mode-curve', image: CURVE_PROCESS },
     {
-      ...{ value: BATCH_PROCESS_VARIABLES, label: 'v2_2.variables_included_batch' },
-      ...{ icon: 'app-batch-design', image: 'BATCH_PROCESS_VAR' },
+      value: BATCH_PROCESS_VARIABLES,
+      label: 'v2_2.variables_included_batch',
+      icon: 'app-batch-design',
+      image: 'BATCH_PROCESS_VAR',
     },
     { value: LASER_CONVEYOR_FEEDER, label: 'ext.mode.conveyor', icon: 'mode-conveyor', image: LASER_CONVEYOR_FEEDER },
     { value: RELIEF_PROCESS, label: 'ext.mode.relief', icon: 'mode-relief', image: RELIEF_PROCESS },

@@ -23,8 +23,10 @@ export class PrintQueue {
   /** The print that is being worked on has changed. */
   follow({ status, taskId, time }: MachineStatus): void {
     const states = {
-      ...{ START_PROCESS: 'PRINTING', PAUSE_PROCESS: 'PAUSED' },
-      ...{ CANCEL_PROCESS: 'CANCEL_PROCESS', FINISH_PROCESS: 'FINISH_PROCESS' },
+      START_PROCESS: 'PRINTING',
+      PAUSE_PROCESS: 'PAUSED',
+      CANCEL_PROCESS: 'CANCEL_PROCESS',
+      FINISH_PROCESS: 'FINISH_PROCESS',
     } as const;
     const print = this.entries.find(entry => entry.taskId === taskId && !entry.ended);
     if (!print || !(status in states)) return;

@@ -40,7 +40,12 @@ export class AiResources {
 
   private panelConfig() {
     const style = (key: string, name: string, type: string, scene: string, more = {}) => ({
-      ...{ key, name, type, scene, img: this.sample(name), ...more },
+      key,
+      name,
+      type,
+      scene,
+      img: this.sample(name),
+      ...more,
     });
     const vector = { isVector: 1, promptKey: 'vector', generateTime: 10 };
     const portrait = { uploadTitle: 'portrait', uploadTips: 'portrait', cropperRatios: ['1:1', '3:4', '4:3'] };

@@ -119,9 +119,19 @@ export class AiTasks {
     if (this.outcome === 'too many' || running.length >= MOST_TASKS)
       throw new ServiceFailure(TOO_MANY, 'too many tasks');
     const task: Task = {
-      ...{ id: randomUUID(), uid, scene: param.scene, status: Status.WAITING, created_at: Math.floor(now / 1000) },
-      ...{ estimated_duration: 6, failed_code: 0, dislike_status: true, generated_param: param, result: [] },
-      ...{ paid: 0, asked: 0, fails: this.outcome === 'error' || /\bfail\b/i.test(words) },
+      id: randomUUID(),
+      uid,
+      scene: param.scene,
+      status: Status.WAITING,
+      created_at: Math.floor(now / 1000),
+      estimated_duration: 6,
+      failed_code: 0,
+      dislike_status: true,
+      generated_param: param,
+      result: [],
+      paid: 0,
+      asked: 0,
+      fails: this.outcome === 'error' || /\bfail\b/i.test(words),
     };
     if (param.scene !== CUTOUT) this.pay(task, COST * (Number(param.samples) || 1));
     this.#tasks.unshift(task);

@@ -131,8 +131,13 @@ export class CloudProjects {
     const own = this.own(request).sort((one, other) => other.cloudSyncTime - one.cloudSyncTime);
     const start = ((current || 1) - 1) * (pageSize || 20);
     const list = own.slice(start, start + (pageSize || 20)).map(({ cloudProjectId, cloudSyncTime, project }) => ({
-      ...{ cloudProjectId, cloudSyncTime, name: project.name, cover: project.coverImage, fileSize: project.size },
-      ...{ deviceInfo: project.deviceInfo, oldProjectId: project.oldProjectId },
+      cloudProjectId,
+      cloudSyncTime,
+      name: project.name,
+      cover: project.coverImage,
+      fileSize: project.size,
+      deviceInfo: project.deviceInfo,
+      oldProjectId: project.oldProjectId,
     }));
     return { list, totalCount: own.length };
   }
@@ -144,8 +149,14 @@ export class CloudProjects {
     this.checkSpace(request, 0);
     const cloudProjectId = randomUUID();
     const created: StoredProject = {
-      ...{ cloudProjectId, owner: uid, cloudSyncTime: now(), createTime: now(), project, canvasList },
-      ...{ processingParamsList: processingParamsList ?? [], assetsList: assetsList ?? [] },
+      cloudProjectId,
+      owner: uid,
+      cloudSyncTime: now(),
+      createTime: now(),
+      project,
+      canvasList,
+      processingParamsList: processingParamsList ?? [],
+      assetsList: assetsList ?? [],
     };
     this.projects.set(cloudProjectId, created);
     return this.answer(created);

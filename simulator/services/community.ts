@@ -69,7 +69,10 @@ export class Community {
   #banners() {
     const { address } = this.simulator;
     return ['Lamps for long evenings', 'Gears that turn'].map((title, index) => ({
-      ...{ id: index + 1, title, link: `${address}/go/banner-${index + 1}`, openInBrowser: false },
+      id: index + 1,
+      title,
+      link: `${address}/go/banner-${index + 1}`,
+      openInBrowser: false,
       cover: { coverPc: `${address}/designs/banners/${index}.svg` },
     }));
   }
@@ -84,15 +87,21 @@ export class Community {
   #blocks(isSignedIn: boolean, devices: string) {
     const { address } = this.simulator;
     const items = designs.map(({ id, title, author, machine, materials, price, discount, memberPrice, tag }) => ({
-      ...{ id, blockId: 1, type: 'making', title, createdByName: author, createdByHeadpic: '' },
-      ...{ cover: `${address}/designs/pictures/${id}.svg`, deviceName: machine, materialTags: materials },
-      ...{
-        forSale: price !== undefined,
-        hasRight: isSignedIn && price === undefined,
-        sellTag: tag,
-        origPrice: price?.toFixed(2),
-      },
-      ...{ hasDiscount: discount !== undefined, discount: { disPrice: discount?.toFixed(2) } },
+      id,
+      blockId: 1,
+      type: 'making',
+      title,
+      createdByName: author,
+      createdByHeadpic: '',
+      cover: `${address}/designs/pictures/${id}.svg`,
+      deviceName: machine,
+      materialTags: materials,
+      forSale: price !== undefined,
+      hasRight: isSignedIn && price === undefined,
+      sellTag: tag,
+      origPrice: price?.toFixed(2),
+      hasDiscount: discount !== undefined,
+      discount: { disPrice: discount?.toFixed(2) },
       ...(memberPrice !== undefined && { priceForSub: { proPrice: memberPrice, proPlusPrice: 0 } }),
       kvxFiles: [this.#file(find(id))],
     }));

@@ -48,8 +48,10 @@ const LEAST_ALIKE = 45;
 export class Materials {
   /** Which ways of recognition the application may offer. */
   frontConfig: Record<string, unknown> = {
-    ...{ 'material-cr': { open: true }, 'material-cr-unsupport-device': [] },
-    ...{ 'material-qr': { open: true }, 'material-qr-unsupport-device': [] },
+    'material-cr': { open: true },
+    'material-cr-unsupport-device': [],
+    'material-qr': { open: true },
+    'material-qr-unsupport-device': [],
   };
   /** By id. A test may change a record: with a later `updatedAt` the application takes it over. */
   readonly records = new Map<number, Material>();

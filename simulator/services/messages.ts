@@ -84,8 +84,13 @@ export class Messages {
   async publish(message: Record<string, unknown>, to: Audience = {}): Promise<StoredMessage['record']> {
     const { uid, device, sn } = to;
     const record = {
-      ...{ uuid: randomUUID(), category: 'system', title: 'Message', content: '', isNotify: true },
-      ...{ createdAt: Math.floor(Date.now() / 1000), ...message },
+      uuid: randomUUID(),
+      category: 'system',
+      title: 'Message',
+      content: '',
+      isNotify: true,
+      createdAt: Math.floor(Date.now() / 1000),
+      ...message,
     };
     this.#list.push({ record, uid, device, sn, readBy: [], notified: [] });
     this.#save();

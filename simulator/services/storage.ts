@@ -73,7 +73,11 @@ export class ObjectStorage {
       stsToken: isAliyun ? key : `sv=2024-11-04&sig=${key}`,
       host: isAliyun ? `${server}/${bucket}` : server,
       ossConfig: {
-        ...{ ossType, region: 'oss-local', bucket, prefixDir: `${name}/`, ossHost: server },
+        ossType,
+        region: 'oss-local',
+        bucket,
+        prefixDir: `${name}/`,
+        ossHost: server,
         overwrite: this.overwrite,
       },
     };

@@ -24,22 +24,33 @@ interface Template {
 
 const TEMPLATES: Template[] = [
   {
-    ...{ name: 'Bear', in: [0, 3] },
+    name: 'Bear',
+    in: [0, 3],
     shapes: [
-      ...[circle(22, 22, 16, 0x8a5a3b), circle(78, 22, 16, 0x8a5a3b), circle(50, 50, 42, 0xa9714b)],
-      ...[circle(50, 64, 20, 0xf2d7b8), circle(34, 42, 5, 0x1a1a1e), circle(66, 42, 5, 0x1a1a1e)],
+      circle(22, 22, 16, 0x8a5a3b),
+      circle(78, 22, 16, 0x8a5a3b),
+      circle(50, 50, 42, 0xa9714b),
+      circle(50, 64, 20, 0xf2d7b8),
+      circle(34, 42, 5, 0x1a1a1e),
+      circle(66, 42, 5, 0x1a1a1e),
       circle(50, 58, 6, 0x1a1a1e),
     ],
   },
   {
-    ...{ name: 'Chick', in: [0, 3] },
+    name: 'Chick',
+    in: [0, 3],
     shapes: [
-      ...[circle(50, 52, 42, 0xffd23f), circle(36, 42, 5, 0x1a1a1e), circle(64, 42, 5, 0x1a1a1e)],
-      ...[rect(44, 50, 12, 8, 0xff7b00), circle(20, 62, 8, 0xffb3a7), circle(80, 62, 8, 0xffb3a7)],
+      circle(50, 52, 42, 0xffd23f),
+      circle(36, 42, 5, 0x1a1a1e),
+      circle(64, 42, 5, 0x1a1a1e),
+      rect(44, 50, 12, 8, 0xff7b00),
+      circle(20, 62, 8, 0xffb3a7),
+      circle(80, 62, 8, 0xffb3a7),
     ],
   },
   {
-    ...{ name: 'Sunset', in: [2] },
+    name: 'Sunset',
+    in: [2],
     shapes: [
       circle(50, 50, 46, 0xff7b3a),
       ...times(5, index => rect(0, 54 + index * 9, 100, 2 + index * 1.2, 0xffffff)),
@@ -53,7 +64,8 @@ const TEMPLATES: Template[] = [
     ),
   },
   {
-    ...{ name: 'Gingham', in: [1] },
+    name: 'Gingham',
+    in: [1],
     shapes: times(25, index =>
       rect(
         (index % 5) * 20,
@@ -65,22 +77,25 @@ const TEMPLATES: Template[] = [
     ),
   },
   {
-    ...{ name: 'Dots', in: [1] },
+    name: 'Dots',
+    in: [1],
     shapes: times(25, index =>
       circle(10 + (index % 5) * 20, 10 + Math.floor(index / 5) * 20, 6, [0x13b5b1, 0xffd23f, 0xff4b3e][index % 3]!),
     ),
   },
   {
-    ...{ name: 'Robot', in: [3] },
+    name: 'Robot',
+    in: [3],
     shapes: [
-      ...[rect(47, 4, 6, 14, 0x5c6672), circle(50, 6, 6, 0xe63946), rect(18, 18, 64, 44, 0x7cc8ff)],
-      ...[
-        circle(36, 38, 8, 0xffffff),
-        circle(64, 38, 8, 0xffffff),
-        circle(36, 38, 4, 0x14213d),
-        circle(64, 38, 4, 0x14213d),
-      ],
-      ...[rect(36, 51, 28, 5, 0x14213d), rect(28, 66, 44, 30, 0x5aa9ff)],
+      rect(47, 4, 6, 14, 0x5c6672),
+      circle(50, 6, 6, 0xe63946),
+      rect(18, 18, 64, 44, 0x7cc8ff),
+      circle(36, 38, 8, 0xffffff),
+      circle(64, 38, 8, 0xffffff),
+      circle(36, 38, 4, 0x14213d),
+      circle(64, 38, 4, 0x14213d),
+      rect(36, 51, 28, 5, 0x14213d),
+      rect(28, 66, 44, 30, 0x5aa9ff),
     ],
   },
 ];
@@ -98,8 +113,20 @@ const coverOf = ({ shapes }: Template) =>
 const projectOf = ({ name, shapes }: Template) => {
   const layerTag = '#00befe';
   const displays = shapes.map(([type, x, y, width, height, color], index) => ({
-    ...{ id: `template-${index}`, type, x, y, width, height, scale: { x: 1, y: 1 }, angle: 0, zOrder: index + 1 },
-    ...{ layerTag, layerColor: layerTag, isFill: true, isClosePath: true, visible: true },
+    id: `template-${index}`,
+    type,
+    x,
+    y,
+    width,
+    height,
+    scale: { x: 1, y: 1 },
+    angle: 0,
+    zOrder: index + 1,
+    layerTag,
+    layerColor: layerTag,
+    isFill: true,
+    isClosePath: true,
+    visible: true,
     fill: { paintType: 'color', visible: true, color, alpha: 1 },
     stroke: { paintType: 'color', visible: false, color, alpha: 1, width: 0 },
   }));
@@ -122,7 +149,9 @@ export const offerTemplates = (simulator: ServiceSimulator): void => {
     .on('POST', `${path}/templates`, ({ body }) => {
       const wanted = (body.templateCategoryIds ?? []) as number[];
       const list = TEMPLATES.map((template, index) => ({
-        ...{ id: index + 1, name: template.name, cover: `${simulator.address}/templates/${index + 1}.svg` },
+        id: index + 1,
+        name: template.name,
+        cover: `${simulator.address}/templates/${index + 1}.svg`,
         isWanted: wanted.length === 0 || template.in.some(category => wanted.includes(category + 1)),
       }));
       return { list: list.filter(({ isWanted }) => isWanted) };

@@ -11,7 +11,10 @@ async function ask<Data = any>(method: string, url: string, config: HttpConfig =
   const uToken = getLocalUToken();
   const { data } = await sendHttp<any>({
     ...config,
-    ...{ method, url, baseURL: getDomain().domain.url, timeout: TIMEOUT },
+    method,
+    url,
+    baseURL: getDomain().domain.url,
+    timeout: TIMEOUT,
     ...(uToken && { headers: { uToken } }),
   });
   if (data instanceof Blob && data.type === 'application/octet-stream') return data as Data;

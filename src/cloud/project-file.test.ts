@@ -29,7 +29,11 @@ const plan = {
   canvasId: 'c1',
   canvas: [
     {
-      ...{ id: 'c1', title: 'Front', layerData: {}, groupData: {}, extendInfo: { version: '1' } },
+      id: 'c1',
+      title: 'Front',
+      layerData: {},
+      groupData: {},
+      extendInfo: { version: '1' },
       displays: [
         rectangle('a'),
         rectangle('p', { type: 'BITMAP', base64: `data:image/webp;base64,${long('p')}` }),
@@ -46,13 +50,11 @@ const plan = {
       },
     },
   ],
-  ...{
-    extId: 'F1',
-    version: '2.5.0',
-    created: 5,
-    later: { kept: true },
-    cover: `data:image/png;base64,${btoa('cover')}`,
-  },
+  extId: 'F1',
+  version: '2.5.0',
+  created: 5,
+  later: { kept: true },
+  cover: `data:image/png;base64,${btoa('cover')}`,
   device: { id: 'F1', power: 10, data: new Map([['c1', parameters]]), materialList: [{ id: 3 }], materialTypeList: [] },
 };
 const file = new File([stringifyObject(plan)], 'Plan.kvx');

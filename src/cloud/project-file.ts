@@ -43,16 +43,26 @@ const parseDeviceInfo = ({ device, extId = '', extName }: ProjectDocument) => {
 const parseProcessingParamsList = ({ device }: ProjectDocument) =>
   [...(device?.data instanceof Map ? (device.data as Map<string, any>) : [])].map(
     ([canvasId, { displays, ...parameters }]) => ({
-      ...{ mode: '', data: {}, ...parameters, canvasId: canvasId as string, displays: [...(displays ?? [])] },
+      mode: '',
+      data: {},
+      ...parameters,
+      canvasId: canvasId as string,
+      displays: [...(displays ?? [])],
     }),
   );
 
 async function parseProject(document: ProjectDocument, account: Account) {
   const { canvas, canvasId, version, created, modify, ua, meta, minRequiredVersion } = document;
   return {
-    ...{ canvasList: canvas.map(({ id, title }) => ({ id, title })), deviceInfo: parseDeviceInfo(document) },
-    ...{ userId: account.uid, selectedCanvasId: canvasId ?? canvas[0]?.id, indexedDBVersion: 1 },
-    ...{ ua: ua ?? '', appVersion: version ?? '', minRequiredVersion: minRequiredVersion ?? '', meta: meta ?? [] },
+    canvasList: canvas.map(({ id, title }) => ({ id, title })),
+    deviceInfo: parseDeviceInfo(document),
+    userId: account.uid,
+    selectedCanvasId: canvasId ?? canvas[0]?.id,
+    indexedDBVersion: 1,
+    ua: ua ?? '',
+    appVersion: version ?? '',
+    minRequiredVersion: minRequiredVersion ?? '',
+    meta: meta ?? [],
     extendInfo: { created, modify, others: unknownMembers(document) },
     ...(await sendCover(document.cover, account)),
   };
@@ -68,14 +78,20 @@ async function parseFile(file: FileSource, id: string, account: Account): Promis
     const { canvas, assets } = await CloudFileParser.moveResources(record, id);
     const { id: canvasId, title, layerData = {}, groupData = {}, displays, extendInfo, ...others } = canvas;
     canvasList.push({
-      ...{ id: canvasId, title, layerData, groupData, displays },
+      id: canvasId,
+      title,
+      layerData,
+      groupData,
+      displays,
       extendInfo: { ...extendInfo, ...others },
     });
     assetsList.push(assets);
   }
   return {
     project: { id, name, ...(await parseProject(document, account)) },
-    ...{ canvasList, processingParamsList: parseProcessingParamsList(document), assetsList: assetsList as never },
+    canvasList,
+    processingParamsList: parseProcessingParamsList(document),
+    assetsList: assetsList as never,
   };
 }
 

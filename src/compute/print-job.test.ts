@@ -20,7 +20,11 @@ const square = async (name: string, ground: string | object, ink: string) =>
 
 const print = (settings: object = {}) =>
   writePrintJob({
-    ...{ inputDir: folder, outputDir: folder, area: { x: 50, y: 20, width: 50, height: 50 }, passes: 5, speed: 6000 },
+    inputDir: folder,
+    outputDir: folder,
+    area: { x: 50, y: 20, width: 50, height: 50 },
+    passes: 5,
+    speed: 6000,
     ...settings,
   });
 

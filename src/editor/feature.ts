@@ -37,7 +37,9 @@ export const editor: Feature = {
   },
   commands: reliefCommands,
   editPanels: {
-    ...{ FillStyle, LineStyle, MockupColorPick },
+    FillStyle,
+    LineStyle,
+    MockupColorPick,
     Styles: defineAsyncComponent(() => import('./page/paint/presets/styles.vue')),
     BatchColorSetting: defineAsyncComponent(() => import('./page/colours/batch-color-setting.vue')),
   },

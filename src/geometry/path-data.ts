@@ -440,4 +440,3 @@ export function isArcDegenerate(arcOrText: PathCommand | string, from: readonly 
   const [move, arc] = readPathText(arcOrText);
   return arc?.type === 'L' || (arc?.type === 'A' && isArcCommandDegenerate(arc, move.values));
 }
-

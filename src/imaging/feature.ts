@@ -19,7 +19,10 @@ export const imaging: Feature = {
   },
   editPanels: {
     // Small, and shown the moment their button is pressed.
-    ...{ ImageFiler: FilterPanel, ImageAdjust, ScreenImageProcessing, PathSimplify: SimplifyModal },
+    ImageFiler: FilterPanel,
+    ImageAdjust,
+    ScreenImageProcessing,
+    PathSimplify: SimplifyModal,
   },
   commands: imageCommands,
 };

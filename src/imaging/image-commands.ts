@@ -23,7 +23,8 @@ const isPicture = (): boolean => {
 const isFree = (action: BITMAP_ACTION_TYPE) => (): boolean => !useBitmapStore().functionDisabledMap[action];
 /** Opens a panel beside the drawing; without it there is no such command. */
 const panel = (kind: EditDragglePanelType, button: string, labelKey: TextKey, icon: IconName) => ({
-  ...{ labelKey, icon },
+  labelKey,
+  icon,
   visible: () => isPicture() && hasEditPanel(kind),
   enabled: () => !useBitmapStore().functionDisabledMap[button as BITMAP_ACTION_TYPE],
   run: () => openEditPanel(kind, button),

@@ -23,8 +23,19 @@ export interface TransformRequest extends MaterialParameters {
 
 const MODEL_FIELDS = 'deviceDynamicFields';
 const COPIED = [
-  ...['id', 'name', 'isDangerous', 'thickness', 'diameter', 'perimeter', 'isMirror', 'fanGear', 'purifierGear'],
-  ...['channel', 'xcode', 'categoryCode', 'saleUrl'],
+  'id',
+  'name',
+  'isDangerous',
+  'thickness',
+  'diameter',
+  'perimeter',
+  'isMirror',
+  'fanGear',
+  'purifierGear',
+  'channel',
+  'xcode',
+  'categoryCode',
+  'saleUrl',
 ];
 const SEVERAL_LASERS = 'KM710';
 

@@ -23,7 +23,10 @@ export const DEFAULT_HIT_AREA_ENABLED = getHitAreaEnabled();
 // ---- groups of element types
 
 export const BasicShapeTypes: readonly string[] = [
-  ...[DISPLAY_TYPE.LINE, DISPLAY_TYPE.RECT, DISPLAY_TYPE.CIRCLE, DISPLAY_TYPE.POLYGON],
+  DISPLAY_TYPE.LINE,
+  DISPLAY_TYPE.RECT,
+  DISPLAY_TYPE.CIRCLE,
+  DISPLAY_TYPE.POLYGON,
 ];
 export const VectorTypes: readonly string[] = [...BasicShapeTypes, DISPLAY_TYPE.PATH, DISPLAY_TYPE.PEN];
 export const VectorLikeTypes: readonly string[] = [...VectorTypes, DISPLAY_TYPE.TEXT];

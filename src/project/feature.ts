@@ -62,7 +62,13 @@ export interface Feature {
 /** What all features together have brought. */
 export const features = {
   parts: shallowReactive<EditorParts>({
-    ...{ leftPanels: {}, headerEnd: [], afterSave: [], afterRedo: [], bottomBar: [], canvasOverlays: [], dialogs: [] },
+    leftPanels: {},
+    headerEnd: [],
+    afterSave: [],
+    afterRedo: [],
+    bottomBar: [],
+    canvasOverlays: [],
+    dialogs: [],
     besidePrint: [],
   }),
   sections: shallowReactive<Record<string, Section>>({}),

@@ -115,7 +115,9 @@ class ResourceReader {
     const { projectId } = this;
     const { url, hash } = this.#assets.get(id) ?? {};
     noteStored(id, {
-      ...{ text, projectId, reference: Promise.resolve(`${projectId}/${file}`) },
+      text,
+      projectId,
+      reference: Promise.resolve(`${projectId}/${file}`),
       known: url && hash ? { url, hash } : undefined,
     });
   }
@@ -177,7 +179,11 @@ export async function assembleProject(
     extId,
     extName,
     device: {
-      ...{ id: '', power: 0, materialList: [], materialTypeList: [], customProjectData: {} },
+      id: '',
+      power: 0,
+      materialList: [],
+      materialTypeList: [],
+      customProjectData: {},
       ...device,
       data: toMapForm(parameters),
     },

@@ -21,7 +21,11 @@ export const useCanvasStorage = () => {
 
   const addItem = (description: string, eventType: OperationEventType, data: unknown) =>
     useCloudSyncQueueStore().add({
-      ...{ description, eventType, data, actionType: TaskModuleType.CANVAS, sourceType: OperationSourceType.CANVAS },
+      description,
+      eventType,
+      data,
+      actionType: TaskModuleType.CANVAS,
+      sourceType: OperationSourceType.CANVAS,
     });
 
   /** The row as the canvas is now; its large pictures and paths have files of their own. */
@@ -102,13 +106,11 @@ export const useCanvasStorage = () => {
   }
 
   return {
-    ...{
-      handleCreateCanvas,
-      handleUpdateCanvas,
-      handleDeleteCanvas,
-      handleUpdateDisplays,
-      handleUpdateCanvasToProject,
-    },
+    handleCreateCanvas,
+    handleUpdateCanvas,
+    handleDeleteCanvas,
+    handleUpdateDisplays,
+    handleUpdateCanvasToProject,
     async handleUpdateCanvasSelected(selectedCanvasId: string, record = true): Promise<void> {
       const { projectId: id } = projectSource();
       await useProjectStorage().handleUpdateProject({ id, selectedCanvasId }, record, '更新选中画布');

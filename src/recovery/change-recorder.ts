@@ -207,7 +207,12 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
   }
 
   return {
-    ...{ replaceToDefaultFont, resUploadPendingQueue, flush, stop, noteUnsaved, noteSaved },
+    replaceToDefaultFont,
+    resUploadPendingQueue,
+    flush,
+    stop,
+    noteUnsaved,
+    noteSaved,
 
     recordDisplayAddAction(added: { id: string; data: readonly ElementRecord[] } & ChangeOptions): void {
       const { id, data, fromProjectInit = false, formHistory = false } = added;

@@ -22,7 +22,10 @@ export const useProcessParamsStorage = () => {
 
   const addItem = (description: string, eventType: OperationEventType, data: Row) =>
     useCloudSyncQueueStore().add({
-      ...{ description, eventType, data, actionType: TaskModuleType.PROCESS_PARAMS },
+      description,
+      eventType,
+      data,
+      actionType: TaskModuleType.PROCESS_PARAMS,
       sourceType: OperationSourceType.PROCESS_DATA,
     });
 

@@ -42,7 +42,10 @@ export const useCacheProjectKeyStorage = () => {
   }
 
   return {
-    ...{ handleCreateProjectKey, handleGetProjectKey, handleUpdateProjectKey, handleFormatUpdateProjectKey },
+    handleCreateProjectKey,
+    handleGetProjectKey,
+    handleUpdateProjectKey,
+    handleFormatUpdateProjectKey,
     handleDeleteProjectKey: (projectId: string) => store.deleteCacheProjectKeyNoQueue([projectId]),
   };
 };

@@ -32,7 +32,11 @@ export const useProjectStorage = () => {
 
   const addItem = (description: string, eventType: OperationEventType, data: Row): void =>
     useCloudSyncQueueStore().add({
-      ...{ description, eventType, data, actionType: PROJECT, sourceType: OperationSourceType.PROJECT },
+      description,
+      eventType,
+      data,
+      actionType: PROJECT,
+      sourceType: OperationSourceType.PROJECT,
     });
 
   async function handleCreateProject(tab: TabInformation, record = true): Promise<void> {
@@ -43,10 +47,25 @@ export const useProjectStorage = () => {
     }
     const { account, appVersion, meta } = projectSource();
     const row = {
-      ...{ id, name, size: 0, canvasList: [], deviceInfo: {}, userId: account.uid },
-      ...{ cloudProjectId: payload?.cloudProjectId ?? '', coverImage: '', coverImageSize: 0, selectedCanvasId: '' },
-      ...{ indexedDBVersion: DB_VERSION, ua: navigator.userAgent, appVersion, minRequiredVersion: '' },
-      ...{ meta: [...meta], extendInfo: {}, cloudSyncTime: null, createTime: Date.now(), updateTime: null },
+      id,
+      name,
+      size: 0,
+      canvasList: [],
+      deviceInfo: {},
+      userId: account.uid,
+      cloudProjectId: payload?.cloudProjectId ?? '',
+      coverImage: '',
+      coverImageSize: 0,
+      selectedCanvasId: '',
+      indexedDBVersion: DB_VERSION,
+      ua: navigator.userAgent,
+      appVersion,
+      minRequiredVersion: '',
+      meta: [...meta],
+      extendInfo: {},
+      cloudSyncTime: null,
+      createTime: Date.now(),
+      updateTime: null,
     };
     const isKnown = payload?.cloudProjectId || payload?.fileOssId || type === FileType.LOCAL || type === FileType.CLOUD;
     if (record && !isKnown) addItem('新建项目', OperationEventType.ADD, row);
@@ -156,14 +175,14 @@ export const useProjectStorage = () => {
   }
 
   return {
-    ...{
-      handleCreateProject,
-      handleUpdateProject,
-      handleGetProjectData,
-      handleGetProjectAllData,
-      handleGetRecoveryProjectData,
-    },
-    ...{ handleDeleteProjectAllData, handleUpdateProjectMaterial, handleUpdateDevice },
+    handleCreateProject,
+    handleUpdateProject,
+    handleGetProjectData,
+    handleGetProjectAllData,
+    handleGetRecoveryProjectData,
+    handleDeleteProjectAllData,
+    handleUpdateProjectMaterial,
+    handleUpdateDevice,
     async handleUpdateUserInfo(): Promise<void> {
       const { projectId: id, account } = projectSource();
       if (useCloudSyncQueueStore().cloudProjectId) return;

@@ -72,7 +72,11 @@ export const useCloudSyncQueueStore = defineStore('cloudSyncQueue', () => {
   }
 
   return {
-    ...{ syncQueue, syncPointer, syncError, cloudProjectId, oldProjectId },
+    syncQueue,
+    syncPointer,
+    syncError,
+    cloudProjectId,
+    oldProjectId,
     cloudUserId: ref<string | null>(null),
     cloudSyncTime: ref<number | null>(null),
     syncStatus: ref<SyncStatus>(SyncStatus.NOT_SYNC),
@@ -92,7 +96,10 @@ export const useCloudSyncQueueStore = defineStore('cloudSyncQueue', () => {
     showUnknownErrorDialog: ref(false),
     fileType: computed(() => projectSource().fileType),
 
-    ...{ add, remove, clear, clearAll },
+    add,
+    remove,
+    clear,
+    clearAll,
     setSyncErrorInfo(error?: SyncError): void {
       syncError.value = error ?? noError();
     },

@@ -29,7 +29,12 @@ export class Hand {
     const isDown = phase !== 'up' && (phase === 'down' || this.#isDown);
     this.#isDown = isDown;
     await this.input.send('Input.dispatchMouseEvent', {
-      ...{ type, x, y, timestamp, buttons: isDown ? 1 : 0, clickCount: phase === 'move' ? 0 : 1 },
+      type,
+      x,
+      y,
+      timestamp,
+      buttons: isDown ? 1 : 0,
+      clickCount: phase === 'move' ? 0 : 1,
       button: isDown || phase === 'up' ? 'left' : 'none',
     });
   }

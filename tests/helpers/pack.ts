@@ -44,12 +44,27 @@ export function sevenZip(files: Packed): Buffer {
   );
   const ids = (...bytes: number[]) => Buffer.from(bytes);
   const header = Buffer.concat([
-    ...[ids(0x01, 0x04), ids(0x06, 0, 1, 0x09), number(packed.length), ids(0)],
-    ...[ids(0x07, 0x0b, 1, 0, 1, 0x01, 0, 0x0c), number(packed.length), ids(0)],
-    ...[ids(0x08, 0x0d), number(contents.length), ids(0x09)],
+    ids(0x01, 0x04),
+    ids(0x06, 0, 1, 0x09),
+    number(packed.length),
+    ids(0),
+    ids(0x07, 0x0b, 1, 0, 1, 0x01, 0, 0x0c),
+    number(packed.length),
+    ids(0),
+    ids(0x08, 0x0d),
+    number(contents.length),
+    ids(0x09),
     ...contents.slice(0, -1).map(({ length }) => number(length)),
-    ...[ids(0x0a, 1), ...contents.map(crc), ids(0, 0)],
-    ...[ids(0x05), number(contents.length), ids(0x11), number(names.length + 1), ids(0), names, ids(0, 0)],
+    ids(0x0a, 1),
+    ...contents.map(crc),
+    ids(0, 0),
+    ids(0x05),
+    number(contents.length),
+    ids(0x11),
+    number(names.length + 1),
+    ids(0),
+    names,
+    ids(0, 0),
   ]);
   const start = Buffer.alloc(20);
   start.writeBigUInt64LE(BigInt(packed.length), 0);

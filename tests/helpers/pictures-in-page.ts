@@ -51,7 +51,14 @@ async function compareGradient(markup: string, box: { x: number; y: number; widt
 }
 
 const tools = {
-  ...{ BitmapElement, CanvasRenderer, SceneNode, compareGradient, halfPicture, openCanvas, shownAt, traceCanvas },
+  BitmapElement,
+  CanvasRenderer,
+  SceneNode,
+  compareGradient,
+  halfPicture,
+  openCanvas,
+  shownAt,
+  traceCanvas,
 };
 export type PictureTools = typeof tools;
 

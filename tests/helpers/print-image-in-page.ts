@@ -32,8 +32,13 @@ function toRecord({ colour, x, y, width, height, ink, inkAddress }: Shape) {
   );
   const data = inkAddress ?? `data:application/octet-stream;base64,${btoa(String.fromCharCode(...bytes))}`;
   return {
-    ...{ type: 'BITMAP', x, y, base64: surface.toDataURL(), scale: { x: 1 / PIXELS, y: 1 / PIXELS } },
-    ...{ originWidth: surface.width, originHeight: surface.height },
+    type: 'BITMAP',
+    x,
+    y,
+    base64: surface.toDataURL(),
+    scale: { x: 1 / PIXELS, y: 1 / PIXELS },
+    originWidth: surface.width,
+    originHeight: surface.height,
     ...((ink || inkAddress) && { extraChannels: { id: 'ink', value: [{ name: 'W1', data }] } }),
   };
 }

@@ -14,9 +14,12 @@ interface Stretch {
 }
 
 const stretchOf = (from: PointLike, to: PointLike): Stretch => ({
-  ...{ minX: Math.min(from.x, to.x), minY: Math.min(from.y, to.y) },
-  ...{ maxX: Math.max(from.x, to.x), maxY: Math.max(from.y, to.y) },
-  ...{ from, to },
+  minX: Math.min(from.x, to.x),
+  minY: Math.min(from.y, to.y),
+  maxX: Math.max(from.x, to.x),
+  maxY: Math.max(from.y, to.y),
+  from,
+  to,
 });
 
 const side = (a: PointLike, b: PointLike, c: PointLike) => (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);

@@ -13,7 +13,10 @@ const area = { x: 10, y: 20, width: 30, height: 20 };
 
 it('covers the drawing and a little around it, but nothing beyond the bed', () => {
   expect(areaAround({ x: 2, y: 50, width: 100, height: 60 }, { width: 400, height: 112 })).toEqual({
-    ...{ x: 0, y: 45, width: 107, height: 67 },
+    x: 0,
+    y: 45,
+    width: 107,
+    height: 67,
   });
 });
 

@@ -8,20 +8,31 @@ const press = (keys: string) => {
 };
 
 it.each([
-  ...['F5', 'Control F5', 'Shift F5', 'Control F4', 'Control w', 'Control Shift W', 'Control Shift Delete'],
-  ...['Control Shift C', 'Shift Escape', 'Alt ArrowLeft', 'Meta r'],
+  'F5',
+  'Control F5',
+  'Shift F5',
+  'Control F4',
+  'Control w',
+  'Control Shift W',
+  'Control Shift Delete',
+  'Control Shift C',
+  'Shift Escape',
+  'Alt ArrowLeft',
+  'Meta r',
 ])('keeps %s from the browser', keys => expect(press(keys)).toBe(true));
 
 it.each([
-  ...[
-    'Control c',
-    'Control v',
-    'Control a',
-    'Control Shift Z',
-    'Control Shift V',
-    'Escape',
-    'Delete',
-    'Control Delete',
-  ],
-  ...['Alt F4', 'F11', 'F2', 'w', 'Shift ArrowLeft'],
+  'Control c',
+  'Control v',
+  'Control a',
+  'Control Shift Z',
+  'Control Shift V',
+  'Escape',
+  'Delete',
+  'Control Delete',
+  'Alt F4',
+  'F11',
+  'F2',
+  'w',
+  'Shift ArrowLeft',
 ])('leaves %s alone', keys => expect(press(keys)).toBe(false));

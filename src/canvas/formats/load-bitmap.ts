@@ -28,7 +28,10 @@ registerResourceLoader('bitmap', async resource => {
   const decoded = decodeAhead(source);
   const base64 = file ? await blobToDataURL(file) : imageToDataURL(source, { format });
   const bitmap = new BitmapElement(source, {
-    ...{ base64, format, originWidth: pixels.width, originHeight: pixels.height },
+    base64,
+    format,
+    originWidth: pixels.width,
+    originHeight: pixels.height,
     ...(extraChannels && { extraChannels }),
     scale: { x: width / pixels.width, y: height / pixels.height },
   });

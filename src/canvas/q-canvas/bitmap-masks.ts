@@ -170,8 +170,12 @@ export class BitmapMaskMixin {
     // The whole picture, faded; over it, what shows through the mask.
     const shown = (bitmap as Bitmap).cloneWithoutCompress(this.viewport, { withMask: false });
     const outline = createDisplayByType<SceneElement>(mask.type, {
-      ...{ ...mask.toJSON(bitmap), id: undefined, isFill: false, layerColor: undefined },
-      ...{ viewType: DISPLAY_VIEW_TYPE.LASER, lineColor: MASK_EDITING_CONFIG.outlineColor },
+      ...mask.toJSON(bitmap),
+      id: undefined,
+      isFill: false,
+      layerColor: undefined,
+      viewType: DISPLAY_VIEW_TYPE.LASER,
+      lineColor: MASK_EDITING_CONFIG.outlineColor,
     })!;
     [bitmap, mask].forEach((element, index) => {
       element.removeFromParent();
@@ -193,7 +197,11 @@ export class BitmapMaskMixin {
     };
     follow();
     this.bitmapMaskEditing = {
-      ...{ type, bitmap, mask, cachedTargetJSON, selectionTargets: [mask, bitmap] },
+      type,
+      bitmap,
+      mask,
+      cachedTargetJSON,
+      selectionTargets: [mask, bitmap],
       places: placesOf([bitmap, mask], this.viewport),
       follow,
       clearHelpers: () => {

@@ -54,9 +54,14 @@ export class ImageProcessMixin {
     const scale = { x: place.width / surface.width, y: place.height / surface.height };
     const next = this.buildElement({
       ...pickInheritableAttributes(former),
-      ...{ id, type: DISPLAY_TYPE.BITMAP, base64, scale },
-      ...{ originWidth: content.surface.width, originHeight: content.surface.height },
-      ...{ x: place.x + content.x * scale.x, y: place.y + content.y * scale.y },
+      id,
+      type: DISPLAY_TYPE.BITMAP,
+      base64,
+      scale,
+      originWidth: content.surface.width,
+      originHeight: content.surface.height,
+      x: place.x + content.x * scale.x,
+      y: place.y + content.y * scale.y,
     }) as (SceneElement & BitmapElement) | null;
     if (!next) return undefined;
     await next.ready;
@@ -83,8 +88,12 @@ export class ImageProcessMixin {
   ): ElementRecord[] {
     const [traced] = this.getViewportDisplayObjects([id]);
     const matrixByViewport = {
-      ...{ a: place.width / surface.width, b: 0, c: 0, d: place.height / surface.height },
-      ...{ tx: place.x, ty: place.y },
+      a: place.width / surface.width,
+      b: 0,
+      c: 0,
+      d: place.height / surface.height,
+      tx: place.x,
+      ty: place.y,
     };
     const records = traces
       .filter(({ path }) => path && path !== 'M0,0')
@@ -92,14 +101,12 @@ export class ImageProcessMixin {
         const originColor = color === undefined ? undefined : ColorUtil.convertToLayerColorHex(color);
         const layer = originColor === undefined ? traced?.layerTag : ColorUtil.converToLayerColor(originColor);
         return {
-          ...{
-            type: DISPLAY_TYPE.PATH,
-            dPath: path,
-            matrixByViewport,
-            isFill: false,
-            originColor,
-            fillRule: 'evenodd',
-          },
+          type: DISPLAY_TYPE.PATH,
+          dPath: path,
+          matrixByViewport,
+          isFill: false,
+          originColor,
+          fillRule: 'evenodd',
           ...(layer && { layerTag: layer, layerColor: layer }),
           stroke: { visible: true, color: ColorUtil.colorStrToNum(originColor ?? layer ?? '#000000') },
         };
@@ -123,9 +130,23 @@ export class ImageProcessMixin {
     const { id: _id, groupTag: _tag, ...base } = this.snapshotOf(source);
     const records = pictures.map((base64, i) => ({
       ...base,
-      ...{ base64, filterList: [], filterList_V2: [], filterAttrsMap: undefined, grayValue: [0, 255], sharpness: 50 },
-      ...{ brightness: 0, contrast: 0, saturation: 0, temperature: 0, tone: 0, colorInverted: false },
-      ...{ sourceId: id, layerTag: colors[i], layerColor: colors[i], name: names[i], currentUrl: '' },
+      base64,
+      filterList: [],
+      filterList_V2: [],
+      filterAttrsMap: undefined,
+      grayValue: [0, 255],
+      sharpness: 50,
+      brightness: 0,
+      contrast: 0,
+      saturation: 0,
+      temperature: 0,
+      tone: 0,
+      colorInverted: false,
+      sourceId: id,
+      layerTag: colors[i],
+      layerColor: colors[i],
+      name: names[i],
+      currentUrl: '',
     }));
     return this.importAsGroup(records, [id]);
   }
@@ -141,7 +162,10 @@ export class ImageProcessMixin {
     let elements: SceneElement[];
     try {
       const ids = this.importDisplayJSON(records, {
-        ...{ createNewID: true, autoSelected: false, needRecord: false, returnType: 'id' },
+        createNewID: true,
+        autoSelected: false,
+        needRecord: false,
+        returnType: 'id',
       }) as string[];
       elements = this.getViewportDisplayObjects(ids);
       if (elements.length > 1) this.createGroup(elements, false, false);
@@ -154,7 +178,8 @@ export class ImageProcessMixin {
     this.executeSelect(elements, tags);
     this.recordOperationLogWithProps(elements, {
       ...before,
-      ...{ nextSelectedIDs: elements.map(element => element.id), nextSelectedGroupTags: [...this.selectedGroupTags] },
+      nextSelectedIDs: elements.map(element => element.id),
+      nextSelectedGroupTags: [...this.selectedGroupTags],
     });
     return this.recordsOf(elements);
   }

@@ -191,7 +191,11 @@ export class OutlineMixin {
 }
 
 const outlineSettings = ({ offset, keepInner, join, cap, dir, miter_limit: miterLimit }: OutlineRequest) => [
-  ...[offset, keepInner, join, cap, miterLimit],
+  offset,
+  keepInner,
+  join,
+  cap,
+  miterLimit,
   dir,
 ];
 

@@ -196,7 +196,13 @@ describe('a canvas with its tools', () => {
     const label = { fontSizeScale: 0.2, subTitleScale: 0.2, coordinateSpace: 2, coordinateLabelSpace: 2 };
     const axis = { direction: 0, title: 'Speed', label: ['iiii', 'WWWW'] };
     canvas.batchCreateOnTemp('createLinerArrays', {
-      ...{ colNum: 2, colSpace: 10, rowNum: 2, rowSpace: 10, title: 'Test', xCoordinate: axis, yCoordinate: axis },
+      colNum: 2,
+      colSpace: 10,
+      rowNum: 2,
+      rowSpace: 10,
+      title: 'Test',
+      xCoordinate: axis,
+      yCoordinate: axis,
       label: { ...label, minFontSize: 4, minSubTitleSize: 4 },
     });
     const middles = canvas.batchCreate.temp.slice(4, 6).map(text => {

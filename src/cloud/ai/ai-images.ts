@@ -17,7 +17,9 @@ function openForShapes(): void {
 
 /** What other areas may ask of the AI tools. */
 export const aiImages: AiImageSide = {
-  ...{ useEnhanceTaskQueue, useAiFilterQueue, enableEnhance },
+  useEnhanceTaskQueue,
+  useAiFilterQueue,
+  enableEnhance,
   filterPanel: markRaw(defineAsyncComponent(() => import('./filters/ai-filter.vue'))),
   get userCredits() {
     return useImagoraPanelStore().userCredits;

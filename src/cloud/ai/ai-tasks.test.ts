@@ -106,15 +106,13 @@ it('lets the progress climb for nine reports, and then wait', () => {
 // ---- history
 
 const task = (id: number, status = 3): HistoryTask => ({
-  ...{
-    id: String(id),
-    scene: 'Sorvane',
-    status,
-    estimated_duration: 0,
-    created_at: 0,
-    generated_param: {},
-    result: [],
-  },
+  id: String(id),
+  scene: 'Sorvane',
+  status,
+  estimated_duration: 0,
+  created_at: 0,
+  generated_param: {},
+  result: [],
 });
 
 it('lists the history page by page, each task once', async () => {

@@ -63,9 +63,16 @@ export interface PanelConfig {
 }
 
 export const emptyConfig = (): PanelConfig => ({
-  ...{ urlConfig: {}, propmtConfigMap: {}, imageRatioConfigMap: {}, imageCountConfigtMap: {} },
-  ...{ imageCreditsConfigMap: {}, logoStyleConfigMap: {} },
-  ...{ styleList: [], imageToImageList: [], reliefTypeList: [], groupPhotoStyleList: [] },
+  urlConfig: {},
+  propmtConfigMap: {},
+  imageRatioConfigMap: {},
+  imageCountConfigtMap: {},
+  imageCreditsConfigMap: {},
+  logoStyleConfigMap: {},
+  styleList: [],
+  imageToImageList: [],
+  reliefTypeList: [],
+  groupPhotoStyleList: [],
 });
 
 /** What a task was asked for. */

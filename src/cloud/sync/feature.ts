@@ -16,8 +16,13 @@ startSynchronisation();
 export const synchronisation: Feature = {
   services: {
     cloud: {
-      ...{ handleSaveProject, closeProjectUploadToCloud, firstUploadProject },
-      ...{ getCloudProjectDetail, noteOpened, cloudProjectDisasterRecovery, sendLastCover },
+      handleSaveProject,
+      closeProjectUploadToCloud,
+      firstUploadProject,
+      getCloudProjectDetail,
+      noteOpened,
+      cloudProjectDisasterRecovery,
+      sendLastCover,
       hasLatest: async () => (projectSource().fileType === FileType.CLOUD ? hasLatest().catch(() => false) : undefined),
     },
   },

@@ -56,7 +56,9 @@ async function upload(oldFileId?: string | number): Promise<boolean> {
   logCloud('info', 'Initial project synchronization', { fileOssId: oldFileId }, 0);
   store.uploadingCancelStatusMap.set(sign, false);
   store.$patch({
-    ...{ currentUploadingSign: sign, syncStatus: SyncStatus.SYNCING, syncDynamicIconStatus: true },
+    currentUploadingSign: sign,
+    syncStatus: SyncStatus.SYNCING,
+    syncDynamicIconStatus: true,
     firstSyncDialogVisible: oldFileId === undefined,
   });
   const oldProjectId = store.oldProjectId || oldFileId;

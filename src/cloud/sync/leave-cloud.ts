@@ -11,7 +11,10 @@ import { forget } from './sync-memory';
 export async function resetProjectStatus(): Promise<void> {
   const { projectId: id } = projectSource();
   useCloudSyncQueueStore().$patch({
-    ...{ syncStatus: SyncStatus.NOT_SYNC, cloudProjectId: null, cloudSyncTime: null, cloudUserId: null },
+    syncStatus: SyncStatus.NOT_SYNC,
+    cloudProjectId: null,
+    cloudSyncTime: null,
+    cloudUserId: null,
   });
   useCloudSyncQueueStore().setSyncErrorInfo();
   setProjectFileType(FileType.NEW);

@@ -26,8 +26,16 @@ const SETTLING = 2500;
 const REPORTING = 400;
 
 const OWN_FIELDS = [
-  ...['canvasList', 'cloudSyncTime', 'coverImage', 'coverImageSize', 'deviceInfo', 'extendInfo', 'name'],
-  ...['selectedCanvasId', 'size', 'userId'],
+  'canvasList',
+  'cloudSyncTime',
+  'coverImage',
+  'coverImageSize',
+  'deviceInfo',
+  'extendInfo',
+  'name',
+  'selectedCanvasId',
+  'size',
+  'userId',
 ];
 
 /** The records of a project in the cloud, which this view works with from now on; nothing when they can't be had. */

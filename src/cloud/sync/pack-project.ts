@@ -154,7 +154,11 @@ class Sender {
 }
 
 const toAsset = (id: string, name: string, { url, size, contentType }: SentCopy): AssetEntry => ({
-  ...{ id, name, format: contentType, size, url },
+  id,
+  name,
+  format: contentType,
+  size,
+  url,
 });
 
 async function compress(value: unknown): Promise<Uint8Array<ArrayBuffer>> {
@@ -203,7 +207,10 @@ export async function packProject(request: PackRequest): Promise<PackAnswer> {
   const canvas = canvasList.find(({ id }) => id === canvasId) ?? canvasList[0];
   const of = (list: Row[]) => list.find(row => row.canvasId === canvas?.id);
   const body = await compress({
-    ...{ project, canvas, processingParams: of(processingParamsList), assets: of(assetsList) },
+    project,
+    canvas,
+    processingParams: of(processingParamsList),
+    assets: of(assetsList),
   });
   return { body, size, state, changed, canvasId: canvas?.id as string };
 }

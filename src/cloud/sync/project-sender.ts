@@ -73,7 +73,10 @@ async function pack({ isWhole, more }: PrepareOptions, copies: Record<string, Se
   for (let patience = 5; ; patience--)
     try {
       return await packer.packProject({
-        ...{ rows: keysOf(), isWhole, more, ...known },
+        rows: keysOf(),
+        isWhole,
+        more,
+        ...known,
         copies: { ...sentFiles(projectSource().projectId), ...copies },
       });
     } catch (error) {

@@ -47,7 +47,9 @@ function show({ message, type, link }: Notice): void {
   if (!message) return;
   const [labelI18nKey, onClick] = link ?? [];
   useMessageStore().pushMessage({
-    ...{ key: v4(), type, options: { duration: 3000, keepAliveOnHover: true } },
+    key: v4(),
+    type,
+    options: { duration: 3000, keepAliveOnHover: true },
     ...(labelI18nKey
       ? { render: { textI18nKey: message, link: { labelI18nKey, onClick } } }
       : { contentI18nKey: message }),
@@ -101,7 +103,8 @@ export function handleSyncBeforeErrorTips(status: SyncCheckStatus, isManual = tr
     if (isManual || told === HTTP_ERROR_CODE.UTOKEN_INVALID) told = CUSTOM_ERROR_CODE.NOT_LOGIN;
     refuse(
       {
-        ...{ code: CUSTOM_ERROR_CODE.NOT_LOGIN, message: 'editor.v1_0.please_log_using' },
+        code: CUSTOM_ERROR_CODE.NOT_LOGIN,
+        message: 'editor.v1_0.please_log_using',
         link: ['editor.v1_0.log_in', logIn],
       },
       false,
@@ -138,9 +141,13 @@ export function handleSetToastMessage(): boolean {
   return true;
 }
 const WITH_DIALOG: number[] = [
-  ...[HTTP_ERROR_CODE.UNKNOWN_ERROR, HTTP_ERROR_CODE.DB_CONNECT_ERROR, HTTP_ERROR_CODE.DB_RUN_ERROR],
-  ...[HTTP_ERROR_CODE.PARAM_ERROR, HTTP_ERROR_CODE.UTOKEN_INVALID],
-  ...[HTTP_ERROR_CODE.PROJECT_SIZE_ERROR, HTTP_ERROR_CODE.REQUEST_FORMAT_ERROR],
+  HTTP_ERROR_CODE.UNKNOWN_ERROR,
+  HTTP_ERROR_CODE.DB_CONNECT_ERROR,
+  HTTP_ERROR_CODE.DB_RUN_ERROR,
+  HTTP_ERROR_CODE.PARAM_ERROR,
+  HTTP_ERROR_CODE.UTOKEN_INVALID,
+  HTTP_ERROR_CODE.PROJECT_SIZE_ERROR,
+  HTTP_ERROR_CODE.REQUEST_FORMAT_ERROR,
 ];
 
 /** Failures that go by themselves. */

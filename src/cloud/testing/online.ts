@@ -36,7 +36,10 @@ export async function startOnline() {
   Object.assign(settings, services.simulator.settings);
   setDataFolder(folder);
   const handlers: Record<string, (payload: any) => unknown> = {
-    ...{ serviceRequest: sendServiceRequest, cancelServiceRequest, uploadObject: upload, cancelUpload },
+    serviceRequest: sendServiceRequest,
+    cancelServiceRequest,
+    uploadObject: upload,
+    cancelUpload,
   };
   Object.assign(globalThis, {
     $rpcClient: {

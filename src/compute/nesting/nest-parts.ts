@@ -161,7 +161,10 @@ export function nestParts(request: SmartComposingRequest, regions?: SheetRegions
   pair();
   const places = packParts({
     parts: choices.map(({ area, turned }) => ({ area, shapes: turned.map(({ index }) => index) })),
-    ...{ shapes, fixed, width, height },
+    shapes,
+    fixed,
+    width,
+    height,
     spacing: (request.is_same_side ? 0 : (request.spacing ?? 0)) + 2 * TOLERANCE,
     time: Math.min(MOST_TIME, LEAST_TIME + TIME_FOR_EACH * parts.length),
     longest: LONGEST_SEARCH,
@@ -175,7 +178,10 @@ export function nestParts(request: SmartComposingRequest, regions?: SheetRegions
     const [cos, sin] = QUARTERS[quarter]!;
     const matrix = { a: cos, b: sin, c: -sin, d: cos, tx: place.x - x, ty: place.y - y };
     return displays.map(({ item, displayId, path, tangentLineData = [] }) => ({
-      ...{ id: item, displayId, matrix, path },
+      id: item,
+      displayId,
+      matrix,
+      path,
       tangentLineData: tangentLineData.map(({ id }) => ({ id })),
     }));
   });

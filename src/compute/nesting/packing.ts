@@ -29,8 +29,14 @@ const SHORT_PATIENCE = 25;
 const BEGINNINGS = 5;
 const GATHERINGS = 8;
 const DIRECTIONS = [
-  ...[[1, 0] as const, [-1, 0] as const, [0, 1] as const, [0, -1] as const],
-  ...[[1, 1] as const, [-1, -1] as const, [1, -1] as const, [-1, 1] as const],
+  [1, 0] as const,
+  [-1, 0] as const,
+  [0, 1] as const,
+  [0, -1] as const,
+  [1, 1] as const,
+  [-1, -1] as const,
+  [1, -1] as const,
+  [-1, 1] as const,
 ];
 
 const clamp = (value: number, most: number): number => Math.max(0, Math.min(value, most));

@@ -20,7 +20,14 @@ export interface PaneProps {
 const { ETH, WIFI, SERIAL, USB } = CONNECT_TYPE;
 /** How each kind of search reaches a machine. */
 const TYPES: Record<string, CONNECT_TYPE> = {
-  ...{ eth: ETH, localNet: WIFI, serial: SERIAL, SERIAL, usb: USB, usbNet: USB, udp: WIFI, http: WIFI },
+  eth: ETH,
+  localNet: WIFI,
+  serial: SERIAL,
+  SERIAL,
+  usb: USB,
+  usbNet: USB,
+  udp: WIFI,
+  http: WIFI,
 };
 
 export function toFoundMachine(report: Record<string, any>): FoundMachine {

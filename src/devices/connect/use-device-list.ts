@@ -108,9 +108,18 @@ export function useDeviceList() {
   });
 
   return {
-    ...{ isConnecting, isAsking, stateOf, kindOf, canSleep, switchTo, connectCurrent, disconnect, forget },
+    isConnecting,
+    isAsking,
+    stateOf,
+    kindOf,
+    canSleep,
+    switchTo,
+    connectCurrent,
+    disconnect,
+    forget,
     sleep: (instanceId: string) => connector.getExtById(instanceId)?.toggoleSleepOrWake?.(DTDeviceMode.P_SLEEP),
-    ...{ currentState, currentName },
+    currentState,
+    currentName,
     currentHint: computed(() => `${currentName.value} - ${t(STATES[currentState.value])}`),
     openList(): void {
       useEditorStore().exitCanvasAllEditing();

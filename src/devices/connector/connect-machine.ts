@@ -77,9 +77,18 @@ export const connecting = ({ currentInstanceId, usedDevices, ext: currentExt }: 
     const told = (await ext.init(channel, type)) ?? {};
     if (!told.snCode) gtmConnectDevice({ result: 'fail', extId, connectType: type, failReason: '未获取到设备SN码' });
     ext.deviceInfo = {
-      ...{ snCode, signalStrength, ...rest, version, connectIdentity, type, ...withoutEmpty(told), extId: ext.id },
-      ...{ ip: type === CONNECT_TYPE.WIFI ? connectIdentity : '', instanceId: ext.instanceId },
-      ...{ shouldTryConnect: true, wifiConnect: type === CONNECT_TYPE.WIFI },
+      snCode,
+      signalStrength,
+      ...rest,
+      version,
+      connectIdentity,
+      type,
+      ...withoutEmpty(told),
+      extId: ext.id,
+      ip: type === CONNECT_TYPE.WIFI ? connectIdentity : '',
+      instanceId: ext.instanceId,
+      shouldTryConnect: true,
+      wifiConnect: type === CONNECT_TYPE.WIFI,
     };
     await ext.onConnected();
     return ext;

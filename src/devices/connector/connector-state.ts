@@ -68,7 +68,14 @@ export function createConnectorState() {
   );
 
   return {
-    ...{ currentInstanceId, data, usedDevices, ext, currentData, deviceInfo, switchDevice, getCurrentDataById },
+    currentInstanceId,
+    data,
+    usedDevices,
+    ext,
+    currentData,
+    deviceInfo,
+    switchDevice,
+    getCurrentDataById,
     getExtById: extOf,
     connectVisible: ref(false),
     connectDeviceModalVisible: ref(false),

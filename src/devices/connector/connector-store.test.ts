@@ -49,9 +49,15 @@ vi.mock('@/platform/bridge', async original => ({ ...(await original<object>()),
 const bound: { ext?: DeviceExtension } = {};
 const config = (id: string) =>
   ({
-    ...{ id, productID: id, machineType: MachineType.LASER, defaultPower: 10 },
-    ...{ defaultDeviceMode: PROCESSING_MODE.LASER_PLANE, processingArea: { base: { width: 400, height: 300 } } },
-    ...{ supportUrls: { guide: '' }, process: { processingStateMap: {} }, guideConfig: false },
+    id,
+    productID: id,
+    machineType: MachineType.LASER,
+    defaultPower: 10,
+    defaultDeviceMode: PROCESSING_MODE.LASER_PLANE,
+    processingArea: { base: { width: 400, height: 300 } },
+    supportUrls: { guide: '' },
+    process: { processingStateMap: {} },
+    guideConfig: false,
   }) as unknown as ExtensionConfig;
 
 beforeEach(async () => {
@@ -78,7 +84,11 @@ const connect = async (path: string) => {
   const connector = useConnectorStore();
   const { extId } = machines.get(path)!;
   const ext = await connector.connectExt({
-    ...{ connectIdentity: path, type: CONNECT_TYPE.SERIAL, extId, version: 'V1', from: 'connect' },
+    connectIdentity: path,
+    type: CONNECT_TYPE.SERIAL,
+    extId,
+    version: 'V1',
+    from: 'connect',
   });
   await connector.updateCurrentInstanceId(ext);
   return ext;

@@ -38,7 +38,9 @@ export const useConnectorStore = defineStore('connector', () => {
         if (href) window.open(href, '_blank', 'noopener');
       };
       pushMessage({
-        ...{ key, type: 'success', options: { duration: 0, keepAliveOnHover: true, closable: true } },
+        key,
+        type: 'success',
+        options: { duration: 0, keepAliveOnHover: true, closable: true },
         render: {
           textI18nKey: 'device.common.ext_updated_tip',
           contentI18nArgs: { deviceName: ExtManager.getNameById(ext?.id) ?? ext?.id ?? '' },
@@ -97,8 +99,17 @@ export const useConnectorStore = defineStore('connector', () => {
   );
 
   return {
-    ...{ ...state, ...connects, ...switches, ...reconnects, ...statuses },
-    ...{ loadExt, downloadExt, checkExtShouldUpdate, actionAfterActive, setLastDisplayData, getWifiLevel },
+    ...state,
+    ...connects,
+    ...switches,
+    ...reconnects,
+    ...statuses,
+    loadExt,
+    downloadExt,
+    checkExtShouldUpdate,
+    actionAfterActive,
+    setLastDisplayData,
+    getWifiLevel,
     updateUsedDevices,
     usbList: deviceService?.usbList,
     async wifiList(request: Parameters<typeof deviceService.net.list>[0]) {

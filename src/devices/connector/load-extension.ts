@@ -38,9 +38,14 @@ async function load(extId: string, deviceInfo: Partial<DeviceInfo>): Promise<Dev
   const contexts = { appContext: AppContext.getInstance(), deviceContext: DeviceContext.getInstance() };
   const ext = await ExtManager.load(extId, deviceInfo, contexts);
   ext.deviceInfo = {
-    ...{ ...ext.deviceInfo, extId, connectIdentity: ext.deviceInfo.connectIdentity ?? '' },
-    ...{ connected: false, wifiConnect: false, shouldTryConnect: true },
-    ...{ guideUrl: ext.config.supportUrls.guide, instanceId: ext.instanceId },
+    ...ext.deviceInfo,
+    extId,
+    connectIdentity: ext.deviceInfo.connectIdentity ?? '',
+    connected: false,
+    wifiConnect: false,
+    shouldTryConnect: true,
+    guideUrl: ext.config.supportUrls.guide,
+    instanceId: ext.instanceId,
   };
   ext.canvasId = useEditorStore().currentId;
   return ext;

@@ -13,7 +13,12 @@ interface Entry {
 }
 
 const pick = ({ id, type, isFill, processIgnore = false, processingType, data }: Values) => ({
-  ...{ id, type, isFill, processIgnore, processingType, data },
+  id,
+  type,
+  isFill,
+  processIgnore,
+  processingType,
+  data,
 });
 
 /** What a project without parameters begins with. */
@@ -29,7 +34,9 @@ const fromCanvases = (): Entry[] =>
 
 const fromParameters = (projectData: Map<string, CanvasParameters>): Entry[] =>
   [...projectData].map(([id, { mode, data = {}, displays = new Map<string, Values>() }]) => ({
-    ...{ id, mode, data: data[mode ?? ''] ?? {} },
+    id,
+    mode,
+    data: data[mode ?? ''] ?? {},
     displays: [...displays].map(([element, record]) => pick({ ...record, id: element })),
   }));
 

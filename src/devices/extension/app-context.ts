@@ -57,8 +57,14 @@ export class AppContext {
   }
 
   readonly utils = {
-    ...{ getKVXStorage, getLocalUToken, getDomain, gtmDeviceException, getCacheUnit, getUnitData },
-    ...{ storage: PrefixedStorage, taskManager },
+    getKVXStorage,
+    getLocalUToken,
+    getDomain,
+    gtmDeviceException,
+    getCacheUnit,
+    getUnitData,
+    storage: PrefixedStorage,
+    taskManager,
   };
   readonly message = this.createMessage();
   readonly dialog = useKvxDialog;

@@ -130,7 +130,10 @@ export class ExtManager {
     const { contents = [], version = '' } = answer?.data ?? {};
     const [{ url, md5, name } = {} as Record<string, undefined>] = contents;
     Object.assign(ext.data, {
-      ...{ latestVersion: version, latestExtUrl: url, latestExtMd5: md5, latestExtName: name },
+      latestVersion: version,
+      latestExtUrl: url,
+      latestExtMd5: md5,
+      latestExtName: name,
     } satisfies Update);
     ext.updateReactiveData('updatePlugin.shouldUpdate', answer?.shouldUpdate === true);
     return answer;
@@ -162,7 +165,9 @@ function offerToClearCache(): void {
     void postMessageToMain(COMMON_VIEW_EVENT.ClearExtCache);
   };
   pushMessage({
-    ...{ key, type: 'info', options: { duration: 0 } },
+    key,
+    type: 'info',
+    options: { duration: 0 },
     render: { textI18nKey: 'v2_7.plugin_failed_load', link: { labelI18nKey: 'v2_7.clear_now', onClick } },
   });
 }

@@ -13,7 +13,11 @@ import { useProjectGuideStore } from './project-guide-store';
 type Translate = (key: string) => string;
 
 const device = (): MessageNotice => ({
-  ...{ uuid: v4(), category: 'device', isNotify: true, isModal: false, notifyStatus: 'not' },
+  uuid: v4(),
+  category: 'device',
+  isNotify: true,
+  isModal: false,
+  notifyStatus: 'not',
 });
 
 export const sendNotice = (notice: MessageNotice) => postMessageToMain(MESSAGE_VIEW_EVENT.SendToMessageCenter, notice);
@@ -31,7 +35,9 @@ export function createGuideSafetyNotify({ t, machineType }: { t: Translate; mach
   const { videoType } = machineType === MachineType.PRINT ? safeVideoKeysMap.PRINT : safeVideoKeysMap.LASER;
   const site = getServiceSettings().site?.studio?.replace(/\/+$/, '');
   return {
-    ...{ ...device(), type: 'learning', isPin: false },
+    ...device(),
+    type: 'learning',
+    isPin: false,
     title: t('v2_6.preuse_training'),
     content: t('v2_6.currently_connected_device'),
     ...(site && {

@@ -60,7 +60,9 @@ function isElementVisible(element?: Element | null): boolean {
 /** The tutorial of the current machine: offered in one tab, it leads through an example project in another. */
 export const useProjectGuideStore = defineStore('projectGuide', () => {
   const welcomeGuide = ref<{ fromDevice: boolean; visible: boolean; info: WelcomeEntry | null }>({
-    ...{ fromDevice: false, visible: false, info: null },
+    fromDevice: false,
+    visible: false,
+    info: null,
   });
   const finishGuide = ref<{ visible: boolean; info: FinishEntry | null }>({ visible: false, info: null });
   const guideConfig = shallowRef<DeviceGuide | null>(null);
@@ -113,7 +115,10 @@ export const useProjectGuideStore = defineStore('projectGuide', () => {
       .replace(/\.[^.]*$/, '');
     await postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab, {
       serializedUrl: JSON.stringify({ name, file: kvxFile, path: kvxFile }),
-      ...{ source: GTM_SOURCE.GUIDE_CASE, type: FileType.LOCAL_URL, addNewTab: true, payload },
+      source: GTM_SOURCE.GUIDE_CASE,
+      type: FileType.LOCAL_URL,
+      addNewTab: true,
+      payload,
     });
     gtmDialogOperation({ name: guideName(), type: 'start' });
   }
@@ -127,7 +132,8 @@ export const useProjectGuideStore = defineStore('projectGuide', () => {
     const values = variableMsg ? translated(variableMsg) : variable;
     if (typeof given !== 'string' && !(content && values)) return;
     useMessageStore().pushMessage({
-      ...{ type: 'warning', contentI18nKey: typeof given === 'string' ? given : content },
+      type: 'warning',
+      contentI18nKey: typeof given === 'string' ? given : content,
       contentI18nArgs: values,
     });
   }
@@ -217,14 +223,35 @@ export const useProjectGuideStore = defineStore('projectGuide', () => {
   }
 
   return {
-    ...{ welcomeGuide, finishGuide, guideConfig, guideManager, isGuide, isSkip, textFontFamily, isDisplayIsInArea },
-    ...{ blockGuide, startGuideParams, afterGuideTasks, currentStep, currentIndex },
+    welcomeGuide,
+    finishGuide,
+    guideConfig,
+    guideManager,
+    isGuide,
+    isSkip,
+    textFontFamily,
+    isDisplayIsInArea,
+    blockGuide,
+    startGuideParams,
+    afterGuideTasks,
+    currentStep,
+    currentIndex,
     stepLabel: computed(() => `(${guideManager.value?.currentStep ?? 0}/${guideManager.value?.stepCount ?? 0})`),
     functionEntranceVisible: computed(() => guideConfig.value?.functionEntranceVisible),
     guideStyle: computed<GuideStyle>(() => guideConfig.value?.guideStyle ?? {}),
 
-    ...{ shouldShowGuide, setShouldShowGuide, prepareGuide, start, init, next, prev, end, skipGuide, resetStatus },
-    ...{ runAfterGuideTasks, isElementVisible },
+    shouldShowGuide,
+    setShouldShowGuide,
+    prepareGuide,
+    start,
+    init,
+    next,
+    prev,
+    end,
+    skipGuide,
+    resetStatus,
+    runAfterGuideTasks,
+    isElementVisible,
     /** With the abilities of another machine the guide begins anew. */
     reload: init,
     reloadFor(ext: DeviceExtension): void {

@@ -2,7 +2,11 @@ import { ModalZIndex, RAISED } from './z-order';
 
 /** These lie beside what the guide explains, and stay below it. */
 const KEPT_DOWN = [
-  ...['material-modal', 'calibrationProcess', 'parameter-panel', 'guide-text-panel', 'process-mode-modal'],
+  'material-modal',
+  'calibrationProcess',
+  'parameter-panel',
+  'guide-text-panel',
+  'process-mode-modal',
   'mockupModal',
 ]
   .map(id => `[id="${id}"]`)

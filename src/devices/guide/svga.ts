@@ -118,8 +118,13 @@ function pathOf(shape: Part): Path2D {
 function shapeOf(shape: Part): Shape {
   const style = shape.part(10);
   return {
-    ...{ path: pathOf(shape), matrix: shape.matrix(11), fill: style.colour(1), stroke: style.colour(2) },
-    ...{ strokeWidth: style.number(3), cap: CAPS[style.number(4)] ?? 'butt', join: JOINS[style.number(5)] ?? 'miter' },
+    path: pathOf(shape),
+    matrix: shape.matrix(11),
+    fill: style.colour(1),
+    stroke: style.colour(2),
+    strokeWidth: style.number(3),
+    cap: CAPS[style.number(4)] ?? 'butt',
+    join: JOINS[style.number(5)] ?? 'miter',
   };
 }
 
@@ -131,7 +136,11 @@ function framesOf(sprite: Part): Frame[] {
     const [width = 0, height = 0] = frame.part(2).numbersOf(3, 4);
     const clip = frame.text(4);
     return {
-      ...{ alpha: frame.number(1), matrix: frame.matrix(3), width, height, shapes },
+      alpha: frame.number(1),
+      matrix: frame.matrix(3),
+      width,
+      height,
+      shapes,
       ...(clip && { clip: new Path2D(clip) }),
     };
   });
@@ -144,7 +153,10 @@ export async function readAnimation(file: Blob): Promise<Animation> {
   for (const entry of movie.parts(3)) images.set(entry.text(1), await createImageBitmap(new Blob([entry.bytes(2)])));
   const size = movie.part(2);
   return {
-    ...{ width: size.number(1), height: size.number(2), fps: size.number(3, 20), frames: size.number(4) },
+    width: size.number(1),
+    height: size.number(2),
+    fps: size.number(3, 20),
+    frames: size.number(4),
     sprites: movie.parts(4).map(sprite => ({ image: images.get(sprite.text(1)), frames: framesOf(sprite) })),
   };
 }

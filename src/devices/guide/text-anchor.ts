@@ -9,7 +9,11 @@ export async function findTextAnchor(): Promise<{ x: number; y: number } | undef
   const surface = document.querySelector('#canvasContainer canvas')?.getBoundingClientRect();
   if (!canvas || !surface) return undefined;
   const elements = await canvas.getCanvasData({
-    ...{ imageData: false, path: false, vectorScaleNum: 1, excludeOutSide: false, clearSelected: false },
+    imageData: false,
+    path: false,
+    vectorScaleNum: 1,
+    excludeOutSide: false,
+    clearSelected: false,
     autoEndEditMode: false,
   });
   const text = elements.find(({ type }) => type === DISPLAY_TYPE.TEXT);

@@ -23,7 +23,9 @@ export const isArrangeGroupEnabled = (group: ArrangeGroup): boolean =>
 const arrange =
   (group: ArrangeGroup) =>
   (key: string, labelKey: TextKey, icon: IconName, hotkey: HotkeyName): Command => ({
-    ...{ labelKey, icon, hotkey },
+    labelKey,
+    icon,
+    hotkey,
     enabled: () =>
       isArrangeGroupEnabled(group) &&
       useEditCapStore().getEnabledByMenuKey(key) !== false &&

@@ -17,7 +17,8 @@ export const canAlignNodes = (): boolean =>
   !isDrawing() && !isCutting() && editor().selected.data.every(({ type }) => type !== DISPLAY_TYPE.CONTROL_POINT);
 
 const nodeType = (type: PATH_CONTROL_POINT_TYPE, labelKey: TextKey, icon: IconName): Command => ({
-  ...{ labelKey, icon },
+  labelKey,
+  icon,
   visible: () => editor().isEditingVector,
   enabled: () => editor().selected.num > 0 && !isCutting(),
   run() {

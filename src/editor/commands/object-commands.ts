@@ -16,7 +16,8 @@ export function isSelected(types: readonly string[], least = 1, most = Infinity)
 }
 
 const combine = (type: string, labelKey: TextKey, icon: IconName): Command => ({
-  ...{ labelKey, icon },
+  labelKey,
+  icon,
   enabled: () => !editor().isEditingMode && isSelected(VectorLikeTypes, 2),
   run: () => editor().boolOperation(type),
 });

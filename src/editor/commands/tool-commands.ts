@@ -26,7 +26,10 @@ function takeSelectTool(): void {
 
 const enabled = () => !useEditorStore().imageProcessMode;
 const drawing = (mode: EDIT_MODE, labelKey: TextKey, icon: IconName, hotkey: HotkeyName): Command => ({
-  ...{ labelKey, icon, hotkey, enabled },
+  labelKey,
+  icon,
+  hotkey,
+  enabled,
   run: () => startDrawing(mode),
 });
 

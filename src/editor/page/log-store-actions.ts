@@ -4,8 +4,11 @@ import { logger } from '@/platform/logger';
 
 /** Called with every move of the pointer: of a burst, the last one is enough. */
 const FREQUENT = new Set([
-  ...['transformTreeData', 'setHoverData', 'updateHoverData'],
-  ...['updateHasOperatedMenuItem', 'getEnabledByMenuKey'],
+  'transformTreeData',
+  'setHoverData',
+  'updateHoverData',
+  'updateHasOperatedMenuItem',
+  'getEnabledByMenuKey',
 ]);
 const PAUSE = 1000;
 

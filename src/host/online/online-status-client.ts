@@ -54,7 +54,8 @@ export class OnlineStatusClient {
     const timestamp = Math.floor(Date.now() / 1000);
     const text = ['devices=&devicesSn=', timestamp, appKey, secureKey].join(',');
     const headers = {
-      ...{ 'x-appkey': appKey, 'x-timestamp': String(timestamp) },
+      'x-appkey': appKey,
+      'x-timestamp': String(timestamp),
       'x-sign': createHash('md5').update(text).digest('hex'),
     };
     this.#setToken(await this.#ask<{ jwt: string }>('POST', 'reg', headers, { devices: '', devicesSn: '' }));
@@ -68,7 +69,8 @@ export class OnlineStatusClient {
     if (Date.now() - this.#token.time > TOKEN_LIFE)
       this.#setToken(await this.#ask<{ jwt: string }>('POST', 'refresh_token', {}, { jwt: this.#token.text }));
     const headers = {
-      ...{ 'x-appkey': this.settings.appKey, 'x-timestamp': String(Date.now()) },
+      'x-appkey': this.settings.appKey,
+      'x-timestamp': String(Date.now()),
       'x-auth-token': this.#token.text,
     };
     return this.#ask<Credentials>('GET', 'mqtt', headers);
@@ -78,8 +80,12 @@ export class OnlineStatusClient {
     const { url, userName, password } = await this.#untilDone(() => this.#getOptions());
     if (this.#isStopped) return;
     const client = connect(url, {
-      ...{ username: userName, password, clean: true },
-      ...{ keepalive: KEEP_ALIVE, reconnectPeriod: RECONNECT, connectTimeout: CONNECT_TIMEOUT },
+      username: userName,
+      password,
+      clean: true,
+      keepalive: KEEP_ALIVE,
+      reconnectPeriod: RECONNECT,
+      connectTimeout: CONNECT_TIMEOUT,
     });
     this.#mqttClient = client;
     client.on('connect', () => this.report(true));
@@ -111,11 +117,20 @@ export class OnlineStatusClient {
 
   async #ask<Data>(method: string, path: string, more: Record<string, string>, body?: object): Promise<Data> {
     const answer = await sendServiceRequest({
-      ...{ id: randomUUID(), method, timeout: REQUEST_TIMEOUT, body: body && JSON.stringify(body) },
+      id: randomUUID(),
+      method,
+      timeout: REQUEST_TIMEOUT,
+      body: body && JSON.stringify(body),
       url: `${this.settings.api}/message/v2/client/${path}`,
       headers: {
-        ...{ 'content-type': 'application/json;charset=UTF-8', 'x-app-code': 'kvx', 'x-app-platform': 'pc' },
-        ...{ 'x-app-version': '1.0.0', 'x-message-client': this.#clientId, lang: 'en', utoken: '', ...more },
+        'content-type': 'application/json;charset=UTF-8',
+        'x-app-code': 'kvx',
+        'x-app-platform': 'pc',
+        'x-app-version': '1.0.0',
+        'x-message-client': this.#clientId,
+        lang: 'en',
+        utoken: '',
+        ...more,
       },
     });
     if ('failure' in answer) throw answer.failure;

@@ -20,7 +20,12 @@ const uploadToAliyun: Upload = async (request, report, onAbort) => {
   const { region, bucket, accessKeyId, accessKeySecret, stsToken, ossHost, host, prefixDir, overwrite } = config;
   const { default: Client } = await import('ali-oss');
   const client = new Client({
-    ...{ region, bucket, accessKeyId, accessKeySecret, stsToken, secure: true },
+    region,
+    bucket,
+    accessKeyId,
+    accessKeySecret,
+    stsToken,
+    secure: true,
     ...(isLocal(ossHost) && { endpoint: `http://${ossHost}`, secure: false, sldEnable: true }),
   });
   const name = prefixDir + objectKey;

@@ -34,8 +34,11 @@ beforeEach(() => {
   root = mkdtempSync(join(tmpdir(), 'loomwork-exts-'));
   const inRoot = (path: string) => join(root, path);
   at = {
-    ...{ builtInDir: inRoot('app/dist'), builtInConfigFile: inRoot('app/ext.json') },
-    ...{ userDir: inRoot('exts'), userConfigFile: inRoot('exts/ext.json'), dlDir: inRoot('exts/temp') },
+    builtInDir: inRoot('app/dist'),
+    builtInConfigFile: inRoot('app/ext.json'),
+    userDir: inRoot('exts'),
+    userConfigFile: inRoot('exts/ext.json'),
+    dlDir: inRoot('exts/temp'),
   };
   write('app/package.json', '{"version":"1.0.0+a"}');
   write('app/ext.json', '[{"extId":"A"},{"extId":"B","contentId":"b"},{"extId":"C","isDev":true},{"extId":"../D"}]');

@@ -23,8 +23,11 @@ beforeEach(() => {
   root = mkdtempSync(join(tmpdir(), 'loomwork-l10n-'));
   const inRoot = (path: string) => join(root, path);
   at = {
-    ...{ builtInDir: inRoot('app/dist'), builtInConfigFile: inRoot('app/package.json') },
-    ...{ userDir: inRoot('l10n'), userConfigFile: inRoot('l10n/package.json'), dlDir: inRoot('l10n/temp') },
+    builtInDir: inRoot('app/dist'),
+    builtInConfigFile: inRoot('app/package.json'),
+    userDir: inRoot('l10n'),
+    userConfigFile: inRoot('l10n/package.json'),
+    dlDir: inRoot('l10n/temp'),
   };
   write('app/package.json', { version: '2.4.0', build: 'a' });
 });

@@ -5,7 +5,10 @@ import { orderViews, type Layer } from './view-order';
 const size = { width: 1200, height: 800 };
 let raised = 0;
 const view = (name: string, layer: Layer, place = name) => ({
-  ...{ name, layer, raised: ++raised, isVisible: true },
+  name,
+  layer,
+  raised: ++raised,
+  isVisible: true,
   bounds: getViewBounds(place, size) ?? { x: 300, y: 100, width: 400, height: 300 },
 });
 const inOrder = (views: ReturnType<typeof view>[]) => {
@@ -17,7 +20,10 @@ it('shows one page, with the strip above and what floats over it', () => {
   const strip = view('common', 'strip');
   const camera = view('camera', 'floating');
   expect(inOrder([strip, camera, view('home', 'page'), view('project', 'page')])).toEqual([
-    ...['(home)', 'project', 'camera', 'common'],
+    '(home)',
+    'project',
+    'camera',
+    'common',
   ]);
 });
 

@@ -34,8 +34,12 @@ async function readStored(data: Record<string, unknown>): Promise<CutoutSessionR
   const aiMaskBaseUrl = isOwn(ai) ? ai : undefined;
   return {
     tab: maskBase64 === manual ? 'manualCutout' : 'autoCutout',
-    ...{ oBase64: oUrl, maskBase64, aiMaskBase64: aiMaskBaseUrl },
-    ...{ isAutoSet: Boolean(aiMaskBaseUrl), isRequest: true, urls: { oUrl, aiMaskBaseUrl } },
+    oBase64: oUrl,
+    maskBase64,
+    aiMaskBase64: aiMaskBaseUrl,
+    isAutoSet: Boolean(aiMaskBaseUrl),
+    isRequest: true,
+    urls: { oUrl, aiMaskBaseUrl },
   };
 }
 

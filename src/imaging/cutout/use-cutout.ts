@@ -103,13 +103,13 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
     record = source ? known.record : { tab: 'autoCutout', oBase64: element!.base64 as string };
     original = source && source !== surface ? imageToSurface(source) : surface;
     Object.assign(state, {
-      ...{
-        currentTopTab: isAIOffered ? record.tab : 'manualCutout',
-        errorType: '',
-        hasSetMask: false,
-        isResetDisabled: true,
-      },
-      ...{ loading: false, cancelDisabled: false, confirmLoading: false },
+      currentTopTab: isAIOffered ? record.tab : 'manualCutout',
+      errorType: '',
+      hasSetMask: false,
+      isResetDisabled: true,
+      loading: false,
+      cancelDisabled: false,
+      confirmLoading: false,
     });
     Object.assign(tools, { currentSel: undefined, currentManualTool: 'magicWand' });
     buildCanvases(source && mask);
@@ -121,14 +121,16 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
   function buildCanvases(mask: CanvasImageSource | undefined): void {
     const img = compressImage(original);
     const auto = new AutoCutoutCanvas({
-      ...{ originalImg: original, img },
+      originalImg: original,
+      img,
       watchHistoryChange(history) {
         state.autoHistory = history;
         state.isResetDisabled = !auto.isEdited;
       },
     });
     const manual = new ManualCanvas({
-      ...{ originalImg: original, img },
+      originalImg: original,
+      img,
       watchHistoryChange: history => (state.manualHistory = history),
     });
     state.autoHistory = state.manualHistory = { canUndo: false, canRedo: false };
@@ -295,8 +297,17 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
   }
 
   return {
-    ...{ autoCanvas, manualCanvas, canvas, isAuto, state, tools },
+    autoCanvas,
+    manualCanvas,
+    canvas,
+    isAuto,
+    state,
+    tools,
     isAIOffered,
-    ...{ handleTopTabChange, handleCutout, toLogin, handleCancel, handleConfirm },
+    handleTopTabChange,
+    handleCutout,
+    toLogin,
+    handleCancel,
+    handleConfirm,
   };
 }

@@ -221,17 +221,27 @@ export class BatchTemplateService {
   static toggleCanvasConfig(enabled: boolean): void {
     const canvas = QCanvasManager.toolCanvas;
     canvas.updateTransformerConfig({
-      ...{ rotateEnabled: enabled, translateEnabled: enabled, handleEnabled: enabled, enableDBClick: enabled },
-      ...{ outWireframeEnabled: enabled, wireframeStyle: enabled ? USUAL_FRAME : VARIABLE_FRAME },
+      rotateEnabled: enabled,
+      translateEnabled: enabled,
+      handleEnabled: enabled,
+      enableDBClick: enabled,
+      outWireframeEnabled: enabled,
+      wireframeStyle: enabled ? USUAL_FRAME : VARIABLE_FRAME,
     } as never);
     canvas.updateSelectorConfig({ active: enabled });
     canvas.updateTextCurveConfig({ handleEnabled: enabled });
     canvas.updatePointerConfig({
-      ...{ multiSelect: { enabled }, groupSelect: { enabled }, hoverEnabled: enabled },
-      ...{ lockSelectEnabled: !enabled, accuratePointSelectEnabled: !enabled },
+      multiSelect: { enabled },
+      groupSelect: { enabled },
+      hoverEnabled: enabled,
+      lockSelectEnabled: !enabled,
+      accuratePointSelectEnabled: !enabled,
     });
     canvas.updateViewportConfig({
-      ...{ backdropVisible: enabled, gridVisible: enabled, focusOffsetRatio: 0, isRezieAlign: enabled },
+      backdropVisible: enabled,
+      gridVisible: enabled,
+      focusOffsetRatio: 0,
+      isRezieAlign: enabled,
     });
     canvas.updateAppConfig({ backdrop: 'images/alpha-bg.png' });
   }
@@ -261,12 +271,19 @@ export class BatchTemplateService {
   }: Pick<CanvasRecord, 'displays' | 'layerData' | 'groupData'>): string[] {
     const canvas = QCanvasManager.toolCanvas;
     canvas.updateDisplayConfig({
-      ...{ originLayerData: { ...layerData }, groupData, updateCanvasDisplay: false },
-      ...{ layerColor: DEFAULT_LAYER_COLOR, layerTag: DEFAULT_LAYER_COLOR },
+      originLayerData: { ...layerData },
+      groupData,
+      updateCanvasDisplay: false,
+      layerColor: DEFAULT_LAYER_COLOR,
+      layerTag: DEFAULT_LAYER_COLOR,
     });
     return canvas.importDisplayJSON(displays, {
-      ...{ createNewID: false, createNewGroupTag: false, needRecord: false, autoSelected: false },
-      ...{ ignoreUpdateZOrder: true, returnType: 'id' },
+      createNewID: false,
+      createNewGroupTag: false,
+      needRecord: false,
+      autoSelected: false,
+      ignoreUpdateZOrder: true,
+      returnType: 'id',
     });
   }
 

@@ -28,9 +28,21 @@ function testCard() {
   return {
     matrixInfo: { image, list },
     paraMatrix: {
-      ...{ minPower: 20, maxPower: 90, minSpeed: 80, maxSpeed: 400, row: speeds.length, col: powers.length },
-      ...{ rowSpacing: step - side, colSpacing: step - side, xOffset: left, yOffset: top },
-      ...{ elementWidth: side, elementHeight: side, frontImg: image, reverseImg: '', matrixPoint: [] },
+      minPower: 20,
+      maxPower: 90,
+      minSpeed: 80,
+      maxSpeed: 400,
+      row: speeds.length,
+      col: powers.length,
+      rowSpacing: step - side,
+      colSpacing: step - side,
+      xOffset: left,
+      yOffset: top,
+      elementWidth: side,
+      elementHeight: side,
+      frontImg: image,
+      reverseImg: '',
+      matrixPoint: [],
     },
   };
 }
@@ -44,7 +56,12 @@ const metalRows = ({ id, cutMetal, markMetal }: Recipe): MaterialRow[] =>
     if (!setting) return [];
     const [power, speed, repeat = 1] = setting;
     return {
-      ...{ id: Number(`${id}9${index}`), deviceMode: CUTTER, planType: { code: 'standard' }, power, speed, repeat },
+      id: Number(`${id}9${index}`),
+      deviceMode: CUTTER,
+      planType: { code: 'standard' },
+      power,
+      speed,
+      repeat,
       processingMode: { code: LASER_PLANE, name: LASER_PLANE },
       processingType: { code: type, name: type },
       laserPower: { code: CUTTER_WATTS, name: `${CUTTER_WATTS}W` },
@@ -54,14 +71,16 @@ const metalRows = ({ id, cutMetal, markMetal }: Recipe): MaterialRow[] =>
 function rowsOf({ id, cut, score, fill, photo }: Recipe): MaterialRow[] {
   const row = (type: string, mode: string, [power, speed, repeat = 1, density]: Setting, plan = 'standard') =>
     Object.entries(WATTS).map(([watts, factor], index) => ({
-      ...{ id: Number(`${id}${index}${Object.keys(PROCESSING_TYPE).indexOf(type)}${plan === 'standard' ? 0 : 1}`) },
+      id: Number(`${id}${index}${Object.keys(PROCESSING_TYPE).indexOf(type)}${plan === 'standard' ? 0 : 1}`),
       deviceMode: MODEL,
       processingMode: { code: mode, name: mode },
       processingType: { code: type, name: type },
       laserPower: { code: watts, name: `${watts}W` },
       planType: { code: plan },
       laserSource: { code: 'blue' },
-      ...{ power, repeat, speed: Math.max(1, Math.round(speed * factor)) },
+      power,
+      repeat,
+      speed: Math.max(1, Math.round(speed * factor)),
       ...(density && { density: { name: String(density) } }),
     }));
   const modes = [LASER_PLANE, LASER_CYLINDER];
@@ -86,9 +105,16 @@ export const builtInMaterials: Material[] = RECIPES.map(recipe => ({
   id: recipe.id,
   name: { en: recipe.name, zh: recipe.chinese },
   images: [`/images/materials/${recipe.picture}.svg`],
-  ...{ thickness: recipe.thickness, diameter: null, perimeter: null },
-  ...{ isDangerous: Boolean(recipe.burns), isMirror: false, categoryCode: recipe.category },
-  ...{ xcode: `LW${recipe.id}`, channel: OFFICIAL_MATERIAL_CHANNEL },
-  ...{ updatedAt: UPDATED, matrixUpdatedAt: UPDATED, isPreset: true },
+  thickness: recipe.thickness,
+  diameter: null,
+  perimeter: null,
+  isDangerous: Boolean(recipe.burns),
+  isMirror: false,
+  categoryCode: recipe.category,
+  xcode: `LW${recipe.id}`,
+  channel: OFFICIAL_MATERIAL_CHANNEL,
+  updatedAt: UPDATED,
+  matrixUpdatedAt: UPDATED,
+  isPreset: true,
   machineParas: [...rowsOf(recipe), ...metalRows(recipe)],
 }));

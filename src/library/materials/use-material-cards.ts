@@ -15,7 +15,9 @@ export function useMaterialCards() {
 
   const format = (materials: Material[]) =>
     toCards(materials, {
-      ...{ language: locale.langKey, translate, mode: deviceValues.mode as unknown },
+      language: locale.langKey,
+      translate,
+      mode: deviceValues.mode as unknown,
       identifier: neighbours.device.ext?.config.productID,
     });
   const popular = computed(() => format(store.materialList));

@@ -3,7 +3,10 @@ import type { PreviewOptions } from './preview';
 
 /** What developers try out in the preview. */
 export const mockupDevtoolsFormData = useStorage('MOCKUP-DEVTOOLS-FORM', {
-  ...{ useDisplacement: true, displacementStrength: 10, isMultiplyBlendMode: false, modelTint: '#ffffff' },
+  useDisplacement: true,
+  displacementStrength: 10,
+  isMultiplyBlendMode: false,
+  modelTint: '#ffffff',
 });
 
 export function getMockupUpdatePreviewOpts(): PreviewOptions {

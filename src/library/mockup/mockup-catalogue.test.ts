@@ -30,7 +30,10 @@ it('groups the views of a model, and leaves out what has no pictures', async () 
   const [flat, shirts] = await buildCatalogue(rows, paths);
   expect(flat!.items).toHaveLength(1);
   expect(flat!.items[0]).toMatchObject({
-    ...{ type: 'modelGroup', id: '01001', defaultSize: 'L', sideOptions: [{ name: 'Front', value: 'Front' }] },
+    type: 'modelGroup',
+    id: '01001',
+    defaultSize: 'L',
+    sideOptions: [{ name: 'Front', value: 'Front' }],
     sizeOptions: [{ value: 'S' }, { value: 'L' }],
     items: [{ id: '01001_Front_S', pxToMm: 1, thumbnailImg: './assets/scenes//01/001/a.thumbnail.png' }, { id: 'own' }],
   });

@@ -137,8 +137,15 @@ export async function buildCatalogue(
     if (!sceneImg) debug('Scene image is missing', directory);
     if (!thumbnailImg) debug('Thumbnail image is missing', directory);
     const item: CatalogueItem = {
-      ...{ type: 'model', id: uuid || [modelId, side, size].filter(Boolean).join('_'), name: modelId },
-      ...{ modelImg, sceneImg, displacementImg, thumbnailImg: thumbnailImg ?? '', side, size },
+      type: 'model',
+      id: uuid || [modelId, side, size].filter(Boolean).join('_'),
+      name: modelId,
+      modelImg,
+      sceneImg,
+      displacementImg,
+      thumbnailImg: thumbnailImg ?? '',
+      side,
+      size,
       isDefaultSize: isDefaultSize.toUpperCase() === 'TRUE',
       ...((await resolve(files.data)) as object | undefined),
       ...measure(row),
@@ -172,7 +179,10 @@ function groupModels(items: readonly CatalogueItem[]): CatalogueEntry[] {
     if (views.length === 1) return views[0]!;
     const sideOptions = optionsOf(views.map(({ side }) => side));
     return {
-      ...{ type: 'modelGroup', id, items: views, ...(sideOptions.length && { sideOptions }) },
+      type: 'modelGroup',
+      id,
+      items: views,
+      ...(sideOptions.length && { sideOptions }),
       sizeOptions: optionsOf(views.map(({ size }) => size)),
       defaultSize: views.find(({ isDefaultSize }) => isDefaultSize)?.size ?? '',
     };

@@ -66,7 +66,8 @@ export const useMockupStore = defineStore('mockupStore', () => {
   const activeGroup = shallowRef<ModelGroup | null>(null);
   type Question = ReturnType<typeof createPromiseHandler<boolean>>;
   const mockupApplyScaleDialogOptions = shallowRef<{ visible: boolean; promiseHandler: Question | null }>({
-    ...{ visible: false, promiseHandler: null },
+    visible: false,
+    promiseHandler: null,
   });
   const currentSession = shallowRef<Session | null>(null);
   const viewSize = ref(true);
@@ -103,7 +104,8 @@ export const useMockupStore = defineStore('mockupStore', () => {
     currentSession.value = { ids, baseScale };
     isScaleUnsaved.value = false;
     getMockupService().startMockup({
-      ...{ img: shot.canvas, scaleNum: baseScale },
+      img: shot.canvas,
+      scaleNum: baseScale,
       previewOpts: { modelTint: modelTint.value, modelTintAlpha: modelTintAlpha.value },
     });
     useBitmapStore().toggleToolCanvasRunning(true);
@@ -239,20 +241,34 @@ export const useMockupStore = defineStore('mockupStore', () => {
   }
 
   return {
-    ...{
-      mockupModalVisible,
-      scenes,
-      activeKey,
-      modelGroupActiveSizeMap,
-      modelGroupActiveSide,
-      activeItem,
-      activeGroup,
-    },
-    ...{ mockupApplyScaleDialogOptions, currentSession, viewSize, isScaleUnsaved, modelTint, modelTintAlpha },
+    mockupModalVisible,
+    scenes,
+    activeKey,
+    modelGroupActiveSizeMap,
+    modelGroupActiveSide,
+    activeItem,
+    activeGroup,
+    mockupApplyScaleDialogOptions,
+    currentSession,
+    viewSize,
+    isScaleUnsaved,
+    modelTint,
+    modelTintAlpha,
     firstProduct: () => opening ?? findProduct(),
-    ...{ getScenes, startMockup, endMockup, calcModelGroupActiveItem, loadScene, updatePreview, downloadPreview },
-    ...{ applyScaling, saveUserScale, listenUserScaleUnsavedChange, updateApplyMockupScaleDialogOpts },
-    ...{ toggleViewSize, changeModelTint, printCurrentDesign },
+    getScenes,
+    startMockup,
+    endMockup,
+    calcModelGroupActiveItem,
+    loadScene,
+    updatePreview,
+    downloadPreview,
+    applyScaling,
+    saveUserScale,
+    listenUserScaleUnsavedChange,
+    updateApplyMockupScaleDialogOpts,
+    toggleViewSize,
+    changeModelTint,
+    printCurrentDesign,
     isMockupDisabled: computed(() => !useEditorStore().treeData.length || !findElements().length),
   };
 });

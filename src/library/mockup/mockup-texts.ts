@@ -2,14 +2,21 @@ import { t, type TextKey } from '@/texts';
 
 const LangKeyMap = {
   category: {
-    ...{ '01': 'editor.v1_0.flat_lays', '02': 'editor.v1_0.tshirts' },
-    ...{ '03': 'editor.v1_0.hoodies_and_sweaters', '04': 'editor.v1_0.bags' },
+    '01': 'editor.v1_0.flat_lays',
+    '02': 'editor.v1_0.tshirts',
+    '03': 'editor.v1_0.hoodies_and_sweaters',
+    '04': 'editor.v1_0.bags',
   },
   side: { Front: 'editor.v1_0.front', Back: 'editor.v1_0.back_2' },
   size: {
-    ...{ XS: 'editor.v1_0.xs', S: 'editor.v1_0.s', M: 'editor.v1_0.m', L: 'editor.v1_0.l' },
-    ...{ XL: 'editor.v1_0.xl', XXL: 'editor.v1_0.xxl' },
-    ...{ Standard: 'editor.v1_0.standard', Small: 'editor.v1_0.small' },
+    XS: 'editor.v1_0.xs',
+    S: 'editor.v1_0.s',
+    M: 'editor.v1_0.m',
+    L: 'editor.v1_0.l',
+    XL: 'editor.v1_0.xl',
+    XXL: 'editor.v1_0.xxl',
+    Standard: 'editor.v1_0.standard',
+    Small: 'editor.v1_0.small',
   },
   dimension: { shoulder_width: 'editor.v1_0.shoulder_width', length: 'editor.v1_0.length_3' },
 } satisfies Record<string, Record<string, TextKey>>;

@@ -14,7 +14,11 @@ export interface RecordRow {
 export function recordRows(records: readonly OperationRecord[], beginning: number): RecordRow[] {
   if (records.length === 0) return [];
   const rows = records.map(({ id, opeName, canvasInfo, objectInfoList, preValue, curValue }, index) => ({
-    ...{ id: id ?? index, opeName, preValue, curValue, step: index + 1 },
+    id: id ?? index,
+    opeName,
+    preValue,
+    curValue,
+    step: index + 1,
     info: {
       canvasInfo: `${canvasInfo.title || '画布名称'}（${canvasInfo.id}）`,
       objectInfoList: objectInfoList.map(object => object.id).join(', '),

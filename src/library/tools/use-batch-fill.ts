@@ -44,12 +44,19 @@ export function useBatchFill() {
   }
 
   return {
-    ...{ isOpen, isLocal, close },
+    isOpen,
+    isLocal,
+    close,
     view: computed(() => fill.value?.ui?.BatchFillNet),
     hasChoice: computed(() => !fill.value?.isOnlyLocal),
     attrs: computed(() => ({
-      ...{ ext: ext.value, fillMode: fillMode.value, selected: editor.selected, isOnline: isOnline.value },
-      ...{ disconnect: !ext.value?.connected, canvasId: editor.currentId, close },
+      ext: ext.value,
+      fillMode: fillMode.value,
+      selected: editor.selected,
+      isOnline: isOnline.value,
+      disconnect: !ext.value?.connected,
+      canvasId: editor.currentId,
+      close,
     })),
     changeMode(): void {
       if (fill.value?.isFillIng)

@@ -17,8 +17,14 @@ export function getPageClient(): MessageClient {
   const domainSpace = setUpAccount()?.getMessageClientState().domainSpace;
   const { area, lang, env } = getAccountClient();
   return getMessageClient({
-    ...{ domainSpace, area, lang, env: env === 'local' ? 'dev' : env },
-    ...{ platform: 'kvx', system: 'pc', appVersion: version, openLocalMessage: true },
+    domainSpace,
+    area,
+    lang,
+    env: env === 'local' ? 'dev' : env,
+    platform: 'kvx',
+    system: 'pc',
+    appVersion: version,
+    openLocalMessage: true,
     openNotifyListener: hasFinishedGuide(),
   });
 }

@@ -3,7 +3,10 @@ import type { ProcessRow } from '@/protocol/shell-processes';
 import { formatCpu, nameRows, nextSorting, sortRows, toMegabytes } from './processes';
 
 const row = (pid: number, type = '', URL = '', workingSetSize?: number): ProcessRow => ({
-  ...{ pid, type: 'renderer', cpu: { percentCPUUsage: 0 }, memory: { workingSetSize } },
+  pid,
+  type: 'renderer',
+  cpu: { percentCPUUsage: 0 },
+  memory: { workingSetSize },
   ...(type && { webContents: [{ type, id: String(pid), pid, URL, URLDomain: '' }] }),
 });
 const host = 'http://v.loomwork.localhost';

@@ -41,7 +41,9 @@ export function useStartJob() {
       isBusy.value = false;
       const elements = useEditorStore().allDisplays;
       gtmStartProcess({
-        ...{ result: failure ? 'fail' : 'success', type: 'info', text: failure?.key ?? '' },
+        result: failure ? 'fail' : 'success',
+        type: 'info',
+        text: failure?.key ?? '',
         ...ext.dataParser?.processingModeData,
         idStr: elements.map(({ id = '' }) => id.slice(0, 6)).join(),
         processingParams: ext.dataParser?.processingParams,

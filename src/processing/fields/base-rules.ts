@@ -5,7 +5,10 @@ import type { FormRules } from '@/ui';
 export const baseRules: FormRules = {
   catchMode: [
     {
-      ...{ required: true, type: 'number', field: 'diameter', message: 'v2_4.catch_mode_error' },
+      required: true,
+      type: 'number',
+      field: 'diameter',
+      message: 'v2_4.catch_mode_error',
       validator: (_rule, value) => Number(value) > 0 || new Error(t('v2_4.please_input_diameter')),
     },
   ],

@@ -23,21 +23,32 @@ const MM = '(mm)';
 const PERCENT = '(%)';
 
 const slider = (label: string, min: number, max: number, more: FieldSpec = {}): FieldSpec => ({
-  ...{ label, widget: 'slider', inline: true },
+  label,
+  widget: 'slider',
+  inline: true,
   ...more,
   widgetAttrs: { size: 'small', showNumber: true, showInput: true, min, max, step: 1, digits: 0, ...more.widgetAttrs },
 });
 const toggle = (label: string, more: FieldSpec = {}): FieldSpec => ({
-  ...{ label, widget: 'switch', inline: true, widgetAttrs: { size: 'small' } },
+  label,
+  widget: 'switch',
+  inline: true,
+  widgetAttrs: { size: 'small' },
   ...more,
 });
 const select = (label: string, options: { value: unknown; label: string }[], more: FieldSpec = {}): FieldSpec => ({
-  ...{ label, widget: 'select', inline: true, placeholder: '' },
+  label,
+  widget: 'select',
+  inline: true,
+  placeholder: '',
   ...more,
   widgetAttrs: { size: 'small', options, ...more.widgetAttrs },
 });
 const length = (label: string, max: number, more: FieldSpec = {}): FieldSpec => ({
-  ...{ label, widget: 'unitInput', inline: true, unitExtra: true },
+  label,
+  widget: 'unitInput',
+  inline: true,
+  unitExtra: true,
   ...more,
   widgetAttrs: { size: 'small', min: 0, max, step: 0.1, showButton: false, ...more.widgetAttrs },
 });
@@ -104,7 +115,10 @@ const fields = {
     visible: values => hasBreakPoints(values) && values.breakPointMode === BREAK_POINT_MODE.DISTANCE,
   }),
   breakPointPower: {
-    ...{ label: 'device.common.break_point_power', widget: 'number', inline: true, unitExtra: PERCENT },
+    label: 'device.common.break_point_power',
+    widget: 'number',
+    inline: true,
+    unitExtra: PERCENT,
     visible: hasBreakPoints,
     widgetAttrs: { size: 'small', min: 0, max: 90, step: 1, digits: 0, allowEmpty: false, borderLess: true },
     inputWrapperStyle: { width: '64px', textAlign: 'right' },
@@ -122,7 +136,10 @@ const fields = {
     labelTips: { title: 'device.common.dpi', contents: ['v2_4.when_dpi_surpasses'] },
   }),
   powerRange: {
-    ...{ name: 'powerMinMaxRange', label: 'device.common.power_range', widget: 'sliderRange', unitExtra: PERCENT },
+    name: 'powerMinMaxRange',
+    label: 'device.common.power_range',
+    widget: 'sliderRange',
+    unitExtra: PERCENT,
     visible: burnsDots,
     widgetAttrs: { size: 'small', range: true, showNumber: true, showText: true, min: 1, max: 100, digits: 0 },
     inputWrapperStyle: { flexWrap: 'wrap' },
@@ -161,10 +178,15 @@ const fields = {
   segmentedProcessing: toggle('device.field.segmented', { visible: isOwnPlan }),
   greedyTsp: toggle('device.field.short_ways', { visible: isOwnPlan }),
   scanDirection: {
-    ...{ label: 'device.common.scan_direction', widget: 'select', placeholder: '', inline: true },
+    label: 'device.common.scan_direction',
+    widget: 'select',
+    placeholder: '',
+    inline: true,
     visible: isOwnPlan,
     widgetAttrs: {
-      ...{ size: 'small', borderLess: false, defaultValue: SCAN_DIRECTION.TOP_TO_BOTTOM },
+      size: 'small',
+      borderLess: false,
+      defaultValue: SCAN_DIRECTION.TOP_TO_BOTTOM,
       options: [
         { value: SCAN_DIRECTION.TOP_TO_BOTTOM, label: 'device.common.top_to_bottom' },
         { value: SCAN_DIRECTION.BOTTOM_TO_TOP, label: 'device.common.bottom_to_top' },

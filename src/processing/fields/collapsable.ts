@@ -20,7 +20,8 @@ export function rememberFolding(fields: readonly FieldSpec[], parent = ''): Fiel
     const childs = field.childs && rememberFolding(field.childs, `${path}.`);
     if (!field.collapsable) return childs ? { ...field, childs } : field;
     return {
-      ...{ ...field, childs },
+      ...field,
+      childs,
       currentCollapseState: getCollapsableState(path) ?? field.defaultCollapseState,
       onCollapseStateChange: (isFolded: boolean) => updateCollapsableState(path, isFolded),
     };

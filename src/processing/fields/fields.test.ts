@@ -14,8 +14,11 @@ describe('fields', () => {
     const names = (values: object) => parseFields(['powerRange', 'breakPointCount', 'nobody', own], values);
     expect(names({ breakPointMode: 'count' })).toEqual([own]);
     const shown = names({
-      ...{ bitmapMode: 'grayscale', bitmapEngraveMode: 'dot', processingLightSource: 'red' },
-      ...{ enableBreakPoint: true, breakPointMode: 'count' },
+      bitmapMode: 'grayscale',
+      bitmapEngraveMode: 'dot',
+      processingLightSource: 'red',
+      enableBreakPoint: true,
+      breakPointMode: 'count',
     });
     expect(shown.map(({ name }) => name)).toEqual(['powerMinMaxRange', 'breakPointCount', 'frequency']);
     expect(shown[2]).toMatchObject({ label: 'Own', widget: 'slider' });

@@ -20,8 +20,11 @@ import { sendJob } from './send-job';
 const REPORT_INTERVAL = 1000;
 /** States of a machine that has a job of its own to show. */
 const SHOWABLE: unknown[] = [
-  ...[PROCESSING_EVENT.PAUSE_PROCESS, PROCESSING_EVENT.BEFORE_START, PROCESSING_EVENT.START_PROCESS],
-  ...[PROCESSING_EVENT.FINISH_PROCESS, PROCESSING_EVENT.IDLE],
+  PROCESSING_EVENT.PAUSE_PROCESS,
+  PROCESSING_EVENT.BEFORE_START,
+  PROCESSING_EVENT.START_PROCESS,
+  PROCESSING_EVENT.FINISH_PROCESS,
+  PROCESSING_EVENT.IDLE,
 ];
 
 /** The run of one job on each machine: its step, its task and its time. The extension does the work. */
@@ -201,7 +204,11 @@ export const useProcessingStore = defineStore('processing', () => {
     const { ext } = machine;
     if (ext) ext.againProcess = false;
     reset([
-      ...['hasCountTotalTime', 'timer', 'timeUse', 'taskId', 'hasGenerateTotalTime'],
+      'hasCountTotalTime',
+      'timer',
+      'timeUse',
+      'taskId',
+      'hasGenerateTotalTime',
       ...(ext?.isScreenPrintLayerProcess || (machine.info.taskList?.length ?? 0) <= 1 ? ['totalTime'] : []),
       ...(ext?.isInProcessing ? ['isCountingDown'] : []),
     ]);
@@ -210,9 +217,7 @@ export const useProcessingStore = defineStore('processing', () => {
 
   function minimizeProcessing(): void {
     postMessageToMain(COMMON_VIEW_EVENT.FirstMinimize).catch(logger.warn);
-    reset([
-      ...['timeUse', 'timer', 'taskId', 'totalTime', 'hasCountTotalTime', 'hasGenerateTotalTime', 'isCountingDown'],
-    ]);
+    reset(['timeUse', 'timer', 'taskId', 'totalTime', 'hasCountTotalTime', 'hasGenerateTotalTime', 'isCountingDown']);
   }
 
   function getProcessingParameterSchemeCount(): number {
@@ -223,11 +228,29 @@ export const useProcessingStore = defineStore('processing', () => {
 
   const steps = { recordOf, update, updateStepName, enterProcessing };
   return {
-    ...{ data, currentState, isCombinedProcessing, isShowCountTime, isShowEstimateTime },
+    data,
+    currentState,
+    isCombinedProcessing,
+    isShowCountTime,
+    isShowEstimateTime,
     currentTimeUse: computed(() => recordOf()?.timer?.value ?? null),
-    ...{ addState, reset, updateStepName, updateTaskId, processStatus, getCountTime, enterProcessing },
-    ...{ setStartTimer, resetTimeUse, getRealTimeUse, handleFinish, updateTotalTime },
-    ...{ callProcessing, repeatProcess, minimizePreview, minimizeProcessing, getProcessingParameterSchemeCount },
+    addState,
+    reset,
+    updateStepName,
+    updateTaskId,
+    processStatus,
+    getCountTime,
+    enterProcessing,
+    setStartTimer,
+    resetTimeUse,
+    getRealTimeUse,
+    handleFinish,
+    updateTotalTime,
+    callProcessing,
+    repeatProcess,
+    minimizePreview,
+    minimizeProcessing,
+    getProcessingParameterSchemeCount,
     updateCalculatedGcodeStatus: (isCalculatedGCode: boolean) => update({ isCalculatedGCode }),
     resetHasGenerateTotalTime: () => update({ hasGenerateTotalTime: -1 }),
     resetTimer: (instanceId = machine.instanceId) => data[instanceId]?.timer?.reset(),

@@ -31,7 +31,10 @@ function report(ext: DeviceExtension, taskId: string, error?: unknown): void {
   if (processingModeData && processingParams) {
     const properties = {
       ...processingModeData,
-      ...{ processingParams, taskId, gcodeSize: lastBuild.gcodeSize, ...countSources() },
+      processingParams,
+      taskId,
+      gcodeSize: lastBuild.gcodeSize,
+      ...countSources(),
       status: error ? 'fail' : 'success',
       message: error instanceof Error ? error.message : '',
       batchProcessingNum: (ext.batchProcess?.batchProcessNum ?? 0) + 1,

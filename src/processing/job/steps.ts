@@ -74,7 +74,9 @@ function defaultSteps(context: StepContext): JobStep[] {
         rightSider: {
           component: InProcessingRightSider,
           props: {
-            ...{ ...common, isShowCountTime, timeUse: context.timeUse },
+            ...common,
+            isShowCountTime,
+            timeUse: context.timeUse,
             supportProcessingProgress: ext.supportProcessingProgress,
             modal: { batchProcessStepModalVisible: context.batchProcessStepModalVisible },
           },
@@ -92,7 +94,12 @@ function defaultSteps(context: StepContext): JobStep[] {
 export function stepsOf(context: StepContext): JobStep[] {
   const { ext, deviceInfo, disConnect, isCurrentTask, processingState, unit, uploadGcode, goto } = context;
   const own = ext.getProcessingSteps(ext.processingMode, {
-    ...{ info: { ...deviceInfo }, deviceInfo, disConnect, isCurrentTask, processingState, unit },
+    info: { ...deviceInfo },
+    deviceInfo,
+    disConnect,
+    isCurrentTask,
+    processingState,
+    unit,
     handleUploadGcode: uploadGcode,
   }) as JobStep[];
   const merger = new CalculateSteps();

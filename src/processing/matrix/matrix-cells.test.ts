@@ -10,7 +10,12 @@ it.each([
 
 it('finds the square of each value, however the boxes are sorted', () => {
   const paraMatrix = {
-    ...{ row: 2, col: 2, minPower: 10, maxPower: 20, minSpeed: 100, maxSpeed: 200 },
+    row: 2,
+    col: 2,
+    minPower: 10,
+    maxPower: 20,
+    minSpeed: 100,
+    maxSpeed: 200,
     matrixPoint: [
       [90, 91, 100, 100],
       [10, 11, 20, 20],

@@ -38,8 +38,10 @@ export function cellsOf(row: Values | undefined, size: number): MatrixCell[] {
   if (!card) return [];
   const scale = size / CARD;
   const toPixels = ([x1, y1, x2, y2]: Box) => ({
-    ...{ x: x1 * scale, y: y1 * scale },
-    ...{ width: (x2 - x1) * scale, height: (y2 - y1) * scale },
+    x: x1 * scale,
+    y: y1 * scale,
+    width: (x2 - x1) * scale,
+    height: (y2 - y1) * scale,
   });
 
   if (Array.isArray(matrixInfo?.list))

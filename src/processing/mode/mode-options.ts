@@ -21,11 +21,15 @@ export function splitRotary(options: readonly ModeOption[], hasChuck: boolean): 
     .flatMap((option): ModeOption[] => {
       if (!hasChuck || option.value !== LASER_CYLINDER) return [option];
       const roller = {
-        ...{ value: LASER_CYLINDER_ROLLER, label: 'v2_1.rolleruse_rotary_attachment', image: 'CYLINDER_ROLLER' },
+        value: LASER_CYLINDER_ROLLER,
+        label: 'v2_1.rolleruse_rotary_attachment',
+        image: 'CYLINDER_ROLLER',
         tutorial: merge({ contents: ['v2_4.want_perform_vector'] }, option.tutorial),
       };
       const chuck = {
-        ...{ value: LASER_CYLINDER_CATCH, label: 'v2_1.chuckuse_rotary_attachment', image: 'CYLINDER_CHUCK' },
+        value: LASER_CYLINDER_CATCH,
+        label: 'v2_1.chuckuse_rotary_attachment',
+        image: 'CYLINDER_CHUCK',
         tutorial: { ...option.catchTutorial },
       };
       return [

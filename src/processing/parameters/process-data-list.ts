@@ -69,7 +69,10 @@ export function groupByParameters(
     if (known) known.displayIds.push(id);
     else
       groups.set(keyPath, {
-        ...{ keyPath, value, omitFields, afterOmitValue },
+        keyPath,
+        value,
+        omitFields,
+        afterOmitValue,
         // A material may recommend just what everything begins with.
         isDefaultValue:
           value.materialType !== MaterialType.OFFICIAL &&

@@ -10,13 +10,22 @@ import { transformMaterialData } from '@/platform/transform-material-data';
 const { VECTOR_CUTTING, VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, BITMAP_ENGRAVING } = PROCESSING_TYPE;
 
 const row = (type: string, values: object) => ({
-  ...{ deviceMode: { code: 'Marlo' }, processingMode: { code: 'LASER_PLANE' }, processingType: { code: type } },
-  ...{ laserPower: { code: '20' }, planType: { code: 'official' } },
+  deviceMode: { code: 'Marlo' },
+  processingMode: { code: 'LASER_PLANE' },
+  processingType: { code: type },
+  laserPower: { code: '20' },
+  planType: { code: 'official' },
   ...values,
 });
 const plywood = {
-  ...{ id: 7, channel: '/qarro/', thickness: 3, diameter: 30, name: { en: 'Plywood' }, images: ['a.png'] },
-  ...{ kvxUsed: ['deviceDynamicFields'], deviceDynamicFields: { Marlo: { airPressure: 2 } } },
+  id: 7,
+  channel: '/qarro/',
+  thickness: 3,
+  diameter: 30,
+  name: { en: 'Plywood' },
+  images: ['a.png'],
+  kvxUsed: ['deviceDynamicFields'],
+  deviceDynamicFields: { Marlo: { airPressure: 2 } },
   machineParas: [
     row(VECTOR_CUTTING, { power: 90, speed: 8, repeat: 2 }),
     row(VECTOR_CUTTING, { power: 70, speed: 4, planType: { code: 'blue' } }),
@@ -29,7 +38,10 @@ let machine: ScriptedMachine;
 let source: ProcessingDataSource;
 const convert = () =>
   transformMaterialData({
-    ...{ identifier: 'Marlo', power: [10, 20], deviceMode: 'LASER_PLANE', materialList: [plywood] },
+    identifier: 'Marlo',
+    power: [10, 20],
+    deviceMode: 'LASER_PLANE',
+    materialList: [plywood],
     defaultElementValues: machine.elementDataValues,
   });
 const partOf = (id: string) => {
@@ -162,7 +174,9 @@ describe('elements', () => {
   it('brings stored projects up to date', () => {
     const customize = { power: 55, speed: 33 };
     const element = {
-      ...{ isFill: false, type: 'RECT', processingType: 'GONE' },
+      isFill: false,
+      type: 'RECT',
+      processingType: 'GONE',
       data: { [VECTOR_ENGRAVING]: { materialType: '', parameter: { customize }, processIgnore: true } },
     };
     const empty = { isFill: true, type: 'RECT', data: {} };
@@ -198,12 +212,14 @@ describe('elements', () => {
     source.setProcessingType('a', VECTOR_CUTTING);
     source.setDeviceFormValues('material', convert()[0]);
     source.setDisplays({
-      ...{ sourceCanvasId: 'one', targetCanvasId: 'two' },
+      sourceCanvasId: 'one',
+      targetCanvasId: 'two',
       displayJSONs: [{ ...rect('copy'), sourceId: 'a' }],
     });
     const copy = source.data.two!.displays.copy!.data[VECTOR_CUTTING];
     expect(copy).toEqual({
-      ...{ materialType: 'customize', planType: 'official' },
+      materialType: 'customize',
+      planType: 'official',
       parameter: { customize: { power: 90, speed: 8, repeat: 2 } },
     });
   });
@@ -214,7 +230,9 @@ it('keeps what another machine can do, and replaces the rest', () => {
   source.setProcessingType('a', VECTOR_CUTTING);
   source.setProcessDataValues('speed', 90);
   const before = [...source.projectData].map(([id, { mode, data, displays }]) => ({
-    ...{ id, mode, data: data[mode]! },
+    id,
+    mode,
+    data: data[mode]!,
     displays: [...displays].map(([element, record]) => ({ ...record, id: element })),
   }));
   const other = createMachine('Halde');

@@ -144,7 +144,13 @@ export function useDataSource() {
   }
 
   return {
-    ...{ deviceValues, elementValues, dataSource },
-    ...{ updateCanvasId, updateSelectedElements, updateFormData, deviceDataHandler, elementDataHandler },
+    deviceValues,
+    elementValues,
+    dataSource,
+    updateCanvasId,
+    updateSelectedElements,
+    updateFormData,
+    deviceDataHandler,
+    elementDataHandler,
   };
 }

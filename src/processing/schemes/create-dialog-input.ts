@@ -68,7 +68,12 @@ export function createDialogInput(request: {
     }
   };
   const record: ModalRecord = dialog.create('card', {
-    ...{ width: 400, maskClosable: false, closeOnEsc: false, showIcon: false, trapFocus: false, ...rest },
+    width: 400,
+    maskClosable: false,
+    closeOnEsc: false,
+    showIcon: false,
+    trapFocus: false,
+    ...rest,
     title: labelText(title),
     footerCustomize: true,
     // The window takes the focus while it opens.
@@ -82,7 +87,8 @@ export function createDialogInput(request: {
         h(
           NButton,
           {
-            ...{ id: negativeButtonId, ...negativeButtonProps },
+            id: negativeButtonId,
+            ...negativeButtonProps,
             onClick: () => (negativeClick ? negativeClick() : record.destroy()),
           },
           () => labelText(negativeText),
@@ -90,8 +96,11 @@ export function createDialogInput(request: {
         h(
           NButton,
           {
-            ...{ id: positiveButtonId, type: 'primary', ...positiveButtonProps },
-            ...{ disabled: unref(positiveButtonDisabled), onClick: confirm },
+            id: positiveButtonId,
+            type: 'primary',
+            ...positiveButtonProps,
+            disabled: unref(positiveButtonDisabled),
+            onClick: confirm,
           },
           () => labelText(positiveText),
         ),

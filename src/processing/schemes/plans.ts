@@ -40,7 +40,9 @@ export function plansOf(
   if (rows.length === 0 || current.planType === null) return [];
   const isOfficial = isOfficialMaterial(material);
   const toPlan = ({ planTypeLabel, ...data }: Values): Plan => ({
-    ...{ data, isPlanType: isOfficial, id: isOfficial ? data.planType : data.id },
+    data,
+    isPlanType: isOfficial,
+    id: isOfficial ? data.planType : data.id,
     label: planTypeLabel ?? data.name,
   });
   const shown = type?.filterPlanType ? type.filterPlanType(rows, current, translate) : rows;

@@ -11,7 +11,12 @@ const type = (
   color: string,
   more: Partial<ProcessingTypeDescriptor> = {},
 ): ProcessingTypeDescriptor => ({
-  ...{ value, label, color, isFill: false, imageType: 'VECTOR', modes: [LASER_PLANE, LASER_CYLINDER] },
+  value,
+  label,
+  color,
+  isFill: false,
+  imageType: 'VECTOR',
+  modes: [LASER_PLANE, LASER_CYLINDER],
   keyParameter: ['power', 'speed', 'repeat'],
   ...more,
 });
@@ -45,7 +50,11 @@ export class ScriptedMachine extends BaseExtension {
 
 export const createMachine = (productID = 'Marlo'): ScriptedMachine =>
   new ScriptedMachine({ appContext: {}, deviceContext: {} }, {
-    ...{ id: productID, productID, machineType: 'LASER', defaultPower: 20, defaultDeviceMode: LASER_PLANE },
+    id: productID,
+    productID,
+    machineType: 'LASER',
+    defaultPower: 20,
+    defaultDeviceMode: LASER_PLANE,
     processingArea: { base: { width: 400, height: 300 } },
     supportUrls: {},
     process: { processingStateMap: {}, enableRepeatProcess: {} },

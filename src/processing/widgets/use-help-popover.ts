@@ -35,7 +35,9 @@ export function useHelpPopover(hasError: () => boolean, isMenuOpen: () => boolea
     clearTimeout(fading);
   });
   return {
-    ...{ isShown, showsError, close },
+    isShown,
+    showsError,
+    close,
     enter: () => (hasError() || isMenuOpen() ? undefined : open()),
     leave: () => (hasError() ? undefined : close()),
   };

@@ -13,7 +13,10 @@ export function useUnit(millimetres: number) {
   const cm = computed(() => mm.value / 10);
   const inch = computed(() => mm.value * INCH);
   return {
-    ...{ mm, cm, inch, unit },
+    mm,
+    cm,
+    inch,
+    unit,
     scale: computed(() => settings.unit?.scale ?? 1),
     digits: computed(() => settings.unit?.fractionDigits ?? 2),
     displayValue: computed(() => mm.value / (IN_MM[unit.value] ?? 1)),

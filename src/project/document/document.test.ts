@@ -12,7 +12,14 @@ import type { ProjectDocument } from './project-document';
 import { forgetDocument, noteDocument, opened } from './opened-document';
 
 const document = (more: Partial<ProjectDocument> = {}): ProjectDocument => ({
-  ...{ canvasId: 'c', canvas: [], extId: '', version: '2.0.0', created: 5, modify: 9, ua: 'here', meta: [] },
+  canvasId: 'c',
+  canvas: [],
+  extId: '',
+  version: '2.0.0',
+  created: 5,
+  modify: 9,
+  ua: 'here',
+  meta: [],
   device: { id: '', power: 0, materialList: [], materialTypeList: [] },
   minRequiredVersion: '',
   ...more,

@@ -12,7 +12,17 @@ interface KeptBlocks {
 }
 
 const KNOWN_MEMBERS = new Set([
-  ...['canvasId', 'canvas', 'extId', 'extName', 'device', 'version', 'created', 'modify', 'ua', 'meta', 'cover'],
+  'canvasId',
+  'canvas',
+  'extId',
+  'extName',
+  'device',
+  'version',
+  'created',
+  'modify',
+  'ua',
+  'meta',
+  'cover',
   'minRequiredVersion',
 ]);
 const CANVAS_MEMBERS = new Set(['id', 'title', 'layerData', 'groupData', 'displays', 'extendInfo']);

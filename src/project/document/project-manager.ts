@@ -5,6 +5,13 @@ import { readFile, renameFile, saveStringContent } from './project-file';
 
 /** The document's functions under the names that the console and the packages of machines know. */
 export const ProjectManager = {
-  ...{ toJson, hasChanged, getDeviceData, getExtension, getFormatProcessParams },
-  ...{ parse: readFile, rename: renameFile, saveStringContent, reset: forgetDocument },
+  toJson,
+  hasChanged,
+  getDeviceData,
+  getExtension,
+  getFormatProcessParams,
+  parse: readFile,
+  rename: renameFile,
+  saveStringContent,
+  reset: forgetDocument,
 };

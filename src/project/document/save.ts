@@ -64,7 +64,11 @@ async function remember(written: string, document: ProjectDocument, fileSize: nu
   const name = copyName ?? useProjectStore().projectName;
   try {
     await RecentProjectsManager.getInstance().upsertProjectWithLimit({
-      ...{ name, path: written, thumbnail: document.cover, fileSize, extID },
+      name,
+      path: written,
+      thumbnail: document.cover,
+      fileSize,
+      extID,
     });
   } catch (error) {
     logger.warn('=> recent projects', error);

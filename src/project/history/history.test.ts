@@ -16,7 +16,9 @@ const contentOf = (editor: EditorStore) =>
       displays: QCanvasManager.getCanvas(id)!
         .exportCanvasProjectJSON()
         .displays.map(({ id: element, x, y, angle, width, height, zOrder, groupTag }) => ({
-          ...{ element, zOrder, isGrouped: String(groupTag).startsWith('g-') },
+          element,
+          zOrder,
+          isGrouped: String(groupTag).startsWith('g-'),
           place: [x, y, angle, width, height].map(value => Math.round((value ?? 0) * 100) / 100),
         })),
     }));
@@ -103,7 +105,10 @@ describe('the history of a project', () => {
     expect(refuse).toHaveBeenCalledOnce();
 
     history.push({
-      ...{ opeName: 'broken', sourceType: 'MODE', actionType: 'DATA_CHANGE', canvasInfo: { id: '' } },
+      opeName: 'broken',
+      sourceType: 'MODE',
+      actionType: 'DATA_CHANGE',
+      canvasInfo: { id: '' },
       objectInfoList: [],
       undo: () => {
         throw new Error('broken');
@@ -133,8 +138,16 @@ describe('the history of a project', () => {
   it('forgets parameter steps when the machine changes, and maps their processing types', () => {
     const history = useOperationStore();
     const record = (sourceType: string, keyName: string, preValue: unknown, curValue: unknown) => ({
-      ...{ opeName: keyName, sourceType, actionType: 'DATA_CHANGE', canvasInfo: { id: '' }, objectInfoList: [] },
-      ...{ keyName, preValue, curValue, undo: () => {}, redo: () => {} },
+      opeName: keyName,
+      sourceType,
+      actionType: 'DATA_CHANGE',
+      canvasInfo: { id: '' },
+      objectInfoList: [],
+      keyName,
+      preValue,
+      curValue,
+      undo: () => {},
+      redo: () => {},
     });
     const type = history.push(record('PROCESS_DATA', 'processingType', 'ACTIVE_PRESS', 'INTAGLIO') as never)!;
     history.push(record('PROCESS_DATA', 'power', 1, 2) as never);

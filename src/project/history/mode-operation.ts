@@ -120,7 +120,9 @@ export const useModeOperation = (refresh: () => void = () => {}) => {
       opeName: isMode ? OperationEventType.SWITCH : OperationEventType.MODIFY,
       keyName: key,
       preValue: effects ? { data: before, effectValues: effects } : before,
-      ...{ curValue, callback, effectValues },
+      curValue,
+      callback,
+      effectValues,
       canvasInfo: { id, title: useEditorStore().canvasName ?? '', oldDataSource },
     });
   }

@@ -61,7 +61,8 @@ export const useOperationStore = defineStore('operationHistory', () => {
       historyManager.resetAllStack();
       follow();
     },
-    ...{ setLastCacheValues, clearLastCacheValues },
+    setLastCacheValues,
+    clearLastCacheValues,
     subscribeEvent(event: HistoryEventEmitterType, handler: (...args: any[]) => void): void {
       historyManager.on(event, handler);
     },

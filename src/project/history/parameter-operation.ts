@@ -155,7 +155,12 @@ export const useParameterPanelOperation = () => {
   function recordHistory(change: ParameterChange): void {
     const { selectedObjIds, keyName, curValue, canvasInfo, objectInfoList, effectValues } = change;
     pushUnlessRepeated(new AddParameterPanelCommand(change), {
-      ...{ selectedObjIds, keyName, curValue, canvasInfo, objectInfoList, effectValues },
+      selectedObjIds,
+      keyName,
+      curValue,
+      canvasInfo,
+      objectInfoList,
+      effectValues,
     });
   }
 
@@ -176,7 +181,9 @@ export const useParameterPanelOperation = () => {
       selectedObjIds: elements.map(({ id }) => id),
       keyName: key,
       preValue: isSingle ? valueBefore(formValues, dataSource, key, effectValues) : valuesBefore(dataSource, key),
-      ...{ curValue, callback, effectValues },
+      curValue,
+      callback,
+      effectValues,
       canvasInfo: { id: dataSource.canvasId ?? editor.currentId, title: editor.canvasName ?? '' },
       objectInfoList: cloneDeep(editor.selected.data),
     });

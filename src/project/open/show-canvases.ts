@@ -82,7 +82,9 @@ export function placeOutlines(results: PathsOfText): void {
     canvas.removeElements([text.id as string], false, false);
     canvas.unreadableRecords = canvas.unreadableRecords.filter(({ id }) => id !== text.id);
     canvas.importDisplayJSON(paths as ElementRecord[], {
-      ...{ needRecord: false, autoSelected: false, ignoreUpdateZOrder: true },
+      needRecord: false,
+      autoSelected: false,
+      ignoreUpdateZOrder: true,
       createNewGroupTag: running === 'g-temp',
       groupTags: [running],
     });

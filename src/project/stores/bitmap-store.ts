@@ -162,8 +162,17 @@ export const useBitmapStore = defineStore('bitmapStore', () => {
   }
 
   return {
-    ...{ activeTool, picture, activeImageProcessTab, aiFilterList, imageProcessStatusMap, functionDisabledMap },
-    ...{ currentState, minZoom, enableUndo, enableRedo, areaRequest },
+    activeTool,
+    picture,
+    activeImageProcessTab,
+    aiFilterList,
+    imageProcessStatusMap,
+    functionDisabledMap,
+    currentState,
+    minZoom,
+    enableUndo,
+    enableRedo,
+    areaRequest,
     imageProcessModalVisible: isOpen(ImageTool.Edit),
     imageCropperModalVisible: isOpen(ImageTool.Crop),
     imageTracingVisible: isOpen(ImageTool.Trace),
@@ -185,7 +194,10 @@ export const useBitmapStore = defineStore('bitmapStore', () => {
     handleNewBitmapTrace: () => openTool(ImageTool.Trace),
     handleCutOutEdit: () => openTool(ImageTool.Cutout),
     closeCutOutEdit: cancelImageProcess,
-    ...{ isSaving, cancelImageProcess, handleSelectBitmapArea, ...tracing },
+    isSaving,
+    cancelImageProcess,
+    handleSelectBitmapArea,
+    ...tracing,
 
     /** Without changed pixels, the picture stays as it is. */
     saveImageProcess: (changed?: EditablePicture) =>

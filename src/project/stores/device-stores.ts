@@ -24,8 +24,12 @@ export const ARRANGE_MENU_KEYS = {
 } as const;
 
 const SIDES = [
-  ...['alignToLeft', 'alignToVerticalCenter', 'alignToRight'],
-  ...['alignToTop', 'alignToHorizontalCenter', 'alignToBottom'],
+  'alignToLeft',
+  'alignToVerticalCenter',
+  'alignToRight',
+  'alignToTop',
+  'alignToHorizontalCenter',
+  'alignToBottom',
 ];
 const ORDER = ['TOP', 'DOWN', 'UP', 'END'];
 const FLIPS = ['flipX', 'flipY'];
@@ -66,7 +70,10 @@ export const useWifiConfigStore = defineStore('wifiConfigStore', () => {
   const wifiName = ref('');
   const wifiPwd = ref('');
   return {
-    ...{ loading, wifiList, wifiName, wifiPwd },
+    loading,
+    wifiList,
+    wifiName,
+    wifiPwd,
     async getWifiList(): Promise<void> {
       loading.value = true;
       try {
@@ -115,7 +122,9 @@ export const useBatchCreateStore = defineStore('batchCreateStore', () => {
     if (Number.isFinite(x) && Number.isFinite(y)) Object.assign(radial.value, { x, y });
   }
   return {
-    ...{ liner, radial, updateRadialCenter },
+    liner,
+    radial,
+    updateRadialCenter,
     resetBatchCreateLinerAttrs(): void {
       liner.value = defaultLiner();
     },
@@ -144,7 +153,10 @@ export const useDeviceErrorStore = defineStore('deviceErrorStore', () => {
   }
 
   return {
-    ...{ visible, errorModalList, errorIgnoreList, addErrorModalList },
+    visible,
+    errorModalList,
+    errorIgnoreList,
+    addErrorModalList,
     pushDeviceError(record: DeviceError): void {
       const { code } = record;
       if (code === undefined || code === '' || errorIgnoreList.value.includes(code)) return;

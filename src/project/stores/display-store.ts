@@ -91,9 +91,18 @@ export const useDisplayStore = defineStore('displayStore', () => {
   }
 
   return {
-    ...{ disabled, lockScale, attrs, fonts, fontLoaded },
+    disabled,
+    lockScale,
+    attrs,
+    fonts,
+    fontLoaded,
     setDisplayPanelAttrs: updateDisplayAttrs,
-    ...{ updateDisplayAttrs, updateDisplayAttrValue, enableDisplayPanel, disableDisplayPanel, resetDisplayPanelAttrs },
-    ...{ updateFontList, listDisplayFonts },
+    updateDisplayAttrs,
+    updateDisplayAttrValue,
+    enableDisplayPanel,
+    disableDisplayPanel,
+    resetDisplayPanelAttrs,
+    updateFontList,
+    listDisplayFonts,
   };
 });

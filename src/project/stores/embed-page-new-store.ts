@@ -8,7 +8,8 @@ export const useEmbedPageNewStore = defineStore('embedPageNewStore', () => {
   const embedPageVisible = ref(false);
   const embedPageUrl = ref('');
   return {
-    ...{ embedPageVisible, embedPageUrl },
+    embedPageVisible,
+    embedPageUrl,
     /** Nothing when the deployment names no such site. */
     mapDesignerUrl: (): string => {
       const address = getServiceSettings().site?.mapDesigner;

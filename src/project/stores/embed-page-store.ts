@@ -34,7 +34,11 @@ export const useEmbedPageStore = defineStore('embedPageStore', () => {
   }
 
   return {
-    ...{ embedPageVisible, embedPageUrl, vivraVisible, vivraUrl, openEmbedPage },
+    embedPageVisible,
+    embedPageUrl,
+    vivraVisible,
+    vivraUrl,
+    openEmbedPage,
     closeEmbedPage(): void {
       embedPageUrl.value = '';
       embedPageVisible.value = false;

@@ -82,8 +82,18 @@ export const useFontStore = defineStore('fontStore', () => {
   }
 
   return {
-    ...{ lossFontsVisible, lossFonts, lossFontsProcessMode, lossFontsPromises, lossFontsUseLegacy },
-    ...{ openLossFontsModal, updateLossFontsVisible, confirmLossFontsModal, updateLossFontsProcessMode },
-    ...{ updateLossFontsPromises, updateLossFontsUseLegacy, genSingleLineText, singleLineText },
+    lossFontsVisible,
+    lossFonts,
+    lossFontsProcessMode,
+    lossFontsPromises,
+    lossFontsUseLegacy,
+    openLossFontsModal,
+    updateLossFontsVisible,
+    confirmLossFontsModal,
+    updateLossFontsProcessMode,
+    updateLossFontsPromises,
+    updateLossFontsUseLegacy,
+    genSingleLineText,
+    singleLineText,
   };
 });

@@ -116,7 +116,11 @@ export function useImageTracing(picture: Ref<EditablePicture | undefined>) {
   }
 
   return {
-    ...{ tracedPaths, imageTracingLoading, hardToFillSvg, failToFillSvg },
-    ...{ clearTracing, generatorImageTracing },
+    tracedPaths,
+    imageTracingLoading,
+    hardToFillSvg,
+    failToFillSvg,
+    clearTracing,
+    generatorImageTracing,
   };
 }

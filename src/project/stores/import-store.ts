@@ -123,13 +123,24 @@ export const useImportStore = defineStore('importStore', () => {
   }
 
   return {
-    ...{ materialLoading, importDisplayOffset, sameDisplayOffset, materialDownloadStatus },
-    ...{ openImage, openImageList, solveImagesAndCheckSize, toggleMaterialLoading },
-    ...{ importImage, importImageByUrl: importImage, importImages, importTemplateByUrl },
-    ...{ resetImportDisplayOffset, updateMaterialDownloadStatus },
+    materialLoading,
+    importDisplayOffset,
+    sameDisplayOffset,
+    materialDownloadStatus,
+    openImage,
+    openImageList,
+    solveImagesAndCheckSize,
+    toggleMaterialLoading,
+    importImage,
+    importImageByUrl: importImage,
+    importImages,
+    importTemplateByUrl,
+    resetImportDisplayOffset,
+    updateMaterialDownloadStatus,
     takeRefusedFiles: (): string[] => refusedFiles.splice(0),
 
-    ...{ getImportDisplayOffset, addTextToCanvas },
+    getImportDisplayOffset,
+    addTextToCanvas,
     getImportDisplayOffsetBySize({ width, height }: { width: number; height: number }): { x: number; y: number } {
       const { x, y } = importDisplayOffset.value;
       return { x: x - width / 2, y: y - height / 2 };

@@ -13,7 +13,8 @@ export const useLocaleStore = defineStore('localeStore', () => {
   const langOptions = ref(localization.supportLangs.map(({ lang, label }) => ({ value: lang, label })));
 
   return {
-    ...{ langKey, langOptions },
+    langKey,
+    langOptions,
     async updateLangKey(lang: string): Promise<void> {
       setClientLang(lang);
       if (lang === langKey.value) return;

@@ -34,7 +34,8 @@ export const useObjectStyleStore = defineStore('objectStyleStore', () => {
   const selectedStyle = ref(defaultStyle());
   const recentColors = useStorage<ColorData[]>('RecentColors', [], undefined, { writeDefaults: false });
   return {
-    ...{ selectedStyle, recentColors },
+    selectedStyle,
+    recentColors,
     showLayerUI: computed(() => !neighbours.device.isTjDevice),
     prependRecentColor(color: ColorData, max = 16): void {
       if (!color.value) return;

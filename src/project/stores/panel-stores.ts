@@ -64,7 +64,9 @@ export const useLeftPanelStore = defineStore('leftPanelStore', () => {
   const leftSidePanelVisible = ref(false);
   const guideLearnAgain = ref({ show: false, hasOperatedMenu: false });
   return {
-    ...{ activePanel, leftSidePanelVisible, guideLearnAgain },
+    activePanel,
+    leftSidePanelVisible,
+    guideLearnAgain,
     /** Asking for the open panel closes it. */
     updateCurrentPanel(panel: LeftPanel, force = false): void {
       activePanel.value = !force && panel === activePanel.value ? LeftPanel.None : panel;
@@ -99,7 +101,10 @@ export const useEditDragglePanelStore = defineStore('editDragglePanelStore', () 
   const panelPos = ref({ x: 0, y: 0 });
   let timer: ReturnType<typeof setTimeout> | undefined;
   return {
-    ...{ activePanel, editDragglePanelVisible, activeBtnPos, panelPos },
+    activePanel,
+    editDragglePanelVisible,
+    activeBtnPos,
+    panelPos,
     updateCurrentPanel(kind: EditDragglePanelType): void {
       clearTimeout(timer);
       activePanel.value = kind;
@@ -159,7 +164,10 @@ export const useCanvasStore = defineStore('canvasStore', () => {
   }
 
   return {
-    ...{ hoverData, allTreeDataMap, transformTreeData, setHoverData },
+    hoverData,
+    allTreeDataMap,
+    transformTreeData,
+    setHoverData,
     updateTreeData(nodes: readonly TreeItem[]): void {
       allTreeDataMap.value = transformTreeData(nodes);
     },
@@ -184,7 +192,9 @@ export const useReliefStore = defineStore('reliefStore', () => {
     reliefData.value = null;
   }
   return {
-    ...{ visible, reliefData, resetReliefData },
+    visible,
+    reliefData,
+    resetReliefData,
     updateReliefData(data: ReliefData | null): void {
       reliefData.value = data;
     },
@@ -215,7 +225,9 @@ export const useExtraAppStore = defineStore('extraAppStore', () => {
     extraAppPanelVisible.value = app !== ExtraApp.None;
   }
   return {
-    ...{ activePanel, extraAppPanelVisible, updateCurrentPanel },
+    activePanel,
+    extraAppPanelVisible,
+    updateCurrentPanel,
     batchCreateModalLinerVisible: ref(false),
     batchCreateModalRadialVisible: ref(false),
     closePanel: (): void => updateCurrentPanel(ExtraApp.None),

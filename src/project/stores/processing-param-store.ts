@@ -80,8 +80,13 @@ export const useProcessingParamStore = defineStore('processingParamStore', () =>
     isExpandPanel: ref(true),
     localProcessingData: shallowRef<unknown[]>([]),
     filterParamSchemeList: shallowRef<ParamScheme[]>([]),
-    ...{ paramSchemeList, localParamSchemeList, cloudParamSchemeList },
-    ...{ updateParamSchemeList, getCommonParamSchemeList, saveLocalParamScheme, importParamScheme },
+    paramSchemeList,
+    localParamSchemeList,
+    cloudParamSchemeList,
+    updateParamSchemeList,
+    getCommonParamSchemeList,
+    saveLocalParamScheme,
+    importParamScheme,
     deleteProcessingParam: (request: { id: string; isCloud?: boolean }): Promise<any> =>
       ask(COMMON_VIEW_EVENT.DeleteParamScheme, request),
     updateParamSchemeListSort(id: string): void {

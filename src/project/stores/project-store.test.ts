@@ -86,7 +86,9 @@ describe('saving and opening', () => {
     await openEditor('lost', false);
     await useProjectStorage().handleCreateProject({ id: 'lost', name: 'plan' });
     await useProjectStore().projectRender({
-      ...{ type: 'local', projectId: 'lost', openedFile: { name: 'plan.kvx', path: FILE, file: FILE } },
+      type: 'local',
+      projectId: 'lost',
+      openedFile: { name: 'plan.kvx', path: FILE, file: FILE },
     });
     await useCloudStorageActionStore().flush();
     files.delete(FILE);
@@ -214,7 +216,8 @@ describe('saving and opening', () => {
   it('keeps canvases and elements apart that share an id, and passes over what is none', async () => {
     const picture = (letter: string) => `data:image/png;base64,${letter.repeat(16_000)}`;
     const canvas = (id: string | undefined, letter: string) => ({
-      ...{ id, layerData: { '#000000': null } },
+      id,
+      layerData: { '#000000': null },
       displays: [null, rectangle('p', { type: 'BITMAP', base64: picture(letter) })],
     });
     const canvases = [canvas('c', 'A'), null, canvas('c', 'B'), canvas(undefined, 'C')];

@@ -30,7 +30,9 @@ export const useUserStore = defineStore('userStore', () => {
   const subscriptionType = ref<UserSubscriptionType>(0);
 
   return {
-    ...{ uToken, userInfo, subscriptionType },
+    uToken,
+    userInfo,
+    subscriptionType,
     hasToken: computed(() => uToken.value !== ''),
 
     async login(data?: AskedData<'Login'>): Promise<void> {

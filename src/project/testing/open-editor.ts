@@ -35,6 +35,14 @@ export async function openEditor(projectId = 'test-project', hasCanvas = true): 
 }
 
 export const rectangle = (id: string, more: ElementRecord = {}): ElementRecord => ({
-  ...{ id, type: 'RECT', x: 10, y: 10, width: 20, height: 10, scale: { x: 1, y: 1 } },
-  ...{ layerTag: '#00befe', layerColor: '#00befe', ...more },
+  id,
+  type: 'RECT',
+  x: 10,
+  y: 10,
+  width: 20,
+  height: 10,
+  scale: { x: 1, y: 1 },
+  layerTag: '#00befe',
+  layerColor: '#00befe',
+  ...more,
 });

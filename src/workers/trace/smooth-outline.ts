@@ -53,9 +53,12 @@ export function smoothOutline({ xs, ys, count }: Polygon, alphamax: number): str
     const before = i ? i - 1 : count - 1;
     const [x, y] = [middleX[before]!, middleY[before]!];
     let curve: Curve = [
-      ...[x + roundness[i]! * (xs[i]! - x), y + roundness[i]! * (ys[i]! - y)],
-      ...[middleX[i]! + roundness[i]! * (xs[i]! - middleX[i]!), middleY[i]! + roundness[i]! * (ys[i]! - middleY[i]!)],
-      ...[middleX[i]!, middleY[i]!],
+      x + roundness[i]! * (xs[i]! - x),
+      y + roundness[i]! * (ys[i]! - y),
+      middleX[i]! + roundness[i]! * (xs[i]! - middleX[i]!),
+      middleY[i]! + roundness[i]! * (ys[i]! - middleY[i]!),
+      middleX[i]!,
+      middleY[i]!,
     ] as unknown as Curve;
     let joined = 1;
     while (joined < MOST_JOINED && done + joined < count) {

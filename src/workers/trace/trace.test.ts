@@ -5,7 +5,8 @@ import { PathData } from '@/geometry/path-data';
 import { traceOutlines } from '.';
 
 const draw = (w: number, h: number, isInside: (x: number, y: number) => boolean) => ({
-  ...{ w, h },
+  w,
+  h,
   data: Int8Array.from({ length: w * h }, (_, i) => Number(isInside((i % w) + 0.5, Math.floor(i / w) + 0.5))),
 });
 const drawText = (...rows: string[]) => draw(rows[0]!.length, rows.length, (x, y) => rows[y | 0]![x | 0] === '#');

@@ -116,14 +116,19 @@ export async function exportPrintImg(canvas: QCanvas, options: PrintImageOptions
     binaryImg?.enabled &&
     (await timed('binaryImg', () =>
       calcBinaryImg(canvas, {
-        ...{ shotImg: shot.canvas, shotImgRect: contentRect, shotImgScaleNum: scaleNum, query },
+        shotImg: shot.canvas,
+        shotImgRect: contentRect,
+        shotImgScaleNum: scaleNum,
+        query,
         bitmapAreaType: binaryImg.bitmapAreaType,
         processImgFn: async drawn => (await process(drawn, !binaryImg.excludeColorBar)).canvas,
       }),
     ));
   const place = (rect: RectangleLike) => ({
-    ...{ x: rect.x + (offset?.x ?? 0), y: rect.y + (offset?.y ?? 0) },
-    ...{ width: rect.width, height: rect.height },
+    x: rect.x + (offset?.x ?? 0),
+    y: rect.y + (offset?.y ?? 0),
+    width: rect.width,
+    height: rect.height,
   });
   return {
     canvas: image.canvas,
@@ -144,15 +149,21 @@ async function findRowBlocks(
     keepBitmapBlank === false ? [] : getDisplayGroupRects(canvas, { query, minSize: queryBoundsMinHeight });
   const scan = {
     // A wanted size would count more than the resolution.
-    ...{ ...objShot, targetSize: undefined, scaleNum: Math.min(FINEST_SCAN, scaleNum) },
-    ...{ ensureOnePxWidth: true, noDebugOpts: true },
+    ...objShot,
+    targetSize: undefined,
+    scaleNum: Math.min(FINEST_SCAN, scaleNum),
+    ensureOnePxWidth: true,
+    noDebugOpts: true,
   };
   const shot = await timed('queryBlockShot', () => qCanvasShotObject(canvas, query, scan));
   return timed('queryBlocks', () =>
     PrintBlockQuery(shot!.canvas, {
       maxSpace: trimSpace?.enabled && trimSpace.maxSpace ? trimSpace.maxSpace * shot!.scaleNum : undefined,
       // By their rows: both pictures have whole ones, and the last of them must not be cut off.
-      ...{ rect, scaleNum: shot!.scaleNum, notBlankRects, blockScale: image.height / shot!.canvas.height },
+      rect,
+      scaleNum: shot!.scaleNum,
+      notBlankRects,
+      blockScale: image.height / shot!.canvas.height,
     }),
   );
 }
@@ -170,7 +181,14 @@ function widen(
   }
   const { position = 'left-right', maxExtension } = colorBar!;
   return extendContentShotToWorld({
-    ...{ canvas, contentRect, worldSize, worldPadding, scaleNum, position, contentOffset, maxExtension },
+    canvas,
+    contentRect,
+    worldSize,
+    worldPadding,
+    scaleNum,
+    position,
+    contentOffset,
+    maxExtension,
   });
 }
 

@@ -34,7 +34,12 @@ export function measureSvg(source: SVGSVGElement, unitScale?: number): Promise<S
     const { x, y, width: contentWidth, height: contentHeight } = copy.getBBox();
     const size = readPageSize(source, unitScale);
     return {
-      ...{ source, x, y, contentWidth, contentHeight, ...size },
+      source,
+      x,
+      y,
+      contentWidth,
+      contentHeight,
+      ...size,
       width: contentWidth * size.scale,
       height: contentHeight * size.scale,
       originId: source.getAttribute('data-id') ?? '',

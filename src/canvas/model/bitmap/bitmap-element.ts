@@ -475,7 +475,10 @@ export class BitmapElement extends AdjustedPicture {
       tag: 'image',
       attrs: {
         ...node.attrs,
-        ...{ x, y, width, height },
+        x,
+        y,
+        width,
+        height,
         'xlink:href': new ImageDataSource(masked ?? this.originBase64),
         'kvx:image': true,
       },

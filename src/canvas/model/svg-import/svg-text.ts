@@ -173,7 +173,7 @@ export function parseSVGTextElement<T extends SceneNode>(
     applySvgLayerColor(display, computed, options.withColor);
     applySvgPaint(display, computed, element, element === text ? context : spanContext);
     const { isFill, layerColor, layerTag } = display;
-    display.parseNodeJSON({ ...{ isFill, layerColor, layerTag }, ...clonePickDisplayStyle(display.displayStyle) });
+    display.parseNodeJSON({ isFill, layerColor, layerTag, ...clonePickDisplayStyle(display.displayStyle) });
     const { advWidth, fontScale } = TextGlyphs.measureTextDisplay(display);
     pen = { x: display.x + advWidth * fontScale, y: display.y };
     chunk.push(display);

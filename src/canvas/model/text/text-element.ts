@@ -126,7 +126,13 @@ export class TextElement extends QGraphic {
       const { fillColor, lineColor, viewType } = this.config;
       const { isFill, layerTag, layerColor, enableFill } = this;
       this.parseNodeJSON({
-        ...{ fillColor, lineColor, viewType, isFill, layerTag, layerColor, enableFill },
+        fillColor,
+        lineColor,
+        viewType,
+        isFill,
+        layerTag,
+        layerColor,
+        enableFill,
         ...clonePickDisplayStyle(record),
       });
     }
@@ -242,7 +248,11 @@ export class TextElement extends QGraphic {
     const { isFill, layerColor, layerTag, config, enableFill } = this;
     node.parseJSON({
       ...config,
-      ...{ dPath, isFill, layerColor, layerTag, enableFill },
+      dPath,
+      isFill,
+      layerColor,
+      layerTag,
+      enableFill,
       ...clonePickDisplayStyle(this.displayStyle),
     });
     node.shouldRedrawStroke = true;

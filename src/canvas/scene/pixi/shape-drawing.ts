@@ -131,7 +131,12 @@ export class ShapeDrawing {
     }
     const isSheer = line && this.#isSheer(data);
     const part = (drawing: Container, partKey = key): Part => ({
-      ...{ key: partKey, shape: data.shape, line, isSheer, data, drawing },
+      key: partKey,
+      shape: data.shape,
+      line,
+      isSheer,
+      data,
+      drawing,
     });
     const partOfLine = (drawing: Graphics | Mesh) =>
       part(isSheer ? seeThrough(drawing, area => drawTriangles(area, style)) : drawing);

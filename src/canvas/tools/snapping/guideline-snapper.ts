@@ -153,7 +153,9 @@ export abstract class GuidelineSnapper extends EventEmitter {
     if (!context) return [];
     const { worldWidth, worldHeight, worldPadding } = context;
     const lines = (size: number, before: number, after: number) => [
-      ...[0, size / 2, size],
+      0,
+      size / 2,
+      size,
       ...(before ? [before] : []),
       ...(after ? [size - after] : []),
     ];

@@ -15,8 +15,16 @@ function openWithGuides(...corners: [number, number][]) {
   canvas.viewport.setZoom(1);
   canvas.importDisplayJSON(
     corners.map(([x, y], i) => ({
-      ...{ id: `e${i}`, type: 'RECT', x, y, width: 20, height: 10, scale: { x: 1, y: 1 } },
-      ...{ layerTag: '#00befe', layerColor: '#00befe', isFill: true },
+      id: `e${i}`,
+      type: 'RECT',
+      x,
+      y,
+      width: 20,
+      height: 10,
+      scale: { x: 1, y: 1 },
+      layerTag: '#00befe',
+      layerColor: '#00befe',
+      isFill: true,
     })),
   );
   canvas.clearSelected();

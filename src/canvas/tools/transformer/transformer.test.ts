@@ -33,8 +33,18 @@ function scene(scale = 2) {
   const interaction = new SceneInteraction();
   interaction.root = stage;
   const event = (type: string): SourcePointerEvent => ({
-    ...{ type, pointerId: 1, pointerType: 'mouse', button: 0, buttons: 1, clientX: 0, clientY: 0, timeStamp: 0 },
-    ...{ shiftKey: false, ctrlKey: false, altKey: false, metaKey: false },
+    type,
+    pointerId: 1,
+    pointerType: 'mouse',
+    button: 0,
+    buttons: 1,
+    clientX: 0,
+    clientY: 0,
+    timeStamp: 0,
+    shiftKey: false,
+    ctrlKey: false,
+    altKey: false,
+    metaKey: false,
   });
   const drag = (...points: PointLike[]) => {
     interaction.pointerDown(event('pointerdown'), points[0]);

@@ -8,8 +8,14 @@ const ROUND = { shape: 'ellipse', stroke: TRANSFORMER_LINE_COLOR, strokeWidth: 1
 export function createRotatorHandle(): { rotator: ShapeAttributes } {
   const component = new Button({
     ...ROUND,
-    ...{ icon: 'images/transformer-rotate.svg', iconSize: 12, x: -8.5, y: -3, padding: 2, radius: 0 },
-    ...{ strokeAlpha: 1, strokeActiveAlpha: 0 },
+    icon: 'images/transformer-rotate.svg',
+    iconSize: 12,
+    x: -8.5,
+    y: -3,
+    padding: 2,
+    radius: 0,
+    strokeAlpha: 1,
+    strokeActiveAlpha: 0,
   });
   component.cursor = 'cursor-rotate-up';
   return { rotator: { component, cursor: 'cursor-rotate-up' } };

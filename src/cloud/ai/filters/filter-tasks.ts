@@ -64,13 +64,18 @@ export async function createAiFilterTask(displayId: string, filterName: string):
   const report = (result: 'success' | 'fail', fail_reason: string | null) =>
     gtmOperationResult({
       name: isAgain ? 'aiFilterRegenerater' : 'aiFilterGenerater',
-      ...{ result, aiFilterType: filterName, fail_reason },
+      result,
+      aiFilterType: filterName,
+      fail_reason,
     });
   try {
     const { freezeUrl, base64 } = await findSource(displayId);
     const outcome = await (useEditorStore().aiFilterQueue as ImageTaskQueue).addTask({
-      ...{ originDisplayId: displayId, taskName: crypto.randomUUID(), aiFilterName: filterName },
-      ...{ thumbnail: freezeUrl, thumbnailBase64: base64 },
+      originDisplayId: displayId,
+      taskName: crypto.randomUUID(),
+      aiFilterName: filterName,
+      thumbnail: freezeUrl,
+      thumbnailBase64: base64,
     });
     if (outcome.message !== undefined) {
       tell('info', outcome.message);

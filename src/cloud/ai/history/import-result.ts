@@ -74,7 +74,9 @@ export async function importResult({ taskId, result, style, traceInfo }: Importe
   const isVector = Boolean(style?.isVector);
   // A picture that was just made has no size of its own that could matter.
   const options = {
-    ...{ source, resourceOrigin: source, fitToViewPort: true },
+    source,
+    resourceOrigin: source,
+    fitToViewPort: true,
     traceInfo: { ...traceInfo, image_type: isVector ? 'svg' : 'png', ids: taskId, url, name: result.image_name },
   };
   if (isVector && !/\.svg$/i.test(new URL(url).pathname))

@@ -62,7 +62,10 @@ export function useHistoryTask(task: () => HistoryTask) {
   const usage = () => {
     const { scene, style: key } = params.value;
     return {
-      ...{ task_id: task().id, enter_source: store.enterSource, scene_key: scene, style_key: key },
+      task_id: task().id,
+      enter_source: store.enterSource,
+      scene_key: scene,
+      style_key: key,
       generate_way: key || scene,
     };
   };

@@ -2,8 +2,16 @@ import { expect, it } from 'vitest';
 import { buildCommitBody, findMissing, type GenerationForm } from './generation-body';
 
 const form = (changes: Partial<GenerationForm> = {}): GenerationForm => ({
-  ...{ scene: 'Sorvane', style: 'rosette', prompt: ' a fox ', extraText: '', ratio: '3:4', count: 1 },
-  ...{ typography: 'round', invert: false, groupStyle: 'lines', image: { url: '', width: 0, height: 0 } },
+  scene: 'Sorvane',
+  style: 'rosette',
+  prompt: ' a fox ',
+  extraText: '',
+  ratio: '3:4',
+  count: 1,
+  typography: 'round',
+  invert: false,
+  groupStyle: 'lines',
+  image: { url: '', width: 0, height: 0 },
   ...changes,
 });
 const image = { url: 'https://a/b.png', width: 576, height: 768 };
@@ -34,7 +42,9 @@ it('asks for a picture of words as they were typed, in the size of its ratio', (
 it('starts from a picture in the picture’s own size', () => {
   const face = buildCommitBody(form({ scene: 'FaceSketch', ratio: '1:1', image }), false);
   expect(face).toMatchObject({
-    ...{ width: 576, height: 768, ratio: '3:4' },
+    width: 576,
+    height: 768,
+    ratio: '3:4',
     face_image_path: image.url,
     relief_image_path: '',
   });

@@ -43,7 +43,12 @@ export function buildCommitBody(form: GenerationForm, hasTypography: boolean): G
   const prompts = [prompt, ...(hasExtraText(scene) ? [extraText] : [])];
   const size = sizeOf(form);
   return {
-    ...{ ...size, scene: scene || sorvane, style, samples: count, seed: getSeedByCount(count), invert },
+    ...size,
+    scene: scene || sorvane,
+    style,
+    samples: count,
+    seed: getSeedByCount(count),
+    invert,
     // The form has no ratios to choose from where the picture decides.
     ratio: startsFromPicture(scene) ? getImageRatioBySize(size.width, size.height) : ratio,
     text_prompts: hasPrompt(scene) ? prompts.map(text => ({ text })) : [],

@@ -34,7 +34,14 @@ interface Surroundings {
 export function useGeneration({ config, warnOfCredits, onGenerate }: Surroundings) {
   const store = useImagoraPanelStore();
   const form = reactive<GenerationForm>({
-    ...{ scene: '', style: '', prompt: '', extraText: '', ratio: '1:1', count: 1, typography: '', invert: false },
+    scene: '',
+    style: '',
+    prompt: '',
+    extraText: '',
+    ratio: '1:1',
+    count: 1,
+    typography: '',
+    invert: false,
     groupStyle: config().groupPhotoStyleList[0]?.key ?? '',
     image: { url: '', width: 0, height: 0 },
   });
@@ -90,10 +97,20 @@ export function useGeneration({ config, warnOfCredits, onGenerate }: Surrounding
   // ---- sending
 
   const describe = () => ({
-    ...{ enter_source: store.enterSource, generate_way: form.scene, text_label: form.style },
-    ...{ is_success: true, fail_reason: '', generated_sheets: form.count, generated_proportion: form.ratio },
-    ...{ msg: form.prompt, is_intercept: Boolean(intercepted), is_intercept_reason: intercepted },
-    ...{ is_invert: Number(form.invert), scene_key: form.scene, style_key: form.style, typography: form.typography },
+    enter_source: store.enterSource,
+    generate_way: form.scene,
+    text_label: form.style,
+    is_success: true,
+    fail_reason: '',
+    generated_sheets: form.count,
+    generated_proportion: form.ratio,
+    msg: form.prompt,
+    is_intercept: Boolean(intercepted),
+    is_intercept_reason: intercepted,
+    is_invert: Number(form.invert),
+    scene_key: form.scene,
+    style_key: form.style,
+    typography: form.typography,
   });
 
   /** Asks again before it says so. Where nobody answers, the service itself decides. */
@@ -163,8 +180,13 @@ export function useGeneration({ config, warnOfCredits, onGenerate }: Surrounding
     onGenerate();
     await delay(STEP);
     store.createHistoryItem({
-      ...{ id: task.task_id, result: [], status: 1, estimated_duration: task.estimated_duration ?? 0 },
-      ...{ generated_param: { ...body }, scene: body.scene, dislike_status: true },
+      id: task.task_id,
+      result: [],
+      status: 1,
+      estimated_duration: task.estimated_duration ?? 0,
+      generated_param: { ...body },
+      scene: body.scene,
+      dislike_status: true,
       created_at: Math.floor(Date.now() / 1000),
     });
   }
@@ -192,9 +214,13 @@ export function useGeneration({ config, warnOfCredits, onGenerate }: Surrounding
     const ratio = params.ratio ?? getImageRatioBySize(params.width ?? 0, params.height ?? 0);
     const url = params.relief_image_path || params.face_image_path || '';
     Object.assign(form, {
-      ...{ prompt: params.text_prompts?.[0]?.text ?? '', extraText: params.text_prompts?.[1]?.text ?? '', ratio },
-      ...{ count: params.samples || 1, invert: params.invert ?? false },
-      ...{ typography: params.logo_style || form.typography, groupStyle: params.sketch_type || form.groupStyle },
+      prompt: params.text_prompts?.[0]?.text ?? '',
+      extraText: params.text_prompts?.[1]?.text ?? '',
+      ratio,
+      count: params.samples || 1,
+      invert: params.invert ?? false,
+      typography: params.logo_style || form.typography,
+      groupStyle: params.sketch_type || form.groupStyle,
       image: { url, ...(url ? getImageSizeByRatio(ratio) : { width: 0, height: 0 }) },
     });
   }
@@ -209,7 +235,19 @@ export function useGeneration({ config, warnOfCredits, onGenerate }: Surrounding
   );
 
   return {
-    ...{ form, isSubmitting, style, method, promptSettings, promptLength, extraTextLength },
-    ...{ ratioSettings, ratios, counts, typographies, credits, cost, generate },
+    form,
+    isSubmitting,
+    style,
+    method,
+    promptSettings,
+    promptLength,
+    extraTextLength,
+    ratioSettings,
+    ratios,
+    counts,
+    typographies,
+    credits,
+    cost,
+    generate,
   };
 }

@@ -81,7 +81,10 @@ export class ImageTaskQueue {
 
   async addTask(task: NewImageTask): Promise<TaskOutcome> {
     const record: ImageTask = shallowReactive({
-      ...{ taskId: '', status: '', createTime: Date.now(), ...task },
+      taskId: '',
+      status: '',
+      createTime: Date.now(),
+      ...task,
       sourceCanvasId: QCanvasManager.canvas?.id ?? '',
     });
     if (this.queue.length >= this.maxTasks) throw this.#tooMany();

@@ -34,7 +34,9 @@ export function offerPicture(url: string, name: string, texts: OfferTexts): void
   const key = `ai-offer-${crypto.randomUUID()}`;
   const onClose = () => useMessageStore().destroyMessage({ key, immediateClose: true });
   useMessageStore().pushMessage({
-    ...{ key, type: 'warning', options: { duration: 0, keepAliveOnHover: true } },
+    key,
+    type: 'warning',
+    options: { duration: 0, keepAliveOnHover: true },
     contentNode: () => h(MessageEnhanceContent, { text: t(texts.missing), links, onClose }),
   });
 }

@@ -44,7 +44,8 @@ export function commandItem(
 ): MenuItem {
   const command: Command | undefined = commands[id];
   return {
-    ...{ key, id: key },
+    key,
+    id: key,
     show: command !== undefined && command.visible?.() !== false,
     label: command && t(command.labelKey),
     suffix: hotkeyTextOf(id) || undefined,
@@ -67,6 +68,8 @@ export function tidyMenu(items: readonly MenuItem[]): MenuItem[] {
 }
 
 export const subMenu = (key: string, labelKey: TextKey, children: MenuItem[]): MenuItem => ({
-  ...{ key, id: key, children },
+  key,
+  id: key,
+  children,
   label: t(labelKey),
 });

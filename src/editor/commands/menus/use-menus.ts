@@ -126,7 +126,8 @@ const objectMenus = (): MenuItem[] => {
 const textMenus = (): MenuItem[] => {
   const style = commonTextStyle();
   const choice = (key: string | number, label: string, name: TextAttribute, value: unknown): MenuItem => ({
-    ...{ key, label },
+    key,
+    label,
     icon: renderCheckIcon(style?.[name] === value),
     onSelected: () => void handleUpdateStyle(name, value),
   });
@@ -160,7 +161,9 @@ const textMenus = (): MenuItem[] => {
 const viewMenus = (): MenuItem[] => {
   const editor = useEditorStore();
   const strength = (color: 'strong' | 'normal' | 'weak', key: string, label: string): MenuItem => ({
-    ...{ key, id: key, label },
+    key,
+    id: key,
+    label,
     icon: renderCheckIcon(editor.gridOptions.color === color),
     onSelected: () => editor.updateGridColor(color),
   });

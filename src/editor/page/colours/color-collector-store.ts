@@ -55,7 +55,11 @@ export const useColorCollectorStore = defineStore('colorCollector', () => {
   }
 
   return {
-    ...{ colorCollectType, currentPickColor, selectedDisplayIds, addAllExistedDisplays, reset },
+    colorCollectType,
+    currentPickColor,
+    selectedDisplayIds,
+    addAllExistedDisplays,
+    reset,
     selectedColors: computed(() => shown.value.colours),
     hasKnockout: computed(() => shown.value.hasKnockout),
     selectedFillColorDisplayIds: computed(() => pickedIds('fill')),

@@ -23,7 +23,9 @@ const blend = () => {
   return { paintType: PaintType.GRADIENT, visible: true, gradient: { type: GradientType.LINEAR, stops } };
 };
 const element = (id: string, fill: ElementRecord['fill'], stroke?: ElementRecord['stroke'], zOrder = 0) => ({
-  ...{ id, fill, zOrder },
+  id,
+  fill,
+  zOrder,
   ...(stroke && { stroke }),
 });
 const shown = (records: ElementRecord[], type: typeof Fill | typeof Stroke | typeof FillAndStroke, selected = ['']) =>

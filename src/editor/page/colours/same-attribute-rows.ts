@@ -27,7 +27,10 @@ export function sameAttributeRows(): MenuItem[] {
     return sized().filter(id => ids.has(id));
   };
   const row = (key: string, label: TextKey, find: () => string[], isEnabled = true): MenuItem => ({
-    ...{ key, id: key, label: t(label), disabled: !isEnabled },
+    key,
+    id: key,
+    label: t(label),
+    disabled: !isEnabled,
     onSelected() {
       const ids = find();
       if (ids.length > 0) editor.canvas?.updateSelectedByIds(ids);
@@ -36,14 +39,17 @@ export function sameAttributeRows(): MenuItem[] {
   const [hasFill, hasStroke] = [one.fill?.visible === true, one.stroke?.visible === true];
   return [
     {
-      ...{ key: 'selectSame', id: 'select_same', label: t('editor.v1_0.select_same') },
+      key: 'selectSame',
+      id: 'select_same',
+      label: t('editor.v1_0.select_same'),
       children: [
         row('allSame', 'editor.v1_0.all_same', both),
         getDividerOption(),
         row('size', 'editor.v1_0.size_2', sized),
         getDividerOption(),
         {
-          ...{ key: 'colour', type: 'render' },
+          key: 'colour',
+          type: 'render',
           render: () => h('small', { class: 'context-menu__heading' }, t('editor.v1_0.color_3')),
         },
         row('fillAndStroke', 'editor.v1_0.fill_stroke_2', () => painted(FillAndStroke), hasFill && hasStroke),

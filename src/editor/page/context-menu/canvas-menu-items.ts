@@ -31,8 +31,18 @@ const toRow = (node: ElementRecord, isChild: boolean): PointedRow => {
   const { id, name, type, selected, isCompoundPath, text } = node;
   const { enableTransform, lockState, visible, visibleState } = node;
   return {
-    ...{ key: id!, value: name ?? '', elements: [id!], type: type!, selected, isCompoundPath, text, isChild },
-    ...{ enableTransform, lockState, visible, visibleState },
+    key: id!,
+    value: name ?? '',
+    elements: [id!],
+    type: type!,
+    selected,
+    isCompoundPath,
+    text,
+    isChild,
+    enableTransform,
+    lockState,
+    visible,
+    visibleState,
   };
 };
 
@@ -42,15 +52,13 @@ const pointedRows = (tree: readonly TreeNode[]): PointedRow[] =>
     if (!node.children) return toRow(node, false);
     const { groupTag, groupName, selected, enableTransform, visible } = node;
     const group: PointedRow = {
-      ...{
-        key: groupTag!,
-        group: groupTag,
-        value: groupName as string,
-        type: 'GROUP',
-        selected,
-        enableTransform,
-        visible,
-      },
+      key: groupTag!,
+      group: groupTag,
+      value: groupName as string,
+      type: 'GROUP',
+      selected,
+      enableTransform,
+      visible,
       elements: (node.allChildren ?? node.children).flatMap(({ id }) => id ?? []),
     };
     return [group, ...node.children.map(member => toRow(member, true))];
@@ -77,7 +85,9 @@ function pointedMenu(close: () => void): MenuItem[] {
     });
   return [
     {
-      ...{ key: 'objectList', id: 'objectList_context', label: t('editor.context_menu.select_object') },
+      key: 'objectList',
+      id: 'objectList_context',
+      label: t('editor.context_menu.select_object'),
       children: [{ key: 'objects', type: 'render', render: list }],
     },
   ];

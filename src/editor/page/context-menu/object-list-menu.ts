@@ -25,7 +25,9 @@ export function objectListMenu({ isGroupRow, rename, close }: MenuRow): MenuItem
     arrangeRow(),
     getDividerOption(),
     {
-      ...{ key: 'rename', id: 'rename_layer', show: isOne || isOneGroup },
+      key: 'rename',
+      id: 'rename_layer',
+      show: isOne || isOneGroup,
       label: t('editor.context_menu.rename'),
       onSelected: rename,
     },

@@ -16,7 +16,8 @@ const isNodeType = (type: PATH_CONTROL_POINT_TYPE) => () => {
   return data.length > 0 && data.every(({ cpType }) => cpType === type);
 };
 const nodeType = (type: PATH_CONTROL_POINT_TYPE, command: CommandId): CommandButton => ({
-  ...{ id: type, command },
+  id: type,
+  command,
   active: isNodeType(type),
 });
 

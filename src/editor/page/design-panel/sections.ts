@@ -52,8 +52,17 @@ const getSectionListProps = (ids: string[]): DesignSection[] => ids.flatMap(id =
 
 export const getNormalModeSections = () =>
   getSectionListProps([
-    ...['positionAndSize', 'align', 'bool', 'compoundPath', 'clipMask'],
-    ...['bitmap', 'text', 'textWeld', 'vector', 'style', 'quickAction'],
+    'positionAndSize',
+    'align',
+    'bool',
+    'compoundPath',
+    'clipMask',
+    'bitmap',
+    'text',
+    'textWeld',
+    'vector',
+    'style',
+    'quickAction',
   ]);
 export const getVectorEditModeSections = () =>
   getSectionListProps(['vectorEditPosition', 'vectorEditAlign', 'AnchorType', 'vectorEditTools']);

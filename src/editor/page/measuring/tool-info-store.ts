@@ -16,7 +16,10 @@ export const useToolInfoStore = defineStore('toolInfoStore', () => {
   const icon = ref('');
   const data = ref<ToolInfoEntry[]>([]);
   return {
-    ...{ visible, title, icon, data },
+    visible,
+    title,
+    icon,
+    data,
     setEditToolInfoPanel(info: { visible?: boolean; title?: string; icon?: string; data?: ToolInfoEntry[] }): void {
       visible.value = info.visible ?? visible.value;
       title.value = info.title ?? title.value;

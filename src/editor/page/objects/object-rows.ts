@@ -34,8 +34,19 @@ function toRow(record: ElementRecord, parent?: string): ListRow {
   const { id, name, zOrder, layerTag, layerColor, type, selected, isCompoundPath, text } = record;
   const { lockState, visibleState, enableTransform, visible } = record;
   return {
-    ...{ key: id!, value: name ?? '', zOrder: zOrder ?? 0, color: layerTag || layerColor, type: type!, selected },
-    ...{ isCompoundPath, text, lockState, visibleState, enableTransform, visible, parent },
+    key: id!,
+    value: name ?? '',
+    zOrder: zOrder ?? 0,
+    color: layerTag || layerColor,
+    type: type!,
+    selected,
+    isCompoundPath,
+    text,
+    lockState,
+    visibleState,
+    enableTransform,
+    visible,
+    parent,
   };
 }
 
@@ -56,7 +67,12 @@ export function buildRows(tree: readonly TreeNode[]): ObjectRows {
     const tag = node.groupTag!;
     const { enableTransform, visible, selected } = node;
     const group: ListRow = {
-      ...{ key: tag, value: node.groupName as string, type: GROUP, selected, enableTransform, visible },
+      key: tag,
+      value: node.groupName as string,
+      type: GROUP,
+      selected,
+      enableTransform,
+      visible,
       zOrder: node.children[0]?.zOrder ?? 0,
       color: node.children[0]?.layerTag || node.children[0]?.layerColor,
     };

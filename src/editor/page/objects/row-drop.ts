@@ -59,7 +59,9 @@ export function planMove(rows: ObjectRows, dragged: ListRow, place: DropPlace): 
   const target = where === 'inside' ? row.children!.find(({ key }) => !own.includes(key))?.key : elementsOf(row)[0];
   if (target === undefined) return undefined;
   return {
-    ...{ elements, target, inFront: where !== 'below' },
+    elements,
+    target,
+    inFront: where !== 'below',
     joins: where === 'inside' || row.parent !== undefined,
     isGroupMove: isGroupRow(dragged) && elements.length === own.length,
   };

@@ -5,7 +5,9 @@ import { useObjectStyleStore } from '@/project';
 import { summarizePaint, updateSelectedStyle } from './selected-style';
 
 const element = (fill: object, stroke: object = { visible: true, color: 0, width: 1 }, zOrder = 0) => ({
-  ...{ fill, stroke, zOrder },
+  fill,
+  stroke,
+  zOrder,
 });
 const gradient = (first: number, last: number) => ({
   visible: true,

@@ -112,7 +112,12 @@ export function useFillStrokeStyle(kind: PaintKind, updateStyle: UpdateStyle) {
   }
 
   return {
-    ...{ fillType, draggingThumbIndex, stops, color, handleFillColorChange, handleFillTypeChange },
+    fillType,
+    draggingThumbIndex,
+    stops,
+    color,
+    handleFillColorChange,
+    handleFillTypeChange,
     visible: computed(() => style.value.visible),
     gradientType: computed(() => style.value.gradient.type),
     updateVisible(visible: boolean): void {

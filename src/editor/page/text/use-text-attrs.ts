@@ -36,7 +36,12 @@ export function useTextAttrs() {
   );
 
   return {
-    ...{ isMixed, valueOf, numbersOf, family, isFamilyMixed, isFamilyMissing },
+    isMixed,
+    valueOf,
+    numbersOf,
+    family,
+    isFamilyMixed,
+    isFamilyMissing,
     familyValue: computed(() => (isFamilyMixed.value ? '' : toFontFamilyOptValue(family.value))),
     disabled: computed(() => display.disabled),
     isLoading: computed(() => !display.fontLoaded),

@@ -71,9 +71,12 @@ const bootImage = (name: string) =>
   });
 
 const baseImages = async (): Promise<string[]> => [
-  ...['0x1000', await bootImage('bootloader.bin')],
-  ...['0x8000', await ensureImage('partitions.bin', path => writeFile(path, partitionTable()))],
-  ...['0xe000', await bootImage('boot.bin')],
+  '0x1000',
+  await bootImage('bootloader.bin'),
+  '0x8000',
+  await ensureImage('partitions.bin', path => writeFile(path, partitionTable())),
+  '0xe000',
+  await bootImage('boot.bin'),
 ];
 
 /** Writes firmware to an ESP32 board. Gives the tool's exit code, which is 0. */
@@ -83,11 +86,7 @@ export const EspFlasher = async (request: FlashRequest, tool = findTool()): Prom
   const connection = ['--baud', String(baud || 115_200), '--port', port];
   const args = full
     ? [...connection, 'write_flash', '0x0', firmwarePath]
-    : [
-        ...connection,
-        ...['--connect-attempts', '15', 'write_flash', ...(await baseImages())],
-        ...['0x10000', firmwarePath],
-      ];
+    : [...connection, '--connect-attempts', '15', 'write_flash', ...(await baseImages()), '0x10000', firmwarePath];
 
   return new Promise((resolve, reject) => {
     const child = spawn(tool, args, { stdio: ['ignore', 'pipe', 'pipe'] });

@@ -34,7 +34,11 @@ export interface UpdateInfo {
 }
 
 const nothingKnown = (): UpdateInfo => ({
-  ...{ version: '', isHotMode: false, isForceUpdate: false, autoDlPackage: false, updateMethod: 'recommend' },
+  version: '',
+  isHotMode: false,
+  isForceUpdate: false,
+  autoDlPackage: false,
+  updateMethod: 'recommend',
   file: { name: '', size: 0, md5: '', url: '' },
 });
 

@@ -68,8 +68,13 @@ type System = keyof typeof SYSTEMS;
 const install = async (system: System, { content = SYSTEMS[system].content } = {}) => {
   const about = SYSTEMS[system];
   const at: Installation = {
-    ...{ platform: system, appName: 'Loom', version: '1.0.0', logs: join(root, 'logs'), userData: join(root, 'user') },
-    ...{ executable: write(about.executable, 'old'), tools: join(root, about.tools) },
+    platform: system,
+    appName: 'Loom',
+    version: '1.0.0',
+    logs: join(root, 'logs'),
+    userData: join(root, 'user'),
+    executable: write(about.executable, 'old'),
+    tools: join(root, about.tools),
   };
   write(`${about.tools}/${about.tool}`, 'tool');
   write('user/Loom-0.9.0.zip', 'old package');
@@ -101,7 +106,9 @@ const install = async (system: System, { content = SYSTEMS[system].content } = {
   const ipc = new RequestServer();
   const commonView = { tell: (_: string, status: AutoUpdaterStatus) => told.push(status) };
   const app = {
-    ...{ ipc, disposeBeforeQuitHandlers: quitTasks, winManager: { viewManager: { commonView } } },
+    ipc,
+    disposeBeforeQuitHandlers: quitTasks,
+    winManager: { viewManager: { commonView } },
     closeMainWindow: async () => !isStaying,
   };
   new UpdateController(app as never, updaterFor(at, programs));

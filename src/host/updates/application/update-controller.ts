@@ -57,7 +57,9 @@ export class UpdateController {
     const forceInstallerMode = updater.forceInstallerMode || !(await updater.supportHotUpdate());
     const from = 'autoUpdater';
     app.winManager.viewManager.commonView?.tell('CheckSoftwareUpdate', {
-      ...{ from, needCheckRemind: true, forceInstallerMode },
+      from,
+      needCheckRemind: true,
+      forceInstallerMode,
     });
   }
 

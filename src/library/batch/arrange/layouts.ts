@@ -79,8 +79,10 @@ export function displaysArrange(
 export function settingAdaptorMap(list: readonly ArrangeSettings[]): ArrangeSettings {
   const most = (key: keyof ArrangeSettings) => Math.max(0, ...list.map(settings => settings[key]));
   return {
-    ...{ rowsNumber: most('rowsNumber'), rowsSpacing: most('rowsSpacing') },
-    ...{ columnsNumber: most('columnsNumber'), columnsSpacing: most('columnsSpacing') },
+    rowsNumber: most('rowsNumber'),
+    rowsSpacing: most('rowsSpacing'),
+    columnsNumber: most('columnsNumber'),
+    columnsSpacing: most('columnsSpacing'),
   };
 }
 

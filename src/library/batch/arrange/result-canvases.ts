@@ -91,7 +91,8 @@ export class ResultCanvases {
     const { worldWidth, worldHeight } = this.#source!.viewport;
     const { renderer } = QCanvasManager.toolCanvas.app;
     const canvas = BatchTemplatePreview.addToPreviewCanvas(record.id, {
-      ...{ enableRule: false, enableGuideLine: false },
+      enableRule: false,
+      enableGuideLine: false,
       canvasOptions: { renderer, viewportConfig: { worldWidth, worldHeight, offsetY: 0 } },
     });
     canvas.updateViewportConfig({ gridVisible: false, interactive: false });
@@ -114,7 +115,10 @@ export class ResultCanvases {
     canvas.updateDisplayConfig({ originLayerData: { ...layerData }, groupData, updateCanvasDisplay: false });
     if (this.#hasTemplate)
       canvas.importDisplayJSON(originDisplays, {
-        ...{ createNewID: false, createNewGroupTag: false, needRecord: false, autoSelected: false },
+        createNewID: false,
+        createNewGroupTag: false,
+        needRecord: false,
+        autoSelected: false,
         ignoreUpdateZOrder: true,
       });
     const imported = await importCurrentDisplays({ canvas, varList: rows, originDisplays });

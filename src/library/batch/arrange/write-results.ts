@@ -21,7 +21,10 @@ function importData(canvas: QCanvas, records: readonly ElementRecord[], groups: 
   canvas.composing++;
   try {
     canvas.importDisplayJSON(records, {
-      ...{ createNewID: false, createNewGroupTag: true, needRecord: false, autoSelected: false },
+      createNewID: false,
+      createNewGroupTag: true,
+      needRecord: false,
+      autoSelected: false,
     });
     for (const ids of groups) if (ids.length > 1) canvas.createGroup(ids, false, false);
   } finally {

@@ -67,7 +67,10 @@ function pointAtCopy({ data, ...row }: RowOfCells, copies: readonly ElementRecor
 
 const addCopy = (canvas: QCanvas, displays: readonly ElementRecord[]): ElementRecord[] =>
   canvas.importDisplayJSON(displays, {
-    ...{ createNewID: true, createNewGroupTag: true, needRecord: false, autoSelected: false },
+    createNewID: true,
+    createNewGroupTag: true,
+    needRecord: false,
+    autoSelected: false,
   });
 
 const idsOf = (records: readonly ElementRecord[]) => records.map(({ id }) => id!);

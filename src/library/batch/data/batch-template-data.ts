@@ -260,7 +260,10 @@ export class BatchTemplateData {
   /** Where the results go and on how many canvases is kept for the next time. */
   clearData(): void {
     Object.assign(this.stepTreeData, {
-      ...{ stepThreeCanvasList: [], currentId: '', tableDataVarList: {}, settingParams: undefined },
+      stepThreeCanvasList: [],
+      currentId: '',
+      tableDataVarList: {},
+      settingParams: undefined,
     });
   }
 }

@@ -92,7 +92,9 @@ const readVariables = (list: unknown): BatchVariable[] =>
     if (typeof id !== 'string' || !TYPES.includes(type)) return [];
     const { fitType, align } = isPlainRecord(attr) ? attr : {};
     return {
-      ...{ id, name: String(name ?? ''), type: type as varSourceType },
+      id,
+      name: String(name ?? ''),
+      type: type as varSourceType,
       attr: { fitType: String(fitType ?? 'fit'), align: String(align ?? 'center') },
     };
   });

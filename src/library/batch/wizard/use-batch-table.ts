@@ -83,7 +83,13 @@ export function useBatchTable(data: BatchTemplateData) {
   }
 
   return {
-    ...{ maxRow, rows, selectedRow, activeColumn, activeCell, cells, select },
+    maxRow,
+    rows,
+    selectedRow,
+    activeColumn,
+    activeCell,
+    cells,
+    select,
     canAdd: computed(() => rows.value.length > 0 && rows.value.length < maxRow),
     canDelete: computed(() => rows.value.length > 1),
 

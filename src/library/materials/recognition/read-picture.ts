@@ -30,7 +30,9 @@ function parseKeys(text: string): unknown[] {
 /** The texts of the QR codes in a picture; nothing when it couldn't be searched. */
 export async function readQrKeys(path: string): Promise<string[] | undefined> {
   const paths = [
-    ...[model('nanodet_path', 'nanodet_m_qrcode'), model('detect_path', 'detect_nopost'), model('sr_path', 'sr')],
+    model('nanodet_path', 'nanodet_m_qrcode'),
+    model('detect_path', 'detect_nopost'),
+    model('sr_path', 'sr'),
     picture('image_path', path),
   ];
   const answer = await kvq.kvqHandle<{ code: number; res: string } | undefined>(AlgorithmMethodEnum.QRDecodeSync, {

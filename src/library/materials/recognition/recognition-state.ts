@@ -11,7 +11,10 @@ export interface RecognitionReport {
 }
 
 const emptyReport = (): RecognitionReport => ({
-  ...{ materialRecognitionResult: false, isTestMatrix: false, isQrcode: false, taskId: '' },
+  materialRecognitionResult: false,
+  isTestMatrix: false,
+  isQrcode: false,
+  taskId: '',
 });
 
 /** What the page shows of the recognition of materials. */
@@ -32,8 +35,12 @@ export function recognitionState() {
     /** By their codes. */
     qrRecommendMaterialDetailList: shallowRef<Material[]>([]),
     /** By their look. */
-    ...{ imgRecommendMaterialList, imgRecommendMaterialDetailList },
-    ...{ qrRecommendMaterialModalVisible, isShowSwitchMaterialEffect, isShowSwitchModeEffect, reportData },
+    imgRecommendMaterialList,
+    imgRecommendMaterialDetailList,
+    qrRecommendMaterialModalVisible,
+    isShowSwitchMaterialEffect,
+    isShowSwitchModeEffect,
+    reportData,
     showQrRecommendMaterialModal(isVisible: boolean): void {
       qrRecommendMaterialModalVisible.value = isVisible;
     },

@@ -39,7 +39,9 @@ function begin(materials: Material[]) {
     localMaterial: shallowRef(materials),
     productID: computed(() => 'Marlo'),
     setDeviceFormValues: shallowRef((_key: string, { value }: any) => void applied.push(value)),
-    ...{ selectedType: ref<string>(), confirmSelectedType: ref<string>(), importProjectMaterial: () => {} },
+    selectedType: ref<string>(),
+    confirmSelectedType: ref<string>(),
+    importProjectMaterial: () => {},
     updateMaterial: async id => void applied.push(String(id)),
   });
   const shown = () => state.qrRecommendMaterialDetailList.value.map(({ id }) => id);

@@ -67,8 +67,10 @@ export function recognition(state: RecognitionState, materials: Materials) {
 
   async function readFrontConfig(): Promise<void> {
     const keys = [
-      ...[MATERIAL_CR_KEY, MATERIAL_CR_UN_SUPPORT_DEVICE_KEY],
-      ...[MATERIAL_QR_KEY, MATERIAL_QR_UN_SUPPORT_DEVICE_KEY],
+      MATERIAL_CR_KEY,
+      MATERIAL_CR_UN_SUPPORT_DEVICE_KEY,
+      MATERIAL_QR_KEY,
+      MATERIAL_QR_UN_SUPPORT_DEVICE_KEY,
     ];
     try {
       const config = ((await getKvxFrontConfig({ key: keys.join(',') })) ?? {}) as FrontConfig;
@@ -274,7 +276,12 @@ export function recognition(state: RecognitionState, materials: Materials) {
   }
 
   return {
-    ...{ identityMaterial, cancelRecognitionMaterial, applyMaterialAdjustProcessingMode },
-    ...{ getKvxFrontConfig: readFrontConfig, getMaterialByQrCode, getMaterialByImg, getImgRecommendMaterialDetailList },
+    identityMaterial,
+    cancelRecognitionMaterial,
+    applyMaterialAdjustProcessingMode,
+    getKvxFrontConfig: readFrontConfig,
+    getMaterialByQrCode,
+    getMaterialByImg,
+    getImgRecommendMaterialDetailList,
   };
 }

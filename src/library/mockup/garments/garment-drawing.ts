@@ -408,7 +408,9 @@ export function drawBag({ width, height, handle, radius = 10, flap }: BagCut): G
   const isHandled = reach > 0;
   const slack = Math.min(1, height / 400);
   const fold = (path: string, breadth: number, depth: number): Fold => ({
-    ...{ path, width: breadth * slack, height: depth * slack },
+    path,
+    width: breadth * slack,
+    height: depth * slack,
   });
   return {
     side,

@@ -23,7 +23,8 @@ const hex = (text: string): Colour => {
   return [value >> 16, (value >> 8) & 255, value & 255];
 };
 const colours = (cloth: string, ground: string, panel?: string): GarmentColours => ({
-  ...{ cloth: hex(cloth), ground: hex(ground) },
+  cloth: hex(cloth),
+  ground: hex(ground),
   ...(panel && { panel: hex(panel) }),
 });
 
@@ -31,8 +32,12 @@ type Fit = Pick<TopCut, 'chest' | 'length' | 'shoulder'>;
 /** Half the chest, the length and the shoulders in millimetres. */
 const fit = (chest: number, length: number, shoulder: number): Fit => ({ chest, length, shoulder });
 const SIZES: Record<string, Fit> = {
-  ...{ XS: fit(228, 660, 400), S: fit(244, 690, 424), M: fit(262, 715, 448) },
-  ...{ L: fit(280, 740, 470), XL: fit(300, 764, 496), XXL: fit(320, 786, 520) },
+  XS: fit(228, 660, 400),
+  S: fit(244, 690, 424),
+  M: fit(262, 715, 448),
+  L: fit(280, 740, 470),
+  XL: fit(300, 764, 496),
+  XXL: fit(320, 786, 520),
 };
 const LETTERS = Object.keys(SIZES);
 const { M, L } = SIZES as { M: Fit; L: Fit };
@@ -46,7 +51,11 @@ const WIDE = fit(300, 690, 500);
 
 /** Laid flat, from both sides and in all sizes. */
 const flatLay = (modelId: string, cut: Omit<TopCut, keyof Fit>, look: GarmentColours, hasRelief = false): Garment => ({
-  ...{ modelId, colours: look, sides: ['Front', 'Back'], sizes: LETTERS, defaultSize: 'M' },
+  modelId,
+  colours: look,
+  sides: ['Front', 'Back'],
+  sizes: LETTERS,
+  defaultSize: 'M',
   // All sizes are seen from the same distance.
   draw: (side, size) =>
     drawTop({
@@ -63,14 +72,23 @@ const twoSizes = (
   look: GarmentColours,
   [small, standard]: [number, number],
 ): Garment => ({
-  ...{ modelId, colours: look, sizes: ['Small', 'Standard'], defaultSize: 'Standard' },
-  ...{ draw: () => drawTop(cut), scale: size => (size === 'Small' ? small : standard) },
+  modelId,
+  colours: look,
+  sizes: ['Small', 'Standard'],
+  defaultSize: 'Standard',
+  draw: () => drawTop(cut),
+  scale: size => (size === 'Small' ? small : standard),
 });
 const top = (modelId: string, cut: TopCut, look: GarmentColours, hasRelief = false): Garment => ({
-  ...{ modelId, colours: look, draw: () => drawTop(cut), hasRelief: () => hasRelief },
+  modelId,
+  colours: look,
+  draw: () => drawTop(cut),
+  hasRelief: () => hasRelief,
 });
 const bag = (modelId: string, cut: BagCut, look: GarmentColours): Garment => ({
-  ...{ modelId, colours: look, draw: () => drawBag(cut) },
+  modelId,
+  colours: look,
+  draw: () => drawBag(cut),
 });
 
 export const garments: readonly Garment[] = [

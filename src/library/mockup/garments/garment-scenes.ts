@@ -39,12 +39,17 @@ function rowOf({ garment, side, size }: View): ModelRow {
   const { side: width, origin, measures } = garment.draw(side, size);
   const pixel = (value: number) => String((value * PIXELS) / width);
   const place = ({ start, end }: Measure) => ({
-    ...{ startX: pixel(start[0] + origin.x), startY: pixel(start[1] + origin.y) },
-    ...{ endX: pixel(end[0] + origin.x), endY: pixel(end[1] + origin.y) },
+    startX: pixel(start[0] + origin.x),
+    startY: pixel(start[1] + origin.y),
+    endX: pixel(end[0] + origin.x),
+    endY: pixel(end[1] + origin.y),
   });
   const { shoulder_width: shoulders, length } = measures;
   return {
-    ...{ modelId: garment.modelId, side: side ?? '', size: size ?? '', uuid: '' },
+    modelId: garment.modelId,
+    side: side ?? '',
+    size: size ?? '',
+    uuid: '',
     isDefaultSize: size !== undefined && size === garment.defaultSize ? 'TRUE' : '',
     pxToMm: { px: String(PIXELS), cm: String((width * (garment.scale?.(size) ?? 1)) / 10) },
     dimension: {

@@ -204,7 +204,9 @@ async function renderScene(
   const thin = new Float32Array(coarse * coarse);
   const drawnCords = await Promise.all(
     cords.map(async cord => ({
-      ...{ ...cord, mask: await cover(cord.path, cord.width), core: await cover(cord.path, cord.width * 0.45) },
+      ...cord,
+      mask: await cover(cord.path, cord.width),
+      core: await cover(cord.path, cord.width * 0.45),
     })),
   );
   for (let row = 0, at = 0; row < coarse; row++)

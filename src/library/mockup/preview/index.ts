@@ -68,8 +68,10 @@ export class MockupService {
     this.#backup = { worldWidth, worldHeight, offsetY, offsetBottom };
     canvas.toWheelMode();
     canvas.updateViewportConfig({
-      ...{ gridVisible: false, backdropVisible: false },
-      ...{ offsetY: MOCKUP_PREVIEW_CONFIG.offsetY, offsetBottom: MOCKUP_PREVIEW_CONFIG.offsetBottom },
+      gridVisible: false,
+      backdropVisible: false,
+      offsetY: MOCKUP_PREVIEW_CONFIG.offsetY,
+      offsetBottom: MOCKUP_PREVIEW_CONFIG.offsetBottom,
     });
     const plugin = new MockupPlugin();
     canvas.registerPlugin(plugin);

@@ -51,7 +51,11 @@ export const useTangentLineStore = defineStore('tangentLineStore', () => {
   }
 
   return {
-    ...{ tangentOptType, manualModeType, extTangentLine, generateAuto, checkTangentLine },
+    tangentOptType,
+    manualModeType,
+    extTangentLine,
+    generateAuto,
+    checkTangentLine,
     hasTangentLine: (ids: string[]) => extTangentLine.value?.isExitTangentLine(ids),
     updateTangentLineEditMode: (mode: ManualModeType, options: Recording = { needRecord: false }) =>
       extTangentLine.value?.updateTangentLineEditMode(mode, options),

@@ -31,15 +31,29 @@ export interface NestingSettings {
 }
 
 export const DEFAULT_LASER_SMART_COMPOSING_ARGS: Readonly<NestingSettings> = {
-  ...{ width: 600, height: 600, commonBounds: true, space: 1 },
-  ...{ enableRotate: true, breakUp: false, includeIsOne: true },
-  ...{ regionsFile: '', sheetType: SheetType.CUSTOMER, forceUpdBg: true },
+  width: 600,
+  height: 600,
+  commonBounds: true,
+  space: 1,
+  enableRotate: true,
+  breakUp: false,
+  includeIsOne: true,
+  regionsFile: '',
+  sheetType: SheetType.CUSTOMER,
+  forceUpdBg: true,
   getStartPos: () => undefined,
 };
 
 export const DEFAULT_PRINT_SMART_COMPOSING_ARGS: Readonly<NestingSettings> = {
-  ...{ width: 356, height: 460, commonBounds: false, space: 10 },
-  ...{ enableRotate: false, breakUp: false, includeIsOne: false },
-  ...{ regionsFile: '', sheetType: SheetType.NORMAL, forceUpdBg: false },
+  width: 356,
+  height: 460,
+  commonBounds: false,
+  space: 10,
+  enableRotate: false,
+  breakUp: false,
+  includeIsOne: false,
+  regionsFile: '',
+  sheetType: SheetType.NORMAL,
+  forceUpdBg: false,
   getStartPos: () => neighbours.device.ext?.getPrintAvailableArea?.() ?? undefined,
 };

@@ -46,7 +46,12 @@ export const useSmartComposingStore = defineStore('smartComposing', () => {
 
   async function getBaseInfo(canvas: QCanvas, ids: string[]) {
     const canvasData = await canvas.getCanvasData({
-      ...{ vectorScaleNum: 1, ids, imageData: false, path: false, excludeOutSide: false, clearSelected: false },
+      vectorScaleNum: 1,
+      ids,
+      imageData: false,
+      path: false,
+      excludeOutSide: false,
+      clearSelected: false,
     });
     const tangentLineData = neighbours.device.ext?.tangentLine?.getTangentLineDataById(ids) ?? [];
     return { canvasData, tangentLineData };
@@ -66,7 +71,8 @@ export const useSmartComposingStore = defineStore('smartComposing', () => {
     return groups.map(members => ({
       id: members.length > 1 ? members[0]!.groupTag! : members[0]!.id!,
       displays: members.map(({ id }) => ({
-        ...{ displayId: id!, path: pathOf.get(id!) ?? '' },
+        displayId: id!,
+        path: pathOf.get(id!) ?? '',
         tangentLineData: leadLines.find(entry => entry.id === id)?.tangentLineData ?? [],
       })),
     }));
@@ -75,8 +81,15 @@ export const useSmartComposingStore = defineStore('smartComposing', () => {
   function execSmartComposing(element: NestingItem[], params: NestingParams, id: string) {
     const { width: w, height: h, regionsFile, commonBounds, space, breakUp, enableRotate, includeIsOne } = params;
     const request = {
-      ...{ element, sheet: { w, h, regionsFile }, holes: {}, is_same_side: commonBounds, spacing: space },
-      ...{ scatter: breakUp, auto_rotate: enableRotate, includeIsOne, id },
+      element,
+      sheet: { w, h, regionsFile },
+      holes: {},
+      is_same_side: commonBounds,
+      spacing: space,
+      scatter: breakUp,
+      auto_rotate: enableRotate,
+      includeIsOne,
+      id,
     };
     return kvq.execFxAlgorithmAction<SmartComposingPlacement[] | null>(EXEC_SMART_COMPOSING, request, v4(), v4());
   }
@@ -124,7 +137,15 @@ export const useSmartComposingStore = defineStore('smartComposing', () => {
   }
 
   return {
-    ...{ config, isPrintType, updateConfig, followMachine, getBaseInfo, getDisplayInfo, execSmartComposing },
-    ...{ startSmartComposing, stopSmartComposing, recognizeCustomRegion },
+    config,
+    isPrintType,
+    updateConfig,
+    followMachine,
+    getBaseInfo,
+    getDisplayInfo,
+    execSmartComposing,
+    startSmartComposing,
+    stopSmartComposing,
+    recognizeCustomRegion,
   };
 });

@@ -112,7 +112,14 @@ export const useMySpaceStore = defineStore('mySpaceStore', () => {
   }
 
   return {
-    ...{ finalFileData, fileSizeOptions, isLoading, isDownloading, isRead, hasMore, triggerRefresh, getCloudFileInfo },
+    finalFileData,
+    fileSizeOptions,
+    isLoading,
+    isDownloading,
+    isRead,
+    hasMore,
+    triggerRefresh,
+    getCloudFileInfo,
     rename(key: string, name: string): void {
       finalFileData.value = finalFileData.value.map(entry => (entry.key === key ? { ...entry, name } : entry));
     },

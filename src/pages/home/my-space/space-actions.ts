@@ -30,7 +30,9 @@ export async function openEntry({ type, name, cloudProjectId, fileId, url }: Spa
   const isProject = type === 'newCloud';
   const record = isProject ? { name, cloudProjectId } : { name, file: url, path: url, fileOssId: fileId };
   await postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab, {
-    ...{ serializedUrl: JSON.stringify(record), source: GTM_SOURCE.CLOUD_CLICK, payload: record },
+    serializedUrl: JSON.stringify(record),
+    source: GTM_SOURCE.CLOUD_CLICK,
+    payload: record,
     type: isProject ? FileType.CLOUD : FileType.OLD_CLOUD,
   });
   gtmClickFileCloud({ id: cloudProjectId ?? fileId });

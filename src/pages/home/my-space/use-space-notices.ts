@@ -22,7 +22,9 @@ export function useSpaceNotices() {
     if (!URL.canParse(linkHref)) messages.error(text);
     else
       showMessageWithLink((content, options) => messages.error(content, options), {
-        ...{ text, linkHref, linkText: t('canvas.message.learn_more') },
+        text,
+        linkHref,
+        linkText: t('canvas.message.learn_more'),
       });
   }
 

@@ -16,7 +16,10 @@ export interface RecentItem {
 export const toRecentItems = (projects: RecentProject[]): RecentItem[] =>
   projects
     .map(({ id, name = '', lastOpenTime, thumbnail, path, extID }) => ({
-      ...{ id, name, path, extID },
+      id,
+      name,
+      path,
+      extID,
       time: lastOpenTime,
       cover: thumbnail as string | undefined,
     }))

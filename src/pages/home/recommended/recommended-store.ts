@@ -79,12 +79,18 @@ export const useRecommendedStore = defineStore('recommendedStore', () => {
     for (const { name, url } of kvxFiles.filter(file => isWebAddress(file.url)))
       await postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab, {
         serializedUrl: JSON.stringify({ name, file: url, path: url }),
-        ...{ source: GTM_SOURCE.DB_CLICK, type: FileType.OSS },
+        source: GTM_SOURCE.DB_CLICK,
+        type: FileType.OSS,
       });
   }
 
   return {
-    ...{ banners, recommends, getBanners, getRecommends, openDesignPage, openFiles },
+    banners,
+    recommends,
+    getBanners,
+    getRecommends,
+    openDesignPage,
+    openFiles,
     refresh: () => void Promise.all([getBanners(), getRecommends()]),
   };
 });

@@ -31,12 +31,16 @@ export const useSiderStore = defineStore('siderStore', () => {
 
   const mainMenus = computed<MenuEntry[]>(() => [
     {
-      ...{ key: 'home', label: t('home.title') },
-      ...{ icon: 'home-sider-home-default', activeIcon: 'home-sider-home-focus' },
+      key: 'home',
+      label: t('home.title'),
+      icon: 'home-sider-home-default',
+      activeIcon: 'home-sider-home-focus',
     },
     {
-      ...{ key: 'my-space', label: t('home.my_space') },
-      ...{ icon: 'home-sider-myspace-default', activeIcon: 'home-sider-myspace-focus' },
+      key: 'my-space',
+      label: t('home.my_space'),
+      icon: 'home-sider-myspace-default',
+      activeIcon: 'home-sider-myspace-focus',
     },
   ]);
 
@@ -44,11 +48,15 @@ export const useSiderStore = defineStore('siderStore', () => {
     const entries: (MenuEntry & { key: SiderSite })[] = [
       { key: 'qarroProjects', label: t(TITLE), icon: 'home-sider-qarro-default' },
       {
-        ...{ key: 'supportCenter', label: 'Support Center', icon: 'common-helpout1' },
+        key: 'supportCenter',
+        label: 'Support Center',
+        icon: 'common-helpout1',
         ...(!knowsSupport.value && { tag: 'New', guideContent: t('v2_4.click_support_center') }),
       },
       {
-        ...{ key: 'materialRiduVod', label: t('v2_4.material_dorvik'), icon: 'home-sider-material-default' },
+        key: 'materialRiduVod',
+        label: t('v2_4.material_dorvik'),
+        icon: 'home-sider-material-default',
         ...(!knowsMaterials.value && { tag: 'New' }),
       },
       { key: 'Academy', label: 'Academy', icon: 'home-sider-academy' },
@@ -93,7 +101,9 @@ export const useSiderStore = defineStore('siderStore', () => {
   }
 
   return {
-    ...{ mainMenus, projectMenus, handleActiveMenu },
+    mainMenus,
+    projectMenus,
+    handleActiveMenu,
     /** Offline there is nowhere else to go. */
     isOffered: hasOnlineServices(),
   };

@@ -32,7 +32,11 @@ export const useEmbedPageStore = defineStore('embedPageStore', () => {
   }
 
   return {
-    ...{ embedPageVisible, embedPageUrl, setInstance, openEmbedPage, closeEmbedPage },
+    embedPageVisible,
+    embedPageUrl,
+    setInstance,
+    openEmbedPage,
+    closeEmbedPage,
     refreshEmbedPage: () => instance?.refresh(),
     getEmbedPageHistory: () => instance?.getHistory(),
     stopInnerOpenModal: (request: { action: string; key: string; origin: string }) =>

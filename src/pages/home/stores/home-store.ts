@@ -120,10 +120,27 @@ export const useHomeStore = defineStore('homeStore', () => {
   }
 
   return {
-    ...{ activeMenu, recentlyList, isRecentRead, hasRecentFailed, fileLossModalVisible, lossFileID, lostPath },
-    ...{ contentWidth, lang, leftSiderCollapsed, setContentWidth, toggleCollapsed },
-    ...{ newProject, openProject, dragAndDropProject, openEmbedTab },
-    ...{ updateRecentProject, deleteProject, openRecentProject, revealProjectInFinder },
-    ...{ showLossFileModal, confirmFileLoss },
+    activeMenu,
+    recentlyList,
+    isRecentRead,
+    hasRecentFailed,
+    fileLossModalVisible,
+    lossFileID,
+    lostPath,
+    contentWidth,
+    lang,
+    leftSiderCollapsed,
+    setContentWidth,
+    toggleCollapsed,
+    newProject,
+    openProject,
+    dragAndDropProject,
+    openEmbedTab,
+    updateRecentProject,
+    deleteProject,
+    openRecentProject,
+    revealProjectInFinder,
+    showLossFileModal,
+    confirmFileLoss,
   };
 });

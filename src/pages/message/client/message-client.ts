@@ -280,8 +280,13 @@ export class MessageClient extends EventEmitter<ClientEvents> implements LiveOwn
   async send(notice: MessageNotice): Promise<string> {
     if (this.list.find(notice.uuid)) throw new Error('Message already exists');
     const message: MessageRecord = {
-      ...{ isPin: false, openTime: 'not', ...notice },
-      ...{ createdAt: Math.floor(Date.now() / 1000), isLocal: true, status: 'unread', notifyStatus: 'not' },
+      isPin: false,
+      openTime: 'not',
+      ...notice,
+      createdAt: Math.floor(Date.now() / 1000),
+      isLocal: true,
+      status: 'unread',
+      notifyStatus: 'not',
     };
     this.messages.push(message);
     if (!this.db) throw new Error('db is not exist');

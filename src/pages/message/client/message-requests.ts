@@ -73,7 +73,11 @@ export class MessageRequests {
   private async send<Result>({ url, method = 'GET', data }: RequestDescription, options: HeaderOptions) {
     const headers = toHeaders(options);
     const { data: answer } = await sendHttp<{ code: number; data: Result }>({
-      ...{ url, method, data, headers, timeout: TIMEOUT },
+      url,
+      method,
+      data,
+      headers,
+      timeout: TIMEOUT,
     });
     if (answer?.code !== 0) throw answer;
     return answer.data;

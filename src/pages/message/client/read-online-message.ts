@@ -34,7 +34,9 @@ const toDialog = (value: unknown): MessageDialog | undefined => {
   if (!fields) return undefined;
   const { title, content, hideCloseBtn, buttons } = fields;
   return {
-    ...{ title: toText(title), content: toText(content), hideCloseBtn: Boolean(hideCloseBtn) },
+    title: toText(title),
+    content: toText(content),
+    hideCloseBtn: Boolean(hideCloseBtn),
     buttons: Array.isArray(buttons) ? buttons.map(toButton) : [],
   };
 };

@@ -57,7 +57,9 @@ it.each([
     [
       '# gc={"keys":["u","y"]}',
       '# blockConfig={"crossDot":true,"useOffset":true,"offset":{"x":10}}',
-      ...['G1 X1 Y2 U3', 'G1 U4', 'G1 U5'],
+      'G1 X1 Y2 U3',
+      'G1 U4',
+      'G1 U5',
     ],
     [14, 2],
   ],

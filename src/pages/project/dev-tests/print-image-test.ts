@@ -74,7 +74,10 @@ export const printImageTest = {
   }: { autoOpen?: boolean; bitmapAreaType?: string; options?: object } = {}) {
     const shot = await shoot();
     const { canvas } = await calcBinaryImg(current(), {
-      ...{ shotImg: shot.canvas, shotImgRect: rectOf(shot), shotImgScaleNum: shot.scaleNum, bitmapAreaType },
+      shotImg: shot.canvas,
+      shotImgRect: rectOf(shot),
+      shotImgScaleNum: shot.scaleNum,
+      bitmapAreaType,
       ...options,
     });
     previewGraphics(canvas, { title: 'Binary Canvas', autoOpen });

@@ -45,7 +45,9 @@ it.each([
 ])('moves places by their height: %j', (options, value, expected) => {
   const generator = new DisplacementMapGenerator(options);
   expect(at(generator.createDisplacementMap(picture(1, 1, () => value)), 0, 0)).toEqual([
-    ...[expected, expected, expected],
+    expected,
+    expected,
+    expected,
     255,
   ]);
   const clear = generator.createDisplacementMap(picture(1, 1, () => value, 200));

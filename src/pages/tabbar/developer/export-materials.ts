@@ -17,7 +17,9 @@ async function getPresetMaterials(): Promise<unknown> {
 }
 
 const button = (label: string, act: () => unknown): KvxFormEntry => ({
-  ...{ id: label, type: 'button', label },
+  id: label,
+  type: 'button',
+  label,
   attrs: {
     onClick: async () => {
       try {

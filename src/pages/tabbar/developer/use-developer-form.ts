@@ -35,7 +35,9 @@ export function useDeveloperForm() {
   const entries = computed((): KvxFormEntry[] => [
     { id: 'WATERMARK', type: 'input', label: '水印', value: state.WATERMARK },
     {
-      ...{ id: 'testEnv', type: 'radioGroup', value: state.testEnv },
+      id: 'testEnv',
+      type: 'radioGroup',
+      value: state.testEnv,
       label: '环境: (passport, 加工材料数据)，重启软件后生效',
       attrs: {
         options: [
@@ -47,7 +49,10 @@ export function useDeveloperForm() {
       },
     },
     {
-      ...{ id: 'EXT_SELECTOR', type: 'radioGroup', label: '显示设备选择', value: state.EXT_SELECTOR },
+      id: 'EXT_SELECTOR',
+      type: 'radioGroup',
+      label: '显示设备选择',
+      value: state.EXT_SELECTOR,
       attrs: {
         options: [
           { label: '隐藏', value: '' },
@@ -57,18 +62,27 @@ export function useDeveloperForm() {
     },
     { id: 'exportMaterialData', type: 'group', label: '导出加工材料数据', children: materialExports },
     {
-      ...{ id: 'builder', type: 'group', label: 'builder配置', hidden, spaceProps: { vertical: true, align: 'start' } },
+      id: 'builder',
+      type: 'group',
+      label: 'builder配置',
+      hidden,
+      spaceProps: { vertical: true, align: 'start' },
       children: [
         { id: 'overrideConsole', type: 'switch', label: '日志存都进builder', value: state.overrideConsole },
         { id: 'loggerMaxLen', type: 'number', label: '日志MaxCount(默认10)', value: state.loggerMaxLen },
       ],
     },
     {
-      ...{ id: 'OPERATION_STACK_SHOW', type: 'radioGroup', label: '操作栈弹窗', value: state.OPERATION_STACK_SHOW },
+      id: 'OPERATION_STACK_SHOW',
+      type: 'radioGroup',
+      label: '操作栈弹窗',
+      value: state.OPERATION_STACK_SHOW,
       attrs: { options: SHOW_OR_HIDE },
     },
     {
-      ...{ id: 'ReduceGraphicsGeometryMemory', type: 'radioGroup', label: '减少GraphicsGeometry内存' },
+      id: 'ReduceGraphicsGeometryMemory',
+      type: 'radioGroup',
+      label: '减少GraphicsGeometry内存',
       value: state.ReduceGraphicsGeometryMemory,
       attrs: {
         options: [
@@ -78,26 +92,38 @@ export function useDeveloperForm() {
       },
     },
     {
-      ...{ id: 'CLOUD_QUEUE_SHOW', type: 'radioGroup', label: '云同步队列弹窗', value: state.CLOUD_QUEUE_SHOW },
+      id: 'CLOUD_QUEUE_SHOW',
+      type: 'radioGroup',
+      label: '云同步队列弹窗',
+      value: state.CLOUD_QUEUE_SHOW,
       attrs: { options: SHOW_OR_HIDE },
     },
     {
-      ...{ id: 'ACTIVE_LOCAL_DEVICE_IPS_CACHE', type: 'switch', label: '开启ip连接记录' },
+      id: 'ACTIVE_LOCAL_DEVICE_IPS_CACHE',
+      type: 'switch',
+      label: '开启ip连接记录',
       value: state.ACTIVE_LOCAL_DEVICE_IPS_CACHE,
       tips: documentTip('生产开启后可在ip连接tab页使用历史记录'),
     },
     {
-      ...{ id: 'clearCloudDatabase', type: 'group', label: '🔥云存储 IndexedDB 数据🔥' },
+      id: 'clearCloudDatabase',
+      type: 'group',
+      label: '🔥云存储 IndexedDB 数据🔥',
       tips: '注意⚠️：请先关闭所有项目 tab 页面，再执行此操作',
       children: [
         {
-          ...{ id: 'clearCloudDatabaseButton', type: 'button', label: '清除数据库所有数据' },
+          id: 'clearCloudDatabaseButton',
+          type: 'button',
+          label: '清除数据库所有数据',
           attrs: { onClick: () => clearCloudDatabase(messages) },
         },
       ],
     },
     {
-      ...{ id: 'ENABLE_LOG_FILTER_MODAL', type: 'switch', label: '显示日志过滤弹窗', value: filter.enable },
+      id: 'ENABLE_LOG_FILTER_MODAL',
+      type: 'switch',
+      label: '显示日志过滤弹窗',
+      value: filter.enable,
       tips: documentTip('开启后，kvx左上角有日志过滤弹窗的icon'),
     },
   ]);

@@ -59,8 +59,14 @@ export function guideMessages(): MessageHandlers {
     // This page has told the others.
     ...Object.fromEntries(
       [
-        ...['getElementPosition', 'completeGuide', 'skipHomeGuide', 'OpenNotifyListenerEvent'],
-        ...['SkipProjectGuide', 'CompleteProjectGuide', 'OpenConnectDevice', 'OpenDeviceGuide'],
+        'getElementPosition',
+        'completeGuide',
+        'skipHomeGuide',
+        'OpenNotifyListenerEvent',
+        'SkipProjectGuide',
+        'CompleteProjectGuide',
+        'OpenConnectDevice',
+        'OpenDeviceGuide',
       ].map(name => [name, () => undefined]),
     ),
   };

@@ -31,19 +31,23 @@ const step = (
   descKey: TextKey,
   [side, align]: [Side, Align],
   more: Partial<GuideStep> = {},
-): GuideStep => ({ ...{ element, descKey, offset: below, popover: { side, align } }, ...more });
+): GuideStep => ({ element, descKey, offset: below, popover: { side, align }, ...more });
 
 export const HOME_STEPS = [step('#homeHeaderNewProject', 'guide.create_project', ['bottom', 'end'])];
 
 export const PROJECT_STEPS = [
   step('#tabList', 'guide.add_project', ['bottom', 'start'], {
-    ...{ alias: '#fakeTabListElement', common: true, offset: own, picture: 'new-project.gif' },
+    alias: '#fakeTabListElement',
+    common: true,
+    offset: own,
+    picture: 'new-project.gif',
   }),
   step('#canvasName', 'guide.add_canvas', ['bottom', 'start'], { picture: 'new-canvas.gif' }),
   step('#displayOperationContainer', 'guide.add_elements', ['right', 'start'], { picture: 'insert-element.gif' }),
   step('#layer-object', 'guide.layer_control', ['top', 'start'], { picture: 'layer-operator.gif' }),
   step('#deviceConnectContainer', 'v2_4.device_connecting_device', ['bottom', 'center'], {
-    ...{ picture: 'connect-device.webp', occupancyRender: ['devices_chartlet.png'] },
+    picture: 'connect-device.webp',
+    occupancyRender: ['devices_chartlet.png'],
   }),
 ];
 

@@ -12,14 +12,19 @@ export interface TourOptions extends Config {
 /** Leads over the places that stand for the controls of other pages. */
 export function createTour(steps: GuideStep[], { skipText, ...options }: TourOptions): Driver {
   return driver({
-    ...{ allowClose: true, overlayClickBehavior: 'none', stagePadding: 0, stageRadius: 2, animate: false },
-    ...{ allowKeyboardControl: false, popoverOffset: 12 },
+    allowClose: true,
+    overlayClickBehavior: 'none',
+    stagePadding: 0,
+    stageRadius: 2,
+    animate: false,
+    allowKeyboardControl: false,
+    popoverOffset: 12,
     ...options,
     progressText: '{{current}}/{{total}}',
     steps: steps.map(({ element, alias, popover: { side, align, popoverClass } = {} }) => ({
       element: alias ?? element,
       // The text comes when it is drawn.
-      popover: { ...{ side, align, description: ' ' }, ...(popoverClass && { popoverClass }) },
+      popover: { side, align, description: ' ', ...(popoverClass && { popoverClass }) },
     })),
     onPopoverRender(popover, { index = 0 }) {
       fillPopover(popover, steps[index]!);

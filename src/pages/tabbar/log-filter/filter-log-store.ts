@@ -27,14 +27,19 @@ export const MAX_TABS = 10;
 
 const createTab = (label = UNTITLED): FilterTab => ({
   id: `tab-${Date.now()}-${Math.floor(Math.random() * 1000)}`,
-  ...{ label, filters: [], logic: LogFilterLogic.OR, enable: false },
+  label,
+  filters: [],
+  logic: LogFilterLogic.OR,
+  enable: false,
 });
 const createData = (): LogFilterData => ({ tabs: [createTab()], persist: false, enable: false });
 
 /** The developers' filters of the log, and which of them the host and all pages follow. */
 export const useFilterLogStore = defineStore('filterLog', () => {
   const logFilterData = useStorage<LogFilterData>(KEY, createData, localStorage, {
-    ...{ writeDefaults: false, deep: true, mergeDefaults: true },
+    writeDefaults: false,
+    deep: true,
+    mergeDefaults: true,
     onError: error => logger.error('=> log filter', error),
   });
   const data = logFilterData;
@@ -123,7 +128,20 @@ export const useFilterLogStore = defineStore('filterLog', () => {
   );
 
   return {
-    ...{ logFilterData, activeTabIndex, activeTab, activeTabRegexPattern, enableTab, enable },
-    ...{ addTab, removeTab, setActiveTab, renameTab, toggleTab, addFilter, removeFilter, clearAllFilters, reset },
+    logFilterData,
+    activeTabIndex,
+    activeTab,
+    activeTabRegexPattern,
+    enableTab,
+    enable,
+    addTab,
+    removeTab,
+    setActiveTab,
+    renameTab,
+    toggleTab,
+    addFilter,
+    removeFilter,
+    clearAllFilters,
+    reset,
   };
 });

@@ -177,11 +177,23 @@ export const useMaterialStore = defineStore('materialStore', () => {
   }
 
   return {
-    ...{ localMaterial, hiddenMaterialIds, usingMaterialIdMap, userCustomMaterialsCache },
-    ...{ networkErrorAlreadyNotice, autoApplyRecognition },
-    ...{ updateCommonLocalMaterial, getUpdateMaterial, updateUserCustomMaterial, notifyAllProjectUpdateMaterial },
-    ...{ getMaterialListStringByDeviceId, getLocalMaterialDetail, setMaterialToFirst, addMaterialList },
-    ...{ updateHiddenMaterialIds, getUsingMaterialIds, removeUsingMaterialIds },
+    localMaterial,
+    hiddenMaterialIds,
+    usingMaterialIdMap,
+    userCustomMaterialsCache,
+    networkErrorAlreadyNotice,
+    autoApplyRecognition,
+    updateCommonLocalMaterial,
+    getUpdateMaterial,
+    updateUserCustomMaterial,
+    notifyAllProjectUpdateMaterial,
+    getMaterialListStringByDeviceId,
+    getLocalMaterialDetail,
+    setMaterialToFirst,
+    addMaterialList,
+    updateHiddenMaterialIds,
+    getUsingMaterialIds,
+    removeUsingMaterialIds,
     updateUsingMaterialIds(used: Record<string, UsedMaterials>): void {
       usingMaterialIdMap.value = { ...usingMaterialIdMap.value, ...used };
     },

@@ -38,7 +38,11 @@ export const useExtStore = defineStore('extStore', () => {
   }
 
   return {
-    ...{ extList, status, visible, getExtList, updateVisible },
+    extList,
+    status,
+    visible,
+    getExtList,
+    updateVisible,
     updateStatus: (next: typeof status.value) => void (status.value = next),
   };
 });

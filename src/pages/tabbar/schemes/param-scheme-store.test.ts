@@ -8,7 +8,11 @@ import type { ParamScheme } from '@/protocol/param-scheme';
 
 const FILE = '/data/process_param.json';
 const scheme = (id: string, more: Partial<ParamScheme> = {}): ParamScheme => ({
-  ...{ id, name: `Scheme ${id}`, processingType: 'VECTOR_CUTTING', data: { power: 50 }, associationDevice: ['Marlo'] },
+  id,
+  name: `Scheme ${id}`,
+  processingType: 'VECTOR_CUTTING',
+  data: { power: 50 },
+  associationDevice: ['Marlo'],
   ...more,
 });
 const many = (count: number, processingType: string) =>

@@ -30,9 +30,14 @@ const byDate = (a: ParamScheme, b: ParamScheme): number => {
 
 const forCloud = (scheme: ParamScheme): CloudParamScheme =>
   ({
-    ...{ name: scheme.name, deviceCreate: scheme.deviceCreate, processingMode: scheme.processingMode },
-    ...{ processingType: scheme.processingType, associationDevice: scheme.associationDevice, data: scheme.data },
-    ...{ devicePower: scheme.devicePower, associationId: scheme.id },
+    name: scheme.name,
+    deviceCreate: scheme.deviceCreate,
+    processingMode: scheme.processingMode,
+    processingType: scheme.processingType,
+    associationDevice: scheme.associationDevice,
+    data: scheme.data,
+    devicePower: scheme.devicePower,
+    associationId: scheme.id,
     ...(scheme.createdAt && { dateCreatedAt: Math.floor(scheme.createdAt / 1000) }),
   }) as CloudParamScheme;
 
@@ -123,8 +128,14 @@ export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
   const toLocal = (scheme: ParamScheme): ParamScheme => {
     const { name, processingMode, processingType, deviceCreate, data, devicePower, associationDevice } = scheme;
     return {
-      ...{ id: scheme.associationId || scheme.id, name, processingMode, processingType, deviceCreate, data },
-      ...{ devicePower, associationDevice: associationDevice?.length ? associationDevice : allModels() },
+      id: scheme.associationId || scheme.id,
+      name,
+      processingMode,
+      processingType,
+      deviceCreate,
+      data,
+      devicePower,
+      associationDevice: associationDevice?.length ? associationDevice : allModels(),
     };
   };
 
@@ -202,9 +213,16 @@ export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
     });
 
   return {
-    ...{ localParamSchemeList, cloudParamSchemeList, paramSchemeModalVisible },
-    ...{ getLocalParamScheme, getCloudParamScheme, importLocalParamScheme, migrateFileData },
-    ...{ cloudSync, deleteLocalParamScheme, deleteCloudParamScheme },
+    localParamSchemeList,
+    cloudParamSchemeList,
+    paramSchemeModalVisible,
+    getLocalParamScheme,
+    getCloudParamScheme,
+    importLocalParamScheme,
+    migrateFileData,
+    cloudSync,
+    deleteLocalParamScheme,
+    deleteCloudParamScheme,
     exportLocalParamScheme: exportSchemes('exportLocalParamScheme', () => localParamSchemeList.value),
     exportCloudParamScheme: exportSchemes('exportCloudParamScheme', () => cloudParamSchemeList.value),
     reNameParamScheme: (id: string, name: string) => change('reNameParamScheme', id, { name }),

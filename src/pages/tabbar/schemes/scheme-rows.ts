@@ -38,7 +38,10 @@ export function ask(request: {
       modal.destroy();
     };
     const modal = dialog.create('dialog', {
-      ...{ type: 'warning', trapFocus: false, title: t(title), content: t(content) },
+      type: 'warning',
+      trapFocus: false,
+      title: t(title),
+      content: t(content),
       action: () => [
         h(NButton, { onClick: answer(false) }, () => t(no)),
         h(NButton, { type: 'primary', onClick: answer(true) }, () => t(yes)),
@@ -50,6 +53,8 @@ export function ask(request: {
 
 export const askDeletion = () =>
   ask({
-    ...{ title: 'device.user_defined.is_delete', content: 'device.user_defined.cant_be_restored' },
-    ...{ no: 'device.user_defined.think', yes: 'device.user_defined.confirm' },
+    title: 'device.user_defined.is_delete',
+    content: 'device.user_defined.cant_be_restored',
+    no: 'device.user_defined.think',
+    yes: 'device.user_defined.confirm',
   });

@@ -13,12 +13,17 @@ import SettingLink from './setting-link.vue';
 type ChangeLog = Record<string, string> | undefined;
 
 const button = (id: string, label: string, onClick: () => unknown, attrs: object = {}): KvxFormEntry => ({
-  ...{ id, type: 'button', label },
+  id,
+  type: 'button',
+  label,
   attrs: { onClick, ...attrs },
 });
 
 const progress = (id: string, value: number, label: string, attrs: object = {}): KvxFormEntry => ({
-  ...{ id, type: 'progress', value, label },
+  id,
+  type: 'progress',
+  value,
+  label,
   attrs,
 });
 
@@ -93,7 +98,8 @@ export function useAboutPanel() {
     const { softUpdateData, checkingUpdate } = store;
     if (!store.shouldUpdate || !isKnownToUser()) {
       const check = button('softwareVersionCheckButton', t('setting.check_update'), checkSoftware, {
-        ...{ loading: checkingUpdate, disabled: checkingUpdate },
+        loading: checkingUpdate,
+        disabled: checkingUpdate,
       });
       return [rowOf('softwareVersion', version(hasChecked.value, store.version), [check])];
     }
@@ -130,7 +136,10 @@ export function useAboutPanel() {
   }
 
   const link = (id: string, text: string, href: string | undefined): KvxFormEntry => ({
-    ...{ id, type: 'customComponent', customComponent: SettingLink, hidden: !href },
+    id,
+    type: 'customComponent',
+    customComponent: SettingLink,
+    hidden: !href,
     attrs: { text, href },
   });
 
@@ -142,11 +151,15 @@ export function useAboutPanel() {
         heading('softwareVersionGroup', t('setting.software_update')),
         ...softwareEntries(),
         {
-          ...{ id: 'autoDlPackage', type: 'checkbox', value: store.autoDlPackage },
+          id: 'autoDlPackage',
+          type: 'checkbox',
+          value: store.autoDlPackage,
           label: t('v2_4.automatically_download_installation'),
         },
         {
-          ...{ id: 'autoUpdateDeviceExt', type: 'checkbox', value: store.autoUpdateDeviceExt },
+          id: 'autoUpdateDeviceExt',
+          type: 'checkbox',
+          value: store.autoUpdateDeviceExt,
           label: t('setting.auto_update_device_ext'),
         },
         ...(updateSide.models?.show ? [heading('about_models', t('v2_1.about_batch_fill'))] : []),

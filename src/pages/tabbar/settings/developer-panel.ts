@@ -22,7 +22,9 @@ export function useDeveloperPanel({ drivers, testChannel }: Parts) {
     const page = helpPage(DriverInstallLink[kind]);
     const label = t(isInstalled ? 'common.msg.driver_installed' : 'common.msg.to_installed');
     const attrs = {
-      ...{ loading: isChecking, disabled: isInstalled || !page, 'aria-label': `${label}: ${kind}` },
+      loading: isChecking,
+      disabled: isInstalled || !page,
+      'aria-label': `${label}: ${kind}`,
       onClick: () => void window.open(page),
     };
     return rowOf(`driverGroup${kind}`, kind, [{ id: `driver${kind}`, type: 'button', label, attrs }], { tips });
@@ -33,12 +35,17 @@ export function useDeveloperPanel({ drivers, testChannel }: Parts) {
     formData: [
       rowOf('upgrade', t('setting.firmware_update'), [
         {
-          ...{ id: 'starUpdate', type: 'button', label: t('setting.start') },
+          id: 'starUpdate',
+          type: 'button',
+          label: t('setting.start'),
           attrs: { onClick: () => void (store.forceUpdateFirmwareVisible = true) },
         },
       ]),
       row({
-        ...{ id: 'uatPwd', type: 'input', label: t('setting.uatPwd'), value: testChannel.key.value },
+        id: 'uatPwd',
+        type: 'input',
+        label: t('setting.uatPwd'),
+        value: testChannel.key.value,
         hidden: !store.showUatPwd,
         attrs: { inputProps: { 'aria-label': t('setting.uatPwd'), autocomplete: 'off' } },
       }),
@@ -47,7 +54,9 @@ export function useDeveloperPanel({ drivers, testChannel }: Parts) {
         t('v2_4.clear_plugin_cache'),
         [
           {
-            ...{ id: 'clear_cache_button', type: 'button', label: t('v2_4.clear_cache') },
+            id: 'clear_cache_button',
+            type: 'button',
+            label: t('v2_4.clear_cache'),
             attrs: { onClick: () => void (modals.showClearExtCacheModal = true) },
           },
         ],

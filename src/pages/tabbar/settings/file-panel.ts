@@ -20,7 +20,10 @@ export function useFilePanel() {
       formData: [
         heading('import', t('setting.import')),
         row({
-          ...{ id: 'imageFitCanvas', type: 'select', label: t('setting.image_fit_canvas'), value: store.fitResize },
+          id: 'imageFitCanvas',
+          type: 'select',
+          label: t('setting.image_fit_canvas'),
+          value: store.fitResize,
           attrs: {
             options: [
               { value: 'null', label: t('setting.image_fit_canvas_ask_anytime') },
@@ -31,21 +34,31 @@ export function useFilePanel() {
         }),
         heading('file_parsing', t('setting.file_parsing')),
         {
-          ...{ id: 'optimizedDxfParse', type: 'checkbox', label: t('setting.precise_dxf_file_parsing') },
+          id: 'optimizedDxfParse',
+          type: 'checkbox',
+          label: t('setting.precise_dxf_file_parsing'),
           value: store.dxfParser === DXF_PARSER_VERSION.NEW,
         },
         row({
-          ...{ id: 'dxfParsePrecision', type: 'number', value: store.dxfParsePrecision },
+          id: 'dxfParsePrecision',
+          type: 'number',
+          value: store.dxfParsePrecision,
           label: `${t('setting.dxf_parse_precision')} (${store.unit?.current ?? 'mm'})`,
           attrs: {
-            ...{ min: 0, max: LONGEST_TOLERANCE, scale: store.unit?.scale, step: store.dxfStep, showButton: true },
+            min: 0,
+            max: LONGEST_TOLERANCE,
+            scale: store.unit?.scale,
+            step: store.dxfStep,
+            showButton: true,
             fractionDigits: isInch ? 4 : 2,
           },
         }),
         heading('others', t('setting.others')),
         rowOf('log', t('setting.log_level'), [
           {
-            ...{ id: 'log', type: 'select', value: store.logLevel },
+            id: 'log',
+            type: 'select',
+            value: store.logLevel,
             attrs: {
               'aria-label': t('setting.log_level'),
               options: [
@@ -57,13 +70,17 @@ export function useFilePanel() {
             },
           },
           {
-            ...{ id: 'log_button', type: 'button', label: t('setting.open') },
+            id: 'log_button',
+            type: 'button',
+            label: t('setting.open'),
             attrs: { onClick: () => logger.openLog() },
           },
         ]),
         heading('usageData', t('v2_1.data_use_agreement')),
         {
-          ...{ id: 'allowUsageData', type: 'checkbox', label: t('v2_1.data_used_algorithm') },
+          id: 'allowUsageData',
+          type: 'checkbox',
+          label: t('v2_1.data_used_algorithm'),
           value: store.allowUsageData,
         },
         rowOf('backupGroup', t('device.user_defined.custom_settings'), [

@@ -28,13 +28,20 @@ export const row = (entry: KvxFormEntry): KvxFormEntry => ({
 
 /** Several controls at the end of one row. */
 export const rowOf = (id: string, label: string, children: KvxFormEntry[], more?: KvxFormEntry): KvxFormEntry => ({
-  ...{ id, type: 'group', label, children, inline: true, ...wrapped },
+  id,
+  type: 'group',
+  label,
+  children,
+  inline: true,
+  ...wrapped,
   ...more,
   className: 'settings-row',
 });
 
 export const line = (id: string, text: string, more?: KvxFormEntry): KvxFormEntry => ({
-  ...{ id, type: 'text', value: text },
+  id,
+  type: 'text',
+  value: text,
   ...more,
   className: ['settings-line', more?.className],
 });

@@ -57,7 +57,10 @@ export const useCloseProjectStore = defineStore('closeProjectStore', () => {
   }
 
   return {
-    ...{ showCloseProjectModal, confirmModal },
-    ...{ toggleCloseProjectModal, setProjectEventCallback, ask },
+    showCloseProjectModal,
+    confirmModal,
+    toggleCloseProjectModal,
+    setProjectEventCallback,
+    ask,
   };
 });

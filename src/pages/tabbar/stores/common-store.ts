@@ -103,8 +103,16 @@ export const useCommonStore = defineStore('commonStore', () => {
   }
 
   return {
-    ...{ messageViewVisible, taskListViewVisible, showAidora, isNotInProjectTab },
-    ...{ openByFile, openByScheme, openOutsideApp, openMessageCenter, toggleMessageView, toggleTaskListView },
+    messageViewVisible,
+    taskListViewVisible,
+    showAidora,
+    isNotInProjectTab,
+    openByFile,
+    openByScheme,
+    openOutsideApp,
+    openMessageCenter,
+    toggleMessageView,
+    toggleTaskListView,
     updateAidoraConfig,
   };
 });

@@ -89,8 +89,10 @@ export const useGuideStore = defineStore('guideStore', () => {
     if (!place || !result?.width) return;
     const { width, height, top, left } = result;
     place.style = {
-      ...{ width: `${width}px`, height: `${height}px` },
-      ...{ top: `${top + offset.y}px`, left: `${left + offset.x}px` },
+      width: `${width}px`,
+      height: `${height}px`,
+      top: `${top + offset.y}px`,
+      left: `${left + offset.x}px`,
     };
     void nextTick(() => guide.value?.refresh());
   }
@@ -106,7 +108,9 @@ export const useGuideStore = defineStore('guideStore', () => {
     modalEnter();
     steps = wanted;
     elements.value = wanted.map(({ element, alias, class: name, occupancyRender }) => ({
-      ...{ id: idOf(alias ?? element), class: name, pictures: occupancyRender },
+      id: idOf(alias ?? element),
+      class: name,
+      pictures: occupancyRender,
     }));
     askForPlaces();
     const [{ createTour }] = await Promise.all([import('../guide/tour'), delay(ANSWER_TIME)]);
@@ -207,11 +211,18 @@ export const useGuideStore = defineStore('guideStore', () => {
     await setupGuide(
       given?.length ? given : defaults,
       {
-        ...{ disableActiveInteraction: true, showProgress: true, showButtons: ['next', 'previous', 'close'] },
-        ...{ overlayColor: 'black', overlayOpacity: 0.6, popoverClass: 'is-wide' },
-        ...{ nextBtnText: t('guide.next'), prevBtnText: t('guide.prev'), skipText: t('guide.skip') },
+        disableActiveInteraction: true,
+        showProgress: true,
+        showButtons: ['next', 'previous', 'close'],
+        overlayColor: 'black',
+        overlayOpacity: 0.6,
+        popoverClass: 'is-wide',
+        nextBtnText: t('guide.next'),
+        prevBtnText: t('guide.prev'),
+        skipText: t('guide.skip'),
         doneBtnText: t(fromDevice ? 'guide.next' : 'v2_4.connect_device'),
-        ...{ onCloseClick: skipIt, onDoneClick: finish },
+        onCloseClick: skipIt,
+        onDoneClick: finish,
       },
       force,
     );
@@ -223,18 +234,41 @@ export const useGuideStore = defineStore('guideStore', () => {
     await setupGuide(
       BATCH_STEPS,
       {
-        ...{ disableActiveInteraction: true, showButtons: ['next'], popoverClass: 'is-narrow' },
-        ...{ doneBtnText: t('device.common.got_it'), onDoneClick: leave, onNextClick: leave },
+        disableActiveInteraction: true,
+        showButtons: ['next'],
+        popoverClass: 'is-narrow',
+        doneBtnText: t('device.common.got_it'),
+        onDoneClick: leave,
+        onNextClick: leave,
       },
       force,
     );
   }
 
   return {
-    ...{ showWelcome, showGuide, showVarObjectBatchProcess, elements, guide, ignoreWelcome, loadersCache },
-    ...{ hasFullScreenUI, modalEnter, modalLeave, setShowGuideStatus, projectGuideShow },
-    ...{ updatePosition, restoreByResize, setupGuide, guideDestroy, skip },
-    ...{ initShowGuideStatus, welcome, welcomeStart, welcomeSkip, finishHomeGuide },
-    ...{ showProjectGuide, showVarObjectBatchProcessGuide },
+    showWelcome,
+    showGuide,
+    showVarObjectBatchProcess,
+    elements,
+    guide,
+    ignoreWelcome,
+    loadersCache,
+    hasFullScreenUI,
+    modalEnter,
+    modalLeave,
+    setShowGuideStatus,
+    projectGuideShow,
+    updatePosition,
+    restoreByResize,
+    setupGuide,
+    guideDestroy,
+    skip,
+    initShowGuideStatus,
+    welcome,
+    welcomeStart,
+    welcomeSkip,
+    finishHomeGuide,
+    showProjectGuide,
+    showVarObjectBatchProcessGuide,
   };
 });

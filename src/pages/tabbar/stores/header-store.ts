@@ -122,8 +122,15 @@ export const useHeaderStore = defineStore('headerStore', () => {
     const { source, type, payload } = request;
     const url = project.path ?? project.cloudProjectId;
     const tab: TabRecord = {
-      ...{ id: request.id || crypto.randomUUID(), key: PROJECT_TAB_KEY, name: toTabName(project.name), url },
-      ...{ type, source, isChanged: false, status: 'loading', payload },
+      id: request.id || crypto.randomUUID(),
+      key: PROJECT_TAB_KEY,
+      name: toTabName(project.name),
+      url,
+      type,
+      source,
+      isChanged: false,
+      status: 'loading',
+      payload,
     };
     await openView(tab, request);
     return undefined;
@@ -309,12 +316,39 @@ export const useHeaderStore = defineStore('headerStore', () => {
   }
 
   return {
-    ...{ tabsData, currentTabId, targetId, fullProject, unreadCount, firstMinimize, AidoraWinIsShow, isMaximized },
-    ...{ isHomeTab, currentTab, isMaxTab, currentProjectTabLength },
-    ...{ PrepareAddNewTab, createView, checkMaxTab, PrepareAddEmbedTab, addNewTab },
-    ...{ ChangeView, ChangeTab, getNextFocusTabId, ViewResized },
-    ...{ PrepareDeleteTab, CloseTab, DeleteTab, StartToDeleteViews },
-    ...{ GetTabInfo, GetTabInfoByUrl, GetCurrentTabId, UpdateTabInfo, FullProjectView, ReloadProject },
-    ...{ toggleExternalViewVisible, updateIsMaximized, FirstMinimize },
+    tabsData,
+    currentTabId,
+    targetId,
+    fullProject,
+    unreadCount,
+    firstMinimize,
+    AidoraWinIsShow,
+    isMaximized,
+    isHomeTab,
+    currentTab,
+    isMaxTab,
+    currentProjectTabLength,
+    PrepareAddNewTab,
+    createView,
+    checkMaxTab,
+    PrepareAddEmbedTab,
+    addNewTab,
+    ChangeView,
+    ChangeTab,
+    getNextFocusTabId,
+    ViewResized,
+    PrepareDeleteTab,
+    CloseTab,
+    DeleteTab,
+    StartToDeleteViews,
+    GetTabInfo,
+    GetTabInfoByUrl,
+    GetCurrentTabId,
+    UpdateTabInfo,
+    FullProjectView,
+    ReloadProject,
+    toggleExternalViewVisible,
+    updateIsMaximized,
+    FirstMinimize,
   };
 });

@@ -82,7 +82,14 @@ export const useModalStore = defineStore('modalStore', () => {
   }
 
   return {
-    ...{ showSetting, confirmModal, flameFalseDetectedModal, showClearExtCacheModal },
-    ...{ ToggleSetting, ToggleConfirmModal, answerConfirm, confirmLeft, ask },
+    showSetting,
+    confirmModal,
+    flameFalseDetectedModal,
+    showClearExtCacheModal,
+    ToggleSetting,
+    ToggleConfirmModal,
+    answerConfirm,
+    confirmLeft,
+    ask,
   };
 });

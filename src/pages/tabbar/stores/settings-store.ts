@@ -120,8 +120,14 @@ export const useSettingsStore = defineStore('settingsStore', () => {
   }
 
   return {
-    ...{ langOptions, version, atStart, forceUpdateFirmwareVisible, showUatPwd },
-    ...{ ...getters, ...actions, UpdateLangOptions },
+    langOptions,
+    version,
+    atStart,
+    forceUpdateFirmwareVisible,
+    showUatPwd,
+    ...getters,
+    ...actions,
+    UpdateLangOptions,
     ...createSoftwareUpdateState(version.value),
   };
 });

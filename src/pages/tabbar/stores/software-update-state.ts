@@ -103,12 +103,23 @@ export function createSoftwareUpdateState(version: string) {
   }
 
   return {
-    ...{ checkingUpdate, shouldUpdate, softUpdateData, softwareUpdateVisible, isUnasked, newestModalVisible },
-    ...{ autoUpdaterStatus, autoUpdaterStep },
+    checkingUpdate,
+    shouldUpdate,
+    softUpdateData,
+    softwareUpdateVisible,
+    isUnasked,
+    newestModalVisible,
+    autoUpdaterStatus,
+    autoUpdaterStep,
     autoUpdaterDlState: computed(() => autoUpdaterStatus.value.get(AutoUpdaterStatusType.DownloadProgress)),
     autoUpdaterDlProgress: percentOf(AutoUpdaterStatusType.DownloadProgress),
     autoUpdaterUnzipProgress: percentOf(AutoUpdaterStatusType.UnzipProgress),
-    ...{ updateAutoUpdaterStatus, resetAutoUpdaterStatus, changeSoftwareUpdateVisible, showSoftwareUpdate },
-    ...{ showNewestModal, softwareLaterRemind, checkSoftwareUpdate },
+    updateAutoUpdaterStatus,
+    resetAutoUpdaterStatus,
+    changeSoftwareUpdateVisible,
+    showSoftwareUpdate,
+    showNewestModal,
+    softwareLaterRemind,
+    checkSoftwareUpdate,
   };
 }

@@ -159,7 +159,14 @@ export const useUserStore = defineStore('userStore', () => {
   }
 
   return {
-    ...{ uToken, userInfo, login, closeLogin, checkAuthByProfile, changeAccount, logout },
-    ...{ safeGetUserSubscription, updateSubscription },
+    uToken,
+    userInfo,
+    login,
+    closeLogin,
+    checkAuthByProfile,
+    changeAccount,
+    logout,
+    safeGetUserSubscription,
+    updateSubscription,
   };
 });

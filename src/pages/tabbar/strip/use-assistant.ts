@@ -29,15 +29,26 @@ export function useAssistant() {
     const query = new URLSearchParams({
       ...(user.uToken && { ut: user.uToken }),
       ...(uid ? { uid: String(uid) } : {}),
-      ...{ lang: settings.langVal, platform: 'kvx' },
+      lang: settings.langVal,
+      platform: 'kvx',
     });
     return `${page}${page.includes('?') ? '&' : '?'}${query}`;
   });
 
   async function create(url: string): Promise<void> {
     await rpcClient.invoke('createExternalView', {
-      ...{ id: NAME, name: NAME, url, isBV: false, transparent: false, frame: false, thickFrame: true },
-      ...{ resizable: false, maximizable: false, minimizable: false, movable: false, moveInParent: true },
+      id: NAME,
+      name: NAME,
+      url,
+      isBV: false,
+      transparent: false,
+      frame: false,
+      thickFrame: true,
+      resizable: false,
+      maximizable: false,
+      minimizable: false,
+      movable: false,
+      moveInParent: true,
       initialBounds: { x: innerWidth - WIDTH - RIGHT_MARGIN, y: TOP_MARGIN, width: WIDTH, height: '60%' },
     });
     isCreated.value = true;
@@ -62,6 +73,7 @@ export function useAssistant() {
   return {
     isOffered: computed(() => common.showAidora && Boolean(address.value)),
     isOpen: computed(() => header.AidoraWinIsShow),
-    ...{ isKnown, toggle },
+    isKnown,
+    toggle,
   };
 }

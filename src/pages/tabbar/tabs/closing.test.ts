@@ -7,7 +7,11 @@ const LIMIT = 40;
 const soon = (most: number) => new Promise(done => setTimeout(done, Math.random() * most));
 const never = new Promise<never>(() => {});
 const tab = (id: string, fields: Partial<TabRecord> = {}): TabRecord => ({
-  ...{ id, key: 'project', name: id, isChanged: false, status: 'loaded' },
+  id,
+  key: 'project',
+  name: id,
+  isChanged: false,
+  status: 'loaded',
   ...fields,
 });
 

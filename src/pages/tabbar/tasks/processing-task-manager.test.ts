@@ -16,7 +16,10 @@ beforeEach(() => {
   vi.spyOn(taskManager, 'getGcodeFiles').mockReturnValue([]);
   vi.spyOn(taskManager, 'removeTaskDir').mockImplementation(folder => void removed.push(folder.split('/').at(-1)!));
   vi.spyOn(taskManager, 'getLocalTaskDirs').mockReturnValue([
-    ...['PC_Marlo_1_1900000000000', 'PC_Marlo_1_1900000000001', 'page_x_1900000000000', 'PC_Marlo_1_2000000000001'],
+    'PC_Marlo_1_1900000000000',
+    'PC_Marlo_1_1900000000001',
+    'page_x_1900000000000',
+    'PC_Marlo_1_2000000000001',
   ]);
 });
 

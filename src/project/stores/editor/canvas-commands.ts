@@ -143,7 +143,10 @@ export const canvasCommandActions = (state: EditorState) => {
       grid.value = { color, isShow: true };
     },
 
-    ...{ updateCanvasBackdrop, clearCanvasBackdrop, clearCurrentCanvasBackdrop, updateBackgroundContext },
+    updateCanvasBackdrop,
+    clearCanvasBackdrop,
+    clearCurrentCanvasBackdrop,
+    updateBackgroundContext,
     updateBgVisible,
     updateCanvasLocalBackdrop({ img = null, option, canvasId }: { img?: any; option?: any; canvasId?: string }): void {
       QCanvasManager.getCanvas(canvasId ?? state.currentId.value)?.setLocalBackdrop(img, option);

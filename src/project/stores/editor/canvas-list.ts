@@ -252,9 +252,25 @@ export const canvasListActions = (state: EditorState, canvasesChanged: { value: 
   }
 
   return {
-    ...{ editorSetup, editorDeserialize, editorSimpleDeserialize, restoreSimpleCanvas, restoreCanvasStatus },
-    ...{ editorAddCanvas, mutationRemoveCanvas, editorRemoveCanvas, editorUpdateCanvas, sortCanvas },
-    ...{ editorChangeCanvas, actionChangeCanvas, actionRestoreCanvas, changeCanvasRecord, editorRenameCanvas },
-    ...{ renderCanvas, initEditor, layer_data_update, current_layer_update, resizeCanvas },
+    editorSetup,
+    editorDeserialize,
+    editorSimpleDeserialize,
+    restoreSimpleCanvas,
+    restoreCanvasStatus,
+    editorAddCanvas,
+    mutationRemoveCanvas,
+    editorRemoveCanvas,
+    editorUpdateCanvas,
+    sortCanvas,
+    editorChangeCanvas,
+    actionChangeCanvas,
+    actionRestoreCanvas,
+    changeCanvasRecord,
+    editorRenameCanvas,
+    renderCanvas,
+    initEditor,
+    layer_data_update,
+    current_layer_update,
+    resizeCanvas,
   };
 };

@@ -179,7 +179,12 @@ export const elementActions = (state: EditorState) => {
     if (selection.some(({ destroyed }) => destroyed)) return;
     const { isFill, layerColor, layerTag, visible, inheritAttr = {}, selectedIds = [] } = info;
     one.drawBoolResult(type, result.dPath, {
-      ...{ isFill, layerColor, layerTag, visible, inheritAttr, selectedIDs: selectedIds },
+      isFill,
+      layerColor,
+      layerTag,
+      visible,
+      inheritAttr,
+      selectedIDs: selectedIds,
       ...(result.fillRule && { fillRule: result.fillRule }),
     });
     gtmBooleanOperation({ type, duration: (performance.now() - start) / 1000 });
@@ -228,7 +233,9 @@ export const elementActions = (state: EditorState) => {
     const { path = '', threshold = 0.5, repeatTime = 1, smoothAngle = 0, isSimplify = false } = options;
     if (!isSimplify || threshold === 0) return path;
     const results: (string | null)[] = await WorkerManager.simplifyPathWorker.simplifyPath(path, {
-      ...{ threshold, repeatTime, smoothAngle },
+      threshold,
+      repeatTime,
+      smoothAngle,
     });
     const better = [path].flat().map((given, i) => {
       const simpler = results[i];
@@ -282,7 +289,12 @@ export const elementActions = (state: EditorState) => {
   async function extractContours(options: OutlineOptions = {}): Promise<{ hasBitmap: boolean; hasVector: boolean }> {
     const { offset = 2, joinType, keepInner, outlineGenerateType, query = 'selected' } = options;
     const outline = await canvas()?.generateOutline({
-      ...{ offset, join: joinType, keepInner, dir: outlineGenerateType, query, toSaveResult: true },
+      offset,
+      join: joinType,
+      keepInner,
+      dir: outlineGenerateType,
+      query,
+      toSaveResult: true,
       cap: joinType && CAPS[joinType],
     });
     return { hasBitmap: outline?.hasBitmap ?? false, hasVector: outline?.hasVector ?? false };
@@ -303,8 +315,17 @@ export const elementActions = (state: EditorState) => {
   }
 
   return {
-    ...{ updateDisplayAttr, updateDisplayAttrNoRecord, handleNewDisplayAdd, handleNewDisplayAddDebounce },
-    ...{ boolOperation, exportSVG, simplify, simplifyPath, updateBitmapList, extractContours, clearOutline },
+    updateDisplayAttr,
+    updateDisplayAttrNoRecord,
+    handleNewDisplayAdd,
+    handleNewDisplayAddDebounce,
+    boolOperation,
+    exportSVG,
+    simplify,
+    simplifyPath,
+    updateBitmapList,
+    extractContours,
+    clearOutline,
     setGraphicsCurvesSetting,
   };
 };

@@ -95,9 +95,17 @@ export const modeAndSelectionActions = (state: EditorState) => {
   }
 
   return {
-    ...{ updateEditMode, updateSubEditMode, updateCuttingToolStatus, toggleCuttingToolAble, exitCanvasAllEditing },
-    ...{ updateEditorSelected, updateCurrentEditorState, editorOnSelected, resetCurrentState },
-    ...{ updateTree, updateCurrentPenetrableData },
+    updateEditMode,
+    updateSubEditMode,
+    updateCuttingToolStatus,
+    toggleCuttingToolAble,
+    exitCanvasAllEditing,
+    updateEditorSelected,
+    updateCurrentEditorState,
+    editorOnSelected,
+    resetCurrentState,
+    updateTree,
+    updateCurrentPenetrableData,
     endEditMask: (): void => canvas()?.endEditMaskAction?.(),
     changeAnchorType: (type: string): void => canvas()?.updateAnchorType(type),
     editorSelectAll: (): void => canvas()?.selectAll(),

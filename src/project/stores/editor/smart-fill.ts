@@ -119,7 +119,9 @@ export const smartFillActions = (state: EditorState) => {
       const placement: Placement = {
         cx: point.point_x / scaleW + offset.x,
         cy: point.point_y / scaleH + offset.y,
-        ...{ angle, batchTemplateItemId, originData: point },
+        angle,
+        batchTemplateItemId,
+        originData: point,
       };
       const group = displaysJSON.map(record => turnedCopy(record, options, placement));
       copies.shapesResult.push(placement);
@@ -142,7 +144,10 @@ export const smartFillActions = (state: EditorState) => {
   async function findOverflowing(canvas: QCanvas): Promise<string[]> {
     const { worldWidth: width, worldHeight: height } = canvas.viewport;
     const data = await canvas.getCanvasData({
-      ...{ imageData: false, path: false, vectorScaleNum: 1, excludeOutSide: false },
+      imageData: false,
+      path: false,
+      vectorScaleNum: 1,
+      excludeOutSide: false,
     });
     const area = { x: 0, y: 0, width, height };
     return data.filter(item => !collision(item as never, area)).map(({ id }) => id!);
@@ -264,7 +269,13 @@ export const smartFillActions = (state: EditorState) => {
   }
 
   return {
-    ...{ getShapeMatchData, smartFillShapeMatch, getSmartFillViewPortArea, smartFill, batchTemplateAndSmartFill },
-    ...{ smartFillToCanvas, shapeMatch, getTemplateThumbnail },
+    getShapeMatchData,
+    smartFillShapeMatch,
+    getSmartFillViewPortArea,
+    smartFill,
+    batchTemplateAndSmartFill,
+    smartFillToCanvas,
+    shapeMatch,
+    getTemplateThumbnail,
   };
 };

@@ -100,7 +100,12 @@ export const thumbnailActions = (state: EditorState) => {
   }
 
   return {
-    ...{ getThumbnail, setThumbnailsDirty, cleanThumbnails, removeThumbnailByIds },
-    ...{ getCanvasThumbnail, setCanvasThumbnailsDirty, removeCanvasThumbnails },
+    getThumbnail,
+    setThumbnailsDirty,
+    cleanThumbnails,
+    removeThumbnailByIds,
+    getCanvasThumbnail,
+    setCanvasThumbnailsDirty,
+    removeCanvasThumbnails,
   };
 };

@@ -56,7 +56,12 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
     const { file, source = UNKNOWN, traceInfo } = request;
     const name = nameOf(file);
     gtmImportFile({
-      ...{ result: added ? 'success' : 'failed', message, name, extension: extensionOf(name), source, traceInfo },
+      result: added ? 'success' : 'failed',
+      message,
+      name,
+      extension: extensionOf(name),
+      source,
+      traceInfo,
       ...(added && {
         elementCount: added.length,
         sizeInKB: file instanceof File ? Math.round(file.size / 1024) : undefined,

@@ -5,7 +5,8 @@ it.each([
   [
     'linear-gradient(90deg, #ff0000 0%, #0000ff 100%)',
     {
-      ...{ type: 'linear', angle: 0 },
+      type: 'linear',
+      angle: 0,
       stops: [
         { color: 0xff0000, alpha: 1, offset: 0 },
         { color: 0x0000ff, alpha: 1, offset: 1 },

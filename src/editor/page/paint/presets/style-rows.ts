@@ -103,6 +103,19 @@ export const gradients: GradientRow[] = [
 
 /** Those that are shown first, by file. */
 export const tops = [
-  ...['sunset', 'gold', 'ink', 'rainbow', 'ocean', 'sun', 'neon', 'chrome', 'poppy', 'candy', 'mint', 'crest'],
-  ...['cobalt', 'night', 'blush'],
+  'sunset',
+  'gold',
+  'ink',
+  'rainbow',
+  'ocean',
+  'sun',
+  'neon',
+  'chrome',
+  'poppy',
+  'candy',
+  'mint',
+  'crest',
+  'cobalt',
+  'night',
+  'blush',
 ];

@@ -23,7 +23,10 @@ const open = async (offer: Partial<UpdateResult>, { fetches = false } = {}) => {
   const { useSettingsStore } = await import('../../stores/settings-store');
   const store = useSettingsStore();
   store.softUpdateData = {
-    ...{ shouldUpdate: true, isHotMode: true, latestVersion: '3.0.0', downloadUrl: ['https://x.example/a.7z'] },
+    shouldUpdate: true,
+    isHotMode: true,
+    latestVersion: '3.0.0',
+    downloadUrl: ['https://x.example/a.7z'],
     ...offer,
   } as UpdateResult;
   const tell = (type: AutoUpdaterStatus['type'], data: AutoUpdaterStatus['data'] = {}) =>

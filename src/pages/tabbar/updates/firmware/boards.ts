@@ -46,26 +46,50 @@ const BLOCK: [number, number] = [2048, 128];
 const version = (product: string, board: string) => String.raw`${product}\.(\d+)\.${board}`;
 
 const tarsk = (name: string, label: string, value: string, picture: string): Target => ({
-  ...{ name, label, picture, sources: ['remote', 'local'], usesBaud: true },
+  name,
+  label,
+  picture,
+  sources: ['remote', 'local'],
+  usesBaud: true,
   boards: [{ label: 'v2_4.machine', value }],
 });
 
 const welderBoards = (model: string, product: string, head: string): Record<string, Board> => ({
   machine: {
-    ...{ label: 'v2_4.machine', value: `kvx-${model}-0x24`, type: 36, subType: 36 },
-    ...{ versionMatch: version(product, '2425'), verifyLength: BLOCK, isMainBoard: true },
+    label: 'v2_4.machine',
+    value: `kvx-${model}-0x24`,
+    type: 36,
+    subType: 36,
+    versionMatch: version(product, '2425'),
+    verifyLength: BLOCK,
+    isMainBoard: true,
   },
   screen: {
-    ...{ label: 'v2_4.screen', value: `kvx-${model}-0x25`, type: 37, subType: 64 },
-    ...{ verifyLength: [0, 2], isScreenBoard: true, newUpgradeMode: true },
+    label: 'v2_4.screen',
+    value: `kvx-${model}-0x25`,
+    type: 37,
+    subType: 64,
+    verifyLength: [0, 2],
+    isScreenBoard: true,
+    newUpgradeMode: true,
   },
   laser: {
-    ...{ label: 'v2_4.laser_control_board', value: `kvx-${model}-0x26`, type: 38, subType: 38 },
-    ...{ versionMatch: version(product, '2622'), verifyLength: BLOCK, newUpgradeMode: true },
+    label: 'v2_4.laser_control_board',
+    value: `kvx-${model}-0x26`,
+    type: 38,
+    subType: 38,
+    versionMatch: version(product, '2622'),
+    verifyLength: BLOCK,
+    newUpgradeMode: true,
   },
   head: {
-    ...{ label: 'v2_4.welding_head', value: `kvx-${model}-0x27`, type: 39, subType: 39 },
-    ...{ versionMatch: version(head, '2722'), verifyLength: BLOCK, newUpgradeMode: true },
+    label: 'v2_4.welding_head',
+    value: `kvx-${model}-0x27`,
+    type: 39,
+    subType: 39,
+    versionMatch: version(head, '2722'),
+    verifyLength: BLOCK,
+    newUpgradeMode: true,
   },
 });
 const km620 = welderBoards('km620', '40.70', '40.70');
@@ -73,8 +97,12 @@ const km620 = welderBoards('km620', '40.70', '40.70');
 const km630 = welderBoards('km630', '40.71', '40.70');
 
 const haldeBoard = (label: TextKey, board: string, type: number, ending: string, offset = BLOCK[0]): Board => ({
-  ...{ label, value: `kvx-skarn-0x${board}`, type, subType: type - 24 },
-  ...{ versionMatch: version('40.32', ending), verifyLength: [offset, BLOCK[1]] },
+  label,
+  value: `kvx-skarn-0x${board}`,
+  type,
+  subType: type - 24,
+  versionMatch: version('40.32', ending),
+  verifyLength: [offset, BLOCK[1]],
 });
 
 export const TARGETS: Target[] = [
@@ -82,7 +110,10 @@ export const TARGETS: Target[] = [
   tarsk('tarsk-velt', 'Tarsk Velt', 'kvx-tarskvelt-firmware', enclosed),
   tarsk('tarsk-velt2.0', 'Tarsk Velt2.0', 'kvx-tarskvelt-firmware-2.0', enclosed),
   {
-    ...{ name: 'Halde', label: 'Halde', picture: enclosed, sources: ['local', 'remote'] },
+    name: 'Halde',
+    label: 'Halde',
+    picture: enclosed,
+    sources: ['local', 'remote'],
     boards: [
       haldeBoard('device.halde.main_board', '20', 32, '2025'),
       haldeBoard('device.halde.drive_board', '21', 33, '2122'),
@@ -90,32 +121,56 @@ export const TARGETS: Target[] = [
     ],
   },
   {
-    ...{ name: 'accessory', label: '', labelKey: 'device.firmware.accessory_updater', picture: airAssist },
+    name: 'accessory',
+    label: '',
+    labelKey: 'device.firmware.accessory_updater',
+    picture: airAssist,
     sources: ['local', 'remote'],
     boards: [
       {
-        ...{ label: 'device.setting.airAssist_v2', value: 'kvx-airpump2.0-firmware', type: 64, subType: 93 },
-        ...{ versionMatch: version('40.210', '4028'), verifyLength: BLOCK, ignoreDeviceCmd: true, imgSrc: airAssist },
+        label: 'device.setting.airAssist_v2',
+        value: 'kvx-airpump2.0-firmware',
+        type: 64,
+        subType: 93,
+        versionMatch: version('40.210', '4028'),
+        verifyLength: BLOCK,
+        ignoreDeviceCmd: true,
+        imgSrc: airAssist,
       },
       {
-        ...{ label: 'v2_4.safety_set', value: 'kvx-extinguisherBoxEnforce-firmware' },
-        ...{ baud: 115_200, imgSrc: safetySet },
+        label: 'v2_4.safety_set',
+        value: 'kvx-extinguisherBoxEnforce-firmware',
+        baud: 115_200,
+        imgSrc: safetySet,
       },
     ],
   },
   {
-    ...{ name: 'KM620', label: 'Ferrox Laser Welder(1200W)', picture: welder, sources: ['local', 'remote'] },
+    name: 'KM620',
+    label: 'Ferrox Laser Welder(1200W)',
+    picture: welder,
+    sources: ['local', 'remote'],
     boards: [
-      ...[km620.machine!, km620.screen!],
+      km620.machine!,
+      km620.screen!,
       {
-        ...{ label: 'v2_4.wire_feeder', value: 'kvx-km620-0x50', type: 80, subType: 98 },
-        ...{ versionMatch: version('40.211', '5022'), verifyLength: BLOCK, newUpgradeMode: true },
+        label: 'v2_4.wire_feeder',
+        value: 'kvx-km620-0x50',
+        type: 80,
+        subType: 98,
+        versionMatch: version('40.211', '5022'),
+        verifyLength: BLOCK,
+        newUpgradeMode: true,
       },
-      ...[km620.laser!, km620.head!],
+      km620.laser!,
+      km620.head!,
     ],
   },
   {
-    ...{ name: 'KM630', label: 'Ferrox Laser Welder(800W)', picture: welder, sources: ['local', 'remote', 'usb'] },
+    name: 'KM630',
+    label: 'Ferrox Laser Welder(800W)',
+    picture: welder,
+    sources: ['local', 'remote', 'usb'],
     boards: Object.values(km630),
   },
 ];

@@ -94,8 +94,11 @@ export class ModelPackage {
       url: getCheckPkgUrl(),
       method: 'post',
       data: {
-        ...{ deviceId: localStorage.getItem(MockDataKeys.DeviceId) ?? '', domain: 'kvx', region: 'en' },
-        ...{ contentId: this.about.contentId, extraFilter: [] },
+        deviceId: localStorage.getItem(MockDataKeys.DeviceId) ?? '',
+        domain: 'kvx',
+        region: 'en',
+        contentId: this.about.contentId,
+        extraFilter: [],
         contentVersion: tryUseMockedData(MockDataKeys.ModelsVer, known),
       },
     });

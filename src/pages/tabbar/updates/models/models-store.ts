@@ -99,9 +99,26 @@ export const useModelsStore = defineStore('modelsStore', () => {
   }
 
   return {
-    ...{ cloudData, localData, needUpdateModels, show, updateShow, shouldUpdate, checkingUpdate, step, progress, fail },
-    ...{ latestVersion, forceUpdate, needUpdate, version: computed(() => localData.value.version) },
-    ...{ checkIgnoreUpdate, check, checkSupport, changeUpdateShow, offer, startUpdateModels },
+    cloudData,
+    localData,
+    needUpdateModels,
+    show,
+    updateShow,
+    shouldUpdate,
+    checkingUpdate,
+    step,
+    progress,
+    fail,
+    latestVersion,
+    forceUpdate,
+    needUpdate,
+    version: computed(() => localData.value.version),
+    checkIgnoreUpdate,
+    check,
+    checkSupport,
+    changeUpdateShow,
+    offer,
+    startUpdateModels,
     /** The settings' way, which asks no more. */
     download(): void {
       changeUpdateShow({ show: true, step: ModelsUpdateStep.DOWNLOAD });
