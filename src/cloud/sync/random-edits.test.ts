@@ -18,6 +18,7 @@ import { useProjectStorage } from '@/recovery/project-storage';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { cloud } from '../feature';
 import { firstUploadProject } from './first-upload';
+import { inRandomRounds, type Random } from '../../../tests/helpers/random';
 import { service } from './project-sender';
 import { processQueue } from './synchronise';
 
@@ -26,20 +27,6 @@ beforeAll(async () => {
   online = await startOnline();
 });
 afterAll(() => online.stop());
-
-/** The same numbers for the same seed. */
-function randomFrom(seed: number) {
-  const next = () => {
-    seed = (seed + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(seed ^ (seed >>> 15), 1 | seed);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296;
-  };
-  return {
-    below: (end: number) => Math.floor(next() * end),
-    one: <T>(list: readonly T[]) => list[Math.floor(next() * list.length)],
-  };
-}
 
 /** Parameters of a machine, as the project reads them. */
 const parameters = new Map<string, { mode: string; data: { speed: number } }>();
@@ -73,7 +60,10 @@ const withoutOrder = ({ displays, ...canvas }: any) => ({
 });
 
 it('leads random edits over a failing service to the same project there as here', async () => {
-  const random = randomFrom(18);
+  await inRandomRounds({ seed: 18, rounds: 1 }, sendRandomEdits);
+}, 240_000);
+
+async function sendRandomEdits(random: Random): Promise<void> {
   const editor = await openEditor('random', false);
   addFeature({ services: { device: device as never } });
   addFeature(cloud);
@@ -82,7 +72,7 @@ it('leads random edits over a failing service to the same project there as here'
   await editor.initEditor();
   const canvas = () => QCanvasManager.canvas!;
   const draw = (record: ElementRecord) => canvas().importDisplayJSON([record], { createNewID: false });
-  const someElement = () => random.one(canvas().getInteractiveElements());
+  const someElement = () => random.pick(canvas().getInteractiveElements());
   const picture = () => `data:image/png;base64,${btoa(String(random.below(1e9)).padEnd(12, '.').repeat(1500))}`;
   let count = 0;
   const newId = () => `e${++count}`;
@@ -113,10 +103,10 @@ it('leads random edits over a failing service to the same project there as here'
     redo: () => useOperationStore().redo(),
     addCanvas: () => visibleCanvases().length < 5 && editor.editorAddCanvas(),
     removeCanvas: () =>
-      visibleCanvases().length > 1 && editor.editorRemoveCanvas({ id: random.one(visibleCanvases())!.id }),
-    showCanvas: () => editor.actionChangeCanvas(random.one(visibleCanvases())!.id),
+      visibleCanvases().length > 1 && editor.editorRemoveCanvas({ id: random.pick(visibleCanvases())!.id }),
+    showCanvas: () => editor.actionChangeCanvas(random.pick(visibleCanvases())!.id),
     nameCanvas: () =>
-      editor.editorRenameCanvas({ id: random.one(visibleCanvases())!.id, name: `C${random.below(99)}` }),
+      editor.editorRenameCanvas({ id: random.pick(visibleCanvases())!.id, name: `C${random.below(99)}` }),
     sortCanvases: () => editor.sortCanvas({ curIndex: 0, updateIndex: random.below(editor.canvasList.length) }),
     nameProject: () => useProjectStore().projectUpdateName(`P${random.below(99)}`),
     setSpeed() {
@@ -134,7 +124,7 @@ it('leads random edits over a failing service to the same project there as here'
 
   const names = Object.keys(steps);
   for (let step = 0; step < 500; step++) {
-    await steps[random.one([...names, 'draw', 'move', 'move', 'undo'])!]!();
+    await steps[random.pick([...names, 'draw', 'move', 'move', 'undo'])!]!();
     if (random.below(3)) continue;
     online.signIn();
     if (useCloudSyncQueueStore().cloudProjectId) await processQueue();
@@ -164,4 +154,4 @@ it('leads random edits over a failing service to the same project there as here'
   );
   expect(machine).toBeDefined();
   expect(files.size).toBeGreaterThan(0);
-}, 240_000);
+}
