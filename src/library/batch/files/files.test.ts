@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { write, utils } from '@e965/xlsx';
 import { expect, it } from 'vitest';
 import { findFile, isLeftover, readNames } from './file-names';
@@ -29,29 +30,76 @@ it('reads names that old programs have packed, and passes over what isn’t the 
 });
 
 const text = (content: string) => new Blob([content]);
+/** As a spreadsheet program has written it. */
+const fixture = async (name: string) => new Blob([await readFile(new URL(`fixtures/${name}`, import.meta.url))]);
+const read = async (file: Blob, ending: string, names: string[], locale = 'en-US') =>
+  findBody(await readSheet(file, ending, { names, locale }), names);
 
-it('reads tables with quotes, zeros, other separators and other alphabets', async () => {
+it('reads tables with quotes and zeros, and numbers with all their digits', async () => {
   const quoted = 'Text_1,Text_2,,\r\n"Smith, J.","say ""hi"""\r\n\r\n0,007,,,\r\n';
-  expect(findBody(await readSheet(text(quoted), 'csv'), ['Text_1', 'Text_2'])).toEqual([
+  expect(await read(text(quoted), 'csv', ['Text_1', 'Text_2'])).toEqual([
     ['Smith, J.', 'say "hi"'],
     ['0', '007'],
   ]);
-  expect(await readSheet(text('a;b\n1,5;2'), 'csv')).toEqual([
-    ['a', 'b'],
-    ['1,5', '2'],
-  ]);
-  const chinese = new Blob([new Uint8Array([0xd6, 0xd0, 0xce, 0xc4, 0x2c, 0x31])]);
-  expect(await readSheet(chinese, 'csv')).toEqual([['中文', '1']]);
   for (const bookType of ['xlsx', 'biff8'] as const) {
     const book = utils.book_new(
       utils.aoa_to_sheet([['Read this'], [], ['Name', 'No.'], ['Ümit', 0], [0.1 + 0.2, 4006381333931]]),
     );
     const file = new Blob([write(book, { type: 'array', bookType }) as ArrayBuffer]);
-    expect(findBody(await readSheet(file, 'xlsx'), ['Name', 'No.'])).toEqual([
+    expect(await read(file, 'xlsx', ['Name', 'No.'])).toEqual([
       ['Ümit', '0'],
       ['0.3', '4006381333931'],
     ]);
   }
+});
+
+it.each([
+  ['Text_1\nHauptstr. 3; Hinterhaus\nTor 5, links', [['Hauptstr. 3; Hinterhaus'], ['Tor 5, links']]],
+  ['Text_1;Text_2\n1,5;2,5\n1,5,5;x', [['1,5', '2,5'], ['1,5,5', 'x']]], // prettier-ignore
+  ['Text_1\tText_2\na;b\tc, d', [['a;b', 'c, d']]],
+  ['sep=;\r\nText_1;Text_2\r\na;b', [['a', 'b']]],
+  ['"Read, this; first"\n"Text_1";"Text_2"\na;b', [['a', 'b']]],
+])('takes from the head what stands between the columns: %j', async (content, body) => {
+  const names = ['Text_1', 'Text_2'].slice(0, body[0]!.length);
+  expect(await read(text(content), 'csv', names)).toEqual(body);
+});
+
+it('reads a table whose first variable begins like another kind of file', async () =>
+  expect(await read(text('ID;Name\n7;Jörg'), 'csv', ['ID', 'Name'])).toEqual([['7', 'Jörg']]));
+
+it.each([
+  ['western', 'de', 'Müller Größe_5;_rot José Café,_Noël Zoë 5_£'],
+  ['western', 'zh-CN', 'Müller Größe_5;_rot José Café,_Noël Zoë 5_£'],
+  ['central-european', 'sl', 'Łukasz Święta Žiga Čaj,_Škofja_Loka Dvořák Příliš'],
+  ['cyrillic', 'ru', 'Иван ПЕТРОВ Анна Олег,_Пётр Мария Київ'],
+  ['japanese', 'ja', '田中 東京 ﾔﾏﾀﾞ カタカナ,_ひらがな 鈴木 大阪'],
+  ['korean', 'ko', '김민수 서울 이영희 부산,_대구 박 한글'],
+  ['traditional-chinese', 'zh-Hant', '王小明 臺北 陳美玲 高雄,_台中 李 香港'],
+  ...['zh-CN', 'en-US', 'ru', 'zh-Hant'].map(locale => ['chinese', locale, '王小明 北京 陈美玲 上海,_深圳 李 朱镕基']),
+])('reads a %s table of a program in “%s”', async (name, locale, words) => {
+  const body = await read(await fixture(`${name!}.csv`), 'csv', ['Text_1', 'Text_2'], locale);
+  expect(body.flat()).toEqual(words!.split(' ').map(word => word.replaceAll('_', ' ')));
+});
+
+it('shows dates and numbers as the program did', async () => {
+  const names = ['Tag', 'Fest', 'Preis', 'Jour', 'Anteil', 'Uhrzeit', 'Nummer'];
+  expect(await read(await fixture('german.xlsx'), 'xlsx', names, 'de')).toEqual([
+    ['01.05.2026', '7. März 2026', '1.234,50 €', '1 mai', '12,5 %', '18:30', '4006381333931'],
+    ['31.12.2025', '24. Dezember 2025', '-3,75 €', '31 décembre', '100,0 %', '07:05', '0,5'],
+  ]);
+});
+
+it.each([
+  ['de', 'm/d/yy', '01.05.2026'],
+  ['en-US', 'm/d/yy', '5/1/2026'],
+  ['de', 'dd/mm/yy', '01.05.26'],
+  ['ru', 'd mmmm yyyy', '1 мая 2026'],
+  ['en-US', '[$-422]d mmmm yyyy', '1 травня 2026'],
+  ['en-US', '[$-C0A]dddd', 'viernes'],
+])('shows a day to a reader of “%s” in the format %s', async (locale, z, shown) => {
+  const book = utils.book_new(utils.aoa_to_sheet([['Day'], [{ t: 'n', v: 46143, z }]]));
+  const file = new Blob([write(book, { type: 'array', bookType: 'xlsx' }) as ArrayBuffer]);
+  expect(await read(file, 'xlsx', ['Day'], locale)).toEqual([[shown]]);
 });
 
 it('takes the columns of the variables and no others', () => {

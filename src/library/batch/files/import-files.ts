@@ -5,6 +5,8 @@ import { openFileDialog } from '@/platform/files/open-file-dialog';
 import { fileHelper, makeFilePath } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
 import { v4 } from '@/platform/uuid';
+import { languageTag } from '@/protocol/languages';
+import { localization } from '@/texts';
 import { measureContent, toContent, type Content, type Size } from '../data/contents';
 import { createCell, hasFile, withContent, type BatchCell, type BatchTable, type BatchVariable } from '../data/table';
 import { ETableRowOrigin, varSourceType } from '../names';
@@ -88,6 +90,13 @@ export interface ImportedTable {
   missing: number;
 }
 
+/** Who reads the application in English may well have programs in another language. */
+function userLocale(): string {
+  const own = languageTag(localization.local);
+  const system = navigator.language || own;
+  return own.startsWith('en') || system.startsWith(own) ? system : own;
+}
+
 const nameOf = ({ names }: CollectedFile) => fileNameOf(names[0] ?? '');
 
 async function openCollection(path: string): Promise<FileCollection> {
@@ -127,10 +136,8 @@ async function readTable(
   if (!sheet) throw new Error('No xlsx file found');
   if (!variables.length) return { table: new Map(), omitted: 0, missing: 0 };
   const [content] = await collection.read([sheet]);
-  const body = findBody(
-    await readSheet(content!, endingOf(nameOf(sheet))),
-    variables.map(({ name }) => name),
-  );
+  const names = variables.map(({ name }) => name);
+  const body = findBody(await readSheet(content!, endingOf(nameOf(sheet)), { names, locale: userLocale() }), names);
   const rows = body.slice(0, maxRow);
 
   const fileOf = (variable: BatchVariable, text: string) =>

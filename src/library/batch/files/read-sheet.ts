@@ -1,45 +1,61 @@
+import type * as Sheets from '@e965/xlsx';
 import type { CellObject, WorkSheet } from '@e965/xlsx';
+import { decodeTable } from './decode-table';
 import { plainName } from './file-names';
+import { showCell } from './shown-text';
 
-/** Office programs of the west write tables as UTF-8, those of China in their own way. */
-function decode(bytes: Uint8Array): string {
-  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
-  } catch {
-    return new TextDecoder('gb18030').decode(bytes);
-  }
+/** The first one is in no text: a table of one column needs none. */
+const SEPARATORS = ['\u0001', ';', ',', '\t', '|'];
+
+/** The row of the heads: the names in their order. More columns may follow. */
+function findHead(rows: readonly string[][], names: readonly string[]): number {
+  const plain = names.map(plainName);
+  const head = rows.findIndex(row => row.some(cell => plain.includes(plainName(cell))));
+  return plain.every((name, index) => plainName(rows[head]?.[index] ?? '') === name) ? head : -1;
 }
 
-/** Programs shorten what has more than eleven digits, such as bar codes and phone numbers. Here each digit counts. */
-function showAllDigits(sheet: WorkSheet): void {
-  for (const cell of ((sheet['!data'] ?? []) as CellObject[][]).flat())
-    if (cell?.t === 'n' && (cell.z ?? 'General') === 'General' && /E/.test(cell.w ?? '')) cell.w = String(cell.v);
+export interface SheetOptions {
+  /** Of the variables, which stand above the columns. */
+  names: readonly string[];
+  /** Of the programs that have written it, unless it tells that itself. */
+  locale: string;
+}
+
+const toRows = (sheet: WorkSheet | undefined, { utils }: typeof Sheets): string[][] =>
+  (sheet ? utils.sheet_to_json<unknown[]>(sheet, { header: 1, raw: false, defval: '', blankrows: false }) : [])
+    .map(row => Array.from(row, cell => String(cell ?? '')))
+    .filter(row => row.some(cell => cell.trim() !== ''));
+
+/** The head tells what stands between columns: texts may hold anything. */
+function readText(text: string, names: readonly string[], sheets: typeof Sheets): string[][] {
+  let rows: string[][] = [];
+  for (const separator of SEPARATORS) {
+    // With this line in front, no text begins like a file of another kind.
+    const book = sheets.read(`sep=${separator}\n${text}`, { type: 'string', raw: true });
+    rows = toRows(book.Sheets[book.SheetNames[0]!], sheets);
+    if (findHead(rows, names) >= 0) break;
+  }
+  return rows;
 }
 
 /** The first sheet as texts, as they are shown there. Rows without any text are left out. */
-export async function readSheet(file: Blob, ending: string): Promise<string[][]> {
-  const { read, utils } = await import('@e965/xlsx');
+export async function readSheet(file: Blob, ending: string, { names, locale }: SheetOptions): Promise<string[][]> {
+  const sheets = await import('@e965/xlsx');
   const bytes = new Uint8Array(await file.arrayBuffer());
-  const book =
-    ending === 'csv'
-      ? read(decode(bytes), { type: 'string', raw: true })
-      : read(bytes, { type: 'array', dense: true, cellNF: true });
-  const sheet = book.Sheets[book.SheetNames[0] ?? ''];
-  if (!sheet) return [];
-  showAllDigits(sheet);
-  const rows = utils.sheet_to_json<unknown[]>(sheet, { header: 1, raw: false, defval: '', blankrows: false });
-  return rows
-    .map(row => Array.from(row, cell => String(cell ?? '')))
-    .filter(row => row.some(cell => cell.trim() !== ''));
+  if (ending === 'csv') return readText(decodeTable(bytes, locale).replace(/^sep=.\r?\n/, ''), names, sheets);
+
+  const numfmt = await import('numfmt');
+  const { Sheets, SheetNames, Workbook } = sheets.read(bytes, { type: 'array', dense: true, cellNF: true });
+  const sheet = Sheets[SheetNames[0] ?? ''];
+  const reader = { numfmt, locale, is1904: Workbook?.WBProps?.date1904 };
+  for (const cell of ((sheet?.['!data'] ?? []) as CellObject[][]).flat()) if (cell) cell.w = showCell(cell, reader);
+  return toRows(sheet, sheets);
 }
 
-/** The rows below the heads, which must be the variables' names in their order. More columns may follow. */
+/** The rows below the heads. */
 export function findBody(rows: readonly string[][], names: readonly string[]): string[][] {
-  const plain = names.map(plainName);
-  const head = rows.findIndex(row => row.some(cell => plain.includes(plainName(cell))));
-  if (head < 0 || plain.some((name, index) => plainName(rows[head]![index] ?? '') !== name))
-    throw new Error('header content error');
+  const head = findHead(rows, names);
+  if (head < 0) throw new Error('header content error');
   const body = rows.slice(head + 1).map(row => names.map((_, index) => row[index] ?? ''));
   if (!body.length) throw new Error('body content error');
   return body;

@@ -1,0 +1,80 @@
+/** Codings of text files that don't say which one they have. Programs take that of the system's language. */
+const CODINGS: Record<string, string> = {
+  'windows-1250': 'cs hr hu pl ro sk sl sq bs',
+  'windows-1251': 'be bg kk mk ru sr uk',
+  'windows-1253': 'el',
+  'windows-1254': 'az tr',
+  'windows-1255': 'he',
+  'windows-1256': 'ar fa ur',
+  'windows-1257': 'et lt lv',
+  'windows-1258': 'vi',
+  'windows-874': 'th',
+  shift_jis: 'ja',
+  'euc-kr': 'ko',
+};
+const WESTERN = 'windows-1252';
+const CHINESE = 'gb18030';
+/** Letters of these stand beside one another, as those of Chinese do. */
+const ALPHABETS = [
+  'windows-1251',
+  'windows-1253',
+  'windows-1255',
+  'windows-1256',
+  'windows-874',
+  'shift_jis',
+  'euc-kr',
+];
+
+function codingOf(locale: string): string {
+  const { language, script, region } = new Intl.Locale(locale).maximize();
+  if (language === 'zh') return script === 'Hant' || region === 'TW' || region === 'HK' ? 'big5' : CHINESE;
+  return Object.keys(CODINGS).find(coding => CODINGS[coding]!.split(' ').includes(language)) ?? WESTERN;
+}
+
+/** Nothing when the bytes mean nothing in this coding. */
+function read(bytes: Uint8Array, coding: string): string | undefined {
+  try {
+    const text = new TextDecoder(coding, { fatal: true }).decode(bytes);
+    return /[\x80-\x9f\ue000-\uf8ff]/.test(text) ? undefined : text;
+  } catch {
+    return undefined;
+  }
+}
+
+/** No capital follows a small letter, and no sign stands between letters. */
+const hasWords = (text: string): boolean =>
+  !/\p{Ll}\p{Lu}|\p{L}[^\p{L}\p{M}\p{N}\p{Zs}\p{Cc}!-/:-@’–—]+\p{L}/u.test(text);
+
+/** Chinese characters are pairs of high bytes, and most are common ones. */
+function looksChinese(bytes: Uint8Array): boolean {
+  let [all, common] = [0, 0];
+  for (let i = 0; i < bytes.length; i++) {
+    if (bytes[i]! < 0x80) continue;
+    all++;
+    if (!(bytes[i + 1]! >= 0xa1)) continue;
+    if (bytes[i]! >= 0xb0 && bytes[i]! <= 0xd7) common++;
+    i++;
+  }
+  return common > all * 0.6;
+}
+
+/** Accented letters stand alone. */
+function looksWestern(bytes: Uint8Array): boolean {
+  const isHigh = (byte = 0) => byte >= 0x80;
+  const high = [...bytes.keys()].filter(i => isHigh(bytes[i]));
+  const alone = high.filter(i => bytes[i]! >= 0xc0 && !isHigh(bytes[i - 1]) && !isHigh(bytes[i + 1]));
+  return alone.length > high.length / 2;
+}
+
+/** A table that was saved as text, anywhere. */
+export function decodeTable(bytes: Uint8Array, locale: string): string {
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
+  if (bytes[0] === 0xfe && bytes[1] === 0xff) return new TextDecoder('utf-16be').decode(bytes);
+  const text = read(bytes, 'utf-8');
+  if (text !== undefined) return text;
+  const coding = codingOf(locale);
+  const own = read(bytes, coding === CHINESE && looksWestern(bytes) ? WESTERN : coding);
+  const isOwn = own !== undefined && (coding === CHINESE || !looksChinese(bytes));
+  if (isOwn || (own !== undefined && ALPHABETS.includes(coding) && hasWords(own))) return own;
+  return read(bytes, CHINESE) ?? new TextDecoder(WESTERN).decode(bytes);
+}

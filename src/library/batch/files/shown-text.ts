@@ -1,0 +1,66 @@
+import type { CellObject } from '@e965/xlsx';
+import type * as Formats from 'numfmt';
+
+/** Days between the two days from which workbooks count. */
+const DAYS_UNTIL_1904 = 1462;
+/** Written so in every file, and shown as the reader's system writes dates. */
+const SYSTEM_FORMATS: Record<string, number> = { 'm/d/yy': 14, 'm/d/yy h:mm': 22 };
+/** Languages whose months have another form beside a day, by their numbers in formats. */
+const BENT_MONTHS: Record<number, string> = {
+  0x05: 'cs',
+  0x08: 'el',
+  0x15: 'pl',
+  0x19: 'ru',
+  0x1a: 'hr',
+  0x1b: 'sk',
+  0x22: 'uk',
+  0x23: 'be',
+  0x27: 'lt',
+};
+
+export interface Reader {
+  numfmt: typeof Formats;
+  /** Counts where a cell's format names no language. */
+  locale: string;
+  is1904?: boolean;
+}
+
+function showDate(format: string, day: number, { numfmt, locale }: Reader): string {
+  const options = { locale, throws: false };
+  const known = SYSTEM_FORMATS[format];
+  if (known) return numfmt.format(numfmt.getFormatFromId(known, locale) ?? format, day, options);
+  const tokens = numfmt.tokenize(format);
+  const named = String(tokens.find(({ type }) => type === numfmt.TOKEN_LOCALE)?.value ?? '');
+  const given = parseInt(/-[\da-f]*?([\da-f]{1,4})$/i.exec(named)?.[1] ?? '0', 16);
+  // The last ten bits, before them stands the country. Without them the system's own form is meant.
+  const language = given & 0x3ff;
+  const code = numfmt.getLocale(given) ? given : language | 0x400;
+  // A slash stands for the mark between the parts of a date.
+  const mark = numfmt.getLocale(language ? code : locale)?.format?.dateSep ?? '/';
+  const tag = language ? BENT_MONTHS[language] : locale;
+  const hasDay = tokens.some(({ type, raw }) => type === numfmt.TOKEN_DATETIME && /^d{1,2}$/i.test(raw));
+  const showMonth = (): string | undefined => {
+    const [year, month, date] = numfmt.dateFromSerial(day) as number[];
+    const names = new Intl.DateTimeFormat(tag, { day: 'numeric', month: 'long', timeZone: 'UTC' });
+    const parts = names.formatToParts(Date.UTC(year!, month! - 1, date));
+    return parts.find(({ type }) => type === 'month')?.value;
+  };
+  const pattern = tokens.map(({ type, raw }) => {
+    if (type === numfmt.TOKEN_SLASH) return `"${mark}"`;
+    if (type === numfmt.TOKEN_LOCALE && language) return `[$-${code.toString(16)}]`;
+    return tag && hasDay && /^mmmm$/i.test(raw) ? `"${showMonth()}"` : raw;
+  });
+  return numfmt.format(pattern.join(''), day, options);
+}
+
+/** What office programs show in a cell. */
+export function showCell({ t, v, z, w }: CellObject, reader: Reader): string {
+  if ((t !== 'n' && t !== 'b') || v === undefined) return w ?? String(v ?? '');
+  const { numfmt, locale, is1904 } = reader;
+  const format = String(z ?? 'General');
+  if (t === 'n' && numfmt.isDateFormat(format))
+    return showDate(format, Number(v) + (is1904 ? DAYS_UNTIL_1904 : 0), reader);
+  const text = numfmt.format(format, v, { locale, throws: false });
+  // Programs shorten what has more than eleven digits, such as bar codes and phone numbers. Here each digit counts.
+  return format === 'General' && /E/.test(text) ? String(v) : text;
+}
