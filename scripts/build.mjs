@@ -100,7 +100,7 @@ async function buildNode() {
       splitting: true,
       chunkNames: 'host/part-[hash]',
       // These bring native code or files of their own.
-      external: ['sharp', 'clipper2-wasm', 'svgo', 'write-file-atomic', 'serialport', 'usb', 'zxing-wasm'],
+      external: ['sharp', 'clipper2-wasm', 'svgo', 'serialport', 'usb', 'zxing-wasm'],
       banner: {
         js: "import { createRequire as createRequireOfNode } from 'node:module'; const require = createRequireOfNode(import.meta.url);",
       },

@@ -3,7 +3,7 @@
  * exist for its callers either.
  */
 import { readFile } from 'node:fs/promises';
-import writeFileAtomic from 'write-file-atomic';
+import { replaceFile } from '@/host/files/replace-file';
 import { writeCylinderImage, writeCylinderPath, writeSurfaceImage, writeSurfacePath } from './curved-elements';
 import { dilateSvg } from './geometry/dilate-svg';
 import { prepareMockup } from './mockup-pictures';
@@ -31,7 +31,7 @@ export {
 /** Makes up for the width of the cut; 0 for success. */
 export const DilatePathSync = async ({ srcFile, R, dstFile }: { srcFile: string; R: number; dstFile: string }) => {
   try {
-    await writeFileAtomic(dstFile, await dilateSvg(await readFile(srcFile, 'utf8'), R));
+    await replaceFile(dstFile, await dilateSvg(await readFile(srcFile, 'utf8'), R));
     return { code: 0 };
   } catch (error) {
     return { code: -1, msg: error instanceof Error ? error.message : String(error) };

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import sharp, { type Sharp } from 'sharp';
-import writeFileAtomic from 'write-file-atomic';
+import { replaceFile } from '@/host/files/replace-file';
 
 interface PrintRequest {
   /** Holds `colour.png`, and `white.png` with black wherever ink goes. */
@@ -95,7 +95,7 @@ export const writePrintJob = async (request: PrintRequest) => {
       'G0S0',
       '',
     ].join('\n');
-    await writeFileAtomic(file, text);
+    await replaceFile(file, text);
     return { code: 0, file, fileSize: text.length, duration: (length / speed) * 60 };
   } catch (error) {
     return { code: -1, msg: error instanceof Error ? error.message : String(error) };

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { networkInterfaces } from 'node:os';
 import { dirname, join, normalize, resolve } from 'node:path';
-import writeFileAtomic from 'write-file-atomic';
+import { replaceFileSync } from './files/replace-file';
 import { paths } from './paths';
 
 /** Where page views load their pages from, if not from the built ones: a folder, or an address of this network. */
@@ -84,7 +84,7 @@ export const exportKvxJSON = ({ type, input }: { type: number; input: string }):
     const configuration = existsSync(file) ? read(file) : {};
     const content = JSON.stringify({ ...configuration, kvxPcLocalPath: pageSource(type, input) }, null, 2);
     mkdirSync(dirname(file), { recursive: true });
-    writeFileAtomic.sync(file, content);
+    replaceFileSync(file, content);
     return true;
   } catch (error) {
     console.error('exportKvxJSON', error);

@@ -1,5 +1,6 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { replaceFileSync } from './files/replace-file';
 
 const SAVE_DELAY = 50;
 
@@ -40,11 +41,9 @@ export class JsonStore<T = unknown> {
     if (!this.timer) return;
     clearTimeout(this.timer);
     this.timer = undefined;
-    const temporary = `${this.file}.${process.pid}.tmp`;
     try {
       mkdirSync(dirname(this.file), { recursive: true });
-      writeFileSync(temporary, JSON.stringify(this.all()), { mode: 0o600, flush: true });
-      renameSync(temporary, this.file);
+      replaceFileSync(this.file, JSON.stringify(this.all()), 0o600);
     } catch (error) {
       console.error('=> store not written', this.file, error);
     }

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
-import writeFileAtomic from 'write-file-atomic';
 import { pointInOrOnPolygon } from '@/geometry/polylines';
+import { replaceFile } from '@/host/files/replace-file';
 import { flattenPath } from '../geometry/flatten-path';
 import { areaOf, QUARTERS, toConvexPieces, turnedShape, type Piece, type Shape } from './convex-pieces';
 import { packParts, type Placing } from './packing';
@@ -194,6 +194,6 @@ export async function nestFile(source: string, target: string): Promise<{ code: 
   const request = JSON.parse(await readFile(source, 'utf8')) as SmartComposingRequest;
   const { regionsFile } = request.sheet;
   const regions = regionsFile ? (JSON.parse(await readFile(regionsFile, 'utf8')) as SheetRegions) : undefined;
-  await writeFileAtomic(target, JSON.stringify(nestParts(request, regions)));
+  await replaceFile(target, JSON.stringify(nestParts(request, regions)));
   return { code: 0 };
 }

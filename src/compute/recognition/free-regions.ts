@@ -1,7 +1,7 @@
 import { readFile, rm } from 'node:fs/promises';
 import sharp from 'sharp';
-import writeFileAtomic from 'write-file-atomic';
 import { pointInOrOnPolygon } from '@/geometry/polylines';
+import { replaceFile } from '@/host/files/replace-file';
 import { loadClipper, shrinkArea } from '../geometry/clipper';
 import { areaOf } from '../nesting/convex-pieces';
 import type { SheetRegions } from '../nesting/nest-parts';
@@ -127,7 +127,7 @@ export async function findFreeRegions(request: {
       points => areaOf(points) < -SMALLEST_HOLE && pointInOrOnPolygon(outline, points[0]!, points[1]!),
     );
     const regions: SheetRegions = { regions: [{ outline: toPairs(outline), holes: holes.map(toPairs) }] };
-    await writeFileAtomic(request.savepath, JSON.stringify(regions));
+    await replaceFile(request.savepath, JSON.stringify(regions));
     return { code: 0 };
   } finally {
     await rm(cutOut, { force: true });

@@ -3,11 +3,11 @@ import { createReadStream, existsSync, mkdirSync, readFileSync, statSync } from 
 import { readFile, stat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import writeFileAtomic from 'write-file-atomic';
 import { decompress, unzip } from './archives';
 import { dataPath } from './data-paths';
 import { download, type DownloadSettings } from './download';
 import { copy } from './folders';
+import { replaceFileSync } from './replace-file';
 
 /** Ends running downloads by their cancel id; a later download under the same id takes its place. */
 const cancellers = new Map<string, AbortController>();
@@ -91,7 +91,7 @@ export const fileHelper = {
   writeJSON(path: string, value: unknown): void {
     const place = dataPath(path);
     mkdirSync(dirname(place), { recursive: true });
-    writeFileAtomic.sync(place, JSON.stringify(value));
+    replaceFileSync(place, JSON.stringify(value));
   },
 
   unzipFile: unzip,

@@ -1,7 +1,7 @@
-import { randomUUID } from 'node:crypto';
-import { chmod, copyFile, cp, mkdir, open, readdir, realpath, rename, rm, stat } from 'node:fs/promises';
+import { copyFile, cp, mkdir, open, readdir, rm, stat } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { deletable } from './data-paths';
+import { replaceBy } from './replace-file';
 
 export const remove = (path: string): Promise<void> =>
   rm(deletable(path), { recursive: true, force: true, maxRetries: 3 });
@@ -29,20 +29,11 @@ const flush = async (path: string) => {
 export const copy = async (from: string, to: string): Promise<void> => {
   if (resolve(from) === resolve(to)) return;
   if ((await stat(from)).isDirectory()) return cp(from, to, { recursive: true, force: true });
-  // A link goes on naming its file, and the file stays as private as it was.
-  const target = await realpath(to).catch(() => to);
-  const { mode } = (await stat(target).catch(() => undefined)) ?? {};
-  const part = `${target}.${randomUUID().slice(0, 8)}.part`;
-  await mkdir(dirname(target), { recursive: true });
-  try {
+  await mkdir(dirname(to), { recursive: true });
+  await replaceBy(to, async part => {
     await copyFile(from, part);
-    if (mode !== undefined) await chmod(part, mode).catch(() => {});
     await flush(part);
-    await rename(part, target);
-  } catch (error) {
-    await rm(part, { force: true });
-    throw error;
-  }
+  });
 };
 
 export const listDeep = async (folder: string): Promise<{ file: string; path: string }[]> => {

@@ -2,8 +2,8 @@ import { createWriteStream } from 'node:fs';
 import { mkdir, open, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import writeFileAtomic from 'write-file-atomic';
 import type { AppendedPart, WriteOptions } from '@/protocol/file-requests';
+import { replaceFile } from './replace-file';
 
 export type Content = string | ArrayBuffer | ArrayBufferView;
 
@@ -21,7 +21,7 @@ export const write = async (
   await mkdir(dirname(path), { recursive: true });
   const bytes = toBytes(data, encoding);
   if (flag && flag !== 'w') await writeFile(path, bytes, { flag, mode });
-  else await writeFileAtomic(path, bytes, mode === undefined ? {} : { mode });
+  else await replaceFile(path, bytes, mode);
 };
 
 /** Adds what another file holds between its margins, when that file has the size that it should have. */

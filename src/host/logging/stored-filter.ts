@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import writeFileAtomic from 'write-file-atomic';
 import { compileLogFilter, isLogLineWanted, type LogFilter } from '@/protocol/log-filter';
+import { replaceFileSync } from '../files/replace-file';
 import { paths } from '../paths';
 
 const file = join(paths.data, 'log_rexp.json');
@@ -16,7 +16,7 @@ export const setLogFilter = (persist: boolean, wanted: LogFilter | null | undefi
   config = wanted ?? {};
   try {
     mkdirSync(dirname(file), { recursive: true });
-    writeFileAtomic.sync(file, JSON.stringify(persist ? config : {}));
+    replaceFileSync(file, JSON.stringify(persist ? config : {}));
   } catch (error) {
     console.error('=> setConfig error', error);
   }

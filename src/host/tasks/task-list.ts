@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readFile, rename } from 'node:fs/promises';
 import path from 'node:path';
-import writeFileAtomic from 'write-file-atomic';
 import { applyTaskListChange, type TaskListChange, type TaskRecord } from '@/protocol/tasks';
+import { replaceFile } from '../files/replace-file';
 
 /** Applies what the pages change, one change after the other, so that none is lost. */
 export class TaskList {
@@ -18,7 +18,7 @@ export class TaskList {
     return this.enqueue(async () => {
       const list = applyTaskListChange(await this.load(), change);
       await mkdir(path.dirname(this.file), { recursive: true });
-      await writeFileAtomic(this.file, JSON.stringify(list));
+      await replaceFile(this.file, JSON.stringify(list));
       return list;
     });
   }

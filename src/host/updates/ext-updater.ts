@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs';
 import { cp, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
-import writeFileAtomic from 'write-file-atomic';
 import type { DeviceModel } from '@/protocol/device-models';
 import { decompress } from '../files/archives';
 import { cancellable } from '../files/file-helper';
+import { replaceFile } from '../files/replace-file';
 import { downloadVerified, WrongDigest } from '../files/verified-download';
 import { paths } from '../paths';
 import { installFolder, recoverFolders } from './install-folder';
@@ -201,7 +201,7 @@ export class ExtUpdater {
     if (!Array.isArray(all)) throw new Error('This is no list of models.');
     const list = all.filter(({ extId, isDev }) => !isDev && isPlainId(extId));
     this.userExtConfig = { appVersion: this.appVersion, builtIn, version, list };
-    await writeFileAtomic(this.at.userConfigFile, JSON.stringify(this.userExtConfig));
+    await replaceFile(this.at.userConfigFile, JSON.stringify(this.userExtConfig));
   }
 
   /** One that can't be read doesn't keep the others out. */

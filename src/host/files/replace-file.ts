@@ -1,0 +1,85 @@
+import { randomUUID } from 'node:crypto';
+import { chmodSync, chownSync, realpathSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { chmod, chown, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { dirname, join, resolve } from 'node:path';
+
+/** Files that an end of the process would leave behind. */
+const unfinished = new Set<string>();
+process.once('exit', () => unfinished.forEach(part => rmSync(part, { force: true })));
+
+/** A name of its own: the file's with an addition could be longer than a disk allows. */
+const partBeside = (file: string): string => {
+  const part = join(dirname(file), `.${randomUUID()}.part`);
+  unfinished.add(part);
+  return part;
+};
+
+const attempt = (change: () => void): void => {
+  try {
+    change();
+  } catch {
+    // Some disks know neither owners nor modes, and only an administrator gives a file away.
+  }
+};
+const ignore = () => {};
+
+const turns = new Map<string, Promise<void>>();
+
+const inTurn = async (path: string, work: () => Promise<void>): Promise<void> => {
+  const file = resolve(path);
+  const turn = (turns.get(file) ?? Promise.resolve()).then(work);
+  const ended = turn.catch(ignore);
+  turns.set(file, ended);
+  await turn.finally(() => turns.get(file) === ended && turns.delete(file));
+};
+
+/**
+ * Has a file written beside this one and puts it in its place, so that this one is replaced as a whole or stays as it
+ * is. Owner and mode stay, and a link goes on naming its file. Whoever wants the same file meanwhile waits.
+ */
+export const replaceBy = (
+  path: string,
+  fill: (part: string, mode: number | undefined) => Promise<void>,
+  mode?: number,
+): Promise<void> =>
+  inTurn(path, async () => {
+    const file = await realpath(path).catch(() => path);
+    const old = await stat(file).catch(() => undefined);
+    const wanted = mode ?? old?.mode;
+    const part = partBeside(file);
+    try {
+      await fill(part, wanted);
+      if (old) await chown(part, old.uid, old.gid).catch(ignore);
+      if (wanted !== undefined) await chmod(part, wanted).catch(ignore);
+      await rename(part, file);
+    } catch (error) {
+      await rm(part, { force: true });
+      throw error;
+    } finally {
+      unfinished.delete(part);
+    }
+  });
+
+/** When this settles, the disk has all of the content; when there is no room for it, this fails and the old file stays. */
+export const replaceFile = (path: string, content: string | Uint8Array, mode?: number): Promise<void> =>
+  replaceBy(path, (part, wanted) => writeFile(part, content, { mode: wanted, flush: true }), mode);
+
+/** The same for those who can't wait. */
+export const replaceFileSync = (path: string, content: string | Uint8Array, mode?: number): void => {
+  let file = path;
+  attempt(() => (file = realpathSync(path)));
+  const old = statSync(file, { throwIfNoEntry: false });
+  const wanted = mode ?? old?.mode;
+  const part = partBeside(file);
+  try {
+    writeFileSync(part, content, { mode: wanted, flush: true });
+    if (old) attempt(() => chownSync(part, old.uid, old.gid));
+    if (wanted !== undefined) attempt(() => chmodSync(part, wanted));
+    renameSync(part, file);
+  } catch (error) {
+    rmSync(part, { force: true });
+    throw error;
+  } finally {
+    unfinished.delete(part);
+  }
+};
