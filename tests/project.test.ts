@@ -7,6 +7,7 @@ import {
   readFileSync,
   rmSync,
   statfsSync,
+  truncateSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -232,6 +233,9 @@ describe('a project', () => {
     writeFileSync(filler, Buffer.alloc(bavail * bsize));
     await draw(project, 70);
     expect(await save(project)).toBe(false);
+    // The beginning of the file would find room.
+    truncateSync(filler, (bavail - 1) * bsize);
+    expect(await save(project)).toBe(false);
     await drawPicture(project, 120);
     expect(await save(project)).toBe(false);
     expect(placesIn(file)).toEqual([rectangle(20)]);
@@ -242,6 +246,13 @@ describe('a project', () => {
     const elsewhere = join(folder, 'rescued.kvx');
     await saveAs(project, elsewhere);
     expect(placesIn(elsewhere)).toEqual(all);
+
+    await app.saveInto(smallDisk);
+    const another = await openTab(app);
+    await draw(another, 20);
+    expect(await save(another)).toBe(false);
+    const isTold = () => document.body.innerText.includes('could not be saved');
+    await waitFor(() => another.evaluate(isTold), 'the message');
   }, 240_000);
 
   it('comes back with its last edit when everything is killed in the middle of a save', async () => {

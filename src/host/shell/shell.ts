@@ -16,6 +16,7 @@ import type { BrowserConnection } from './browser-connection';
 import { type FrameProcess, readFrameProcesses } from './frame-processes';
 import { guardForeignFrame, RELOAD_GUARD } from './guard-foreign-frame';
 import type { RunningBrowser } from './launch-browser';
+import { saveDownload } from './save-download';
 
 export interface GoneDetails {
   url: string;
@@ -229,24 +230,11 @@ export class Shell extends EventEmitter<ShellEvents> {
 
   /**
    * The system's own save dialog. What the address answers is written to the chosen place, so that a file
-   * that was there is never left empty. Gives nothing when the user cancels.
+   * that was there is never left empty. Gives nothing when the user cancels, and fails when there is no room.
    */
   async saveFile(url: string, name: string): Promise<string | undefined> {
     const address = new URL(url, SHELL_ORIGIN).href;
-    const stops: (() => void)[] = [];
-    const saved = new Promise<string | undefined>(resolve => {
-      let download: string | undefined;
-      stops.push(
-        this.connection.on('Browser.downloadWillBegin', ({ guid, url: begun }) => {
-          if (begun === address) download = guid;
-        }),
-        this.connection.on('Browser.downloadProgress', ({ guid, state, filePath }) => {
-          if (guid === download && state !== 'inProgress') resolve(state === 'completed' ? filePath : undefined);
-        }),
-      );
-    });
-    await this.call('download', address, name);
-    return saved.finally(() => stops.forEach(stop => stop()));
+    return saveDownload(this.connection, address, () => this.call('download', address, name));
   }
 
   async openDevTools(target: string): Promise<void> {
