@@ -1,11 +1,11 @@
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
-import type { DeviceApiEntry, DeviceApis, MachineHandle } from '@/bridge/device-types';
+import type { DeviceApiEntry, DeviceApis, DeviceService, MachineHandle } from '@/bridge/device-types';
 import { BaseExtension } from '@/devices/extension/base-extension';
 import type { DeviceInfo, Values } from '@/project/device-extension';
 import type { JobTask } from '@/platform/tasks';
 import { PROCESSING_EVENT, type CONNECT_TYPE } from '@/protocol/processing';
 import { COMMAND, type MachineStatus } from '../../simulator/machine/commands';
-import { commandEntries, MachineConnection } from './connection';
+import { commandEntries, MachineConnection, orders } from './connection';
 import { findFirmware, installFirmware, type OfferedFirmware } from './firmware';
 import { tellFinishedJob } from './job-notice';
 import { RowJobs } from './row-jobs';
@@ -72,6 +72,7 @@ export class ConnectedMachine extends BaseExtension {
       machineType: this.machineType,
       shouldShowGuide,
     });
+    await (this.contexts.deviceContext.deviceService as Partial<DeviceService>).entrust?.(connectIdentity, orders);
     // A job may run that another page has started, or this one before it was loaded again.
     const report = await this.askStatus();
     if (!(await this.resumeJob(report))) return this.follow(report);

@@ -1,4 +1,5 @@
 import type { DeviceApis, DeviceApiEntry, MachineHandle } from '@/bridge/device-types';
+import type { MachineOrders } from '@/protocol/machine-orders';
 import { COMMAND, OK, type MachineFacts, type StoredFile } from '../../simulator/machine/commands';
 
 export type CommandName = keyof typeof COMMAND;
@@ -37,6 +38,16 @@ export const commandEntries: DeviceApiEntry[] = [
     options: { timeout: CONFIRMATION, dataTransform: (text?: string) => Number(text) || 0 },
   },
 ];
+
+/** What the host needs to steer the machine without us. */
+export const orders: MachineOrders = {
+  frame: COMMAND.frame,
+  pause: COMMAND.pause,
+  resume: COMMAND.resume,
+  stop: COMMAND.stop,
+  confirmed: OK,
+  report: COMMAND.status,
+};
 
 /** Text between quotes, which the machine takes as it stands. */
 export const quote = (text: string) => {

@@ -1,5 +1,7 @@
+import type { DeviceService } from '@/bridge/device-types';
 import type { Contexts, DeviceExtension, ExtensionConfig, UploadOptions, Values } from '@/project/device-extension';
 import type { JobTask } from '@/platform/tasks';
+import type { OrderName } from '@/protocol/machine-orders';
 import { ERROR_MESSAGE, PROCESSING_EVENT } from '@/protocol/processing';
 import { FRAME_FILE } from '../../simulator/machine/commands';
 import { Camera, whyNoPicture } from './camera';
@@ -155,13 +157,13 @@ export class MachineExtension extends JobBuilder {
   }
 
   override pauseProcessing(): Promise<void> {
-    return this.whileTrue('pauseProcessingLoading', () => this.connection.command('pause'));
+    return this.whileTrue('pauseProcessingLoading', () => this.steer('pause'));
   }
   override continueProcess(): Promise<void> {
-    return this.whileTrue('pauseProcessingLoading', () => this.connection.command('resume'));
+    return this.steer('resume');
   }
   override cancelProcessing(): Promise<void> {
-    return this.whileTrue('cancelProcessingLoading', () => this.connection.command('stop'));
+    return this.whileTrue('cancelProcessingLoading', () => this.steer('stop'));
   }
 
   override async startWalkBorder(gcode: string): Promise<void> {
@@ -173,10 +175,17 @@ export class MachineExtension extends JobBuilder {
     const path = `${this.taskManager.tempTask.gcodeRoot}${FRAME_FILE}`;
     await this.contexts.deviceContext.fileHelper.exactWriteFile(path, gcode);
     await sendFile(this.contexts, this.connection, { path, name: FRAME_FILE });
-    await this.connection.command('frame');
+    await this.steer('frame');
   }
 
   override async stopWalkBorder(): Promise<void> {
-    await this.connection.command('stop');
+    await this.steer('stop');
+  }
+
+  /** Through the host, which goes on where this page ends. */
+  private async steer(name: OrderName): Promise<void> {
+    const { connectIdentity } = this.connection.handle;
+    const { order } = this.contexts.deviceContext.deviceService as Partial<DeviceService>;
+    if (!(await order?.({ connectIdentity }, name))) await this.connection.command(name);
   }
 }

@@ -1,3 +1,5 @@
+import type { MachineOrders, OrderName, OrderTarget } from '@/protocol/machine-orders';
+
 /** Machines as a page sees them. An IPv4 address names a network machine, anything else a serial port. */
 
 export interface Connection {
@@ -114,6 +116,9 @@ export interface DeviceService {
   usbList(options: DiscoveryOptions): Promise<any>;
   ethList(): Promise<any[]>;
   closeConnect(id: string): Promise<any>;
+  entrust(connectIdentity: string, orders: MachineOrders): Promise<void>;
+  /** False when the host can't do it. */
+  order(target: OrderTarget, name: OrderName): Promise<boolean>;
   getConnectList(): Connection[];
   getUsedDevices(): Promise<Record<string, any>>;
   checkUpdateConfig(arg?: unknown): Promise<any>;

@@ -341,9 +341,9 @@ export class AppManager {
     this.processManager?.close();
     await this.winManager?.viewManager.keepWork();
     this.winManager?.viewManager.closeAllViews();
-    this.dispose();
+    const disposed = this.dispose();
     const limit = new Promise(settle => setTimeout(settle, QUIT_LIMIT).unref());
-    await Promise.race([this.willQuitTasks(), limit]);
+    await Promise.race([Promise.all([disposed, this.willQuitTasks()]), limit]);
     await this.end(0, last);
   }
 
@@ -366,15 +366,17 @@ export class AppManager {
     return true;
   }
 
-  dispose(): void {
+  /** Settles when all have ended: a machine that still shows the way round a job is told to stop. */
+  async dispose(): Promise<void> {
     console.log('=> dispose app manager');
-    for (const dispose of this.disposeHandlers.splice(0)) {
+    const end = async (dispose: () => unknown) => {
       try {
-        dispose();
+        await dispose();
       } catch (error) {
         console.error('=> dispose error', error);
       }
-    }
+    };
+    await Promise.all(this.disposeHandlers.splice(0).map(end));
   }
 
   /** Without a channel the target is nothing of ours, and only the window comes to the front. */

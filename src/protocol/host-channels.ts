@@ -6,6 +6,7 @@
 import type { DeviceChannel } from './device-channels';
 import type { CANCEL_DOWNLOAD, HOST_OPERATION, HOST_OPERATION_SYNC, HostOperations } from './file-requests';
 import type { LogFilter } from './log-filter';
+import type { MachineOrders, OrderName, OrderTarget } from './machine-orders';
 import type { IPC_SERVER, IPC_SERVER_SYNC, LOG_CHANNELS, PROCESS_MANAGER_CHANNELS, SHELL_CHANNELS } from './channels';
 
 /** What machines and computations bring has forms of its own, which stand beside those who use it. */
@@ -105,6 +106,8 @@ export interface HostChannels {
   [DeviceChannel.USB_LIST](tabId?: Free): Free;
   [DeviceChannel.ETH_LIST](): Free;
   [DeviceChannel.CLOSE_CONNECT](id: string): Free;
+  [DeviceChannel.ENTRUST_MACHINE](connectIdentity: string, orders: MachineOrders): void;
+  [DeviceChannel.ORDER_MACHINE](target: OrderTarget, name: OrderName): boolean;
   [DeviceChannel.GET_USED_DEVICES](): Free;
   [DeviceChannel.GET_CONNECT_INFO](): Free;
   [DeviceChannel.CANCEL_UPLOAD_FILE](): Free;

@@ -5,6 +5,7 @@
 
 import type { AutoUpdaterStatus } from './application-update';
 import type { LogFilter } from './log-filter';
+import type { JobReport } from './machine-orders';
 import type { Material } from './materials';
 import type { MessageNotice } from './message-record';
 import type { ParamScheme } from './param-scheme';
@@ -113,7 +114,8 @@ const toTabBar = {
   UpdateUserSubscription: message(),
 
   // Jobs
-  GetProcessTaskInfo: message<TaskRecord>(),
+  /** From the page that began a job, and from the host, which follows its machine. */
+  GetProcessTaskInfo: message<TaskRecord | JobReport>(),
   GetJobRuns: message<undefined, boolean>(),
   GetTaskDetail: message<string, TaskRecord | undefined>(),
   GetLocalTasks: message<undefined, { processingTasks: TaskRecord[]; historyTasks: TaskRecord[] }>(),

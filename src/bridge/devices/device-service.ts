@@ -26,6 +26,8 @@ export const deviceService: DeviceService = {
   },
   ethList: net.ethList,
   closeConnect: id => invoke(DeviceChannel.CLOSE_CONNECT, id),
+  entrust: (id, orders) => invoke(DeviceChannel.ENTRUST_MACHINE, id, orders),
+  order: (target, name) => invoke(DeviceChannel.ORDER_MACHINE, target, name),
   getConnectList: openConnections,
   getUsedDevices: () => invoke(DeviceChannel.GET_USED_DEVICES),
   checkUpdateConfig: arg => invoke(DeviceChannel.CHECK_EXTENSION_CONFIG, arg),

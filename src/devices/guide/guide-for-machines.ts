@@ -14,6 +14,9 @@ function hasSeveralMachines(): boolean {
   return used.length > 1 && isOfType;
 }
 
+/** Nothing may cover the buttons that stop its job: the guide comes with the next connection. */
+const isAtWork = () => neighbours.device.ext?.isInProcessing === true;
+
 async function introduce(options: Options, more: object = {}): Promise<void> {
   void postMessageToAllView({ type: 'reshowGuide', from: 'device', options, ...more });
   const { ext } = neighbours.device;
@@ -33,7 +36,7 @@ function showForProject(): boolean {
 /** What packages of machine models ask for after a connection. */
 export const deviceGuide = {
   async show(options?: Options): Promise<void> {
-    if (isGuideUnderWay()) return;
+    if (isGuideUnderWay() || isAtWork()) return;
     const { deviceInfo, machineType } = neighbours.device.ext ?? {};
     if (deviceInfo?.shouldShowGuide && machineType && !hasSeveralMachines()) return introduce(options);
     const guide = useProjectGuideStore();
@@ -41,7 +44,7 @@ export const deviceGuide = {
   },
 
   async showForConnection(options?: Options): Promise<{ guide: boolean }> {
-    if (!neighbours.device.ext?.deviceInfo.shouldShowGuide) return { guide: false };
+    if (!neighbours.device.ext?.deviceInfo.shouldShowGuide || isAtWork()) return { guide: false };
     const completed = new Promise<void>(resolve => {
       const hear = ({ data, source }: MessageEvent) => {
         if (data?.type !== 'completeGuide' || (source !== null && source !== window)) return;

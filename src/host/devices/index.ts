@@ -8,6 +8,7 @@ import { MachineViews } from './machine-views';
 import { NetworkDeviceManager } from './network/network-device-manager';
 import type { SocketCommand } from './processes/socket';
 import { type PortApis, SerialDeviceManager } from './serial/serial-device-manager';
+import { Steering } from './steering';
 import { startUsbDetection } from './usb-detection';
 import { migrateUsedDevices, readUsedDevices } from './used-devices';
 
@@ -41,7 +42,16 @@ const callPort = (serial: SerialDeviceManager) => (event: RequestContext, call: 
 /** Machines for pages: found, connected and commanded by serial port and network. Gives the function that ends it. */
 export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'winManager'>): (() => unknown) => {
   const { viewManager } = winManager;
-  const views = new MachineViews(viewManager);
+  const steering: Steering = new Steering({
+    ask: async (id, cmd, { protocol }, timeout) => {
+      if (!isIP(id)) return serial.getData(id, cmd, undefined, timeout, protocol);
+      const session = netManager.getById(id);
+      if (!session) throw new Error(`The machine at ${id} is not connected.`);
+      return session.execCmd({ cmd, type: 'get', timeout, protocol });
+    },
+    tell: report => viewManager.commonView?.tell('GetProcessTaskInfo', report),
+  });
+  const views = new MachineViews(viewManager, steering);
   const serial = new SerialDeviceManager(views, path => discovery.release(path));
   const netManager = new NetworkDeviceManager(views);
   const discovery: DiscoveryRequests = new DiscoveryRequests(serial);
@@ -52,6 +62,8 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     stopWaiting();
     stopUsbDetection = startUsbDetection(viewManager);
   });
+  // A tab bar that was loaded again knows of no machine at work.
+  ipc.on(SHELL_CHANNELS.MAIN_WINDOW_LOADED, () => steering.tellAll());
 
   ipc.registerHandlers({
     discover: (context, request) => discovery.discover(context, request),
@@ -83,6 +95,8 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     [DeviceChannel.ETH_LIST]: () => netManager.getEthList(),
     [DeviceChannel.CLOSE_CONNECT]: (_, id: string) => (isIP(id) ? netManager.closeById(id) : serial.closeById(id)),
     [DeviceChannel.GET_USED_DEVICES]: readUsedDevices,
+    [DeviceChannel.ENTRUST_MACHINE]: (_, id, orders) => steering.entrust(id, orders),
+    [DeviceChannel.ORDER_MACHINE]: (context, target, name) => steering.order(context, target, name),
   });
   ipc.injectSyncIPCHandler({
     [DeviceChannel.GET_CONNECT_INFO]: () => [...serial.items, ...netManager.items],
@@ -92,6 +106,7 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     },
   });
   return async () => {
+    await steering.endFraming();
     discovery.stop();
     stopUsbDetection();
     netManager.dispose();

@@ -91,6 +91,9 @@ it.each([
     deeds.push('ask');
     return answer;
   };
-  await cancelAfterAsking({ pause: deed('pause'), cancel: deed('cancel'), goOn: deed('go on') }, { isRunning, ask });
+  await cancelAfterAsking(
+    { pause: deed('pause'), cancel: deed('cancel'), goOn: deed('go on') },
+    { runs: () => isRunning, ask },
+  );
   expect(deeds.join(', ')).toBe(expected);
 });

@@ -143,7 +143,8 @@ export const useProcessingStore = defineStore('processing', () => {
     if (isCalculating) return;
     record.totalTime = seconds;
     const isWaiting = processStatus(ext) === PROCESSING_EVENT.BEFORE_START;
-    if (!ext.isInProcessing || isWaiting) {
+    // The job of another page has its clock there.
+    if (!ext.isInProcessing || !ext.hasUploadGcode || isWaiting) {
       record.hasGenerateTotalTime = seconds;
       ext.changeTotalTime?.();
     } else if (isShowCountTime.value && !record.hasCountTotalTime) {

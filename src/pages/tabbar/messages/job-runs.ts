@@ -3,9 +3,14 @@ import { logger } from '@/platform/logger';
 import { postMessageToMain } from '@/platform/view-messages';
 import { MESSAGE_VIEW_EVENT } from '@/protocol/view-events';
 import { useHeaderStore } from '../stores/header-store';
+import { processingTasks } from '../tasks/instance';
 
-/** Whether a machine works for one of the tabs: then nothing may come between its maker and the stop button. */
-export const jobRuns = (): boolean => useHeaderStore().tabsData.some(({ status }) => status === 'isProcessing');
+/**
+ * Whether a machine works for one of the tabs, or for one that has crashed or gone: then nothing may come between its
+ * maker and the stop button.
+ */
+export const jobRuns = (): boolean =>
+  processingTasks.isAnyAtWork.value || useHeaderStore().tabsData.some(({ status }) => status === 'isProcessing');
 
 /** The message centre holds back what isn't from a machine. */
 export function tellMessageCentre(): void {

@@ -25,6 +25,7 @@ import { Quit } from '../tabs/quit';
 import { isSameProject } from '../tabs/same-project';
 import { TabCloser, type CloseOptions, type SaveChoice } from '../tabs/tab-closer';
 import { toTabName, UNTITLED, type SerializedProject, type TabRecord, type TabRequest } from '../tabs/tab-record';
+import { processingTasks } from '../tasks/instance';
 import { useCloseProjectStore } from './close-project-store';
 import { useModalStore } from './modal-store';
 
@@ -183,16 +184,17 @@ export const useHeaderStore = defineStore('headerStore', () => {
 
   // ---- closing
 
+  async function tellJobRuns(): Promise<void> {
+    await modalStore.ask({
+      title: 'common.dialog.tips',
+      content: 'common.dialog.processing_do_not_close',
+      positiveText: 'common.dialog.confirm_title',
+    });
+  }
   const closer = new TabCloser({
     find: findTab,
     askToSave,
-    async tellJobRuns() {
-      await modalStore.ask({
-        title: 'common.dialog.tips',
-        content: 'common.dialog.processing_do_not_close',
-        positiveText: 'common.dialog.confirm_title',
-      });
-    },
+    tellJobRuns,
     async askToForce({ name }) {
       const answer = await modalStore.ask({
         title: 'common.menu.close_project',
@@ -210,6 +212,8 @@ export const useHeaderStore = defineStore('headerStore', () => {
     {
       tabs: () => tabsData.value,
       currentId: () => currentTabId.value,
+      jobRuns: () => processingTasks.isAnyAtWork.value,
+      tellJobRuns,
       quitApp() {
         gtmSoftwareQuit();
         return postMessageToMain(MAIN_PROCESS_EVENT.QuitApp);

@@ -52,9 +52,15 @@ const setUp = (tabs: TabRecord[], behaviour: Record<string, Behaviour> = {}) => 
   } satisfies ClosingPorts;
   const closer: TabCloser = new TabCloser(ports, LIMIT);
   const quitApp = vi.fn();
-  const quit = new Quit({ tabs: () => open, currentId: () => 'home', quitApp }, closer);
+  let hasJob = false;
+  const { tellJobRuns } = ports;
+  const quit = new Quit(
+    { tabs: () => open, currentId: () => 'home', jobRuns: () => hasJob, tellJobRuns, quitApp },
+    closer,
+  );
+  const setJob = (runs: boolean) => (hasJob = runs);
   const ids = () => open.map(({ id }) => id);
-  return { ports, closer, quit, quitApp, ids };
+  return { ports, closer, quit, quitApp, ids, setJob };
 };
 
 describe('closing a tab', () => {
@@ -115,5 +121,16 @@ describe('quitting', () => {
     expect(await quit.start()).toBe(false);
     await closer.close('b');
     expect(quitApp).not.toHaveBeenCalled();
+  });
+
+  it('leaves all tabs open while a machine works, also when the page of its job has crashed', async () => {
+    const { quit, quitApp, ports, ids, setJob } = setUp([tab('a'), tab('b', { status: 'noResponse' })]);
+    setJob(true);
+    expect(await quit.start()).toBe(false);
+    expect(ports.tellJobRuns).toHaveBeenCalledTimes(1);
+    expect(ids()).toEqual(['a', 'b']);
+    setJob(false);
+    expect(await quit.start()).toBe(true);
+    expect(quitApp).toHaveBeenCalledTimes(1);
   });
 });

@@ -5,6 +5,9 @@ import type { TabRecord } from './tab-record';
 export interface QuitPorts {
   tabs(): readonly TabRecord[];
   currentId(): string;
+  /** A machine works, perhaps for a tab that has crashed or gone. */
+  jobRuns(): boolean;
+  tellJobRuns(): Promise<void>;
   quitApp(): unknown;
 }
 
@@ -33,6 +36,10 @@ export class Quit {
   }
 
   private async run(options?: CloseOptions): Promise<boolean> {
+    if ((options?.processing ?? true) && this.ports.jobRuns()) {
+      await this.ports.tellJobRuns();
+      return false;
+    }
     for (let tab = this.next(), first = options; tab; tab = this.next(), first = undefined)
       if (!(await this.closer.close(tab.id, first))) return false;
     await this.ports.quitApp();

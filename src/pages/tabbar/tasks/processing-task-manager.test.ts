@@ -73,3 +73,35 @@ it('follows no job whose page has crashed, until the machine tells that it goes 
   manager.receiveProcessInfo(task('mine', 'START_PROCESS'));
   expect(running()).toEqual(['mine', 'other']);
 });
+
+it('believes the host before a page that lags behind, and keeps the job when the page has crashed', async () => {
+  list = [];
+  const manager = new ProcessingTaskManager();
+  await manager.ready;
+  const report = (id: string, currentStatus: string, worked = 0) =>
+    manager.receiveProcessInfo({ id, currentStatus, worked });
+  const running = () => manager.GetLocalTasks().processingTasks;
+  manager.receiveProcessInfo(task('job', 'BEFORE_START', { projectId: 'crashed', fileName: 'Box' }));
+  expect(running()).toEqual([]);
+  report('job', 'START_PROCESS', 2);
+  report('someone else’s', 'START_PROCESS');
+  expect(running()).toMatchObject([{ id: 'job', fileName: 'Box', currentStatus: 'START_PROCESS', timeUse: 2000 }]);
+  report('job', 'PAUSE_PROCESS', 3);
+  manager.receiveProcessInfo(task('job', 'START_PROCESS', { totalTime: 60 }));
+  manager.releaseJobs('crashed');
+  expect(running()).toMatchObject([{ currentStatus: 'PAUSE_PROCESS', totalTime: 60, timeUse: 3000 }]);
+  expect(manager.isAnyAtWork.value).toBe(true);
+
+  report('job', 'DISCONNECT', 3);
+  expect(running()).toMatchObject([{ currentStatus: 'DISCONNECT', finishTime: expect.any(String) }]);
+  expect(manager.isAnyAtWork.value).toBe(false);
+  // Given up, it can still be stopped when its machine is found again.
+  await manager.setCurrentTaskToHistory('job');
+  expect(running()).toEqual([]);
+  report('job', 'START_PROCESS', 4);
+  expect(running()).toMatchObject([{ id: 'job', manualSet: false }]);
+  report('job', 'CANCEL_PROCESS', 4);
+  report('job', 'START_PROCESS', 4);
+  expect(running()).toEqual([]);
+  expect(manager.getHistoryTasks()).toMatchObject([{ id: 'job', currentStatus: 'CANCEL_PROCESS' }]);
+});

@@ -1,11 +1,13 @@
-import { merge } from 'lodash-es';
+import { merge, omit } from 'lodash-es';
+import { ref } from 'vue';
 import { appDataPath } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
 import { taskManager } from '@/platform/tasks/task-manager';
+import type { JobReport } from '@/protocol/machine-orders';
 import { PROCESSING_EVENT, MAX_HISTORY_TASKS } from '@/protocol/processing';
 import { type TaskRecord } from '@/protocol/tasks';
 
-const { START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT;
+const { BEFORE_START, START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT;
 const needUpdateStatus: unknown[] = [START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS];
 const HEATED = 2;
 const RUN_START = 'runStart';
@@ -15,10 +17,13 @@ export interface TaskLists {
   historyTasks: TaskRecord[];
 }
 
+const isAtWork = ({ currentStatus }: TaskRecord) => currentStatus === START_PROCESS || currentStatus === PAUSE_PROCESS;
 const isEnded = ({ currentStatus }: TaskRecord) => currentStatus === CANCEL_PROCESS || currentStatus === FINISH_PROCESS;
 /** A printed shirt still has to be heated. */
 const isPrintDone = ({ currentStatus, heatStatus }: TaskRecord) =>
   currentStatus === CANCEL_PROCESS || (currentStatus === FINISH_PROCESS && heatStatus === HEATED);
+
+const timeNow = () => new Date().toLocaleString(undefined, { dateStyle: 'short', timeStyle: 'short' });
 
 /** When the application began. This page may be loaded again while jobs are being prepared. */
 function runStart(): number {
@@ -34,6 +39,12 @@ export class ProcessingTaskManager {
   private readonly processingTasks: TaskRecord[] = [];
   private readonly historyTasks: TaskRecord[] = [];
   private callback: (lists: TaskLists) => void = () => {};
+  /** What pages have told of jobs that their machines haven't begun. */
+  private readonly waiting = new Map<string, TaskRecord>();
+  /** Jobs that the host follows: what becomes of them it tells, while their pages may lag behind or be gone. */
+  private readonly followed = new Set<string>();
+  /** Whether a machine works on one of them, or holds it. */
+  readonly isAnyAtWork = ref(false);
   private readonly startedAt = runStart();
   /** Settles when the kept list is there. */
   readonly ready = this.init();
@@ -71,6 +82,7 @@ export class ProcessingTaskManager {
   }
 
   private tell(): void {
+    this.isAnyAtWork.value = this.processingTasks.some(isAtWork);
     this.callback({ processingTasks: this.processingTasks, historyTasks: this.historyTasks });
   }
 
@@ -91,17 +103,41 @@ export class ProcessingTaskManager {
   };
 
   /** A machine works on it. A job from before the last restart leaves the history again, one that has ended doesn't. */
-  private isAtWork({ id, currentStatus }: TaskRecord): boolean {
-    const index = this.historyTasks.findIndex(task => task.id === id);
+  private isTakenUp(update: TaskRecord): boolean {
+    const index = this.historyTasks.findIndex(({ id }) => id === update.id);
     const past = this.historyTasks[index];
-    if (!past) return currentStatus === START_PROCESS;
-    if (isEnded(past) || past.manualSet || (currentStatus !== START_PROCESS && currentStatus !== PAUSE_PROCESS))
-      return false;
+    if (!past) return update.currentStatus === START_PROCESS || (isAtWork(update) && this.followed.has(update.id));
+    // Whoever has given it up must be able to stop it all the same.
+    if (isEnded(past) || !isAtWork(update) || (past.manualSet && !this.followed.has(update.id))) return false;
     this.historyTasks.splice(index, 1);
     return true;
   }
 
-  readonly receiveProcessInfo = (update: TaskRecord): void => {
+  readonly receiveProcessInfo = (told: TaskRecord | JobReport): void => {
+    const update = 'worked' in told ? this.readReport(told as JobReport) : this.readPage(told);
+    if (update) this.follow(update);
+  };
+
+  /** The host knows the job's state alone. Another computer's job is no business of this list. */
+  private readReport({ id, currentStatus, worked }: JobReport): TaskRecord | undefined {
+    const known = this.getTaskDetail(id) ?? this.waiting.get(id);
+    // The garment printer's package tells of its prints in words of their own.
+    if (!known || known.isTjTask) return undefined;
+    this.followed.add(id);
+    this.waiting.delete(id);
+    const { countTime, totalTime, currentStatus: before } = known;
+    const update = { id, currentStatus, timeUse: 1000 * (countTime ? totalTime - worked : worked) };
+    if (isAtWork(update)) return { ...known, ...update, manualSet: false };
+    return { ...update, ...(before !== currentStatus && { finishTime: timeNow() }) };
+  }
+
+  private readPage(update: TaskRecord): TaskRecord {
+    if (update.currentStatus === BEFORE_START) this.waiting.set(update.id, update);
+    const { id } = update;
+    return this.followed.has(id) ? { id, ...omit(update, 'currentStatus', 'timeUse', 'finishTime') } : update;
+  }
+
+  private follow(update: TaskRecord): void {
     const task = this.processingTasks.find(({ id }) => id === update.id);
     const { currentStatus } = update;
     if (task && (!currentStatus || needUpdateStatus.includes(currentStatus))) merge(task, update);
@@ -112,20 +148,23 @@ export class ProcessingTaskManager {
         this.archive(task);
       }
       if (task.currentStatus !== START_PROCESS) void taskManager.updateTask(task);
-    } else if (!task && this.isAtWork(update)) {
+    } else if (!task && this.isTakenUp(update)) {
       this.processingTasks.unshift(update);
       void taskManager.updateTask(update);
     }
     this.tell();
-  };
+  }
 
   /**
-   * The project's page has crashed, and its jobs would seem to go on for ever. Those that a machine still works on come
-   * back from the history as soon as it tells.
+   * The project's page has crashed, and jobs that only it has followed would seem to go on for ever. Those that a machine
+   * still works on come back from the history as soon as it tells.
    */
   readonly releaseJobs = (projectId: string): void => {
     const isFollowed = (task: TaskRecord) =>
-      task.projectId === projectId && !task.isTjTask && task.currentStatus !== DISCONNECT;
+      task.projectId === projectId &&
+      !task.isTjTask &&
+      !this.followed.has(task.id) &&
+      task.currentStatus !== DISCONNECT;
     for (const task of this.processingTasks.filter(isFollowed)) {
       this.take(task.id);
       this.archive(task);

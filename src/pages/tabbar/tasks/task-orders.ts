@@ -1,44 +1,60 @@
 import { GTM_SOURCE } from '@/platform/analytics/sources';
 import { delay } from '@/platform/async';
-import { fileHelper } from '@/platform/bridge';
+import { deviceService, fileHelper } from '@/platform/bridge';
 import { fileToOpenFile } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
 import { postMessageToMain } from '@/platform/view-messages';
-import { PROCESSING_EVENT } from '@/protocol/processing';
+import type { OrderName } from '@/protocol/machine-orders';
 import { type TaskRecord } from '@/protocol/tasks';
 import { ALL_PROJECT_VIEW_EVENT, COMMON_VIEW_EVENT, FileType, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { type CancelAnswer, cancelAfterAsking } from '@/processing/job/headers/stop-job';
 import { useHeaderStore } from '../stores/header-store';
 
 const SHOWN_BY_THEN = 300;
+const ANSWER_LIMIT = 1000;
 
 const addressOf = ({ projectId, extInstanceId, id: taskId }: TaskRecord) => ({ projectId, extInstanceId, taskId });
 
 const showTab = ({ projectId }: TaskRecord, refresh = false) => useHeaderStore().ChangeView(String(projectId), refresh);
 
+/** Its machine goes on when the project's page has crashed, or its tab is closed. */
+const hasPage = ({ projectId }: TaskRecord) =>
+  useHeaderStore().tabsData.some(({ id, status }) => id === projectId && status !== 'noResponse');
+
 /** Opens the job's own screens. */
 export async function showJob(task: TaskRecord): Promise<void> {
   await showTab(task);
-  await postMessageToMain(PROJECT_VIEW_EVENT.UpdateCurrentInstanceId, addressOf(task));
+  if (hasPage(task)) await postMessageToMain(PROJECT_VIEW_EVENT.UpdateCurrentInstanceId, addressOf(task));
 }
 
 /** Another machine of the project is at work: its screens must not be left. */
-export const isOtherMachineBusy = async ({ projectId, extInstanceId }: TaskRecord): Promise<boolean> =>
-  (await postMessageToMain(PROJECT_VIEW_EVENT.isCurrentExtProcessing, { projectId, instanceId: extInstanceId })) ===
-  true;
+export async function isOtherMachineBusy(task: TaskRecord): Promise<boolean> {
+  if (!hasPage(task)) return false;
+  const { projectId, extInstanceId: instanceId } = task;
+  const isBusy = postMessageToMain(PROJECT_VIEW_EVENT.isCurrentExtProcessing, { projectId, instanceId }, ANSWER_LIMIT);
+  // Nobody waits for a page that is busy itself.
+  return (await isBusy.catch(() => false)) === true;
+}
 
-export const pauseJob = (task: TaskRecord) => postMessageToMain(PROJECT_VIEW_EVENT.PauseProcess, addressOf(task));
-export const continueJob = (task: TaskRecord) => postMessageToMain(PROJECT_VIEW_EVENT.StartProcess, addressOf(task));
+type Order = 'PauseProcess' | 'StartProcess' | 'CancelProcess';
+/** Straight to the machine, unless its package has left that to the project's page. */
+async function order(task: TaskRecord, name: OrderName, event: Order): Promise<void> {
+  if (!(await deviceService.order({ taskId: task.id }, name))) await postMessageToMain(event, addressOf(task));
+}
+export const pauseJob = (task: TaskRecord) => order(task, 'pause', 'PauseProcess');
+export const continueJob = (task: TaskRecord) => order(task, 'resume', 'StartProcess');
 
-/** The orders go straight to the machine; its tab follows for whoever wants to look. */
-export const cancelJob = (task: TaskRecord, ask: () => Promise<CancelAnswer>): Promise<void> =>
+export const cancelJob = (
+  task: TaskRecord,
+  question: { runs: () => boolean; ask: () => Promise<CancelAnswer> },
+): Promise<void> =>
   cancelAfterAsking(
     {
       pause: () => pauseJob(task),
-      cancel: () => postMessageToMain(PROJECT_VIEW_EVENT.CancelProcess, addressOf(task)),
+      cancel: () => order(task, 'stop', 'CancelProcess'),
       goOn: () => continueJob(task),
     },
-    { isRunning: task.currentStatus === PROCESSING_EVENT.START_PROCESS, ask },
+    question,
   );
 
 // ---- the garment printer, whose jobs any tab can steer

@@ -1,3 +1,5 @@
+import { watch } from 'vue';
+
 export interface JobOrders {
   pause(): Promise<unknown>;
   cancel(): Promise<unknown>;
@@ -13,18 +15,26 @@ export type CancelAnswer = 'cancel' | 'go on' | undefined;
  */
 export async function cancelAfterAsking(
   { pause, cancel, goOn }: JobOrders,
-  { isRunning, ask }: { isRunning: boolean; ask: () => Promise<CancelAnswer> },
+  { runs, ask }: { runs: () => boolean; ask: () => Promise<CancelAnswer> },
 ): Promise<void> {
-  const failure = (isRunning ? pause() : Promise.resolve()).then(
-    () => undefined,
-    (error: unknown) => error ?? new Error('pause'),
-  );
+  let failure: Promise<unknown> | undefined;
+  const pauseNow = () =>
+    pause().then(
+      () => undefined,
+      (error: unknown) => error ?? new Error('pause'),
+    );
+  // It may begin only while the question is there, which covers the button that would stop it.
+  const stopWatching = watch(runs, isRunning => isRunning && (failure ??= pauseNow()), {
+    immediate: true,
+    flush: 'sync',
+  });
   const answer = await ask();
+  stopWatching();
   if (answer === 'cancel') {
     await cancel();
     return;
   }
   const reason = await failure;
   if (reason) throw reason as Error;
-  if (answer === 'go on' && isRunning) await goOn();
+  if (answer === 'go on' && failure) await goOn();
 }

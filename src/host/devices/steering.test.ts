@@ -1,0 +1,195 @@
+import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { SimulatedMachine } from '../../../simulator/machine';
+import { COMMAND, OK } from '../../../simulator/machine/commands';
+import type { JobReport, MachineOrders } from '@/protocol/machine-orders';
+import { inRandomRounds } from '../../../tests/helpers/random';
+import { HeardViews } from './testing/heard-views';
+import { Steering } from './steering';
+
+const orders: MachineOrders = { ...COMMAND, confirmed: OK, report: COMMAND.status };
+
+/** A machine and the way to it, on which something may get lost. */
+class Line {
+  static readonly all: Line[] = [];
+  readonly machine = new SimulatedMachine({ speed: 0.01 });
+  losesOrder = () => false;
+  losesAnswer = () => false;
+
+  constructor(readonly id: string) {
+    Line.all.push(this);
+    this.machine.hear(line => this.answer(line));
+  }
+
+  async ask(cmd: string, timeout: number): Promise<unknown> {
+    const answer = this.losesOrder() ? undefined : this.machine.answer(cmd);
+    if (answer !== undefined && this.answer(answer)) return answer.slice(cmd.length).trim();
+    return new Promise(resolve => setTimeout(resolve, timeout));
+  }
+
+  begin(taskId: string): void {
+    this.machine.work.begin('START_PROCESS', taskId);
+  }
+
+  async frame(page: HeardViews): Promise<void> {
+    await this.machine.store(
+      'frame.gcode',
+      (async function* () {
+        yield Buffer.from('G1X100F60S50\n');
+      })(),
+    );
+    await steering.order(page.context, { connectIdentity: this.id }, 'frame');
+    expect(this.state).toBe('FRAME_WORKING');
+  }
+
+  get state(): string {
+    return this.machine.work.status.status;
+  }
+
+  /** Whether it arrives. */
+  private answer(line: string): boolean {
+    const isLost = this.losesAnswer();
+    if (!isLost) steering.hear(this.id, line);
+    return !isLost;
+  }
+}
+
+let lines: Line[];
+let told: JobReport[];
+let steering: Steering;
+const page = new HeardViews();
+const order = (name: 'pause' | 'resume' | 'stop', taskId = 'job') => steering.order(page.context, { taskId }, name);
+
+/** No order lives longer. */
+const PATIENCE = 3000;
+const pass = (time = PATIENCE) => vi.advanceTimersByTimeAsync(time);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'error').mockReturnValue();
+  told = [];
+  steering = new Steering({
+    ask: (id, cmd, _, timeout) => lines.find(line => line.id === id)!.ask(cmd, timeout),
+    tell: report => void told.push(report),
+  });
+  lines = ['usb', '127.0.0.2'].map(id => new Line(id));
+  for (const { id } of lines) steering.entrust(id, orders);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+afterAll(() => Line.all.forEach(({ machine }) => machine.dispose()));
+
+it('steers each job on its own machine, and tells the list of jobs what becomes of it', async () => {
+  const [one, other] = lines as [Line, Line];
+  one.begin('job');
+  other.begin('other');
+  expect(await order('pause', 'other')).toBe(true);
+  expect([one.state, other.state]).toEqual(['START_PROCESS', 'PAUSE_PROCESS']);
+  expect(await order('resume', 'other')).toBe(true);
+  expect(await order('stop')).toBe(true);
+  expect([one.state, other.state]).toEqual(['CANCEL_PROCESS', 'START_PROCESS']);
+  expect(await order('stop', 'unknown')).toBe(false);
+  steering.lost(other.id);
+  expect(told.map(({ id, currentStatus }) => `${id} ${currentStatus}`)).toEqual([
+    'job START_PROCESS',
+    'other START_PROCESS',
+    'other PAUSE_PROCESS',
+    'other START_PROCESS',
+    'job CANCEL_PROCESS',
+    'other DISCONNECT',
+  ]);
+  expect(await order('stop', 'other')).toBe(false);
+});
+
+it('keeps a job that can be reached by another way, and uses that', async () => {
+  const [cable, network] = lines as [Line, Line];
+  cable.machine.hear(line => steering.hear(network.id, line));
+  cable.begin('job');
+  steering.lost(cable.id);
+  expect(told.at(-1)).toMatchObject({ currentStatus: 'START_PROCESS' });
+  steering.lost(network.id);
+  expect(told.at(-1)).toMatchObject({ currentStatus: 'DISCONNECT' });
+});
+
+it('pauses again at once, though the answer to Continue is lost', async () => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  await order('pause');
+  line.losesAnswer = () => true;
+  const going = expect(order('resume')).rejects.toThrow('doesn’t answer');
+  expect(line.state).toBe('START_PROCESS');
+  const pausing = order('pause');
+  expect(line.state).toBe('PAUSE_PROCESS');
+  line.losesAnswer = () => false;
+  await pass();
+  await Promise.all([pausing, going]);
+});
+
+it('doesn’t take a lost Stop for done while the machine frames on', async () => {
+  const [line] = lines as [Line];
+  await line.frame(page);
+  line.losesOrder = () => true;
+  const stop = () => steering.order(page.context, { connectIdentity: line.id }, 'stop');
+  const stopping = expect(stop()).rejects.toThrow('doesn’t answer');
+  await pass();
+  await stopping;
+  line.losesOrder = () => false;
+  await stop();
+  expect(line.state).toBe('IDLE');
+});
+
+it('ends framing with its page, however long the machine is deaf, and with the application', async () => {
+  const [line, other] = lines as [Line, Line];
+  const closed = new HeardViews();
+  await line.frame(closed);
+  await other.frame(page);
+  line.losesOrder = () => true;
+  closed.leave();
+  await pass(10_000);
+  expect([line.state, other.state]).toEqual(['FRAME_WORKING', 'FRAME_WORKING']);
+  line.losesOrder = () => false;
+  await pass();
+  expect([line.state, other.state]).toEqual(['IDLE', 'FRAME_WORKING']);
+  await steering.endFraming();
+  expect(other.state).toBe('IDLE');
+});
+
+it('leaves a job alone whose machine has framed before for a page that goes', async () => {
+  const [line] = lines as [Line];
+  const closed = new HeardViews();
+  await line.frame(closed);
+  line.begin('job');
+  closed.leave();
+  await steering.endFraming();
+  expect(line.state).toBe('START_PROCESS');
+});
+
+it('says it only when the machine obeys, and brakes in the end, whatever gets lost', async () => {
+  await inRandomRounds({ rounds: 200 }, async random => {
+    const line = new Line(`usb${random.seed}`);
+    lines.push(line);
+    steering.entrust(line.id, orders);
+    line.begin(line.id);
+    line.losesOrder = () => random.chance(0.3);
+    line.losesAnswer = () => random.chance(0.3);
+    const state = { pause: 'PAUSE_PROCESS', resume: 'START_PROCESS' };
+    for (let step = 0; step < 10; step++) {
+      const name = random.pick(['pause', 'resume'] as const);
+      let isObeyed = false;
+      order(name, line.id).then(
+        () => (isObeyed = true),
+        () => {},
+      );
+      // Some hands are quicker than the machine.
+      await pass(random.chance(0.3) ? random.below(500) : PATIENCE);
+      if (isObeyed) expect(line.state, `${name} at step ${step}`).toBe(state[name]);
+    }
+    const stopped = order('stop', line.id);
+    await pass(PATIENCE / 2);
+    line.losesOrder = line.losesAnswer = () => false;
+    await pass(PATIENCE / 2);
+    await stopped;
+    expect(['CANCEL_PROCESS', 'IDLE']).toContain(line.state);
+  });
+});

@@ -1,0 +1,39 @@
+/**
+ * What a machine's package hands over once, when the machine is connected: from then on the host can steer it and knows
+ * what it does, whatever becomes of the page.
+ */
+export interface MachineOrders {
+  /** The commands, as they go out. */
+  frame?: string;
+  pause?: string;
+  resume?: string;
+  stop: string;
+  protocol?: Record<string, unknown>;
+  /** What the machine says to an order that it carries out. */
+  confirmed: string;
+  /** The word before each report, which is a `MachineReport` as JSON. Sent by itself, it asks for one. */
+  report: string;
+}
+
+export type OrderName = 'frame' | 'pause' | 'resume' | 'stop';
+
+/** What a machine does now. The last one is the record of its job; whatever pages show comes from it. */
+export interface MachineReport {
+  /** A value of PROCESSING_EVENT. */
+  status: string;
+  taskId: string;
+  progress: number;
+  /** Seconds that the job has been worked on. */
+  time: number;
+}
+
+/** The list of jobs knows the job, its project's page the connection. */
+export type OrderTarget = { taskId: string } | { connectIdentity: string };
+
+/** What the host tells the list of jobs. */
+export interface JobReport {
+  id: string;
+  currentStatus: string;
+  /** Seconds, pauses left out. */
+  worked: number;
+}
