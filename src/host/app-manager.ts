@@ -64,8 +64,8 @@ export class AppManager {
   processManager: ProcessManager | undefined;
   shell!: Shell;
 
-  /** The one file or link that came before the tab bar could take it. */
-  openCmd = '';
+  /** Files and links that came before the tab bar could take them. */
+  openCmd: string[] = [];
   isStarting = false;
   private tabBarListens = false;
   private ending = false;
@@ -302,8 +302,8 @@ export class AppManager {
   }
 
   /**
-   * Asked by the tab bar at its start; from then on files and links reach it as messages. So does what a second start
-   * has brought meanwhile, if this one was given something of its own.
+   * Asked by the tab bar at its start, which gets what this start was given; from then on files and links reach it as
+   * messages. So does what other starts have brought meanwhile.
    */
   getOpenAppArgs(): OpenArguments {
     const { schemeUrl, filePath } = this.e2eArgs;
@@ -313,12 +313,11 @@ export class AppManager {
     ];
     const isSomething = (one: OpenArguments) => Boolean(one.schemeUrl || one.filePath);
     const own = this.tabBarListens ? undefined : given.find(isSomething);
-    const handedOver = this.openCmd;
-    this.openCmd = '';
+    const waiting = this.openCmd.splice(0);
     this.tabBarListens = true;
-    const opened = own ?? openArguments(handedOver);
+    const opened = own ?? openArguments(waiting.shift() ?? '');
     console.log('=> open app args', opened);
-    if (own && handedOver) this.openTarget(handedOver);
+    for (const target of waiting) this.openTarget(target);
     return opened;
   }
 
@@ -382,7 +381,7 @@ export class AppManager {
   /** Without a channel the target is nothing of ours, and only the window comes to the front. */
   private open(target: string, channel: string | false): void {
     if (!this.tabBarListens) {
-      this.openCmd = target;
+      this.openCmd.push(target);
       return;
     }
     if (channel) this.sendMsgToCommon(channel, target);

@@ -19,6 +19,7 @@ describe('toLogValue', () => {
         ut: 'S1',
         user: { uToken: 'S2', wifiPwd: 'S3', name: 'Ada' },
         url: 'https://x.example/a?utoken=S4&b=1&access_token=S5',
+        link: 'KVXApp://open?data=S9',
         sent: JSON.stringify({ ssid: 'Net', password: 'S6 "quoted" S7', ut: 'S8' }),
       }),
     );

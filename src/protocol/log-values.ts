@@ -9,6 +9,8 @@ const SECRET_NAME = /token|passw|pwd|secret|authorization|^ut$|^cookie$/i;
 const SECRET_PARAMETER = /([?&](?:[\w.-]*(?:token|passw(?:or)?d|pwd|secret)|ut)=)[^&#\s"]+/gi;
 /** A member of an object that was written as JSON before. */
 const SECRET_MEMBER = /("(?:[^"\\]{0,40}(?:token|passw|pwd|secret)[^"\\]{0,40}|ut)"\s*:\s*")(?:[^"\\]|\\.)+/gi;
+/** A link that opens the application may hold a login, encoded with all else that it asks for. */
+const SECRET_LINK = /(\bkvxapp:\/\/[^?\s"]*\?)[^\s"]+/gi;
 /** Pictures travel as texts of many millions. */
 const LONGEST_TEXT = 10_000;
 const HIDDEN = '***';
@@ -21,7 +23,10 @@ const isPlain = (value: object) => {
 function toLogText(text: string): string {
   const left = text.length - LONGEST_TEXT;
   const shown = left > 0 ? `${text.slice(0, LONGEST_TEXT)}... ${left} more characters.` : text;
-  return shown.replace(SECRET_PARAMETER, `$1${HIDDEN}`).replace(SECRET_MEMBER, `$1${HIDDEN}`);
+  return [SECRET_PARAMETER, SECRET_MEMBER, SECRET_LINK].reduce(
+    (rest, secret) => rest.replace(secret, `$1${HIDDEN}`),
+    shown,
+  );
 }
 
 /** A copy that can be written anywhere: secrets hidden, cycles and everything beyond the limits cut. */

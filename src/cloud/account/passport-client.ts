@@ -358,9 +358,10 @@ export class PassportClient
     return calls.logout(this.domain.api, {}, { headers: { utoken: token } });
   }
 
-  async userInfo(): Promise<Record<string, unknown>> {
-    if (!this.token) throw new Error('utoken is empty.');
-    return calls.basic(this.domain.api, { headers: { utoken: this.token } });
+  /** Of whoever the token belongs to, whether it is in use or not. */
+  async userInfo(token = this.token): Promise<Record<string, unknown>> {
+    if (!token) throw new Error('utoken is empty.');
+    return calls.basic(this.domain.api, { headers: { utoken: token } });
   }
 
   setCrosSiteCookie(token: string): Promise<void> {

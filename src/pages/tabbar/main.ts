@@ -33,10 +33,16 @@ const pinia = createPinia().use(({ store }) => {
 const app = createApp(App).use(pinia);
 const common = useCommonStore(pinia);
 
+let opening: Promise<unknown> = Promise.resolve();
+/** What comes from outside is opened one after the other, and waits for nothing but the user's answers. */
+const openInTurn = (open: () => Promise<unknown>) => {
+  opening = opening.then(open).catch((error: unknown) => logger.error('=> open', error));
+};
+
 // The host holds messages back until this script has run, so the table comes before anything that waits.
 EventManager.getInstance().registerActionHandlers(createMessageTable());
-openFile?.setOpenFileHandle(path => path && void common.openByFile(path));
-startByUrlScheme?.setUrlSchemeHandle(link => link && void common.openByScheme(link));
+openFile?.setOpenFileHandle(path => path && openInTurn(() => common.openByFile(path)));
+startByUrlScheme?.setUrlSchemeHandle(link => link && openInTurn(() => common.openByScheme(link)));
 void postMessageToMain(MAIN_PROCESS_EVENT.ENABLE_CUSTOM_HMR, { enable: false });
 
 const applyLanguage = async (language: string) => {
@@ -64,8 +70,10 @@ const openWhatWasAskedFor = async () => {
   // The file or link of this start gives way to projects that the user wants back.
   if (await restoreProjects()) return;
   if (filePath) await common.openByFile(filePath);
-  if (schemeUrl) void common.openByScheme(schemeUrl);
-  await checkExtUpdate({ shouldCheckUpdate: true, isAutoUpdateExt: useSettingsStore().autoUpdateDeviceExt });
+  if (schemeUrl) await common.openByScheme(schemeUrl);
+  checkExtUpdate({ shouldCheckUpdate: true, isAutoUpdateExt: useSettingsStore().autoUpdateDeviceExt }).catch(
+    (error: unknown) => logger.warn('=> check for packages', error),
+  );
 };
 
 app.use(await localization.setup()).use(kvxUI);
@@ -79,4 +87,4 @@ loadFonts();
 useMaterialStore()
   .updateCommonLocalMaterial()
   .catch((error: unknown) => logger.error('=> materials', error));
-openWhatWasAskedFor().catch((error: unknown) => logger.error('=> start', error));
+openInTurn(openWhatWasAskedFor);

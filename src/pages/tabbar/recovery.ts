@@ -34,7 +34,10 @@ async function findLostProjects(): Promise<string[]> {
 /** Offers the projects that the last run left behind. True when the user takes them back. */
 export async function restoreProjects(): Promise<boolean> {
   const paths = await findLostProjects();
-  gtmSoftwareStart({ type: paths.length > 0 ? 'abnormal' : 'normal', ...(await computer()) });
+  // The answer waits for the graphics processor, which may take seconds; the user doesn't.
+  computer()
+    .then(about => gtmSoftwareStart({ type: paths.length > 0 ? 'abnormal' : 'normal', ...about }))
+    .catch((error: unknown) => logger.warn('=> recovery', error));
   if (paths.length === 0) return false;
 
   const answer = useModalStore()

@@ -6,6 +6,15 @@ import { useHeaderStore } from './header-store';
 import { useModalStore } from './modal-store';
 import { useUserStore } from './user-store';
 
+const users: Record<string, string> = { ann: 'Ann', eve: 'Eve' };
+vi.mock('@/cloud/account', () => ({
+  getPassport: () => ({ userInfo: async (token: string) => ({ userName: users[token] }) }),
+}));
+vi.mock('@/texts', async original => ({
+  ...(await original<object>()),
+  t: (key: string, values: object) => `${key} ${JSON.stringify(values)}`,
+}));
+
 let told: any[] = [];
 
 beforeEach(() => void (told = beginPage()));
@@ -30,13 +39,23 @@ it.each([
   expect(open).toHaveBeenCalledTimes(payload && !action ? 1 : 0);
 });
 
-it('asks before a link changes the account', async () => {
+it('takes no login of a link unless the user agrees to the account', async () => {
   const user = useUserStore();
   const change = vi.spyOn(user, 'changeAccount').mockResolvedValue();
-  const ask = vi.spyOn(useModalStore(), 'ask').mockResolvedValueOnce('negative').mockResolvedValueOnce('positive');
-  const follow = (token: string) => useCommonStore().openOutsideApp({ type: 'none', token });
-  user.uToken = 'mine';
-  for (const token of ['mine', 'other', 'other']) await follow(token);
-  await vi.waitFor(() => expect(change.mock.calls).toEqual([['other']]));
+  const ask = vi.spyOn(useModalStore(), 'ask').mockResolvedValueOnce('positive').mockResolvedValueOnce('negative');
+  const follow = async (token: string) => {
+    const count = ask.mock.calls.length;
+    await useCommonStore().openOutsideApp({ type: 'none', token });
+    if (token in users) await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(count + 1));
+  };
+  for (const token of ['eve', 'unknown', 'ann']) await follow(token);
+  await vi.waitFor(() => expect(change.mock.calls).toEqual([['ann']]));
+  expect(ask.mock.calls.map(([question]) => question.content)).toEqual([
+    expect.stringContaining('Eve'),
+    expect.stringContaining('Ann'),
+  ]);
+  user.uToken = 'ann';
+  await follow('nobody');
+  await useCommonStore().openOutsideApp({ type: 'none', token: 'ann' });
   expect(ask).toHaveBeenCalledTimes(2);
 });

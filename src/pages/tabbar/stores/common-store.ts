@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia';
 import { computed, ref } from 'vue';
+import { getPassport } from '@/cloud/account';
 import { GTM_SOURCE } from '@/platform/analytics/sources';
 import { fileToOpenFile } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
@@ -8,6 +9,7 @@ import { getDomain } from '@/platform/services/environment';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
 import { getTabRequests, isPictureFromOutside, type WebCommand } from '@/platform/web-commands';
 import { FileType, MAIN_PROCESS_EVENT, PROJECT_TAB_KEY } from '@/protocol/view-events';
+import { t } from '@/texts';
 import { readWebCommand } from '../web-command';
 import { useHeaderStore } from './header-store';
 import { useModalStore } from './modal-store';
@@ -19,6 +21,8 @@ export const useCommonStore = defineStore('commonStore', () => {
   const messageViewVisible = ref(false);
   const taskListViewVisible = ref(false);
   const showAidora = ref(false);
+  /** Logins that the user is being asked about. */
+  const asked = new Set<string>();
   const isNotInProjectTab = computed(() => headerStore.currentTab?.key !== PROJECT_TAB_KEY);
 
   async function openByFile(path: string): Promise<void> {
@@ -64,23 +68,25 @@ export const useCommonStore = defineStore('commonStore', () => {
     return true;
   }
 
-  /** The page behind a link may know another user than we do. Nobody's login goes without being asked. */
+  /** Anybody can make a link: no login comes or goes without the user, who is told whose it would be. */
   async function takeLogin(token: string): Promise<void> {
     const user = useUserStore();
-    if (token === user.uToken) return;
+    if (token === user.uToken || asked.has(token)) return;
+    asked.add(token);
     try {
-      if (user.uToken) {
-        const answer = await useModalStore().ask({
-          title: 'common.dialog.tips',
-          content: 'link.other_account',
-          positiveText: 'link.change_account',
-          negativeText: 'component.button.cancel',
-        });
-        if (answer !== 'positive') return;
-      }
-      await user.changeAccount(token);
+      const { userName } = (await getPassport()?.userInfo(token)) ?? {};
+      if (!userName) return logger.warn('=> login of a link: nobody knows it');
+      const answer = await useModalStore().ask({
+        title: 'common.dialog.tips',
+        content: t('link.other_account', { name: String(userName) }),
+        positiveText: 'component.button.cancel',
+        negativeText: 'link.change_account',
+      });
+      if (answer === 'negative') await user.changeAccount(token);
     } catch (error) {
       logger.error('=> login of a link', error);
+    } finally {
+      asked.delete(token);
     }
   }
 
