@@ -82,6 +82,16 @@ it('installs what waits, leaves out what is no package, and clears up', async ()
   await expect(updater.doUpdatedDlExtPkg({ extId: '../../app' })).rejects.toThrow('names no device extension');
 });
 
+it.each([
+  ['1.2.2', 'built in'],
+  ['1.2.10', 'waited'],
+  [undefined, 'waited'],
+])('installs a package of version %s that has waited only if it is not older', async (version, expected) => {
+  await pack(`A-V${version}`, { 'package.json': JSON.stringify({ version }), 'index.js': 'waited' });
+  await start();
+  expect(read('exts/A/index.js')).toBe(expected);
+});
+
 it('has the old package again after a kill in the middle of an installation', async () => {
   await start();
   write('exts/.A.new/index.js', 'half');

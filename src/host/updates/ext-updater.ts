@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { cp, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import type { DeviceModel } from '@/protocol/device-models';
+import { compareVersion } from '@/protocol/versions';
 import { decompress } from '../files/archives';
 import { cancellable } from '../files/file-helper';
 import { replaceFile } from '../files/replace-file';
@@ -19,6 +20,13 @@ interface UserExtConfig {
   builtIn?: string;
   version: string;
   list: DeviceModel[];
+}
+
+interface PackageRequest {
+  filePath?: string;
+  extId?: unknown;
+  /** Leaves a newer version where it is. */
+  keepsNewer?: boolean;
 }
 
 export interface ExtFolders {
@@ -47,6 +55,12 @@ const isFile = (path: string) =>
   stat(path).then(
     found => found.isFile(),
     () => false,
+  );
+
+const versionIn = (folder: string): Promise<string | undefined> =>
+  readJson<{ version?: string }>(join(folder, 'package.json')).then(
+    ({ version }) => version,
+    () => undefined,
   );
 
 /** Names a folder right below the one for all packages, and nothing else. */
@@ -83,11 +97,7 @@ export class ExtUpdater {
   }
 
   async getBuildInVersionById(extId: unknown): Promise<string> {
-    if (!isPlainId(extId)) return NO_VERSION;
-    return readJson<{ version: string }>(join(this.at.builtInDir, extId, 'package.json')).then(
-      ({ version }) => version,
-      () => NO_VERSION,
-    );
+    return (isPlainId(extId) && (await versionIn(join(this.at.builtInDir, extId)))) || NO_VERSION;
   }
 
   /** Takes a newer list of models over. Whatever fails leaves the old one. */
@@ -134,20 +144,26 @@ export class ExtUpdater {
   }
 
   /** Installs a package that waits, or the copy that came with the application. Views may ask for the same at once. */
-  doUpdatedDlExtPkg(request: { filePath?: string; extId?: unknown }): Promise<void> {
+  doUpdatedDlExtPkg(request: PackageRequest): Promise<void> {
     const installation = this.installations.then(() => this.installPackage(request));
     this.installations = installation.catch(() => {});
     return installation;
   }
 
-  private async installPackage({ filePath, extId }: { filePath?: string; extId?: unknown }): Promise<void> {
+  private async installPackage({ filePath, extId, keepsNewer }: PackageRequest): Promise<void> {
     const id = filePath ? basename(filePath, extname(filePath)).split('-V')[0] : extId;
     if (!isPlainId(id)) throw new Error(`"${String(id)}" names no device extension.`);
     if (filePath) {
       // Nothing but what was put there to be installed.
       const file = join(this.at.dlDir, basename(filePath));
       if (!existsSync(file)) return console.warn('=> ext package is gone, or installed already', file);
-      return this.install(id, folder => decompress(file, folder)).finally(() => rm(file, { force: true }));
+      const unpack = async (folder: string) => {
+        await decompress(file, folder);
+        const [there, waiting] = await Promise.all([join(this.at.userDir, id), folder].map(versionIn));
+        if (keepsNewer && compareVersion(there, waiting) > 0)
+          throw new Error(`${id} ${waiting} has waited for too long: ${there} is there.`);
+      };
+      return this.install(id, unpack).finally(() => rm(file, { force: true }));
     }
     const source = join(this.at.builtInDir, id);
     if (!existsSync(source)) throw new Error(`"${id}" did not come with the application.`);
@@ -166,8 +182,7 @@ export class ExtUpdater {
   }
 
   private async builtInVersion(): Promise<string> {
-    const record = join(this.at.builtInDir, '../package.json');
-    return (await readJson<{ version?: string }>(record).catch(() => undefined))?.version ?? NO_VERSION;
+    return (await versionIn(join(this.at.builtInDir, '..'))) ?? NO_VERSION;
   }
 
   /** A new application, or another built-in set, brings its own packages; until then the user's copy stays as it is. */
@@ -204,12 +219,15 @@ export class ExtUpdater {
     await replaceFile(this.at.userConfigFile, JSON.stringify(this.userExtConfig));
   }
 
-  /** One that can't be read doesn't keep the others out. */
+  /**
+   * One that can't be read doesn't keep the others out. A newer application may have brought a newer one than that which
+   * has waited for its start.
+   */
   private async doUpdatedDlExtPkgs(): Promise<void> {
     const names = await readdir(this.at.dlDir).catch(() => []);
     for (const name of names.filter(name => extname(name) === '.ext')) {
       try {
-        await this.doUpdatedDlExtPkg({ filePath: name });
+        await this.doUpdatedDlExtPkg({ filePath: name, keepsNewer: true });
       } catch (error) {
         console.error('unpackExt error', name, error);
       }
