@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { App, waitFor } from './app';
 
@@ -39,3 +42,15 @@ it('lets a project go whose canvas can’t be drawn', async () => {
     await blind.close();
   }
 }, 120_000);
+
+it('names the folder where nothing can be kept, and ends', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'loomwork-test-'));
+  const file = join(folder, 'data');
+  writeFileSync(file, '');
+  const host = App.spawn(file, ['--headless']);
+  let said = '';
+  host.stderr!.on('data', (chunk: Buffer) => (said += chunk.toString()));
+  expect(await new Promise(done => host.once('close', done))).toBe(1);
+  expect(said).toContain(`keeps its data in ${file}, but there is a file in its place`);
+  rmSync(folder, { recursive: true });
+});

@@ -30,6 +30,7 @@ import {
   parseE2EArguments,
   startArguments,
 } from './start-arguments';
+import { describeStartFailure } from './start-failure';
 import { TextManager } from './text-manager';
 import { finishLogging, loadLogFilter, logFilter, registerLogging } from './logging';
 import { openLink } from './open-externally';
@@ -124,6 +125,7 @@ export class AppManager {
     this.isStarting = true;
     const span = startChildSpan({ name: 'app:main:createWindow' });
     try {
+      if (this.browser.startFailure) throw this.browser.startFailure as Error;
       console.log('=> start check privacy protocol');
       const accepted = await this.checkPrivacyProtocol();
       console.log('=> end check privacy protocol', { accepted });
@@ -135,11 +137,19 @@ export class AppManager {
     } catch (error) {
       console.error('=> Error during app start:', error);
       span.setAttribute('error', String(error));
+      await this.tellStartFailure(error);
       await this.exit(1);
     } finally {
       this.isStarting = false;
       span.end();
     }
+  }
+
+  /** Nobody looks into a terminal when a window fails to come. */
+  private async tellStartFailure(error: unknown): Promise<void> {
+    const text = describeStartFailure(error);
+    console.error(text);
+    if (!this.isHeadless) await this.shell.ask({ title: 'Loomwork can’t start', text, answers: ['Quit'] });
   }
 
   async checkPrivacyProtocol(): Promise<boolean> {

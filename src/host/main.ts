@@ -1,6 +1,7 @@
 import { begin } from './begin';
 import type { SecondStart } from './instance-lock';
 import { startArguments } from './start-arguments';
+import { describeStartFailure } from './start-failure';
 
 let isRunning = false;
 process.on('uncaughtException', error => {
@@ -11,7 +12,10 @@ process.on('uncaughtException', error => {
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 process.on('unhandledRejection', reason => console.error('=> unhandledRejection', reason));
 
-const beginning = await begin();
+const beginning = await begin().catch((error: unknown) => {
+  console.error(describeStartFailure(error));
+  process.exit(1);
+});
 if (!beginning) {
   console.log('Loomwork already runs; it has been asked to come to the front.');
   process.exit(0);

@@ -1,5 +1,7 @@
+import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { JsonStore } from './json-store';
 import { paths } from './paths';
 import { dropScriptNotes } from './shell/drop-script-notes';
@@ -7,6 +9,7 @@ import { findBrowser } from './shell/find-browser';
 import { launchBrowser, type RunningBrowser } from './shell/launch-browser';
 import { profileIsFree } from './shell/profile-is-free';
 import { hasSwitch, switchValue } from './start-arguments';
+import { tryToKeepData } from './start-failure';
 
 type Answer = (request: IncomingMessage, response: ServerResponse) => void;
 
@@ -34,9 +37,18 @@ export interface OpenedBrowser extends RunningBrowser {
   executable: string;
   socket: PageSocket;
   size: { width: number; height: number };
+  /** Nothing can be kept: the window is there to say so. */
+  startFailure: unknown;
 }
 
 export const settingsFile = `${paths.userData}/config.json`;
+
+/** Goes with the process. */
+const passingProfile = () => {
+  const folder = mkdtempSync(join(paths.temp, 'loomwork-browser-'));
+  process.once('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }));
+  return folder;
+};
 
 /** Most of the start is the browser's own; so it begins while the host is still being read. */
 export async function openBrowser(): Promise<OpenedBrowser | undefined> {
@@ -45,7 +57,8 @@ export async function openBrowser(): Promise<OpenedBrowser | undefined> {
   const socket = new PageSocket();
   const port = await socket.listen();
   const size = new JsonStore<OpenedBrowser['size']>(settingsFile).get('lastMainSize') ?? { width: 1440, height: 900 };
-  const profile = `${paths.userData}/browser`;
+  const startFailure = tryToKeepData();
+  const profile = startFailure ? passingProfile() : `${paths.userData}/browser`;
   await profileIsFree(profile);
   await dropScriptNotes(profile);
   const browser = launchBrowser({
@@ -57,5 +70,5 @@ export async function openBrowser(): Promise<OpenedBrowser | undefined> {
     remoteDebuggingPort: switchValue('--remote-debugging-port'),
     size,
   });
-  return { executable, socket, size, ...browser };
+  return { executable, socket, size, startFailure, ...browser };
 }

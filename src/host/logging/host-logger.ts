@@ -63,8 +63,13 @@ export const logFile = {
 
 /** From here on everything that the host writes to its console is in the log of the day. */
 export const startLogging = (): void => {
-  mkdirSync(paths.logs, { recursive: true });
   const { file: output, console: terminal } = log.transports;
+  try {
+    mkdirSync(paths.logs, { recursive: true });
+  } catch {
+    // The start ends soon, and says why.
+    output.level = false;
+  }
   // Otherwise it is looked for in the working folder, and without one nothing is written.
   output.setAppName('qarro-loomwork');
   output.resolvePathFn = () => file;

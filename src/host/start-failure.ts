@@ -1,0 +1,38 @@
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { paths } from './paths';
+
+const reasons: Record<string, string> = {
+  ENOSPC: 'the disk is full',
+  EDQUOT: 'your share of the disk is full',
+  EROFS: 'it can only be read',
+  EACCES: 'you may not write there',
+  EPERM: 'you may not write there',
+  ENOENT: 'the folder can’t be made',
+  ENOTDIR: 'there is a file in its place',
+};
+
+/** What the user is told when Loomwork can't start; where the folder of its data is the reason, this is named. */
+export const describeStartFailure = (error: unknown): string => {
+  const { code = '', message = String(error) } = error as NodeJS.ErrnoException;
+  const reason = reasons[code];
+  return reason ? `Loomwork keeps its data in ${paths.appData}, but ${reason}.` : message;
+};
+
+/** The error of whoever would write into the folder that holds the settings; nothing when all is well. */
+export const tryToKeepData = (): unknown => {
+  const trial = join(paths.userData, `.trial-${process.pid}`);
+  try {
+    mkdirSync(paths.userData, { recursive: true });
+    writeFileSync(trial, Buffer.alloc(4096));
+    return undefined;
+  } catch (error) {
+    return error;
+  } finally {
+    try {
+      rmSync(trial, { force: true });
+    } catch {
+      // Nothing was written, then.
+    }
+  }
+};
