@@ -1,6 +1,8 @@
+import type { App } from 'vue';
 import * as form from './form';
 import { SvgIcon } from './icons';
 import * as inputs from './inputs';
+import { leaveKeysToInputMethod } from './inputs/input-method';
 import { createInstaller } from './install';
 import * as layout from './layout';
 import * as modal from './modal';
@@ -78,4 +80,11 @@ export const registry = Object.freeze({
   HEADER_TITLE_ALIGN: modal.HEADER_TITLE_ALIGN,
 });
 
-export const kvxUI = createInstaller({ components: registry });
+const components = createInstaller({ components: registry });
+
+export const kvxUI = {
+  install(app: App): void {
+    components.install(app);
+    leaveKeysToInputMethod();
+  },
+};

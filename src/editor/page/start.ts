@@ -95,7 +95,8 @@ export async function startEditorPage(place: HTMLElement): Promise<void> {
       },
     });
     Object.assign(TEXT_EDIT_CONFIG, { textAreaContainer: '.text-edit-container' });
-    useSettingsLocal(SETTING_CACHE_KEYS.SettingEnableShowFill, enableFill => updateGlobalConfig({ enableFill }));
+    // Read once: shapes that are there already would keep their look.
+    updateGlobalConfig({ enableFill: useSettingsLocal(SETTING_CACHE_KEYS.SettingEnableShowFill).value });
     app.mount(place);
     reportGraphics(renderer);
   } catch (error) {

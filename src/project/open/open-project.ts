@@ -27,6 +27,7 @@ import { hasElementOf } from './has-element-of';
 import { loadMachine } from './load-machine';
 import { readProject, type OpenedFile, type RenderRequest } from './read-project';
 import { placeOutlines, showCanvases } from './show-canvases';
+import { whyNotOpened } from './why-not-opened';
 
 function noteWhereItLies({ name, path }: OpenedFile): void {
   const isAddress = /^[a-z]+:\/\//i.test(path);
@@ -78,7 +79,10 @@ async function showDocument({ type, openedFile }: RenderRequest, document: Proje
   QCanvasManager.updateInitHistoryLogAll();
 }
 
-function noteFileError(type: FileType): void {
+async function noteFileError({ type, openedFile }: RenderRequest, error?: unknown): Promise<void> {
+  const isFile = type !== FileType.CACHE && type !== FileType.CLOUD;
+  const failure = isFile ? await whyNotOpened(openedFile, error).catch(() => undefined) : undefined;
+  useProjectStore().updateOpenFailure(failure);
   useProjectStore().updateProjectFileError(true);
   useProjectStore().updateReadCacheStatus(type === FileType.CACHE);
   useProjectStore().projectSaveStatus(PROJECT_STATUS.OPEN_ERROR);
@@ -98,7 +102,7 @@ export async function openProject(request: RenderRequest): Promise<void> {
     const document = await readProject(request);
     if (!document) {
       logger.error('=> project render: no document', openedFile.name);
-      noteFileError(type);
+      await noteFileError(request);
       if (isRecovery) await useCacheStore().clearProjectCache();
       return;
     }
@@ -120,7 +124,7 @@ export async function openProject(request: RenderRequest): Promise<void> {
     logger.error('=> project render', error);
     const isRefused = error instanceof CancelOpenFile || error instanceof AppUpdateRequired || error === 'CANCEL';
     if (!isRefused) {
-      noteFileError(type);
+      await noteFileError(request, error);
       gtmImportProject({ source, result: 'fail' });
     }
     // What is to be brought back after a crash exists nowhere else.

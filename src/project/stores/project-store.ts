@@ -77,6 +77,7 @@ export const useProjectStore = defineStore('projectStore', () => {
     updateReadCacheStatus: setterOf(state.readCacheFail),
     projectSaveStatus: setterOf(state.status),
     updateProjectFileError: setterOf(state.isProjectFileError),
+    updateOpenFailure: setterOf(state.openFailure),
     updatePath: setterOf(path),
     updateProjectPower: setterOf(state.projectPower),
     toggleRequireUpdateVisible: setterOf(state.requireUpdateVisible),

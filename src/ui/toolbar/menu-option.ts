@@ -54,6 +54,8 @@ export function updateSuffixNode(node: VNode, option: MenuOption): void {
             ...part.props,
             style: {
               flexGrow: 1,
+              // Beside entries with a sub-menu the library leaves room for an arrow alone.
+              width: 'auto',
               whiteSpace: 'nowrap',
               marginLeft: '24px',
               paddingRight: '12px',

@@ -3,6 +3,7 @@ import { PROJECT_STATUS } from '@/project/editor-constants';
 import { FileType } from '@/protocol/view-events';
 import type { TextKey, TextValues } from '@/texts';
 import { KVX_DEFAULT_NAME } from '../../document/project-document';
+import type { OpenFailure } from '../../open/why-not-opened';
 
 /** The question of the dialog `ConfirmSave`; its texts are keys. */
 export interface ConfirmComp {
@@ -24,6 +25,7 @@ export const createProjectState = () => ({
   projectID: ref(''),
   path: ref(KVX_DEFAULT_NAME),
   isProjectFileError: ref(false),
+  openFailure: shallowRef<OpenFailure>(),
   status: ref<PROJECT_STATUS>(PROJECT_STATUS.DEFAULT),
   confirmComp: shallowRef<ConfirmComp>({ show: false }),
   readCacheFail: ref(false),
