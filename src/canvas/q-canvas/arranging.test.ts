@@ -69,6 +69,32 @@ describe('drawing order', () => {
   });
 });
 
+describe('locked elements', () => {
+  const changes: Record<string, () => void> = {
+    'typed place and size': () => canvas.updateSelectedAttributes({ x: 5, y: 7, width: 9 }, ['a', 'b']),
+    'typed angle': () => canvas.updateSelectedAttributes({ angle: 30 }, ['a', 'b']),
+    align: () => canvas.align('alignToLeft'),
+    mirror: () => canvas.flipSelected({ flipX: true }),
+    delete: () => canvas.removeSelected(),
+  };
+  const state = (id: string) => JSON.stringify(canvas.getMultiDisplayJSON([id]));
+
+  it.each(Object.entries(changes))('stay as they are, though what is free changes: %s', (_name, change) => {
+    canvas.updateSelectedAttributes({ y: 50 }, ['b']);
+    canvas.toggleLockStateByIds(['a']);
+    canvas.updateSelectedByIds(['a', 'b']);
+    const [locked, free] = [state('a'), state('b')];
+    change();
+    expect(state('a')).toBe(locked);
+    canvas.toggleLockStateByIds(['b']);
+    canvas.updateSelectedByIds(['a', 'b']);
+    const all = [state('a'), state('b')];
+    expect(all[1]).not.toBe(free);
+    change();
+    expect([state('a'), state('b')]).toEqual(all);
+  });
+});
+
 describe('groups', () => {
   it('number their members side by side from the front-most one', () => {
     const [b, , d] = canvas.getInteractiveElements().slice(1);

@@ -16,6 +16,8 @@ export interface AttributeOptions {
   isApply?: boolean;
   /** All elements are moved and sized as one; otherwise each group by itself. */
   displaysAsGroup?: boolean;
+  /** Place, size and angle of what is locked stay. */
+  keepsLocked?: boolean;
   forceResetSelectedBounds?: boolean;
 }
 
@@ -53,7 +55,8 @@ export class AttributesMixin {
       return;
     }
 
-    this.updateUnitGeometry(elements, attributes, options.displaysAsGroup);
+    const moving = options.keepsLocked ? this.transformer.withoutLocked(elements) : elements;
+    this.updateUnitGeometry(moving, attributes, options.displaysAsGroup);
 
     const { x, y, width, height, angle, textsFixupAnchor, layerAttributes, ...rest } = attributes;
     if (Object.keys(rest).length) for (const element of elements) this.applyRecordTo(element, rest);
@@ -84,7 +87,7 @@ export class AttributesMixin {
 
   /** Size, then place, then a turn: of everything as one, or of each group. */
   updateUnitGeometry(this: QCanvas, elements: SceneElement[], attributes: ElementRecord, asOne = false): void {
-    if (!GEOMETRY_KEYS.some(key => isNumber(attributes[key]))) return;
+    if (!elements.length || !GEOMETRY_KEYS.some(key => isNumber(attributes[key]))) return;
     const { x, y, width, height, angle } = attributes;
     const units = asOne ? [elements] : [...byGroupTag(elements).values()];
     for (const unit of units) {
@@ -125,11 +128,12 @@ export class AttributesMixin {
     this.updateDisplayObjectsAttributes(turned ? { ...attributes, angle: angle - present } : attributes, {
       displayObjectsQuery: query,
       displaysAsGroup: true,
+      keepsLocked: true,
       needRecordOperationLog: needRecord,
       isApply,
       action,
     });
-    if (turned) this.transformer.updateGroupboundsRotation(angle);
+    if (turned && this.isEnableTransform()) this.transformer.updateGroupboundsRotation(angle);
   }
 
   sendStartTextAlignMessage(

@@ -8,7 +8,7 @@ import { GridPlugin } from '../plugins/grid-plugin';
 import { SceneNode } from '../scene';
 import type { BitmapMaskEditing } from './bitmap-masks';
 import { CanvasApp, type AppConfig } from './canvas-app';
-import { CanvasConfigManager, type LayerEntry } from './config-manager';
+import { CanvasConfigManager, type LayerEntry, type ProcessingLook } from './config-manager';
 import { OperationStack } from './operation-stack';
 import type { CanvasOptions } from './options';
 import type { QCanvas } from './q-canvas';
@@ -75,6 +75,8 @@ export class CanvasCore extends EventEmitter {
   version = CANVAS_VERSION;
   selectedGroupTags: string[] = [];
   groupMap: GroupMap = {};
+  /** By element, how it shows the way in which it is processed. That has a history of its own: canvas steps leave it. */
+  readonly processingLooks = new Map<string, ProcessingLook>();
   _layerMap: Record<string, LayerEntry> = {};
   _layerNamesRecord: Record<string, string> = {};
   zOrderImage: Record<string, number> = {};

@@ -15,6 +15,13 @@ export interface DisplayConfig {
   [key: string]: unknown;
 }
 
+/** How an element shows the way in which it is processed. */
+export interface ProcessingLook {
+  isFill?: boolean;
+  lineColor?: number;
+  fillColor?: number;
+}
+
 export interface LayerEntry {
   name: string;
   order: number;

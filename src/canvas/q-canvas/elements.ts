@@ -1,3 +1,4 @@
+import { cloneDeep, isUndefined, omitBy } from 'lodash-es';
 import { nanoid } from 'nanoid';
 import type { MatrixLike } from '@/geometry/matrix';
 import type { ElementRecord, GradientLineStop, GroupMap, SceneElement } from '../contracts';
@@ -5,7 +6,7 @@ import { ALIGN_TYPE, BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, DISPLAY_CONTAINER, OPE
 import { ascending, byGroupTag, defaultGroupEntry, newGroupTag } from '../grouping';
 import { createDisplayByType } from '../model/kinds';
 import type { SceneNode } from '../scene';
-import type { DisplayConfig, LayerEntry } from './config-manager';
+import type { DisplayConfig, LayerEntry, ProcessingLook } from './config-manager';
 import type { ElementQuery } from './display-layer';
 import { moveCornerTo, setMatrixWithin } from './element-placement';
 import type { QCanvas } from './q-canvas';
@@ -153,10 +154,11 @@ export class ElementsMixin {
       this.modeManager.removeSelected();
       return;
     }
-    if (!this.selected.length) return;
+    const elements = this.transformer.filterTransformDisplays();
+    if (!elements.length) return;
     this.transformer.endDrag();
     const actionTag = this.generatorRecordId();
-    const ids = this.removeElements(this.transformer.selectedIDs, needRecord, needEmit, { actionTag });
+    const ids = this.removeElements(elements, needRecord, needEmit, { actionTag });
     if (ids)
       this.emit(BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_PLUGIN, {
         eventName: CANVAS_EVENT.DISPLAYS_REMOVED,
@@ -196,9 +198,24 @@ export class ElementsMixin {
   }
 
   /** Fill flag and colours of single elements. */
-  updateMultiDisplayConfig(this: QCanvas, list: readonly { id: string; config: ElementRecord }[]): void {
+  updateMultiDisplayConfig(this: QCanvas, list: readonly { id: string; config: ProcessingLook }[]): void {
+    this.keepProcessingLooks(list);
     const elements = new Map(this.getInteractiveElements().map(element => [element.id, element]));
     for (const { id, config } of list) elements.get(id)?.parseJSON(config);
+  }
+
+  /** Whatever state of the canvas undo brings back, its elements look as they are processed now. */
+  keepProcessingLooks(this: QCanvas, list: readonly { id: string; config: ProcessingLook }[]): void {
+    for (const { id, config } of list)
+      this.processingLooks.set(id, { ...this.processingLooks.get(id), ...omitBy(config, isUndefined) });
+  }
+
+  /** What `updateMultiDisplayConfig` would have to bring back. */
+  getMultiDisplayConfig(this: QCanvas, query?: ElementQuery): { id: string; config: ProcessingLook }[] {
+    return this.getViewportDisplayObjects(query).map(element => {
+      const { isFill, config } = element as SceneElement & { config?: ProcessingLook };
+      return { id: element.id, config: { isFill, lineColor: config?.lineColor, fillColor: config?.fillColor } };
+    });
   }
 
   /** Keeps the entries of layers in use; a new one is named by the user's name, else by `names`, else by its tag. */
@@ -215,8 +232,9 @@ export class ElementsMixin {
     this.layerMap = map;
   }
 
+  /** A copy: the canvas changes its own table in place, of which those who watch the list would hear nothing. */
   getLayerMapData(this: QCanvas): Record<string, LayerEntry> {
-    return this.layerMap;
+    return cloneDeep(this.layerMap);
   }
 
   getLayerNamesRecordData(this: QCanvas): Record<string, string> {
@@ -232,13 +250,14 @@ export class ElementsMixin {
       plugin.align(type);
       return;
     }
-    if (!this.selected.length) return;
+    if (!this.selected.length || !this.isEnableTransform()) return;
     const group = [...byGroupTag(this.selected).values()].map(members => (members.length > 1 ? members : members[0]));
     this.alignController.execute({
       type,
       group,
       groupBounds: this.transformer.getGroupBounds(true).innerBounds,
       viewport: this.viewport,
+      canMove: element => this.transformer.checkEnableTransform(element),
       withShiftKey: this.isMutilSelectWithShift,
       isFrameSelectMode: this.isFrameSelectMode,
     });

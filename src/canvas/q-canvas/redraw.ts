@@ -93,21 +93,13 @@ function clearCanvas(canvas: QCanvas, ids: string[]): RedrawResult {
   return { addEles: [], updateEles: [], removeEles: ids };
 }
 
-/**
- * How an element was in the state that is on top now: its newest snapshot below. Whether it is filled belongs to its
- * processing, which has a history of its own, so that flag stays as the undone step had it.
- */
-function findAttributes({ operationStack: stack }: QCanvas, id: string): ElementRecord | undefined {
-  const own = stack.top?.curAttributes?.get(id);
-  if (own) return own;
-  for (const { curAttributes } of [...stack.undoStack].reverse()) {
-    const snapshot = curAttributes?.get(id);
-    if (!snapshot) continue;
-    const undone = stack.redoStack.at(-1);
-    const isFill = undone?.effectData && (undone.curAttributes?.get(id)?.isFill ?? undone.effectData[id]?.isFill);
-    return isFill === undefined ? snapshot : { ...snapshot, isFill };
-  }
-  return stack.initOperation?.curAttributes?.get(id);
+/** How an element was in the state that is on top now: its newest snapshot below, in the look of its processing. */
+function findAttributes({ operationStack: stack, processingLooks }: QCanvas, id: string): ElementRecord | undefined {
+  const record = [stack.top, ...[...stack.undoStack].reverse(), stack.initOperation].find(step =>
+    step?.curAttributes?.has(id),
+  );
+  const snapshot = record?.curAttributes?.get(id);
+  return snapshot && { ...snapshot, ...processingLooks.get(id) };
 }
 
 function restore(canvas: QCanvas, element: SceneElement, attributes: ElementRecord, isRedo: boolean): void {

@@ -246,7 +246,7 @@ export class SelectionMixin {
   }
 
   flipSelected(this: QCanvas, flip: { flipX?: boolean; flipY?: boolean }): void {
-    if (!this.selected.length) return;
+    if (!this.selected.length || !this.isEnableTransform()) return;
     this.transformer.flipSelected(flip);
     this.reportCommit({ type: 'matrix' });
   }

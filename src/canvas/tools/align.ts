@@ -21,6 +21,7 @@ export interface AlignCommand {
   /** On the screen. */
   groupBounds: RectangleLike;
   viewport: CanvasViewport;
+  canMove?: (element: SceneElement) => boolean;
   cusCalcGroupBounds?: MeasureEntry;
   withShiftKey?: boolean;
   isFrameSelectMode?: boolean;
@@ -33,7 +34,7 @@ const measure: MeasureEntry = elements => calculateGroupOrientedBounds(elements,
 /** Lines the selected elements and groups up, or spreads them evenly. */
 export class AlignController {
   execute(command: AlignCommand): boolean {
-    const { type, group, groupBounds, viewport, cusCalcGroupBounds = measure } = command;
+    const { type, group, groupBounds, viewport, cusCalcGroupBounds = measure, canMove = () => true } = command;
     const { x, y, scale, worldWidth, worldHeight } = viewport;
     const workArea = { x, y, width: worldWidth * scale.x, height: worldHeight * scale.y };
     const targets = computeAlignTargets(group, {
@@ -45,7 +46,8 @@ export class AlignController {
     for (const entry of group) {
       const target = targets.get(keyOf(entry));
       if (!target) continue;
-      const elements = membersOf(entry);
+      const elements = membersOf(entry).filter(canMove);
+      if (!elements.length) continue;
       const bounds = cusCalcGroupBounds(elements);
       const dx = (target.worldTargetX ?? bounds.x) - bounds.x;
       const dy = (target.worldTargetY ?? bounds.y) - bounds.y;

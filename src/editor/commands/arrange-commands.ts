@@ -18,7 +18,8 @@ const operations: Record<ArrangeGroup, (key: string) => void> = {
 };
 
 export const isArrangeGroupEnabled = (group: ArrangeGroup): boolean =>
-  useEditorStore().selected.num >= actionSelectedLimitMap[group];
+  useEditorStore().selected.num >= actionSelectedLimitMap[group] &&
+  (group === 'layer' || useEditorStore().isSelectionFree());
 
 const arrange =
   (group: ArrangeGroup) =>

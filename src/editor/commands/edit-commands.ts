@@ -42,10 +42,16 @@ export const editCommands = defineCommands({
     run: source => editor().editorCopy({ type: source === 'hotkey' ? 'hotkey' : 'menu' }),
   },
   paste: { labelKey: 'editor.context_menu.paste', hotkey: 'Paste', run: () => editor().editorPaste() },
-  cut: { labelKey: 'editor.context_menu.cut', hotkey: 'Cut', run: () => editor().editorCut() },
+  cut: {
+    labelKey: 'editor.context_menu.cut',
+    hotkey: 'Cut',
+    enabled: () => editor().isSelectionFree(),
+    run: () => editor().editorCut(),
+  },
   delete: {
     labelKey: 'editor.context_menu.delete',
     hotkey: 'Backspace',
+    enabled: () => editor().isSelectionFree(),
     run: () => editor().editorDeleteSelected(),
   },
   selectAll: {

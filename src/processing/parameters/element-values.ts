@@ -126,10 +126,10 @@ export abstract class ElementValues extends CanvasParameters {
   }
 
   updateSelectedAttributes(processingType: string): void {
-    const { isFill = false, ...colours } = displayConfigOf(this.findType(processingType));
-    this.canvasManager?.canvas?.updateSelectedAttributes({ ...colours, isFill } as never, 'selected', {
-      needRecord: false,
-    });
+    const config = { isFill: false, ...displayConfigOf(this.findType(processingType)) };
+    const canvas = this.canvasManager?.canvas;
+    canvas?.keepProcessingLooks(this.elements.map(({ id }) => ({ id, config })));
+    canvas?.updateSelectedAttributes(config, 'selected', { needRecord: false });
   }
 
   // ---- where the values come from

@@ -19,7 +19,7 @@ const createRandom = (seed: number) => () => {
 const TYPES = [PROCESSING_TYPE.VECTOR_CUTTING, PROCESSING_TYPE.VECTOR_ENGRAVING, PROCESSING_TYPE.FILL_VECTOR_ENGRAVING];
 const SCHEME = '7b1f4f5e-3a0b-4d3c-9f53-0f6f1c1f8a11';
 
-it('gives equal records when 500 changes of type, values, scheme and mode have been undone and made again', async () => {
+it('gives equal records and looks when 500 changes of elements and their processing were undone and made again', async () => {
   const editor = await openEditor();
   const machine = createMachine();
   DataSourceManage.init(machine, QCanvasManager);
@@ -41,7 +41,12 @@ it('gives equal records when 500 changes of type, values, scheme and mode have b
   select(ids);
   const history = useOperationStore();
   const begin = history.stackPointer;
-  const record = () => cloneDeep({ mode: source.currentDeviceData.mode, displays: source.getProcessingData() });
+  const record = () =>
+    cloneDeep({
+      mode: source.currentDeviceData.mode,
+      displays: source.getProcessingData(),
+      drawn: editor.canvas!.getMultiDisplayJSON('all').sort((one, other) => one.id!.localeCompare(other.id!)),
+    });
   const start = record();
 
   const random = createRandom(11);
@@ -51,6 +56,7 @@ it('gives equal records when 500 changes of type, values, scheme and mode have b
     vi.advanceTimersByTime(1000);
     const kind = random();
     if (kind < 0.2) select(pick([['a'], ['b'], ids, ['b', 'c']]));
+    else if (kind < 0.25) editor.canvas!.updateDisplayObjectsAttributes({ x: Math.floor(random() * 200) });
     else if (kind < 0.4) elementDataHandler('processingType', pick(TYPES));
     else if (kind < 0.7) elementDataHandler(pick(['power', 'speed', 'repeat']), 1 + Math.floor(random() * 20));
     else if (kind < 0.8) elementDataHandler('materialType', { type: SCHEME, data: { power: 7, speed: 70, repeat: 7 } });

@@ -8,7 +8,6 @@ import { neighbours } from '../neighbours';
 import { operationName } from './command';
 import type { OperationCanvas, OperationRecord } from './history-manager';
 import { BaseLoading } from './loading-notice';
-import { useOperationStore } from './operation-store';
 
 const { EDITOR, DEVICE_EXTEND } = OperationSourceType;
 
@@ -59,7 +58,6 @@ export class AddEditorCommand extends BaseLoading implements OperationRecord {
     } finally {
       this.closeLoading();
     }
-    this.#refreshFill();
   }
 
   redo(): void {
@@ -69,15 +67,6 @@ export class AddEditorCommand extends BaseLoading implements OperationRecord {
     } finally {
       this.closeLoading();
     }
-  }
-
-  /** Canvas states don't follow changes of the processing type. */
-  #refreshFill(): void {
-    const { operationStack, stackPointer } = useOperationStore().historyManager;
-    const data = neighbours.device.dataSource?.getProcessingData?.();
-    if (!data || operationStack[stackPointer - 1]?.sourceType === EDITOR) return;
-    const fills = Object.entries(data).map(([id, { isFill }]) => ({ id, config: { isFill } }));
-    QCanvasManager.getCanvas(this.canvasInfo.id)?.updateMultiDisplayConfig(fills);
   }
 }
 

@@ -1,5 +1,6 @@
 import { cloneDeep } from 'lodash-es';
 import type { ElementRecord } from '@/canvas/model/record';
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { ActionType, ClearPartType } from '@/project/history/names';
 import { DATA_SOURCE_EVENTS } from '@/protocol/processing';
 import { OperationEventType, OperationSourceType, TaskModuleType } from '@/recovery/sync-names';
@@ -10,7 +11,6 @@ import { useMaterialStorage } from '../project-mirror';
 import { useEditorStore } from '../stores/editor-store';
 import { operationName } from './command';
 import type { OperationCanvas, OperationRecord } from './history-manager';
-import { displayConfigsOf } from './mode-operation';
 import { useOperationStore } from './operation-store';
 
 const { MATERIAL, DEVICE_EXTEND } = OperationSourceType;
@@ -26,12 +26,15 @@ class AddMaterialCommand implements OperationRecord {
   readonly sourceType = MATERIAL;
   readonly actionType = ActionType.MOTION_SWITCHING;
   readonly objectInfoList: ElementRecord[] = [];
+  readonly #looks: ReturnType<QCanvas['getMultiDisplayConfig']>;
 
   constructor(
     readonly canvasInfo: OperationCanvas & { oldDataSource?: CanvasParameters },
     readonly preValue: ChosenMaterial,
     readonly curValue: ChosenMaterial,
-  ) {}
+  ) {
+    this.#looks = QCanvasManager.getCanvas(canvasInfo.id)?.getMultiDisplayConfig() ?? [];
+  }
 
   async undo(): Promise<void> {
     const { id, oldDataSource } = this.canvasInfo;
@@ -39,7 +42,7 @@ class AddMaterialCommand implements OperationRecord {
     await neighbours.materials.setMaterialData?.(this.preValue.id, this.preValue.status);
     if (oldDataSource) {
       dataSource?.setCanvasData?.(id, cloneDeep(oldDataSource));
-      QCanvasManager.getCanvas(id)?.updateMultiDisplayConfig(displayConfigsOf(oldDataSource));
+      QCanvasManager.getCanvas(id)?.updateMultiDisplayConfig(this.#looks);
     }
     dataSource?.emit?.(DATA_SOURCE_EVENTS.UPDATE_PARAMETER_DATA);
     await useMaterialStorage().handleUpdateMaterialInfo();

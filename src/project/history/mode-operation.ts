@@ -1,6 +1,7 @@
 import { cloneDeep, isPlainObject } from 'lodash-es';
 import { getCurrentInstance, onMounted, onUnmounted } from 'vue';
 import type { ElementRecord } from '@/canvas/model/record';
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { ActionType, HistoryEventEmitterType } from '@/project/history/names';
 import { DATA_SOURCE_EVENTS, ROTATE_MODE } from '@/protocol/processing';
 import { OperationEventType, OperationSourceType } from '@/recovery/sync-names';
@@ -24,12 +25,6 @@ export interface ModeChange {
   effectValues?: Record<string, any>;
 }
 
-/** What elements show of their parameters. */
-export const displayConfigsOf = (parameters: CanvasParameters): { id: string; config: ElementRecord }[] =>
-  [
-    ...(parameters.displays instanceof Map ? parameters.displays : new Map(Object.entries(parameters.displays ?? {}))),
-  ].map(([id, element]) => ({ id: id as string, config: { isFill: Boolean((element as ElementRecord).isFill) } }));
-
 /** A change of the values that hold for a whole canvas. */
 class AddModeCommand implements OperationRecord {
   id?: string;
@@ -41,6 +36,7 @@ class AddModeCommand implements OperationRecord {
   readonly keyName: string;
   preValue: any;
   curValue: any;
+  readonly #looks: ReturnType<QCanvas['getMultiDisplayConfig']>;
 
   constructor(
     private readonly change: ModeChange,
@@ -51,6 +47,7 @@ class AddModeCommand implements OperationRecord {
     this.keyName = change.keyName;
     this.preValue = change.preValue;
     this.curValue = change.curValue;
+    this.#looks = QCanvasManager.getCanvas(change.canvasInfo.id)?.getMultiDisplayConfig() ?? [];
   }
 
   async undo(): Promise<void> {
@@ -77,8 +74,7 @@ class AddModeCommand implements OperationRecord {
     }
     if (!oldDataSource) return;
     dataSource?.setCanvasData?.(id, cloneDeep(oldDataSource));
-    if (this.keyName === 'mode')
-      QCanvasManager.getCanvas(id)?.updateMultiDisplayConfig(displayConfigsOf(oldDataSource));
+    QCanvasManager.getCanvas(id)?.updateMultiDisplayConfig(this.#looks);
     dataSource?.emit?.(DATA_SOURCE_EVENTS.UPDATE_PARAMETER_DATA);
     this.handleRefresh();
   }

@@ -41,7 +41,7 @@ function recordsOf(ids: readonly string[]) {
   const entries = ids.flatMap(id =>
     data[id] ? [{ displayId: id, key: '', value: deepCopy(data[id]) as unknown }] : [],
   );
-  return { machine: machineId(), entries };
+  return { machine: machineId(), entries, looks: QCanvasManager.canvas?.getMultiDisplayConfig(ids) ?? [] };
 }
 
 /** A change of the processing parameters of elements. */
@@ -70,7 +70,7 @@ class AddParameterPanelCommand implements OperationRecord {
   undo(): unknown {
     const { preValue } = this;
     this.#after = this.#before && recordsOf(this.#before.entries.map(({ displayId }) => displayId));
-    if (this.#before && this.#before.machine === machineId()) return this.#restoreEach(this.#before.entries);
+    if (this.#before && this.#before.machine === machineId()) return this.#restore(this.#before);
     if (Array.isArray(preValue) && this.change.selectedObjIds.length > 1) return this.#restoreEach(preValue);
     const { key, effectValues, ...rest } = isPlainObject(preValue) ? preValue : ({} as Record<string, any>);
     // The value may be 0 or false.
@@ -80,8 +80,16 @@ class AddParameterPanelCommand implements OperationRecord {
   redo(): unknown {
     // The panel may not have followed the selection yet, and would change other elements.
     if (this.#after?.entries.length && this.#after.machine === machineId())
-      return this.#restoreEach(this.#after.entries);
+      return this.#restore(this.#after);
     return this.#apply(this.keyName, this.curValue, this.change.effectValues);
+  }
+
+  #restore({ entries, looks }: NonNullable<ReturnType<typeof recordsOf>>): void {
+    this.#restoreEach(entries);
+    const { canvas } = QCanvasManager;
+    canvas?.updateMultiDisplayConfig(looks);
+    const selectedJSON = canvas?.getMultiDisplayJSON(looks.map(({ id }) => id));
+    canvas?.reportChange('isFill', false, { selectedJSON });
   }
 
   #restoreEach(entries: { displayId: string; key: string; value: unknown }[]): void {

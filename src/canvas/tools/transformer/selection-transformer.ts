@@ -200,12 +200,12 @@ export class SelectionTransformer extends Transformer {
   }
 
   #aboutCenter(change: (matrix: Matrix) => Matrix): Matrix {
-    const { x, y } = calculateGroupOrientedBounds(this.group, 0).center;
+    const { x, y } = calculateGroupOrientedBounds(this.filterTransformDisplays(), 0).center;
     return change(new Matrix().translate(-x, -y)).translate(x, y);
   }
 
   updateSelectedTransform(matrix: MatrixLike): void {
-    applyWorldMatrixToElements(this.group, matrix);
+    this.multiplyTransformDisplays(matrix);
     this.emit('transformchange', 'matrix');
   }
 

@@ -324,8 +324,12 @@ export class Transformer extends TransformerFrame {
     return element.enableTransform;
   }
 
+  withoutLocked(elements: readonly SceneElement[]): SceneElement[] {
+    return elements.filter(element => this.checkEnableTransform(element));
+  }
+
   filterTransformDisplays(): SceneElement[] {
-    return this.group.filter(element => this.checkEnableTransform(element));
+    return this.withoutLocked(this.group);
   }
 
   commitGroup(payload?: { type?: string }): void {

@@ -291,6 +291,22 @@ describe('the node editor', () => {
     expect(path().endsWith('Z')).toBe(joins);
   });
 
+  it('takes back typed coordinates, whatever was met while they were typed', () => {
+    const { canvas, add, edit, click, path, place } = open();
+    add(square);
+    edit('a');
+    const before = path();
+    click(100, 100);
+    const type = (x: number, needRecord: boolean) => canvas.updateSelectedAttributes({ x }, 'selected', { needRecord });
+    for (const x of [2, 200, 150]) type(x, false);
+    type(150, true);
+    expect(place(0)).toEqual([150, 100]);
+    canvas.undo();
+    expect([path(), canvas.subEditMode]).toEqual([before, 'VECTOR_EDITOR']);
+    canvas.redo();
+    expect(place(0)).toEqual([150, 100]);
+  });
+
   it('merges an anchor with the neighbour it is dropped on', () => {
     const { canvas, add, edit, drag, path } = open();
     add(square);

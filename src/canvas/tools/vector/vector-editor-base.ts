@@ -221,7 +221,7 @@ export abstract class VectorEditorBase extends EventEmitter {
     this.afterRestore();
   }
 
-  /** Coordinates typed into a panel. */
+  /** Coordinates typed into a panel. While they are, nothing is joined that a half-typed number meets. */
   updateDisplayObjectsAttributes(
     { x, y }: { x?: number; y?: number },
     { willRecord = false }: { willRecord?: boolean } = {},
@@ -232,7 +232,8 @@ export abstract class VectorEditorBase extends EventEmitter {
       const old = this.positionOf(point);
       this.movePoint(point, { x: x ?? old.x, y: y ?? old.y });
     }
-    this.finishMove(willRecord);
+    if (willRecord) this.finishMove(true);
+    else this.select(this.selectedTags);
   }
 
   align(type: string): void {

@@ -39,8 +39,12 @@ export const clipboardActions = (state: EditorState) => {
 
   async function makeRecord(clipType: 'copy' | 'cut', type?: string): Promise<ContentRecord | undefined> {
     const { canvas } = QCanvasManager;
-    const data = canvas?.exportSelectedJSON({ texture: true });
-    if (!canvas || !data) return undefined;
+    const selected = canvas?.exportSelectedJSON({ texture: true });
+    if (!canvas || !selected) return undefined;
+    // What can't be taken away isn't cut.
+    const free = new Set(canvas.transformer.filterTransformDisplays().map(({ id }) => id));
+    const data = clipType === 'cut' ? selected.filter(({ id }) => free.has(id!)) : selected;
+    if (!data.length) return undefined;
     // Taken before anything is awaited: the selection may change meanwhile.
     const groupTags = [...canvas.getSelectedGroupTags()];
     const pasteGroupMap = canvas.getPasteGroupMap();

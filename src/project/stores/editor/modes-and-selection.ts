@@ -57,6 +57,13 @@ export const modeAndSelectionActions = (state: EditorState) => {
     selected.value = { updateId: selected.value.updateId + 1, num, data, countByType, groupNum, hasCompoundPath };
   }
 
+  /** Whether place, size and angle of the selection may be changed, or it be taken away: not when all of it is locked. */
+  function isSelectionFree(): boolean {
+    // The canvas tells nobody by itself; whoever asks hears of the next selection or lock.
+    void selected.value;
+    return canvas()?.isEnableTransform() ?? true;
+  }
+
   function updateCurrentEditorState(change: Partial<CurrentState>): void {
     state.currentState.value = { ...state.currentState.value, ...change };
   }
@@ -101,6 +108,7 @@ export const modeAndSelectionActions = (state: EditorState) => {
     toggleCuttingToolAble,
     exitCanvasAllEditing,
     updateEditorSelected,
+    isSelectionFree,
     updateCurrentEditorState,
     editorOnSelected,
     resetCurrentState,
