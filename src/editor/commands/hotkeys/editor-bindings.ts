@@ -4,6 +4,7 @@ import { neighbours, SCOPE_TYPES, useEditorStore, useImportStore, useSettingStor
 import { QCanvasManager } from '@/project/canvases/registry';
 import { hasOpenMenu, isTakenByWindow } from '@/ui';
 import { commands, runCommand, type Command, type CommandId } from '..';
+import { isTyping } from './field-text';
 import type { KeyBinding } from './key-bindings';
 import { createQuickHand } from './quick-hand';
 import { isActiveSelect, isSliderActionKey, isSliderHandle } from './select-lists';
@@ -87,11 +88,34 @@ function keepTextFocus(_key: string, event: KeyboardEvent): void {
   area.focus();
 }
 
-/** Saving in the middle of a value. Dialogs have fields, too, but nothing of theirs is in the project yet. */
-function saveFromField(event: KeyboardEvent): void {
-  const isInDialog = (event.target as Element).closest('.n-modal-container') !== null;
-  if (!isInDialog && editor().currEditorHotkeyScope === SCOPE_TYPES.EDITOR) void runCommand('saveProject', 'hotkey');
+const isProjectInFront = () => {
+  const scope = editor().currEditorHotkeyScope;
+  return scope === SCOPE_TYPES.EDITOR || scope === SCOPE_TYPES.TEXT_EDIT;
+};
+
+/** Dialogs have fields, too, but nothing of theirs is in the project yet. */
+function isProjectField({ target }: KeyboardEvent): boolean {
+  const field = target as Element;
+  const isInDialog =
+    field.closest('.n-modal-container') !== null &&
+    field.closest(`[data-hotkey-scope="${SCOPE_TYPES.EDIT_PANEL}"]`) === null;
+  return isProjectInFront() && !isInDialog;
 }
+
+/** Undo, redo and saving, where other keys belong to what has the focus. */
+const onProject = (scope: string, isMeant: (event: KeyboardEvent, isStep: boolean) => boolean): KeyBinding[] =>
+  (
+    [
+      [Hotkeys.Undo, 'undo'],
+      [Hotkeys.Redo, 'redo'],
+      [Hotkeys.Save, 'saveProject'],
+    ] as const
+  ).map(([keys, command]) => ({
+    scope,
+    keys,
+    isMeant: event => isMeant(event, command !== 'saveProject'),
+    handle: () => void runCommand(command, 'hotkey'),
+  }));
 
 const onToolCanvas = (scope: string): KeyBinding[] => [
   { scope, keys: Hotkeys.Undo, handle: () => void QCanvasManager.toolCanvas.undo() },
@@ -121,7 +145,7 @@ const formatNow = () => new Date().toLocaleString('sv-SE');
 
 export const createEditorBindings = (): KeyBinding[] => {
   const quickHand = createQuickHand();
-  const { FORM_CONTROL, TEXT_EDIT, MOCKUP, IMAGE_PROCESS, BATCH_TEMPLATE } = SCOPE_TYPES;
+  const { FORM_CONTROL, TEXT_EDIT, EDIT_PANEL, MOCKUP, IMAGE_PROCESS, BATCH_TEMPLATE } = SCOPE_TYPES;
   return [
     ...commandBindings(),
     inEditor({ keys: `${Hotkeys.Backspace},${Hotkeys.Delete}`, handle: deleteSelected }),
@@ -134,11 +158,10 @@ export const createEditorBindings = (): KeyBinding[] => {
     inEditor({ keys: Hotkeys.ChangeUnit, handle: () => editor().changeUnit() }),
 
     { scope: TEXT_EDIT, keys: '*', preventDefault: false, handle: keepTextFocus },
-    { scope: TEXT_EDIT, keys: Hotkeys.Undo, handle: () => void runCommand('undo', 'hotkey') },
-    { scope: TEXT_EDIT, keys: Hotkeys.Redo, handle: () => void runCommand('redo', 'hotkey') },
-    { scope: TEXT_EDIT, keys: Hotkeys.Save, handle: () => void runCommand('saveProject', 'hotkey') },
-
-    { scope: FORM_CONTROL, keys: Hotkeys.Save, handle: (_key, event) => saveFromField(event) },
+    ...onProject(TEXT_EDIT, () => true),
+    ...onProject(EDIT_PANEL, isProjectInFront),
+    // In a field whose text was changed, the browser takes back the typing.
+    ...onProject(FORM_CONTROL, (event, isStep) => isProjectField(event) && !(isStep && isTyping(event.target))),
 
     { scope: BATCH_TEMPLATE, keys: Hotkeys.Undo, handle: () => neighbours.batchTemplate.undoTable?.() },
     { scope: BATCH_TEMPLATE, keys: Hotkeys.Redo, handle: () => neighbours.batchTemplate.redoTable?.() },

@@ -102,7 +102,8 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
   /** What follows a click at once finds the scope that the click has made. */
   const readActive = (): string => {
     evaluate.flush();
-    return active === SCOPE_TYPES.MODAL && isFading() ? getRootHotkeyScope() : active;
+    const isInWindow = active === SCOPE_TYPES.MODAL || active === SCOPE_TYPES.EDIT_PANEL;
+    return isInWindow && isFading() ? getRootHotkeyScope() : active;
   };
 
   // ---- clipboard

@@ -8,8 +8,9 @@ import { isSliderActionKey } from './select-lists';
 
 let scopes: ReturnType<typeof manageHotkeyScope> | undefined;
 
-function acceptsKey({ target }: KeyboardEvent, { scope }: KeyBinding): boolean {
-  if (!(target instanceof HTMLElement || target instanceof SVGElement)) return false;
+function acceptsKey(event: KeyboardEvent, { scope, isMeant }: KeyBinding): boolean {
+  const { target } = event;
+  if (!(target instanceof HTMLElement || target instanceof SVGElement) || isMeant?.(event) === false) return false;
   return (
     !target.matches(TEXT_FIELDS) || target.classList.contains('enableHotKey') || scope === SCOPE_TYPES.FORM_CONTROL
   );

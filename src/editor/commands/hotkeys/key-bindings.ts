@@ -25,6 +25,8 @@ export interface KeyBinding {
   scope: string;
   /** Runs when the key is released, too; the event tells which. */
   keyup?: boolean;
+  /** Whether the key is meant for this binding; without it, always. */
+  isMeant?(event: KeyboardEvent): boolean;
   /** False lets the browser act as well. */
   preventDefault?: boolean;
   /** Gets the alternative as it is written in `keys`. */

@@ -17,6 +17,8 @@ export const SCOPE_TYPES = {
   IMAGE_TRACING: 'imageTracing',
   OUTLINE: 'outline',
   MODAL: 'modal',
+  /** A floating panel whose values are the project's own. */
+  EDIT_PANEL: 'editPanel',
   IFRAME: 'iframe',
   FORM_CONTROL: 'formControl',
   TEXT_EDIT: 'textEdit',
