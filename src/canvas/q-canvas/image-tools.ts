@@ -2,6 +2,7 @@ import type { RectangleLike } from '@/geometry/rectangle';
 import type { ElementRecord, SceneElement } from '../contracts';
 import type { SceneNode } from '../scene';
 import type { ElementQuery } from './display-layer';
+import type { QCanvas } from './q-canvas';
 
 // ---- loading
 
@@ -15,6 +16,10 @@ export interface PlaceOptions {
   offsetX?: number | string;
   offsetY?: number | string;
   alignMode?: string;
+  /** Gives the offsets once the elements have their size. */
+  findPlace?(canvas: QCanvas, elements: readonly SceneElement[]): Pick<PlaceOptions, 'offsetX' | 'offsetY'>;
+  /** What has room in the work area lies within it, wherever the place is. */
+  staysInside?: boolean;
   needRecord?: boolean;
 }
 

@@ -126,7 +126,8 @@ export class ResourceLoadingMixin {
         element.transformCommit?.('scale');
       }
     }
-    const { offsetX, offsetY, alignMode = 'leftTop' } = options;
+    const { offsetX, offsetY } = options.findPlace?.(this, elements) ?? options;
+    const { alignMode = 'leftTop' } = options;
     if (offsetX !== undefined || offsetY !== undefined) {
       const { x, y, width, height } = this.getDisplaysBounds(elements);
       const { left, top } = viewport.worldPadding;
@@ -140,8 +141,8 @@ export class ResourceLoadingMixin {
         x: typeof offsetX === 'string' ? point.x : corner.x,
         y: typeof offsetY === 'string' ? point.y : corner.y,
       };
-      // What was asked to fit lies within the work area, wherever the view's middle is.
-      if (options.fitToViewPort)
+      const hasRoom = width <= content.width && height <= content.height;
+      if (options.fitToViewPort || (options.staysInside && hasRoom))
         Object.assign(place, {
           x: left + clamp(place.x - left, 0, Math.max(content.width - width, 0)),
           y: top + clamp(place.y - top, 0, Math.max(content.height - height, 0)),

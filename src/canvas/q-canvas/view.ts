@@ -4,7 +4,6 @@ import type { AppConfig } from './canvas-app';
 import type { ElementQuery } from './display-layer';
 import type { CanvasOptions, PointerInteractionConfig } from './options';
 import type { QCanvas } from './q-canvas';
-import { calculateGroupOrientedBounds } from '../tools/transformer/measure';
 import type { SelectionTransformer } from '../tools/transformer/selection-transformer';
 
 type ViewportConfig = Parameters<QCanvas['viewport']['updateViewportConfig']>[0];
@@ -19,8 +18,6 @@ export interface ResizeViewportOptions {
   viewportWorldPadding?: Partial<Record<'top' | 'right' | 'bottom' | 'left', number>>;
 }
 
-/** Screen pixels above a selection. */
-const ROOM_FOR_HANDLES = 12;
 const SIDES = ['top', 'right', 'bottom', 'left'] as const;
 
 /** Zoom, size, background and the settings that the page changes while it runs. */
@@ -85,17 +82,6 @@ export class ViewMixin {
     this.pendingResizeOffset = { rw: change.rw, bh: change.bh };
     this.app.queueResize();
     this.pendingResizeOffset = null;
-  }
-
-  /** A panel now covers so much of the canvas's top: what is worked on and was in sight moves out from below it. */
-  uncoverSelected(this: QCanvas, height: number): void {
-    const { viewport } = this;
-    // Nodes are edited in a layer of their own.
-    const elements = this.selected.length ? this.selected : (viewport.tempLayer?.children ?? []);
-    if (height <= 0 || !elements.length) return;
-    const hidden = viewport.offsetY - calculateGroupOrientedBounds(elements).topLeft.y;
-    const missing = Math.min(hidden + ROOM_FOR_HANDLES, height);
-    if (hidden <= height && missing > 0) viewport.updatePosition(viewport.x, viewport.y + missing);
   }
 
   resizeCanvasTo(this: QCanvas, element: HTMLElement): void {

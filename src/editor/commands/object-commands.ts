@@ -15,10 +15,13 @@ export function isSelected(types: readonly string[], least = 1, most = Infinity)
   return data.length >= least && data.length <= most && countByType.only([...types]);
 }
 
+/** What is locked keeps its shape. */
+const canReshape = () => !editor().isEditingMode && editor().isSelectionFree();
+
 const combine = (type: string, labelKey: TextKey, icon: IconName): Command => ({
   labelKey,
   icon,
-  enabled: () => !editor().isEditingMode && isSelected(VectorLikeTypes, 2),
+  enabled: () => canReshape() && isSelected(VectorLikeTypes, 2),
   run: () => editor().boolOperation(type),
 });
 
@@ -35,7 +38,7 @@ export const objectCommands = defineCommands({
   editNodes: {
     labelKey: 'editor.v1_0.edit_node',
     icon: 'editor-tool-vector',
-    enabled: () => !editor().isEditingMode && isSelected(VectorTypes, 1, 1),
+    enabled: () => canReshape() && isSelected(VectorTypes, 1, 1),
     run() {
       editor().canvas?.updateSubEditMode(SUB_EDIT_MODE.VECTOR_EDITOR, {
         mode: VectorModel.EDITOR,
@@ -47,19 +50,19 @@ export const objectCommands = defineCommands({
   makeCompoundPath: {
     labelKey: 'editor.context_menu.make_compound_path_context',
     icon: 'editor-tool-make-compound-path',
-    enabled: () => !editor().isEditingMode && isSelected(VectorTypes, 2),
+    enabled: () => canReshape() && isSelected(VectorTypes, 2),
     run: () => editor().canvas?.makeCompoundPath(),
   },
   editCompoundPath: {
     labelKey: 'v2_1.edit_compound',
     icon: 'editor-edit-compound-path',
-    enabled: () => !editor().isEditingMode && isCompound() && editor().selected.data.length === 1,
+    enabled: () => canReshape() && isCompound() && editor().selected.data.length === 1,
     run: () => editor().canvas?.updateSubEditMode(SUB_EDIT_MODE.COMPOUND_PATH_EDIT, { target: firstSelected() }),
   },
   releaseCompoundPath: {
     labelKey: 'v2_1.release_compound',
     icon: 'editor-split-compound-path',
-    enabled: () => !editor().isEditingMode && isCompound(),
+    enabled: () => canReshape() && isCompound(),
     run: () => editor().canvas?.releaseCompoundPath(),
   },
   outline: {

@@ -1,15 +1,10 @@
 import { nextTick, watch } from 'vue';
 import { useEditorStore } from '@/project';
-
-interface Sizes {
-  lw: number;
-  rw: number;
-  th: number;
-  bh: number;
-}
+import { coverDrawing } from '@/project/canvas-view';
 
 const sizeOf = (id: string, side: 'offsetWidth' | 'offsetHeight') => document.getElementById(id)?.[side] ?? 0;
-const measure = (): Sizes => ({
+const measure = () => ({
+  left: sizeOf('leftSidePanel', 'offsetWidth'),
   lw: sizeOf('displayOperationContainer', 'offsetWidth') + sizeOf('leftSidePanel', 'offsetWidth'),
   rw: sizeOf('objectAttPanel', 'offsetWidth'),
   th: sizeOf('designPanelContainer', 'offsetHeight'),
@@ -24,10 +19,13 @@ export function usePanelSizes(state: () => unknown[]): void {
       const before = measure();
       await nextTick();
       const after = measure();
-      const editor = useEditorStore();
-      const th = after.th - before.th;
-      editor.resizeCanvas({ lw: after.lw - before.lw, rw: after.rw - before.rw, th, bh: after.bh - before.bh });
-      editor.canvas?.uncoverSelected(th);
+      useEditorStore().resizeCanvas({
+        lw: after.lw - before.lw,
+        rw: after.rw - before.rw,
+        th: after.th - before.th,
+        bh: after.bh - before.bh,
+      });
+      coverDrawing({ left: after.left, top: after.th });
     },
     { flush: 'pre' },
   );

@@ -4,25 +4,42 @@ import { onScopeDispose, ref, watch, type Ref } from 'vue';
 /** Milliseconds in which a press may be the first half of a double click. */
 const SECOND_PRESS = 400;
 
+/** Those that are held while several rows are clicked say nothing yet. */
+const isKey = (event?: Event) =>
+  event instanceof KeyboardEvent && !['Shift', 'Control', 'Alt', 'Meta'].includes(event.key);
+
 /**
  * Whether the strip above the drawing shows. It never comes while something is drawn or dragged, nor between the two
- * presses of a double click at the place that it takes, or in a list beside the drawing, which it moves down.
+ * presses of a double click at the place that it takes. It moves the lists beside the drawing: while the mouse is over one
+ * of them, it neither comes nor goes, until a key is pressed.
  */
 export function useStrip(isWanted: () => boolean, row: Ref<HTMLElement | null>, height: number): Ref<boolean> {
   const isShown = ref(isWanted());
   let isPressed = false;
   let earliest = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let hasMouse = true;
+  const isOverList = () => hasMouse && row.value?.querySelector('.editor__left:hover') !== null;
 
-  function update(): void {
+  function update(event?: Event): void {
     clearTimeout(timer);
     const pause = earliest - performance.now();
+    if (isWanted() === isShown.value || (!isKey(event) && isOverList())) return;
     if (!isWanted()) isShown.value = false;
-    else if (isPressed || isShown.value) return;
+    else if (isPressed) return;
     else if (pause > 0) timer = setTimeout(update, pause);
     else isShown.value = true;
   }
-  watch(isWanted, update, { flush: 'sync' });
+  watch(isWanted, () => update(), { flush: 'sync' });
+  useEventListener('keydown', update, { capture: true });
+  useEventListener(
+    'pointerover',
+    event => {
+      hasMouse = event.pointerType !== 'touch';
+      if (isWanted() !== isShown.value) update();
+    },
+    { passive: true },
+  );
   onScopeDispose(() => clearTimeout(timer));
 
   const isOnCanvas = ({ target }: PointerEvent) => target instanceof HTMLCanvasElement;

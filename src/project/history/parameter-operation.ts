@@ -79,8 +79,7 @@ class AddParameterPanelCommand implements OperationRecord {
 
   redo(): unknown {
     // The panel may not have followed the selection yet, and would change other elements.
-    if (this.#after?.entries.length && this.#after.machine === machineId())
-      return this.#restore(this.#after);
+    if (this.#after?.entries.length && this.#after.machine === machineId()) return this.#restore(this.#after);
     return this.#apply(this.keyName, this.curValue, this.change.effectValues);
   }
 

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { nextTick } from 'vue';
+import { defineComponent, h, nextTick, ref } from 'vue';
 import { mount } from '../testing/mount';
 import InputButton from './input-button.vue';
 import InputNumber from './input-number.vue';
@@ -84,6 +84,19 @@ describe('number field', () => {
     await enter(open2.field, '');
     expect(open2.changed).not.toHaveBeenCalled();
     expect(open2.field.value).toBe('5');
+  });
+
+  it('says nothing when another field has changed its value since it was entered', async () => {
+    const changed = vi.fn();
+    const value = ref(39.11);
+    const Width = defineComponent(() => () => h(InputNumber, { value: value.value, onFormChange: changed }));
+    const field = (await mount(Width, {})).root.querySelector('input')!;
+    field.focus();
+    value.value = 53.33;
+    await nextTick();
+    field.blur();
+    await nextTick();
+    expect([field.value, changed.mock.calls]).toEqual(['53.33', []]);
   });
 
   it('says nothing when it is left unchanged, unless asked to', async () => {

@@ -43,9 +43,9 @@ export const pathSections: Record<string, Section> = {
     { id: 'releaseCompoundPath', command: 'releaseCompoundPath', isOptional: true },
   ]),
 
+  relief: section([{ id: QUICK_ACTION_TYPE.EMBOSS_PREVIEW, command: 'relief.preview' }]),
   quickAction: section([
     { id: QUICK_ACTION_TYPE.EXTRACT_CONROURS, command: 'outline', panel: EditDragglePanelType.Outline },
-    { id: QUICK_ACTION_TYPE.EMBOSS_PREVIEW, command: 'relief.preview' },
     { id: QUICK_ACTION_TYPE.GROUP_PANEL, command: 'group', isOptional: true },
     { id: QUICK_ACTION_TYPE.UNGROUP_PANEL, command: 'ungroup', isOptional: true, when: isAllGrouped },
   ]),

@@ -30,6 +30,7 @@ const conditions: Record<string, DesignSection['visible']> = {
   textWeld: only([TEXT], 1, 1),
   vector: only(VectorTypes, 1, 1),
   style: () => useEditorStore().currentViewType !== 'laser',
+  relief: () => isCommandEnabled('relief.preview'),
   quickAction: () => (['outline', 'group', 'ungroup'] as const).some(isCommandEnabled),
 };
 
@@ -62,6 +63,7 @@ export const getNormalModeSections = () =>
     'textWeld',
     'vector',
     'style',
+    'relief',
     'quickAction',
   ]);
 export const getVectorEditModeSections = () =>

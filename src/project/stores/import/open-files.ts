@@ -46,10 +46,10 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
   }
 
   /** The next place in the middle of the view, counted from the usable part of the work area. */
-  function nextPlace(): Pick<ImportRequest, 'offsetX' | 'offsetY' | 'alignMode'> {
+  function nextPlace(): Pick<ImportRequest, 'offsetX' | 'offsetY' | 'alignMode' | 'staysInside'> {
     const { left, top } = currentCanvas().viewport.worldPadding;
     const { x, y } = getImportDisplayOffset();
-    return { offsetX: x - left, offsetY: y - top, alignMode: 'center' };
+    return { offsetX: x - left, offsetY: y - top, alignMode: 'center', staysInside: true };
   }
 
   function report(request: OpenImageOptions, added: readonly ElementRecord[] | null, message = ''): void {
@@ -91,8 +91,8 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
   }
 
   const placing = (request: OpenImageOptions) => {
-    const { offsetX, offsetY, width, height, fitSize, resourceOrigin, isAlignToViewCenter = true } = request;
-    const place = isAlignToViewCenter ? nextPlace() : { offsetX, offsetY };
+    const { offsetX, offsetY, findPlace, width, height, fitSize, resourceOrigin, isAlignToViewCenter = true } = request;
+    const place = isAlignToViewCenter ? nextPlace() : { offsetX, offsetY, findPlace };
     return { ...place, width, height, fitSize, resourceOrigin, beforePlace: showLossFontsModalForSvgText };
   };
 

@@ -5,7 +5,7 @@ export type ImportRequest = PlaceOptions;
 
 export interface OpenImageOptions extends Pick<
   PlaceOptions,
-  'offsetX' | 'offsetY' | 'width' | 'height' | 'fitToViewPort'
+  'offsetX' | 'offsetY' | 'findPlace' | 'width' | 'height' | 'fitToViewPort'
 > {
   file: File | string;
   /** Whether a drawing's colours become layers; true when absent. */

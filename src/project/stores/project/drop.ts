@@ -11,10 +11,10 @@ import { v4 } from '@/platform/uuid';
 import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
 import type { TextKey } from '@/texts/text-keys';
-import { DEFAULT_IMPORT_DISPLAY_X, DEFAULT_IMPORT_DISPLAY_Y } from '../../editor-constants';
 import { neighbours } from '../../neighbours';
 import { useEditorStore } from '../editor-store';
 import { useImportStore } from '../import-store';
+import { placeNextShape } from '../import/shape-places';
 import { useLocaleStore } from '../locale-store';
 import { useProjectStore } from '../project-store';
 import { fetchFile } from '../../open/fetch-file';
@@ -24,7 +24,7 @@ const IMAGE_EXTENSIONS = ['jpg', 'jpeg', 'gif', 'png', 'bmp', 'svg', 'dxf', 'web
 /** What isn't placed on the canvas. */
 const OTHER_FILES = /\.(ext|kvx|l10n)$|^kvx_cpp_module.*\.node$/;
 const LOWEST_HANDED_OVER = 60_000;
-const SHAPE_PLACE = { offsetX: DEFAULT_IMPORT_DISPLAY_X, offsetY: DEFAULT_IMPORT_DISPLAY_Y };
+const SHAPE_PLACE = { isAlignToViewCenter: false, findPlace: placeNextShape };
 
 interface DropRequest {
   files: File[];

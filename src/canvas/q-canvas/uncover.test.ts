@@ -1,0 +1,61 @@
+import { beforeEach, expect, it } from 'vitest';
+import type { QCanvas } from './q-canvas';
+import { createTestCanvas, shapeRecord } from './testing/test-canvas';
+import { uncoverDrawing, type Cover } from './uncover';
+
+/** On the page the canvas begins beside the tools and below the bar. */
+const [LEFT, TOP, RULER] = [69, 48, 20];
+const NOTHING: Cover = { left: 0, top: 0 };
+let canvas: QCanvas;
+let cover: Cover;
+
+beforeEach(() => {
+  canvas = createTestCanvas({ viewportConfig: { worldWidth: 400, worldHeight: 300, offsetX: RULER } });
+  canvas.viewport.position.set(60, 70);
+  cover = NOTHING;
+});
+
+/** Panels push the canvas aside, under a drawing that stays where it is on the page. */
+function open(next: Cover): void {
+  canvas.viewport.position.x -= next.left - cover.left;
+  canvas.viewport.position.y -= next.top - cover.top;
+  uncoverDrawing(canvas, next, cover, { x: LEFT + next.left, y: TOP + next.top });
+  cover = next;
+}
+const drawingOnPage = () => [LEFT + cover.left + canvas.viewport.x, TOP + cover.top + canvas.viewport.y];
+const start = [LEFT + 60, TOP + 70];
+
+it.each<[string, Cover, number[]]>([
+  ['a panel beside the canvas', { left: 240, top: 0 }, [LEFT + 240 + RULER + 12, start[1]!]],
+  ['a window over its corner', { left: 0, top: 0, window: { right: 420, bottom: 400 } }, [432, start[1]!]],
+  ['a window above the drawing', { left: 0, top: 0, window: { right: 420, bottom: 100 } }, start],
+])('brings the corner of the work area out from below %s, and back', (_name, next, expected) => {
+  open(next);
+  expect(drawingOnPage()).toEqual(expected);
+  open(NOTHING);
+  expect(drawingOnPage()).toEqual(start);
+});
+
+it('moves down for the strip only what is selected and hidden by it, and never wanders', () => {
+  canvas.importDisplayJSON([shapeRecord('a', { y: 10 }), shapeRecord('b', { y: 200 })]);
+  for (const [id, y] of [
+    ['a', TOP + 84 + RULER + 12 - 10],
+    ['b', start[1]!],
+  ] as const)
+    for (let i = 0; i < 3; i++) {
+      canvas.updateSelectedByIds([id]);
+      open({ left: 0, top: 84 });
+      expect(drawingOnPage()).toEqual([start[0], y]);
+      canvas.clearSelected();
+      open(NOTHING);
+      expect(drawingOnPage()).toEqual(start);
+    }
+});
+
+it('stays where the user has moved the drawing meanwhile', () => {
+  open({ left: 240, top: 0 });
+  canvas.viewport.updatePosition(canvas.viewport.x + 5, canvas.viewport.y);
+  const moved = drawingOnPage();
+  open(NOTHING);
+  expect(drawingOnPage()).toEqual(moved);
+});

@@ -1,0 +1,70 @@
+import type { PointLike } from '@/geometry/point';
+import { calculateGroupOrientedBounds } from '../tools/transformer/measure';
+import type { QCanvas } from './q-canvas';
+
+/** What is open around and over a canvas, in pixels of the page. */
+export interface Cover {
+  /** How much panels beside the canvas have taken of its left side, and the strip above of its top. */
+  left: number;
+  top: number;
+  /** A window over the canvas. */
+  window?: { right: number; bottom: number };
+}
+
+interface Detour {
+  by: PointLike;
+  /** Where it has brought the drawing on the page: elsewhere, the user has moved or zoomed it since. */
+  place: PointLike & { scaled: number };
+}
+const detours = new WeakMap<QCanvas, Detour>();
+
+/** Screen pixels between what comes out and what has covered it. */
+const ROOM = 12;
+
+/**
+ * What is worked on comes out from below whatever has opened: the selection, and the upper left corner of the work area.
+ * The view moves as little as that needs, and returns when there is nothing over it any more. `origin` is the canvas's own
+ * corner on the page.
+ */
+export function uncoverDrawing(canvas: QCanvas, cover: Cover, former: Cover, origin: PointLike): void {
+  const { viewport } = canvas;
+  const placeOf = () => ({ x: origin.x + viewport.x, y: origin.y + viewport.y, scaled: viewport.scaled });
+  const now = placeOf();
+  const last = detours.get(canvas);
+  const isUntouched = last && (['x', 'y', 'scaled'] as const).every(key => Math.abs(last.place[key] - now[key]) < 0.01);
+  const before = isUntouched ? last.by : { x: 0, y: 0 };
+
+  const work = boundsOfWork(canvas, before);
+  const by = { ...before };
+  if (cover.top !== former.top)
+    by.y = work.isSelection ? wayOut(work.top, viewport.offsetX, viewport.offsetX - cover.top) : 0;
+  if (cover.left !== former.left || cover.window !== former.window) {
+    const wayRight = (x: number, y: number) => {
+      const isBelowWindow = !cover.window || y + by.y > cover.window.bottom - origin.y;
+      const edge = isBelowWindow ? viewport.offsetX : cover.window!.right - origin.x;
+      return wayOut(x, edge, viewport.offsetX - cover.left);
+    };
+    by.x = wayRight(work.left, work.top);
+    // The work area itself lies beside what has opened, unless that would push the selection out.
+    const corner = wayRight(viewport.x - before.x, viewport.y - before.y);
+    if (work.right + corner < viewport.screenWidth) by.x = Math.max(by.x, corner);
+  }
+  if (by.x !== before.x || by.y !== before.y)
+    viewport.updatePosition(viewport.x + by.x - before.x, viewport.y + by.y - before.y);
+  detours.set(canvas, { by, place: placeOf() });
+}
+
+/** How far something that begins at `start` has to move, if it was in sight before the view's edge came nearer. */
+const wayOut = (start: number, edge: number, formerEdge: number): number =>
+  edge > formerEdge && start >= formerEdge ? Math.max(0, edge + ROOM - start) : 0;
+
+/** Where it would lie on the canvas without the detour. */
+function boundsOfWork({ selected, viewport }: QCanvas, { x, y }: PointLike) {
+  // Nodes are edited in a layer of their own.
+  const elements = selected.length ? selected : (viewport.tempLayer?.children ?? []);
+  const isSelection = elements.length > 0;
+  const { topLeft, bottomRight } = isSelection
+    ? calculateGroupOrientedBounds(elements, 0)
+    : { topLeft: viewport.position, bottomRight: viewport.position };
+  return { isSelection, left: topLeft.x - x, top: topLeft.y - y, right: bottomRight.x - x };
+}
