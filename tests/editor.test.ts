@@ -182,11 +182,9 @@ it('keeps what is worked on at the upper edge in sight, and under the second pre
 
   await press('Escape');
   await waitFor(async () => !(await places()).isStripThere, 'the end of the strip');
-  await project.evaluate(() => {
-    const { viewport } = (globalThis as any).QCanvasManager.canvas;
-    viewport.updatePosition(viewport.x, viewport.y - 70);
-  });
   const { x, y } = await places();
+  // It is where it was drawn: with the strip, the view has returned.
+  expect(Math.round(y)).toBe(90);
   await editor.mouse.doubleClick([x + 30, y + 1]);
   await showsCanvas({ mode: 'VECTOR_EDITOR' });
   await waitFor(isInSight, 'its nodes below the strip');
