@@ -31,8 +31,10 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
 
   const show = () => document.documentElement.setAttribute('data-active-hotkey-scope', isBound ? active : '(unbind)');
 
+  /** Behind the screens of a job the editor takes no keys. */
+  const isCovered = () => document.getElementById('editorContainer')?.inert === true;
   const getRootHotkeyScope = (): string =>
-    root === SCOPE_TYPES.EDITOR ? useEditorStore().currEditorHotkeyScope : root;
+    isCovered() ? 'processing' : root === SCOPE_TYPES.EDITOR ? useEditorStore().currEditorHotkeyScope : root;
 
   function updateActiveHotkeyScope(scope: string): void {
     if (!scope || scope === active) return;
