@@ -138,7 +138,8 @@ export const deviceMessages: MessageTable = {
   },
   [PROJECT_VIEW_EVENT.OpenDeviceGuide]({ projectID }) {
     const config = useConnectorStore().currentData?.guideConfig;
-    if (isOwn(projectID) && config && !isGuideUnderWay()) useProjectGuideStore().prepareGuide(config, true);
+    if (isOwn(projectID) && config && !isGuideUnderWay() && !current()?.isInProcessing)
+      useProjectGuideStore().prepareGuide(config, true);
   },
   [PROJECT_VIEW_EVENT.OpenConnectDevice]({ projectID }) {
     if (isOwn(projectID)) useConnectorStore().updateConnectVisible(true);
