@@ -25,6 +25,7 @@ export { useParameterPanelOperation } from './history/parameter-operation';
 export type { Command, CommandSource } from './command';
 export * from './device-values';
 export { addFeature, features, type Feature } from './feature';
+export { byLastUse } from './last-used';
 export * from './neighbours';
 export { setupPageLoaded } from './open/open-tab-project';
 export { keepWork } from './keep-work';

@@ -50,8 +50,8 @@ export interface UsedDevice {
   extId?: string;
   snCode?: string;
   power?: number | number[];
-  /** "yyyy_MM_dd_HH_mm_ss" */
-  updateTime?: string;
+  /** Milliseconds, or "yyyy_MM_dd_HH_mm_ss" from earlier versions. */
+  updateTime?: string | number;
   [key: string]: unknown;
 }
 

@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue';
 import { CONNECT_TYPE } from '@/protocol/processing';
-import { neighbours } from '@/project';
+import { byLastUse, neighbours } from '@/project';
 import type { DeviceExtension, DeviceInfo, Values } from '@/project/device-extension';
 import { ExtManager } from '../extension/ext-manager';
 import type { UsedDeviceRecord } from '../used-devices';
@@ -16,17 +16,6 @@ export type StatusRecord = Partial<DeviceInfo> & {
 
 export interface SwitchEntry extends UsedDeviceRecord {
   extId: string;
-}
-
-/** "yyyy_MM_dd_HH_mm_ss" in earlier records. */
-function timeOf(value: unknown): number {
-  if (typeof value === 'number') return value;
-  const parts = String(value ?? '')
-    .split('_')
-    .map(Number);
-  if (parts.length !== 6 || parts.some(Number.isNaN)) return Date.now();
-  const [year, month, ...rest] = parts as [number, number, number, number, number, number];
-  return new Date(year, month - 1, ...rest).getTime();
 }
 
 const orderedPower = (power: UsedDeviceRecord['power']) =>
@@ -64,7 +53,7 @@ export function createConnectorState() {
         return { ...record, extId, power, instanceId: calcInstanceId({ extId, snCode: record.snCode, power }) };
       })
       .filter(({ extId }) => ExtManager.isInstalled(extId))
-      .sort((one, other) => timeOf(other.updateTime) - timeOf(one.updateTime)),
+      .sort(byLastUse),
   );
 
   return {

@@ -4,6 +4,7 @@ import { FileType } from '@/protocol/view-events';
 import { useProcessParamsStorage } from '@/recovery/process-params-storage';
 import { useProjectStorage } from '@/recovery/project-storage';
 import type { DeviceBlock } from '../document/project-document';
+import { byLastUse } from '../last-used';
 import { neighbours, type UsedDevice } from '../neighbours';
 import { useProcessingParamStore } from '../stores/processing-param-store';
 
@@ -11,8 +12,7 @@ function lastUsed(extId: string): UsedDevice | undefined {
   const known = Object.entries(neighbours.device.usedDevices ?? {})
     .filter(([key, { snCode }]) => key.split(':')[0] === extId && snCode)
     .map(([, device]) => device);
-  // The times are texts of equal length.
-  return known.sort((one, other) => (other.updateTime ?? '').localeCompare(one.updateTime ?? ''))[0];
+  return known.sort(byLastUse)[0];
 }
 
 /** Brings back the machine that the project is for, with its settings. */
