@@ -142,3 +142,23 @@ it('takes no other machine for the one that was lost', async () => {
   expect(ext.connected).toBe(false);
   connector.stopReconnecting();
 });
+
+it('looks for a lost machine when something is plugged in, unless the user has disconnected it', async () => {
+  const connector = useConnectorStore();
+  const ext = await connect('usb1');
+  const lose = () => {
+    open.clear();
+    ext.onDisconnect();
+  };
+  // The search for it has ended long ago.
+  lose();
+  connector.tryAgainNow();
+  await vi.waitFor(() => expect(ext.connected).toBe(true));
+
+  lose();
+  connector.data[ext.instanceId]!.shouldTryConnect = false;
+  const ask = vi.spyOn(deviceService, 'getConnectInfo');
+  connector.tryAgainNow();
+  await new Promise(setImmediate);
+  expect(ask).not.toHaveBeenCalled();
+});

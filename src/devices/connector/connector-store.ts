@@ -75,7 +75,13 @@ export const useConnectorStore = defineStore('connector', () => {
     // What is installed decides which of them can be shown.
     await ExtManager.init();
     const records = await ExtIndexDBWrapper.getInstance().getAllData();
+    const before = usedDevices.value;
     usedDevices.value = Object.fromEntries(records.map(record => [record.instanceId, record]));
+    // Another project may have given a machine a new name.
+    for (const ext of ExtManager.exts) {
+      const { name } = usedDevices.value[ext.usedInstanceId] ?? {};
+      if (name && name !== before[ext.usedInstanceId]?.name) ext.deviceInfo = { name };
+    }
   }
 
   // Without a machine the project has the window's whole width.

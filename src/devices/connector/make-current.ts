@@ -97,6 +97,8 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
     Promise.resolve(materials.updateLocalMaterial?.()).catch(log);
     useProjectStorage().handleUpdateDevice().catch(log);
     update.actionAfterActive(ext, previous);
+    // The next project begins with the machine that was worked with last. One that is connected later tells it itself.
+    if (ext.connected && previous !== ext.instanceId) ext.updateUsedDevice({}).catch(log);
     versionMatchConfig.value = ext.updateVersionMatchConfig() ?? {};
   }
 

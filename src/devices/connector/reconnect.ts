@@ -76,8 +76,13 @@ export const reconnecting = (state: ConnectorState, { connectExtByList, updateCu
   return {
     tryToConnectExt,
     stopReconnecting: (): void => running?.abort(),
-    /** Something was plugged in: it may be the one that is looked for. */
-    tryAgainNow: (): void => wake(),
+    /** Something was plugged in: it may be the current machine, also when nobody looks for that any more. */
+    tryAgainNow(): void {
+      const ext = state.ext.value;
+      if (running) wake();
+      else if (ext && !ext.connected)
+        tryToConnectExt(ext, 'disConnect').catch((error: unknown) => logger.warn('=> reconnect', error));
+    },
   };
 };
 
