@@ -43,7 +43,9 @@ export function useDeviceList() {
     if (isInProcessing || isInTjProcessing) return 'processing';
     return connector.getExtById(instanceId)?.connected ? 'connected' : 'notConnected';
   }
-  const kindOf = (instanceId: string) => KINDS[connector.data[instanceId]?.type ?? ''];
+  /** Of a connection that is there: one that was lost leaves the machine at work. */
+  const kindOf = (instanceId: string) =>
+    connector.getExtById(instanceId)?.connected ? KINDS[connector.data[instanceId]?.type ?? ''] : undefined;
 
   const canSleep = (instanceId: string): boolean => {
     const ext = connector.getExtById(instanceId);

@@ -39,6 +39,7 @@ import pictureOutsideAreaDrawing from './drawings/picture-outside-area.svg?raw';
 import solidDrawing from './drawings/solid.svg?raw';
 import strokeNoneDrawing from './drawings/stroke-none.svg?raw';
 import strokeWithColorDrawing from './drawings/stroke-with-color.svg?raw';
+import switchSettingsDrawing from './drawings/switch-settings.svg?raw';
 import ungroupDrawing from './drawings/ungroup.svg?raw';
 import alertTriangleFilled from '@tabler/icons/filled/alert-triangle.svg?raw';
 import circleCheckFilled from '@tabler/icons/filled/circle-check.svg?raw';
@@ -305,6 +306,7 @@ export const glyphs = {
   'device-save': deviceFloppyIcon,
   'device-setting': settingsIcon,
   'device-standby': powerIcon,
+  'device-switch-settings': switchSettingsDrawing,
   'device-view-files': folderSearchIcon,
   'nav-tasks': listCheckIcon,
   'ext-device-case': bulbIcon,
