@@ -163,13 +163,16 @@ it('turns round things by their diameter, and asks for it', async () => {
   await maker.press('OK');
 });
 
-it('stops framing also when nothing is left to frame', async () => {
+it('stops framing by one press, also when nothing is left to frame and the card with its settings is open', async () => {
   machine.head.speed = 1;
   await maker.press('Framing');
   await state('FRAME_WORKING');
   await maker.select(true);
   await maker.project.evaluate(() => (globalThis as any).QCanvasManager.canvas.removeSelected());
-  await maker.press('Stop framing');
+  await maker.press('Framing settings');
+  await maker.project.waitForSelector('.walk-border-settings-wrapper', { visible: true });
+  await maker.sees('Stop framing');
+  await maker.project.click('#walkBorderBtn');
   await state('IDLE');
 });
 

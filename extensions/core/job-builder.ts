@@ -1,6 +1,6 @@
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { BuildResult, DeviceExtension, Values } from '@/project/device-extension';
-import type { JobManifest, JobRefusal, JobResult } from '@/protocol/job-manifest';
+import type { FramingSettings, JobManifest, JobRefusal, JobResult } from '@/protocol/job-manifest';
 import { PROCESSING_MODE } from '@/protocol/processing';
 import { ConnectedMachine } from './connected-machine';
 import { JobRefused, writeJobFolder, type JobSource } from './job-folder';
@@ -28,6 +28,15 @@ export class JobBuilder extends ConnectedMachine {
     return this.taskManager.tempTask.gcodeRoot + SOURCE_FOLDER;
   }
 
+  private get framing(): FramingSettings {
+    const { mode, power = 0, speed } = this.walkBorderData;
+    return {
+      ...(mode && { mode: mode as never }),
+      power: Math.min(power, this.config.framingLight ?? 0),
+      ...(speed && { speed: speed * 60 }),
+    };
+  }
+
   /** What the job says of the machine, beside its elements. */
   protected manifest(): Omit<JobManifest, 'elements'> {
     const { base } = this.config.processingArea;
@@ -35,18 +44,13 @@ export class JobBuilder extends ConnectedMachine {
     const values: Values = this.dataSource?.currentModeData ?? {};
     const { scanDirection, fillPath, greedyTsp, pathPlanning } = values;
     const isCustom = pathPlanning === 'custom';
-    const { mode: framingMode, power, speed } = this.walkBorderData;
     return {
       params: {
         area: { x: 0, y: 0, ...base },
         acceleration,
         travelSpeed: travelSpeed * 60,
         ...(isCustom && { scanDirection, fillPlanning: fillPath, greedyTsp }),
-        framing: {
-          ...(framingMode && { mode: framingMode as never }),
-          ...(power && { power }),
-          ...(speed && { speed: speed * 60 }),
-        },
+        framing: this.framing,
         gc: { size: { w: base.width, h: base.height } },
       },
     };
@@ -124,6 +128,14 @@ export class JobBuilder extends ConnectedMachine {
         return { code: -1, msg: reason ?? result.msg };
       }
       return { code: 0, outputFile: tempTask.gcodePath, fileSize: result.fileSize ?? 0, snapShotScale: 4 };
+    },
+    // The card may have been changed since the job was built.
+    genProcessParams: async () => {
+      const { fileHelper, appDataPath } = this.contexts.deviceContext;
+      const path = `${this.jobFolder}manifest.json`;
+      const job = (await fileHelper.read2JSON(`${appDataPath}/${path}`)) as unknown as JobManifest;
+      const params = { ...job.params, framing: this.framing };
+      await fileHelper.exactWriteFile(path, JSON.stringify({ ...job, params }));
     },
     walkBorderGcode: async () => {
       const { code, msg, reason } = await this.compute(this.taskManager.tempTask.border, 'genFramingSync');

@@ -21,7 +21,12 @@ export const extensionOf = (model: Model) =>
     override readonly processingModes = model.modes;
     override readonly processingTypes = model.types;
     override readonly hasRotaryAttachmentCatch = model.hasRotaryAttachmentCatch === true;
-    override readonly walkBorderData: DeviceExtension['walkBorderData'] = shallowReactive({ mode: 'RECT', power: 0 });
+    /** No beam that nobody has asked for. */
+    override readonly walkBorderData: DeviceExtension['walkBorderData'] = shallowReactive({
+      mode: 'RECT',
+      power: 0,
+      speed: model.config.travelSpeed,
+    });
     override readonly ui: DeviceExtension['ui'] = markRaw({
       DeviceSetting,
       ProcessingDataForm,

@@ -16,7 +16,12 @@ export interface ModeOption {
 
 /** All that sets one machine model apart from another. */
 export interface Model {
-  config: ExtensionConfig & { acceleration: number; travelSpeed: number };
+  config: ExtensionConfig & {
+    acceleration: number;
+    travelSpeed: number;
+    /** How much light may show the way of framing, in percent. Without it there is none: it would mark, or be unseen. */
+    framingLight?: number;
+  };
   /** In the order in which they are offered. */
   modes: ModeOption[];
   types: ProcessingTypeDescriptor[];

@@ -28,6 +28,7 @@ const marlo: Model = {
     processingArea: { base: area },
     acceleration,
     travelSpeed,
+    framingLight: 5,
     supportUrls: {
       guide: '/doc/marlo/introduction',
       material: '/doc/marlo/materials',
