@@ -1,5 +1,6 @@
-import { markRaw, shallowReactive } from 'vue';
+import { markRaw, shallowReactive, type Component } from 'vue';
 import type { Contexts, DeviceExtension, Scope, Values } from '@/project/device-extension';
+import { PROCESSING_EVENT } from '@/protocol/processing';
 import { BatchFill } from './batch-fill';
 import { MachineExtension } from './machine-extension';
 import type { Model } from './model';
@@ -8,6 +9,7 @@ import DeviceSetting from './ui/device-setting.vue';
 import FirmwareUpdate from './ui/firmware-update.vue';
 import ProcessingDataForm from './ui/processing-data-form.vue';
 import ProcessingModeForm from './ui/processing-mode-form.vue';
+import StartsItself from './ui/starts-itself.vue';
 import WalkBorderSettings from './ui/walk-border-settings.vue';
 
 /** The package of a model: what all our machines do, with its own abilities and limits. */
@@ -39,6 +41,10 @@ export const extensionOf = (model: Model) =>
 
     constructor(contexts: Contexts) {
       super(contexts, model.config);
+    }
+
+    override queryProcessingRightSideBarCom(status: PROCESSING_EVENT): Component | undefined {
+      return status === PROCESSING_EVENT.BEFORE_START ? StartsItself : undefined;
     }
 
     override getSpeedScope(deviceValues: Values, elementValues: Values): Scope {

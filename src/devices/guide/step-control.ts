@@ -29,3 +29,6 @@ export async function findControl({
   if (!elementItemDom) return control;
   return control?.querySelector<HTMLElement>(elementItemDom) ?? undefined;
 }
+
+/** Controls go with what they belong to; some are only hidden. */
+export const isShown = (control: HTMLElement): boolean => control.getClientRects().length > 0;
