@@ -14,6 +14,8 @@ export interface PictureJob extends ScanWay {
   power: number;
   /** Of what is hardly darker than white, in percent. */
   lightest?: number;
+  /** Dots in place of greys. */
+  bitmapMode?: string;
 }
 
 const WHITE = 255;
@@ -22,10 +24,10 @@ const ALIKE = 4;
 
 /** Draws a picture line by line: the darker, the stronger. */
 export const engravePicture = async (plotter: Plotter, job: PictureJob): Promise<void> => {
-  const { file, x, y, width, height, linesPerMillimetre, isUpwards } = job;
+  const { file, x, y, width, height, linesPerMillimetre, isUpwards, bitmapMode } = job;
   if (!(width > 0 && height > 0 && linesPerMillimetre > 0)) throw new Error(`"${file}" has no size.`);
   const count = (length: number) => Math.max(1, Math.round(length * linesPerMillimetre));
-  const picture = await readPicture(file, count(width), count(height));
+  const picture = await readPicture(file, count(width), count(height), { mode: bitmapMode });
   const [column, line] = [width / picture.width, height / picture.height];
 
   const black = machinePower(job.power);
