@@ -1,8 +1,8 @@
 import type { CanvasDataItem } from '@/canvas/formats/canvas-export';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { Contexts, ParsedJob, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
-import type { JobElement, JobManifest } from '@/protocol/job-manifest';
-import { PROCESSING_TYPE } from '@/protocol/processing';
+import { DEFAULT_DPI, type JobElement, type JobManifest } from '@/protocol/job-manifest';
+import { PATH_PLANNING, PROCESSING_TYPE } from '@/protocol/processing';
 
 export interface JobSource {
   contexts: Contexts;
@@ -45,7 +45,7 @@ const elementSettings = (values: Values) => {
     speed: speed * SECONDS,
     repeat,
     ...(lines && { dpi: [lines, lines] }),
-    ...(bitmapMode === 'grayscale' && powerMinMaxRange && { powerMinMaxRange }),
+    ...(bitmapMode === 'grayscale' ? powerMinMaxRange && { powerMinMaxRange } : bitmapMode && { bitmapMode }),
     ...(bitmapScanMode && { bitmapScanMode }),
     ...(common_edge && { common_edge }),
     ...(enableBreakPoint && {
@@ -59,14 +59,21 @@ const elementSettings = (values: Values) => {
   } satisfies Partial<JobElement>;
 };
 
-const drawing = (path = '') => `<svg xmlns="http://www.w3.org/2000/svg"><path fill-rule="evenodd" d="${path}"/></svg>`;
+/** As the canvas fills it. */
+const pathOf = ({ path = '', fillRule }: CanvasDataItem) =>
+  `<path fill-rule="${fillRule === 'evenodd' ? 'evenodd' : 'nonzero'}" d="${path}"/>`;
 
-const PIXELS = 10;
-/** Black on white, with the size of what it shows. */
-const filledPicture = ({ path = '', x = 0, y = 0, width = 0, height = 0 }: CanvasDataItem) =>
-  `<svg xmlns="http://www.w3.org/2000/svg" width="${width * PIXELS}" height="${height * PIXELS}" ` +
-  `viewBox="${x} ${y} ${width} ${height}"><path fill="#fff" d="M${x} ${y}h${width}v${height}h${-width}z"/>` +
-  `<path fill-rule="evenodd" d="${path}"/></svg>`;
+const drawing = (item: CanvasDataItem) => `<svg xmlns="http://www.w3.org/2000/svg">${pathOf(item)}</svg>`;
+
+/** Black, with the size of what it shows, and a pixel for each scan line. */
+const filledPicture = (item: CanvasDataItem, [lines = DEFAULT_DPI]: number[] = []) => {
+  const { x = 0, y = 0, width = 0, height = 0 } = item;
+  const [columns, rows] = [width, height].map(length => Math.max(1, Math.round((length * lines) / 25.4)));
+  return (
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${columns}" height="${rows}" viewBox="${x} ${y} ${width} ${height}" ` +
+    `preserveAspectRatio="none" shape-rendering="crispEdges">${pathOf(item)}</svg>`
+  );
+};
 
 const boundsOf = (items: CanvasDataItem[]): ParsedJob['boundingRect'] => {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
@@ -83,7 +90,7 @@ export async function writeJobFolder(
   manifest: Omit<JobManifest, 'elements'>,
   isWalkBorder: boolean,
 ): Promise<ParsedJob> {
-  const { fileHelper, fs, appDataPath, kvq } = contexts.deviceContext;
+  const { fileHelper, fs, appDataPath } = contexts.deviceContext;
   const { canvas: shown, layerOrder = [] } = contexts.appContext.editorStore;
   const canvas: QCanvas = piece?.canvas ?? shown;
   const root = `${appDataPath}/${folder}`;
@@ -110,11 +117,11 @@ export async function writeJobFolder(
   });
 
   const processingModeData: Values = { ...dataSource.currentDeviceModeData };
-  const layers: string[] = processingModeData.isProcessByLayer ? layerOrder : [];
+  const { pathPlanning, isProcessByLayer } = processingModeData;
+  const layers: string[] = pathPlanning === PATH_PLANNING.CUSTOM && isProcessByLayer ? layerOrder : [];
   const elements: JobElement[] = [];
   const worked: CanvasDataItem[] = [];
   const processingParams: Values[] = [];
-  const kerfData: { id: string; kerfDistance: number }[] = [];
   for (const item of items) {
     const record = recordOf(item) ?? dataSource.setDefaultDisplayData?.(dataSource.canvasId, item);
     const type = types.find(({ value }) => value === record?.processingType);
@@ -128,23 +135,22 @@ export async function writeJobFolder(
     else {
       const filename = `${id}.svg`;
       const isPicture = isCurved && type.isFill;
-      await fileHelper.exactWriteFile(folder + filename, isPicture ? filledPicture(item) : drawing(item.path));
-      const leadIns = type.value === PROCESSING_TYPE.VECTOR_CUTTING ? leadInsOf?.(id) : undefined;
+      await fileHelper.exactWriteFile(folder + filename, isPicture ? filledPicture(item, element.dpi) : drawing(item));
+      const isCutThrough = type.value === PROCESSING_TYPE.VECTOR_CUTTING;
+      const leadIns = isCutThrough ? leadInsOf?.(id) : undefined;
       elements.push({
         ...element,
         ...(isPicture && place),
         type: type.isFill ? 'Fill' : 'Vector',
         filename,
         ...(leadIns?.length && { leadIns }),
+        ...(isCutThrough && { kerf: (values.enableKerf && values.kerfDistance) || 0 }),
       });
-      if (values.enableKerf && values.kerfDistance) kerfData.push({ id, kerfDistance: values.kerfDistance });
     }
     worked.push(item);
     processingParams.push({ processingType: type.value, ...values });
   }
   if (!elements.length) throw new JobRefused('ext.nothing_to_process');
-  if (kerfData.length && (await kvq.kerf({ kerfData, dstDir: folder })).code)
-    throw new Error('The width of the cut couldn’t be taken into account.');
 
   const job = { ...manifest, elements, processingData: processingModeData };
   await fileHelper.exactWriteFile(`${folder}manifest.json`, JSON.stringify(job));

@@ -1,8 +1,11 @@
 import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import sharp from 'sharp';
 import { expect, it } from 'vitest';
+import * as kvq from '@/compute';
 import { generatePlaneJob } from '@/compute/plane-job';
+import { createMethods } from '@/compute/worker-methods';
 import type { JobManifest } from '@/protocol/job-manifest';
 import { MACHINE_LIMITS } from './commands';
 import { GcodePlanner, type PlannedMove } from './gcode-planner';
@@ -36,4 +39,47 @@ it('tells the time that the machine will take, and where it will burn', async ()
   expect(duration! / seconds).toBeLessThan(1.05);
   const ends = moves.filter(({ power }) => power > 0).map(({ x }) => x);
   expect(Math.max(...ends)).toBeCloseTo(bounds!.x + bounds!.width, 2);
+});
+
+/** Where the beam burns how strongly, in the order in which it happens; turned back from around a body. */
+const burnsOf = (file: string, turn = 1) => {
+  const planner = new GcodePlanner(MACHINE_LIMITS.Marlo);
+  const moves = readFileSync(file, 'utf8')
+    .split('\n')
+    .flatMap(line => planner.read(line));
+  let from = 0;
+  return [...moves, ...planner.flush()].flatMap(({ x, y, power }) => {
+    const burn = [from, x, y * turn].map(place => Math.round(place * 100) / 100);
+    from = x;
+    return power ? [[...burn, power].join(' ')] : [];
+  });
+};
+
+it.each([
+  { bitmapMode: 'Jarvis' },
+  { powerMinMaxRange: [40, 50] },
+  { bitmapMode: 'Bayer', scanDirection: 'bottomToTop' },
+])('burns a photo on a round or curved workpiece as on a flat one: %o', async settings => {
+  const folder = mkdtempSync(join(tmpdir(), 'loomwork-photo-'));
+  const greys = Buffer.from(Array.from({ length: 24 * 16 }, (_, at) => (at * 37) % 256));
+  await sharp(greys, { raw: { width: 24, height: 16, channels: 1 } })
+    .png()
+    .toFile(join(folder, 'a.png'));
+  const place = { x: 10, y: 10, cWidth: 12, cHeight: 8, dpi: [50.8] };
+  const elements = [{ ...place, layer_id: 0, type: 'Bitmap', filename: 'a.png', power: 80, speed: 6000, ...settings }];
+  const burn = async (workpiece: object, funcName?: string) => {
+    const params = { area: { x: 0, y: 0, width: 100, height: 100 }, bitmapScanMode: 'oneWay', ...workpiece };
+    writeFileSync(join(folder, 'manifest.json'), JSON.stringify({ params, elements }));
+    const outputFile = join(folder, 'gcode.txt');
+    expect(await createMethods({ ...kvq }).genGCode({ inputDir: folder, outputFile, funcName })).toMatchObject({
+      code: 0,
+    });
+    return burnsOf(outputFile, funcName?.includes('Cyl') ? Math.PI / 6 : 1);
+  };
+  const flat = await burn({});
+  expect(flat.length).toBeGreaterThan(50);
+  writeFileSync(join(folder, 'cylinder.json'), '{"diameter":60}');
+  writeFileSync(join(folder, 'surface.json'), '[{"x":0,"y":0,"z":7}]');
+  expect(await burn({ cylJsonPath: 'cylinder.json' }, 'genCylCurveGcodeSync')).toEqual(flat);
+  expect(await burn({ surfacePath: 'surface.json' }, 'genCurveGcodeSync')).toEqual(flat);
 });

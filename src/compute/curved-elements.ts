@@ -1,14 +1,16 @@
 import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { drawContour } from './gcode/draw-track';
 import { GCODE_HEADER, GCodeWriter, machinePower, type Plotter } from './gcode/gcode-writer';
-import { aroundCylinder, overSurface, SurfacePlotter, type Projection } from './gcode/surface-plotter';
+import { aroundCylinder, overSurface, type Place, type Projection } from './gcode/projection';
+import { SurfacePlotter } from './gcode/surface-plotter';
 import { TextOutput } from './gcode/text-output';
 import { orderContours } from './geometry/order-contours';
 import { readSvg } from './geometry/read-svg';
-import type { CylinderDescription, SurfaceDescription } from '@/protocol/job-manifest';
+import type { CylinderDescription, JobParams, SurfaceDescription } from '@/protocol/job-manifest';
 import { JobMeasure } from './measure/job-measure';
 import type { Drive } from './measure/move-clock';
-import { engravePicture } from './raster/engrave-picture';
+import { engravePicture, type PictureJob } from './raster/engrave-picture';
 
 /** Power in percent, speed in millimetres a minute, number of passes, highest position of the head. */
 interface Common {
@@ -19,6 +21,8 @@ interface Common {
   gcodePath: string;
   /** What tells the duration. */
   drive?: Drive;
+  /** Where the element before it left the head. */
+  start?: Place;
 }
 interface PathElement extends Common {
   svgFilename: string;
@@ -31,57 +35,63 @@ interface ImageElement extends Common {
   rectH: number;
   linesPerCM: number;
   ExtMM: number;
+  /** How it is scanned, beside what the other fields tell. */
+  scan?: Partial<PictureJob>;
 }
-interface OnSurface {
-  surfaceJson: string;
-}
-interface OnCylinder {
-  /** Path of the description. */
-  cylJson: string;
-  useSameArc?: boolean;
-}
+/** Text of a surface's description, or path of a body's. */
+type Workpiece = { surfaceJson: string } | { cylJson: string; useSameArc?: boolean };
 
-const surfaceOf = ({ surfaceJson, MX_Z }: OnSurface & Common) =>
-  overSurface(JSON.parse(surfaceJson) as SurfaceDescription, MX_Z || undefined);
+/** What a job tells of a workpiece that isn't flat, as the module takes it. */
+export const readWorkpiece = async (
+  folder: string,
+  { surfacePath = '', cylJsonPath = '', useSameArc }: JobParams,
+  isCylinder: boolean,
+): Promise<Workpiece> =>
+  isCylinder
+    ? { cylJson: join(folder, cylJsonPath), useSameArc }
+    : { surfaceJson: await readFile(join(folder, surfacePath), 'utf8') };
 
-const cylinderOf = async ({ cylJson, useSameArc, MX_Z }: OnCylinder & Common) =>
-  aroundCylinder(JSON.parse(await readFile(cylJson, 'utf8')) as CylinderDescription, MX_Z || undefined, useSameArc);
+export const projectionOf = async (workpiece: Workpiece, highest = 0): Promise<Projection> => {
+  if ('surfaceJson' in workpiece)
+    return overSurface(JSON.parse(workpiece.surfaceJson) as SurfaceDescription, highest || undefined);
+  const body = JSON.parse(await readFile(workpiece.cylJson, 'utf8')) as CylinderDescription;
+  return aroundCylinder(body, highest || undefined, workpiece.useSameArc);
+};
 
 /** One element's G-code; the files of a job are joined, so none of them ends it. */
 const writeElement = async (
-  { gcodePath, F, drive }: Common,
-  projection: Projection,
+  { gcodePath, F, drive, start, MX_Z, ...workpiece }: Common & Workpiece,
   draw: (plotter: Plotter) => void | Promise<void>,
 ) => {
+  const projection = await projectionOf(workpiece, MX_Z);
   const output = new TextOutput(gcodePath);
   const measure = new JobMeasure(drive);
   try {
     const writer = new GCodeWriter(output, projection.axes);
     writer.settings('gc', { ...GCODE_HEADER, ...projection.settings });
-    writer.setSpeed(F);
-    const plotter = new SurfacePlotter(writer, projection, measure, F);
+    const plotter = new SurfacePlotter(writer, projection, F, measure, start);
     await draw(plotter);
-    plotter.finish();
+    const end = plotter.finish();
     writer.switchOff();
+    return { code: 0, ...measure.result, end };
   } finally {
     output.close();
   }
-  return { code: 0, ...measure.result };
 };
 
 const passes = (count: number) => Math.max(1, Math.round(count || 1));
 
-const writePath = async (element: PathElement, projection: Projection) => {
+export const writeCurvedPath = async (element: PathElement & Workpiece) => {
   const contours = readSvg(await readFile(element.svgFilename, 'utf8')).flatMap(shape => shape.contours);
-  return writeElement(element, projection, async plotter => {
+  return writeElement(element, async plotter => {
     for (const contour of await orderContours(contours)) {
       drawContour(plotter, contour, { power: machinePower(element.S), passes: passes(element.N) });
     }
   });
 };
 
-const writeImage = (element: ImageElement, projection: Projection) =>
-  writeElement(element, projection, async plotter => {
+export const writeCurvedImage = (element: ImageElement & Workpiece) =>
+  writeElement(element, async plotter => {
     for (let pass = 0; pass < passes(element.N); pass++) {
       await engravePicture(plotter, {
         file: element.imageFilename,
@@ -92,13 +102,7 @@ const writeImage = (element: ImageElement, projection: Projection) =>
         linesPerMillimetre: element.linesPerCM / 10,
         overscan: element.ExtMM || 0,
         power: element.S,
+        ...element.scan,
       });
     }
   });
-
-export const writeSurfacePath = async (element: PathElement & OnSurface) => writePath(element, surfaceOf(element));
-export const writeSurfaceImage = async (element: ImageElement & OnSurface) => writeImage(element, surfaceOf(element));
-export const writeCylinderPath = async (element: PathElement & OnCylinder) =>
-  writePath(element, await cylinderOf(element));
-export const writeCylinderImage = async (element: ImageElement & OnCylinder) =>
-  writeImage(element, await cylinderOf(element));

@@ -48,9 +48,9 @@ describe('a job over a curved surface', () => {
 
     expect(text.match(/^(M.*|# END)$/gm)).toEqual(['M3', 'M106', 'M5', '# END']);
     const [outline, image] = text.split('M106');
-    // Between the drawings the head passes over everything.
-    expect(outline!.match(/^G0.*/gm)).toEqual(['G0X0Y6Z3S0', 'G0Z0', 'G0Z3S0']);
-    expect(image!.match(/^G0.*/gm)!.slice(0, 2)).toEqual(['G0X0Y1.5Z3S0', 'G0Z0']);
+    // Between the drawings the head lifts, crosses over everything, and comes down.
+    expect(outline!.match(/^G0.*/gm)).toEqual(['G0Z3S0', 'G0X0Y6', 'G0Z0', 'G0Z3S0']);
+    expect(image!.match(/^G0.*/gm)!.slice(0, 3)).toEqual(['G0Z3S0', 'G0X0Y1.5', 'G0Z0']);
     // Straight up to the highest place of the head, along it, and down again.
     const places = [...outline!.matchAll(/^G1X([\d.]+)(?:F600)?(?:Z([\d.]+))?/gm)];
     let z = 0;
@@ -72,7 +72,7 @@ describe('a job over a curved surface', () => {
     const params = { surfacePath: 'surface.json', offset: { x: 10, y: 20 } };
     write('manifest.json', { params, elements: [{ ...element, layer_id: 1 }] });
     const { text } = await generate('genCurveGcodeSync');
-    expect(text.match(/^G[01]X.*|^G1Y.*/gm)).toEqual(['G0X12Y22Z1S0', 'G1X16F600S500', 'G1Y26', 'G1X12', 'G1Y22']);
+    expect(text.match(/^G[01]X.*|^G1Y.*/gm)).toEqual(['G0X12Y22', 'G1X16F600S500', 'G1Y26', 'G1X12', 'G1Y22']);
   });
 
   it('fails as a whole when one element fails', async () => {
@@ -100,7 +100,7 @@ it('turns the body under the head', async () => {
   const { text } = await generate('genCylCurveGcodeSync');
   expect(text.split('\n')[0]).toContain('"rm":2.864789');
   expect(text).toContain('"keys":["x","u"]');
-  expect(text).toContain('G0X0U0Z20S0');
+  expect(text).toContain('G0Z20S0\nG0X0U0\n');
   expect(text).toMatch(/G1U90\nG0S0\n# END\n$/);
 
   // The drawing may be higher than the work area, but not wider.
@@ -119,7 +119,7 @@ describe('the other computations', () => {
     return { result, paths };
   };
 
-  it('makes parts larger and their holes smaller by the width of the cut', async () => {
+  it('makes parts larger and their holes smaller on all sides', async () => {
     const hole = '<g transform="scale(2)"><path id="h" d="M10 10h10v10h-10z" stroke="red"/></g>';
     const { result, paths } = await widths(0.5, `<svg><path d="M0 0H100V100H0Z"/>${hole}<path d="M0 0L5 5"/></svg>`);
     expect(result).toEqual({ code: 0 });

@@ -3,11 +3,14 @@ import { readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { runUpFor } from './gcode/scan-lines';
+import { readWorkpiece } from './curved-elements';
+import type { Place } from './gcode/projection';
 import { moveSvg } from './geometry/move-svg';
+import { inOrder } from './job-groups';
 import { BurntArea } from './measure/burnt-area';
 import { checkBounds, failure } from './measure/refusal';
-import { DEFAULT_DPI, type JobElement, type JobManifest, type JobResult } from '@/protocol/job-manifest';
+import { pictureOf } from './raster/picture-of-job';
+import type { JobElement, JobManifest, JobResult } from '@/protocol/job-manifest';
 
 export type ModuleCall = (name: string, record: object) => Promise<unknown>;
 
@@ -25,17 +28,18 @@ export const generateCurvedJob = async (
     const text = await readFile(join(inputDir, manifestName || 'manifest.json'), 'utf8');
     const { params = {}, elements, head, tail } = JSON.parse(text) as JobManifest;
     const offset = { x: 0, y: 0, ...params.offset };
-    const shape = isCylinder
-      ? { cylJson: join(inputDir, params.cylJsonPath ?? ''), useSameArc: params.useSameArc }
-      : { surfaceJson: await readFile(join(inputDir, params.surfacePath ?? ''), 'utf8') };
+    const workpiece = await readWorkpiece(inputDir, params, isCylinder);
     const prefix = isCylinder ? 'GenCylSurface' : 'GenSurface';
 
     const { acceleration, travelSpeed } = params;
     const drive = { acceleration, travelSpeed };
     const burnt = new BurntArea();
     let duration: number | undefined = 0;
+    let start: Place | undefined;
     const run = async (name: string, record: object) => {
-      const result = (await call(name, { ...record, drive })) as Partial<JobResult> | undefined;
+      const result = (await call(name, { ...record, drive, start })) as
+        (Partial<JobResult> & { end?: Place }) | undefined;
+      start = result?.end;
       if (result?.code) throw new Error(result.msg ?? `${name} failed with code ${result.code}.`);
       // Another module may tell nothing but that it has written.
       duration = result?.duration === undefined || duration === undefined ? undefined : duration + result.duration;
@@ -49,7 +53,7 @@ export const generateCurvedJob = async (
       temporary.push(gcodePath);
       await rm(gcodePath, { force: true });
       const { power: S, speed: F, repeat: N = 1 } = element;
-      const common = { ...shape, S, F, N, MX_Z: params.z_max, gcodePath };
+      const common = { ...workpiece, S, F, N, MX_Z: params.z_max, gcodePath };
       if (element.type === 'Vector') {
         // Moved in a copy: a second run of the job must not move the drawing again.
         const svgFilename = `${source}.moved.svg`;
@@ -57,28 +61,28 @@ export const generateCurvedJob = async (
         await writeFile(svgFilename, moveSvg(await readFile(source, 'utf8'), offset.x, offset.y));
         await run(`${prefix}PathGCodeSync`, { ...common, svgFilename });
       } else {
+        const { file, x, y, width, height, overscan, ...scan } = pictureOf(element, params, inputDir);
         await run(`${prefix}ImageGCodeSync`, {
           ...common,
-          imageFilename: source,
-          rectX: (element.x ?? 0) + offset.x,
-          rectY: (element.y ?? 0) + offset.y,
-          rectW: element.cWidth,
-          rectH: element.cHeight,
-          linesPerCM: (element.dpi?.[0] || DEFAULT_DPI) / 2.54,
-          ExtMM: element.overDist ?? runUpFor(F, acceleration),
+          imageFilename: file,
+          rectX: x,
+          rectY: y,
+          rectW: width,
+          rectH: height,
+          linesPerCM: scan.linesPerMillimetre * 10,
+          ExtMM: overscan,
+          scan,
         });
       }
       return gcodePath;
     };
 
     const parts: { head?: string; file: string }[] = [];
-    for (const element of [...elements].sort((a, b) => a.layer_id - b.layer_id)) {
+    for (const element of inOrder(elements)) {
       parts.push({ head: element.head, file: await writeElement(element) });
     }
-    // Around a body, the drawing's height has nothing to do with the work area's; along it the head has only that.
-    const { area } = params;
-    const room = isCylinder && area && burnt.bounds ? { ...burnt.bounds, x: area.x, width: area.width } : area;
-    const measured = duration === undefined ? {} : { bounds: checkBounds(burnt.bounds, room), duration };
+    const measured =
+      duration === undefined ? {} : { bounds: checkBounds(burnt.bounds, params.area, isCylinder), duration };
     const whole = async function* () {
       yield lines(head);
       for (const part of parts) {

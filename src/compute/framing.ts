@@ -1,6 +1,8 @@
 import type { FramingSettings, JobBounds, JobParams } from '@/protocol/job-manifest';
 import { FRAMING_MODE } from '@/protocol/processing';
-import { GCODE_HEADER, GCodeWriter, machinePower } from './gcode/gcode-writer';
+import { GCODE_HEADER, GCodeWriter, machinePower, type Plotter } from './gcode/gcode-writer';
+import type { Projection } from './gcode/projection';
+import { SurfacePlotter } from './gcode/surface-plotter';
 import { TextOutput } from './gcode/text-output';
 import type { BurntArea } from './measure/burnt-area';
 
@@ -17,18 +19,27 @@ export const framingWay = ({ mode }: FramingSettings = {}, area: BurntArea): [nu
   ];
 };
 
-/** Leads the head round the job. */
-export const writeFraming = (file: string, way: [number, number][], params: JobParams = {}): void => {
+/** Leads the head round the job; over a workpiece that isn't flat it keeps the job's distance. */
+export const writeFraming = (
+  file: string,
+  way: [number, number][],
+  params: JobParams = {},
+  projection?: Projection,
+): void => {
   const { framing = {} } = params;
+  const speed = framing.speed || params.travelSpeed || DEFAULT_SPEED;
   const output = new TextOutput(file);
   try {
-    const writer = new GCodeWriter(output);
-    writer.settings('gc', { ...GCODE_HEADER, ...params.gc });
-    writer.setSpeed(framing.speed || params.travelSpeed || DEFAULT_SPEED);
-    writer.travel(...way[0]!);
+    const writer = new GCodeWriter(output, projection?.axes);
+    writer.settings('gc', { ...GCODE_HEADER, ...params.gc, ...projection?.settings });
+    writer.setSpeed(speed);
+    const surface = projection && new SurfacePlotter(writer, projection, speed);
+    const plotter: Plotter = surface ?? writer;
+    plotter.travel(...way[0]!);
     for (let round = 0; round < Math.max(1, framing.repeat ?? 1); round++) {
-      for (const place of [...way.slice(1), way[0]!]) writer.burn(...place, machinePower(framing.power ?? 0));
+      for (const place of [...way.slice(1), way[0]!]) plotter.burn(...place, machinePower(framing.power ?? 0));
     }
+    surface?.finish();
     writer.end();
   } finally {
     output.close();

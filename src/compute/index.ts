@@ -4,7 +4,7 @@
  */
 import { readFile } from 'node:fs/promises';
 import { replaceFile } from '@/host/files/replace-file';
-import { writeCylinderImage, writeCylinderPath, writeSurfaceImage, writeSurfacePath } from './curved-elements';
+import { writeCurvedImage, writeCurvedPath } from './curved-elements';
 import { dilateSvg } from './geometry/dilate-svg';
 import { prepareMockup } from './mockup-pictures';
 import { nestFile } from './nesting/nest-parts';
@@ -17,10 +17,10 @@ import { readCodes } from './recognition/read-codes';
 export {
   generateFraming as genFramingSync,
   generatePlaneJob as genGCodeSync,
-  writeCylinderImage as GenCylSurfaceImageGCodeSync,
-  writeCylinderPath as GenCylSurfacePathGCodeSync,
-  writeSurfaceImage as GenSurfaceImageGCodeSync,
-  writeSurfacePath as GenSurfacePathGCodeSync,
+  writeCurvedImage as GenCylSurfaceImageGCodeSync,
+  writeCurvedPath as GenCylSurfacePathGCodeSync,
+  writeCurvedImage as GenSurfaceImageGCodeSync,
+  writeCurvedPath as GenSurfacePathGCodeSync,
   writePrintJob as inkJetMbdSync,
   prepareMockup as mockupGetMasterImgGrayImgLightImg,
   readCodes as QRDecodeSync,
@@ -28,7 +28,7 @@ export {
   findFreeRegions,
 };
 
-/** Makes up for the width of the cut; 0 for success. */
+/** Moves the outlines of a drawing by the whole distance; 0 for success. */
 export const DilatePathSync = async ({ srcFile, R, dstFile }: { srcFile: string; R: number; dstFile: string }) => {
   try {
     await replaceFile(dstFile, await dilateSvg(await readFile(srcFile, 'utf8'), R));

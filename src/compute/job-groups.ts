@@ -4,7 +4,7 @@ import { FILL_PLANNING } from '@/protocol/processing';
 export const isVector = ({ type }: JobElement) => type === 'Vector';
 
 /** By layers. Within one, cutting comes last, since a part that is cut free moves. */
-const inOrder = (elements: JobElement[]): JobElement[] =>
+export const inOrder = (elements: JobElement[]): JobElement[] =>
   [...elements].sort((a, b) => a.layer_id - b.layer_id || Number(isVector(a)) - Number(isVector(b)));
 
 /** Names what an element can be drawn together with; nothing for one that stays alone. */

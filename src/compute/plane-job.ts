@@ -1,7 +1,9 @@
 import { copyFile, readFile, rename, rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { JobManifest, JobResult } from '@/protocol/job-manifest';
+import { projectionOf, readWorkpiece } from './curved-elements';
 import { framingWay, writeFraming } from './framing';
+import { isVector } from './job-groups';
 import { TextOutput } from './gcode/text-output';
 import type { JobMeasure } from './measure/job-measure';
 import { checkBounds, failure } from './measure/refusal';
@@ -29,7 +31,7 @@ const writeJob = async (
   try {
     const job = new JobWriter(output, folder, manifest, isOnce);
     await job.write();
-    checkBounds(job.measure.area.bounds, manifest.params?.area);
+    checkBounds(job.measure.area.bounds, manifest.params?.area, !!manifest.params?.cylJsonPath);
     return job.measure;
   } finally {
     output.close();
@@ -81,14 +83,19 @@ export const generatePlaneJob = (request: PlaneJobRequest): Promise<JobResult> =
     return { code: 0, gcode: outputFile, msg: 'success', ...measure.result, framing: way };
   });
 
-/** Writes only the way round a job. */
+/** Writes only the way round a job, over the workpiece that it lies on. */
 export const generateFraming = (request: PlaneJobRequest): Promise<JobResult> =>
   writeWhole(async begin => {
     const { inputDir, outputFile } = request;
     const part = await begin(outputFile);
     const manifest = await readManifest(request);
-    const { area } = await writeJob(undefined, inputDir, manifest, true);
-    const way = framingWay(manifest.params?.framing, area);
-    writeFraming(part, way, manifest.params);
+    const { params = {}, elements } = manifest;
+    const isCylinder = !!params.cylJsonPath;
+    const workpiece = isCylinder || params.surfacePath ? await readWorkpiece(inputDir, params, isCylinder) : undefined;
+    // Only on a flat workpiece areas are more than pictures.
+    const worked = workpiece && elements.map(element => (isVector(element) ? element : { ...element, type: 'Bitmap' }));
+    const { area } = await writeJob(undefined, inputDir, { ...manifest, elements: worked ?? elements }, true);
+    const way = framingWay(params.framing, area);
+    writeFraming(part, way, params, workpiece && (await projectionOf(workpiece, params.z_max)));
     return { code: 0, gcode: outputFile, msg: 'success', bounds: area.bounds, framing: way };
   });

@@ -1,13 +1,14 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { DEFAULT_DPI, type JobElement, type JobManifest } from '@/protocol/job-manifest';
-import { BITMAP_SCAN_MODE, SCAN_DIRECTION } from '@/protocol/processing';
+import type { JobElement, JobManifest } from '@/protocol/job-manifest';
 import { drawTrack } from './gcode/draw-track';
 import { GCODE_HEADER, GCodeWriter, machinePower } from './gcode/gcode-writer';
-import { runUpFor, ScanLinePlotter, type ScanWay } from './gcode/scan-lines';
+import { ScanLinePlotter } from './gcode/scan-lines';
 import type { TextOutput } from './gcode/text-output';
 import { CutEdges } from './geometry/common-edges';
+import { widenOutlines } from './geometry/cut-width';
 import { fillShapes } from './geometry/fill-shapes';
+import type { Contour } from './geometry/flatten-path';
 import { holdingPoints } from './geometry/holding-points';
 import { joinFills } from './geometry/join-fills';
 import { addLeadIns } from './geometry/lead-ins';
@@ -17,6 +18,7 @@ import { divide } from './geometry/stretches';
 import { groupElements, isVector } from './job-groups';
 import { JobMeasure } from './measure/job-measure';
 import { engravePicture } from './raster/engrave-picture';
+import { isUpwards, linesPerMillimetre, pictureOf, scanWay } from './raster/picture-of-job';
 
 /** Writes the moves of a flat job. */
 export class JobWriter {
@@ -25,6 +27,8 @@ export class JobWriter {
   private readonly params: NonNullable<JobManifest['params']>;
   private block: Record<string, unknown> = {};
   private head?: string;
+  /** Outlines that make up for the width of their cut. */
+  private readonly widened = new Map<JobElement, Contour[]>();
 
   constructor(
     output: TextOutput,
@@ -44,7 +48,9 @@ export class JobWriter {
     const size = area && { size: { w: area.x + area.width, h: area.y + area.height } };
     writer.settings('gc', { ...GCODE_HEADER, ...size, ...gc });
     writer.insert(manifest.head);
-    for (const group of groupElements(manifest.elements)) {
+    const groups = groupElements(manifest.elements);
+    await this.widenCuts(groups);
+    for (const group of groups) {
       if (isVector(group[0]!)) await this.drawOutlines(group);
       else if (group[0]!.type === 'Fill') await this.drawAreas(group);
       else await this.drawPicture(group[0]!);
@@ -66,13 +72,31 @@ export class JobWriter {
     writer.setSpeed(element.speed);
   }
 
+  /** Looks at the job as a whole: a hole may be drawn as an element of its own, with settings and a layer of its own. */
+  private async widenCuts(groups: JobElement[][]): Promise<void> {
+    const cut = groups.flatMap(group =>
+      group
+        .filter(element => isVector(element) && element.kerf !== undefined)
+        .map(element => ({ element, company: element.common_edge ? group : undefined })),
+    );
+    if (!cut.some(({ element }) => element.kerf)) return;
+    const read = async ({ element, company }: (typeof cut)[number]) =>
+      (await this.readShapes(element)).flatMap(({ contours, evenOdd }) =>
+        contours.map(contour => ({ contour, evenOdd, element, company, kerf: element.kerf! })),
+      );
+    const outlines = (await Promise.all(cut.map(read))).flat();
+    const moved = await widenOutlines(outlines);
+    for (const { element } of cut) this.widened.set(element, []);
+    outlines.forEach(({ element }, at) => this.widened.get(element)!.push(...moved[at]!));
+  }
+
   private async drawOutlines(group: JobElement[]): Promise<void> {
     const { writer, params } = this;
-    const shapes = await this.readShapes(group);
-    const outlines = group.flatMap(element => {
-      const contours = shapes.flatMap(shape => (shape.element === element ? shape.contours : []));
+    const readOutlines = async (element: JobElement) => {
+      const contours = this.widened.get(element) ?? (await this.readContours(element));
       return addLeadIns(contours, this.placed(element.leadIns)).map(contour => ({ ...contour, element }));
-    });
+    };
+    const outlines = (await Promise.all(group.map(readOutlines))).flat();
     const { x, y } = writer.position;
     const cutEdges = new CutEdges();
     let last: JobElement | undefined;
@@ -89,57 +113,29 @@ export class JobWriter {
   }
 
   private async drawAreas(group: JobElement[]): Promise<void> {
-    const { writer } = this;
+    const { writer, params } = this;
     const element = group[0]!;
     this.begin(element);
-    const shapes = await this.readShapes(group);
-    const way = this.scanWay(element);
+    const shapes = (await Promise.all(group.map(part => this.readShapes(part)))).flat();
+    const way = scanWay(element, params);
     const power = machinePower(element.power);
-    const isUpwards = this.isUpwards(element);
     for (const areas of joinFills(shapes, element.fillPlanning, 2 * way.overscan, writer.position)) {
       for (let pass = 0; pass < this.passesOf(element); pass++) {
         const scan = new ScanLinePlotter(writer, way);
-        for (const line of fillShapes(areas, linesPerMillimetre(element), power, isUpwards)) scan.draw(line);
+        for (const line of fillShapes(areas, linesPerMillimetre(element), power, isUpwards(element, params)))
+          scan.draw(line);
       }
     }
   }
 
   private async drawPicture(element: JobElement): Promise<void> {
     this.begin(element);
-    const { offset } = this.params;
-    const [lightest, black] = element.powerMinMaxRange ?? [0, element.power];
-    for (let pass = 0; pass < this.passesOf(element); pass++) {
-      await engravePicture(this.writer, {
-        ...this.scanWay(element),
-        file: join(this.folder, element.filename),
-        x: (element.x ?? 0) + (offset?.x ?? 0),
-        y: (element.y ?? 0) + (offset?.y ?? 0),
-        width: element.cWidth ?? 0,
-        height: element.cHeight ?? 0,
-        linesPerMillimetre: linesPerMillimetre(element),
-        isUpwards: this.isUpwards(element),
-        lightest,
-        power: black,
-      });
-    }
+    const picture = pictureOf(element, this.params, this.folder);
+    for (let pass = 0; pass < this.passesOf(element); pass++) await engravePicture(this.writer, picture);
   }
 
   private passesOf({ repeat }: JobElement): number {
     return this.isOnce ? 1 : Math.max(1, Math.round(repeat ?? 1));
-  }
-
-  private isUpwards({ scanDirection = this.params.scanDirection }: JobElement): boolean {
-    return scanDirection === SCAN_DIRECTION.BOTTOM_TO_TOP;
-  }
-
-  private scanWay({ speed, overDist, bitmapScanMode = this.params.bitmapScanMode }: JobElement): ScanWay {
-    const { area, acceleration } = this.params;
-    return {
-      overscan: overDist ?? runUpFor(speed, acceleration),
-      left: area?.x,
-      right: area && area.x + area.width,
-      isOneWay: bitmapScanMode === BITMAP_SCAN_MODE.ONE_WAY,
-    };
   }
 
   /** Where the whole job has been moved to. */
@@ -148,22 +144,21 @@ export class JobWriter {
     return lines.map(line => line.map((value, at) => value + (at % 2 ? y : x)));
   }
 
-  private async readShapes(group: JobElement[]): Promise<(SvgShape & { element: JobElement })[]> {
+  private async readShapes(element: JobElement): Promise<SvgShape[]> {
     const { x = 0, y = 0 } = this.params.offset ?? {};
-    const read = async (element: JobElement) => {
-      const shapes = readSvg(await readFile(join(this.folder, element.filename), 'utf8'));
-      for (const { points } of shapes.flatMap(shape => shape.contours)) {
-        for (let at = 0; at < points.length; at += 2) {
-          points[at]! += x;
-          points[at + 1]! += y;
-        }
+    const shapes = readSvg(await readFile(join(this.folder, element.filename), 'utf8'));
+    for (const { points } of shapes.flatMap(shape => shape.contours)) {
+      for (let at = 0; at < points.length; at += 2) {
+        points[at]! += x;
+        points[at + 1]! += y;
       }
-      return shapes.map(shape => ({ ...shape, element }));
-    };
-    return (await Promise.all(group.map(read))).flat();
+    }
+    return shapes;
   }
+
+  private readContours = async (element: JobElement): Promise<Contour[]> =>
+    (await this.readShapes(element)).flatMap(shape => shape.contours);
 }
 
-const linesPerMillimetre = ({ dpi = [] }: JobElement) => (dpi[0] || DEFAULT_DPI) / 25.4;
 /** Tells viewers how far scan lines are apart, in millimetres. */
 const scanPitch = (element: JobElement) => Number((1 / linesPerMillimetre(element)).toFixed(4));

@@ -70,6 +70,8 @@ export interface JobElement extends ScanSettings, HoldingPoints {
   power: number;
   /** Grey pictures: from the power of what is lightest, but not white, to that of black. In place of `power`. */
   powerMinMaxRange?: [lightest: number, black: number];
+  /** Pictures: how greys become dots of full power, by the names of `bitmapModes`. Greys unless told. */
+  bitmapMode?: string;
   speed: number;
   /** Passes, 1 when absent. */
   repeat?: number;
@@ -85,6 +87,11 @@ export interface JobElement extends ScanSettings, HoldingPoints {
   overDist?: number;
   /** Scan lines an inch, first across the lines. */
   dpi?: number[];
+  /**
+   * Width of the cut, of all that is cut through, also where it is 0. Closed outlines move by half of it, so that parts
+   * and their holes keep the size that was drawn, whichever elements they belong to; below 0, parts become smaller.
+   */
+  kerf?: number;
   /** Outlines: where one lies on another of the same layer, the material is cut once. */
   common_edge?: boolean;
   /** Ways to begin beside an outline, as x0, y0, x1, y1, …: each ends on one, which is cut from there. */

@@ -105,6 +105,18 @@ export class GCodeWriter implements Plotter {
     this.output.byte(NEWLINE);
   }
 
+  /** Straight up or down, wherever the head stands. */
+  lift(z: number): void {
+    const height = thousandths(z);
+    if (height === this.known[2]) return;
+    this.output.makeRoom();
+    if (Number.isNaN(this.known[2]!) || this.isRelative) this.setRelative(false);
+    this.output.text('G0');
+    this.axis(2, height);
+    if (this.power !== 0) this.setPower(0);
+    this.output.byte(NEWLINE);
+  }
+
   burn(x: number, y: number, power: number, z?: number): void {
     const [fromX, fromY] = [this.known[0]! / 1000, this.known[1]! / 1000];
     if (!this.begin(1, x, y, z)) return;
@@ -127,7 +139,7 @@ export class GCodeWriter implements Plotter {
     if (nextX === known[0] && nextY === known[1] && nextZ === known[2]) return false;
     this.output.makeRoom();
     // Someone may have moved the head by hand before, in relative steps.
-    if (Number.isNaN(known[0]) || this.isRelative !== mayStep) this.setRelative(mayStep);
+    if (Number.isNaN(known[known.length - 1]!) || this.isRelative !== mayStep) this.setRelative(mayStep);
     this.output.byte(G);
     this.output.byte(48 + command);
     if (nextX !== known[0]) this.axis(0, nextX);

@@ -1,98 +1,6 @@
-import type { CylinderDescription, SurfaceDescription, SurfacePoint } from '@/protocol/job-manifest';
 import type { JobMeasure } from '../measure/job-measure';
 import type { GCodeWriter, Plotter } from './gcode-writer';
-
-/** Where the head has to stand for a place of the drawing. */
-export interface Projection {
-  axes: 'XYZ' | 'XUZ';
-  /** Settings that tell a viewer how to read the axes. */
-  settings: object;
-  /** Here the head passes over everything. */
-  top: number;
-  place(x: number, y: number): [number, number, number];
-}
-
-/** The interval of a rising list that holds a value, and how far into it the value lies, from 0 to 1. */
-const locate = (list: number[], value: number): [index: number, part: number] => {
-  if (list.length < 2) return [0, 0];
-  let [low, high] = [0, list.length - 1];
-  while (high - low > 1) {
-    const middle = (low + high) >> 1;
-    if (list[middle]! <= value) low = middle;
-    else high = middle;
-  }
-  const part = (value - list[low]!) / (list[high]! - list[low]!);
-  return [low, Math.min(1, Math.max(0, part))];
-};
-
-const rising = (values: number[]) => [...new Set(values)].sort((a, b) => a - b);
-
-/** Heights between the measured points; beyond them the nearest edge goes on. */
-const heightOf = (points: SurfacePoint[]): ((x: number, y: number) => number) => {
-  if (points.length === 0) throw new Error('The surface has no measured points.');
-  const [columns, rows] = [rising(points.map(point => point.x)), rising(points.map(point => point.y))];
-  if (columns.length * rows.length === points.length) {
-    const heights = new Map(points.map(({ x, y, z }) => [`${x} ${y}`, z]));
-    const at = (column: number, row: number) =>
-      heights.get(`${columns[Math.min(column, columns.length - 1)]} ${rows[Math.min(row, rows.length - 1)]}`)!;
-    return (x, y) => {
-      const [column, right] = locate(columns, x);
-      const [row, down] = locate(rows, y);
-      const upper = at(column, row) * (1 - right) + at(column + 1, row) * right;
-      const lower = at(column, row + 1) * (1 - right) + at(column + 1, row + 1) * right;
-      return upper * (1 - down) + lower * down;
-    };
-  }
-  return (x, y) => {
-    let [sum, weights] = [0, 0];
-    for (const point of points) {
-      const distance = (point.x - x) ** 2 + (point.y - y) ** 2;
-      if (distance < 1e-9) return point.z;
-      const weight = 1 / distance ** 2;
-      sum += point.z * weight;
-      weights += weight;
-    }
-    return sum / weights;
-  };
-};
-
-export const overSurface = (surface: SurfaceDescription, highest = Infinity): Projection => {
-  const points = Array.isArray(surface) ? surface : surface.points;
-  const height = heightOf(points);
-  const top = points.reduce((most, { z }) => Math.max(most, z), -Infinity);
-  const place: Projection['place'] = (x, y) => [x, y, Math.min(highest, height(x, y))];
-  return { axes: 'XYZ', settings: {}, top: Math.min(highest, top), place };
-};
-
-/**
- * Around a body: the drawing's y becomes an angle in degrees. With the same arc lengths nothing is stretched where the
- * body is thinner; else a line along the axis stays at one angle.
- */
-export const aroundCylinder = (
-  { diameter, profile = [] }: CylinderDescription,
-  highest = Infinity,
-  useSameArc = false,
-): Projection => {
-  const points = [...profile].sort((a, b) => a.x - b.x);
-  const places = points.map(point => point.x);
-  const widest = points.length > 0 ? Math.max(...points.map(point => point.r)) : (diameter ?? 0) / 2;
-  if (!(widest > 0) || points.some(point => !(point.r > 0))) throw new Error('The cylinder has no diameter.');
-  const radius = (x: number) => {
-    if (points.length < 2) return widest;
-    const [index, part] = locate(places, x);
-    return points[index]!.r * (1 - part) + points[index + 1]!.r * part;
-  };
-  const degrees = 180 / Math.PI;
-  return {
-    axes: 'XUZ',
-    settings: { keys: ['x', 'u'], rm: Number((degrees / widest).toFixed(6)) },
-    top: Math.min(highest, widest),
-    place: (x, y) => {
-      const own = radius(x);
-      return [x, (y / (useSameArc ? own : widest)) * degrees, Math.min(highest, own)];
-    },
-  };
-};
+import { lengthOfMove, type Place, type Projection } from './projection';
 
 /** No stretch is longer than this before its middle has been looked at. */
 const LONGEST = 5;
@@ -108,9 +16,11 @@ export class SurfacePlotter implements Plotter {
   constructor(
     private readonly writer: GCodeWriter,
     private readonly projection: Projection,
-    /** Hears the moves as they lie in the drawing. */
-    private readonly measure: JobMeasure,
+    /** Over the workpiece, in millimetres a minute. */
     private readonly speed: number,
+    private readonly measure?: JobMeasure,
+    /** Where the head stands, as far as is known. */
+    private head: Place = [0, 0, 0],
   ) {}
 
   get position(): { x: number; y: number } {
@@ -118,31 +28,54 @@ export class SurfacePlotter implements Plotter {
   }
 
   travel(x: number, y: number): void {
-    // Where the head comes from isn't known, nor what stands in between.
-    if (Number.isNaN(this.x)) this.passOver(x, y);
-    else this.measure.travel(this.x, this.y, x, y);
-    this.follow(x, y, (a, b, c) => this.writer.travel(a, b, c));
+    if (Number.isNaN(this.x)) {
+      // Nobody knows what stands between here and there.
+      this.lift();
+      const [a, b] = this.projection.place(x, y);
+      this.travelTo([a, b, this.projection.top]);
+    }
+    this.follow(x, y, to => this.travelTo(to));
   }
 
   burn(x: number, y: number, power: number): void {
-    this.measure.burn(this.x, this.y, x, y, power, this.speed);
-    this.follow(x, y, (a, b, c) => this.writer.burn(a, b, power, c));
+    if (power > 0) this.measure?.area.add(this.x, this.y, x, y);
+    this.follow(x, y, (to, from) => {
+      // The machine's speed counts degrees like millimetres, so each direction around a body has its own.
+      const length = this.projection.distance(from, to);
+      const speed = length > 0 ? (this.speed * lengthOfMove(from, to)) / length : this.speed;
+      this.writer.setSpeed(speed);
+      this.writer.burn(to[0], to[1], power, to[2]);
+      this.arrive(to, speed);
+    });
   }
 
-  /** Leaves the surface, so that the next drawing can begin anywhere. */
-  finish(): void {
-    if (!Number.isNaN(this.x)) this.passOver(this.x, this.y);
+  /** Leaves the surface, so that the next drawing can begin anywhere. Tells where the head stands then. */
+  finish(): Place {
+    if (!Number.isNaN(this.x)) this.lift();
+    return this.head;
   }
 
-  private passOver(x: number, y: number): void {
-    const [a, b] = this.projection.place(x, y);
-    this.writer.travel(a, b, this.projection.top);
+  private lift(): void {
+    const { top } = this.projection;
+    this.writer.lift(top);
+    this.arrive([this.head[0], this.head[1], top]);
   }
 
-  private follow(x: number, y: number, move: (a: number, b: number, c: number) => void): void {
+  private travelTo(to: Place): void {
+    this.writer.travel(...to);
+    this.arrive(to);
+  }
+
+  private arrive(to: Place, speed?: number): void {
+    const { head } = this;
+    this.measure?.clock.move(to[0] - head[0], to[1] - head[1], speed, to[2] - head[2]);
+    this.head = to;
+  }
+
+  private follow(x: number, y: number, move: (to: Place, from: Place) => void): void {
     const { place } = this.projection;
     const [fromX, fromY] = Number.isNaN(this.x) ? [x, y] : [this.x, this.y];
-    const split = (start: number, end: number, first: number[], last: number[]) => {
+    const split = (start: number, end: number, first: Place, last: Place) => {
       const length = Math.hypot(x - fromX, y - fromY) * (end - start);
       if (length > SHORTEST) {
         const half = (start + end) / 2;
@@ -154,7 +87,7 @@ export class SurfacePlotter implements Plotter {
           return;
         }
       }
-      move(last[0]!, last[1]!, last[2]!);
+      move(last, first);
     };
     split(0, 1, place(fromX, fromY), place(x, y));
     [this.x, this.y] = [x, y];

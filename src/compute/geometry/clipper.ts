@@ -3,7 +3,7 @@ import type { Contour } from './flatten-path';
 
 /** Offsets are computed to so many decimals of a millimetre. */
 export const DECIMALS = 4;
-const ARC_TOLERANCE = 0.005;
+export const ARC_TOLERANCE = 0.005;
 
 /** Loaded on first use: most jobs need no offsets. */
 export const loadClipper = async () => {
@@ -13,7 +13,7 @@ export const loadClipper = async () => {
 };
 export type Clipper = Awaited<ReturnType<typeof loadClipper>>;
 
-const readPaths = (paths: ReturnType<Clipper['InflatePathsD']>): Contour[] =>
+export const readPaths = (paths: ReturnType<Clipper['InflatePathsD']>): Contour[] =>
   Array.from({ length: paths.size() }, (_, index) => {
     const path = paths.get(index);
     const values = path.view();
@@ -22,20 +22,6 @@ const readPaths = (paths: ReturnType<Clipper['InflatePathsD']>): Contour[] =>
     path.delete();
     return { points, closed: true };
   });
-
-/** The outline of a closed contour, moved outwards or, by less than 0, inwards. */
-export const offsetContour = (clipper: Clipper, { points }: Contour, distance: number): Contour[] => {
-  const path = clipper.MakePathD(points);
-  const paths = new clipper.PathsD();
-  paths.push_back(path);
-  // One direction for all, and no loops, or the offset would turn inside out.
-  const simple = clipper.UnionSelfD(paths, clipper.FillRule.NonZero, DECIMALS);
-  const { Round } = clipper.JoinType;
-  const moved = clipper.InflatePathsD(simple, distance, Round, clipper.EndType.Polygon, 2, DECIMALS, ARC_TOLERANCE);
-  const contours = readPaths(moved);
-  [path, paths, simple, moved].forEach(object => object.delete());
-  return contours;
-};
 
 /** What lines cover when they are drawn with a pen: its outer borders, and the holes that they leave. */
 export const penOutlines = (clipper: Clipper, lines: Contour[], width: number): Contour[] => {

@@ -47,8 +47,14 @@ const insideTest = ({ points }: Contour): ((x: number, y: number) => boolean) =>
   };
 };
 
-/** For each contour the closed ones around it. */
-export const findContainers = (contours: Contour[]): number[][] => {
+/** The middle of an edge: corners of neighbours often touch. */
+const placeOnEdge = ({ points }: Contour): [x: number, y: number] => [
+  (points[0]! + points[2]!) / 2,
+  (points[1]! + points[3]!) / 2,
+];
+
+/** For each contour the closed ones around it, or around the place that stands for it. */
+export const findContainers = (contours: Contour[], placeOf = placeOnEdge): number[][] => {
   const boxes = contours.map(boxOf);
   const containers: number[][] = contours.map(() => []);
   const tree = new RBush<Box>().load(boxes);
@@ -65,9 +71,7 @@ export const findContainers = (contours: Contour[]): number[][] => {
     if (candidates.length === 0) return;
     const contains = insideTest(outer);
     for (const { index: inner } of candidates) {
-      const { points } = contours[inner]!;
-      // The middle of an edge: corners of neighbours often touch.
-      const [x, y] = [(points[0]! + points[2]!) / 2, (points[1]! + points[3]!) / 2];
+      const [x, y] = placeOf(contours[inner]!);
       // Of two equal contours neither is inside the other.
       const isSame =
         boxes[inner]!.minX === box.minX && boxes[inner]!.maxX === box.maxX && boxes[inner]!.minY === box.minY;

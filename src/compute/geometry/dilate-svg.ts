@@ -1,4 +1,5 @@
-import { DECIMALS, loadClipper, offsetContour } from './clipper';
+import { Areas } from './areas';
+import { DECIMALS, loadClipper } from './clipper';
 import type { Contour } from './flatten-path';
 import { findContainers } from './contour-nesting';
 import { readSvg } from './read-svg';
@@ -14,22 +15,21 @@ const writePath = (contours: Contour[]): string =>
     })
     .join('');
 
-/**
- * Moves the outlines of a drawing by half the width of the cut: parts grow, holes in them shrink, so that both come out
- * in the size that was drawn. Open lines stay.
- */
+/** Moves the outlines of a drawing: parts grow by the distance on all sides, and holes in them shrink. Open lines stay. */
 export const dilateSvg = async (svg: string, distance: number): Promise<string> => {
   if (!distance) return svg;
   const shapes = readSvg(svg);
   const all = shapes.flatMap(shape => shape.contours);
   const containers = findContainers(all);
-  const clipper = await loadClipper();
+  const areas = new Areas(await loadClipper());
   const depths = new Map(all.map((contour, index) => [contour, containers[index]!.length]));
   const changes = shapes.flatMap(shape => {
     const moved = shape.contours.flatMap(contour => {
       if (!contour.closed) return [contour];
-      return offsetContour(clipper, contour, depths.get(contour)! % 2 ? -distance : distance);
+      const moved = areas.move(areas.of([contour]), depths.get(contour)! % 2 ? -distance : distance);
+      return areas.outlines(moved);
     });
+    areas.free();
     return changeShape(shape, toOwnCoordinates(writePath(moved), shape.transform, DECIMALS));
   });
   return replaceAttributes(svg, changes);

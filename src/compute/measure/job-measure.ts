@@ -5,7 +5,7 @@ import { MoveClock, type Drive } from './move-clock';
 /** Follows the moves of a job as they are written. */
 export class JobMeasure {
   readonly area = new BurntArea();
-  private readonly clock: MoveClock;
+  readonly clock: MoveClock;
 
   constructor(drive: Drive = {}) {
     this.clock = new MoveClock(drive);

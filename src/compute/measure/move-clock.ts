@@ -19,6 +19,7 @@ export class MoveClock {
   private speed = 0;
   private dx = 0;
   private dy = 0;
+  private dz = 0;
   /** Of the moves before it; speeds are squared, `entries` hold the most that the corner before a move allows. */
   private readonly lengths = new Float64Array(HELD);
   private readonly speeds = new Float64Array(HELD);
@@ -31,9 +32,9 @@ export class MoveClock {
   }
 
   /** By these distances; without a speed, in millimetres a minute, as fast as the machine travels. */
-  move(dx: number, dy: number, speed?: number): void {
+  move(dx: number, dy: number, speed?: number, dz = 0): void {
     const next = speed === undefined ? this.travelSpeed : speed / 60;
-    if (next === this.speed) {
+    if (next === this.speed && dz === 0 && this.dz === 0) {
       if (dy === 0 && this.dy === 0 && dx * this.dx > 0) {
         this.length += Math.abs(dx);
         return;
@@ -44,14 +45,14 @@ export class MoveClock {
         return;
       }
     }
-    const length = Math.hypot(dx, dy);
+    const length = dz === 0 ? Math.hypot(dx, dy) : Math.hypot(dx, dy, dz);
     if (length === 0) return;
-    const [x, y] = [dx / length, dy / length];
-    const corner = this.length > 0 ? this.cornerSpeed(x * this.dx + y * this.dy) : 0;
+    const [x, y, z] = [dx / length, dy / length, dz / length];
+    const corner = this.length > 0 ? this.cornerSpeed(x * this.dx + y * this.dy + z * this.dz) : 0;
     const slower = Math.min(this.speed, next);
     this.finishMove();
     this.entries[this.held] = Math.min(corner, slower * slower);
-    [this.length, this.speed, this.dx, this.dy] = [length, next, x, y];
+    [this.length, this.speed, this.dx, this.dy, this.dz] = [length, next, x, y, z];
   }
 
   /** In seconds; the head stands at the end. */

@@ -13,16 +13,23 @@ class Refusal extends Error {
 /** G-code is written in thousandths of a millimetre, and scan lines in hundredths. */
 const ROUNDING = 0.01;
 
-/** Gives the bounds of a job that burns, all of it within the work area. */
-export const checkBounds = (bounds: JobBounds | undefined, area: JobBounds | undefined): JobBounds => {
+/**
+ * Gives the bounds of a job that burns, all of it within the work area. Around a body the drawing's height has nothing to
+ * do with that of the area; along it the head has only that.
+ */
+export const checkBounds = (
+  bounds: JobBounds | undefined,
+  area: JobBounds | undefined,
+  isAroundBody = false,
+): JobBounds => {
   if (!bounds) throw new Refusal('nothingBurns', 'Nothing of the job burns.');
-  const isWithin =
+  const isWithin = (start: number, length: number, from: number, room: number) =>
+    start >= from - ROUNDING && start + length <= from + room + ROUNDING;
+  const fits =
     !area ||
-    (bounds.x >= area.x - ROUNDING &&
-      bounds.y >= area.y - ROUNDING &&
-      bounds.x + bounds.width <= area.x + area.width + ROUNDING &&
-      bounds.y + bounds.height <= area.y + area.height + ROUNDING);
-  if (!isWithin) throw new Refusal('outsideArea', 'The job leaves the work area.');
+    (isWithin(bounds.x, bounds.width, area.x, area.width) &&
+      (isAroundBody || isWithin(bounds.y, bounds.height, area.y, area.height)));
+  if (!fits) throw new Refusal('outsideArea', 'The job leaves the work area.');
   return bounds;
 };
 

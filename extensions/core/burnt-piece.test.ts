@@ -1,0 +1,348 @@
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { beforeAll, expect, it, vi } from 'vitest';
+import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import { createTestCanvas } from '@/canvas/q-canvas/testing/test-canvas';
+import * as kvq from '@/compute';
+import { createMethods } from '@/compute/worker-methods';
+import type { FontEnvironment } from '@/fonts/font-environment';
+import { FontManager } from '@/fonts/font-manager';
+import { FontSource } from '@/fonts/types';
+import type { FramingSettings, JobElement, JobManifest, JobParams, JobResult } from '@/protocol/job-manifest';
+import { bitmapModes, PROCESSING_TYPE } from '@/protocol/processing';
+import { MACHINE_LIMITS } from '../../simulator/machine/commands';
+import { GcodePlanner } from '../../simulator/machine/gcode-planner';
+import { loadPathKitForTests } from '../../tests/helpers/load-path-kit';
+import { inRandomRounds, type Random } from '../../tests/helpers/random';
+import { writeJobFolder } from './job-folder';
+import { laserType, laserValues } from './laser-settings';
+import { beyond, drawBurns, drawSvg, emptyMask, SIZE, type Burn } from './testing/burnt-picture';
+
+const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING } = PROCESSING_TYPE;
+type Kind = typeof VECTOR_ENGRAVING | typeof FILL_VECTOR_ENGRAVING;
+const FONTS = ['Great Vibes', 'Alex Brush', 'Pinyon Script', 'Lobster', 'Dancing Script', 'Lato'];
+const style = { fontSubfamily: 'Regular', fontSource: FontSource.BUILD_IN, isUppercase: false };
+const WORDS = ['Love', 'Anna', 'fifty', 'Bloom', 'Hello'];
+
+beforeAll(async () => {
+  await loadPathKitForTests();
+  vi.stubGlobal('fetch', async (address: string) => {
+    const path = decodeURIComponent(new URL(address).pathname).replace(/^.*?\/node_modules\//, 'node_modules/');
+    return new Response(await readFile(path));
+  });
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const fonts = new FontManager({
+    appVersion: '1.0.0',
+    platform: 'linux',
+    origin: 'http://common.loomwork.localhost',
+    systemFontPaths: async () => [],
+    readFile,
+    modificationTime: async () => 1,
+    records: { load: async () => undefined, save: async () => {} },
+  } as unknown as FontEnvironment);
+  await fonts.getGroupedFontList();
+  for (const fontFamily of FONTS) {
+    await fonts.preloadTextGlyphs({ ...style, fontFamily, text: WORDS.join('') });
+  }
+  TextGlyphs.measureText = request => fonts.getTextGlyphsSync(request);
+});
+
+/** Places of the head in the drawing, and what it did on its way there. */
+interface Step extends Burn {
+  z: number;
+  power: number;
+  /** Over the workpiece, in mm/s. */
+  speed: number;
+  length: number;
+}
+
+interface Workpiece {
+  params: JobParams;
+  files: Record<string, unknown>;
+  funcName?: string;
+  diameter?: number;
+  heightAt(x: number, y: number): number;
+}
+
+const dome = (x: number, y: number) => 20 - ((x - 45) / 15) ** 2 - ((y - 35) / 12) ** 2;
+const WORKPIECES: Record<string, (random: Random) => Workpiece> = {
+  flat: () => ({ params: {}, files: {}, heightAt: () => 0 }),
+  round: random => {
+    const diameter = random.pick([30, 60, 85.5]);
+    const files = { 'cylinder.json': { diameter } };
+    const params = { cylJsonPath: 'cylinder.json' };
+    return { params, files, funcName: 'genCylCurveGcodeSync', diameter, heightAt: () => diameter / 2 };
+  },
+  curved: () => {
+    const places = (length: number) => Array.from({ length: length / 5 + 1 }, (_, at) => at * 5);
+    const points = places(SIZE.width).flatMap(x => places(SIZE.height).map(y => ({ x, y, z: dome(x, y) })));
+    const files = { 'surface.json': { points } };
+    return { params: { surfacePath: 'surface.json' }, files, funcName: 'genCurveGcodeSync', heightAt: dome };
+  },
+};
+
+/** The way of a machine that is given this file. */
+const follow = (file: string, { diameter }: Workpiece): { steps: Step[]; seconds: number } => {
+  const planner = new GcodePlanner(MACHINE_LIMITS.Marlo);
+  const lines = readFileSync(file, 'utf8').split('\n');
+  let feed = 0;
+  const feeds = lines.map(line => (feed = Number(/F(\d+)/.exec(line.replace(/^#.*/, ''))?.[1] ?? feed)));
+  const moves = [...lines.flatMap(line => planner.read(line)), ...planner.flush()];
+  const turn = diameter ? (Math.PI * diameter) / 360 : 1;
+  let from = { x: 0, y: 0, z: 0 };
+  const steps = moves.map(({ x, y, z, power, line }) => {
+    const own = Math.hypot(x - from.x, y - from.y, z - from.z);
+    const length = Math.hypot(x - from.x, (y - from.y) * turn, z - from.z);
+    const speed = (feeds[line - 1]! / 60) * (length / own);
+    const step = { fromX: from.x, fromY: from.y * turn, x, y: y * turn, z, power, speed, length };
+    from = { x, y, z };
+    return step;
+  });
+  return { steps, seconds: moves.reduce((sum, move) => sum + move.seconds, 0) };
+};
+
+const layer = { layerTag: '#00befe', layerColor: '#00befe' };
+
+/** Any shape, turned, mirrored and stretched. */
+const randomShape = (random: Random, id: string) => {
+  const place = {
+    id,
+    x: random.between(22, 55),
+    y: random.between(18, 42),
+    angle: random.pick([0, 0, 90, random.between(0, 360)]),
+  };
+  const scale = {
+    x: random.pick([1, 1, -1]) * random.between(0.5, 1),
+    y: random.pick([1, 1, -1]) * random.between(0.5, 1),
+  };
+  const base = { ...layer, ...place, isFill: true, scale };
+  const size = { width: random.between(5, 18), height: random.between(4, 15) };
+  const star = (count: number, skip: number) =>
+    Array.from({ length: count }, (_, at) => {
+      const angle = (2 * Math.PI * at * skip) / count;
+      return `${at ? 'L' : 'M'}${(9 * Math.cos(angle)).toFixed(3)} ${(9 * Math.sin(angle)).toFixed(3)}`;
+    }).join('') + 'Z';
+  const fillRule = random.pick(['nonzero', 'evenodd', undefined]);
+  return random.pick([
+    () => ({ ...base, ...size, type: 'RECT' }),
+    () => ({ ...base, ...size, type: 'CIRCLE' }),
+    () => ({ ...base, type: 'PATH', fillRule, dPath: star(5, 2) }),
+    () => ({ ...base, type: 'PATH', fillRule, dPath: star(7, 3) }),
+    () => ({ ...base, type: 'PATH', fillRule, dPath: 'M0 0H12V10H0ZM3 3H9V7H3ZM4 -4C16 -8 20 14 2 12Z' }),
+    () => ({ ...base, type: 'PATH', fillRule, dPath: 'M0 0C10 -9 12 9 20 2S-4 22 6 6A5 3 20 1 1 0 0Z' }),
+    () => ({
+      ...base,
+      type: 'TEXT',
+      text: random.pick(WORDS),
+      style: { ...style, fontFamily: random.pick(FONTS), fontSize: random.between(20, 45), align: 'left' },
+    }),
+  ])();
+};
+
+const write = async (
+  canvas: QCanvas,
+  records: Record<string, object>,
+  workpiece: Workpiece,
+  framing: FramingSettings = {},
+  photo?: Awaited<ReturnType<typeof randomPhoto>>,
+) => {
+  const root = mkdtempSync(join(tmpdir(), 'loomwork-piece-'));
+  const fileHelper = { exactWriteFile: async (path: string, text: string) => writeFileSync(join(root, path), text) };
+  const fs = { ensureDir: async (path: string) => mkdirSync(path, { recursive: true }), emptyDirSync: () => {} };
+  const { area, acceleration, travelSpeed } = MACHINE_LIMITS.Marlo;
+  const source = {
+    contexts: { deviceContext: { fileHelper, fs, appDataPath: root }, appContext: { editorStore: { canvas } } },
+    dataSource: { getProcessingData: () => records, currentDeviceModeData: {} },
+    types: ([VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING] as const).map(type => laserType(type, [])),
+    folder: 'job/',
+    isCurved: !!workpiece.funcName,
+  };
+  const params = {
+    area: { x: 0, y: 0, ...area },
+    acceleration,
+    travelSpeed: travelSpeed * 60,
+    framing,
+    ...workpiece.params,
+  };
+  await writeJobFolder(source as never, { params }, false);
+  const inputDir = join(root, 'job');
+  for (const [name, content] of Object.entries(workpiece.files))
+    writeFileSync(join(inputDir, name), JSON.stringify(content));
+  if (photo) {
+    // A canvas without a page has no pictures.
+    const manifest = join(inputDir, 'manifest.json');
+    const job = JSON.parse(readFileSync(manifest, 'utf8')) as JobManifest;
+    writeFileSync(manifest, JSON.stringify({ ...job, elements: [...job.elements, photo.element] }));
+    writeFileSync(join(inputDir, 'photo.png'), photo.png);
+  }
+  const run = async (name: string, funcName?: string) => {
+    const outputFile = join(root, name);
+    const result = (await createMethods({ ...kvq }).genGCode({ inputDir, outputFile, funcName })) as JobResult;
+    expect(result.msg).toBe('success');
+    return { result, ...follow(outputFile, workpiece) };
+  };
+  return { job: await run('job.gc', workpiece.funcName), framing: await run('framing.gc', 'genFramingSync') };
+};
+
+const SETTINGS = {
+  [VECTOR_ENGRAVING]: { power: 20, speed: 40 },
+  [FILL_VECTOR_ENGRAVING]: { power: 60, speed: 120 },
+};
+const PHOTO = { power: 80, speed: 100 };
+
+const svgOf = (canvas: QCanvas, ids: string[]) => {
+  const objs = canvas.getInteractiveElements().filter(({ id }: { id: string }) => ids.includes(id));
+  return objs.length ? canvas.exportSVG({ objs }).data : '';
+};
+
+/** A black shape on white, with pixels of any size. */
+const randomPhoto = async (random: Random) => {
+  const [x, y, size] = [random.between(2, 60), random.between(2, 40), random.between(10, 25)];
+  const shape = random.pick(['M0 0H10V10H0ZM3 3V7H7V3Z', 'M5 0A5 5 0 0 1 5 10A5 5 0 0 1 5 0Z', 'M0 0L10 2L8 10Z']);
+  const bitmapMode = random.pick(bitmapModes).value;
+  // Greys fade out beside what is made smaller; dots don't.
+  const pixels = Math.round(size * (bitmapMode === 'grayscale' ? 10 : random.between(12, 40)));
+  const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="${pixels}" height="${pixels}" viewBox="0 0 10 10"><path d="${shape}"/></svg>`;
+  const element: Partial<JobElement> = {
+    type: 'Bitmap',
+    filename: 'photo.png',
+    layer_id: -1,
+    power: PHOTO.power,
+    speed: PHOTO.speed * 60,
+    ...{ x, y, cWidth: size, cHeight: size, dpi: [254] },
+    bitmapMode,
+    // Whatever isn't white burns alike.
+    powerMinMaxRange: [PHOTO.power, PHOTO.power],
+    bitmapScanMode: random.pick(['toAndFro', 'oneWay']),
+    scanDirection: random.pick(['topToBottom', 'bottomToTop']),
+  };
+  const png = await sharp(Buffer.from(picture)).flatten({ background: '#fff' }).threshold().png().toBuffer();
+  return { element, png, svg: `<svg><path transform="translate(${x} ${y}) scale(${size / 10})" d="${shape}"/></svg>` };
+};
+
+const boundsOf = (steps: Burn[]) => {
+  const [xs, ys] = [steps.flatMap(({ fromX, x }) => [fromX, x]), steps.flatMap(({ fromY, y }) => [fromY, y])];
+  return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
+};
+
+it('engraves what the canvas shows, on any workpiece', async () => {
+  await inRandomRounds({ rounds: 12 }, async random => {
+    const name = random.pick(Object.keys(WORKPIECES));
+    const workpiece = WORKPIECES[name]!(random);
+    const { heightAt } = workpiece;
+    const canvas = createTestCanvas();
+    const shapes = Array.from({ length: 1 + random.below(4) }, (_, at) => randomShape(random, `e${at}`));
+    canvas.importDisplayJSON(shapes as never);
+    for (const element of [...canvas.getInteractiveElements()]) {
+      const { left, top, right, bottom } = canvas.getRealBoundsOf(element);
+      if (left < 1 || top < 1 || right > SIZE.width - 1 || bottom > SIZE.height - 1) canvas.removeDisplay(element);
+    }
+    if (!canvas.getInteractiveElements().length) return;
+    if (shapes.length > 2 && random.chance()) canvas.createGroup(['e0', 'e1']);
+    const kinds = shapes.map((): Kind => random.pick([VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING]));
+    const repeat = 1 + random.below(2);
+    const records = Object.fromEntries(
+      shapes.map(({ id }, at) => {
+        const customize = { ...laserValues[kinds[at]!], ...SETTINGS[kinds[at]!], repeat };
+        return [id, { processingType: kinds[at], data: { [kinds[at]!]: { parameter: { customize } } } }];
+      }),
+    );
+    const photo = await randomPhoto(random);
+    const framingSettings = { mode: random.pick(['OUTLINE', undefined]) };
+    const { job, framing } = await write(canvas, records, workpiece, framingSettings, photo);
+    const burns = job.steps.filter(({ power }) => power > 0);
+    const burnsOf = ({ power }: { power: number }) => burns.filter(burn => burn.power === 10 * power);
+    const idsOf = (kind: Kind) => shapes.filter((_, at) => kinds[at] === kind).map(({ id }) => id);
+
+    const filled = [burnsOf(SETTINGS[FILL_VECTOR_ENGRAVING]), burnsOf(PHOTO)];
+    for (const [at, svg] of [svgOf(canvas, idsOf(FILL_VECTOR_ENGRAVING)), photo.svg].entries()) {
+      const outer = await drawSvg(svg, { fill: '#000', stroke: '#000', width: 0.3 });
+      expect(beyond(drawBurns(filled[at]!, 0.1, true), outer), 'beside areas').toBe('nothing');
+      const inner = await drawSvg(svg, { fill: '#000', stroke: '#fff', width: 0.3 });
+      expect(beyond(inner, drawBurns(filled[at]!, 0.16, true)), 'missing in areas').toBe('nothing');
+    }
+    const lines = burnsOf(SETTINGS[VECTOR_ENGRAVING]);
+    const outlines = svgOf(canvas, idsOf(VECTOR_ENGRAVING));
+    const around = await drawSvg(outlines, { stroke: '#000', width: 0.3 });
+    expect(beyond(drawBurns(lines, 0.1), around), 'beside lines').toBe('nothing');
+    const thin = await drawSvg(outlines, { stroke: '#000', width: 0.1 });
+    expect(beyond(thin, drawBurns(lines, 0.3)), 'missing of lines').toBe('nothing');
+
+    const speeds = new Map([...Object.values(SETTINGS), PHOTO].map(({ power, speed }) => [10 * power, speed]));
+    for (const { power, speed, length, x, y, z } of burns) {
+      const wanted = speeds.get(power);
+      expect(wanted, `power ${power}`).toBeDefined();
+      if (length > 0.2) expect(Math.abs(speed / wanted! - 1), 'speed').toBeLessThan(0.01);
+      expect(Math.abs(z - heightAt(x, y)), 'height').toBeLessThan(0.1);
+    }
+    expect(job.result.duration! / job.seconds, 'estimate').toBeGreaterThan(0.95);
+    expect(job.result.duration! / job.seconds, 'estimate').toBeLessThan(1.05);
+
+    // The machine's own corner is where the head comes from.
+    const way = framing.steps.filter(({ fromX, fromY }) => fromX || fromY);
+    const [frame, piece] = [boundsOf(way), boundsOf(burns)];
+    frame.forEach((side, at) => expect(Math.abs(side - piece[at]!), 'framing').toBeLessThan(0.1));
+    for (const { x, y, z } of way.slice(0, -1))
+      expect(Math.abs(z - heightAt(x, y)), 'framing’s height').toBeLessThan(0.1);
+  });
+});
+
+/** Parts in holes in parts, each an element of its own or with its hole in the same path. */
+const randomParts = (random: Random) => {
+  const parts: { id: string; dPath: string; x: number; y: number }[] = [];
+  const outline = (width: number, height: number, inset: number) => {
+    const [w, h] = [width - 2 * inset, height - 2 * inset];
+    const way = random.below(2);
+    const round = `M${inset} ${height / 2}a${w / 2} ${h / 2} 0 1 ${way} ${w} 0a${w / 2} ${h / 2} 0 1 ${way} ${-w} 0Z`;
+    const straight = `M${inset} ${inset}h${w}v${h}h${-w}Z`;
+    const turned = `M${inset} ${inset}v${h}h${w}v${-h}Z`;
+    // Within a round outline only a round one surely has room.
+    return { round, straight: random.pick([straight, turned]) };
+  };
+  const add = (x: number, y: number, width: number, height: number, mustBeRound: boolean) => {
+    if (width < 8 || height < 8) return;
+    const isRound = mustBeRound || random.chance(0.3);
+    const form = isRound ? 'round' : 'straight';
+    const hasHole = random.chance(0.3);
+    const dPath = outline(width, height, 0)[form] + (hasHole ? outline(width, height, 2)[form] : '');
+    parts.push({ id: `e${parts.length}`, dPath, x, y });
+    const inset = hasHole ? 4 : 2;
+    if (random.chance(0.8)) add(x + inset, y + inset, width - 2 * inset, height - 2 * inset, isRound);
+  };
+  for (const x of [4, 34]) for (const y of [4, 36]) add(x, y, random.between(12, 28), random.between(12, 28), false);
+  // Whoever is drawn first.
+  return parts.sort(() => random.next() - 0.5);
+};
+
+it('cuts parts and holes that measure what was drawn', async () => {
+  await inRandomRounds({ rounds: 5 }, async random => {
+    const canvas = createTestCanvas();
+    const parts = randomParts(random);
+    canvas.importDisplayJSON(parts.map(part => ({ ...layer, ...part, type: 'PATH', fillRule: 'evenodd' })) as never);
+    const kerfs = parts.map(() => random.pick([0, 0.2, random.between(0.3, 1.4)]));
+    const records = Object.fromEntries(
+      parts.map(({ id }, at) => {
+        const kerf = { enableKerf: kerfs[at]! > 0, kerfDistance: kerfs[at] || 1 };
+        const customize = { ...laserValues[VECTOR_CUTTING], ...kerf, power: 10 + at, speed: 20 };
+        return [id, { processingType: VECTOR_CUTTING, data: { [VECTOR_CUTTING]: { parameter: { customize } } } }];
+      }),
+    );
+    const { job } = await write(canvas, records, WORKPIECES.flat!(random));
+    const stays = emptyMask();
+    for (const { id } of parts)
+      (await drawSvg(svgOf(canvas, [id]), { fill: '#000' })).forEach((on, at) => (stays[at]! ^= on));
+    const falls = stays.map(on => 1 - on);
+    for (const [at, { id }] of parts.entries()) {
+      const kerf = kerfs[at]!;
+      const own = job.steps.filter(({ power }) => power === 100 + 10 * at);
+      const lines = await drawSvg(svgOf(canvas, [id]), { stroke: '#000', width: 0.1 });
+      if (kerf) expect(beyond(drawBurns(own, kerf - 0.1), falls), `${id} loses some`).toBe('nothing');
+      expect(beyond(lines, drawBurns(own, kerf * 1.5 + 0.2)), `${id} isn’t cut`).toBe('nothing');
+    }
+  });
+});

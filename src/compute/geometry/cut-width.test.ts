@@ -1,0 +1,61 @@
+import { expect, it } from 'vitest';
+import { CutEdges } from './common-edges';
+import { boxOf } from './contour-nesting';
+import { widenOutlines, type CutOutline } from './cut-width';
+import { lengthOf, lineOf } from './stretches';
+
+const box = (x: number, y: number, width: number, height = width) => ({
+  points: [x, y, x + width, y, x + width, y + height, x, y + height],
+  closed: true,
+});
+const sidesOf = (contour: CutOutline['contour']) => {
+  const { minX, minY, maxX, maxY } = boxOf(contour, 0);
+  return [minX, minY, maxX, maxY].map(side => Math.round(side * 1000) / 1000);
+};
+const cut = async (outlines: Partial<CutOutline>[], kerf = 0.2) =>
+  widenOutlines(outlines.map(outline => ({ kerf, contour: box(0, 0, 1), ...outline })));
+
+it('moves each outline to the side that falls away, whatever it belongs to', async () => {
+  const plate = box(0, 0, 100);
+  const moved = await cut([
+    { contour: box(40, 40, 5), kerf: 0.4 },
+    // Drawn twice, and not quite in the same place.
+    { contour: plate },
+    { contour: box(0.001, 0, 100) },
+    { contour: box(30, 30, 30) },
+    { contour: box(70, 70, 5), kerf: 0 },
+    { contour: box(10, 10, 5), kerf: -0.2 },
+    { contour: { points: [1, 1, 5, 5], closed: false } },
+  ]);
+  expect(moved.map(contours => contours.length)).toEqual([1, 1, 1, 1, 1, 1, 1]);
+  expect(moved.map(([contour]) => sidesOf(contour!))).toEqual([
+    [39.8, 39.8, 45.2, 45.2],
+    [-0.1, -0.1, 100.1, 100.1],
+    [-0.099, -0.1, 100.101, 100.1],
+    [30.1, 30.1, 59.9, 59.9],
+    [70, 70, 75, 75],
+    [9.9, 9.9, 15.1, 15.1],
+    [1, 1, 5, 5],
+  ]);
+});
+
+it('cuts a hole that is narrower than the cut where it was drawn', async () => {
+  const [, slot] = await cut([{ contour: box(0, 0, 20) }, { contour: box(5, 5, 10, 0.15) }]);
+  expect(slot!.map(sidesOf)).toEqual([[5, 5, 15, 5.15]]);
+});
+
+it.each([
+  ['beside each other', [box(0, 0, 10), box(10, 0, 10)], 10],
+  ['that lie apart', [box(0, 0, 10), box(10.5, 0, 10)], 0],
+  ['in a grid', [box(0, 0, 10), box(10, 0, 10), box(0, 10, 10), box(10, 10, 10)], 40],
+  ['of different sizes', [box(0, 0, 10), box(10, 2, 5)], 5],
+  ['holes beside each other', [box(-5, -5, 50), box(0, 0, 10), box(10, 0, 10)], 10],
+  ['a part that fills one end of a hole', [box(-5, -5, 50), box(0, 0, 30, 10), box(0, 0, 10)], 30],
+])('leaves the common edges of outlines where they were drawn, and cuts them once: %s', async (_, contours, common) => {
+  const moved = (await cut(contours.map(contour => ({ contour, company: 'all' })))).flat();
+  const lengths = (list: typeof moved) => list.reduce((sum, contour) => sum + lengthOf(lineOf(contour)), 0);
+  const edges = new CutEdges();
+  const skipped = moved.flatMap(contour => edges.take(contour)).reduce((sum, { from, to }) => sum + to - from, 0);
+  expect(Math.abs(skipped - common)).toBeLessThan(0.15 * contours.length ** 2);
+  expect(Math.abs(lengths(moved) - lengths(contours))).toBeLessThan(contours.length);
+});

@@ -1,0 +1,138 @@
+import RBush from 'rbush';
+import { Areas } from './areas';
+import { loadClipper } from './clipper';
+import { boxOf, findContainers, type Box } from './contour-nesting';
+import type { Contour } from './flatten-path';
+
+/** An outline that is cut through, so that something falls away beside it. */
+export interface CutOutline {
+  contour: Contour;
+  /** Width of the cut; below 0, what stays becomes smaller in place of keeping its size. */
+  kerf: number;
+  evenOdd?: boolean;
+  /** Those with the same value cut their common edges once. */
+  company?: unknown;
+}
+
+/** Outlines that differ by less, in millimetres, are one. */
+const SAME = 0.02;
+
+const areaOf = ({ points }: Contour): number => {
+  let sum = 0;
+  for (let at = 0; at < points.length; at += 2) {
+    const next = (at + 2) % points.length;
+    sum += points[at]! * points[next + 1]! - points[next]! * points[at + 1]!;
+  }
+  return Math.abs(sum / 2);
+};
+
+/** A place well within an outline: where a line through its middle has most room. */
+const innerPlace = (contour: Contour): [x: number, y: number] => {
+  const { points } = contour;
+  const { minY, maxY } = boxOf(contour, 0);
+  // Corners often lie at the half.
+  const y = minY + (maxY - minY) * 0.4871;
+  const crossings: number[] = [];
+  for (let at = 0; at < points.length; at += 2) {
+    const next = (at + 2) % points.length;
+    const [x0, y0, x1, y1] = [points[at]!, points[at + 1]!, points[next]!, points[next + 1]!];
+    if (y0 > y !== y1 > y) crossings.push(x0 + ((y - y0) * (x1 - x0)) / (y1 - y0));
+  }
+  crossings.sort((a, b) => a - b);
+  let [best, width] = [points[0]!, -1];
+  for (let at = 1; at < crossings.length; at += 2) {
+    const room = crossings[at]! - crossings[at - 1]!;
+    if (room > width) [best, width] = [crossings[at]! - room / 2, room];
+  }
+  return [best, y];
+};
+
+/** How outlines lie in each other. An outline that was drawn twice counts once. */
+class Nesting {
+  private readonly boxes: Box[];
+  private readonly sizes: number[];
+  private readonly around: number[][];
+
+  constructor(contours: Contour[]) {
+    this.boxes = contours.map(boxOf);
+    this.sizes = contours.map(areaOf);
+    this.around = findContainers(contours, innerPlace).map((containers, index) =>
+      containers
+        .filter(outer => !this.isSame(outer, index))
+        .filter((outer, at, all) => !all.slice(0, at).some(other => this.isSame(outer, other))),
+    );
+  }
+
+  private isSame(one: number, other: number): boolean {
+    const [a, b] = [this.boxes[one]!, this.boxes[other]!];
+    const sides = ['minX', 'minY', 'maxX', 'maxY'] as const;
+    const length = a.maxX - a.minX + a.maxY - a.minY;
+    return (
+      sides.every(side => Math.abs(a[side] - b[side]) < SAME) &&
+      Math.abs(this.sizes[one]! - this.sizes[other]!) < SAME * length
+    );
+  }
+
+  /** What lies within this outline falls out of the piece. */
+  isHole(index: number): boolean {
+    return this.around[index]!.length % 2 === 1;
+  }
+
+  isWithin(inner: number, outer: number): boolean {
+    return this.around[inner]!.some(container => container === outer || this.isSame(container, outer));
+  }
+
+  /** Those beside an outline that may have an edge in common with it. */
+  neighbours(index: number, near: Box[]): { beside: number[]; around: number[]; inside: number[] } {
+    const others = near.map(box => box.index).filter(other => !this.isSame(other, index));
+    const around = others.filter(other => this.isWithin(index, other));
+    const inside = others.filter(other => this.isWithin(other, index));
+    return { around, inside, beside: others.filter(other => !around.includes(other) && !inside.includes(other)) };
+  }
+}
+
+/**
+ * Moves outlines by half the width of the cut to the side that falls away, so that parts and holes keep the size that was
+ * drawn, whichever elements they belong to. An edge in common stays where it was drawn, and so does an outline around
+ * less than the cut takes away.
+ */
+export const widenOutlines = async (outlines: CutOutline[]): Promise<Contour[][]> => {
+  if (!outlines.some(({ kerf }) => kerf)) return outlines.map(({ contour }) => [contour]);
+  const closed = outlines.filter(({ contour }) => contour.closed);
+  const nesting = new Nesting(closed.map(({ contour }) => contour));
+  const boxes = closed.map(({ contour }, index) => boxOf(contour, index));
+  const shared = new RBush<Box>().load(boxes.filter(({ index }) => closed[index]!.company !== undefined));
+  const areas = new Areas(await loadClipper());
+
+  const widen = ({ contour, kerf, evenOdd, company }: CutOutline, index: number): Contour[] => {
+    if (!kerf) return [contour];
+    const distance = nesting.isHole(index) ? -kerf / 2 : kerf / 2;
+    const own = areas.of([contour], evenOdd);
+    const { minX, minY, maxX, maxY } = boxes[index]!;
+    const reach = Math.abs(distance);
+    const room = { minX: minX - reach, minY: minY - reach, maxX: maxX + reach, maxY: maxY + reach };
+    const near = company === undefined ? [] : shared.search(room).filter(box => closed[box.index]!.company === company);
+    const { beside, around, inside } = nesting.neighbours(index, near);
+    const areaOfAll = (indices: number[]) => areas.of(indices.map(other => closed[other]!.contour));
+    let moved: ReturnType<Areas['of']>;
+    if (distance > 0) {
+      moved = areas.move(own, distance);
+      if (beside.length) moved = areas.without(moved, areaOfAll(beside));
+      for (const outer of around) moved = areas.within(moved, areaOfAll([outer]));
+      if (near.length) moved = areas.join(moved, own);
+    } else {
+      moved = areas.move(beside.length ? areas.join(own, areaOfAll(beside)) : own, distance);
+      if (beside.length) moved = areas.within(moved, own);
+      if (inside.length) moved = areas.join(moved, areaOfAll(inside));
+    }
+    const found = areas.outlines(moved);
+    return found.length ? found : [contour];
+  };
+
+  const moved = new Map<Contour, Contour[]>();
+  closed.forEach((outline, index) => {
+    moved.set(outline.contour, widen(outline, index));
+    areas.free();
+  });
+  return outlines.map(({ contour }) => moved.get(contour) ?? [contour]);
+};
