@@ -5,6 +5,7 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { SerialSide, SimulatedMachine } from '../simulator/machine';
 import { App, waitFor } from './app';
+import { addVariables, importArchive, isFree, readTable } from './helpers/batch-wizard';
 import { Maker } from './helpers/maker';
 import { rar, sevenZip, sheet, zip, type Packed } from './helpers/pack';
 
@@ -56,15 +57,7 @@ const drawBadge = (photo: string) =>
 const photoOf = (index: number) =>
   sharp({ create: { width: 60, height: 80, channels: 3, background: { r: index * 20, g: 90, b: 120 } } });
 
-/** What the wizard shows of the table. */
-const table = () =>
-  maker.project.evaluate(() =>
-    [...document.querySelectorAll('.batch-table__row:not(.is-head)')].map(row =>
-      [...row.querySelectorAll('[role=gridcell]')].map(
-        cell => (cell as HTMLElement).innerText.trim() || (cell.querySelector('img') ? 'picture' : ''),
-      ),
-    ),
-  );
+const table = () => readTable(maker);
 
 const rowsAre = (wanted: string[][]) =>
   waitFor(async () => JSON.stringify(await table()) === JSON.stringify(wanted), 'the table').catch(async error => {
@@ -82,32 +75,12 @@ const canvasesNow = () =>
     });
   });
 
-async function importFile(path: string): Promise<void> {
-  await maker.press('Import');
-  await Promise.all([
-    app.page.waitForFileChooser().then(chooser => chooser.accept([path])),
-    waitFor(
-      () =>
-        maker.project.evaluate(() => {
-          const option = [...document.querySelectorAll<HTMLElement>('.n-dropdown-option-body')].find(one =>
-            one.innerText.includes('From compressed file'),
-          );
-          option?.click();
-          return Boolean(option);
-        }),
-      'the menu',
-    ),
-  ]);
-}
-
 it('makes a piece of each row, one after another', async () => {
   await drawBadge(`data:image/png;base64,${(await photoOf(3).png().toBuffer()).toString('base64')}`);
   await maker.press('Laser flatbed');
   await maker.press('Different design – batch processing');
   await maker.press('Associate data');
-  await maker.press('Delete all');
-  await maker.project.evaluate(() => (globalThis as any).QCanvasManager.toolCanvas.selectSpecDisplays(['name']));
-  await maker.press('Add variable');
+  await addVariables(maker, ['name']);
   await maker.press('Next');
   await rowsAre([['Name']]);
   await maker.press('Add');
@@ -138,14 +111,7 @@ it('fills badges from a table, corrects one, and lays them out on three canvases
   await drawBadge(`data:image/png;base64,${photo}`);
   await maker.press('Batch design');
   // The largest element is a variable already; here the other two are wanted.
-  await maker.press('Delete all');
-  for (const id of ['photo', 'name']) {
-    await maker.project.evaluate(element => {
-      const { toolCanvas } = (globalThis as any).QCanvasManager;
-      toolCanvas.selectSpecDisplays([element]);
-    }, id);
-    await maker.press('Add variable');
-  }
+  await addVariables(maker, ['photo', 'name']);
   await maker.press('Next');
   await waitFor(async () => (await table())[0]?.join() === 'picture,Name', 'the template’s row');
 
@@ -155,7 +121,7 @@ it('fills badges from a table, corrects one, and lays them out on three canvases
   for (const [kind, content] of Object.entries(kinds)) {
     const path = join(folder, `people v1.2.${kind}`);
     writeFileSync(path, content);
-    await importFile(path);
+    await importArchive(maker, path);
     await rowsAre(NAMES.map(name => ['picture', name]));
     if (kind !== 'zip') await maker.press('Undo');
   }
@@ -172,13 +138,7 @@ it('fills badges from a table, corrects one, and lays them out on three canvases
 
   const corrected = NAMES.with(1, 'Björk');
   const cell = (await maker.project.$$('.batch-table [role=gridcell]'))[3]!;
-  // The dialog of the import takes a moment to fade.
-  const isFree = () =>
-    cell.evaluate(one => {
-      const { left, top, width, height } = one.getBoundingClientRect();
-      return one.contains(document.elementFromPoint(left + width / 2, top + height / 2));
-    });
-  await waitFor(isFree, 'the table');
+  await waitFor(() => isFree(cell), 'the table');
   await cell.click({ count: 2 });
   await app.page.keyboard.type('Björk');
   await app.page.keyboard.press('Enter');
@@ -213,6 +173,7 @@ it('fills badges from a table, corrects one, and lays them out on three canvases
     () => maker.project.$('.batch-arrange input[aria-label="Number of canvases"]'),
     'the number',
   );
+  await waitFor(() => isFree(count), 'the end of the list');
   await count.click({ count: 3 });
   await app.page.keyboard.type('3');
   await app.page.keyboard.press('Enter');

@@ -10,13 +10,11 @@ import { CloudFileParser } from '@/recovery/cloud-file-parser';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { saveCanvasData } from './arrange/write-results';
 import { BatchTemplateService } from './batch-template-service';
-import { BatchTemplatePreview } from './canvas/preview-canvases';
 import type { BatchTemplateData } from './data/batch-template-data';
 import { toContent } from './data/contents';
 import { readBatchData } from './data/stored-form';
 import { alignTable, createCell, createSeedRow, withContent, type BatchTable, type BatchVariable } from './data/table';
 import { collectRows } from './files/export-table';
-import type { BatchCanvasItem } from './names';
 
 const PIXEL = 'data:image/png;base64,iVBORw0KGgo=';
 const variable = (id: string, type: BatchVariable['type'] = 'TEXT'): BatchVariable => {
@@ -215,29 +213,19 @@ it('exports files under names of their own', async () => {
   expect([...files.values()]).toEqual(['Logo_1_1.png', 'logo_1_1_.png']);
 });
 
-/** What the last step shows on its only canvas. */
-const shows = (ids: string[]) => {
-  data.stepTreeData.stepThreeCanvasList = [
-    { canvasData: { id: 'preview' }, varList: {}, currentCanvasDisplaysIds: [ids] } as unknown as BatchCanvasItem,
-  ];
-};
-
-it('puts the pieces beside the template in one step', async () => {
+it('puts the pieces beside the template in one step, and takes nothing for no piece', async () => {
   const canvas = editor.canvas!;
   const present = () => canvas.getInteractiveElements().map(({ id }) => id);
   const before = present();
-  BatchTemplatePreview.addToPreviewCanvas('preview').importDisplayJSON(
-    [rectangle('copy of name'), rectangle('copy of photo')],
-    { createNewID: false },
-  );
-  shows(['copy of name', 'copy of photo']);
-  await saveCanvasData(data);
+  const records = [rectangle('copy of name'), rectangle('copy of photo')];
+  await saveCanvasData(data, [{ records, groups: [records.map(({ id }) => id!)] }]);
   expect(present()).toHaveLength(before.length + 2);
   canvas.undo();
   expect(present()).toEqual(before);
+  await expect(saveCanvasData(data, [{ records: [], groups: [[]] }])).rejects.toThrow();
 });
 
-it('gives a new canvas the template’s layers in their order', async () => {
+it('gives a new canvas the template’s layers in their order; if one can’t be filled, none comes', async () => {
   const canvas = editor.canvas!;
   canvas.importDisplayJSON([rectangle('cut', { layerTag: '#ff0000', layerColor: '#ff0000' })]);
   const layers = {
@@ -245,12 +233,13 @@ it('gives a new canvas the template’s layers in their order', async () => {
     '#00befe': { name: 'Mark', order: 1, visible: true },
   };
   canvas.updateDisplayConfig({ originLayerData: layers, updateCanvasDisplay: false });
-  const preview = BatchTemplatePreview.addToPreviewCanvas('preview');
-  preview.importDisplayJSON(canvas.exportCanvasJSON().reverse());
-  const ids = preview.getInteractiveElements().map(({ id }) => id);
   data.stepTreeData.canvasType = 'newCanvas';
-  shows(ids);
-  await saveCanvasData(data);
+  const records = canvas.exportCanvasJSON().reverse();
+  const pieces = { records, groups: [records.map(({ id }) => id!)] };
+  await expect(saveCanvasData(data, [pieces, null as never])).rejects.toThrow();
+  expect(editor.canvasList.filter(({ hidden }) => !hidden)).toHaveLength(1);
+  expect(editor.canvas).toBe(canvas);
+  await saveCanvasData(data, [pieces]);
   expect(editor.canvas).not.toBe(canvas);
   expect(editor.canvas!.getLayerMapData()).toMatchObject(layers);
 });

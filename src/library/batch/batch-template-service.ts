@@ -8,6 +8,7 @@ import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { SerialQueue } from '@/recovery/serial-queue';
 import { DEFAULT_LAYER_COLOR, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import {
+  addPiece,
   importCurrentDisplays,
   importSmartDisplays,
   replaceDisplays,
@@ -107,9 +108,7 @@ export class BatchTemplateService {
       const varList = data ? await resolveTable(data, { rowId: templateId }) : {};
       if (!varList[templateId]) throw new Error('The row isn’t there any more.');
       const canvas = QCanvasManager.toolCanvas;
-      const originDisplays = QCanvasManager.canvas?.exportCanvasJSON() ?? [];
-      const imported = await importCurrentDisplays({ canvas, varList, originDisplays });
-      const [ids = []] = await replaceDisplays({ canvas, ...imported });
+      const ids = await addPiece(canvas, varList, QCanvasManager.canvas?.exportCanvasJSON() ?? []);
       try {
         canvas.clearSelected();
         return await use(canvas, ids);
@@ -246,15 +245,22 @@ export class BatchTemplateService {
     canvas.updateAppConfig({ backdrop: 'images/alpha-bg.png' });
   }
 
-  /** Shows the current canvas as it is now, all of it. */
+  /** The template as its canvas is now, with what its variables show by themselves. */
+  static readTemplate(data: BatchTemplateData): CanvasRecord {
+    const template = QCanvasManager.getCanvas(data.canvasId)!.exportCanvasProjectJSON();
+    data.canvasData = template;
+    data.syncVarListWithCanvas();
+    for (const { id, type } of data.varList) data.fillVar(id, { sourceData: this.getSourceData(id, type) });
+    return template;
+  }
+
+  /** Shows the current canvas, all of it. */
   static importCanvasDisplay(): void {
     const data = this.batchTemplateData;
-    const source = QCanvasManager.canvas;
-    if (!data || !source) return;
-    data.canvasData = source.exportCanvasProjectJSON();
+    if (!data) return;
+    const { displays, layerData, groupData } = this.readTemplate(data);
     this.clearToolCanvas();
     this.#previewed.clear();
-    const { displays, layerData, groupData } = data.canvasData;
     const show = <Entry extends object>(table: Record<string, Entry>) =>
       Object.fromEntries(Object.entries(table).map(([key, entry]) => [key, { ...entry, visible: true }]));
     data.importDisplayIds = this.importDisplay({

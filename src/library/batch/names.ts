@@ -1,5 +1,3 @@
-import type { CanvasEntry } from '@/project';
-
 /** Names of batch designs, and what a new one begins with. */
 
 export const varSourceType = {
@@ -39,22 +37,5 @@ export type TABS = (typeof TABS)[keyof typeof TABS];
 export const defaultSettingParams = { rowsNumber: 1, rowsSpacing: 1, columnsNumber: 1, columnsSpacing: 1 };
 export type ArrangeSettings = typeof defaultSettingParams;
 
-/** One canvas of results. */
-export interface BatchCanvasItem {
-  canvasData: CanvasEntry;
-  /** The rows on it, their cells pointed at its elements. */
-  varList: Record<string, unknown>;
-  /** The elements of each row's copy. */
-  currentCanvasDisplaysIds: string[][];
-  thumbnail: { data: string; dirty: boolean; promise?: Promise<void> };
-}
-
-/** Where the last step of a batch starts. Copy before changing. */
-export const defaultStepTreeData = {
-  stepThreeCanvasList: [] as BatchCanvasItem[],
-  currentId: '',
-  canvasType: ECanvasType.currentCanvas as ECanvasType,
-  settingParams: undefined as ArrangeSettings | undefined,
-  tableDataVarList: {} as Record<string, unknown>,
-  canvasNum: 1,
-};
+/** Where the pieces go, and on how many canvases. Copy before changing. */
+export const defaultStepTreeData = { canvasType: ECanvasType.currentCanvas as ECanvasType, canvasNum: 1 };

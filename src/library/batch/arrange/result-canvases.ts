@@ -1,15 +1,19 @@
+import { shallowReactive } from 'vue';
+import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
+import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { moveUnit } from '@/canvas/q-canvas/unit-geometry';
 import { logger } from '@/platform/logger';
 import { toSvgUrl, useEditorStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { makeCanvasData } from '@/project/stores/editor/canvas-list';
-import { importCurrentDisplays, replaceDisplays } from '../canvas/apply-values';
+import { BatchTemplateService } from '../batch-template-service';
+import { addPiece } from '../canvas/apply-values';
 import { BatchTemplatePreview } from '../canvas/preview-canvases';
 import type { BatchTemplateData } from '../data/batch-template-data';
-import { resolveTable, type ResolvedRow } from '../data/resolve-table';
+import { resolveTable } from '../data/resolve-table';
 import { LastWish } from '../last-wish';
-import { defaultSettingParams, ECanvasType, type ArrangeSettings, type BatchCanvasItem } from '../names';
+import { ECanvasType, type ArrangeSettings } from '../names';
 import {
   displaysArrange,
   distribute,
@@ -22,18 +26,56 @@ import {
 /** The most canvases that a project may hold. */
 const MAX_CANVAS_NUM = 10;
 
-/** The last step's canvases: what the table's rows look like, laid out as they will be written. */
+/** The copies of one canvas: the elements of each, and all their records. */
+export interface Pieces {
+  records: ElementRecord[];
+  groups: string[][];
+}
+
+/**
+ * What the table's rows look like, laid out as they will be written. Begins with the last step, from the canvas and the
+ * table as they are then, and ends with it.
+ */
 export class ResultCanvases {
+  readonly state = shallowReactive({
+    canvases: [] as { id: string; groups: string[][] }[],
+    currentId: '',
+    /** Addresses, by canvas. */
+    pictures: {} as Record<string, string>,
+    settings: undefined as ArrangeSettings | undefined,
+    finished: 0,
+    /** All that has been asked for stands. */
+    isReady: false,
+  });
+  readonly #source: QCanvas;
+  readonly #template: CanvasRecord;
+  /** The canvases' ids, also of those that are still being filled. */
+  readonly #sheets: string[] = [];
+  readonly #previews = new BatchTemplatePreview();
   readonly #builds = new LastWish();
+  readonly #photographer = new LastWish();
+  /** Another build is wanted than the one with this number, or none any more. */
+  #wanted = 0;
   #isDownFirst = false;
 
-  constructor(readonly data: BatchTemplateData) {}
+  constructor(readonly data: BatchTemplateData) {
+    this.#source = QCanvasManager.getCanvas(data.canvasId)!;
+    this.#template = BatchTemplateService.readTemplate(data);
+    const { target } = this;
+    if (target.canvasType === ECanvasType.newCanvas && !this.allowCanvasNum)
+      target.canvasType = ECanvasType.currentCanvas;
+    target.canvasNum = this.#hasTemplate ? 1 : Math.min(target.canvasNum, this.allowCanvasNum);
+  }
 
-  get #state() {
+  /** Where the results go, which the canvas keeps for the next time. */
+  get target() {
     return this.data.stepTreeData;
   }
   get #hasTemplate(): boolean {
-    return this.#state.canvasType === ECanvasType.currentCanvas;
+    return this.target.canvasType === ECanvasType.currentCanvas;
+  }
+  get count(): number {
+    return this.data.tableData.top?.size ?? 0;
   }
 
   /** How many new canvases the project has room for. */
@@ -41,56 +83,66 @@ export class ResultCanvases {
     return Math.max(0, MAX_CANVAS_NUM - useEditorStore().canvasList.filter(({ hidden }) => !hidden).length);
   }
 
-  /** With the table as it is now. */
-  async initCanvasData(): Promise<void> {
-    this.#state.tableDataVarList = await resolveTable(this.data);
-    if (!this.#hasTemplate && !this.allowCanvasNum) this.#state.canvasType = ECanvasType.currentCanvas;
-    this.#state.canvasNum = this.#hasTemplate ? 1 : Math.min(this.#state.canvasNum, this.allowCanvasNum);
-    await this.#rebuild();
-  }
-
   async changeCanvasType(type: ECanvasType): Promise<void> {
-    this.#state.canvasType = type;
-    if (type === ECanvasType.currentCanvas) this.#state.canvasNum = 1;
-    await this.#rebuild();
+    this.target.canvasType = type;
+    if (type === ECanvasType.currentCanvas) this.target.canvasNum = 1;
+    await this.build();
   }
 
   async canvasNumChange(count: number): Promise<void> {
-    this.#state.canvasNum = count;
-    await this.#rebuild();
+    this.target.canvasNum = count;
+    await this.build();
   }
 
   // ---- building
 
   /** One after another; of several wishes the last one is built. */
-  #rebuild(): Promise<void> {
-    return this.#builds.push(async () => {
-      const { tableDataVarList, canvasNum, stepThreeCanvasList: before } = this.#state;
-      const rows = Object.entries(tableDataVarList as Record<string, ResolvedRow>);
-      const settings: ArrangeSettings[] = [];
-      const items: BatchCanvasItem[] = [];
-      for (const [index, share] of distribute(rows, canvasNum).entries()) {
-        const canvasData = before[index]?.canvasData ?? this.addCanvas();
-        const built = await this.initArrange(Object.fromEntries(share), canvasData.id);
-        settings.push(built.settings);
-        const thumbnail = { data: before[index]?.thumbnail.data ?? '', dirty: true, promise: undefined };
-        items.push({ canvasData, varList: built.varList, currentCanvasDisplaysIds: built.groups, thumbnail });
+  build(): Promise<void> {
+    const number = ++this.#wanted;
+    this.state.isReady = false;
+    return this.#builds.push(() => this.#build(() => number === this.#wanted));
+  }
+
+  async #build(isWanted: () => boolean): Promise<void> {
+    const { state } = this;
+    state.finished = 0;
+    const settings: ArrangeSettings[] = [];
+    const canvases: typeof state.canvases = [];
+    const shares = distribute([...(this.data.tableData.top?.keys() ?? [])], this.target.canvasNum);
+    for (const [index, rows] of shares.entries()) {
+      const id = (this.#sheets[index] ??= await this.#addCanvas());
+      const canvas = this.#previews.getPreviewCanvas(id)!;
+      this.#clear(canvas);
+      const groups: string[][] = [];
+      for (const rowId of rows) {
+        if (!isWanted()) return;
+        const row = await resolveTable(this.data, { rowId });
+        groups.push(await addPiece(canvas, row, this.#template.displays));
+        state.finished++;
       }
-      for (const { canvasData } of before.slice(items.length)) BatchTemplatePreview.deletePreviewCanvas(canvasData.id);
-      this.#state.stepThreeCanvasList = items;
-      this.#state.settingParams = settings.length ? settingAdaptorMap(settings) : { ...defaultSettingParams };
-      this.#isDownFirst = false;
-      const shown = items.find(({ canvasData }) => canvasData.id === this.#state.currentId) ?? items[0];
-      if (shown) this.show(shown.canvasData.id);
-    });
+      // Only now they have the size that they keep.
+      const layout = initDisplaysArrange(this.#measure(canvas, groups), canvas.viewport.worldWidth, this.#origin);
+      this.#place(canvas, groups, layout);
+      settings.push(layout.settings);
+      canvases.push({ id, groups });
+    }
+    if (!isWanted()) return;
+    for (const id of this.#sheets.splice(canvases.length)) this.#previews.deletePreviewCanvas(id);
+    state.canvases = canvases;
+    state.settings = settingAdaptorMap(settings);
+    this.#isDownFirst = false;
+    const shown = canvases.find(({ id }) => id === state.currentId) ?? canvases[0];
+    if (shown) this.show(shown.id);
+    state.isReady = true;
+    this.#takePictures();
   }
 
   /** A canvas that is only looked at, of the same size as the template's. */
-  addCanvas(): BatchCanvasItem['canvasData'] {
-    const record = makeCanvasData(QCanvasManager.size);
-    const { worldWidth, worldHeight } = this.#source!.viewport;
-    const { renderer } = QCanvasManager.toolCanvas.app;
-    const canvas = BatchTemplatePreview.addToPreviewCanvas(record.id, {
+  async #addCanvas(): Promise<string> {
+    const { id } = makeCanvasData(QCanvasManager.size);
+    const { worldWidth, worldHeight } = this.#source.viewport;
+    const { renderer } = (await QCanvasManager.openToolCanvas()).app;
+    const canvas = this.#previews.addToPreviewCanvas(id, {
       enableRule: false,
       enableGuideLine: false,
       canvasOptions: { renderer, viewportConfig: { worldWidth, worldHeight, offsetY: 0 } },
@@ -99,39 +151,28 @@ export class ResultCanvases {
     canvas.updatePointerConfig({ hoverEnabled: false });
     canvas.updateSelectorConfig({ active: false });
     canvas.setEnableTransformer(false);
-    return record;
+    return id;
   }
 
-  get #source(): QCanvas | undefined {
-    return QCanvasManager.getCanvas(this.data.canvasId);
-  }
-
-  async initArrange(rows: Record<string, ResolvedRow>, canvasId: string) {
-    const canvas = BatchTemplatePreview.getPreviewCanvas(canvasId)!;
-    const originDisplays = this.data.canvasData?.displays ?? [];
+  /** Leaves the template, if the results go beside it. */
+  #clear(canvas: QCanvas): void {
+    const { displays, layerData, groupData } = this.#template;
     canvas.clearSelected();
     if (canvas.getInteractiveElements().length) canvas.removeElements('all');
-    const { layerData, groupData } = this.data.canvasData ?? {};
     canvas.updateDisplayConfig({ originLayerData: { ...layerData }, groupData, updateCanvasDisplay: false });
-    if (this.#hasTemplate)
-      canvas.importDisplayJSON(originDisplays, {
-        createNewID: false,
-        createNewGroupTag: false,
-        needRecord: false,
-        autoSelected: false,
-        ignoreUpdateZOrder: true,
-      });
-    const imported = await importCurrentDisplays({ canvas, varList: rows, originDisplays });
-    const groups = await replaceDisplays({ canvas, ...imported });
-    // Only now they have the size that they keep.
-    const layout = initDisplaysArrange(this.#measure(canvas, groups), canvas.viewport.worldWidth, this.#origin);
-    this.#place(canvas, groups, layout);
-    return { varList: imported.newVarList, groups, settings: layout.settings };
+    if (!this.#hasTemplate) return;
+    canvas.importDisplayJSON(displays, {
+      createNewID: false,
+      createNewGroupTag: false,
+      needRecord: false,
+      autoSelected: false,
+      ignoreUpdateZOrder: true,
+    });
   }
 
   /** Copies keep clear of the template when it stays. */
   get #origin() {
-    return this.#hasTemplate ? this.#source?.getDisplaysBounds('all') : undefined;
+    return this.#hasTemplate ? this.#source.getDisplaysBounds('all') : undefined;
   }
 
   #measure(canvas: QCanvas, groups: readonly string[][]) {
@@ -149,9 +190,9 @@ export class ResultCanvases {
   // ---- the grid
 
   changeArrange(changed: Partial<ArrangeSettings>): void {
-    const { settingParams, stepThreeCanvasList } = this.#state;
-    if (!settingParams) return;
-    const arrangeParams = { ...settingParams, ...changed };
+    const { state } = this;
+    if (!state.settings || !state.isReady) return;
+    const arrangeParams = { ...state.settings, ...changed };
     const changeType =
       'rowsNumber' in changed
         ? EArrangeChangeType.row
@@ -159,60 +200,59 @@ export class ResultCanvases {
           ? EArrangeChangeType.column
           : EArrangeChangeType.spacing;
     if (changeType !== EArrangeChangeType.spacing) this.#isDownFirst = changeType === EArrangeChangeType.row;
-    const layouts = stepThreeCanvasList.flatMap(({ canvasData, currentCanvasDisplaysIds: groups }) => {
-      const canvas = BatchTemplatePreview.getPreviewCanvas(canvasData.id);
-      if (!canvas) return [];
+    const layouts = state.canvases.map(({ id, groups }) => {
+      const canvas = this.#previews.getPreviewCanvas(id)!;
       const request = { arrangeParams, changeType, isDownFirst: this.#isDownFirst };
       const layout = displaysArrange(this.#measure(canvas, groups), request, this.#origin);
       this.#place(canvas, groups, layout);
       return layout.settings;
     });
-    this.#state.settingParams = settingAdaptorMap(layouts);
-    this.setThumbnailsDirty();
+    state.settings = settingAdaptorMap(layouts);
+    this.#takePictures();
   }
 
-  // ---- looking at them
+  // ---- what has come out
 
-  show(canvasId: string): void {
-    this.#state.currentId = canvasId;
-    BatchTemplatePreview.toggleCanvasRunning(canvasId);
+  getCanvas(id: string): QCanvas | undefined {
+    return this.#previews.getPreviewCanvas(id);
   }
 
-  setThumbnailsDirty(): void {
-    this.#state.stepThreeCanvasList = this.#state.stepThreeCanvasList.map(item => ({
-      ...item,
-      thumbnail: { ...item.thumbnail, dirty: true },
-    }));
+  show(id: string): void {
+    this.state.currentId = id;
+    this.#previews.toggleCanvasRunning(id);
   }
 
-  /** The last picture at once; a new one takes its place when it's there. */
-  getThumbnail(canvasId: string): string {
-    const { thumbnail } = this.#state.stepThreeCanvasList.find(({ canvasData }) => canvasData.id === canvasId) ?? {};
-    if (thumbnail?.dirty && !thumbnail.promise) thumbnail.promise = this.#takePicture(canvasId, thumbnail);
-    return thumbnail?.data ?? '';
+  /** The last ones stay until the new ones are there. */
+  #takePictures(): void {
+    const takeAll = async () => {
+      for (const { id } of this.state.canvases) {
+        const picture = await this.getCanvas(id)?.exportCanvasThumbnail({ query: 'all' });
+        if (picture?.data) this.state.pictures = { ...this.state.pictures, [id]: toSvgUrl(String(picture.data)) };
+      }
+    };
+    this.#photographer
+      .push(takeAll)
+      .catch((error: unknown) => logger.warn('=> batch design: picture of a canvas', error));
   }
 
-  async #takePicture(canvasId: string, thumbnail: BatchCanvasItem['thumbnail']): Promise<void> {
-    try {
-      const picture = await BatchTemplatePreview.getPreviewCanvas(canvasId)?.exportCanvasThumbnail({ query: 'all' });
-      const data = picture?.data ? toSvgUrl(String(picture.data)) : '';
-      this.#state.stepThreeCanvasList = this.#state.stepThreeCanvasList.map(item =>
-        item.thumbnail === thumbnail ? { ...item, thumbnail: { data, dirty: false, promise: undefined } } : item,
-      );
-    } catch (error) {
-      logger.warn('=> batch design: picture of a canvas', error);
-    }
+  /** All pieces, by canvas; nothing while some are missing. */
+  readPieces(): Pieces[] | undefined {
+    if (!this.state.isReady) return undefined;
+    return this.state.canvases.map(({ id, groups }) => {
+      const ids = new Set(groups.flat());
+      const records = this.getCanvas(id)!
+        .exportCanvasJSON()
+        .filter(record => ids.has(record.id!));
+      return { records, groups };
+    });
   }
 
-  /** Settles when no build touches the canvases any more. */
-  async idle(): Promise<void> {
-    await this.#builds.push(async () => {});
-  }
-
-  async previewCanvasDestroy(): Promise<void> {
+  /** A build that runs ends with its next piece. What comes after it has canvases of its own. */
+  async dispose(): Promise<void> {
+    this.#wanted++;
+    this.state.isReady = false;
     this.#builds.clear();
-    await this.idle();
-    BatchTemplatePreview.allCanvasDestroy();
-    this.data.clearData();
+    await this.#builds.push(async () => {});
+    this.#previews.allCanvasDestroy();
   }
 }

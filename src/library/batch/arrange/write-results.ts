@@ -4,16 +4,9 @@ import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { neighbours, useEditorStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { DATA_SOURCE_EVENTS } from '@/protocol/processing';
-import { BatchTemplatePreview } from '../canvas/preview-canvases';
 import type { BatchTemplateData } from '../data/batch-template-data';
-import { ECanvasType, type BatchCanvasItem } from '../names';
-
-/** The copies of one preview, as records. */
-function readCopies({ canvasData, currentCanvasDisplaysIds }: BatchCanvasItem): ElementRecord[] {
-  const canvas = BatchTemplatePreview.getPreviewCanvas(canvasData.id);
-  const ids = new Set(currentCanvasDisplaysIds.flat());
-  return canvas?.exportCanvasJSON().filter(({ id }) => ids.has(id!)) ?? [];
-}
+import { ECanvasType } from '../names';
+import type { Pieces } from './result-canvases';
 
 /** Each copy becomes one group. All of it is one step. */
 function importData(canvas: QCanvas, records: readonly ElementRecord[], groups: readonly string[][]): void {
@@ -53,27 +46,32 @@ function copyLayers(from: QCanvas, to: QCanvas, records: readonly ElementRecord[
   });
 }
 
-/** Puts the results beside the template, or on canvases of their own. */
-export async function saveCanvasData({ canvasId, stepTreeData }: BatchTemplateData): Promise<void> {
-  const { canvasType, stepThreeCanvasList } = stepTreeData;
-  // All is read before anything changes.
-  const results = stepThreeCanvasList.map(item => ({
-    records: readCopies(item),
-    groups: item.currentCanvasDisplaysIds,
-  }));
-  if (canvasType === ECanvasType.currentCanvas) {
-    const canvas = QCanvasManager.getCanvas(canvasId);
-    for (const { records, groups } of results) if (canvas && records.length) importData(canvas, records, groups);
+/** Puts the pieces beside the template, or on canvases of their own: all of them, or none. */
+export async function saveCanvasData(
+  { canvasId, stepTreeData }: BatchTemplateData,
+  results: readonly Pieces[],
+): Promise<void> {
+  if (!results.some(({ records }) => records.length)) throw new Error('There is nothing to write.');
+  const template = QCanvasManager.getCanvas(canvasId)!;
+  if (stepTreeData.canvasType === ECanvasType.currentCanvas) {
+    for (const { records, groups } of results) if (records.length) importData(template, records, groups);
     return;
   }
-  const template = QCanvasManager.getCanvas(canvasId)!;
-  for (const { records, groups } of results) {
-    const { id } = await useEditorStore().editorAddCanvas();
-    const canvas = QCanvasManager.getCanvas(id)!;
-    const { worldWidth: viewportWidth, worldHeight: viewportHeight } = template.viewport;
-    canvas.resizeViewport({ viewportWidth, viewportHeight });
-    copySettings(canvasId, id, records);
-    copyLayers(template, canvas, records);
-    importData(canvas, records, groups);
+  const editor = useEditorStore();
+  const added: string[] = [];
+  try {
+    for (const { records, groups } of results) {
+      const { id } = await editor.editorAddCanvas();
+      added.push(id);
+      const canvas = QCanvasManager.getCanvas(id)!;
+      const { worldWidth: viewportWidth, worldHeight: viewportHeight } = template.viewport;
+      canvas.resizeViewport({ viewportWidth, viewportHeight });
+      copySettings(canvasId, id, records);
+      copyLayers(template, canvas, records);
+      importData(canvas, records, groups);
+    }
+  } catch (error) {
+    for (const id of added.reverse()) await editor.editorRemoveCanvas({ id });
+    throw error;
   }
 }

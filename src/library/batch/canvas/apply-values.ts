@@ -5,7 +5,7 @@ import { preloadTextGlyphsForCanvas } from '@/fonts';
 import { logger } from '@/platform/logger';
 import { fontManager } from '@/project/fonts';
 import { varSourceType } from '../names';
-import type { ResolvedCell } from '../data/resolve-table';
+import type { ResolvedCell, ResolvedTable } from '../data/resolve-table';
 
 /** What stands for an element now, by the id that it had. */
 export type Replacements = Record<string, string[]>;
@@ -125,6 +125,17 @@ export async function replaceDisplays(request: {
   for (const { data } of Object.values(request.newVarList as Rows))
     Object.assign(replaced, await applyRow(data, request.canvas));
   return request.currentCanvasDisplaysIds.map(ids => ids.flatMap(id => replaced[id] ?? id));
+}
+
+/** The piece that a row makes, at the template's own place; answers its elements. */
+export async function addPiece(
+  canvas: QCanvas,
+  row: ResolvedTable,
+  originDisplays: readonly ElementRecord[],
+): Promise<string[]> {
+  const imported = await importCurrentDisplays({ canvas, varList: row, originDisplays });
+  const [ids = []] = await replaceDisplays({ canvas, ...imported });
+  return ids;
 }
 
 export async function replaceSmartDisplays(request: { canvas: QCanvas; newVarList: unknown }): Promise<Replacements[]> {

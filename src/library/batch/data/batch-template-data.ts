@@ -9,8 +9,6 @@ import { defaultStepTreeData, IEntryType, TABS } from '../names';
 import { TableHistory } from './table-history';
 import { copyTable, type BatchTable, type BatchVariable } from './table';
 
-type StepTreeData = typeof defaultStepTreeData;
-
 /** What the user has decided. The rest is what the canvas shows. */
 const choicesOf = (variables: readonly BatchVariable[]) =>
   variables.map(({ id, name, type, attr }) => ({ id, name, type, attr }));
@@ -38,7 +36,8 @@ export class BatchTemplateData {
 
   readonly #entryType = shallowRef<IEntryType>(IEntryType.BATCH_TEMPLATE);
   lastStep: TABS = TABS.STEP_ONE;
-  readonly stepTreeData: StepTreeData = shallowReactive(cloneDeep(defaultStepTreeData));
+  /** What the last step has chosen, for the next time. */
+  readonly stepTreeData = shallowReactive({ ...defaultStepTreeData });
   /** The template: the canvas as the wizard has read it last. */
   canvasData?: CanvasRecord;
   /** Its elements on the wizard's canvas. */
@@ -250,20 +249,5 @@ export class BatchTemplateData {
   }
   setLastStep(step: TABS): void {
     this.lastStep = step;
-  }
-
-  get stepTreeCurrentCanvasData() {
-    const { stepThreeCanvasList, currentId } = this.stepTreeData;
-    return stepThreeCanvasList.find(({ canvasData }) => canvasData?.id === currentId);
-  }
-
-  /** Where the results go and on how many canvases is kept for the next time. */
-  clearData(): void {
-    Object.assign(this.stepTreeData, {
-      stepThreeCanvasList: [],
-      currentId: '',
-      tableDataVarList: {},
-      settingParams: undefined,
-    });
   }
 }

@@ -1,0 +1,235 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { SerialSide, SimulatedMachine } from '../simulator/machine';
+import { type App, waitFor } from './app';
+import { addVariables, importArchive, isFree, readTable } from './helpers/batch-wizard';
+import { Maker } from './helpers/maker';
+import { sheet, zip, type Packed } from './helpers/pack';
+import { inRandomRounds, type Random } from './helpers/random';
+
+/** Random designs and tables, filled by somebody in haste, and the pieces read back against the table. */
+
+const machine = new SimulatedMachine({ name: 'Workshop' });
+const cable = new SerialSide(machine);
+const folder = mkdtempSync(join(tmpdir(), 'loomwork-tables-'));
+let app: App;
+let maker: Maker;
+/** The data address of each photo. */
+const photos: string[] = [];
+
+beforeAll(async () => {
+  for (let i = 0; i < 12; i++) {
+    const background = { r: i * 20, g: 90, b: 120 };
+    const photo = sharp({ create: { width: 20 + i, height: 30, channels: 3, background } });
+    photos.push(`data:image/png;base64,${(await photo.png().toBuffer()).toString('base64')}`);
+  }
+  maker = await Maker.start({ cable });
+  ({ app } = maker);
+  await maker.connect('Workshop');
+}, 180_000);
+afterAll(async () => {
+  await app?.close();
+  await cable.dispose();
+  machine.dispose();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+// ---- designs
+
+interface Design {
+  texts: string[];
+  pictures: string[];
+  shapes: string[];
+}
+const variablesOf = ({ texts, pictures }: Design) => [...texts, ...pictures];
+const namesOf = ({ texts, pictures }: Design) => [
+  ...texts.map((_, i) => `Text_${i + 1}`),
+  ...pictures.map((_, i) => `Image_${i + 1}`),
+];
+
+/** On an empty canvas, the only one. */
+async function draw(random: Random): Promise<Design> {
+  // No variable of an earlier round comes back.
+  const name = (kind: string) => `${kind}${random.below(1e9)}`;
+  const design: Design = { texts: [name('text')], pictures: [], shapes: [] };
+  while (random.chance()) design.texts.push(name('text'));
+  while (random.chance()) design.pictures.push(name('photo'));
+  const shared = () => ({ x: random.between(0, 90), y: random.between(0, 90), angle: random.pick([0, 0, 30, 90]) });
+  const records: object[] = [
+    ...design.texts.map(id => ({ ...shared(), id, type: 'TEXT', text: id, style: { fontSize: 20 } })),
+    ...design.pictures.map(id => ({ ...shared(), id, type: 'BITMAP', base64: photos[0] })),
+  ];
+  await maker.project.evaluate(async added => {
+    const { QCanvasManager, fontManager, kvxStores } = globalThis as any;
+    const { editor } = kvxStores;
+    const others = editor.canvasList.filter((entry: any) => !entry.hidden).slice(1);
+    for (const { id } of others) await editor.editorRemoveCanvas({ id });
+    const { canvas } = QCanvasManager;
+    canvas.removeElements('all', true);
+    await fontManager.preloadFontAndGlyphsForObjs(added);
+    const look = { layerTag: '#00befe', layerColor: '#00befe', scale: { x: 1, y: 1 } };
+    canvas.importDisplayJSON(added.map(record => ({ ...look, originWidth: 20, originHeight: 30, ...record })));
+    canvas.clearSelected();
+  }, records);
+  return design;
+}
+
+/** Another shape, or one less. */
+async function change(design: Design, random: Random): Promise<void> {
+  const gone = random.chance() ? design.shapes.shift() : undefined;
+  const id = `shape${random.below(1e9)}`;
+  if (!gone) design.shapes.push(id);
+  const shape = { id, type: 'RECT', x: random.between(0, 90), y: random.between(0, 90), width: 20, height: 9 };
+  await maker.project.evaluate(
+    (old, added) => {
+      const { canvas } = (globalThis as any).QCanvasManager;
+      const look = { layerTag: '#00befe', layerColor: '#00befe', scale: { x: 1, y: 1 } };
+      if (old) canvas.removeElements([old], true);
+      else canvas.importDisplayJSON([{ ...look, ...added }]);
+      canvas.clearSelected();
+    },
+    gone,
+    shape,
+  );
+}
+
+// ---- tables
+
+const WORDS = [
+  'Müller',
+  'José',
+  '007',
+  '1,5',
+  'a; b',
+  'say "hi"',
+  '5" pipe',
+  '=1+1',
+  'Иван',
+  '小明',
+  'Zoë & Co.',
+  '<b>',
+];
+
+/** A row has a text at least: without any it's no row. */
+const makeTable = ({ texts, pictures }: Design, random: Random): string[][] =>
+  Array.from({ length: 1 + random.below(8) }, () => [
+    ...texts.map((_, i) =>
+      i && random.chance(0.2) ? '' : random.pick(WORDS) + random.pick(['', ` ${random.below(99)}`]),
+    ),
+    ...pictures.map(() => (random.chance(0.2) ? '' : `photo ${random.below(photos.length)}`)),
+  ]);
+
+function writeText(rows: readonly string[][], random: Random): Buffer {
+  const separator = random.pick([',', ';', '\t']);
+  const write = (cell: string) =>
+    random.chance(0.3) || /["\n]/.test(cell) || cell.includes(separator) ? `"${cell.replaceAll('"', '""')}"` : cell;
+  return Buffer.from(rows.map(row => row.map(write).join(separator)).join(random.pick(['\n', '\r\n'])));
+}
+
+async function pack(design: Design, rows: readonly string[][], random: Random): Promise<string> {
+  const table = [namesOf(design), ...rows];
+  const files: Packed = random.chance() ? { 'table.xlsx': sheet(table) } : { 'table.csv': writeText(table, random) };
+  for (const [i, photo] of photos.entries()) files[`photo ${i}.png`] = Buffer.from(photo.split(',')[1]!, 'base64');
+  const path = join(folder, `${random.seed}.zip`);
+  writeFileSync(path, await zip(files));
+  return path;
+}
+
+// ---- pieces
+
+interface Piece {
+  /** By the variable's id: the text, or the picture's address. */
+  contents: Record<string, string>;
+  shapes: number;
+}
+
+/** In the order in which they were made. */
+const readPieces = () =>
+  maker.project.evaluate(() => {
+    const { canvasList } = (globalThis as any).QCanvasManager;
+    return [...canvasList.values()].flatMap(canvas => {
+      const pieces = new Map<string, Piece>();
+      const records: any[] = canvas.exportCanvasJSON().sort((one: any, other: any) => one.zOrder - other.zOrder);
+      for (const { id, groupTag, sourceId, text, base64 } of records) {
+        if (!sourceId) continue;
+        const key = groupTag || id;
+        const piece = pieces.get(key) ?? { contents: {}, shapes: 0 };
+        pieces.set(key, piece);
+        if (text ?? base64) piece.contents[sourceId] = text ?? base64;
+        else piece.shapes++;
+      }
+      return [...pieces.values()];
+    });
+  });
+
+function expectPieces(design: Design, rows: readonly string[][]): Piece[] {
+  const contentOf = (cell: string) => (cell.startsWith('photo ') ? photos[Number(cell.slice(6))]! : cell);
+  return rows.map(row => {
+    const contents = variablesOf(design).flatMap((id, i) => (row[i] ? [[id, contentOf(row[i])]] : []));
+    return { contents: Object.fromEntries(contents), shapes: design.shapes.length };
+  });
+}
+
+// ---- haste
+
+const isOpen = () => maker.project.evaluate(() => Boolean(document.querySelector('.batch-frame')));
+const stepNow = () =>
+  maker.project.evaluate(() => document.querySelector('.batch-steps [aria-selected=true] span')?.textContent);
+
+/** The button at the right end, with the mouse: once, twice or thrice. */
+async function pressMain(random: Random): Promise<void> {
+  const find = async () => {
+    const button = await maker.project.$('.batch-footer button:last-child:not(:disabled)');
+    return button && (await isFree(button)) ? button : undefined;
+  };
+  const { x, y, width, height } = (await (await waitFor(find, 'the button')).boundingBox())!;
+  const { mouse } = app.page;
+  await mouse.move(x + width / 2, y + height / 2);
+  const presses = 1 + random.below(3);
+  for (let clickCount = 1; clickCount <= presses; clickCount++) {
+    await mouse.down({ clickCount });
+    await mouse.up({ clickCount });
+    await new Promise(done => setTimeout(done, random.below(200)));
+  }
+}
+
+async function close(): Promise<void> {
+  await maker.press('Close');
+  const answer = async () => {
+    if (!(await isOpen())) return true;
+    await maker.project.evaluate(() =>
+      document.querySelector<HTMLElement>('.n-dialog .n-button--primary-type')?.click(),
+    );
+    return false;
+  };
+  await waitFor(answer, 'the wizard’s end');
+}
+
+it('makes of each row the piece that it tells, whatever happens in between', async () => {
+  await inRandomRounds({ rounds: 4 }, async random => {
+    const design = await draw(random);
+    await change(design, random);
+    await maker.press('Batch design');
+    await addVariables(maker, variablesOf(design));
+    await pressMain(random);
+    const startsWith = async (text: string) => (await stepNow()) === '2' && (await readTable(maker))[0]?.[0] === text;
+    await waitFor(() => startsWith(design.texts[0]!), 'the template’s row');
+    const rows = makeTable(design, random);
+    await importArchive(maker, await pack(design, rows, random));
+    await waitFor(() => startsWith(rows[0]![0]!), 'the table');
+    await pressMain(random);
+    await waitFor(async () => (await stepNow()) === '3', 'the last step');
+    while (random.chance()) {
+      await close();
+      if (random.chance()) await change(design, random);
+      await maker.press('Batch design');
+    }
+    if (random.chance()) await maker.choose('.batch-arrange', random.pick(['New canvas', 'Canvas selected']));
+    await pressMain(random);
+    await waitFor(async () => !(await isOpen()), 'the pieces');
+    expect(await readPieces()).toEqual(expectPieces(design, rows));
+  });
+}, 300_000);
