@@ -1,10 +1,15 @@
+import { delay } from '@/platform/async';
 import { postMessageToAllView } from '@/platform/view-messages';
 import { neighbours } from '@/project';
 import { MachineType } from '@/protocol/processing';
+import { hasOpenDialog } from '@/ui';
 import type { DeviceGuide } from './guide-types';
 import { isGuideUnderWay, useProjectGuideStore } from './project-guide-store';
 
-type Options = Record<string, unknown> | undefined;
+/** Steps that a package brings in place of the window's own. */
+type Options = { element?: string }[] | undefined;
+
+const LOOK_AGAIN = 300;
 
 /** Someone with several machines knows how they work. */
 function hasSeveralMachines(): boolean {
@@ -17,8 +22,21 @@ function hasSeveralMachines(): boolean {
 /** Nothing may cover the buttons that stop its job: the guide comes with the next connection. */
 const isAtWork = () => neighbours.device.ext?.isInProcessing === true;
 
-async function introduce(options: Options, more: object = {}): Promise<void> {
-  void postMessageToAllView({ type: 'reshowGuide', from: 'device', options, ...more });
+/** The window's own steps tell of a laser; and nobody is led to a control that isn't there. */
+function findSteps(options: Options): { options: Options } | undefined {
+  if (!options) return neighbours.device.ext?.machineType === MachineType.PRINT ? undefined : { options };
+  if (!Array.isArray(options)) return { options };
+  const there = options.filter(({ element }) => !element || document.querySelector(element));
+  return there.length > 0 ? { options: there } : undefined;
+}
+
+/** An open dialog holds what the user is doing. */
+async function untilNoDialog(): Promise<void> {
+  while (hasOpenDialog()) await delay(LOOK_AGAIN);
+}
+
+async function introduce(guide: object): Promise<void> {
+  void postMessageToAllView({ type: 'reshowGuide', from: 'device', ...guide });
   const { ext } = neighbours.device;
   if (!ext) return;
   ext.deviceInfo = { shouldShowGuide: false };
@@ -36,15 +54,19 @@ function showForProject(): boolean {
 /** What packages of machine models ask for after a connection. */
 export const deviceGuide = {
   async show(options?: Options): Promise<void> {
+    await untilNoDialog();
     if (isGuideUnderWay() || isAtWork()) return;
     const { deviceInfo, machineType } = neighbours.device.ext ?? {};
-    if (deviceInfo?.shouldShowGuide && machineType && !hasSeveralMachines()) return introduce(options);
+    const steps = findSteps(options);
+    if (steps && deviceInfo?.shouldShowGuide && machineType && !hasSeveralMachines()) return introduce(steps);
     const guide = useProjectGuideStore();
     if (!showForProject() && !guide.isGuide) await guide.runAfterGuideTasks();
   },
 
   async showForConnection(options?: Options): Promise<{ guide: boolean }> {
-    if (!neighbours.device.ext?.deviceInfo.shouldShowGuide || isAtWork()) return { guide: false };
+    await untilNoDialog();
+    const steps = findSteps(options);
+    if (!steps || !neighbours.device.ext?.deviceInfo.shouldShowGuide || isAtWork()) return { guide: false };
     const completed = new Promise<void>(resolve => {
       const hear = ({ data, source }: MessageEvent) => {
         if (data?.type !== 'completeGuide' || (source !== null && source !== window)) return;
@@ -53,7 +75,7 @@ export const deviceGuide = {
       };
       addEventListener('message', hear);
     });
-    await introduce(options, { autoShowProjectGuide: false });
+    await introduce({ ...steps, autoShowProjectGuide: false });
     await completed;
     return { guide: true };
   },

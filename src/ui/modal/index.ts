@@ -6,4 +6,4 @@ export { HEADER_TITLE_ALIGN, MODAL_FOOTER_TYPE, MODAL_TYPE, ModalApiInjectionKey
 export type { DialogApi, FooterButton, ModalApi, ModalOptions, ModalPreset, ModalRecord } from './types';
 export { default as WidgetDialogConfirm } from './widget-dialog-confirm.vue';
 export { default as WidgetPopconfirm } from './widget-popconfirm.vue';
-export { hasOpenMenu, isTakenByWindow } from './use-escape';
+export { hasOpenDialog, hasOpenMenu, isTakenByWindow } from './use-escape';

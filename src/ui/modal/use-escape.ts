@@ -8,6 +8,12 @@ export const hasOpenMenu = () =>
     menu => isShown(menu) && !menu.closest('[class*="-leave-active"]'),
   );
 
+/** A window with a mask keeps the user from what lies below it. */
+export const hasOpenDialog = () =>
+  [...document.querySelectorAll('.n-modal-container:has(.n-modal-mask) .n-modal:not([class*="-leave-active"])')].some(
+    isShown,
+  );
+
 const spent = new WeakSet<Event>();
 /** A window has taken this press of Escape; by the time that others hear of it, the window may be gone. */
 export const isTakenByWindow = (event: Event) => spent.has(event);

@@ -3,6 +3,7 @@ import { watch } from 'vue';
 import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
 import { logger } from '@/platform/logger';
 import { KVX_EDITOR_TEXT_EDIT, renderClipboardFile, renderClipboardText, SCOPE_TYPES, useEditorStore } from '@/project';
+import { hasOpenDialog } from '@/ui';
 import { applyPendingInput } from '@/ui/inputs/pending-input';
 
 /** Fields that take the letters typed into them. */
@@ -13,7 +14,6 @@ export const CLASS_TO_SCOPE: [selector: string, scope: string][] = [
   ['.n-modal-container:has(.n-modal-mask)', SCOPE_TYPES.MODAL],
 ];
 
-const OPEN_DIALOG = '.n-modal-container:has(.n-modal-mask) .n-modal:not([class*="-leave-active"])';
 const ATTRIBUTE = 'data-hotkey-scope';
 /** Several focus and mouse events of one click count once. */
 const ONE_FRAME = 16.7;
@@ -98,8 +98,7 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
 
   /** A dialog that fades away keeps the focus until it has gone, but keys are meant for what comes out below it. */
   const isFading = (): boolean =>
-    Boolean(document.activeElement?.closest('[class*="-leave-active"]')) &&
-    ![...document.querySelectorAll(OPEN_DIALOG)].some(dialog => dialog.getClientRects().length > 0);
+    Boolean(document.activeElement?.closest('[class*="-leave-active"]')) && !hasOpenDialog();
 
   /** What follows a click at once finds the scope that the click has made. */
   const readActive = (): string => {

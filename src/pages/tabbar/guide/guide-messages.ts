@@ -2,6 +2,7 @@ import { watch } from 'vue';
 import { commonViewManager, CommonViewScenes } from '@/platform/common-view-manager';
 import { type MessageHandlers } from '@/platform/event-manager';
 import { postMessageToAllView } from '@/platform/view-messages';
+import { PROJECT_TAB_KEY } from '@/protocol/view-events';
 import { useGuideStore } from '../stores/guide-store';
 import { useHeaderStore } from '../stores/header-store';
 import { useSettingsStore } from '../stores/settings-store';
@@ -13,14 +14,16 @@ export function guideMessages(): MessageHandlers {
   const tabs = useHeaderStore();
   const beginInProject = () => void postMessageToAllView({ type: 'reshowGuide', from: 'project' });
 
-  /** A project came up behind the home page: its guide begins when it is looked at. */
+  /** The guide begins when a project is looked at: one came up behind the home page, or the one that it led through left. */
   let isDue = false;
   watch(
-    () => tabs.isHomeTab,
-    isHome => {
-      if (isHome || !isDue) return;
-      isDue = false;
-      beginInProject();
+    () => tabs.currentTabId,
+    () => {
+      const goesOn = guide.leaveTab() || isDue;
+      const isProject = tabs.currentTab?.key === PROJECT_TAB_KEY;
+      isDue = goesOn && !isProject;
+      // One that is still loading tells when it is there.
+      if (goesOn && isProject && tabs.currentTab?.status !== 'loading') beginInProject();
     },
   );
 

@@ -1,7 +1,10 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest';
+import { nextTick } from 'vue';
+import { guideMessages } from '../guide/guide-messages';
 import { beginPage } from '../testing/begin-page';
 import { useGuideStore } from './guide-store';
+import { useHeaderStore } from './header-store';
 
 interface Buttons {
   onDoneClick(): void;
@@ -69,4 +72,34 @@ it('goes on in the project that the newcomer opens', async () => {
   await guide.welcomeStart();
   guide.finishHomeGuide();
   expect([guide.elements.length, guide.showGuide, guide.projectGuideShow()]).toEqual([0, true, true]);
+});
+
+it('ends with the tab that it points at, and goes on in the next project that is ready', async () => {
+  const tabs = useHeaderStore();
+  const tab = (id: string, status: 'loaded' | 'loading') => ({
+    id,
+    key: 'project',
+    name: '',
+    isChanged: false,
+    status,
+  });
+  tabs.tabsData = [tab('a', 'loaded'), tab('b', 'loading'), tab('c', 'loaded')];
+  tabs.currentTabId = 'a';
+  const guide = useGuideStore();
+  const { projectMounted } = guideMessages();
+  await guide.showProjectGuide();
+  const begins = async (currentTabId: string) => {
+    told.length = 0;
+    tabs.currentTabId = currentTabId;
+    await nextTick();
+    expect(guide.elements).toEqual([]);
+    return told.filter(({ type }) => type === 'reshowGuide').length;
+  };
+  expect([await begins('b'), await begins('c'), await begins('home')]).toEqual([0, 0, 0]);
+  projectMounted!({});
+  expect(await begins('c')).toBe(1);
+  await guide.showProjectGuide();
+  expect([await begins('home'), await begins('a')]).toEqual([0, 1]);
+  await guide.showProjectGuide({ fromDevice: true });
+  expect([await begins('c'), guide.showGuide]).toEqual([0, false]);
 });

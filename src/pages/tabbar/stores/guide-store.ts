@@ -139,6 +139,21 @@ export const useGuideStore = defineStore('guideStore', () => {
     removeTour();
   }
 
+  /**
+   * Another tab has come to the front, and what the guide points at has gone with the one before. True when it goes on in
+   * the next project; one that tells of a machine or of a batch design ends.
+   */
+  function leaveTab(): boolean {
+    if (steps.length === 0) return false;
+    if (steps !== PROJECT_STEPS && steps !== HOME_STEPS) {
+      skip();
+      return false;
+    }
+    guideDestroy(false);
+    modalLeave();
+    return true;
+  }
+
   function skip(kind: GuideKind = 'project'): void {
     showWelcome.value = false;
     showVarObjectBatchProcess.value = false;
@@ -262,6 +277,7 @@ export const useGuideStore = defineStore('guideStore', () => {
     restoreByResize,
     setupGuide,
     guideDestroy,
+    leaveTab,
     skip,
     initShowGuideStatus,
     welcome,
