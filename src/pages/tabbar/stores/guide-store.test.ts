@@ -96,7 +96,7 @@ it('ends with the tab that it points at, and goes on in the next project that is
     return told.filter(({ type }) => type === 'reshowGuide').length;
   };
   expect([await begins('b'), await begins('c'), await begins('home')]).toEqual([0, 0, 0]);
-  projectMounted!({});
+  (projectMounted as () => void)();
   expect(await begins('c')).toBe(1);
   await guide.showProjectGuide();
   expect([await begins('home'), await begins('a')]).toEqual([0, 1]);
