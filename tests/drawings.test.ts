@@ -113,15 +113,15 @@ it('ends references that lead to themselves or to millions of copies', async () 
   expect(lost).toBeGreaterThan(0);
 });
 
-it('cuts pictures with a mask and names lines that can’t be cut', async () => {
+it('cuts pictures with a mask, and lines where they leave a clip', async () => {
   const svg = page(`<clipPath id="c"><circle cx="20" cy="20" r="15"/></clipPath><g clip-path="url(#c)">
     <image width="40" height="40" href="data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=="/>
     <line x1="0" y1="20" x2="40" y2="20" stroke="red"/></g>`);
-  const seen = await inPage(async ({ openDrawing }, text) => {
-    const { records, omitted } = await openDrawing(text);
-    return { masked: records.map(({ mask }) => mask?.type), omitted };
+  const seen = await inPage(async ({ openDrawing, LASER }, text) => {
+    const { records, omitted } = await openDrawing(text, LASER);
+    return { masked: records.map(({ mask }) => mask?.type), line: records[1]!.width! / records[0]!.width!, omitted };
   }, svg);
-  expect(seen).toEqual({ masked: ['PATH', null], omitted: { clip: 1 } });
+  expect(seen).toEqual({ masked: ['PATH', null], line: expect.closeTo(30 / 40), omitted: {} });
 });
 
 it('writes what it has read as it was', async () => {

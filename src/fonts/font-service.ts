@@ -2,7 +2,7 @@ import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
 import type { FontEnvironment } from './font-environment';
 import { FontManager } from './font-manager';
 import { isSingleLineFont } from './single-line';
-import type { GroupedFontList } from './types';
+import { FontSource, type GroupedFontList } from './types';
 
 /** The fonts of a project page: the list comes from the tab bar's page, which has read all the files. */
 export class FontService extends FontManager {
@@ -32,6 +32,10 @@ export class FontService extends FontManager {
     TextGlyphs.preloadFontAndGlyphs = this.preloadFontAndGlyphs;
     TextGlyphs.fuzzyMatchFontByCssStyle = this.fuzzyMatchFontByCssStyle;
     TextGlyphs.isSingleLineFont = this.isSingleLineFont;
+    TextGlyphs.pageFontName = font => {
+      const record = font.fontSource === FontSource.BUILD_IN ? this.getFont(font) : undefined;
+      return record && this.getCssFontFamilyName(record);
+    };
     return this;
   }
 }

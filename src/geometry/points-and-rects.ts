@@ -51,13 +51,16 @@ export function rotatedRectOrigin(rect: RectangleLike, angle: number, center?: P
 }
 
 /** Area of a polygon given as x0, y0, x1, y1, … */
-export function polygonArea(points: ArrayLike<number>): number {
+export const polygonArea = (points: ArrayLike<number>): number => Math.abs(signedPolygonArea(points));
+
+/** Above 0 when the polygon runs clockwise on a page, whose y counts downwards. */
+export function signedPolygonArea(points: ArrayLike<number>): number {
   if (points.length < 6) return 0;
   let sum = 0;
   for (let i = 0, j = points.length - 2; i < points.length; j = i, i += 2) {
     sum += points[j] * points[i + 1] - points[i] * points[j + 1];
   }
-  return Math.abs(sum) / 2;
+  return sum / 2;
 }
 
 function corners(x0: number, y0: number, x1: number, y1: number, matrix?: MatrixLike | null): Point[] {

@@ -43,7 +43,8 @@ async function compareDrawing(text: string, width: number, height: number) {
   return { share: different / (width * height), types: records.map(({ type }) => type), omitted };
 }
 
-const tools = { compareDrawing, expandUses, openDrawing, parseSvg, measureSvg, pixelsOf, rasterizeSvg };
+const LASER = DISPLAY_VIEW_TYPE.LASER;
+const tools = { LASER, compareDrawing, expandUses, openDrawing, parseSvg, measureSvg, pixelsOf, rasterizeSvg };
 export type DrawingTools = typeof tools;
 
 await loadPathKitOnPage();

@@ -30,7 +30,7 @@ export class ResourceLoadingMixin {
     options: LoadOptions = {},
   ): Promise<ElementRecord[]> {
     this.finishCurMode();
-    const { result, lossFonts } = await loadResource(loaderName, resource);
+    const { result, lossFonts } = await loadResource(loaderName, this.asShownHere(resource));
     const elements = takeParts(result!);
     if (!elements.length) {
       this.clearSelected();
@@ -52,7 +52,7 @@ export class ResourceLoadingMixin {
     const loaded: SceneElement[][] = [];
     for (const { sourceData, options = {} } of list) {
       const { name, data } = sourceData as EditorResource;
-      const { result, lossFonts } = await loadResource(name, data);
+      const { result, lossFonts } = await loadResource(name, this.asShownHere(data));
       const elements = takeParts(result!);
       await options.beforePlace?.({ lossFonts });
       if (elements.length) this.addLoaded(elements, data, options);
@@ -75,6 +75,11 @@ export class ResourceLoadingMixin {
     );
     if (elements.length || originIds.length) this.recordOperationLog(elements);
     return loaded.map(list => this.recordsOf(list));
+  }
+
+  /** Loaders may have to know whether widths and colours count, or only lines. */
+  asShownHere(this: QCanvas, resource: unknown): object {
+    return { ...(resource as object), viewType: this.configManager.displayConfig.viewType };
   }
 
   /** Puts new elements in front of all others, sizes and places them, and tells of them. Answers their group's tag. */

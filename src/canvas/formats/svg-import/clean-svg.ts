@@ -10,13 +10,18 @@ const ELEMENTS = list(
    clipPath mask linearGradient radialGradient stop pattern marker style`,
 );
 
+/** These stay without anything in them, to tell what a drawing has that can't be shown. */
+const SIGNS = list(
+  `filter foreignObject flowRoot animate animateColor animateMotion animateTransform set meshgradient hatch solidcolor`,
+);
+
 /** Properties that can also stand in style sheets. */
 const PROPERTIES = list(
   `fill fill-opacity fill-rule stroke stroke-width stroke-opacity stroke-linecap stroke-linejoin stroke-miterlimit
-   stroke-dasharray stroke-dashoffset opacity color display visibility clip-path clip-rule mask mask-type transform
+   stroke-dasharray stroke-dashoffset opacity color display visibility clip-path clip-rule mask mask-type filter mix-blend-mode transform
    transform-origin transform-box paint-order vector-effect overflow stop-color stop-opacity marker marker-start marker-mid
    marker-end font font-family font-size font-style font-weight font-stretch font-variant letter-spacing word-spacing
-   text-anchor text-decoration dominant-baseline alignment-baseline baseline-shift writing-mode direction white-space
+   text-anchor text-decoration text-decoration-line dominant-baseline alignment-baseline baseline-shift writing-mode direction white-space
    x y width height cx cy r rx ry d -inkscape-font-specification`,
 );
 
@@ -89,31 +94,51 @@ function cleanAttributes(element: Element): void {
   }
 }
 
+/** What is counted when a part of the file itself is missing. */
+export const DAMAGE = 'damage';
+
 const SVG = 'http://www.w3.org/2000/svg';
 
-/** Takes out, in place, all that a drawing doesn't need. The names of dropped elements are counted in `dropped`. */
-function cleanSvg(root: Element, dropped: Map<string, number> = new Map()): void {
+/** Takes out, in place, all that a drawing doesn't need. */
+function cleanSvg(root: Element): void {
   cleanAttributes(root);
   for (const child of [...root.children]) {
-    if (child.namespaceURI !== SVG || !ELEMENTS.has(child.localName)) {
-      if (child.namespaceURI === SVG || child.localName === 'script')
-        dropped.set(child.localName, (dropped.get(child.localName) ?? 0) + 1);
-      child.remove();
-    } else if (child.localName === 'style') {
+    const name = child.namespaceURI === SVG ? child.localName : '';
+    if (ELEMENTS.has(name) && name !== 'style') cleanSvg(child);
+    else if (name === 'style') {
       cleanAttributes(child);
       child.textContent = cleanStyleSheet(child.textContent ?? '');
-    } else cleanSvg(child, dropped);
+    } else if (SIGNS.has(name)) child.replaceWith(signOf(child));
+    else child.remove();
   }
 }
 
-/** The drawing in a text, cleaned and outside the page; nothing when there is none. */
-export function parseSvg(text: string, dropped?: Map<string, number>): SVGSVGElement | null {
+function signOf(element: Element): Element {
+  const sign = element.ownerDocument.createElementNS(SVG, element.localName);
+  if (element.id) sign.id = element.id;
+  if (element.hasAttribute('requiredExtensions')) sign.setAttribute('requiredExtensions', '');
+  // Text that flows into a shape mostly comes with an empty one.
+  if (element.localName.startsWith('flow') && !element.textContent?.trim()) sign.setAttribute('display', 'none');
+  return sign;
+}
+
+/** More drawings begin than end: the rest of the file is missing. */
+function isCutOff(text: string): boolean {
+  const count = (pattern: RegExp) => text.match(pattern)?.length ?? 0;
+  return count(/<svg\b(?:[^>"']|"[^"]*"|'[^']*')*(?<!\/)>/g) > count(/<\/svg\s*>/g);
+}
+
+/** The drawing in a text, cleaned and outside the page; nothing when there is none. What is missing goes into `omitted`. */
+export function parseSvg(text: string, omitted?: Map<string, number>): SVGSVGElement | null {
   const parser = new DOMParser();
   // Some programs leave blanks or a mark before the declaration, which XML forbids.
   const parsed = parser.parseFromString(text.replace(/^[\s\uFEFF]+/, ''), 'image/svg+xml');
-  const isBroken = parsed.documentElement.localName !== 'svg' || parsed.querySelector('parsererror');
+  const { localName, namespaceURI } = parsed.documentElement;
+  // Drawings that were copied from a web page lack the namespace.
+  const isBroken = localName !== 'svg' || namespaceURI !== SVG || parsed.querySelector('parsererror');
   const root = isBroken ? parser.parseFromString(text, 'text/html').querySelector('svg') : parsed.documentElement;
   if (!root || root.namespaceURI !== SVG) return null;
-  cleanSvg(root, dropped);
+  if (isBroken && isCutOff(text)) omitted?.set(DAMAGE, 1);
+  cleanSvg(root);
   return root as unknown as SVGSVGElement;
 }

@@ -1,3 +1,4 @@
+import { DISPLAY_VIEW_TYPE } from '../../enums';
 import { preloadSvgFonts } from '../../model/svg-import';
 import { registerResourceLoader } from '../resource-loaders';
 import { readPageSize } from './page-size';
@@ -48,15 +49,21 @@ export function measureSvg(source: SVGSVGElement, unitScale?: number): Promise<S
   });
 }
 
+interface LoadSettings {
+  parseColor?: boolean;
+  viewType?: DISPLAY_VIEW_TYPE;
+}
+
 registerResourceLoader('svg', async resource => {
-  const { source, scale, parseColor, omitted } = resource as unknown as SvgResource & { parseColor?: boolean };
+  const { source, scale, parseColor, omitted, viewType } = resource as unknown as SvgResource & LoadSettings;
   try {
     return await withSvgOnPage(source, async (copy, lostReferences) => {
       if (lostReferences) omitted?.set('use', lostReferences);
       const { lossFonts } = await preloadSvgFonts(copy);
       const { width, height } = copy.getBBox();
       const maxSize = Math.max(width, height) > LARGEST_PATH ? LARGEST_PATH : 0;
-      const scene = new SvgScene(copy, { parseColor, scale, lossFonts, omitted, maxSize });
+      const isPrinted = viewType === DISPLAY_VIEW_TYPE.PRINT;
+      const scene = new SvgScene(copy, { parseColor, scale, lossFonts, omitted, maxSize, isPrinted });
       return { result: await scene.populateScene(), lossFonts };
     });
   } catch (error) {

@@ -26,6 +26,8 @@ export async function withSvgOnPage<T>(
     copy.setAttribute('preserveAspectRatio', 'none');
   }
   copy.style.overflow = 'visible';
+  // Letters stand where they do in every size, not where they look best on this screen.
+  copy.style.textRendering = 'geometricPrecision';
   // Before the browser sees it, which would follow every reference.
   const lostReferences = expandUses(copy);
   joinPaints(copy);

@@ -2,20 +2,26 @@ import { Matrix, type MatrixLike } from '@/geometry/matrix';
 import type { PathFillRule } from '@/geometry/path-kit';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../../contracts';
-import { BitmapElement } from '../../model/bitmap';
-import { QGraphic } from '../../model/graphic';
+import type { QGraphic } from '../../model/graphic';
 import { CustomCurvePathElement, PathElement } from '../../model/path-element';
 import { CircleElement, LineElement, RectElement } from '../../model/shapes';
 import { getSvgPoints } from '../../model/shapes/svg-lengths';
 import {
-  applySvgLayerColor,
   applySvgPaint,
+  isOpaque,
+  NO_PAINT,
   parseSVGTextElement,
+  readSvgPaints,
   resolveRectCornerRadii,
-  type SvgPaintContext,
+  type SvgPaintOptions,
+  type SvgPaints,
 } from '../../model/svg-import';
 import { SceneNode } from '../../scene';
-import { clipElement, clipsOf, type Clip } from './clips';
+import { boxOf, rectangleArea } from './areas';
+import { clipsOf, frameClip, type Clip } from './clips';
+import { cuttingClips, isDashed, partsOfShape, sharedArea } from './parts';
+import { loadSvgPicture } from './pictures';
+import { hasMarkers, unseenOf } from './unseen';
 
 export interface SvgSceneOptions {
   /** Take colours from the drawing: they become layers. */
@@ -28,6 +34,8 @@ export interface SvgSceneOptions {
   omitted?: Map<string, number>;
   /** Paths larger than this, in units of the drawing, are stored smaller. */
   maxSize?: number;
+  /** Lines are seen in their full width, not only as the way of a tool. */
+  isPrinted?: boolean;
 }
 
 /** What holds for everything inside a group. */
@@ -35,6 +43,8 @@ interface Surroundings {
   opacity: number;
   clips: readonly Clip[];
   scale: number;
+  /** To the drawing's units. */
+  matrix: Matrix;
 }
 
 const LONGEST_TURN = 30;
@@ -42,8 +52,8 @@ const turn = () => new Promise(resolve => setTimeout(resolve));
 
 const GRAPHICS = new Set([...'circle ellipse line polyline polygon rect path image text'.split(' ')]);
 const GROUPS = new Set(['svg', 'g', 'a', 'switch']);
-
-const isInvisible = (paint: string) => !paint || paint === 'none' || /^rgba\(.*, 0\)$/.test(paint);
+/** Browsers show the first, the program that has written them the others. */
+const FOREIGN = new Set(['foreignObject', 'flowRoot']);
 
 /**
  * Makes elements of a drawing that is part of the page, where the browser tells styles, lengths and places. Groups leave
@@ -64,7 +74,7 @@ export class SvgScene {
   /** Lets the page work on meanwhile. */
   async populateScene(): Promise<SceneNode> {
     this.#began = performance.now();
-    await this.populateSceneRecursive(this.content, { opacity: 1, clips: [], scale: 1 });
+    await this.populateSceneRecursive(this.content, { opacity: 1, clips: [], scale: 1, matrix: new Matrix() });
     this.root.scale.set(this.options.scale ?? 1);
     return this.root;
   }
@@ -77,16 +87,24 @@ export class SvgScene {
   async populateSceneRecursive(element: Element, around: Surroundings): Promise<void> {
     const name = element.localName;
     const isGroup = GROUPS.has(name);
-    if (!isGroup && !GRAPHICS.has(name)) return;
+    if (!isGroup && !GRAPHICS.has(name) && !FOREIGN.has(name)) return;
     const style = getComputedStyle(element);
     if (style.display === 'none') return;
-    const matrix = this.#matrixWithinRoot(element as SVGGraphicsElement);
-    const clips = clipsOf(element as SVGGraphicsElement, style, matrix, around.clips, kind => this.omit(kind));
+    if (FOREIGN.has(name)) return this.omit(name);
+    const graphics = element as SVGGraphicsElement;
+    const matrix = this.#matrixWithinRoot(graphics);
     if (isGroup) {
       const opacity = element === this.content ? 1 : around.opacity * (Number.parseFloat(style.opacity) || 0);
-      const inside = { opacity, clips, scale: scaleOf(matrix) };
+      if (!opacity) return;
+      const frame =
+        name === 'svg' && element !== this.content && frameClip(graphics as SVGSVGElement, style, around.matrix);
+      const outer = frame ? [...around.clips, frame] : around.clips;
+      const clips = clipsOf(graphics, style, matrix, outer, kind => this.omit(kind));
+      const inside = { opacity, clips, scale: scaleOf(matrix), matrix };
       const children = name === 'switch' ? [...element.children].filter(isOffered).slice(0, 1) : element.children;
+      const before = this.root.children.length;
       for (const child of children) await this.populateSceneRecursive(child, inside);
+      if (this.root.children.length > before) for (const kind of unseenOf(graphics, style)) this.omit(kind);
       return;
     }
     if (style.visibility !== 'visible') return;
@@ -94,51 +112,108 @@ export class SvgScene {
       await turn();
       this.#began = performance.now();
     }
-    for (const node of await this.#makeElements(element as SVGGraphicsElement, style, matrix, around))
-      if (node.isVaild() && node.isValid) {
-        node.setFromMatrix(matrix.clone().append(node.localTransform));
-        const { element: clipped, isWhole } = clipElement(node, clips);
-        if (!isWhole) this.omit('clip');
-        if (clipped) this.root.addChild(clipped);
-        if (clipped !== node) node.destroy();
-      } else node.destroy();
+    const clips = clipsOf(graphics, style, matrix, around.clips, kind => this.omit(kind));
+    const inside = { ...around, clips, matrix };
+    if (name === 'text') this.#addText(graphics, style, inside);
+    else if (name === 'image') await this.#addPicture(graphics as SVGImageElement, style, inside);
+    else this.#addShape(graphics, style, inside);
   }
 
   #matrixWithinRoot(element: SVGGraphicsElement): Matrix {
     return this.#toRoot.clone().append(matrixOf(element.getScreenCTM()));
   }
 
-  async #makeElements(
-    element: SVGGraphicsElement,
-    style: CSSStyleDeclaration,
-    matrix: Matrix,
-    { opacity, scale: parentScale }: Surroundings,
-  ): Promise<SceneElement[]> {
-    const { parseColor = true, lossFonts, scale } = this.options;
-    const context: SvgPaintContext = { scale, opacity, parentScale, ownScale: scaleOf(matrix) };
-    if (element.localName === 'text') {
-      const holder = new SceneNode();
-      const text = element as unknown as SVGTextContentElement;
-      parseSVGTextElement(text, holder, { computedStyle: style, withColor: parseColor, lossFonts }, context);
-      return [...holder.children] as SceneElement[];
+  #paintContext({ opacity, scale: parentScale, matrix }: Surroundings): SvgPaintOptions {
+    const { parseColor: withColor = true, scale } = this.options;
+    return { scale, opacity, parentScale, ownScale: scaleOf(matrix), withColor };
+  }
+
+  /** Takes an element in at its place, when there is something to see of it. */
+  #add(node: SceneElement, { matrix }: Surroundings): boolean {
+    if (!node.isVaild() || !(node as { isValid?: boolean }).isValid) {
+      node.destroy();
+      return false;
     }
-    const node = await this.createNode(element, style);
-    if (!node) return [];
-    if (node.type !== DISPLAY_TYPE.BITMAP) {
-      const stroke = Number.parseFloat(style.strokeWidth) === 0 || isInvisible(style.stroke) ? 'none' : style.stroke;
-      const fill = isInvisible(style.fill) ? 'none' : style.fill;
-      applySvgLayerColor(node as never, { stroke, fill }, parseColor);
-      if (style.markerStart !== 'none' || style.markerMid !== 'none' || style.markerEnd !== 'none') this.omit('marker');
+    node.setFromMatrix(matrix.clone().append(node.localTransform));
+    this.root.addChild(node);
+    return true;
+  }
+
+  /** The clips that hide something of an element that isn't in its place yet. */
+  #clipsOver(node: SceneElement, { clips, matrix }: Surroundings, reach = 0): readonly Clip[] {
+    if (!clips.length) return clips;
+    const box = boxOf(rectangleArea(node.getLocalBounds()).transform(node.localTransform)).pad(reach);
+    const path = rectangleArea(box).transform(matrix);
+    return cuttingClips(boxOf(path), clips);
+  }
+
+  #addText(element: SVGGraphicsElement, style: CSSStyleDeclaration, around: Surroundings): void {
+    const { lossFonts } = this.options;
+    const holder = new SceneNode();
+    const text = element as unknown as SVGTextContentElement;
+    parseSVGTextElement(text, holder, { computedStyle: style, lossFonts }, this.#paintContext(around));
+    const nodes = [...holder.children] as SceneElement[];
+    const isCut = nodes.some(node => this.#clipsOver(node, around).length);
+    if (!nodes.map(node => this.#add(node, around)).includes(true)) return;
+    if (isCut) this.omit('clip');
+    for (const kind of unseenOf(element, style, readSvgPaints(element, style))) this.omit(kind);
+  }
+
+  async #addPicture(element: SVGImageElement, style: CSSStyleDeclaration, around: Surroundings): Promise<void> {
+    const bitmap = await loadSvgPicture(element, (this.options.scale ?? 1) * scaleOf(around.matrix));
+    if (!bitmap) return this.omit('image');
+    const node = bitmap as unknown as SceneElement;
+    applySvgPaint(bitmap as never, style, element, this.#paintContext(around));
+    const frame = frameClip(element, style, around.matrix);
+    const clips = this.#clipsOver(node, { ...around, clips: frame ? [...around.clips, frame] : around.clips });
+    const seen = clips.length ? sharedArea(clips) : undefined;
+    if (seen && !seen.commandCount) return bitmap.destroy();
+    if (!this.#add(node, around)) return;
+    const dPath = seen?.transform(bitmap.localTransform.clone().invert()).toString();
+    if (dPath) bitmap.importMaskJSON({ type: DISPLAY_TYPE.PATH, dPath, offsetX: 0, offsetY: 0 });
+    for (const kind of unseenOf(element, style)) this.omit(kind);
+  }
+
+  #addShape(element: SVGGraphicsElement, style: CSSStyleDeclaration, around: Surroundings): void {
+    const node = this.createNode(element, style);
+    if (!node) return;
+    const paints = readSvgPaints(element, style);
+    // A line encloses nothing that could be filled.
+    if (node.type === DISPLAY_TYPE.LINE || (node as { isNoArea?: boolean }).isNoArea) paints.fill = NO_PAINT;
+    const add = (target: QGraphic, own: SvgPaints) => {
+      applySvgPaint(target as never, style, element, { ...this.#paintContext(around), paints: own });
+      target.addHitArea();
+      target.toggleFill();
+      target.shouldRedrawStroke = true;
+      return this.#add(target as unknown as SceneElement, around);
+    };
+    const { scale = 1, isPrinted = false } = this.options;
+    const hasLine = paints.stroke.kind !== 'none';
+    const isStretched = isPrinted && hasLine && style.vectorEffect === 'none' && isUneven(around.matrix);
+    const reach = isPrinted && hasLine ? Number.parseFloat(style.strokeWidth) / 2 : 0;
+    const clips = this.#clipsOver(node, around, reach);
+    let isSeen: boolean;
+    const isSeeThrough =
+      isPrinted &&
+      isOpaque(paints.stroke) &&
+      paints.fill.kind !== 'none' &&
+      around.opacity * Number.parseFloat(style.opacity) < 1;
+    if (!clips.length && !isStretched && !isSeeThrough && !(hasLine && isDashed(style)))
+      isSeen = add(node as never, paints);
+    else {
+      node.destroy();
+      const linesAsAreas = isPrinted && (isStretched || isSeeThrough || clips.length > 0);
+      const cut = { paints, clips, matrix: around.matrix, scale, linesAsAreas, isSeeThrough };
+      const parts = partsOfShape(element, style, cut);
+      isSeen = parts.map(({ paints: own, ...record }) => add(new PathElement(null, record), own)).includes(true);
     }
-    applySvgPaint(node, style, element, context);
-    node.addHitArea?.();
-    if (node instanceof QGraphic) node.toggleFill();
-    node.shouldRedrawStroke = true;
-    return [node];
+    const isUnknown = [paints.fill, paints.stroke].some(({ kind }) => kind === 'unknown');
+    if (isSeen || isUnknown || hasMarkers(element, style))
+      for (const kind of unseenOf(element, style, paints)) this.omit(kind);
   }
 
   /** One canvas element for one shape or picture, in the shape's own coordinates. */
-  async createNode(element: SVGGraphicsElement, style: CSSStyleDeclaration): Promise<SceneElement | undefined> {
+  createNode(element: SVGGraphicsElement, style: CSSStyleDeclaration): SceneElement | undefined {
     const fillRule = style.fillRule as PathFillRule;
     const path = () => this.#newPath();
     switch (element.localName) {
@@ -172,8 +247,6 @@ export class SvgScene {
       }
       case 'path':
         return drawn(path(), node => node.embedPath(element, fillRule, { maxSize: this.options.maxSize ?? 0 }));
-      case 'image':
-        return this.#loadImage(element as SVGImageElement);
       default:
         return undefined;
     }
@@ -188,22 +261,6 @@ export class SvgScene {
       return new CustomCurvePathElement();
     }
   }
-
-  async #loadImage(image: SVGImageElement): Promise<SceneElement | undefined> {
-    const address = (image.getAttribute('href') ?? image.getAttribute('xlink:href') ?? '').trim();
-    if (!address.startsWith('data:')) {
-      this.omit('image');
-      return undefined;
-    }
-    const bitmap = new BitmapElement(address);
-    await bitmap.ready;
-    if (!bitmap.getTextureImageSource()) {
-      this.omit('image');
-      return undefined;
-    }
-    bitmap.embedImage(image);
-    return bitmap as unknown as SceneElement;
-  }
 }
 
 function drawn(node: PathElement, embed: (node: PathElement) => void): PathElement {
@@ -217,6 +274,12 @@ const isOffered = (element: Element) => !element.hasAttribute('requiredExtension
 
 function matrixOf(matrix: DOMMatrix | SVGMatrix | null): Matrix {
   return matrix ? new Matrix(matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f) : new Matrix();
+}
+
+/** Lines become wider in one direction than in the other. */
+function isUneven({ a, b, c, d }: MatrixLike): boolean {
+  const [one, other] = [a * a + b * b, c * c + d * d];
+  return Math.abs(one - other) > 0.04 * (one + other) || Math.abs(a * c + b * d) > 0.02 * (one + other);
 }
 
 /** How much longer lines become; a turn or a mirror makes no difference. */

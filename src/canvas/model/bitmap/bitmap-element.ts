@@ -496,14 +496,22 @@ export class BitmapElement extends AdjustedPicture {
     return { tag: 'g', attrs: {}, children: [image, super.exportAsSVGPath(options)] };
   }
 
-  /** Takes place and size of an image in an imported drawing. */
+  /** Takes place and size of an image in an imported drawing. One that covers its frame reaches beyond it. */
   embedImage(image: SVGImageElement): void {
     const read = (name: string) => (image.hasAttribute(name) ? getSvgLength(image, name) : undefined);
-    const width = read('width') ?? read('height') ?? 0;
-    const height = read('height') ?? read('width') ?? 0;
-    this.position.set(getSvgLength(image, 'x'), getSvgLength(image, 'y'));
-    const size = { width: this.contentWidth || width, height: this.contentHeight || height };
-    this.#setSize(fitSizeTo(size, { width, height }));
+    const own = { width: this.contentWidth, height: this.contentHeight };
+    const [width, height] = [read('width'), read('height')];
+    const frame = width !== undefined && height !== undefined ? { width, height } : fitSizeTo(own, { width, height });
+    const fit = image.getAttribute('preserveAspectRatio') ?? '';
+    const size = fit.includes('none')
+      ? frame
+      : fitSizeTo(own, { ...frame, fitMode: fit.includes('slice') ? 'cover' : 'contain' });
+    const partBefore = (axis: 'X' | 'Y') => (fit.includes(`${axis}Min`) ? 0 : fit.includes(`${axis}Max`) ? 1 : 0.5);
+    this.position.set(
+      getSvgLength(image, 'x') + (frame.width - size.width) * partBefore('X'),
+      getSvgLength(image, 'y') + (frame.height - size.height) * partBefore('Y'),
+    );
+    this.#setSize(size);
   }
 
   /** A bare node with all pixels that the picture has, for exports that must not lose any. */

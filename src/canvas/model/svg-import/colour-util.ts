@@ -25,13 +25,27 @@ export function paintColorToNumber(paint: string | null | undefined): number | u
   return !paint || paint === 'none' ? undefined : cssColorToNumber(paint);
 }
 
+/** A colour as browsers compute it, in whichever colour space. */
+export function readCssColour(text: string): { color: number; alpha: number } {
+  const read = colord(text);
+  if (read.isValid()) {
+    const { r, g, b, a } = read.toRgb();
+    return { color: r * 65536 + g * 256 + b, alpha: a };
+  }
+  const context = new OffscreenCanvas(1, 1).getContext('2d')!;
+  context.fillStyle = text;
+  context.fillRect(0, 0, 1, 1);
+  const [r, g, b, a] = context.getImageData(0, 0, 1, 1).data;
+  return { color: r * 65536 + g * 256 + b, alpha: a / 255 };
+}
+
 /** The reference inside `url(…)`. */
 export function stripCssUrl(text: string): string {
   const reference = /url\(\s*([^)]*?)\s*\)/.exec(text)?.[1] ?? '';
   return reference.replace(/^(["'])(.*)\1$/, '$2');
 }
 
-interface ColouredElement {
+export interface ColouredElement {
   isValid: boolean;
   isFill?: boolean;
   originColor: string;

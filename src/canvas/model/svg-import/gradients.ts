@@ -4,7 +4,7 @@ import type { RectangleLike } from '@/geometry/rectangle';
 import { getGlobalAngleFromObjBoundAngle } from '@/geometry/numbers';
 import { GradientType } from '../../enums';
 import type { GradientRecord, GradientStop } from '../record';
-import { cssColorToNumber, stripCssUrl } from './colour-util';
+import { readCssColour, stripCssUrl } from './colour-util';
 import { isAttributeExplicit, parseLengthOrPercent, transformListToMatrix } from './svg-attributes';
 
 type GradientElement = SVGLinearGradientElement | SVGRadialGradientElement;
@@ -16,11 +16,8 @@ function readGradientStops(gradient: Element): GradientStop[] {
   return [...gradient.querySelectorAll('stop')].map(stop => {
     const style = getComputedStyle(stop);
     const offset = stop.offset?.baseVal ?? parseLengthOrPercent(stop.getAttribute('offset') ?? '0');
-    return {
-      offset,
-      color: cssColorToNumber(style.getPropertyValue('stop-color')),
-      alpha: Number(style.getPropertyValue('stop-opacity')),
-    };
+    const { color, alpha } = readCssColour(style.getPropertyValue('stop-color'));
+    return { offset, color, alpha: alpha * Number(style.getPropertyValue('stop-opacity')) };
   });
 }
 
@@ -78,12 +75,21 @@ function transformAxis([x1, y1, x2, y2]: number[], matrix: Matrix): number[] {
 const valueOf = (length: SVGAnimatedLength, isUserSpace: boolean) =>
   isUserSpace ? length.baseVal.value : parseLengthOrPercent(length.baseVal.valueAsString);
 
-function linearRecord(gradient: SVGLinearGradientElement, box: RectangleLike, stops: GradientStop[]): GradientRecord {
+function linearRecord(
+  gradient: SVGLinearGradientElement,
+  own: RectangleLike,
+  box: RectangleLike,
+  stops: GradientStop[],
+): GradientRecord {
   const attributes = resolveLinearGradientAttrs(gradient, referencedGradient(gradient));
-  const isUserSpace = attributes.gradientUnits.baseVal === USER_SPACE;
+  let isUserSpace = attributes.gradientUnits.baseVal === USER_SPACE;
   let axis = [attributes.x1, attributes.y1, attributes.x2, attributes.y2].map(length => valueOf(length, isUserSpace));
   const matrix = readTransform(attributes.gradientTransform);
   if (matrix) axis = transformAxis(axis, matrix);
+  if (!isUserSpace && own !== box) {
+    axis = transformAxis(axis, new Matrix(own.width, 0, 0, own.height, own.x, own.y));
+    isUserSpace = true;
+  }
   const [x1, y1, x2, y2] = axis.map((value, i) => {
     if (!isUserSpace) return value;
     return i % 2 ? (value - box.y) / (box.height || 1) : (value - box.x) / (box.width || 1);
@@ -101,7 +107,12 @@ function linearRecord(gradient: SVGLinearGradientElement, box: RectangleLike, st
   return { type: GradientType.LINEAR, stops, cx: (x1 + x2) / 2, cy: (y1 + y2) / 2, length, angle };
 }
 
-function radialRecord(gradient: SVGRadialGradientElement, box: RectangleLike, stops: GradientStop[]): GradientRecord {
+function radialRecord(
+  gradient: SVGRadialGradientElement,
+  own: RectangleLike,
+  box: RectangleLike,
+  stops: GradientStop[],
+): GradientRecord {
   const referenced = referencedGradient(gradient);
   const attributes = inherit(
     RADIAL,
@@ -115,7 +126,8 @@ function radialRecord(gradient: SVGRadialGradientElement, box: RectangleLike, st
   const width = box.width || 1;
   const height = box.height || 1;
   // To the box's corner, in the drawing's units.
-  const toBox = isUserSpace ? new Matrix(1, 0, 0, 1, -box.x, -box.y) : new Matrix(width, 0, 0, height);
+  const toBox = new Matrix(1, 0, 0, 1, -box.x, -box.y);
+  if (!isUserSpace) toBox.append(new Matrix(own.width || 1, 0, 0, own.height || 1, own.x, own.y));
   const matrix = readTransform(attributes.gradientTransform);
   if (matrix) toBox.append(matrix);
   const radius = read('r');
@@ -141,8 +153,15 @@ function radialRecord(gradient: SVGRadialGradientElement, box: RectangleLike, st
   };
 }
 
-/** The record of an SVG gradient that paints the given box; nothing for other elements. */
-export function gradientElementToRecord(element: Element | null, box: RectangleLike): GradientRecord | undefined {
+/**
+ * The record of an SVG gradient for an element with the given box; nothing for other elements. Only a part of it may be
+ * painted, which has a box of its own.
+ */
+export function gradientElementToRecord(
+  element: Element | null,
+  box: RectangleLike,
+  painted = box,
+): GradientRecord | undefined {
   if (!isGradient(element)) return undefined;
   let stops = readGradientStops(element);
   const seen = new Set<Element>([element]);
@@ -155,8 +174,8 @@ export function gradientElementToRecord(element: Element | null, box: RectangleL
     stops = readGradientStops(from);
   }
   return element instanceof SVGLinearGradientElement
-    ? linearRecord(element, box, stops)
-    : radialRecord(element, box, stops);
+    ? linearRecord(element, box, painted, stops)
+    : radialRecord(element, box, painted, stops);
 }
 
 /** The gradient that a paint such as `url(#sky)` names, looked up in the element's own document. */

@@ -2,12 +2,12 @@ import type { SceneNode } from '../../scene';
 import { clonePickDisplayStyle } from '../display-style';
 import type { ElementRecord } from '../record';
 import { TextElement } from '../text/text-element';
-import { TextGlyphs } from '../text/text-glyphs';
+import { TextGlyphs, type FontAttributes } from '../text/text-glyphs';
 import { mmToPT } from '../text/text-metrics';
 import { DEFAULT_TEXT_STYLE, type TextAlign, type TextStyle } from '../text/text-style';
-import { applySvgLayerColor } from './colour-util';
-import { applySvgPaint, type SvgPaintContext } from './svg-paint';
+import { applySvgPaint, type SvgPaintOptions } from './svg-paint';
 import { transformListToMatrix } from './svg-attributes';
+import { TextPlaces } from './text-places';
 
 export interface Position {
   x: number;
@@ -30,11 +30,10 @@ export interface SvgTextStyleOptions {
   lossFonts?: Set<string>;
 }
 
-export interface SvgTextOptions extends SvgTextStyleOptions {
-  withColor?: boolean;
-}
-
 const isTSpan = (node: Node): node is Element => (node as Element).localName === 'tspan';
+const isSpan = (node: Node): node is Element => ['tspan', 'textPath', 'a'].includes((node as Element).localName);
+
+const keepsBlanks = (style: CSSStyleDeclaration) => /^(pre|break-spaces)/.test(style.whiteSpace ?? '');
 
 export const isTextHasTSpan = (text: Element): boolean => [...text.children].some(isTSpan);
 
@@ -136,24 +135,78 @@ function resolveTextNodeLayoutAttrs(
   return { x: x + dx, y: y + dy };
 }
 
-/** Adds a text element for each run of an SVG text to `parent`. */
-export function parseSVGTextElement<T extends SceneNode>(
-  text: SVGTextContentElement,
-  parent: T,
-  options: SvgTextOptions = {},
-  context?: SvgPaintContext,
-): T {
-  const ownOpacity = Number.parseFloat((options.computedStyle ?? getComputedStyle(text)).opacity) || 1;
-  const spanContext = { ...context, opacity: (context?.opacity ?? 1) * ownOpacity };
-  let pen: Position = { x: 0, y: 0 };
-  let lastRun = '';
-  /** Runs that follow each other: they are centred, or end at their place, as one. */
-  let chunk: TextElement[] = [];
+interface Run {
+  text: string;
+  element: SVGTextContentElement;
+  computed: CSSStyleDeclaration;
+  style: Partial<TextStyle>;
+  /** Where the pen's place comes from, and the first character's number within the innermost element. */
+  path: readonly TextAncestor[];
+  index: number;
+}
+
+/** The runs of a text as they are seen, each with one style. */
+function readRuns(text: SVGTextContentElement, options: SvgTextStyleOptions): Run[] {
+  const runs: Run[] = [];
   const path: TextAncestor[] = [];
+  let lastRun = '';
   const styleOnly = { withContent: false, withPosition: false, withTransform: false, lossFonts: options.lossFonts };
 
   const isAtEnd = (node: Node): boolean =>
     !node.nextSibling && (node.parentNode === text || !node.parentNode || !node.parentNode.nextSibling);
+
+  /** Returns how many characters the element has emitted. */
+  const walk = (element: SVGTextContentElement, startIndex: number): number => {
+    const computed = (element === text && options.computedStyle) || getComputedStyle(element);
+    if (computed.display === 'none') return 0;
+    path.push({ element, startIndex });
+    const { style = {} } = readSvgText(element, { ...styleOnly, computedStyle: computed });
+    let count = 0;
+    for (const node of element.childNodes) {
+      if (isSpan(node)) {
+        count += walk(node as SVGTextContentElement, count);
+      } else if (node.nodeType === Node.TEXT_NODE) {
+        let run = node.textContent ?? '';
+        if (keepsBlanks(computed)) run = run.replace(/[\t\r\n]/g, ' ');
+        else {
+          run = run.replace(/[ \t\r\n]+/g, ' ');
+          if (startIndex + count === 0 || lastRun.endsWith(' ')) run = run.trimStart();
+          if (isAtEnd(node)) run = run.trimEnd();
+        }
+        if (!run) continue;
+        runs.push({ text: run, element, computed, style, path: [...path], index: count });
+        count += run.length;
+        lastRun = run;
+      }
+    }
+    path.pop();
+    return count;
+  };
+
+  walk(text, 0);
+  return runs;
+}
+
+/** Adds a text element for each run of an SVG text to `parent`, or the outlines of one that doesn't run straight. */
+export function parseSVGTextElement<T extends SceneNode>(
+  text: SVGTextContentElement,
+  parent: T,
+  options: SvgTextStyleOptions = {},
+  context?: SvgPaintOptions,
+): T {
+  const textStyle = options.computedStyle ?? getComputedStyle(text);
+  const ownOpacity = Number.parseFloat(textStyle.opacity) || 1;
+  const spanContext = { ...context, opacity: (context?.opacity ?? 1) * ownOpacity };
+  const lossFonts = new Set<string>();
+  const runs = readRuns(text, { ...options, lossFonts });
+  for (const name of lossFonts) options.lossFonts?.add(name);
+  const characters = runs.reduce((sum, run) => sum + run.text.length, 0);
+  // In another font than the browser's, its places would fit no letter.
+  const places = lossFonts.size ? undefined : TextPlaces.of(text, textStyle, characters);
+  let pen: Position = { x: 0, y: 0 };
+  let start = 0;
+  /** Runs that follow each other: they are centred, or end at their place, as one. */
+  let chunk: TextElement[] = [];
 
   const endChunk = () => {
     const [first] = chunk;
@@ -164,45 +217,29 @@ export function parseSVGTextElement<T extends SceneNode>(
     chunk = [];
   };
 
-  const addRun = (run: string, index: number, element: SVGTextContentElement, style: Partial<TextStyle>) => {
-    const computed = element === text && options.computedStyle ? options.computedStyle : getComputedStyle(element);
-    const own = findLayoutAttrs(index, path);
-    if (own.x !== undefined || own.y !== undefined) endChunk();
-    const { x, y } = resolveTextNodeLayoutAttrs(pen, index, path);
-    const display = new TextElement({ text: run, style, x, y });
-    applySvgLayerColor(display, computed, options.withColor);
-    applySvgPaint(display, computed, element, element === text ? context : spanContext);
-    const { isFill, layerColor, layerTag } = display;
-    display.parseNodeJSON({ isFill, layerColor, layerTag, ...clonePickDisplayStyle(display.displayStyle) });
-    const { advWidth, fontScale } = TextGlyphs.measureTextDisplay(display);
-    pen = { x: display.x + advWidth * fontScale, y: display.y };
-    chunk.push(display);
-    parent.addChild(display);
-    lastRun = run;
-  };
-
-  /** Returns how many characters the element has emitted. */
-  const walk = (element: SVGTextContentElement, startIndex: number, style: Partial<TextStyle>): number => {
-    path.push({ element, startIndex });
-    let count = 0;
-    for (const node of element.childNodes) {
-      if (isTSpan(node)) {
-        const span = node as SVGTSpanElement;
-        count += walk(span, count, readSvgText(span, styleOnly).style);
-      } else if (node.nodeType === Node.TEXT_NODE) {
-        let run = (node.textContent ?? '').replace(/[ \t\r\n]+/g, ' ');
-        if (startIndex + count === 0 || lastRun.endsWith(' ')) run = run.trimStart();
-        if (isAtEnd(node)) run = run.trimEnd();
-        if (!run) continue;
-        addRun(run, count, element, style);
-        count += run.length;
-      }
+  for (const { text: run, element, computed, style, path, index } of runs) {
+    const display = new TextElement({ text: run, style });
+    const outlines = places?.place(display, start, computed);
+    start += run.length;
+    const shown = outlines ?? display;
+    applySvgPaint(shown, computed, element, element === text ? context : spanContext);
+    if (computed.visibility === 'hidden') shown.isValid = false;
+    if (outlines) outlines.toggleFill();
+    else {
+      const { isFill, layerColor, layerTag } = display;
+      display.parseNodeJSON({ isFill, layerColor, layerTag, ...clonePickDisplayStyle(display.displayStyle) });
     }
-    path.pop();
-    return count;
-  };
-
-  walk(text, 0, readSvgText(text, { ...styleOnly, computedStyle: options.computedStyle }).style);
+    if (!places) {
+      const own = findLayoutAttrs(index, path);
+      if (own.x !== undefined || own.y !== undefined) endChunk();
+      const { x, y } = resolveTextNodeLayoutAttrs(pen, index, path);
+      display.position.set(x, y);
+      const { advWidth, fontScale } = TextGlyphs.measureTextDisplay(display);
+      pen = { x: display.x + advWidth * fontScale, y: display.y };
+      chunk.push(display);
+    }
+    parent.addChild(shown);
+  }
   endChunk();
   return parent;
 }
@@ -211,15 +248,24 @@ export function parseSVGTextElement<T extends SceneNode>(
 export async function preloadSvgFonts(root: Element): Promise<{ lossFonts: Set<string> }> {
   await new Promise(resolve => setTimeout(resolve));
   const lossFonts = new Set<string>();
-  const found: { text: string; style: Partial<TextStyle> }[] = [];
-  for (const element of root.querySelectorAll('text, text tspan')) {
-    const texts = [...element.childNodes].filter(node => node.nodeType === Node.TEXT_NODE && node.textContent?.trim());
+  const found: { element: SVGElement; texts: string[]; font: FontAttributes }[] = [];
+  for (const element of root.querySelectorAll<SVGElement>('text, text tspan, text textPath, text a')) {
+    const texts = [...element.childNodes]
+      .filter(node => node.nodeType === Node.TEXT_NODE && node.textContent?.trim())
+      .map(({ textContent }) => textContent!);
     if (!texts.length) continue;
     const computed = getComputedStyle(element);
-    const style = TextGlyphs.fuzzyMatchFontByCssStyle(computed);
-    if (!style) lossFonts.add(computed.fontFamily.replace(/["']/g, ''));
-    else for (const { textContent } of texts) found.push({ text: textContent!, style });
+    const font = TextGlyphs.fuzzyMatchFontByCssStyle(computed);
+    if (!font) lossFonts.add(computed.fontFamily.replace(/["']/g, ''));
+    else found.push({ element, texts, font });
   }
-  for (const { text, style } of found) await TextGlyphs.preloadFontAndGlyphs([text], style);
+  for (const { element, texts, font } of found) {
+    for (const text of texts) await TextGlyphs.preloadFontAndGlyphs([text], font);
+    // The browser has to measure with the very font that the canvas takes.
+    const name = TextGlyphs.pageFontName(font);
+    if (!name) continue;
+    Object.assign(element.style, { fontFamily: `"${name}"`, fontWeight: 'normal', fontStyle: 'normal' });
+    await document.fonts.load(`16px "${name}"`);
+  }
   return { lossFonts };
 }

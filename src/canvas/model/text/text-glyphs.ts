@@ -78,6 +78,9 @@ export class TextGlyphs {
     throw new Error('Method not implemented.');
   };
 
+  /** Under which name the page itself knows a font that it has brought along. */
+  static pageFontName: (font: FontAttributes) => string | undefined = () => undefined;
+
   static readonly ptToMM = ptToMM;
   static readonly mmToPT = mmToPT;
   static readonly calSpaceByFontSize = calSpaceByFontSize;

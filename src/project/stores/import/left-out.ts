@@ -1,3 +1,4 @@
+import { DAMAGE } from '@/canvas/formats/svg-import/clean-svg';
 import { useMessageStore } from '@/platform/message-store';
 import { v4 } from '@/platform/uuid';
 import { t, type TextKey } from '@/texts';
@@ -11,22 +12,35 @@ const PARTS: Record<string, TextKey> = {
   image: 'editor.import.parts.picture',
   marker: 'editor.import.parts.marker',
   clip: 'editor.import.parts.clip',
+  flowRoot: 'editor.import.parts.text',
+  pattern: 'editor.import.parts.pattern',
+  effect: 'editor.import.parts.effect',
+  animation: 'editor.import.parts.animation',
+  decoration: 'editor.import.parts.decoration',
 };
 
-/** Says what a file held that could not be shown. Nothing vanishes without a word. */
-export function tellLeftOut(name: string, omitted: ReadonlyMap<string, number> | undefined): void {
-  if (!omitted?.size) return;
-  const counts = new Map<TextKey, number>();
-  for (const [kind, count] of omitted) {
-    const key = PARTS[kind] ?? 'editor.import.parts.other';
-    counts.set(key, (counts.get(key) ?? 0) + count);
-  }
-  const parts = [...counts].map(([key, count]) => t(key, { count })).join(', ');
+function tell(contentI18nKey: TextKey, contentI18nArgs: Record<string, string>): void {
   useMessageStore().pushMessage({
     key: v4(),
     type: 'warning',
-    contentI18nKey: 'editor.import.left_out',
-    contentI18nArgs: { name, parts },
+    contentI18nKey,
+    contentI18nArgs,
     options: { duration: 8000, keepAliveOnHover: true },
   });
+}
+
+/** Says what a file held that could not be shown. Nothing vanishes without a word. */
+export function tellLeftOut(name: string, omitted: ReadonlyMap<string, number> | undefined): void {
+  const counts = new Map<TextKey, number>();
+  for (const [kind, count] of omitted ?? []) {
+    if (kind === DAMAGE) {
+      tell('editor.import.damaged', { name });
+      continue;
+    }
+    const key = PARTS[kind] ?? 'editor.import.parts.other';
+    counts.set(key, (counts.get(key) ?? 0) + count);
+  }
+  if (!counts.size) return;
+  const parts = [...counts].map(([key, count]) => t(key, { count })).join(', ');
+  tell('editor.import.left_out', { name, parts });
 }

@@ -1,0 +1,91 @@
+import { Matrix } from '@/geometry/matrix';
+import { measureCommands } from '@/geometry/path-bounds';
+import { PathData } from '@/geometry/path-data';
+import { getPathKit, windingCommands, type LibraryPath, type PathFillRule } from '@/geometry/path-kit';
+import { signedPolygonArea } from '@/geometry/points-and-rects';
+import type { Rectangle } from '@/geometry/rectangle';
+
+type Operation = 'UNION' | 'INTERSECT' | 'DIFFERENCE';
+
+/** The library takes points for one that lie closer than this part of its numbers. */
+const WORKING_SIZE = 4096;
+const OTHER_SIZES = [3400, 2823, 9000];
+
+export const boxOf = (path: PathData): Rectangle =>
+  measureCommands(visit => path.forEachCommand(visit), { isTight: true }).getRectangle();
+
+type Run = (paths: LibraryPath[], library: ReturnType<typeof getPathKit>) => LibraryPath | null;
+
+/** Works on the paths in a size that suits the library, whatever the drawing's units. */
+function withLibrary(paths: readonly PathData[], run: Run, size = WORKING_SIZE): PathData {
+  const library = getPathKit();
+  const extents = paths.map(boxOf).map(({ x, y, width, height }) => Math.max(Math.abs(x), Math.abs(y), width, height));
+  const scale = size / (Math.max(...extents) || 1);
+  const enlarge = new Matrix().scale(scale, scale);
+  const own = paths.map(path => library.FromCmds(path.clone().transform(enlarge).toLibraryCommands()));
+  try {
+    const result = run(own, library);
+    return result ? PathData.fromCommands(windingCommands(result)).transform(enlarge.invert()) : new PathData();
+  } finally {
+    for (const path of own) path.delete();
+  }
+}
+
+/** Now and then the library loses a contour and says nothing. In another size it may do better. */
+function untilSound(work: (size: number) => PathData, isSound: (result: PathData) => boolean): PathData {
+  const first = work(WORKING_SIZE);
+  if (isSound(first)) return first;
+  for (const size of OTHER_SIZES) {
+    const result = work(size);
+    if (isSound(result)) return result;
+  }
+  return first;
+}
+
+const isNear = (one: number, other: number, whole: number) => Math.abs(one - other) <= 2e-3 * whole;
+
+/** The area that a path fills, without contours that overlap. */
+export function areaOf(path: PathData, fillRule: PathFillRule | string): PathData {
+  const box = boxOf(path);
+  const simplify: Run = ([one], { FillType }) => {
+    one.setFillType(fillRule === 'evenodd' ? FillType.EVENODD : FillType.WINDING);
+    return one.simplify();
+  };
+  return untilSound(
+    size => withLibrary([path], simplify, size),
+    result => {
+      const { width, height } = boxOf(result);
+      return isNear(width, box.width, box.width) && isNear(height, box.height, box.height);
+    },
+  );
+}
+
+/** How much of the page an area without overlapping contours takes. */
+const sizeOf = (path: PathData) =>
+  Math.abs(
+    [...path.iterateContoursAsPathData()].reduce((sum, contour) => sum + signedPolygonArea(contour.getPoints()), 0),
+  );
+
+/** Of areas whose contours don't overlap. */
+export function combineAreas(one: PathData, other: PathData, operation: Operation): PathData {
+  const run =
+    (name: Operation): Run =>
+    ([first, second], { PathOp }) =>
+      first.op(second, PathOp[name]);
+  if (operation === 'UNION') return withLibrary([one, other], run(operation));
+  const whole = sizeOf(one);
+  let size = WORKING_SIZE;
+  return untilSound(
+    next => withLibrary([one, other], run(operation), (size = next)),
+    result => {
+      const rest = withLibrary([one, other], run(operation === 'INTERSECT' ? 'DIFFERENCE' : 'INTERSECT'), size);
+      return isNear(sizeOf(result) + sizeOf(rest), whole, whole);
+    },
+  );
+}
+
+export function rectangleArea({ x, y, width, height }: Pick<Rectangle, 'x' | 'y' | 'width' | 'height'>): PathData {
+  const path = new PathData();
+  path.rect(x, y, width, height);
+  return path;
+}

@@ -1,0 +1,115 @@
+import { dashPolyline } from '@/geometry/dashes';
+import { linesWithin } from '@/geometry/lines-within';
+import type { Matrix } from '@/geometry/matrix';
+import { PathData } from '@/geometry/path-data';
+import type { Rectangle } from '@/geometry/rectangle';
+import { NO_PAINT, readSvgPaints, type SvgPaints } from '../../model/svg-import';
+import { areaOf, boxOf, combineAreas, rectangleArea } from './areas';
+import { strokeArea, type Clip } from './clips';
+import { flattenOutline, outlineOf } from './outlines';
+
+/** A part of a shape that becomes an element of its own, in the shape's units. */
+export interface ShapePart {
+  dPath: string;
+  fillRule?: string;
+  paints: SvgPaints;
+}
+
+const HAIR = 1e-3;
+
+/** Those of the clips that hide something of a box. */
+export function cuttingClips(box: Rectangle, clips: readonly Clip[]): readonly Clip[] {
+  return clips.filter(clip => !isWithin(box, clip));
+}
+
+function isWithin(box: Rectangle, { path, box: area }: Clip): boolean {
+  const hair = HAIR * Math.max(area.width, area.height);
+  const isInBox =
+    box.left >= area.left - hair &&
+    box.top >= area.top - hair &&
+    box.right <= area.right + hair &&
+    box.bottom <= area.bottom + hair;
+  if (!isInBox) return false;
+  const [width, height] = [box.width - 2 * hair, box.height - 2 * hair].map(size => Math.max(hair, size));
+  const whole = rectangleArea({ x: box.x + hair, y: box.y + hair, width, height });
+  return !combineAreas(whole, path, 'DIFFERENCE').commandCount;
+}
+
+export const sharedArea = (clips: readonly Clip[]): PathData =>
+  clips
+    .slice(1)
+    .reduce((all, { path }) => combineAreas(all, path, 'INTERSECT'), clips[0].path)
+    .clone();
+
+/** Dashes and gaps in the shape's units. */
+function dashesOf(element: SVGGraphicsElement, style: CSSStyleDeclaration) {
+  const dashArray =
+    style.strokeDasharray === 'none' ? [] : style.strokeDasharray.split(/[\s,]+/).map(Number.parseFloat);
+  const { pathLength, getTotalLength } = element as SVGGeometryElement;
+  const given = dashArray.length && pathLength?.baseVal;
+  const unit = given ? getTotalLength.call(element) / given : 1;
+  return {
+    dashArray: dashArray.map(length => length * unit),
+    dashOffset: (Number.parseFloat(style.strokeDashoffset) || 0) * unit,
+  };
+}
+
+export const isDashed = (style: CSSStyleDeclaration) => /[1-9]/.test(style.strokeDasharray);
+
+const toPath = (lines: readonly number[][]) =>
+  new PathData().addString(lines.map(line => `M${line.join(' ')}`).join(''));
+
+interface Cut {
+  paints: SvgPaints;
+  clips: readonly Clip[];
+  /** From the shape's units to those of the drawing. */
+  matrix: Matrix;
+  /** Millimetres for each unit of the drawing. */
+  scale: number;
+  /** Lines are seen in a form that no line of the canvas has. */
+  linesAsAreas: boolean;
+  /** Where the line lies over the area, only the line is seen. */
+  isSeeThrough: boolean;
+}
+
+/**
+ * The area and the lines of a shape apart, for one whose lines are dashed or that is seen through clips: no line may run
+ * where a clip ends.
+ */
+export function partsOfShape(element: SVGGraphicsElement, style: CSSStyleDeclaration, cut: Cut): ShapePart[] {
+  const outline = outlineOf(element, style);
+  const { matrix, clips, paints } = cut;
+  if (!outline || !matrix.determinant) return [];
+  const size = cut.scale * Math.sqrt(Math.abs(matrix.determinant));
+  const seen = clips.length ? sharedArea(clips).transform(matrix.clone().invert()) : undefined;
+  const parts: ShapePart[] = [];
+  const add = (
+    path: PathData,
+    kind: keyof SvgPaints,
+    { as = kind, fillRule }: { as?: keyof SvgPaints; fillRule?: string } = {},
+  ) => {
+    const dPath = path.toString();
+    if (!dPath) return;
+    // Gradients are stored by the box of what they paint.
+    const own = paints[kind].kind === 'gradient' ? readSvgPaints(element, style, boxOf(path)) : paints;
+    parts.push({ dPath, fillRule, paints: { fill: NO_PAINT, stroke: NO_PAINT, [as]: own[kind] } });
+  };
+  const within = (area: PathData) => (seen ? combineAreas(area, seen, 'INTERSECT') : area);
+
+  const hasFill = paints.fill.kind !== 'none';
+  if (paints.stroke.kind === 'none') {
+    if (hasFill) add(within(areaOf(outline, style.fillRule)), 'fill');
+    return parts;
+  }
+  let lines = isDashed(style) || !cut.linesAsAreas ? flattenOutline(outline, size) : [];
+  if (isDashed(style)) lines = lines.flatMap(line => dashPolyline(line, dashesOf(element, style)));
+  const band = cut.linesAsAreas && strokeArea(isDashed(style) ? toPath(lines) : outline, style);
+  const stroke = band && (seen || cut.isSeeThrough) ? areaOf(band, 'nonzero') : band;
+  if (hasFill && cut.isSeeThrough && stroke)
+    add(within(combineAreas(areaOf(outline, style.fillRule), stroke, 'DIFFERENCE')), 'fill');
+  else if (hasFill && seen) add(within(areaOf(outline, style.fillRule)), 'fill');
+  else if (hasFill) add(outline, 'fill', { fillRule: style.fillRule });
+  if (stroke) add(within(stroke), 'stroke', { as: 'fill' });
+  else add(toPath(seen ? linesWithin(lines, flattenOutline(seen, size), HAIR / size) : lines), 'stroke');
+  return parts;
+}

@@ -1,0 +1,47 @@
+import { BitmapElement } from '../../model/bitmap';
+import { rasterizeSvg } from '../../model/images';
+import { getSvgLength } from '../../model/shapes/svg-lengths';
+import { parseSvg } from './clean-svg';
+
+const DOTS_PER_MM = 300 / 25.4;
+const MOST_PIXELS = 16e6;
+
+/** The picture of an image element in its place; nothing when it can't be shown. `scale` is how long a unit is in mm. */
+export async function loadSvgPicture(image: SVGImageElement, scale: number): Promise<BitmapElement | undefined> {
+  const address = (image.getAttribute('href') ?? image.getAttribute('xlink:href') ?? '').trim();
+  if (!address.startsWith('data:')) return undefined;
+  const isDrawing = address.startsWith('data:image/svg');
+  const bitmap = new BitmapElement(isDrawing ? ((await drawDrawing(address, image, scale)) ?? '') : address);
+  await bitmap.ready;
+  if (!bitmap.getTextureImageSource()) return undefined;
+  bitmap.embedImage(image);
+  return bitmap;
+}
+
+/** A drawing has no pixels of its own: it gets as many as its frame is worth, which also says its size when it doesn't. */
+async function drawDrawing(address: string, image: SVGImageElement, scale: number): Promise<string | undefined> {
+  const drawing = parseSvg(await (await fetch(address)).text());
+  if (!drawing) return undefined;
+  const frame = { width: getSvgLength(image, 'width') || 300, height: getSvgLength(image, 'height') || 150 };
+  const read = (name: 'width' | 'height') => {
+    const text = drawing.getAttribute(name) ?? '';
+    return text && !text.includes('%') ? drawing[name].baseVal.value : 0;
+  };
+  const [width, height] = [read('width'), read('height')];
+  const box = drawing.viewBox.baseVal;
+  const ratio = box?.width && box.height ? box.width / box.height : frame.width / frame.height;
+  const isStretched = image.getAttribute('preserveAspectRatio')?.includes('none');
+  // One that doesn't say its size fills the frame, and is stretched with it only where that was asked for.
+  const own =
+    width || height
+      ? { width: width || height * ratio, height: height || width / ratio }
+      : isStretched && box?.width
+        ? box
+        : frame;
+  if (!box?.width) drawing.setAttribute('viewBox', `0 0 ${own.width} ${own.height}`);
+  const wanted = Math.max(frame.width / own.width, frame.height / own.height) * scale * DOTS_PER_MM;
+  const density = Math.min(wanted, Math.sqrt(MOST_PIXELS / (own.width * own.height)));
+  for (const name of ['width', 'height'] as const)
+    drawing.setAttribute(name, String(Math.max(1, Math.round(own[name] * density))));
+  return (await rasterizeSvg(new XMLSerializer().serializeToString(drawing))).toDataURL();
+}

@@ -1,0 +1,126 @@
+import { Matrix } from '@/geometry/matrix';
+import { PathData } from '@/geometry/path-data';
+import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
+import { createDisplayByType } from '../kinds';
+import type { PathElement } from '../path-element';
+import { splitCharacters } from '../text/characters';
+import type { TextElement } from '../text/text-element';
+import { TextGlyphs } from '../text/text-glyphs';
+import { REFERENCE_EM, SPACING_UNIT } from '../text/text-metrics';
+
+/** Letters that run to the left. */
+const LEFTWARD = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFC]/;
+
+/** As a part of the font's size: nobody sees it. */
+const SLIGHT = 0.02;
+
+interface Place {
+  x: number;
+  y: number;
+  /** Degrees. */
+  rotation: number;
+  width: number;
+}
+
+/** From the line that letters are placed on to the one that they stand on. */
+function measureDrop(text: Element, { dominantBaseline, fontFamily, fontSize }: CSSStyleDeclaration): number {
+  if (!dominantBaseline || /^(auto|alphabetic)$/.test(dominantBaseline)) return 0;
+  // Browsers measure in whole pixels.
+  const large = 1000;
+  const probe = document.createElementNS(text.namespaceURI, 'text') as SVGTextElement;
+  probe.textContent = 'x';
+  text.closest('svg')!.append(probe);
+  const topWith = (baseline: string) => {
+    Object.assign(probe.style, { fontFamily, fontSize: `${large}px`, dominantBaseline: baseline });
+    return probe.getExtentOfChar(0).y;
+  };
+  const drop = topWith(dominantBaseline) - topWith('alphabetic');
+  probe.remove();
+  return (drop / large) * Number.parseFloat(fontSize);
+}
+
+/** Asks the browser where the characters of a text stand. */
+export class TextPlaces {
+  readonly #isFree: boolean;
+
+  private constructor(
+    private readonly text: SVGTextContentElement,
+    style: CSSStyleDeclaration,
+  ) {
+    const isList = (value: string | null) => /\S[\s,]+\S/.test(value?.trim() ?? '');
+    const parts = [text, ...text.querySelectorAll('*')];
+    this.#isFree =
+      /^(vertical|tb)/.test(style.writingMode) ||
+      LEFTWARD.test(text.textContent ?? '') ||
+      parts.some(
+        part =>
+          part.localName === 'textPath' ||
+          ['textLength', 'rotate'].some(name => part.hasAttribute(name)) ||
+          ['x', 'y', 'dx', 'dy'].some(name => isList(part.getAttribute(name))) ||
+          Number.parseFloat(getComputedStyle(part).wordSpacing),
+      );
+  }
+
+  /** Nothing when the browser counts other characters than the given ones. */
+  static of(text: SVGTextContentElement, style: CSSStyleDeclaration, characters: number): TextPlaces | undefined {
+    return characters && text.getNumberOfChars?.() === characters ? new TextPlaces(text, style) : undefined;
+  }
+
+  #at(index: number): Place {
+    const { text } = this;
+    const { x, y } = text.getStartPositionOfChar(index);
+    const end = text.getEndPositionOfChar(index);
+    return { x, y, rotation: text.getRotationOfChar(index), width: Math.hypot(end.x - x, end.y - y) };
+  }
+
+  /**
+   * Puts a run of the text where it begins, or answers its outlines when its characters stand in a way that no text of
+   * the canvas can have: along a path, for instance.
+   */
+  place(run: TextElement, start: number, style: CSSStyleDeclaration): PathElement | undefined {
+    const drop = measureDrop(this.text, style);
+    const metrics = TextGlyphs.measureTextDisplay(run);
+    const scale = metrics.fontScale;
+    const first = this.#at(start);
+    run.position.set(first.x, first.y + drop);
+    const [line] = metrics.lineMetrics;
+    const size = REFERENCE_EM * scale;
+    const usualPlace = (index: number) => (line.charMetrics.get(index)?.straightEmBox.matrix?.tx ?? 0) * scale;
+    if (!this.#isFree) {
+      // Browsers move some pairs of letters together, which adds up.
+      const characters = splitCharacters(run.text);
+      const last = run.text.length - (characters.at(-1)?.length ?? 0);
+      const drift = this.#at(start + last).x - first.x - usualPlace(last);
+      if (Math.abs(drift) > SLIGHT * size) {
+        const spacing = drift / (characters.length - 1) / size / SPACING_UNIT;
+        run.parseJSON({ style: { ...run.style, letterSpacing: run.style.letterSpacing + Number(spacing.toFixed(3)) } });
+      }
+      return undefined;
+    }
+    const outline = new PathData();
+    let isStraight = true;
+    let index = 0;
+    for (const character of splitCharacters(run.text)) {
+      const place = this.#at(start + index);
+      const distance = Math.hypot(place.x - first.x - usualPlace(index), place.y - first.y);
+      if (place.rotation || distance > SLIGHT * size) isStraight = false;
+      const glyph = metrics.fontData.glyphData[character];
+      const stretch = this.#isStretched && glyph?.advanceWidth ? place.width / (glyph.advanceWidth * scale) : 1;
+      const matrix = new Matrix()
+        .scale(scale * stretch, scale)
+        .translate(0, drop)
+        .rotate((place.rotation * Math.PI) / 180)
+        .translate(place.x, place.y);
+      if (glyph?.dPath) outline.addString(glyph.dPath, matrix);
+      index += character.length;
+    }
+    if (isStraight) return undefined;
+    return createDisplayByType<PathElement>(DISPLAY_TYPE.PATH, { dPath: outline.toString() }) ?? undefined;
+  }
+
+  get #isStretched(): boolean {
+    return [this.text, ...this.text.querySelectorAll('[lengthAdjust]')].some(
+      part => part.getAttribute('lengthAdjust') === 'spacingAndGlyphs',
+    );
+  }
+}
