@@ -6,6 +6,11 @@ import { splineToCurves, throughPoints } from './spline-curves';
 type Point = [x: number, y: number];
 
 const FULL = Math.PI * 2;
+/** Where an arc's ends nearly meet, its middle can't be told from them once they are rounded: it is written as two. */
+const LARGEST_SWEEP = 0.8 * FULL;
+const LARGEST_BULGE = Math.tan(LARGEST_SWEEP / 4);
+/** As many decimals as are written. */
+const SMALLEST_GAP = 1e-5;
 const toRadians = (degrees: number) => (degrees * Math.PI) / 180;
 
 /** From the plane in which an entity was drawn to the page, as seen from above. Mostly a mirror, or nothing. */
@@ -28,7 +33,12 @@ export function extrusionOf(entity: DxfEntity): Matrix {
 function addBulged(path: PathData, [fromX, fromY]: Point, [x, y]: Point, bulge: number): void {
   const chord = Math.hypot(x - fromX, y - fromY);
   if (!bulge || !chord) path.lineTo(x, y);
-  else {
+  else if (Math.abs(bulge) > LARGEST_BULGE) {
+    const middle: Point = [(fromX + x + bulge * (y - fromY)) / 2, (fromY + y - bulge * (x - fromX)) / 2];
+    const half = Math.tan(Math.atan(bulge) / 2);
+    addBulged(path, [fromX, fromY], middle, half);
+    addBulged(path, middle, [x, y], half);
+  } else {
     const radius = (chord * (1 + bulge * bulge)) / (4 * Math.abs(bulge));
     path.ellipticalArcTo(radius, radius, 0, Math.abs(bulge) > 1 ? 1 : 0, bulge > 0 ? 1 : 0, x, y);
   }
@@ -69,7 +79,7 @@ function addEllipse(path: PathData, ellipse: Ellipse, isOpen = true): void {
   const rotation = (Math.atan2(my, mx) * 180) / Math.PI;
   let sweep = (((ellipse.to - from) % FULL) + FULL) % FULL;
   if (sweep < 1e-9) sweep = FULL;
-  const isWhole = sweep > FULL - 1e-9;
+  const isWhole = (FULL - sweep) * longer < SMALLEST_GAP;
   const arcTo = (t: number, isLarge: boolean) =>
     path.ellipticalArcTo(longer, longer * ratio, rotation, isLarge ? 1 : 0, isMirrored ? 0 : 1, ...at(t));
   if (isOpen) path.moveTo(...at(from));
@@ -78,6 +88,9 @@ function addEllipse(path: PathData, ellipse: Ellipse, isOpen = true): void {
     arcTo(from + Math.PI, false);
     arcTo(from + FULL, false);
     path.closePath();
+  } else if (sweep > LARGEST_SWEEP) {
+    arcTo(from + sweep / 2, false);
+    arcTo(from + sweep, false);
   } else arcTo(from + sweep, sweep > Math.PI);
 }
 

@@ -20,6 +20,7 @@ interface Place {
   /** What a block's entities take from where it stands. */
   layer?: string;
   colour?: number;
+  lineType?: string;
   open: readonly string[];
 }
 
@@ -29,12 +30,29 @@ interface Drawn {
   matrix: Matrix;
   colour: string;
   isFilled: boolean;
+  /** In millimetres. */
+  dashes: number[];
 }
 
 const BY_BLOCK = 0;
 const BY_LAYER = 256;
 /** A few lines can ask for millions of copies. */
-const MOST_ENTITIES = 500_000;
+export const MOST_ENTITIES = 500_000;
+
+const TEXTS = new Set(['TEXT', 'MTEXT', 'ATTRIB', 'ATTDEF']);
+
+/** Nobody misses an empty text, one that is hidden, or the form of one that is filled in where the block stands. */
+export function isUnseenText(entity: DxfEntity, isInBlock: boolean): boolean {
+  if (!TEXTS.has(entity.type)) return false;
+  const isHidden = entity.type.startsWith('ATT') && (entity.number(70) & 1) !== 0;
+  return (
+    isHidden || (isInBlock && entity.type === 'ATTDEF') || !`${entity.text(3) ?? ''}${entity.text(1) ?? ''}`.trim()
+  );
+}
+
+/** Its lines are drawn as one area. */
+const isPatternHatch = (entity: DxfEntity) =>
+  entity.type === 'HATCH' && entity.has(70) && entity.number(70) === 0 && entity.number(78) > 0;
 
 /** Draws a DXF file as SVG: one path for each entity, blocks resolved. */
 export class DxfSvgConverter {
@@ -62,16 +80,31 @@ export class DxfSvgConverter {
     // Layouts on paper show the drawing itself once more.
     if (entity.number(67) === 1 || entity.number(60) === 1 || this.#drawing.layers.get(layer)?.isHidden) return;
     const colour = this.#colourOf(entity, layer, place);
+    const lineType = this.#lineTypeOf(entity, layer, place);
     if (entity.type === 'INSERT') {
-      this.#insert(entity, { ...place, layer, colour });
+      this.#insert(entity, { ...place, layer, colour, lineType });
       return;
     }
     const path = this.#drawn.length < MOST_ENTITIES ? drawEntity(entity) : undefined;
     if (!path?.commandCount) {
-      this.#omit(entity.type);
+      if (!isUnseenText(entity, place.open.length > 0)) this.#omit(entity.type);
       return;
     }
-    this.#drawn.push({ path, matrix: place.matrix, colour: toRGB(colour), isFilled: isFilledEntity(entity) });
+    if (isPatternHatch(entity)) this.#omit('pattern');
+    const { matrix } = place;
+    const scale = Math.sqrt(Math.abs(matrix.determinant)) * this.#lineScale * (entity.number(48, 1) || 1);
+    const dashes = (this.#drawing.lineTypes.get(lineType) ?? []).map(length => length * scale);
+    this.#drawn.push({ path, matrix, colour: toRGB(colour), isFilled: isFilledEntity(entity), dashes });
+  }
+
+  get #lineScale(): number {
+    return Number(this.#drawing.header.get('$LTSCALE')) || 1;
+  }
+
+  #lineTypeOf(entity: DxfEntity, layer: string, place: Place): string {
+    const own = entity.text(6)?.toUpperCase() ?? 'BYLAYER';
+    if (own === 'BYBLOCK') return place.lineType ?? 'CONTINUOUS';
+    return own === 'BYLAYER' ? (this.#drawing.layers.get(layer)?.lineType ?? 'CONTINUOUS') : own;
   }
 
   #colourOf(entity: DxfEntity, layer: string, place: Place): number {
@@ -89,7 +122,7 @@ export class DxfSvgConverter {
       this.#omit('BLOCK');
       return;
     }
-    for (const { type } of entity.parts) this.#omit(type);
+    for (const part of entity.parts) if (!isUnseenText(part, false)) this.#omit(part.type);
     const [x, y] = entity.points(10)[0] ?? [0, 0];
     const scaleX = entity.number(41, 1) || 1;
     const turn = (entity.number(50) * Math.PI) / 180;
@@ -122,10 +155,13 @@ export class DxfSvgConverter {
     const toPage = new Matrix().translate(-minX, -minY);
     // A level line has no height, which a page must have.
     const [width, height] = [maxX - minX || 1, maxY - minY || 1].map(size => Number(size.toFixed(5)));
-    const paths = this.#drawn.map(({ path, matrix, colour, isFilled }) => {
+    const paths = this.#drawn.map(({ path, matrix, colour, isFilled, dashes }) => {
+      const pattern = dashes.length
+        ? `;stroke-dasharray:${dashes.map(length => Number(length.toFixed(5))).join()}`
+        : '';
       const style = isFilled
         ? `fill:${colour};fill-rule:evenodd;stroke:none`
-        : `fill:none;stroke:${colour};stroke-width:0.5`;
+        : `fill:none;stroke:${colour};stroke-width:0.5${pattern}`;
       return `<path style="${style}" d="${write(path, toPage.clone().append(matrix))}"/>`;
     });
     return [

@@ -3,5 +3,6 @@ declare module 'dxf' {
     constructor(text: string);
     readonly parsed: { header: { insUnits?: number } };
     toSVG(): string;
+    toPolylines(): { polylines: { vertices: [x: number, y: number][] }[] };
   }
 }

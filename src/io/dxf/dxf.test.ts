@@ -3,29 +3,8 @@ import { decodeDxf } from './decode-dxf';
 import { DxfSvgConverter } from './dxf-to-svg';
 import { PreProcessPath } from './pre-process-path';
 import { preprocess } from './preprocess';
+import { entity, line, write, type Group } from './testing/write-dxf';
 
-type Group = readonly [code: number, value: string | number];
-
-const entity = (type: string, ...groups: Group[]): Group[] => [[0, type], ...groups];
-const section = (name: string, groups: readonly Group[]): Group[] => [
-  [0, 'SECTION'],
-  [2, name],
-  ...groups,
-  [0, 'ENDSEC'],
-];
-const write = (entities: Group[], { header = [] as Group[], tables = [] as Group[], blocks = [] as Group[] } = {}) =>
-  [
-    ...section('HEADER', header),
-    ...section('TABLES', tables),
-    ...section('BLOCKS', blocks),
-    ...section('ENTITIES', entities),
-    [0, 'EOF'],
-  ]
-    .flat()
-    .join('\n');
-
-const line = (x1: number, y1: number, x2: number, y2: number, ...more: Group[]) =>
-  entity('LINE', ...more, [10, x1], [20, y1], [11, x2], [21, y2]);
 const convert = (text: string) => {
   const { svg, omitted } = new DxfSvgConverter().parse(text);
   const [, width, height] = /width="([\d.]+)mm" height="([\d.]+)mm"/.exec(svg) ?? [];
@@ -170,6 +149,61 @@ describe('a DXF drawing', () => {
       }),
     );
     expect(svg.match(/stroke:#\w+/g)).toEqual(['stroke:#ff0000', 'stroke:#000000']);
+  });
+
+  it('keeps circles whose ends miss each other by less than is written, and the place of those with a gap', () => {
+    const arc = (end: number) => entity('ARC', [10, 5], [20, 5], [40, 5], [50, 0], [51, end]);
+    const [whole] = convert(write(arc(359.999_999_9))).paths;
+    expect(whole).toBe('M10,5A5,5 0,0,0 0,5A5,5 0,0,0 10,5Z');
+    expect(convert(write(arc(359.99)))).toMatchObject({ size: [10, 10], omitted: {} });
+    const nearly = entity('LWPOLYLINE', [90, 2], [10, 0], [20, 0], [42, 20_000], [10, 0.001], [20, 0]);
+    expect(convert(write(nearly)).size).toEqual([10, 10]);
+  });
+
+  it('draws line types as dashes, those of layers and blocks too', () => {
+    const lineType = (name: string, ...lengths: number[]) =>
+      entity('LTYPE', [2, name], ...lengths.map((length): Group => [49, length]));
+    const blocks = [...entity('BLOCK', [2, 'B']), ...line(0, 0, 9, 0, [6, 'ByBlock']), ...entity('ENDBLK')];
+    const { svg } = convert(
+      write(
+        [
+          ...line(0, 0, 9, 9, [6, 'Dashed']),
+          ...line(0, 0, 9, 0, [8, 'Fold']),
+          ...line(0, 0, 9, 0, [8, 'Fold'], [6, 'CONTINUOUS']),
+          ...entity('INSERT', [2, 'B'], [6, 'DASHED'], [41, 2], [42, 2]),
+        ],
+        {
+          header: [
+            [9, '$LTSCALE'],
+            [40, 2],
+          ],
+          tables: [
+            ...lineType('DASHED', 3, -1),
+            ...lineType('DOTS', 0, -1.5),
+            ...lineType('CONTINUOUS'),
+            ...entity('LAYER', [2, 'Fold'], [62, 1], [6, 'Dots']),
+          ],
+          blocks,
+        },
+      ),
+    );
+    expect([...svg.matchAll(/<path style="[^"]*?(?:dasharray:([\d.,]+))?"/g)].map(([, dashes]) => dashes)).toEqual([
+      '6,2',
+      '0,3',
+      undefined,
+      '12,4',
+    ]);
+  });
+
+  it('names what the other reader passes over, and no text that nobody sees', () => {
+    const blocks = [
+      ...entity('BLOCK', [2, 'B']),
+      ...entity('ATTDEF', [1, 'NAME']),
+      ...entity('HATCH'),
+      ...entity('ENDBLK'),
+    ];
+    const text = write([...line(0, 0, 9, 9), ...entity('INSERT', [2, 'B']), ...entity('TEXT', [1, ' '])], { blocks });
+    expect(preprocess({ text, options: { parser: 'new' } }).omitted).toEqual({ HATCH: 1 });
   });
 
   it('that holds only texts is an empty page, so that they can be named', () => {

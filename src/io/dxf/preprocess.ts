@@ -2,8 +2,9 @@
 import { Helper } from 'dxf';
 import { DXF_PARSER_VERSION } from '@/protocol/settings';
 import { getUnitScaleByDxfUnit } from '@/protocol/units';
-import { DxfSvgConverter, type ConvertedDxf } from './dxf-to-svg';
+import { DxfSvgConverter, isUnseenText, MOST_ENTITIES, type ConvertedDxf } from './dxf-to-svg';
 import { PreProcessPath } from './pre-process-path';
+import { readDxf, type DxfDrawing, type DxfEntity } from './read-dxf';
 
 export type DxfRequest = string | { text: string; options?: { parser?: string; precision?: number } };
 
@@ -17,11 +18,33 @@ export interface DxfReply {
   omitted: Record<string, number>;
 }
 
+/** What the other reader draws; it says nothing of the rest. */
+const KNOWN_TO_PACKAGE = new Set('LINE LWPOLYLINE POLYLINE CIRCLE ARC ELLIPSE SPLINE'.split(' '));
+
+function passedOver({ entities, blocks, layers }: DxfDrawing): Record<string, number> {
+  const omitted: Record<string, number> = {};
+  const omit = (kind: string) => (omitted[kind] = (omitted[kind] ?? 0) + 1);
+  let visits = 0;
+  const visit = (entity: DxfEntity, open: readonly string[]) => {
+    // A few lines can ask for millions of copies.
+    if (++visits > MOST_ENTITIES) return;
+    const isHidden = entity.number(67) === 1 || layers.get((entity.text(8) ?? '0').toUpperCase())?.isHidden;
+    if (isHidden || KNOWN_TO_PACKAGE.has(entity.type) || isUnseenText(entity, open.length > 0)) return;
+    if (entity.type !== 'INSERT') return void omit(entity.type);
+    const name = (entity.text(2) ?? '').toUpperCase();
+    const block = blocks.get(name);
+    if (!block || open.includes(name)) return void omit('BLOCK');
+    for (const part of [...entity.parts, ...block.entities]) visit(part, [...open, name]);
+  };
+  for (const entity of entities) visit(entity, []);
+  return omitted;
+}
+
 /** The other reader, for drawings that ours reads badly: it writes SVG in the drawing's own units. */
 function convertByPackage(text: string): ConvertedDxf & { unitScale: number } {
   const helper = new Helper(text);
   const { insUnits = 0 } = helper.parsed.header;
-  return { svg: helper.toSVG(), unitScale: getUnitScaleByDxfUnit(insUnits), omitted: {} };
+  return { svg: helper.toSVG(), unitScale: getUnitScaleByDxfUnit(insUnits), omitted: passedOver(readDxf(text)) };
 }
 
 export function preprocess(request: DxfRequest): DxfReply {

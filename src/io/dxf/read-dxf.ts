@@ -61,6 +61,7 @@ export interface DxfLayer {
   color: number;
   /** Off or frozen. */
   isHidden: boolean;
+  lineType?: string;
 }
 
 export interface DxfBlock {
@@ -72,14 +73,34 @@ export interface DxfDrawing {
   /** The first value of each header variable. */
   header: Map<string, string>;
   layers: Map<string, DxfLayer>;
+  /** Of each its dashes and gaps in turn, in the drawing's units; none for lines without gaps. */
+  lineTypes: Map<string, number[]>;
   blocks: Map<string, DxfBlock>;
   entities: DxfEntity[];
+}
+
+/** Gaps are given as numbers below zero, and a dot as zero. */
+function readDashes(lineType: DxfEntity): number[] {
+  const dashes: number[] = [];
+  for (const length of lineType.numbers(49)) {
+    const isGap = length < 0;
+    if (dashes.length % 2 === Number(isGap)) dashes.push(Math.abs(length));
+    else if (dashes.length) dashes[dashes.length - 1]! += Math.abs(length);
+    else dashes.push(0, Math.abs(length));
+  }
+  return dashes.length > 1 ? dashes : [];
 }
 
 /** Reads the parts of a drawing that say how it looks. Fails when the text is no drawing. */
 export function readDxf(text: string): DxfDrawing {
   const groups = new DxfGroups(text);
-  const drawing: DxfDrawing = { header: new Map(), layers: new Map(), blocks: new Map(), entities: [] };
+  const drawing: DxfDrawing = {
+    header: new Map(),
+    layers: new Map(),
+    lineTypes: new Map(),
+    blocks: new Map(),
+    entities: [],
+  };
   let section = '';
   let hasSections = false;
   let variable = '';
@@ -97,7 +118,9 @@ export function readDxf(text: string): DxfDrawing {
         drawing.layers.set((entity.text(2) ?? '').toUpperCase(), {
           color: entity.has(420) ? -1 - entity.number(420) : Math.abs(color),
           isHidden: color < 0 || (entity.number(70) & 1) !== 0,
+          lineType: entity.text(6)?.toUpperCase(),
         });
+      else if (type === 'LTYPE') drawing.lineTypes.set((entity.text(2) ?? '').toUpperCase(), readDashes(entity));
     } else if (section === 'BLOCKS' && type === 'BLOCK') {
       block = { base: entity.points(10)[0] ?? [0, 0], entities: [] };
       drawing.blocks.set((entity.text(2) ?? '').toUpperCase(), block);

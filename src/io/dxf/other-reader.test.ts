@@ -1,0 +1,65 @@
+/// <reference path="./dxf.d.ts" />
+import { Helper } from 'dxf';
+import { expect, it } from 'vitest';
+import { PathData } from '@/geometry/path-data';
+import { inRandomRounds, type Random } from '../../../tests/helpers/random';
+import { DxfSvgConverter } from './dxf-to-svg';
+import { entity, line, write, type Group } from './testing/write-dxf';
+
+function randomEntity(random: Random, blocks: readonly string[]): Group[] {
+  const number = (from = -50, to = 50) => Number(random.between(from, to).toFixed(4));
+  const center: Group[] = [
+    [10, number()],
+    [20, number()],
+  ];
+  const kind = random.below(blocks.length ? 6 : 5);
+  if (kind === 0) return line(number(), number(), number(), number());
+  if (kind === 1) return entity('CIRCLE', ...center, [40, number(1, 30)]);
+  if (kind === 2) {
+    const from = number(0, 360);
+    const sweep = random.chance(0.3) ? 360 - number(0, 0.01) : number(5, 355);
+    return entity('ARC', ...center, [40, number(1, 30)], [50, from], [51, (from + sweep) % 360]);
+  }
+  if (kind === 3) {
+    const axis: Group[] = [
+      [11, number(5, 20)],
+      [21, number(-20, 20)],
+      [40, number(0.2, 1)],
+    ];
+    return entity('ELLIPSE', ...center, ...axis, [41, 0], [42, random.chance() ? Math.PI * 2 : number(0.5, 6)]);
+  }
+  if (kind === 4) {
+    const vertices = Array.from({ length: 2 + random.below(4) }, (): Group[] => [
+      [10, number()],
+      [20, number()],
+      [42, random.chance() ? number(-3, 3) : 0],
+    ]);
+    return entity('LWPOLYLINE', [90, vertices.length], [70, random.below(2)], ...vertices.flat());
+  }
+  const scale = number(0.5, 3);
+  return entity('INSERT', [2, random.pick(blocks)], ...center, [41, scale], [42, scale], [50, number(0, 360)]);
+}
+
+const measure = (points: readonly number[]) => {
+  const xs = points.filter((_, i) => i % 2 === 0);
+  const ys = points.filter((_, i) => i % 2 === 1);
+  let length = 0;
+  for (let i = 1; i < xs.length; i++) length += Math.hypot(xs[i]! - xs[i - 1]!, ys[i]! - ys[i - 1]!);
+  return [length, Math.max(...xs) - Math.min(...xs), Math.max(...ys) - Math.min(...ys)];
+};
+
+it('finds the lengths and sizes that another reader finds', async () => {
+  await inRandomRounds({ rounds: 200 }, random => {
+    const inBlock = Array.from({ length: 2 }, () => randomEntity(random, [])).flat();
+    const blocks = [...entity('BLOCK', [2, 'B'], [10, 3], [20, 4], [30, 0]), ...inBlock, ...entity('ENDBLK')];
+    const text = write(Array.from({ length: 4 }, () => randomEntity(random, ['B'])).flat(), { blocks });
+    const expected = new Helper(text).toPolylines().polylines.map(({ vertices }) => measure(vertices.flat()));
+    const { svg } = new DxfSvgConverter().parse(text);
+    const found = [...svg.matchAll(/ d="([^"]*)"/g)].map(([, d]) => measure(new PathData().addString(d!).getPoints()));
+    expect(found).toHaveLength(expected.length);
+    found.forEach((values, i) => {
+      // The other one draws a curve in pieces of five degrees.
+      values.forEach((value, k) => expect(Math.abs(value - expected[i]![k]!)).toBeLessThan(0.05 + value * 0.005));
+    });
+  });
+});
