@@ -1,3 +1,4 @@
+import type { PointLike } from '@/geometry/point';
 import type { RectangleLike } from '@/geometry/rectangle';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { ElementRecord, SceneElement } from '../contracts';
@@ -19,8 +20,9 @@ export interface EditablePicture {
 }
 
 export interface TracedColour {
-  /** In pixels of the picture. */
   path: string;
+  /** Pixels of the picture in one unit of the path: a copy of a large one was traced. */
+  unit: PointLike;
   /** Any CSS colour; without one, the traced element's layer counts. */
   color?: string;
 }
@@ -87,23 +89,23 @@ export class ImageProcessMixin {
     { id, surface, place }: EditablePicture,
   ): ElementRecord[] {
     const [traced] = this.getViewportDisplayObjects([id]);
-    const matrixByViewport = {
-      a: place.width / surface.width,
+    const matrixFor = (unit: PointLike) => ({
+      a: (place.width / surface.width) * unit.x,
       b: 0,
       c: 0,
-      d: place.height / surface.height,
+      d: (place.height / surface.height) * unit.y,
       tx: place.x,
       ty: place.y,
-    };
+    });
     const records = traces
       .filter(({ path }) => path && path !== 'M0,0')
-      .map(({ path, color }) => {
+      .map(({ path, unit, color }) => {
         const originColor = color === undefined ? undefined : ColorUtil.convertToLayerColorHex(color);
         const layer = originColor === undefined ? traced?.layerTag : ColorUtil.converToLayerColor(originColor);
         return {
           type: DISPLAY_TYPE.PATH,
           dPath: path,
-          matrixByViewport,
+          matrixByViewport: matrixFor(unit),
           isFill: false,
           originColor,
           fillRule: 'evenodd',

@@ -13,7 +13,7 @@ export const loadSharp = async () => {
 };
 
 export const imageSize = async (path: string): Promise<PixelSize & { format: string }> => {
-  const { width, height, format } = await (await loadSharp())(path).metadata();
+  const { width, height, format } = await (await loadSharp())(path, { limitInputPixels: false }).metadata();
   return { width, height, format };
 };
 

@@ -1,4 +1,5 @@
 import { ref, shallowRef, type Ref } from 'vue';
+import { createSurface } from '@/canvas/model/surface';
 import type { EditablePicture, TracedColour } from '@/canvas/q-canvas/image-process';
 import type { AddCallback } from '@/workers/worker-pool';
 import { QCanvasManager } from '../canvases/registry';
@@ -32,6 +33,21 @@ interface Trace {
 type TraceResult = string | (string | { path: string | string[]; color?: string })[];
 
 const LONGEST_CENTRE_TRACE = 60_000;
+/** Of more pixels come more lines than can be filled, and nobody sees them. */
+const MOST_TRACED_PIXELS = 8e6;
+
+/** The pixels of a picture, or those of a smaller copy of a large one. */
+function readTraced(surface: HTMLCanvasElement): { pixels: ImageData; scale: number } {
+  const scale = Math.min(1, Math.sqrt(MOST_TRACED_PIXELS / (surface.width * surface.height)));
+  let traced = surface;
+  if (scale < 1) {
+    traced = createSurface(Math.floor(surface.width * scale), Math.floor(surface.height * scale));
+    const context = traced.getContext('2d')!;
+    context.imageSmoothingQuality = 'high';
+    context.drawImage(surface, 0, 0, traced.width, traced.height);
+  }
+  return { pixels: traced.getContext('2d')!.getImageData(0, 0, traced.width, traced.height), scale };
+}
 
 /** Nothing when the picture gives no lines that could be used, or when the trace was cancelled: by its key. */
 async function tracePicture(
@@ -41,10 +57,11 @@ async function tracePicture(
   key: string,
   addTask: AddCallback,
 ): Promise<Trace | undefined> {
-  const pixels = surface.getContext('2d')!.getImageData(0, 0, surface.width, surface.height);
+  const { pixels, scale } = readTraced(surface);
+  const unit = { x: surface.width / pixels.width, y: surface.height / pixels.height };
   const result: TraceResult =
     type === TraceType.IMAGE_TRACING
-      ? await QCanvasManager.convertToSvgPath(pixels, params, addTask)
+      ? await QCanvasManager.convertToSvgPath(pixels, { ...params, turdsize: params.turdsize * scale ** 2 }, addTask)
       : await traceCentres(pixels, params, key, addTask);
   if (!result || result === 'cancel') return undefined;
   const [hardToFillSvg, isImpossible] = enableToFillSvg([result].flat());
@@ -52,8 +69,8 @@ async function tracePicture(
     .flat()
     .flatMap((item): TracedColour[] =>
       typeof item === 'string'
-        ? [{ path: item }]
-        : [item.path].flat().map(path => ({ path, color: item.color && `rgb(${item.color})` })),
+        ? [{ path: item, unit }]
+        : [item.path].flat().map(path => ({ path, unit, color: item.color && `rgb(${item.color})` })),
     )
     .filter(({ path }) => path && path !== 'M0,0');
   return isImpossible || !paths.length ? undefined : { paths, hardToFillSvg };

@@ -4,7 +4,7 @@ import { ElementOf, type ElementRecord } from '../element';
 import { getImageSize, imageToDataURL, limitImage } from '../images';
 import { getTextureResourceScale } from '../masks';
 import { createSurface, imageToSurface, pixelsToSurface } from '../surface';
-import { decodeAhead, toBitmap } from './image-loading';
+import { decodeAhead, isHeavy, toBitmap } from './image-loading';
 import { applySteps, type EffectStep } from './kernels';
 import { runStepsInWorker, runStepsOnCopy, SMALL_PICTURE } from './picture-tasks';
 import {
@@ -231,8 +231,9 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
     const { width, height } = getImageSize(source);
     // While a slider is moved, only its last place counts.
     this.#want(null);
-    if (!all.length) this.#show(source);
-    else if (width * height <= SMALL_PICTURE) {
+    // The graphics card may have lost a large one: it is readied first, as when it came.
+    if (!all.length && !(this.parent && isHeavy(source))) this.#show(source);
+    else if (all.length && width * height <= SMALL_PICTURE) {
       const { data } = applySteps(this.originTextureData!, all);
       this.#show(pixelsToSurface(new ImageData(data as Uint8ClampedArray<ArrayBuffer>, width, height)));
     } else {
@@ -253,6 +254,13 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
       const steps = this.#wanted;
       const source = this.source;
       try {
+        if (!steps.length) {
+          await decodeAhead(source);
+          if (this.#wanted !== steps || this.source !== source) continue;
+          this.#wanted = null;
+          this.#show(source);
+          continue;
+        }
         if (await this.#previewSteps(source, steps)) await new Promise(done => setTimeout(done, REST));
         if (this.#wanted !== steps) continue;
         const result = await runStepsInWorker(source, steps, stop => {

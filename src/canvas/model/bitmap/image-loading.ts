@@ -102,6 +102,11 @@ const SCREENFUL = 4e6;
 /** Milliseconds. A canvas that is hidden may never ask for the pixels. */
 const PATIENCE = 5000;
 
+export const isHeavy = (image: HTMLImageElement | HTMLCanvasElement | ImageBitmap): boolean => {
+  const { width, height } = getImageSize(image);
+  return width * height >= MANY_PIXELS;
+};
+
 const decoding = new WeakMap<object, Promise<void>>();
 
 /**
@@ -110,9 +115,9 @@ const decoding = new WeakMap<object, Promise<void>>();
  */
 export async function decodeAhead(image: unknown): Promise<void> {
   if (!(image instanceof HTMLImageElement || image instanceof ImageBitmap)) return;
+  if (!isHeavy(image)) return;
   const { width, height } = getImageSize(image);
   const pixels = width * height;
-  if (pixels < MANY_PIXELS) return;
   if (!decoding.has(image)) decoding.set(image, decode(image, pixels));
   await decoding.get(image);
 }
