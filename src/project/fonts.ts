@@ -10,7 +10,8 @@ export function fontManager(): FontService {
   if (service) return service;
   const bridge = getBridge() as FontBridge | undefined;
   const askForList = async () => {
-    const list = await postMessageToMain(COMMON_VIEW_EVENT.GetFontList, undefined, 60_000);
+    // However long it takes: reading all files here as well would only take longer.
+    const list = await postMessageToMain(COMMON_VIEW_EVENT.GetFontList, undefined, 0);
     if (!list) throw new Error('The tab bar has no list of fonts.');
     return list as GroupedFontList;
   };
