@@ -3,7 +3,8 @@ import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { useSettingsLocal } from '@/platform/settings';
 import { SETTING_CACHE_KEYS } from '@/protocol/settings';
-import { neighbours, switchExtConfirm, useCacheStore, useEditorStore } from '@/project';
+import { neighbours, switchExtConfirm, useEditorStore } from '@/project';
+import { announceChange } from '@/project/announce-change';
 import type { DeviceExtension } from '@/project/device-extension';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { useProjectStorage } from '@/recovery/project-storage';
@@ -12,8 +13,6 @@ import { useProjectGuideStore } from '../guide/project-guide-store';
 import type { ConnectorState } from './connector-state';
 import { isEqualPower } from './instance-id';
 import { setLastDisplayData } from './rebuild-parameters';
-
-const CACHE_DELAY = 300;
 
 interface Update {
   checkExtShouldUpdate(instanceId: string): Promise<unknown>;
@@ -26,7 +25,7 @@ function bindDataSource(ext: DeviceExtension): void {
   const { DataSourceManage } = neighbours.job;
   if (!DataSourceManage) return;
   if (DataSourceManage.dataSource) DataSourceManage.update(ext);
-  else DataSourceManage.init(ext, QCanvasManager);
+  else DataSourceManage.init(ext, QCanvasManager, parametersOf => announceChange({ parametersOf }));
 }
 
 const log = (error: unknown) => logger.error('=> switch device', error);
@@ -76,10 +75,7 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
     editor.clearCanvasBackdrop();
     editor.setHasCloseImg(false);
     if (isOtherModel || !previous) bringUpToDate(ext).catch(log);
-    if (isOtherModel) {
-      useMessageStore().setKeepAlive({ content: null });
-      setTimeout(() => void useCacheStore().cacheRefreshOfDeviceDataUpdate({ immediatelyExec: true }), CACHE_DELAY);
-    }
+    if (isOtherModel) useMessageStore().setKeepAlive({ content: null });
     if (previous !== ext.instanceId) state.getExtById(previous)?.onInactivate();
     const store = job.useProcessingStore?.();
     if (store?.data[previous]) store.data[previous].visible = false;

@@ -1,4 +1,3 @@
-import { EventEmitter } from 'eventemitter3';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/protocol/materials';
@@ -10,6 +9,7 @@ import {
   PROCESSING_TYPE,
 } from '@/protocol/processing';
 import type { DeviceExtension, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
+import { ChangeNotice } from './change-notice';
 import { displayConfigOf } from './display-config';
 import { resetLaserConveyorFeederRepeat, updateParameterRanges, type RangeRule } from './parameter-ranges';
 import {
@@ -60,7 +60,7 @@ const DEFAULT_VALIDATORS: Validators = { power: value => Math.round(value) };
 const FAR_REACHING = ['mode', 'material', 'rotaryAttachmentType', 'diameter', 'perimeter'];
 
 /** Modes, device values and default records of all canvases. The classes above add what concerns single elements. */
-export abstract class CanvasParameters extends EventEmitter {
+export abstract class CanvasParameters extends ChangeNotice {
   data: Record<string, LiveCanvasParameters> = {};
   canvasManager: CanvasManager | undefined;
   processingModes: { value: string }[] | undefined;
@@ -134,6 +134,7 @@ export abstract class CanvasParameters extends EventEmitter {
     let target: Values = this.data;
     for (const key of keys.slice(0, -1)) target = target[key] ??= {};
     target[keys.at(-1)!] = value;
+    this.noteChange(keys[0]);
   }
 
   getDeviceFormValues(canvasId = this.canvasId): Values {
@@ -187,7 +188,7 @@ export abstract class CanvasParameters extends EventEmitter {
       const known = made.get(kind);
       const record = known ? deepCopy(known) : this.setDefaultDisplayData(this.canvasId, element);
       made.set(kind, record);
-      this.resetObjProcessingData(element.id, record);
+      displays[element.id] = record;
     }
   }
 
@@ -197,12 +198,16 @@ export abstract class CanvasParameters extends EventEmitter {
 
   resetProcessingData(displays: Record<string, ElementParameters> | Map<string, ElementParameters>): void {
     const canvas = this.data[this.canvasId];
-    if (canvas) canvas.displays = displays instanceof Map ? Object.fromEntries(displays) : displays;
+    if (!canvas) return;
+    canvas.displays = displays instanceof Map ? Object.fromEntries(displays) : displays;
+    this.noteChange();
   }
 
   resetObjProcessingData(id: string, record: ElementParameters): void {
     const canvas = this.data[this.canvasId];
-    if (canvas) canvas.displays[id] = record;
+    if (!canvas) return;
+    canvas.displays[id] = record;
+    this.noteChange();
   }
 
   // ---- device values
@@ -211,6 +216,8 @@ export abstract class CanvasParameters extends EventEmitter {
     const canvas = this.data[this.canvasId];
     if (!canvas) return;
     const { data } = canvas;
+    // Materials that are read anew are the same ones.
+    if (!value?.justUpdateProcessingData) this.noteChange();
     if (key === 'mode') this.setDeviceMode(value);
     else if (key === 'material') this.setMaterial(value);
     else if (key === 'diameter') {

@@ -1,6 +1,7 @@
 import { logger } from '@/platform/logger';
 import type { DeviceExtension } from '@/project/device-extension';
 import type { CanvasManager, DataSourceOptions } from './canvas-parameters';
+import { PARAMETERS_CHANGED } from './change-notice';
 import { ProcessingDataSource } from './processing-data-source';
 
 /** What the extension offers, each function still called on it. */
@@ -28,11 +29,13 @@ function hooksOf(ext: DeviceExtension): DataSourceOptions {
 export class DataSourceManage {
   static dataSource: ProcessingDataSource | undefined;
 
-  static init(ext: DeviceExtension, canvasManager: unknown): void {
+  /** Each change of a canvas's parameters is told with its id. */
+  static init(ext: DeviceExtension, canvasManager: unknown, tellChange: (canvasId: string) => void = () => {}): void {
     DataSourceManage.clear();
     const source = new ProcessingDataSource(hooksOf(ext));
     source.setProcessingValidator(ext.config.processingValidator);
     source.canvasManager = canvasManager as CanvasManager;
+    source.on(PARAMETERS_CHANGED, tellChange);
     DataSourceManage.dataSource = source;
     ext.dataSource = source;
     source.canvasManager?.canvas?.clearSelected();

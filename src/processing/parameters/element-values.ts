@@ -46,6 +46,7 @@ export abstract class ElementValues extends CanvasParameters {
       this.normalizeProcessingParameters(deviceValues, element);
       this.resetLaserConveyorFeederRepeat(deviceValues, element);
     }
+    this.noteChange();
     if (key === 'processingType') this.updateSelectedAttributes(value);
     this.updateMultiDisplayConfig(configs);
   }
@@ -81,6 +82,7 @@ export abstract class ElementValues extends CanvasParameters {
     block[key] = this.transformProcessParamValues(key, value, block[key]);
     if (key === 'powerMinMaxRange') block.power = Math.max(...(block[key] as number[]));
     else if (key === 'power') this.endRangeAtPower(block);
+    this.noteChange();
   }
 
   /** Pictures burn between two powers: the darkest place has the one that the user has set. */
@@ -97,6 +99,7 @@ export abstract class ElementValues extends CanvasParameters {
   setOtherProcessParamValues(id: string, key: string, value: unknown): void {
     const record = this.typeRecordOf(id);
     (record.parameter[blockNameOf(record)] ??= {})[key] = value;
+    this.noteChange();
   }
 
   // ---- the way of processing
@@ -110,12 +113,14 @@ export abstract class ElementValues extends CanvasParameters {
     if (typeof isFill === 'boolean') element.isFill = isFill;
     const block = activeBlockOf(this.typeRecordOf(id));
     for (const key of BRUSH_PARAM_KEYS) if (key in before && key in block) block[key] = deepCopy(before[key]);
+    this.noteChange();
   }
 
   setProcessHead(id: string, head: string): DisplayConfig | undefined {
     const element = this.getProcessingData()[id];
     if (!element) return undefined;
     element.processHead = head;
+    this.noteChange();
     const { mode } = this.getDeviceFormValues();
     const type = this.getProcessingTypes({ mode, imageType: this.getImageType(element.type) }).find(({ processHead }) =>
       processHead?.includes(head),
@@ -144,6 +149,7 @@ export abstract class ElementValues extends CanvasParameters {
     const type = this.getProcessingData()[id]?.processingType;
     if (!type) return;
     const record = this.typeRecordOf(id);
+    this.noteChange();
     if (typeof value !== 'object') {
       record.materialType = value;
       return;
@@ -174,6 +180,7 @@ export abstract class ElementValues extends CanvasParameters {
     const block = this.detach(this.typeRecordOf(id));
     Object.assign(block, deepCopy(values));
     this.endRangeAtPower(block);
+    this.noteChange();
   }
 
   abstract setLaser(canvasId: string, id: string, laser: unknown): void;
@@ -202,6 +209,7 @@ export abstract class ElementValues extends CanvasParameters {
     textDisplays?: { ids: string[]; processingType: string; value: Values };
   }): void {
     const displays = this.getProcessingData();
+    this.noteChange();
     let lightSource: unknown;
     for (const { id, value } of testDisplays) {
       if (!displays[id]) continue;

@@ -76,6 +76,7 @@ export abstract class MaterialValues extends ElementValues {
 
   setLaser(canvasId: string, id: string, laser: unknown): void {
     const canvas = this.data[canvasId];
+    this.noteChange(canvasId);
     for (const [type, record] of Object.entries(canvas?.displays[id]?.data ?? {})) {
       if (activeBlockOf(record).laser === undefined) continue;
       const isOwn = !canvas!.data.material || record.materialType !== MaterialType.OFFICIAL;
@@ -93,7 +94,9 @@ export abstract class MaterialValues extends ElementValues {
   setPress(canvasId: string, id: string, press: unknown): void {
     const element = this.data[canvasId]?.displays[id];
     const record = element?.data[element.processingType];
-    if (record) this.changeTool(canvasId, element.processingType, record, 'press', press);
+    if (!record) return;
+    this.changeTool(canvasId, element.processingType, record, 'press', press);
+    this.noteChange(canvasId);
   }
 
   // ---- a square of a test card
@@ -238,14 +241,20 @@ export abstract class MaterialValues extends ElementValues {
   }
 
   private forget(ids: (string | number)[]): void {
-    for (const { displays } of Object.values(this.data))
-      for (const record of Object.values(displays).flatMap(({ data }) => Object.values(data)))
-        if (ids.includes(record.materialType)) record.materialType = MaterialType.CUSTOMIZE;
+    for (const [canvasId, { displays }] of Object.entries(this.data))
+      for (const record of Object.values(displays).flatMap(({ data }) => Object.values(data))) {
+        if (!ids.includes(record.materialType)) continue;
+        record.materialType = MaterialType.CUSTOMIZE;
+        this.noteChange(canvasId);
+      }
   }
 
   setParamTemplateCustomize(templateIds: string[]): void {
-    for (const { data } of Object.values(this.data))
-      if (templateIds.includes(data.paramTemplate)) data.paramTemplate = MaterialType.CUSTOMIZE;
+    for (const [canvasId, { data }] of Object.entries(this.data)) {
+      if (!templateIds.includes(data.paramTemplate)) continue;
+      data.paramTemplate = MaterialType.CUSTOMIZE;
+      this.noteChange(canvasId);
+    }
     this.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA);
   }
 }

@@ -135,6 +135,8 @@ export class ProcessingDataSource extends MaterialValues {
   // ---- the machine changes
 
   resetData(canvases: PreviousCanvas[], parameters: MaterialParameters, materialsById: Record<string, Material>): void {
+    // Parameters that fit another machine are replaced, or these are the first.
+    const isChange = Object.keys(this.data).length > 0;
     this.data = {};
     const configs = new Map<string, Configs>();
     for (const { id, mode, data: values, displays } of canvases) {
@@ -142,6 +144,7 @@ export class ProcessingDataSource extends MaterialValues {
         Boolean(mode && this.defaultDeviceValues[mode]) &&
         (!this.processingModes || this.processingModes.some(({ value }) => value === mode));
       const canvas = this.setDefaultCanvasData(id, isKept ? { mode, data: values } : undefined);
+      if (isChange) this.noteChange(id);
       this.data[id] = canvas;
       if (values?.material) {
         const material = this.convertMaterial(materialsById[values.material], canvas.mode, parameters);
@@ -243,6 +246,7 @@ export class ProcessingDataSource extends MaterialValues {
         if (typeof type?.isFill === 'boolean') element.isFill = type.isFill;
         configs.push({ id, config: displayConfigOf(type) });
       }
+      if (configs.length > 0) this.noteChange(canvasId);
       this.updateMultiDisplayConfig(configs, canvasId);
     }
   }

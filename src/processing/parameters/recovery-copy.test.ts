@@ -2,51 +2,85 @@
 import '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { delay } from '@/platform/async';
 import { addFeature, useOperationStore } from '@/project';
+import { announceChange } from '@/project/announce-change';
 import { QCanvasManager } from '@/project/canvases/registry';
+import { buildDocument, visibleCanvases } from '@/project/document/live-document';
 import { flushProcessParameters } from '@/project/project-mirror';
+import type { EditorStore } from '@/project/stores/editor-store';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
-import { PROCESSING_MODE } from '@/protocol/processing';
+import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
-import { useProcessParamsStorage } from '@/recovery/process-params-storage';
+import { CloudFileParser } from '@/recovery/cloud-file-parser';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { readCopyState } from '@/recovery/unsaved-mark';
+import { inRandomRounds, type Random } from '../../../tests/helpers/random';
 import { createMachine } from '../testing/scripted-machine';
 import { DataSourceManage } from './data-source-manage';
+import type { ProcessingDataSource } from './processing-data-source';
 import { useDataSource } from './use-data-source';
 
 const PROJECT = 'kept';
-let canvasId: string;
+const { LASER_PLANE, LASER_CYLINDER } = PROCESSING_MODE;
+const TYPES = [PROCESSING_TYPE.VECTOR_CUTTING, PROCESSING_TYPE.VECTOR_ENGRAVING, PROCESSING_TYPE.FILL_VECTOR_ENGRAVING];
+let editor: EditorStore;
+let source: ProcessingDataSource;
 let forms: ReturnType<typeof useDataSource>;
 
+/** As the page does when the canvas or the selection changes. */
+const select = (ids: string[]) => {
+  forms.updateCanvasId(editor.currentId);
+  editor.canvas!.selectSpecDisplays(ids);
+  forms.updateSelectedElements(ids.map(id => ({ id, type: 'RECT', isFill: false })));
+};
+
 beforeEach(async () => {
-  const editor = await openEditor(PROJECT, false);
+  editor = await openEditor(PROJECT, false);
   const machine = createMachine();
-  DataSourceManage.init(machine, QCanvasManager);
-  const source = DataSourceManage.dataSource!;
+  DataSourceManage.init(machine, QCanvasManager, parametersOf => announceChange({ parametersOf }));
+  source = DataSourceManage.dataSource!;
   addFeature({ services: { device: { ext: machine, dataSource: source as never, currentInstanceId: 'one' } } });
   await useProjectStorage().handleCreateProject({ id: PROJECT, name: 'Kept' });
   await editor.initEditor();
-  canvasId = editor.currentId;
-  editor.canvas!.importDisplayJSON([rectangle('a')], { createNewID: false });
-  source.canvasId = canvasId;
   forms = useDataSource();
-  editor.canvas!.selectSpecDisplays(['a']);
-  forms.updateSelectedElements([{ id: 'a', type: 'RECT', isFill: false }]);
+  source.setCanvas('new');
+  editor.canvas!.importDisplayJSON([rectangle('a')], { createNewID: false });
+  select(['a']);
 });
 
-/** What a start after a crash would find. */
-const inCopy = async () => {
-  await flushProcessParameters();
-  const [row] = (await useProcessParamsStorage().handleGetProcessParamsData([canvasId])) ?? [];
-  const displays = new Map(row?.displays as [string, any][]);
-  const { processingType, data } = displays.get('a');
-  return { mode: row?.mode, power: data[processingType].parameter.customize.power };
+const toPlain = (value: unknown): any =>
+  JSON.parse(JSON.stringify(value, (_, one) => (one instanceof Map ? { value: [...one] } : one)));
+
+/** What both the live project and its copy say, in one form. */
+const essenceOf = (document: unknown) => {
+  const { canvas: canvases, device } = toPlain(document);
+  const parameters = new Map<string, any>(device.data.value);
+  return canvases.map(({ id, title, displays }: any) => {
+    // A canvas without parameters begins with those of the machine.
+    const { mode, data, displays: records } = parameters.get(id) ?? toPlain(source.deviceDataFormatter('new'));
+    const places = displays.map((one: any) => [one.id, one.x]);
+    return { id, title, places, mode, values: data[mode], records: Object.fromEntries(records.value) };
+  });
 };
+const live = () => essenceOf(buildDocument(visibleCanvases()));
+
+/** What a start after a crash would find. */
+const copy = async () => {
+  const rows = await useProjectStorage().handleGetProjectAllData();
+  return essenceOf((await CloudFileParser.assemble(rows!)).parseData);
+};
+
+/** Canvases tell what has changed a moment later. */
+const lateReports = () => delay(400);
 
 it('has the mode and the values that were seen last, also after undo and redo', async () => {
   const { undo, redo } = useOperationStore();
-  const { LASER_PLANE, LASER_CYLINDER } = PROCESSING_MODE;
+  const inCopy = async () => {
+    await flushProcessParameters();
+    const [{ mode, records }] = await copy();
+    return { mode, power: records.a.data[records.a.processingType].parameter.customize.power };
+  };
   forms.elementDataHandler('power', 7);
   forms.deviceDataHandler('mode', { value: LASER_CYLINDER });
   expect(await inCopy()).toEqual({ mode: LASER_CYLINDER, power: 7 });
@@ -64,9 +98,49 @@ it('counts as unsaved work when something is undone or made again after saving',
   const { noteSaved } = useCloudStorageActionStore();
   forms.elementDataHandler('power', 7);
   for (const step of [undo, redo]) {
+    await lateReports();
     await noteSaved();
     expect(await readCopyState(PROJECT)).toBe('saved');
     await step();
     await vi.waitFor(async () => expect(await readCopyState(PROJECT)).toBe('unsaved'));
   }
 });
+
+/** Anything that a user or a panel does, each without a word to the copy. */
+async function makeChange(random: Random, id: string): Promise<void> {
+  const ids = editor.canvas!.getInteractiveElements().map(one => one.id);
+  const some = ids.filter(() => random.chance());
+  const steps: Record<string, () => unknown> = {
+    draw: () => editor.canvas!.importDisplayJSON([rectangle(id)], { createNewID: false }),
+    move: () => some.length && editor.canvas!.updateSelectedAttributes({ x: random.below(300) }, some),
+    remove: () => some.length && editor.canvas!.removeElements(some),
+    addCanvas: () => visibleCanvases().length < 4 && editor.editorAddCanvas(),
+    removeCanvas: () =>
+      visibleCanvases().length > 1 && editor.editorRemoveCanvas({ id: random.pick(visibleCanvases()).id }),
+    showCanvas: () => editor.actionChangeCanvas(random.pick(visibleCanvases()).id),
+    nameCanvas: () => editor.editorRenameCanvas({ id: editor.currentId, name: `C${random.below(99)}` }),
+    sortCanvases: () => editor.sortCanvas({ curIndex: 0, updateIndex: random.below(editor.canvasList.length) }),
+    setMode: () => forms.deviceDataHandler('mode', { value: random.pick([LASER_PLANE, LASER_CYLINDER]) }),
+    setType: () => forms.elementDataHandler('processingType', random.pick(TYPES)),
+    setSpeed: () => forms.elementDataHandler('speed', 1 + random.below(90)),
+    ignore: () => forms.elementDataHandler('processIgnore', random.chance()),
+    testArray: () => source.updateParamTest({ testDisplays: some.map(one => ({ id: one, value: { power: 33 } })) }),
+    material: () => source.setDeviceFormValues('material', { id: random.below(9), processingData: {} }),
+  };
+  const { undo, redo } = useOperationStore();
+  if (random.chance(0.3)) await (random.chance(0.6) ? undo() : redo());
+  else await random.pick(Object.values(steps))();
+  select(editor.canvas!.getInteractiveElements().flatMap(one => (random.chance() ? one.id : [])));
+}
+
+it('follows whatever is done, and counts as unsaved from then on', async () => {
+  await inRandomRounds({ seed: 5, rounds: 12 }, async (random, round) => {
+    await lateReports();
+    await useCloudStorageActionStore().noteSaved();
+    const before = live();
+    for (let step = 0; step < 3; step++) await makeChange(random, `r${round}-${step}`);
+    await vi.waitFor(async () => expect(await copy()).toEqual(live()), { timeout: 5000, interval: 100 });
+    if (JSON.stringify(before) === JSON.stringify(live())) return;
+    await vi.waitFor(async () => expect(await readCopyState(PROJECT)).toBe('unsaved'));
+  });
+}, 240_000);

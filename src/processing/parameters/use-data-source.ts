@@ -8,13 +8,11 @@ import {
   deviceValues,
   elementValues,
   neighbours,
-  useCacheStore,
   useModeOperation,
   useParameterPanelOperation,
   type ProcessingDataSource as RecordedSource,
 } from '@/project';
 import type { Values } from '@/project/device-extension';
-import { handleUpdateCanvasProcessParamsThrottle } from '@/project/project-mirror';
 import { DataSourceManage } from './data-source-manage';
 import type { ElementSummary } from './records';
 
@@ -86,11 +84,7 @@ export function useDataSource() {
     for (const [name, effect] of Object.entries(effectValues ?? {})) source.setDeviceFormValues(name, effect);
     const values = readDeviceValues();
     extension()?.onDeviceValueChange?.(values);
-    if (!skipRecord) {
-      useCacheStore().cacheRefreshOfDeviceDataUpdate();
-      handleUpdateCanvasProcessParamsThrottle();
-      readElementValues();
-    }
+    if (!skipRecord) readElementValues();
     if (key === PROCESSING_MODE_TYPE) await reapplyMaterial(deviceValues.mode, before);
   }
 
@@ -122,9 +116,7 @@ export function useDataSource() {
     for (const [name, effect] of Object.entries(effectValues ?? {}))
       source.setProcessDataValues(name, cloneDeep(effect));
     readElementValues();
-    useCacheStore().cacheRefreshOfDeviceDataUpdate();
     if (key === 'processHead' && HEAD_MODES.includes(deviceValues.mode)) extension()?.handleHeaderChange?.();
-    handleUpdateCanvasProcessParamsThrottle();
   }
 
   function elementDataHandler(key: string, value: any, effectValues?: Values, skipRecord = false): void {

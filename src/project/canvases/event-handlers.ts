@@ -4,10 +4,9 @@ import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import type { ElementRecord } from '@/canvas/contracts';
 import { CANVAS_EVENT, EDIT_MODE, MODE_EVENT, SUB_EDIT_MODE, UNDO_HISTORY_EVENT } from '@/canvas/enums';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import { announceChange } from '../announce-change';
 import { neighbours } from '../neighbours';
-import { handleUpdateCanvasProcessParamsThrottle } from '../project-mirror';
 import { useBitmapStore } from '../stores/bitmap-store';
-import { useCacheStore } from '../stores/cache-store';
 import { useBatchCreateStore } from '../stores/device-stores';
 import { useDisplayStore } from '../stores/display-store';
 import { useEditorStore } from '../stores/editor-store';
@@ -32,7 +31,6 @@ const CANVAS_THUMBNAIL_DELAY = 5000;
 
 // The stores load together with the canvases: they are there only once something happens.
 const editor = () => useEditorStore();
-const cache = () => useCacheStore();
 const recorder = () => useCloudStorageActionStore();
 
 const showFrameIn = ({ x, y, width, height, angle }: ElementRecord) =>
@@ -74,7 +72,7 @@ export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
     // Read now, they are newer than what earlier events of the burst brought.
     for (const record of canvas.getMultiDisplayJSON([...unrecorded])) records.set(record.id!, record);
     const data = [...records.values()];
-    cache().cacheRefreshOfDisplayUpdate(data);
+    announceChange();
 
     const attributes = changes.map(({ options }) => options.changedAttr);
     const editsText = editor().subOpMode === SUB_EDIT_MODE.TEXT_EDIT && attributes.includes('text');
@@ -99,7 +97,6 @@ export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
   const followChange = collecting((changes: { provider: SummaryProvider; changed: unknown }[]) => {
     refreshCanvasThumbnail();
     const { provider } = changes.at(-1)!;
-    if (changes.some(({ changed }) => changed === 'all')) cache().cacheRefreshOfRedoUndo();
     if (changes.some(({ changed }) => !isArrangement(changed))) tellExtension(provider, 'moveEnd');
   }, SHORT);
 
@@ -124,7 +121,7 @@ export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
   ) => {
     const added = { id: canvasId, data: records };
     void editor().handleNewDisplayAdd(added);
-    cache().cacheRefreshOfDisplayAdd(added);
+    if (records.length) announceChange({ parametersOf: fromProjectInit && !formHistory ? undefined : canvasId });
     if (ableToSyncCloudStorage({ emitAction: 'add' }))
       recorder().recordDisplayAddAction({ ...added, fromProjectInit: !!fromProjectInit, formHistory: !!formHistory });
     refreshCanvasThumbnail();
@@ -133,25 +130,17 @@ export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
     followAdded({ fromProjectInit });
   };
 
-  const followRemoved = debounce(
-    () => {
-      editor().updateTree();
-      handleUpdateCanvasProcessParamsThrottle(canvas.id);
-    },
-    LONG,
-    { leading: true, trailing: true },
-  );
+  const refreshTreeRarely = debounce(() => editor().updateTree(), LONG, { leading: true, trailing: true });
   const onRemoved = (records: ElementRecord[], options: { canvasId?: string; forceUploadCloud?: boolean } = {}) => {
     const displayIds = records.map(({ id }) => id!);
     refreshCanvasThumbnail();
-    cache().cacheRefreshOfDisplayRemove(records);
     if (options.forceUploadCloud || ableToSyncCloudStorage({ emitAction: 'remove' }))
       recorder().recordDisplayRemoveAction({ id: options.canvasId ?? editor().currentId ?? '', displayIds });
     editor().removeThumbnailByIds(displayIds);
     neighbours.device.ext?.onElementsRemoved?.(records);
     syncVariables();
-    handleUpdateCanvasProcessParamsThrottle(canvas.id);
-    followRemoved();
+    announceChange({ parametersOf: canvas.id });
+    refreshTreeRarely();
   };
 
   const refreshThumbnails = collecting((lists: string[][]) => {

@@ -20,11 +20,11 @@ import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import type { AddCallback } from '@/workers/worker-pool';
+import { announceChange } from '../announce-change';
 import { copyElementSettings } from '../document/opened-document';
 import { useEditorOperation } from '../history/editor-operation';
 import { DEFAULT_HIT_AREA_ENABLED, getAutoAdjustViewPadding } from '../editor-constants';
 import { neighbours } from '../neighbours';
-import { useCacheStore } from '../stores/cache-store';
 import { useEditorStore } from '../stores/editor-store';
 import { ExtraApp, useCanvasStore, useExtraAppStore, type TreeItem } from '../stores/panel-stores';
 import { drawingParts } from './drawing-parts';
@@ -359,7 +359,7 @@ export class QCanvasManager {
     });
     ruler.on?.('RULER_PLUGIN_DATA_CHANGE', data => {
       useCloudStorageActionStore().recordGuideRuleUpdateAction(this.#id, { rulerPluginData: deepCopy(data) });
-      useCacheStore().cacheRefreshOfRedoUndo();
+      announceChange();
     });
     canvas.registerPlugin(ruler);
   }

@@ -4,8 +4,6 @@ import { computed, markRaw, ref, shallowRef } from 'vue';
 import { type UndoOrRedoElementIds } from '@/platform/analytics/sources';
 import { HistoryEventEmitterType, type ClearPartType } from '@/project/history/names';
 import { QCanvasManager } from '../canvases/registry';
-import { handleUpdateCanvasProcessParamsThrottle } from '../project-mirror';
-import { useCacheStore } from '../stores/cache-store';
 import { useEditorStore } from '../stores/editor-store';
 import { HistoryManager, type OperationRecord } from './history-manager';
 
@@ -19,11 +17,6 @@ export const useOperationStore = defineStore('operationHistory', () => {
   const follow = () => void changes.value++;
   for (const event of ['CHANGE_STATUS', 'AFTER_EXEC', 'UNDO', 'REDO'] as const)
     historyManager.on(HistoryEventEmitterType[event], follow);
-  for (const event of ['UNDO', 'REDO'] as const)
-    historyManager.on(HistoryEventEmitterType[event], ({ canvasInfo }: OperationRecord) => {
-      useCacheStore().cacheRefreshOfRedoUndo();
-      handleUpdateCanvasProcessParamsThrottle(canvasInfo.id);
-    });
   const reading = <Value>(read: () => Value) => computed(() => (changes.value, read()));
 
   function clearLastCacheValues(): void {

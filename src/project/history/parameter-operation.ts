@@ -8,7 +8,6 @@ import { DATA_SOURCE_EVENTS, MATERIAL_PLAN_TYPE } from '@/protocol/processing';
 import { OperationEventType, OperationSourceType } from '@/recovery/sync-names';
 import { QCanvasManager } from '../canvases/registry';
 import { neighbours, type ProcessingDataSource } from '../neighbours';
-import { handleUpdateCanvasProcessParamsThrottle } from '../project-mirror';
 import { useEditorStore } from '../stores/editor-store';
 import { handleValidateMaterialType } from '../stores/processing-param-store';
 import { operationName } from './command';
@@ -102,7 +101,6 @@ class AddParameterPanelCommand implements OperationRecord {
     canvas?.updateMultiDisplayConfig(entries.map(({ displayId: id }) => ({ id, config: pick(data[id], 'isFill') })));
     for (const event of Object.values(DATA_SOURCE_EVENTS))
       if (event !== DATA_SOURCE_EVENTS.KNIFE_COMBINE_MATERIAL_TOAST) dataSource?.emit?.(event);
-    handleUpdateCanvasProcessParamsThrottle();
   }
 
   async #apply(key: string, value: any, effectValues?: Record<string, any>): Promise<void> {

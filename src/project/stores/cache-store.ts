@@ -1,16 +1,12 @@
 import { defineStore } from 'pinia';
 import { CacheProjectManager } from '@/recovery/cache-project-manager';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
-import { markProjectChanged } from '../project-status';
+import { announceChange } from '../announce-change';
 import { useProjectStore } from './project-store';
-import { isProjectChanged } from '../document/live-document';
 
-/** One call for each kind of change that makes the project an unsaved one. */
+/** For packages of machines: one call for each kind of change that makes the project an unsaved one. */
 export const useCacheStore = defineStore('cacheStore', () => {
-  const mark = (): void => {
-    const { projectID } = useProjectStore();
-    if (projectID) markProjectChanged(projectID, isProjectChanged);
-  };
+  const mark = (): void => announceChange();
 
   return {
     cacheRefreshOfRedoUndo: mark,

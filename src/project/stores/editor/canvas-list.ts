@@ -7,11 +7,10 @@ import { v4 } from '@/platform/uuid';
 import { DEFAULT_LAYER_COLOR, DEFAULT_LAYER_NAME } from '@/protocol/canvas-defaults';
 import { useCanvasStorage } from '@/recovery/canvas-storage';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { announceChange } from '../../announce-change';
 import { QCanvasManager } from '../../canvases/registry';
 import { useCanvasOperation } from '../../history/canvas-operation';
 import { neighbours } from '../../neighbours';
-import { handleUpdateCanvasProcessParamsThrottle } from '../../project-mirror';
-import { useCacheStore } from '../cache-store';
 import { useDisplayStore } from '../display-store';
 import { useEditorStore } from '../editor-store';
 import { useImportStore } from '../import-store';
@@ -106,7 +105,7 @@ export const canvasListActions = (state: EditorState, canvasesChanged: { value: 
     canvasList.value = [...canvasList.value, entry];
     await editorChangeCanvas(id, false, isRecord);
     if (isRecord) {
-      useCacheStore().cacheRefreshOfCanvasAdd();
+      announceChange();
       useCloudStorageActionStore().recordCanvasAddAction({ data: entry });
     }
     await useCanvasStorage().handleCreateCanvas(entry, isRecord);
@@ -139,7 +138,7 @@ export const canvasListActions = (state: EditorState, canvasesChanged: { value: 
       neighbours.colours.removeCanvasColor?.(canvasId);
     }
     if (next !== undefined) void editorChangeCanvas(next);
-    useCacheStore().cacheRefreshOfCanvasRemove({ id: canvasId });
+    announceChange();
     await useCanvasStorage().handleDeleteCanvas(canvasId);
   }
 
@@ -175,7 +174,7 @@ export const canvasListActions = (state: EditorState, canvasesChanged: { value: 
     }
     list.splice(updateIndex, 0, ...list.splice(curIndex, 1));
     canvasList.value = list;
-    useCacheStore().cacheRefreshOfCanvasAdd();
+    announceChange();
     await useCanvasStorage().handleUpdateCanvasToProject();
   }
 
@@ -194,16 +193,15 @@ export const canvasListActions = (state: EditorState, canvasesChanged: { value: 
   async function actionRestoreCanvas(id: string): Promise<void> {
     restoreCanvasStatus(id);
     void editorChangeCanvas(id);
-    useCacheStore().cacheRefreshOfCanvasAdd();
     const entry = entryOf(id);
     if (entry) await useCanvasStorage().handleCreateCanvas(cloneDeep(entry));
-    handleUpdateCanvasProcessParamsThrottle();
+    announceChange({ parametersOf: id });
   }
 
   async function editorRenameCanvas({ id, name }: { id: string; name: string }): Promise<void> {
     const entry = entryOf(id);
     if (entry) entry.title = name;
-    useCacheStore().cacheRefreshOfCanvasAdd();
+    announceChange();
     await useCanvasStorage().handleUpdateCanvasToProject();
   }
 

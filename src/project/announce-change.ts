@@ -1,0 +1,15 @@
+import { isProjectChanged } from './document/live-document';
+import { handleUpdateCanvasProcessParamsThrottle } from './project-mirror';
+import { markProjectChanged } from './project-status';
+import { useProjectStore } from './stores/project-store';
+
+/**
+ * What holds a part of the project announces its changes here: the canvases, their list, the processing parameters. The
+ * project counts as unsaved from then on, and its recovery copy follows. Whoever makes a change, or takes it back, has
+ * nothing to tell.
+ */
+export function announceChange({ parametersOf }: { parametersOf?: string } = {}): void {
+  const { projectID } = useProjectStore();
+  if (projectID) markProjectChanged(projectID, isProjectChanged);
+  if (parametersOf) handleUpdateCanvasProcessParamsThrottle(parametersOf);
+}
