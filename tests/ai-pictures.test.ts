@@ -5,14 +5,14 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startServices } from '../simulator/services';
 import { App, waitFor } from './app';
-import { Editor } from './helpers/editor';
+import { Maker } from './helpers/maker';
 import { handFiles } from './helpers/hand-files';
 import { signIn } from './helpers/sign-in';
 
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-ai-'));
 const services = await startServices(join(folder, 'services'));
 let app: App;
-let editor: Editor;
+let maker: Maker;
 let uid = '';
 
 /** A red disc on white, 300 × 200 pixels. */
@@ -22,9 +22,9 @@ const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200
 beforeAll(async () => {
   await sharp(Buffer.from(drawing)).png().toFile(join(folder, 'disc.png'));
   app = await App.start({ services: services.simulator.settings });
-  editor = await Editor.open(app);
-  await handFiles(editor.project, 'drop', join(folder, 'disc.png'));
-  await editor.shows({ types: 'BITMAP', selected: 1 });
+  maker = await Maker.begin(app);
+  await handFiles(maker.project, 'drop', join(folder, 'disc.png'));
+  await maker.shows({ types: 'BITMAP', selected: 1 });
   const { token } = services.accounts.register('ann@example.com', 'secret');
   uid = services.accounts.userOf({ headers: { utoken: token } } as never).uid;
   await signIn(app, token);
@@ -38,7 +38,7 @@ afterAll(async () => {
 /** A task of the service takes three looks at it, five seconds apart. A busy machine needs more on top. */
 const PATIENCE = 90_000;
 
-const run = <T>(code: string) => editor.project.evaluate(code) as Promise<T>;
+const run = <T>(code: string) => maker.project.evaluate(code) as Promise<T>;
 const wait = <T>(find: () => T | Promise<T>, what: string) => waitFor(find, what, PATIENCE);
 const press = (name: string) =>
   wait(
@@ -55,7 +55,7 @@ const sees = (text: string) => wait(() => run(`document.body.innerText.includes(
 
 /** Its keys are the canvas's again once it has gone. */
 const closePanel = async () => {
-  await editor.press('Escape');
+  await maker.keys('Escape');
   await wait(() => run(`!document.querySelector('.edit-panel')`), 'the end of the panel');
 };
 
@@ -81,7 +81,7 @@ it('sharpens a picture while the drawing goes on, in one step', async () => {
   await becomes(({ pixels }) => pixels === 600, 'twice the pixels');
   expect((await picture()).width).toBe(before.width);
   expect(services.ai.creditsOf(uid)).toBe(294);
-  await editor.press('Control+z');
+  await maker.keys('Control+z');
   await becomes(({ pixels }) => pixels === 300, 'the picture as it was');
 });
 
@@ -100,7 +100,7 @@ it('restyles a picture, and switches between what was made', async () => {
   expect(services.simulator.requests.slice(asked).filter(({ path }) => path.endsWith('commit'))).toEqual([]);
   await closePanel();
   for (const isRed of [true, false, true]) {
-    await editor.press('Control+z');
+    await maker.keys('Control+z');
     await becomes(({ middle }) => middle[0]! > 200 === isRed, `${isRed}`);
   }
 });
@@ -123,7 +123,7 @@ it('makes a picture from words and brings it onto the canvas, in one step', asyn
   await wait(() => run(`Boolean(document.querySelector('.ai-form textarea'))`), 'the form');
   await press('aiGenerate');
   await sees('Please describe the picture first.');
-  await editor.project.click('.ai-form textarea');
+  await maker.project.click('.ai-form textarea');
   await app.page.keyboard.type('a kingfisher');
   await press('aiGenerate');
   await sees('Put on the canvas');
@@ -134,7 +134,7 @@ it('makes a picture from words and brings it onto the canvas, in one step', asyn
   await press('Put on the canvas');
   await wait(async () => (await count()) === before + 1, 'the picture on the canvas');
   await run(`document.activeElement.blur()`);
-  await editor.press('Control+z');
+  await maker.keys('Control+z');
   await wait(async () => (await count()) === before, 'the canvas as it was');
 });
 
@@ -164,7 +164,7 @@ it('frees a subject from its background: by hand for nothing, by AI for credits'
 
   await press('Manual cutout');
   await wait(async () => (await stays(10)) === 255, 'the whole picture');
-  await editor.mouse.click(await placeOf(150, 100));
+  await maker.mouse.click(await placeOf(150, 100));
   await wait(async () => (await stays(150)) === 0, 'the disc to go');
   await confirm();
   expect(services.ai.creditsOf(uid)).toBe(credits);
@@ -180,9 +180,9 @@ it('frees a subject from its background: by hand for nothing, by AI for credits'
 
   // A copy has only what a project's file has, too: addresses in the user's storage.
   await run(`document.activeElement.blur()`);
-  await editor.press('Control+c');
-  await editor.press('Control+v');
-  await editor.shows({ types: 'BITMAP BITMAP', selected: 1 });
+  await maker.keys('Control+c');
+  await maker.keys('Control+v');
+  await maker.shows({ types: 'BITMAP BITMAP', selected: 1 });
   await press('Cutout');
   await wait(async () => (await stays(10)) === 0, 'the mask from the storage');
   expect(await stays(10, 0)).toBe(255);

@@ -81,7 +81,7 @@ const nameServices = (dataFolder: string, settings: ServiceSettings) => {
 /** The running application, without a display. Its built form must be there: `npm run build`. */
 export class App {
   output = '';
-  private readonly connections: Browser[] = [];
+  #downloads?: string;
 
   private constructor(
     readonly host: ChildProcess,
@@ -126,25 +126,23 @@ export class App {
     return app;
   }
 
-  /** Earlier connections stay, and with them the pages and frames that a test already holds. */
+  /**
+   * Lets go of the earlier connection first: one whose page has crashed can keep the next page from loading. Frames
+   * that a test holds go on in the new one.
+   */
   async connect(): Promise<void> {
+    await this.browser?.disconnect().catch(() => undefined);
     const { browserURL } = this;
     this.browser = await waitFor(
       () => puppeteer.connect({ browserURL, defaultViewport: null }).catch(() => undefined),
       'the browser',
       60_000,
     );
-    this.connections.push(this.browser);
     this.page = await waitFor(
       async () => (await this.browser.pages()).find(page => page.url().startsWith('http://loomwork.localhost')),
       'the window',
     );
-  }
-
-  /** Lets go of all pages first: a connection whose page has crashed can keep the next one from loading. */
-  async connectAnew(): Promise<void> {
-    for (const connection of this.connections.splice(0)) await connection.disconnect().catch(() => undefined);
-    await this.connect();
+    if (this.#downloads) await this.saveInto(this.#downloads);
   }
 
   /** Starts the host with a data folder, as a second start would. */
@@ -168,17 +166,50 @@ export class App {
     );
   }
 
-  /** One of the window's frames. The driver sometimes loses one that changes its process; a new connection knows it. */
+  /** The frame as the current connection knows it, whenever it is used. */
+  #follow(frame: Frame): Frame {
+    const idOf = (one: Frame) => (one as unknown as { _id: string })._id;
+    const id = idOf(frame);
+    return new Proxy(frame, {
+      get: (known, name) => {
+        const now = this.page.frames().find(one => idOf(one) === id) ?? known;
+        const value: unknown = Reflect.get(now, name, now);
+        return typeof value === 'function' ? value.bind(now) : value;
+      },
+    });
+  }
+
+  /** The window's frames. */
+  frames(): Frame[] {
+    return this.page.frames().map(frame => this.#follow(frame));
+  }
+
+  /** One of them. The driver sometimes loses one that changes its process; a new connection knows it. */
   async frame(isWanted: (frame: Frame) => boolean, what: string): Promise<Frame> {
     let patience = Date.now() + 2000;
     const find = async () => {
       const frame = this.page.frames().find(isWanted);
-      if (frame || Date.now() < patience) return frame;
-      await this.connect();
-      patience = Date.now() + 2000;
+      if (frame) return this.#follow(frame);
+      if (Date.now() > patience) {
+        await this.connect();
+        patience = Date.now() + 2000;
+      }
       return undefined;
     };
     return waitFor(find, what);
+  }
+
+  /** What a page answers, if it does. From a frame that the driver has lost nothing comes until it connects anew. */
+  async ask<T>(frame: Frame | undefined, read: () => T): Promise<Awaited<T> | undefined> {
+    if (!frame) return undefined;
+    const silence = Symbol();
+    const answer = await Promise.race([
+      frame.evaluate(read).catch(() => undefined),
+      new Promise<typeof silence>(done => setTimeout(done, 3000, silence)),
+    ]);
+    if (answer !== silence) return answer as Awaited<T> | undefined;
+    await this.connect();
+    return undefined;
   }
 
   /** The page of a view, by the view's name or id, as soon as its bridge is there. */
@@ -190,9 +221,7 @@ export class App {
     const isReady = () => document.readyState !== 'loading' && 'HxApi' in window;
     const find = async () => {
       const frame = await this.frame(isWanted, 'its frame');
-      const state = await Promise.race([frame.evaluate(isReady).catch(() => false), pause(1000)]);
-      if (state === undefined) await this.connect();
-      return state ? frame : undefined;
+      return (await this.ask(frame, isReady)) ? frame : undefined;
     };
     return waitFor(find, `the view "${name}"`).catch(error => {
       throw new Error(`${error.message}\n${this.output}`);
@@ -201,7 +230,7 @@ export class App {
 
   /** The pages of all open projects. */
   projects(): Frame[] {
-    return this.page.frames().filter(frame => frame.url().startsWith('http://p-'));
+    return this.frames().filter(frame => frame.url().startsWith('http://p-'));
   }
 
   /** The page of the first project that isn't among those, as soon as one can draw in it. */
@@ -212,7 +241,7 @@ export class App {
     const find = async () => {
       // The frame that is there at first may give way to another one.
       const frame = this.projects().find(one => !known.has(one.url()));
-      if (await Promise.race([frame?.evaluate(isReady).catch(() => false), pause(2000)])) return frame;
+      if (await this.ask(frame, isReady)) return frame;
       if (Date.now() > patience) {
         await this.connect();
         patience = Date.now() + 15_000;
@@ -225,11 +254,7 @@ export class App {
   /** Opens a new project tab's view and gives its page. */
   async openProject(): Promise<Frame> {
     const bar = await this.view('common');
-    const { id } = await bar.evaluate(() =>
-      (
-        window as unknown as { HxApi: { postMessageToMain(target: string, data: object): Promise<{ id: string }> } }
-      ).HxApi.postMessageToMain('MAIN_PROCESS:AddNewView', {}),
-    );
+    const { id } = await bar.evaluate(() => HxApi.postMessageToMain('MAIN_PROCESS:AddNewView', {}));
     return this.view(id);
   }
 
@@ -266,6 +291,7 @@ export class App {
 
   /** Answers every save dialog with this folder and the proposed name. */
   async saveInto(folder: string): Promise<void> {
+    this.#downloads = folder;
     const session = await this.browser.target().createCDPSession();
     await session.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: folder, eventsEnabled: true });
   }
@@ -301,7 +327,7 @@ export class App {
     const timer = setTimeout(() => this.host.kill('SIGKILL'), 15_000);
     await this.exited();
     clearTimeout(timer);
-    await Promise.all(this.connections.map(browser => browser.disconnect().catch(() => {})));
+    await this.browser?.disconnect().catch(() => {});
     if (!this.keepsData) rmSync(this.dataFolder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
   }
 }

@@ -85,7 +85,7 @@ async function change(design: Design, random: Random): Promise<void> {
   const shape = { id, type: 'RECT', x: random.between(0, 90), y: random.between(0, 90), width: 20, height: 9 };
   await maker.project.evaluate(
     (old, added) => {
-      const { canvas } = (globalThis as any).QCanvasManager;
+      const { canvas } = QCanvasManager;
       const look = { layerTag: '#00befe', layerColor: '#00befe', scale: { x: 1, y: 1 } };
       if (old) canvas.removeElements([old], true);
       else canvas.importDisplayJSON([{ ...look, ...added }]);
@@ -149,7 +149,7 @@ interface Piece {
 /** In the order in which they were made. */
 const readPieces = () =>
   maker.project.evaluate(() => {
-    const { canvasList } = (globalThis as any).QCanvasManager;
+    const { canvasList } = QCanvasManager;
     return [...canvasList.values()].flatMap(canvas => {
       const pieces = new Map<string, Piece>();
       const records: any[] = canvas.exportCanvasJSON().sort((one: any, other: any) => one.zOrder - other.zOrder);

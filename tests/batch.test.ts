@@ -154,7 +154,7 @@ it('fills badges from a table, corrects one, and lays them out on three canvases
   await maker.sees('Process');
 
   await app.saveInto(folder);
-  await maker.project.evaluate(() => (globalThis as any).kvxStores.project.projectSave());
+  await maker.project.evaluate(() => kvxStores.project.projectSave());
   const file = await waitFor(() => readdirSync(folder).find(name => name.endsWith('.kvx')), 'the project’s file');
   app.host.kill('SIGKILL');
   await app.exited();
@@ -162,21 +162,15 @@ it('fills badges from a table, corrects one, and lays them out on three canvases
 
   await begin(join(folder, file));
   // The other tab was never saved.
-  await maker.press('Discard', await app.view('common'));
+  await new Maker(app, await app.view('common')).press('Discard');
   maker = await Maker.of(app);
   await maker.press('Batch design');
   await maker.press('Next');
   await rowsAre(corrected.map(name => ['picture', name]));
   await maker.press('Next');
   await maker.choose('.batch-arrange', 'New canvas');
-  const count = await waitFor(
-    () => maker.project.$('.batch-arrange input[aria-label="Number of canvases"]'),
-    'the number',
-  );
-  await waitFor(() => isFree(count), 'the end of the list');
-  await count.click({ count: 3 });
-  await app.page.keyboard.type('3');
-  await app.page.keyboard.press('Enter');
+  await maker.fill('.batch-arrange input[aria-label="Number of canvases"]', '3');
+  await maker.keys('Enter');
   await waitFor(
     () => maker.project.evaluate(() => document.querySelectorAll('.batch-sheets img').length === 3),
     'three canvases',
@@ -192,7 +186,7 @@ it('fills badges from a table, corrects one, and lays them out on three canvases
 
 it('puts a picture and a drawing exactly into their place, however it is turned, fitted and masked', async () => {
   const worst = await maker.project.evaluate(async () => {
-    const { toolCanvas: canvas } = (globalThis as any).QCanvasManager;
+    const canvas = QCanvasManager.toolCanvas as any;
     const fill = (width: number, height: number) => {
       const picture = Object.assign(document.createElement('canvas'), { width, height });
       picture.getContext('2d')!.fillRect(0, 0, width, height);

@@ -23,20 +23,14 @@ beforeAll(async () => {
   services = await startServices(join(folder, 'services'));
   maker = await Maker.start({ cable, services: services.simulator.settings });
   ({ app } = maker);
-  await maker.press('Connect');
-  await maker.press('Shirt printer');
-  // The window is introduced with the first machine.
-  const bar = await app.view('common');
-  await maker.press('Skip', bar);
-  await waitFor(async () => !(await bar.$('.driver-popover')), 'the end of the introduction');
-  await maker.sees('Fill & stroke');
+  await maker.connect('Shirt printer');
   // Two red fills, one blue fill with a red stroke.
   await maker.draw('M50 50H110V110H50Z', 'M130 50H190V110H130Z', 'M210 50H270V110H210Z');
   await maker.project.evaluate(
     (red, blue) => {
-      const { canvas } = (globalThis as any).QCanvasManager;
-      const ids = canvas.getInteractiveElements().map(({ id }: { id: string }) => id);
-      const paint = (color: number, visible = true) => ({ paintType: 'color', visible, color, alpha: 1 });
+      const { canvas } = QCanvasManager;
+      const ids = canvas.getInteractiveElements().map(({ id }) => id);
+      const paint = (color: number, visible = true) => ({ paintType: 'color' as const, visible, color, alpha: 1 });
       canvas.updateMultiObjDisplayStyle({
         data: [
           { query: ids.slice(0, 2), attr: { fill: paint(red), stroke: paint(0, false) } },
@@ -59,7 +53,7 @@ afterAll(async () => {
 /** Fill and stroke of each element, "-" for what isn't there. */
 const painted = () =>
   maker.project.evaluate(() =>
-    (globalThis as any).QCanvasManager.canvas
+    QCanvasManager.canvas
       .getInteractiveElements()
       .map(({ displayStyle }: any) =>
         [displayStyle.fill, displayStyle.stroke]
@@ -98,7 +92,7 @@ it('replaces a colour in the whole drawing in one step, and looks at others with
     throw new Error(`${error.message} ${(await painted()).join()}`);
   });
   // After an introduction the main menu shows itself for a while; the key isn't meant for it.
-  await maker.project.evaluate(() => (globalThis as any).pinia._s.get('leftPanelStore').showGuideLearning());
+  await maker.project.evaluate(() => pinia._s.get('leftPanelStore').showGuideLearning());
   await maker.project.waitForSelector('.editor-menu');
   await keyboard.press('Escape');
   await waitFor(async () => !(await maker.project.$('.color-palette__input')), 'the end of the panel');
@@ -118,14 +112,14 @@ it('replaces a colour in the whole drawing in one step, and looks at others with
 
 it('selects all that looks alike by a right-click', async () => {
   const ids = await maker.project.evaluate(() => {
-    const { canvas } = (globalThis as any).QCanvasManager;
+    const { canvas } = QCanvasManager;
     const all = canvas.getInteractiveElements().map(({ id }: { id: string }) => id) as string[];
     canvas.updateSelectedByIds([all[0]]);
     return all;
   });
   const canvas = (await (await maker.project.$('#canvasContainer canvas'))!.boundingBox())!;
   const place = await maker.project.evaluate(() => {
-    const { canvas: drawing } = (globalThis as any).QCanvasManager;
+    const { canvas: drawing } = QCanvasManager;
     const { x, y } = drawing.viewport.toGlobal({ x: 80, y: 80 });
     return { x, y };
   });
@@ -142,9 +136,7 @@ it('selects all that looks alike by a right-click', async () => {
   await app.look('select-same');
   await (await row('Fill')).click();
   const selected = () =>
-    maker.project.evaluate(
-      () => (globalThis as any).QCanvasManager.canvas.selected.map(({ id }: any) => id) as string[],
-    );
+    maker.project.evaluate(() => QCanvasManager.canvas.selected.map(({ id }: any) => id) as string[]);
   await waitFor(async () => (await selected()).length === 2, 'both red squares');
   expect((await selected()).sort()).toEqual(ids.slice(0, 2).sort());
 });
@@ -155,8 +147,7 @@ it('gives a text a ready-made style in one step', async () => {
   const canvas = (await (await maker.project.$('#canvasContainer canvas'))!.boundingBox())!;
   await keyboard.press('t');
   await mouse.click(canvas.x + 300, canvas.y + 500);
-  const isTyping = () =>
-    maker.project.evaluate(() => (globalThis as any).QCanvasManager.canvas.subEditMode === 'TEXT_EDIT');
+  const isTyping = () => maker.project.evaluate(() => QCanvasManager.canvas.subEditMode === 'TEXT_EDIT');
   await waitFor(isTyping, 'the text’s cursor');
   await keyboard.type('Sea');
   await keyboard.press('Escape');
@@ -186,10 +177,9 @@ it('names a picture that is too coarse for a garment, and leads to its enhanceme
     .toFile(file);
   await maker.select(false);
   await handFiles(maker.project, 'drop', file);
-  const isSelected = () =>
-    maker.project.evaluate(() => (globalThis as any).QCanvasManager.canvas.selected[0]?.type === 'BITMAP');
+  const isSelected = () => maker.project.evaluate(() => QCanvasManager.canvas.selected[0]?.type === 'BITMAP');
   await waitFor(isSelected, 'the picture');
-  await maker.project.evaluate(() => (globalThis as any).kvxStores.editor.updateDisplayAttr({ width: 100 }));
+  await maker.project.evaluate(() => kvxStores.editor.updateDisplayAttr({ width: 100 }));
   await maker.select(false);
   await (await maker.project.waitForSelector('.image-dpi'))!.hover();
   await maker.sees('76 dpi. Consider resizing the image or using Enhance.');

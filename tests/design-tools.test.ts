@@ -15,9 +15,7 @@ let maker: Maker;
 beforeAll(async () => {
   maker = await Maker.start({ cable });
   ({ app } = maker);
-  await maker.press('Connect');
-  await maker.press('Plate cutter');
-  await maker.sees('Framing');
+  await maker.connect('Plate cutter');
 }, 180_000);
 afterAll(async () => {
   await app?.close();
@@ -38,13 +36,6 @@ const press = (selector: string) =>
       })()`),
     selector,
   );
-/** From the list of applications, which a second press closes. */
-const openTool = async (name: string) => {
-  await run(`if (!document.querySelector('.applications'))
-    document.querySelector('#externalAppList, [data-id="externalAppList"]').click()`);
-  await maker.press(name);
-};
-
 it('places a shape of each category, and takes each back', async () => {
   await press('#shapeList, [data-id="shapeList"]');
   const first = '#shapePanelContainer section [aria-label]:not(.kvx-icon-button)';
@@ -64,7 +55,7 @@ it('repeats a drawing in rows and around a point', async () => {
   await maker.draw('M150 100h12v8h-12z');
   await run('QCanvasManager.canvas.updateInitLog()');
   await maker.select(true);
-  await openTool('Grid array');
+  await maker.openTool('Grid array');
   await maker.press('Done');
   await waitFor(async () => (await count()) > 1, 'the rows');
   await app.look('tools-rows');
@@ -72,14 +63,13 @@ it('repeats a drawing in rows and around a point', async () => {
   await counts(1);
 
   await maker.select(true);
-  await openTool('Circular array');
+  await maker.openTool('Circular array');
   await app.look('tools-circle');
-  // Another tool takes its place: nothing of the circle is left.
-  await openTool('Grid array');
+  // Nothing of the circle is left.
   await maker.press('Cancel');
   await counts(1);
   await maker.select(true);
-  await openTool('Circular array');
+  await maker.openTool('Circular array');
   await maker.press('Done');
   await waitFor(async () => (await count()) > 1, 'the circle');
   await maker.press('Undo');
@@ -97,7 +87,7 @@ it('draws a QR code and a barcode that can be read', async () => {
     [false, 'Loomwork 42'],
     [true, 'LW0042'],
   ] as const) {
-    await openTool('Code generation');
+    await maker.openTool('Code generation');
     if (isBarcode)
       await run(
         `[...document.querySelectorAll('.qr-code label, .qr-code .n-radio')].find(one => one.innerText.trim() === 'Barcode').click()`,
@@ -136,7 +126,7 @@ it('draws lead lines and an outline, each taken back in one step', async () => {
   await maker.select(true);
   const leadLines = () =>
     run<number>('QCanvasManager.canvas.getInteractiveElements()[0].customData?.leadLines?.length ?? 0');
-  await openTool('Lead-in');
+  await maker.openTool('Lead-in');
   await maker.press('Generate lead-ins');
   await waitFor(async () => (await leadLines()) === 1, 'the lead line');
   await app.look('tools-lead');

@@ -4,30 +4,30 @@ import { join } from 'node:path';
 import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { App, waitFor } from './app';
-import { Editor } from './helpers/editor';
+import { Maker } from './helpers/maker';
 
 const PATIENCE = 120_000;
 
 let app: App;
 let folder: string;
-let editor: Editor;
+let maker: Maker;
 let project: Frame;
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'loomwork-editor-'));
   app = await App.start();
   await app.saveInto(folder);
-  editor = await Editor.open(app);
-  ({ project } = editor);
+  maker = await Maker.begin(app);
+  ({ project } = maker);
 }, PATIENCE);
 afterAll(async () => {
   await app?.close();
   rmSync(folder, { recursive: true, force: true });
 });
 
-const drag = (x1: number, y1: number, x2: number, y2: number) => editor.mouse.drag([x1, y1], [x2, y2]);
-const press = (keys: string) => editor.press(keys);
-const showsCanvas = (wanted: Parameters<Editor['shows']>[0]) => editor.shows(wanted);
+const drag = (x1: number, y1: number, x2: number, y2: number) => maker.mouse.drag([x1, y1], [x2, y2]);
+const press = (keys: string) => maker.keys(keys);
+const showsCanvas = (wanted: Parameters<Maker['shows']>[0]) => maker.shows(wanted);
 
 /** Number fields of the design strip, as the user reads them. */
 const field = (id: string) =>
@@ -37,7 +37,7 @@ const shows = (id: string, value: string) => waitFor(async () => (await field(id
 it(
   'draws, sizes, aligns and saves',
   async () => {
-    await editor.mouse.click([900, 700]);
+    await maker.mouse.click([900, 700]);
     await press('r');
     await drag(300, 200, 500, 330);
     await waitFor(() => field('width'), 'the design strip');
@@ -81,7 +81,7 @@ it(
 );
 
 it('types into a text where it stands, also through an input method', async () => {
-  await editor.mouse.click([900, 700]);
+  await maker.mouse.click([900, 700]);
   await press('t');
   await showsCanvas({ tool: 'TEXT' });
   await drag(250, 600, 250, 600);
@@ -128,11 +128,9 @@ it('draws a path with the pen, edits its nodes and takes all back', async () => 
 }, 60_000);
 
 it('keeps the drawing when Delete is pressed in a dialog', async () => {
-  const count = () => project.evaluate(() => (globalThis as any).kvxStores.editor.allDisplays.length as number);
+  const count = () => project.evaluate(() => kvxStores.editor.allDisplays.length as number);
   const before = await count();
-  await project.evaluate(() =>
-    (globalThis as any).kvxStores.editor.updateProjectRenameData({ visible: true, name: 'A' }),
-  );
+  await project.evaluate(() => kvxStores.editor.updateProjectRenameData({ visible: true, name: 'A' }));
   await waitFor(() => project.evaluate(() => document.activeElement?.tagName === 'INPUT'), 'the name field');
   await press('Delete');
   await press('Escape');
@@ -162,9 +160,9 @@ it('keeps what is worked on at the upper edge in sight, and under the second pre
   /** Where the last element begins on the page, and where the drawing does. */
   const places = () =>
     project.evaluate(() => {
-      const { canvas } = (globalThis as any).QCanvasManager;
+      const { canvas } = QCanvasManager;
       const { left, top } = document.querySelector('#canvasContainer canvas')!.getBoundingClientRect();
-      const { x, y } = canvas.viewport.getInteractiveElements().at(-1).getBounds();
+      const { x, y } = canvas.viewport.getInteractiveElements().at(-1)!.getBounds();
       return {
         x: left + x,
         y: top + y,
@@ -185,7 +183,7 @@ it('keeps what is worked on at the upper edge in sight, and under the second pre
   const { x, y } = await places();
   // It is where it was drawn: with the strip, the view has returned.
   expect(Math.round(y)).toBe(90);
-  await editor.mouse.doubleClick([x + 30, y + 1]);
+  await maker.mouse.doubleClick([x + 30, y + 1]);
   await showsCanvas({ mode: 'VECTOR_EDITOR' });
   await waitFor(isInSight, 'its nodes below the strip');
 }, 60_000);

@@ -35,7 +35,7 @@ const SPEED = '[data-name="speed"] input';
 
 const select = (index: number) =>
   maker.project.evaluate(wanted => {
-    const { canvas } = (globalThis as any).QCanvasManager;
+    const { canvas } = QCanvasManager;
     canvas.clearSelected();
     canvas.selectSpecDisplays([canvas.getInteractiveElements()[wanted].id]);
   }, index);
@@ -55,7 +55,7 @@ const shows = async (field: string, wanted: [string, string]) => {
 beforeEach(async () => {
   await maker.project.evaluate(
     async records => {
-      const { canvas } = (globalThis as any).QCanvasManager;
+      const { canvas } = QCanvasManager;
       canvas.selectAll();
       canvas.removeSelected();
       await canvas.importDisplayJSON(records.map(record => ({ type: 'RECT', scale: { x: 1, y: 1 }, ...record })));
@@ -74,7 +74,7 @@ const type = async (field: string, text: string) => {
 };
 const pressOther = async () => {
   const [x, y] = await maker.project.evaluate(() => {
-    const { canvas } = (globalThis as any).QCanvasManager;
+    const { canvas } = QCanvasManager;
     const view = document.querySelector('#canvasContainer canvas')!.getBoundingClientRect();
     const place = canvas.getInteractiveElements()[1].getBounds();
     // Squares without a filling are taken by their outline.

@@ -57,7 +57,7 @@ it('opens a shared design as a project', async () => {
   await click('.card-menu__list button:last-child');
   const project = await waitFor(() => app.projects()[0], 'the project', 30_000);
   const count = () =>
-    project.evaluate(() => (globalThis as any).QCanvasManager?.canvas?.getInteractiveElements().length as number);
+    project.evaluate(() => globalThis.QCanvasManager?.canvas?.getInteractiveElements().length as number);
   await waitFor(async () => (await count().catch(() => 0)) > 10, 'the honeycomb', 60_000);
   expect(services.simulator.requests.some(({ path }) => path === '/designs/files/comb.kvx')).toBe(true);
 });

@@ -4,11 +4,12 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { App, waitFor } from './app';
-import { Editor, type Place } from './helpers/editor';
+import type { Place } from './helpers/hand';
+import { Maker } from './helpers/maker';
 import { handFiles } from './helpers/hand-files';
 
 let app: App;
-let editor: Editor;
+let maker: Maker;
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-image-tools-'));
 
 /** 100 × 50 mm: a red square on the left, a blue one on the right, white between them. */
@@ -18,16 +19,16 @@ const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="800" height="400
 beforeAll(async () => {
   await sharp(Buffer.from(drawing)).png().withMetadata({ density: 203.2 }).toFile(join(folder, 'squares.png'));
   app = await App.start();
-  editor = await Editor.open(app);
-  await handFiles(editor.project, 'drop', join(folder, 'squares.png'));
-  await editor.shows({ types: 'BITMAP', selected: 1 });
+  maker = await Maker.begin(app);
+  await handFiles(maker.project, 'drop', join(folder, 'squares.png'));
+  await maker.shows({ types: 'BITMAP', selected: 1 });
 });
 afterAll(async () => {
   await app?.close();
   rmSync(folder, { recursive: true });
 });
 
-const run = <T>(code: string) => editor.project.evaluate(code) as Promise<T>;
+const run = <T>(code: string) => maker.project.evaluate(code) as Promise<T>;
 /** Presses what has this id or text, as soon as it can be. */
 const press = (name: string) =>
   waitFor(
@@ -61,7 +62,7 @@ const sizes = () =>
     return type + ' ' + Math.round(width) + ' × ' + Math.round(height);
   })`);
 const undo = async (wanted: string[]) => {
-  await editor.press('Control+z');
+  await maker.keys('Control+z');
   await waitFor(async () => JSON.stringify(await sizes()) === JSON.stringify(wanted), `${wanted}`);
 };
 
@@ -78,7 +79,7 @@ it('gives a cropped picture the size that was typed', async () => {
   await openTool('imageCrop');
   await run(`document.querySelector('.studio__panel input').select()`);
   await app.page.keyboard.type('33.3');
-  await editor.press('Enter');
+  await maker.keys('Enter');
   await save();
   expect(await run(`QCanvasManager.canvas.selected[0].toJSON(QCanvasManager.canvas.viewport).width`)).toBeCloseTo(33.3);
   await undo(['BITMAP 100 × 50']);
@@ -90,8 +91,8 @@ it('lets a machine ask for a part of a picture', async () => {
     resolve: area => (globalThis.framed = area), resolveText: 'v2_4.confirm', defaultArea: [[100, 100], [300, 300]],
   })`);
   await waitFor(() => run(`Boolean(document.querySelector('.picture-frame'))`), 'the frame');
-  await editor.mouse.drag(await placeOf(200, 200), await placeOf(250, 200));
-  await editor.mouse.drag(await placeOf(350, 300), await placeOf(450, 350));
+  await maker.mouse.drag(await placeOf(200, 200), await placeOf(250, 200));
+  await maker.mouse.drag(await placeOf(350, 300), await placeOf(450, 350));
   await app.look('frame an area');
   await press('Confirm');
   const framed = await run<[number, number][]>('framed');
@@ -101,9 +102,9 @@ it('lets a machine ask for a part of a picture', async () => {
 it('leaves the picture selected when Escape closes a tool', async () => {
   await run(`QCanvasManager.canvas.selectAll()`);
   await openTool('imageCrop');
-  await editor.press('Escape');
+  await maker.keys('Escape');
   await waitFor(() => run(`!document.querySelector('.studio canvas')`), 'the end of the dialog');
-  await editor.shows({ selected: 1 });
+  await maker.shows({ selected: 1 });
 });
 
 it('erases by colour and by hand, step by step, and leaves out what is empty', async () => {
@@ -111,12 +112,12 @@ it('erases by colour and by hand, step by step, and leaves out what is empty', a
   await openTool('imageProcess_new');
   const colourAt = (x: number, y: number) =>
     run<number>(`document.querySelector('.studio canvas').getContext('2d').getImageData(${x}, ${y}, 1, 1).data[3]`);
-  await editor.mouse.click(await placeOf(400, 50));
+  await maker.mouse.click(await placeOf(400, 50));
   await waitFor(async () => (await colourAt(10, 10)) === 0, 'the white to go');
   await press('Eraser');
-  await editor.mouse.drag(await placeOf(650, 200), await placeOf(660, 210));
+  await maker.mouse.drag(await placeOf(650, 200), await placeOf(660, 210));
   await waitFor(async () => (await colourAt(650, 200)) === 0, 'the hole');
-  await editor.press('Control+z');
+  await maker.keys('Control+z');
   await waitFor(async () => (await colourAt(650, 200)) === 255, 'the hole to close');
   await save();
   expect(await sizes()).toEqual(['BITMAP 88 × 25']);
@@ -132,7 +133,7 @@ it('frees a subject from its background by hand, and can go on with it later', a
     run<boolean>(
       `document.querySelector('.studio canvas').getContext('2d').getImageData(${x}, ${y}, 1, 1).data[3] > 0`,
     );
-  await editor.mouse.click(await placeOf(400, 50));
+  await maker.mouse.click(await placeOf(400, 50));
   await waitFor(async () => !(await staysAt(10, 10)), 'the white to go');
   expect(await staysAt(150, 200)).toBe(true);
   await press('Confirm');
@@ -142,7 +143,7 @@ it('frees a subject from its background by hand, and can go on with it later', a
   await openTool('Cutout');
   expect([await staysAt(10, 10), await staysAt(150, 200)]).toEqual([false, true]);
   await press('Eraser');
-  await editor.mouse.drag(await placeOf(150, 200), await placeOf(160, 200));
+  await maker.mouse.drag(await placeOf(150, 200), await placeOf(160, 200));
   await waitFor(async () => !(await staysAt(150, 200)), 'the hole');
   await press('Cancel');
   await undo(['BITMAP 100 × 50']);
@@ -180,13 +181,13 @@ it('shows a picture through an effect, in one step, and sets how strong it is', 
   await waitFor(() => run(`Boolean(${strength})`), 'its strength');
   await run(`${strength}.focus(); ${strength}.select()`);
   await app.page.keyboard.type('9');
-  await editor.press('Enter');
+  await maker.keys('Enter');
   await waitFor(async () => (await effect()) === 'emboss 9', 'a stronger effect');
-  await editor.press('Escape');
+  await maker.keys('Escape');
   await waitFor(() => run(`!document.querySelector('.edit-panel')`), 'the end of the panel');
-  await editor.press('Control+z');
+  await maker.keys('Control+z');
   await waitFor(async () => (await effect()) === 'emboss 5', 'the weaker effect');
-  await editor.press('Control+z');
+  await maker.keys('Control+z');
   await waitFor(async () => (await effect()) === '5', 'the picture as it was');
 });
 
@@ -199,7 +200,7 @@ it('adjusts a picture, and splits it into inks that lie on each other', async ()
   const isInverted = () => run<boolean>(`QCanvasManager.canvas.getInteractiveElements()[0].colorInverted`);
   await waitFor(isInverted, 'the inversion');
   await waitFor(() => run(`QCanvasManager.canvas.canUndo`), 'the step');
-  await editor.press('Escape');
+  await maker.keys('Escape');
   await waitFor(() => run(`!document.querySelector('.edit-panel')`), 'the end of the panel');
   await undo(['BITMAP 100 × 50']);
   // Its size is the same before and after, and the step takes a moment.
@@ -229,7 +230,7 @@ it('cuts a picture out with a shape, and gives both back', async () => {
   })(QCanvasManager.canvas)`);
   await press('makeClippingMask');
   await press('Done');
-  await editor.shows({ types: 'BITMAP', selected: 1 });
+  await maker.shows({ types: 'BITMAP', selected: 1 });
   const bounds = await run<{ width: number }>(`QCanvasManager.canvas.getDisplaysBounds('selected')`);
   expect(bounds.width).toBeCloseTo(20, 0);
 
@@ -242,16 +243,16 @@ it('cuts a picture out with a shape, and gives both back', async () => {
   })(QCanvasManager.canvas)`);
   const mode = (wanted: string) =>
     waitFor(async () => (await run('QCanvasManager.canvas.editMode')) === wanted, wanted);
-  await editor.mouse.doubleClick(middle);
+  await maker.mouse.doubleClick(middle);
   await mode('BITMAP_MASK');
-  await editor.mouse.doubleClick([middle[0], middle[1] + 250]);
+  await maker.mouse.doubleClick([middle[0], middle[1] + 250]);
   await mode('SELECT');
   // Not all of its tools have room in the strip, whenever it is selected.
-  await editor.press('Control+a');
+  await maker.keys('Control+a');
   await waitFor(() => run(`Boolean(document.querySelector('#more'))`), 'the tools behind “More”');
   await undo(['BITMAP 100 × 50', 'CIRCLE 20 × 20']);
-  await editor.press('Control+y');
-  await editor.shows({ types: 'BITMAP' });
+  await maker.keys('Control+y');
+  await maker.shows({ types: 'BITMAP' });
   await run(`QCanvasManager.canvas.selectAll()`);
   await run(`QCanvasManager.canvas.selectedReleaseMaskAction()`);
   expect(await sizes()).toEqual(['BITMAP 100 × 50', 'CIRCLE 20 × 20']);

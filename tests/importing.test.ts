@@ -4,16 +4,16 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { App, waitFor } from './app';
-import { Editor } from './helpers/editor';
+import { Maker } from './helpers/maker';
 import { handFiles } from './helpers/hand-files';
 
 let app: App;
-let editor: Editor;
+let maker: Maker;
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-import-'));
 
 beforeAll(async () => {
   app = await App.start();
-  editor = await Editor.open(app);
+  maker = await Maker.begin(app);
 });
 afterAll(async () => {
   await app?.close();
@@ -21,12 +21,12 @@ afterAll(async () => {
 });
 
 const hand = (way: 'paste' | 'drop', ...names: string[]) =>
-  handFiles(editor.project, way, ...names.map(name => join(folder, name)));
+  handFiles(maker.project, way, ...names.map(name => join(folder, name)));
 
 /** Type and size in millimetres of what is selected. */
 const selected = () =>
-  editor.project.evaluate(() => {
-    const { canvas } = (globalThis as any).QCanvasManager;
+  maker.project.evaluate(() => {
+    const { canvas } = QCanvasManager;
     return canvas.selected.map((element: any) => {
       const { type, width, height, x, y } = element.toJSON(canvas.viewport);
       return { type, width: Number(width.toFixed(2)), height: Number(height.toFixed(2)), x, y };
@@ -40,18 +40,18 @@ it('places a pasted and a dropped picture in their true size, selected, each as 
   await picture(144, 72).png().toFile(join(folder, 'screen.png'));
   await picture(900, 300).withMetadata({ density: 300, orientation: 6 }).jpeg().toFile(join(folder, 'photo.jpg'));
   await hand('paste', 'screen.png');
-  await editor.shows({ types: 'BITMAP', selected: 1 });
+  await maker.shows({ types: 'BITMAP', selected: 1 });
   expect(await selected()).toMatchObject([{ width: 50.8, height: 25.4 }]);
   await hand('drop', 'photo.jpg');
-  await editor.shows({ types: 'BITMAP BITMAP', selected: 1 });
+  await maker.shows({ types: 'BITMAP BITMAP', selected: 1 });
   // Turned as the camera was held.
   expect(await selected()).toMatchObject([{ width: 25.4, height: 76.2 }]);
-  await editor.press('Control+z');
-  await editor.shows({ types: 'BITMAP' });
+  await maker.keys('Control+z');
+  await maker.shows({ types: 'BITMAP' });
   await hand('drop', 'photo.jpg', 'screen.png');
-  await editor.shows({ types: 'BITMAP BITMAP BITMAP', selected: 2 });
-  await editor.press('Control+z');
-  await editor.shows({ types: 'BITMAP' });
+  await maker.shows({ types: 'BITMAP BITMAP BITMAP', selected: 2 });
+  await maker.keys('Control+z');
+  await maker.shows({ types: 'BITMAP' });
 });
 
 it('places drawings in their true size, and names what could not be shown and what could not be read', async () => {
@@ -61,7 +61,7 @@ it('places drawings in their true size, and names what could not be shown and wh
     `${svg}<rect width="80" height="40"/><circle cx="120" cy="50" r="20"/></svg>`,
   );
   await hand('drop', 'logo.svg');
-  await editor.shows({ types: 'BITMAP RECT CIRCLE', selected: 2 });
+  await maker.shows({ types: 'BITMAP RECT CIRCLE', selected: 2 });
   expect(await selected()).toMatchObject([
     { width: 40, height: 20 },
     { width: 20, height: 20 },
@@ -73,10 +73,10 @@ it('places drawings in their true size, and names what could not be shown and wh
   const texts = '0\nTEXT\n1\nA\n0\nTEXT\n1\nB\n0\nDIMENSION\n';
   writeFileSync(join(folder, 'plan.dxf'), `${inches}0\nSECTION\n2\nENTITIES\n${lines}${texts}0\nENDSEC\n0\nEOF\n`);
   await hand('drop', 'plan.dxf');
-  await editor.shows({ types: 'BITMAP RECT CIRCLE PATH', selected: 1 });
+  await maker.shows({ types: 'BITMAP RECT CIRCLE PATH', selected: 1 });
   expect(await selected()).toMatchObject([{ width: 50.8, height: 25.4 }]);
   const says = (text: string) =>
-    waitFor(() => editor.project.evaluate(wanted => document.body.innerText.includes(wanted), text), text);
+    waitFor(() => maker.project.evaluate(wanted => document.body.innerText.includes(wanted), text), text);
   await says('“plan.dxf” came without texts (2), dimensions (1).');
 
   writeFileSync(join(folder, 'phone.heic'), 'not a picture');
@@ -89,13 +89,13 @@ it('places drawings in their true size, and names what could not be shown and wh
 });
 
 it('brings pictures and templates from addresses, and says what could not be downloaded', async () => {
-  const run = <T>(code: string) => editor.project.evaluate(code) as Promise<T>;
+  const run = <T>(code: string) => maker.project.evaluate(code) as Promise<T>;
   const store = `pinia._s.get('importStore')`;
   const canvas = `QCanvasManager.canvas`;
   const address = `data:image/png;base64,${(await picture(72, 72).png().toBuffer()).toString('base64')}`;
   await run(`${canvas}.removeElements('all', false)`);
   await run(`${store}.importImages([{ url: '${address}' }, { url: 'blob:nothing' }]).then(() => {})`);
-  await editor.shows({ types: 'BITMAP', selected: 1 });
+  await maker.shows({ types: 'BITMAP', selected: 1 });
   await expect(run(`${store}.importImages([{ url: 'blob:nothing' }])`)).rejects.toThrow('no files downloaded');
 
   const [width, height] = [10, 20];
@@ -104,7 +104,7 @@ it('brings pictures and templates from addresses, and says what could not be dow
   await run(
     `${store}.importTemplateByUrl({ url: URL.createObjectURL(new Blob([${JSON.stringify(template)}])) }).then(() => {})`,
   );
-  await editor.shows({ types: 'BITMAP RECT RECT', selected: 2 });
+  await maker.shows({ types: 'BITMAP RECT RECT', selected: 2 });
   expect((await selected()).map(({ width, height }: any) => [width, height])).toEqual([
     [10, 20],
     [10, 20],
@@ -118,11 +118,11 @@ it('shows and draws every pixel of a large picture to who looks closely', async 
     .withMetadata({ density: 300 })
     .png()
     .toFile(join(folder, 'lines.png'));
-  await editor.project.evaluate(() => (globalThis as any).QCanvasManager.canvas.removeElements('all', false));
+  await maker.project.evaluate(() => QCanvasManager.canvas.removeElements('all', false));
   await hand('drop', 'lines.png');
-  await editor.shows({ types: 'BITMAP', selected: 1 });
+  await maker.shows({ types: 'BITMAP', selected: 1 });
 
-  const { page } = editor.app;
+  const { page } = maker.app;
   await page.mouse.move(600, 475);
   await page.keyboard.down('Control');
   for (let step = 0; step < 12; step++) await page.mouse.wheel({ deltaY: -200 });
@@ -133,8 +133,8 @@ it('shows and draws every pixel of a large picture to who looks closely', async 
   };
   await waitFor(async () => (await darkest()) < 40, 'lines of one pixel');
 
-  const drawn = await editor.project.evaluate(() => {
-    const { canvas } = (globalThis as any).QCanvasManager;
+  const drawn = await maker.project.evaluate(() => {
+    const { canvas } = QCanvasManager;
     const region = { x: 1999, y: 1500, width: 3, height: 1 };
     const picture = canvas.app.extract(canvas.selected[0], { region, resolution: 1 }) as HTMLCanvasElement;
     return [...picture.getContext('2d')!.getImageData(0, 0, 3, 1).data];

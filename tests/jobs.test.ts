@@ -104,7 +104,7 @@ it('says when the cable is pulled, and works again afterwards', async () => {
   machine.head.speed = QUICK;
   await state('IDLE');
   await waitFor(
-    () => maker.project.evaluate(() => (globalThis as any).pinia._s.get('connector').ext.connected as boolean),
+    () => maker.project.evaluate(() => pinia._s.get('connector').ext.connected as boolean),
     'the machine’s return',
     60_000,
   );
@@ -168,7 +168,7 @@ it('stops framing by one press, also when nothing is left to frame and the card 
   await maker.press('Framing');
   await state('FRAME_WORKING');
   await maker.select(true);
-  await maker.project.evaluate(() => (globalThis as any).QCanvasManager.canvas.removeSelected());
+  await maker.project.evaluate(() => QCanvasManager.canvas.removeSelected());
   await maker.press('Framing settings');
   await maker.project.waitForSelector('.walk-border-settings-wrapper', { visible: true });
   await maker.sees('Stop framing');
@@ -187,7 +187,7 @@ it('says why it can neither frame nor burn what lies across the edge', async () 
   await app.look('job outside the area');
   await maker.press('Adjust on the canvas');
   await maker.select(true);
-  await maker.project.evaluate(() => (globalThis as any).QCanvasManager.canvas.removeSelected());
+  await maker.project.evaluate(() => QCanvasManager.canvas.removeSelected());
 });
 
 it('follows its job again after the project’s page was loaded anew', async () => {
@@ -201,7 +201,7 @@ it('follows its job again after the project’s page was loaded anew', async () 
     return performance.timeOrigin;
   });
   const isBack = (former: number) =>
-    performance.timeOrigin !== former && Boolean((globalThis as any).pinia?._s.get('connector')?.ext?.connected);
+    performance.timeOrigin !== former && Boolean(globalThis.pinia?._s.get('connector')?.ext?.connected);
   const project = () => app.projects().find(frame => frame.url() === address);
   await waitFor(
     () =>

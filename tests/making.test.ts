@@ -15,10 +15,6 @@ const cutterCable = new SerialSide(cutter, laserCable.folder);
 let app: App;
 let project: Frame;
 
-interface Connected {
-  ext?: { id: string; connected: boolean; deviceInfo: Record<string, unknown> };
-}
-
 beforeAll(async () => {
   laser.wifiAddress = laserNetwork.address;
   await laserNetwork.listen();
@@ -28,10 +24,10 @@ beforeAll(async () => {
   app = await App.start();
   await app.launched();
   const bar = await app.view('common');
-  await bar.evaluate(() => (window as any).HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', {}));
+  await bar.evaluate(() => HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', {}));
   project = await waitFor(() => app.projects().at(-1), 'the project');
   await project.waitForSelector('.no-machine__connect', { timeout: 30_000 });
-  await project.waitForFunction(() => (window as any).kvxStores?.editor?.canvas, { timeout: 30_000 });
+  await project.waitForFunction(() => globalThis.kvxStores?.editor?.canvas, { timeout: 30_000 });
 });
 afterAll(async () => {
   await app?.close();
@@ -97,7 +93,6 @@ const becomes = (id: string, connectIdentity: string) =>
     () =>
       project.evaluate(
         (model, way) => {
-          const { ext } = window as unknown as Connected;
           return ext?.id === model && ext.connected && ext.deviceInfo.connectIdentity === way;
         },
         id,
@@ -120,7 +115,7 @@ async function drawRectangle() {
   await mouse.move(x + 330, y + 260, { steps: 5 });
   await mouse.up();
   const drawn = await project.waitForFunction(() => {
-    const [element] = (window as any).kvxStores.editor.canvas.exportCanvasJSON();
+    const [element] = QCanvasManager.canvas.exportCanvasJSON();
     return element && { x: element.x, y: element.y, width: element.width, height: element.height };
   });
   const {
@@ -213,7 +208,7 @@ it('changes to another model and back', async () => {
 
 it('comes back by itself after it was unplugged', async () => {
   await cutterCable.unplug();
-  await project.waitForFunction(() => !(window as unknown as Connected).ext!.connected);
+  await project.waitForFunction(() => !ext.connected);
   await cutterCable.plug();
   await becomes('KM610', cutterCable.path);
 });

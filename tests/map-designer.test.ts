@@ -4,17 +4,17 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startServices } from '../simulator/services';
 import { App, waitFor } from './app';
-import { Editor } from './helpers/editor';
+import { Maker } from './helpers/maker';
 
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-maps-'));
 let services: Awaited<ReturnType<typeof startServices>>;
 let app: App;
-let editor: Editor;
+let maker: Maker;
 
 beforeAll(async () => {
   services = await startServices(folder);
   app = await App.start({ services: services.simulator.settings });
-  editor = await Editor.open(app);
+  maker = await Maker.begin(app);
 });
 afterAll(async () => {
   await app?.close();
@@ -23,7 +23,7 @@ afterAll(async () => {
 });
 
 it('brings maps from their site into the drawing, and leaves the site as it was', async () => {
-  const { project } = editor;
+  const { project } = maker;
   const open = async () => {
     await project.click('button[aria-label="Applications"]');
     await (await project.waitForSelector('#brennic'))!.click();
@@ -32,7 +32,7 @@ it('brings maps from their site into the drawing, and leaves the site as it was'
   await open();
   for (const map of ['1', '3']) await (await (await site()).waitForSelector(`.map[value="${map}"]`))!.click();
   await (await site()).click('.main');
-  await editor.shows({ selected: 16 });
+  await maker.shows({ selected: 16 });
   expect(await project.$eval('#kvx-app-iframe', frame => frame.checkVisibility())).toBe(false);
   await open();
   expect(await (await site()).$$eval('.chosen', chosen => chosen.length)).toBe(2);

@@ -166,6 +166,7 @@ it('stays in the list after a restart: added from the service, hidden by the use
   await maker.press('Save and return');
   await app.close();
   await start();
+  await maker.press('Discard', await app.view('common'));
   const has = (name: string) => maker.project.evaluate(text => document.body.innerText.includes(text), name);
   await maker.press('Material: Unknown material');
   await maker.sees('Birch plywood 6 mm');

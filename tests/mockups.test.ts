@@ -20,9 +20,7 @@ beforeAll(async () => {
   await sharp(Buffer.from(logo)).png().withMetadata({ density: 203.2 }).toFile(join(folder, 'logo.png'));
   maker = await Maker.start({ cable });
   ({ app } = maker);
-  await maker.press('Connect');
-  await maker.press('Shirt printer');
-  await maker.sees('Fill & stroke');
+  await maker.connect('Shirt printer');
   await handFiles(maker.project, 'drop', join(folder, 'logo.png'));
   await waitFor(async () => (await widths()).length === 1, 'the picture');
 }, 180_000);
@@ -66,8 +64,6 @@ it('shows a design on a shirt of three sizes and any colour, and brings back how
   const before = await widths();
   await maker.press('Mockup');
   const first = await waitFor(scene, 'the shirt', 60_000);
-  // The guide for newcomers, if it has begun.
-  await run(`[...document.querySelectorAll('button')].find(one => one.innerText === 'Skip')?.click()`);
   await app.look('mockup-first');
   // The drawing behind it goes on being shown.
   expect(await run(`QCanvasManager.canvas.app.running && QCanvasManager.canvas.app.view.childElementCount`)).toBe(1);

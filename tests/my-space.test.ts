@@ -6,7 +6,7 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startServices } from '../simulator/services';
 import { App, waitFor } from './app';
-import { Editor } from './helpers/editor';
+import { Maker } from './helpers/maker';
 
 const PATIENCE = 90_000;
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-my-space-'));
@@ -52,7 +52,7 @@ const click = (page: Frame, text: string) =>
 
 const draw = (project: Frame, ...records: object[]) =>
   project.evaluate(given => {
-    (globalThis as any).QCanvasManager.canvas.importDisplayJSON(given, { createNewID: false });
+    QCanvasManager.canvas.importDisplayJSON(given, { createNewID: false });
   }, records);
 const square = (id: string, x: number) => ({
   id,
@@ -65,7 +65,7 @@ const square = (id: string, x: number) => ({
 });
 const elementsOf = (project: Frame): Promise<Record<string, number>> =>
   project.evaluate(() => {
-    const { displays } = (globalThis as any).QCanvasManager.canvas.exportCanvasProjectJSON();
+    const { displays } = QCanvasManager.canvas.exportCanvasProjectJSON();
     return Object.fromEntries(displays.map(({ id, base64 }: any) => [id, base64?.length ?? 0]).sort());
   });
 const isSaved = (...ids: string[]) =>
@@ -86,14 +86,14 @@ async function openSpace(app: App): Promise<Frame> {
 }
 
 it('has a project on every computer as it was after the last edit, and tells who saves second', async () => {
-  const here = await Editor.open(await start());
+  const here = await Maker.begin(await start());
   const noise = Buffer.from(Array.from({ length: 300 * 200 * 3 }, (_, at) => (at * 7919) % 251));
   const photo = await sharp(noise, { raw: { width: 300, height: 200, channels: 3 } })
     .png()
     .toBuffer();
   const base64 = `data:image/png;base64,${photo.toString('base64')}`;
   await draw(here.project, square('first', 30), { ...square('photo', 80), type: 'BITMAP', base64 });
-  await here.press('Control+s');
+  await here.keys('Control+s');
   await click(here.project, 'Save to My Space');
   await click(here.project, 'Save');
   await isSaved('first', 'photo');
@@ -156,7 +156,7 @@ it('saves a project of My Space as a file, renames it where it is open, too, and
   await field.click({ count: 3 });
   await app.page.keyboard.type('Badge');
   await app.page.keyboard.press('Enter');
-  const nameOf = () => (globalThis as any).pinia._s.get('projectStore').projectName as string;
+  const nameOf = () => pinia._s.get('projectStore').projectName as string;
   await waitFor(async () => (await app.projects()[0]!.evaluate(nameOf)) === 'Badge', 'the new name', PATIENCE);
 
   await choose('Delete');

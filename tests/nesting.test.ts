@@ -50,8 +50,8 @@ const partsOf = () =>
   });
 const places = () =>
   maker.project.evaluate(() => {
-    const { canvas } = (globalThis as any).QCanvasManager;
-    return canvas.getInteractiveElements().map((element: unknown) => {
+    const { canvas } = QCanvasManager;
+    return canvas.getInteractiveElements().map(element => {
       const { x, y, width, height } = canvas.getDisplaysBounds([element]);
       return [x, y, width, height].map(value => Math.round(value * 100) / 100) as [number, number, number, number];
     });
@@ -59,13 +59,10 @@ const places = () =>
 
 it('places parts on what the camera sees of a sheet, and takes that back in one step', async () => {
   await maker.draw(...partsOf());
-  await maker.project.evaluate(() => (globalThis as any).QCanvasManager.canvas.updateInitLog());
+  await maker.project.evaluate(() => QCanvasManager.canvas.updateInitLog());
   await maker.select(true);
   const before = await places();
-  await maker.project.evaluate(() =>
-    document.querySelector<HTMLElement>('#externalAppList, [data-id="externalAppList"]')?.click(),
-  );
-  await maker.press('Smart nesting');
+  await maker.openTool('Smart nesting');
   await maker.sees('Auto');
   await app.look('nesting-before');
   await maker.press('Start nesting');
@@ -92,21 +89,17 @@ it('puts a design onto all pieces that look like the one below it', async () => 
   ];
   machine.sheets = [...pieces, { x: 90, y: 180, width: 30, height: 30 }];
   await maker.project.evaluate(() => {
-    const { QCanvasManager, kvxStores } = globalThis as any;
     QCanvasManager.canvas.removeElements('all');
     // Its picture shows what lay there before.
     kvxStores.editor.clearCurrentCanvasBackdrop();
   });
   await maker.draw('M70 60h20v8h-20z');
-  await maker.project.evaluate(() => (globalThis as any).QCanvasManager.canvas.updateInitLog());
+  await maker.project.evaluate(() => QCanvasManager.canvas.updateInitLog());
   await maker.select(true);
-  await maker.project.evaluate(() =>
-    document.querySelector<HTMLElement>('#externalAppList, [data-id="externalAppList"]')?.click(),
-  );
-  await maker.press('Batch fill');
-  const fill = await maker.project.waitForSelector('#batch-fill:not(:disabled)', { timeout: 60_000 });
+  await maker.openTool('Batch fill');
+  await maker.project.waitForSelector('#batch-fill:enabled', { timeout: 60_000 });
   await app.look('batch-fill-before');
-  await fill!.evaluate(button => (button as HTMLElement).click());
+  await maker.click('#batch-fill');
   await waitFor(async () => (await places()).length === 3, 'the copies', 60_000);
   await app.look('batch-fill');
   const found = (await places()).sort(([one], [other]) => one - other);

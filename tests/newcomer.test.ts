@@ -70,7 +70,7 @@ async function openedProject(): Promise<Frame> {
 /** Each shape's kind, left edge and width, in millimetres. */
 const shapes = (project: Frame) =>
   project.evaluate(() =>
-    ((globalThis as any).QCanvasManager.canvas.exportCanvasJSON() as { type: string; x: number; width: number }[])
+    (QCanvasManager.canvas.exportCanvasJSON() as { type: string; x: number; width: number }[])
       .map(({ type, x, width }) => ({ type, x: Math.round(x * 10) / 10, width: Math.round(width * 10) / 10 }))
       .sort((a, b) => a.type.localeCompare(b.type)),
   );

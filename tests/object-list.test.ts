@@ -1,30 +1,30 @@
 import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { App, waitFor } from './app';
-import { Editor } from './helpers/editor';
+import { Maker } from './helpers/maker';
 
 const PATIENCE = 120_000;
 /** The tab bar lies above the project. */
 const TOP = 40;
 
 let app: App;
-let editor: Editor;
+let maker: Maker;
 let project: Frame;
 
 beforeAll(async () => {
   app = await App.start();
-  editor = await Editor.open(app);
-  ({ project } = editor);
+  maker = await Maker.begin(app);
+  ({ project } = maker);
 }, PATIENCE);
 afterAll(() => app?.close());
 
 const pause = (time: number) => new Promise(done => setTimeout(done, time));
-const press = (keys: string) => editor.press(keys);
+const press = (keys: string) => maker.keys(keys);
 
 /** The drawing from the front to the back: kind, group, name, visibility and lock of each element. */
 const drawing = () =>
   project.evaluate(() => {
-    const { canvas } = (globalThis as any).QCanvasManager;
+    const { canvas } = QCanvasManager;
     const groups: string[] = [];
     const groupOf = ({ groupTag }: any) => {
       if (!groupTag.startsWith('g-')) return '';
@@ -56,7 +56,7 @@ async function centreOf(selector: string): Promise<[number, number]> {
   }, selector);
   return [box.x + box.width / 2, box.y + box.height / 2 - TOP];
 }
-const click = async (selector: string) => editor.mouse.click(await centreOf(selector));
+const click = async (selector: string) => maker.mouse.click(await centreOf(selector));
 const row = (name: string) =>
   project
     .evaluate(
@@ -84,19 +84,19 @@ async function chooseInMainMenu(...path: string[]): Promise<void> {
 
 async function draw(key: string, ...[from, to]: [readonly [number, number], readonly [number, number]]): Promise<void> {
   await press(key);
-  await editor.mouse.drag(from, to);
+  await maker.mouse.drag(from, to);
   await pause(200);
 }
 
 it(
   'makes a tag with a hole, names it in the list and moves it behind another shape; undo leads back to nothing',
   async () => {
-    await editor.mouse.click([900, 700]);
+    await maker.mouse.click([900, 700]);
     await draw('r', [400, 250], [700, 400]);
     await draw('c', [430, 300], [470, 340]);
     await press('Control+a');
     await click('#difference');
-    await editor.shows({ types: 'PATH' });
+    await maker.shows({ types: 'PATH' });
     await waitFor(async () => !(await project.$('.n-modal-mask')), 'the end of the progress dialog');
     await draw('c', [750, 450], [850, 550]);
     // The bottom bar shows the layers' colours before anybody has seen their list.
@@ -114,11 +114,11 @@ it(
 
     // What is selected in the list is selected on the canvas, and the other way round.
     await click(await row('Circle'));
-    await editor.shows({ selected: 1 });
+    await maker.shows({ selected: 1 });
     await waitFor(async () => (await selected()).join() === 'Circle', 'the circle');
 
     const [, circle] = await centreOf(await row('Circle'));
-    await editor.mouse.drag([200, circle], [200, circle + 52]);
+    await maker.mouse.drag([200, circle], [200, circle + 52]);
     await waitFor(async () => (await rows()).join() === 'Plate,Circle', 'the order');
 
     await rightClick(await centreOf('[data-layer]'));
@@ -155,7 +155,7 @@ it(
     const onCanvas = [420, 330] as const;
     const selectTwo = () =>
       project.evaluate(() => {
-        const { canvas } = (globalThis as any).QCanvasManager;
+        const { canvas } = QCanvasManager;
         const [first, second] = canvas.getInteractiveElements().sort((one: any, other: any) => one.x - other.x);
         canvas.updateSelectedByIds([first.id, second.id]);
       });

@@ -16,10 +16,7 @@ beforeAll(async () => {
   process.env.LOOMWORK_DISCOVERY_ADDRESS = `${network}.1`;
   maker = await Maker.start();
   ({ app } = maker);
-  await maker.press('Connect');
-  await maker.press('Wi-Fi');
-  await maker.press('Shirt printer');
-  await maker.sees('Fill & stroke');
+  await maker.connect('Shirt printer', 'Wi-Fi');
   await maker.draw('M50 50H200V250H50Z');
 }, 180_000);
 afterAll(async () => {
@@ -34,27 +31,21 @@ const becomes = (index: number, status: string) =>
 
 async function print(): Promise<void> {
   await maker.press('Print');
-  const isReady = () => {
-    const button = document.querySelector<HTMLButtonElement>('#processBtn');
-    if (!button || button.disabled) return false;
-    button.click();
-    return true;
-  };
-  await waitFor(() => maker.project.evaluate(isReady), 'the prepared print', PATIENCE);
+  await maker.click('#processBtn:enabled');
 }
 
 /** The jobs as the tab bar lists them. */
 const jobs = async () => {
   const bar = await app.view('common');
   return bar.evaluate(async () => {
-    const lists = await (globalThis as any).HxApi.postMessageToMain('COMMON_VIEW:GetLocalTasks');
+    const lists = await HxApi.postMessageToMain('COMMON_VIEW:GetLocalTasks');
     const states = (list: any[]) => list.map(({ currentStatus }) => currentStatus as string);
     return { now: states(lists.processingTasks), past: states(lists.historyTasks) };
   });
 };
 
 it('goes into standby and wakes again', async () => {
-  await maker.project.evaluate(() => document.querySelector<HTMLElement>('#deviceSwitch')!.click());
+  await maker.click('#deviceSwitch');
   await maker.press('Standby');
   await waitFor(() => printer.work.isAt('SLEEP'), 'the sleeping printer');
   await maker.project.evaluate(() =>
@@ -68,6 +59,8 @@ it('prints one after the other, and lets the list steer them', async () => {
   await print();
   await becomes(0, 'PRINTING');
   await maker.press('Minimize');
+  // It says once where the list of jobs is.
+  await maker.press('Got it', await app.view('common'));
   await print();
   await becomes(1, 'WAIT_PRINT');
   await print();
@@ -77,7 +70,7 @@ it('prints one after the other, and lets the list steer them', async () => {
   const [, , last] = printer.prints!.list;
   const order = (event: string, taskId: string) =>
     bar.evaluate(
-      (name, id) => (globalThis as any).HxApi.postMessageToMain(name, { extInstanceId: 'KM410:KM4100001', taskId: id }),
+      (name, id) => HxApi.postMessageToMain(name, { extInstanceId: 'KM410:KM4100001', taskId: id }),
       `ALL_PROJECT_VIEW:${event}`,
       taskId,
     );

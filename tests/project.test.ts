@@ -19,7 +19,7 @@ import { App, waitFor } from './app';
 const PATIENCE = 90_000;
 
 /** The stores that a project's page offers to machine packages. */
-const stores = () => (globalThis as any).kvxStores;
+const stores = () => kvxStores;
 
 /** Waits for the page of a project that wasn't open before. */
 async function nextProject(app: App, begin: () => unknown): Promise<Frame> {
@@ -35,7 +35,7 @@ async function nextProject(app: App, begin: () => unknown): Promise<Frame> {
 async function openTab(app: App, request: object = {}): Promise<Frame> {
   const home = await app.view('home');
   return nextProject(app, () =>
-    home.evaluate(data => (window as any).HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', data), request),
+    home.evaluate(data => HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', data), request),
   );
 }
 const openFile = (app: App, path: string) =>
@@ -43,9 +43,8 @@ const openFile = (app: App, path: string) =>
 
 const draw = (project: Frame, x: number) =>
   project.evaluate(async left => {
-    const { editor } = (globalThis as any).kvxStores;
     const record = { type: 'RECT', x: left, y: 20, width: 30, height: 20, scale: { x: 1, y: 1 } };
-    editor.canvas.importDisplayJSON([record]);
+    QCanvasManager.canvas.importDisplayJSON([record]);
   }, x);
 
 /** A picture of some megabytes. */
@@ -72,15 +71,13 @@ const drawPicture = (project: Frame, x: number) =>
       reader.readAsDataURL(new Blob([bytes], { type: 'image/bmp' }));
     });
     const record = { type: 'BITMAP', x: left, y: 20, width: 30, height: 20, scale: { x: 1, y: 1 }, base64 };
-    (globalThis as any).kvxStores.editor.canvas.importDisplayJSON([record]);
+    QCanvasManager.canvas.importDisplayJSON([record]);
   }, x);
 
 const placeOf = ({ type, x, y, width, height }: Record<string, any>) =>
   [type, ...[x, y, width, height].map(value => Math.round(value))].join(' ');
 const places = async (project: Frame) =>
-  (await project.evaluate(() => (globalThis as any).kvxStores.editor.canvas.exportCanvasJSON({ texture: false }))).map(
-    placeOf,
-  ) as string[];
+  (await project.evaluate(() => QCanvasManager.canvas.exportCanvasJSON({ texture: false }))).map(placeOf) as string[];
 /** The open project with these elements. */
 async function findProject(app: App, wanted: string[]): Promise<Frame | undefined> {
   for (const frame of app.projects()) {
@@ -99,11 +96,11 @@ const rectangle = (x: number) => `RECT ${x} 20 30 20`;
 const picture = (x: number) => `BITMAP ${x} 20 30 20`;
 const placesIn = (file: string): string[] => JSON.parse(readFileSync(file, 'utf8')).canvas[0].displays.map(placeOf);
 
-const save = (project: Frame) => project.evaluate(() => (globalThis as any).kvxStores.project.projectSave());
+const save = (project: Frame) => project.evaluate(() => kvxStores.project.projectSave());
 /** Saves where the user would have chosen in the dialog. */
 async function saveAs(project: Frame, file: string): Promise<void> {
   writeFileSync(file, '');
-  await project.evaluate(path => (globalThis as any).kvxStores.project.updatePath(path), file);
+  await project.evaluate(path => kvxStores.project.updatePath(path), file);
   expect(await save(project)).toBe(true);
 }
 
@@ -152,7 +149,7 @@ describe('a project', () => {
     const project = await openTab(app);
     await draw(project, 10);
     await draw(project, 90);
-    await project.evaluate(() => (globalThis as any).kvxStores.operation.undo());
+    await project.evaluate(() => kvxStores.operation.undo());
     expect(await places(project)).toEqual([rectangle(10)]);
     const file = join(folder, 'plan.kvx');
     await saveAs(project, file);
@@ -171,7 +168,7 @@ describe('a project', () => {
     });
     await waitFor(async () => (await places(dropped).catch(() => [])).length, 'the drawing', PATIENCE);
     expect(await places(dropped)).toEqual([rectangle(10)]);
-    expect(await dropped.evaluate(() => (globalThis as any).kvxStores.project.path)).toBe(file);
+    expect(await dropped.evaluate(() => kvxStores.project.path)).toBe(file);
   }, 180_000);
 
   it('gives copies to another one, which lie where they were', async () => {
@@ -203,7 +200,7 @@ describe('a project', () => {
     await draw(project, 20);
     await saveAs(project, file);
     await draw(project, 70);
-    const id: string = await project.evaluate(() => (globalThis as any).kvxStores.project.projectID);
+    const id: string = await project.evaluate(() => kvxStores.project.projectID);
     const bar = await app.view('common');
     await bar.evaluate(tab => document.querySelector<HTMLElement>(`[id="${tab}"] .nav-tab__mark`)!.click(), id);
     await waitFor(() => bar.evaluate(pressButton, 'Save to computer'), 'the question', PATIENCE);
@@ -286,7 +283,7 @@ describe('a project', () => {
     await waitFor(() => bar.evaluate(pressButton, 'Recover'), 'the offer to restore', PATIENCE);
     const restored = await waitFor(() => findProject(app, after), 'the restored project', 2 * PATIENCE);
     const state = await restored.evaluate(() => {
-      const { project: store } = (globalThis as any).kvxStores;
+      const { project: store } = kvxStores;
       return { name: store.projectName, type: store.fileType };
     });
     expect(state).toEqual({ name: expect.stringContaining('_recovered'), type: 'cache' });

@@ -125,11 +125,10 @@ const tabTo = async (bar: Frame, selector: string) => {
 
 /** What a project's page goes by. */
 const inUse = () => {
-  const { editor } = (globalThis as any).kvxStores ?? {};
-  if (!editor) return undefined;
-  const { unit } = editor._p._s.get('settingStore');
+  if (!('kvxStores' in globalThis)) return undefined;
+  const { unit } = pinia._s.get('settingStore');
   const { lang } = document.documentElement;
-  return [unit.current, lang, localStorage.getItem('ENABLE_SNAPPING'), editor.gridOptions.isShow].join(' ');
+  return [unit.current, lang, localStorage.getItem('ENABLE_SNAPPING'), kvxStores.editor.gridOptions.isShow].join(' ');
 };
 
 it('changes settings in the dialog by keyboard, and both projects follow', { timeout: 300_000 }, async () => {

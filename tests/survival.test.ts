@@ -4,13 +4,13 @@ import { join } from 'node:path';
 import type { CDPSession } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { App, waitFor } from './app';
-import { Editor } from './helpers/editor';
+import { Maker } from './helpers/maker';
 
 const PATIENCE = 120_000;
 
 let dataFolder: string;
 let app: App;
-let editor: Editor;
+let maker: Maker;
 
 beforeEach(() => {
   dataFolder = mkdtempSync(join(tmpdir(), 'loomwork-test-'));
@@ -22,13 +22,13 @@ afterEach(async () => {
 
 const begin = async () => {
   app = await App.start({ dataFolder, ownGroup: true });
-  editor = await Editor.open(app);
+  maker = await Maker.begin(app);
 };
 
 const draw = async () => {
-  await editor.press('r');
-  await editor.mouse.drag([500, 300], [600, 400]);
-  await editor.shows({ types: 'RECT' });
+  await maker.keys('r');
+  await maker.mouse.drag([500, 300], [600, 400]);
+  await maker.shows({ types: 'RECT' });
 };
 
 const pause = (delay: number) => new Promise(done => setTimeout(done, delay));
@@ -60,7 +60,7 @@ const inProject = async <T>(read: () => T): Promise<T | undefined> => {
       .catch(() => undefined),
     pause(1000),
   ]);
-  if (answer === undefined) await app.connectAnew();
+  if (answer === undefined) await app.connect();
   return answer as T | undefined;
 };
 const pageTime = () => inProject(() => performance.timeOrigin);
@@ -81,7 +81,7 @@ const isWritten = () =>
 
 const comesBack = () =>
   waitFor(
-    () => inProject(() => (globalThis as any).QCanvasManager?.canvas?.viewport.getInteractiveElements().length === 1),
+    () => inProject(() => globalThis.QCanvasManager?.canvas?.viewport.getInteractiveElements().length === 1),
     'the drawing',
     60_000,
   );
@@ -105,9 +105,9 @@ const starts: Record<string, () => unknown> = {
     const { client } = app.page.mainFrame() as unknown as { client: CDPSession };
     client.send('Page.crash').catch(() => {});
   },
-  'the project’s page is loaded anew': () => editor.project.evaluate(() => location.reload()),
+  'the project’s page is loaded anew': () => maker.project.evaluate(() => location.reload()),
   'the project’s page has crashed, also after a press on the mouse’s back button': async () => {
-    await app.crash(await editor.project.evaluate(() => location.hostname.split('.')[0]!.slice(2)));
+    await app.crash(await maker.project.evaluate(() => location.hostname.split('.')[0]!.slice(2)));
     const crashPage = await app.frame(frame => frame.url().includes('/crash-page/'), 'the crash page');
     await crashPage.waitForSelector('button').then(button => button!.click());
     await comesBack();
@@ -120,7 +120,7 @@ it.each(Object.keys(starts))('has everything again when %s', { timeout: PATIENCE
   await begin();
   await draw();
   await waitFor(isWritten, 'the copy');
-  const page = await editor.project.evaluate(() => performance.timeOrigin);
+  const page = await maker.project.evaluate(() => performance.timeOrigin);
   await starts[name]!();
   await waitFor(async () => (await pageTime()) !== page, 'the new page');
   await comesBack();
@@ -137,7 +137,7 @@ it('asks about lost work only, and removes what nobody wants', { timeout: PATIEN
   const bar = await app.view('common');
   expect(await bar.evaluate(() => document.querySelector('.n-dialog'))).toBeNull();
 
-  editor = await Editor.open(app);
+  maker = await Maker.begin(app);
   await draw();
   await waitFor(isWritten, 'the copy');
   app.host.kill('SIGKILL');

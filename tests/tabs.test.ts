@@ -119,10 +119,9 @@ it(
     const [{ id }] = (await tabs()) as [Tab];
     const project = await app.view(id);
     const draw = () => {
-      const { kvxStores } = globalThis as any;
       const record = { type: 'RECT', x: 10, y: 10, width: 30, height: 20, scale: { x: 1, y: 1 } };
-      kvxStores?.editor.canvas.importDisplayJSON([record]);
-      return Boolean(kvxStores);
+      globalThis.QCanvasManager?.canvas?.importDisplayJSON([record]);
+      return Boolean(globalThis.QCanvasManager?.canvas);
     };
     await waitFor(() => project.evaluate(draw), 'the project');
     await click(id, ' .nav-tab__mark');

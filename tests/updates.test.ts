@@ -143,7 +143,7 @@ it('installs the package that a machine lacks, and none that is not what was ann
   await maker.connect('Workshop');
   await openMachineSettings();
   await maker.sees('9.9.9');
-  await maker.project.evaluate(() => document.querySelector<HTMLElement>('.kvx-modal__close')!.click());
+  await maker.closeDialogs();
   expect(['Halde', 'Olvan', 'Quorl', '../ab.js', 'ab.js'].filter(name => installed(`exts/${name}`))).toEqual([]);
   for (const reason of ['downloadExtMd5Error', 'Nobody says what', 'invalid relative path'])
     expect(app.output).toContain(reason);
@@ -160,8 +160,8 @@ it('brings a machine the firmware that the service has for it', async () => {
   await maker.press('Update');
   await waitFor(() => machine.facts.version === 'V40.51.021', 'the new version', PATIENCE);
   await maker.sees('restart');
-  await maker.project.evaluate(() => document.querySelector<HTMLElement>('.kvx-modal__close')!.click());
-  const isConnected = () => (globalThis as any).pinia._s.get('connector').ext.connected as boolean;
+  await maker.closeDialogs();
+  const isConnected = () => pinia._s.get('connector').ext.connected as boolean;
   await waitFor(() => maker.project.evaluate(isConnected), 'the machine again', PATIENCE);
 }, 180_000);
 
@@ -180,12 +180,7 @@ it('tells how the writing of a board has ended', async () => {
   await press('Update');
   await press('OK');
   await sees('Update failed');
-  const close = () => {
-    const button = [...document.querySelectorAll<HTMLElement>('.kvx-modal__close')].at(-1);
-    button?.click();
-    return !button;
-  };
-  await waitFor(() => bar.evaluate(close), 'the end of both dialogs', PATIENCE);
+  await maker.closeDialogs(bar);
 }, 120_000);
 
 it('fetches models with the user’s leave, and leaves them alone when they are not what was announced', async () => {
@@ -200,7 +195,7 @@ it('fetches models with the user’s leave, and leaves them alone when they are 
   };
   const use = () =>
     maker.project.evaluate(() => {
-      const projectId = (globalThis as any).pinia._s.get('projectStore').projectID as string;
+      const projectId = pinia._s.get('projectStore').projectID as string;
       return HxApi.postMessageToMain('COMMON_VIEW:ModelsShouldUpdate', { projectId });
     });
   offer('0'.repeat(32));
@@ -219,9 +214,9 @@ it('fetches models with the user’s leave, and leaves them alone when they are 
   expect(names.map(name => readFileSync(join(folder, `data/kvx/models/parts/${name}.onnx`), 'utf8'))).toEqual(names);
   await leaves('Update done');
   // The tool that had to wait for them opens.
-  const openTool = () => maker.project.evaluate(() => (globalThis as any).pinia._s.get('extraAppStore').activePanel);
+  const openTool = () => maker.project.evaluate(() => pinia._s.get('extraAppStore').activePanel);
   await waitFor(async () => (await openTool()) === 'smartFillNetApp', 'batch fill');
-  await maker.project.evaluate(() => (globalThis as any).pinia._s.get('extraAppStore').closePanel());
+  await maker.project.evaluate(() => pinia._s.get('extraAppStore').closePanel());
   expect(await use()).toBe(false);
 }, 120_000);
 
@@ -251,9 +246,9 @@ it('covers no running job with an offer, and asks before it quits for an update'
   await press('Confirm');
   machine.head.speed = 200;
   await maker.sees('Processing complete');
-  await maker.press('OK');
   await sees(OFFER);
   await press('Remind me later');
+  await maker.press('OK');
 }, 240_000);
 
 it('speaks from a newer language pack after the next start, and keeps quiet about what was put off', async () => {

@@ -44,7 +44,7 @@ it('opens what a web page in a tab asks for in a project', { timeout: 200_000 },
     PATIENCE,
   );
   const hasPicture = () => {
-    const { canvas } = (globalThis as any).QCanvasManager ?? {};
+    const { canvas } = globalThis.QCanvasManager ?? {};
     return canvas?.viewport.getInteractiveElements().some(({ type }: { type: string }) => type === 'BITMAP');
   };
   await waitFor(() => project.evaluate(hasPicture).catch(() => false), 'the picture', PATIENCE);

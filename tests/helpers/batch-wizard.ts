@@ -24,7 +24,7 @@ export async function addVariables(maker: Maker, ids: readonly string[]): Promis
   await maker.press('Delete all');
   for (const id of ids) {
     await maker.project.evaluate(element => {
-      const { toolCanvas } = (globalThis as any).QCanvasManager;
+      const { toolCanvas } = QCanvasManager;
       toolCanvas.selectSpecDisplays([element]);
     }, id);
     await maker.press('Add variable');

@@ -1,39 +1,45 @@
-import type { Frame } from 'puppeteer-core';
+import type { Frame, KeyInput } from 'puppeteer-core';
 import type { SerialSide } from '../../simulator/machine';
 import { App, type StartOptions, waitFor } from '../app';
+import { find, spotInWindow, type Wanted } from './controls';
+import { Hand, TOP } from './hand';
 
 const PATIENCE = 60_000;
+/** Where a mouse lies on nothing that answers. */
+const ASIDE = [0, 859] as const;
 
-/** Presses the control with this text or label, if it is there and can be pressed. */
-const pressNow = (wanted: string): boolean => {
-  const isMeant = (one: HTMLElement) =>
-    one.innerText.trim() === wanted ||
-    one.getAttribute('aria-label') === wanted ||
-    (one.matches('.machine-row') && one.innerText.includes(wanted));
-  const controls = document.querySelectorAll<HTMLButtonElement>(
-    'button, [role=tab], .n-base-select-option, .scheme-option',
-  );
-  const control = [...controls].findLast(one => isMeant(one) && one.getClientRects().length > 0 && !one.disabled);
-  // A press is what tells the page to take over a number that was just typed.
-  control?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
-  control?.click();
-  return Boolean(control);
-};
-
-/** Someone who makes a piece in one project: presses what a page shows, and reads it. */
+/**
+ * Someone who makes a piece in one project, with a mouse, a finger and keys: what covers a control keeps them from it.
+ *
+ *     const maker = await Maker.start({ cable });        // an application with a new project, and a machine at a cable
+ *     await maker.connect('Workshop');
+ *     await maker.keys('r');                             // or 'Control+Shift+z'; `type` writes a text
+ *     await maker.mouse.drag([300, 200], [500, 330]);    // places on the project's page; `finger` does the same
+ *     await maker.shows({ types: 'RECT', selected: 1 }); // what the canvas has, as soon as it has that
+ *     await maker.press('Process');                      // a control, by its text or label; `click` takes a selector
+ *     await maker.sees('Start processing');
+ *
+ * All of them wait until it can be done, and say what was in the way. They mean the project's page; another one is
+ * named last: `press('Skip', await app.view('common'))`. For all else there is `project.evaluate`.
+ */
 export class Maker {
-  private constructor(
+  readonly mouse: Hand;
+  readonly finger: Hand;
+
+  /** Also of another page than a project's: `new Maker(app, await app.view('home'))`. */
+  constructor(
     readonly app: App,
     readonly project: Frame,
-  ) {}
+  ) {
+    this.mouse = new Hand(app, 'mouse');
+    this.finger = new Hand(app, 'finger');
+  }
 
   /** In the first project of an application that finds the machine at the end of this cable. */
   static async start({ cable, ...options }: StartOptions & { cable?: SerialSide } = {}): Promise<Maker> {
     if (cable) process.env.LOOMWORK_SERIAL_PORTS = (await cable.plug()).folder;
     const app = await App.start(options);
     try {
-      await app.resize(1440, 900);
-      await app.launched();
       return await Maker.begin(app);
     } catch (error) {
       await app.close();
@@ -43,6 +49,8 @@ export class Maker {
 
   /** In a new tab. */
   static async begin(app: App): Promise<Maker> {
+    await app.resize(1440, 900);
+    await app.launched();
     const before = new Set(app.projects().map(frame => frame.url()));
     const home = await app.view('home');
     await home.evaluate(() => HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', undefined, 60_000));
@@ -54,9 +62,78 @@ export class Maker {
     return new Maker(app, await app.editor(before));
   }
 
-  /** As soon as it can be pressed. */
-  async press(name: string, frame = this.project): Promise<void> {
-    await waitFor(() => frame.evaluate(pressNow, name), `the control “${name}”`, PATIENCE);
+  /** Keys that are held together. */
+  async keys(keys: string): Promise<void> {
+    const { keyboard } = this.app.page;
+    const all = keys.split('+') as KeyInput[];
+    for (const key of all.slice(0, -1)) await keyboard.down(key);
+    await keyboard.press(all.at(-1)!);
+    for (const key of all.slice(0, -1)) await keyboard.up(key);
+  }
+
+  async type(text: string): Promise<void> {
+    await this.app.page.keyboard.type(text);
+  }
+
+  /** Clicks it if it is there now and nothing covers it; else says why not. */
+  async #tryToClick(wanted: Wanted, frame: Frame, clicks = 1): Promise<string | undefined> {
+    for (let last = ''; ;) {
+      const element = await find(frame, wanted).catch(() => undefined);
+      if (!element) return 'It isn’t there.';
+      const spot = await spotInWindow(element).catch(() => undefined);
+      if (!spot) return 'It has gone.';
+      if (spot.cover) {
+        // Tips and messages stay as long as the mouse rests on them, or on what has called them up.
+        await this.mouse.point(ASIDE);
+        return `Over it lies ${spot.cover}.`;
+      }
+      const place = [spot.place[0], spot.place[1] - TOP] as const;
+      // The hand follows what moves.
+      const isStill = last === String(place);
+      last = String(place);
+      if (!isStill) await this.mouse.point(place);
+      else return void (await (clicks === 1 ? this.mouse.click(place) : this.mouse.doubleClick(place)));
+    }
+  }
+
+  async #click(wanted: Wanted, frame: Frame, clicks?: number): Promise<void> {
+    let reason: string | undefined;
+    const isClicked = async () => !(reason = await this.#tryToClick(wanted, frame, clicks));
+    await waitFor(isClicked, `“${Object.values(wanted)}”`, PATIENCE).catch(async error => {
+      await this.app.look(`in vain ${Date.now()}`);
+      throw new Error(`${error.message} ${reason}`);
+    });
+  }
+
+  /** The control with this text or label, as soon as it can be pressed. */
+  async press(control: string, frame = this.project): Promise<void> {
+    await this.#click({ control }, frame);
+  }
+
+  async click(selector: string, frame = this.project): Promise<void> {
+    await this.#click({ selector }, frame);
+  }
+
+  async doubleClick(selector: string, frame = this.project): Promise<void> {
+    await this.#click({ selector }, frame, 2);
+  }
+
+  /** Writes into a field in place of what it has, and stays in it. */
+  async fill(selector: string, text: string, frame = this.project): Promise<void> {
+    const hasCursor = () => frame.evaluate(wanted => Boolean(document.activeElement?.matches(wanted)), selector);
+    // Fields move while a panel fills: whoever sees no cursor clicks again.
+    const click = async () => {
+      await this.#tryToClick({ selector }, frame);
+      return hasCursor();
+    };
+    await waitFor(click, `the cursor in “${selector}”`, PATIENCE);
+    await this.keys('Control+a');
+    await this.type(text);
+  }
+
+  /** Presses it if it is there. */
+  async pressIfThere(control: string, frame = this.project): Promise<boolean> {
+    return !(await this.#tryToClick({ control }, frame));
   }
 
   async sees(text: string, frame = this.project): Promise<void> {
@@ -64,17 +141,51 @@ export class Maker {
     await waitFor(() => frame.evaluate(has, text), `“${text}”`, PATIENCE);
   }
 
+  /** What the canvas says of itself. */
+  drawn() {
+    return this.project.evaluate(() => {
+      const canvas = QCanvasManager.canvas;
+      const elements = canvas.viewport.getInteractiveElements() as any[];
+      const { curPlugin } = (canvas.modeManager.curSubEditMode ?? {}) as any;
+      const path: string | undefined = curPlugin?.path?.toPathString();
+      return {
+        tool: canvas.editMode as string,
+        mode: canvas.subEditMode as string | undefined,
+        types: elements.map(({ type }) => type as string).join(' '),
+        texts: elements.flatMap(({ text }) => text ?? []) as string[],
+        paths: elements.filter(({ type }) => type === 'PATH').length,
+        selected: canvas.selected.length,
+        commands: path?.replace(/[^A-Z]/g, ''),
+      };
+    });
+  }
+
+  shows(wanted: Partial<Awaited<ReturnType<Maker['drawn']>>>): Promise<unknown> {
+    return waitFor(async () => {
+      const now: Record<string, unknown> = await this.drawn();
+      return Object.entries(wanted).every(([key, value]) => JSON.stringify(now[key]) === JSON.stringify(value));
+    }, JSON.stringify(wanted)).catch(async error => {
+      throw new Error(`${error.message} ${JSON.stringify(await this.drawn())}`);
+    });
+  }
+
   /** Opens the list of a field or of the top bar, and takes an entry. */
   async choose(field: string, entry: string): Promise<void> {
-    const open = (selector: string) => {
-      const isOpen = [...document.querySelectorAll('.n-base-select-menu')].some(menu => menu.getClientRects().length);
-      if (!isOpen) document.querySelector<HTMLElement>(`${selector} .n-base-selection`)?.click();
-    };
-    const choose = async () => {
-      await this.project.evaluate(open, field);
-      return this.project.evaluate(pressNow, entry);
-    };
-    await waitFor(choose, entry, PATIENCE);
+    await this.click(`${field} .n-base-selection`);
+    await this.press(entry);
+  }
+
+  /** From the list of applications, once no other one is open. */
+  async openTool(name: string): Promise<void> {
+    const has = (selector: string) =>
+      this.project.evaluate(
+        wanted => [...document.querySelectorAll(wanted)].some(one => one.getClientRects().length > 0),
+        selector,
+      );
+    if (await has('.kvx-modal__close')) await this.click('.kvx-modal__close');
+    await waitFor(async () => !(await has('.kvx-modal__close')), 'the end of the other one');
+    if (!(await has('.applications'))) await this.click('#externalAppList, [data-id="externalAppList"]');
+    await this.press(name);
   }
 
   /** Reads what pages tell until nothing waits for that. */
@@ -82,16 +193,23 @@ export class Maker {
     await this.press('Got it');
     const left = () => [...document.querySelectorAll('button')].some(one => one.innerText.trim() === 'Got it');
     await waitFor(async () => {
-      await this.project.evaluate(pressNow, 'Got it');
+      await this.pressIfThere('Got it');
       return !(await this.project.evaluate(left));
     }, 'the end of all notices');
+  }
+
+  /** With their own buttons, the one in front first. */
+  async closeDialogs(frame = this.project): Promise<void> {
+    const isOpen = () => frame.evaluate(() => Boolean(document.querySelector('.n-modal-mask')));
+    const areClosed = async () => !(await isOpen()) || (await this.pressIfThere('Close', frame), false);
+    await waitFor(areClosed, 'the end of all dialogs');
   }
 
   /** Brings the tab to the front. */
   async show(): Promise<void> {
     const bar = await this.app.view('common');
     const id = new URL(this.project.url()).hostname.split('.')[0]!.slice(2);
-    await bar.evaluate(tab => document.getElementById(tab)!.click(), id);
+    await this.click(`[id="${id}"]`, bar);
     const isInFront = () => bar.evaluate(tab => document.getElementById(tab)?.ariaSelected === 'true', id);
     await waitFor(isInFront, 'the tab in front', PATIENCE);
   }
@@ -110,30 +228,33 @@ export class Maker {
     if (way) await this.press(way);
     await this.press(machine);
     await this.endGuides();
-    await this.sees('Framing');
   }
 
-  /** The window is introduced with the first machine, and each offers its own guide at its first connection. */
+  /** The window is introduced with the first machine; then most machines offer a guide of their own. */
   async endGuides(): Promise<void> {
     const bar = await this.app.view('common');
-    const end = async () =>
-      (await this.project.evaluate(pressNow, 'Later')) || (await bar.evaluate(pressNow, 'Next'), false);
-    await waitFor(end, 'the end of the guides', PATIENCE);
+    await waitFor(() => bar.$('.driver-popover'), 'the introduction', PATIENCE);
+    const hasGuide = await this.project.evaluate(() => Boolean(ext.config.guideConfig));
+    if (hasGuide) {
+      const end = async () => (await this.pressIfThere('Later')) || (await this.pressIfThere('Next', bar), false);
+      await waitFor(end, 'the end of the guides', PATIENCE);
+    } else {
+      await this.press('Skip', bar);
+    }
   }
 
   /** Outlines in millimetres. */
   async draw(...paths: string[]): Promise<void> {
     await this.project.evaluate(outlines => {
-      const { canvas } = (globalThis as any).QCanvasManager;
-      for (const path of outlines) canvas.addPathToViewport(path, '#00befe', '#00befe');
+      for (const path of outlines) QCanvasManager.canvas.addPathToViewport(path, '#00befe', '#00befe');
     }, paths);
   }
 
   async select(isAll: boolean): Promise<void> {
     await this.project.evaluate(async all => {
-      const { canvas } = (globalThis as any).QCanvasManager;
+      const canvas = QCanvasManager.canvas;
       canvas.clearSelected();
-      if (all) canvas.selectSpecDisplays(canvas.getInteractiveElements().map(({ id }: { id: string }) => id));
+      if (all) canvas.selectSpecDisplays(canvas.getInteractiveElements().map(({ id }) => id));
       // The panels follow a moment later; no hand is quicker.
       await new Promise(done => setTimeout(done, 200));
     }, isAll);
@@ -148,15 +269,8 @@ export class Maker {
   }
 
   async setParameter(name: string, value: string): Promise<void> {
-    // Fields move while a panel fills: whoever sees no cursor clicks again.
-    const click = async () => {
-      const input = await this.project.$(`[data-name="${name}"] input`);
-      await input?.click({ count: 3 });
-      return input?.evaluate(field => field === document.activeElement);
-    };
-    await waitFor(click, name, PATIENCE);
-    await this.app.page.keyboard.type(value);
-    await this.app.page.keyboard.press('Enter');
+    await this.fill(`[data-name="${name}"] input`, value);
+    await this.keys('Enter');
     await waitFor(async () => (await this.parameter(name)) === value, `${name} ${value}`);
   }
 
