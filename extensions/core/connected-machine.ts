@@ -3,7 +3,7 @@ import type { DeviceApiEntry, DeviceApis, DeviceService, MachineHandle } from '@
 import { BaseExtension } from '@/devices/extension/base-extension';
 import type { DeviceInfo, Values } from '@/project/device-extension';
 import type { JobTask } from '@/platform/tasks';
-import { PROCESSING_EVENT, type CONNECT_TYPE } from '@/protocol/processing';
+import { CONNECT_TYPE, PROCESSING_EVENT } from '@/protocol/processing';
 import { COMMAND, type MachineStatus } from '../../simulator/machine/commands';
 import { commandEntries, MachineConnection, orders } from './connection';
 import { findFirmware, installFirmware, type OfferedFirmware } from './firmware';
@@ -71,7 +71,9 @@ export class ConnectedMachine extends BaseExtension {
       connectList,
       machineType: this.machineType,
       shouldShowGuide,
+      unfinishedUpdate: null,
     });
+    this.reactiveData.unfinishedUpdate = undefined;
     await (this.contexts.deviceContext.deviceService as Partial<DeviceService>).entrust?.(connectIdentity, orders);
     // A job may run that another page has started, or this one before it was loaded again.
     const report = await this.askStatus();
@@ -118,6 +120,7 @@ export class ConnectedMachine extends BaseExtension {
     // It went on while nobody could hear it.
     if (this.isInProcessing) void this.contexts.appContext.correctTime(this);
     if (this.connected) void this.contexts.appContext.showGuideFromDevice();
+    else void this.offerUpdateAgain();
   }
   override onInactivate(): void {
     this.isActive = false;
@@ -163,18 +166,55 @@ export class ConnectedMachine extends BaseExtension {
   }
 
   findFirmware(): Promise<OfferedFirmware | undefined> {
-    return findFirmware(this.contexts, this.id, this.deviceInfo.version);
+    const { unfinishedUpdate } = this.reactiveData;
+    return findFirmware(this.contexts, this.id, unfinishedUpdate ? '0.0.0' : this.deviceInfo.version);
   }
 
   override async checkFirmwareShouldUpdate(): Promise<{ shouldUpdate: boolean }> {
     return { shouldUpdate: (await this.findFirmware()) !== undefined };
   }
 
-  /** The machine starts anew with it; the connection comes back by itself. */
-  async updateFirmware(image: Uint8Array, onProgress: (fraction: number) => void): Promise<void> {
+  /**
+   * The machine starts anew with it; the connection comes back by itself. A machine that an interrupted update has left
+   * without firmware can't be connected: it is found by its port.
+   */
+  async updateFirmware(
+    image: Uint8Array,
+    onProgress: (fraction: number) => void,
+    way = this.connection.handle.connectIdentity,
+  ): Promise<void> {
     if (this.isInProcessing) throw new Error('The machine is at work.');
-    await installFirmware(this.contexts, this.connection, { image, modelId: this.id, onProgress });
-    if (!this.connected) this.contexts.appContext.tryToConnectExt('firmware');
+    const { reactiveData, contexts } = this;
+    reactiveData.isUpdatingFirmware = true;
+    try {
+      if (!isNetworkMachine(way)) await this.noteUpdate(way);
+      await installFirmware(contexts, way, { image, modelId: this.id, onProgress });
+      await this.updateUsedDevice({ unfinishedUpdate: null });
+      reactiveData.unfinishedUpdate = undefined;
+    } finally {
+      reactiveData.isUpdatingFirmware = false;
+    }
+    if (!this.connected) contexts.appContext.tryToConnectExt('firmware');
+  }
+
+  /** Until it is done, whatever comes between leaves the machine without firmware. */
+  private async noteUpdate(port: string): Promise<void> {
+    const { projectId } = this.contexts.appContext;
+    const connectList = this.getConnectList({ id: port, type: CONNECT_TYPE.SERIAL });
+    await this.updateUsedDevice({ connectList, unfinishedUpdate: { port, projectId } });
+    this.reactiveData.unfinishedUpdate = port;
+  }
+
+  /** Nothing but another update brings back a machine whose last one was interrupted. */
+  private async offerUpdateAgain(): Promise<void> {
+    const { appContext, deviceContext } = this.contexts;
+    const { unfinishedUpdate } = (await appContext.indexedDBWrapper.get(this.usedInstanceId)) ?? {};
+    if (!unfinishedUpdate) return;
+    const { port, projectId } = unfinishedUpdate as { port: string; projectId: string };
+    const tab = await deviceContext.postMessageToMain(deviceContext.commonEventNames.GetTabInfo, { id: projectId });
+    // Another project may be about it at this moment.
+    if (tab?.status === 'isProcessing' || this.connected || !this.isActive) return;
+    Object.assign(this.reactiveData, { unfinishedUpdate: port, firmwareVisible: true });
   }
 
   /** What no machine can show or store. */

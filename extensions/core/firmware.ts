@@ -1,8 +1,6 @@
-import type { SerialMachine } from '@/bridge/device-types';
 import type { Contexts } from '@/project/device-extension';
 import { deviceModels } from '@/protocol/device-models';
 import { PATHS } from '../../simulator/machine/commands';
-import type { MachineConnection } from './connection';
 import { isNetworkMachine, machineAddress } from './sending';
 
 const MAKER = 'QARRO';
@@ -58,14 +56,13 @@ export async function fetchFirmware(
   }
 }
 
-/** Writes an image into the machine, which then starts anew. */
+/** Writes an image into the machine, which then starts anew. Over a cable the machine needn't be connected. */
 export async function installFirmware(
   { deviceContext, appContext }: Contexts,
-  { handle }: MachineConnection,
+  connectIdentity: string,
   { image, modelId, onProgress }: { image: Uint8Array; modelId: string; onProgress(fraction: number): void },
 ): Promise<void> {
-  const { fs, fileHelper, appDataPath, uploadGcode } = deviceContext;
-  const { connectIdentity } = handle;
+  const { fs, fileHelper, appDataPath, uploadGcode, deviceService } = deviceContext;
   const path = `${FOLDER}/${modelId}.bin`;
   await fs.ensureDir(`${appDataPath}/${FOLDER}`);
   await fileHelper.exactWriteFile(path, image);
@@ -76,7 +73,7 @@ export async function installFirmware(
       if (code) throw new Error(message ?? `The machine answers ${code}.`);
       return;
     }
-    await (handle as SerialMachine).updateFirmware({
+    await deviceService.serial.updateFirmware({
       connectIdentity,
       tabId: appContext.projectId,
       useF0f7: true,

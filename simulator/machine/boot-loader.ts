@@ -1,5 +1,5 @@
 import { crc32 } from 'node:zlib';
-import { byte2ToShort } from '../../src/host/devices/framing';
+import { byte2ToShort, MAIN_BOARD } from '../../src/host/devices/framing';
 import type { SimulatedMachine } from './machine';
 
 const SERVICE = 97;
@@ -10,6 +10,8 @@ export class BootLoader {
   /** Text commands of an update, in the order in which they came. */
   readonly steps: string[] = [];
   private runsApplication = true;
+  /** The main board has no firmware: nobody answers for the machine, also after it was switched off and on. */
+  isSilent = false;
   private image: number[] = [];
   private length = 0;
   private sum = 0;
@@ -32,11 +34,17 @@ export class BootLoader {
     this.send([board, 21, 15]);
     if (service === 17) return this.restart();
     if (service !== SERVICE) return;
-    if (command === 5) this.runsApplication = false;
+    if (command === 5) {
+      this.runsApplication = false;
+      this.isSilent = board === MAIN_BOARD;
+    }
     if (command === 7) this.takeFile(payload);
-    const isWhole = this.image.length === this.length && crc32(Buffer.from(this.image)) === this.sum;
-    const rest = command === 7 ? [...payload.subarray(3, 5)] : [command === 8 && isWhole ? 1 : 0];
+    const rest = command === 7 ? [...payload.subarray(3, 5)] : [command === 8 && this.isWhole ? 1 : 0];
     this.send([board, SERVICE, command, ...rest]);
+  }
+
+  private get isWhole(): boolean {
+    return this.image.length === this.length && crc32(Buffer.from(this.image)) === this.sum;
   }
 
   private takeFile(payload: Uint8Array): void {
@@ -51,7 +59,9 @@ export class BootLoader {
   }
 
   private restart(): void {
+    if (!this.isWhole) return;
     this.machine.install(Uint8Array.from(this.image));
     this.runsApplication = true;
+    this.isSilent = false;
   }
 }

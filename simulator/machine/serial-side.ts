@@ -66,7 +66,7 @@ export class SerialSide {
     // A block of a file is long, and a busy computer sends it in pieces.
     this.reader = new MessageReader(hearer, 2000);
     this.stopHearing = machine.hear(line => {
-      if (this.isOpen) this.send(`${line}\n`);
+      if (this.isOpen && !this.boot.isSilent) this.send(`${line}\n`);
     });
   }
 
@@ -124,6 +124,7 @@ export class SerialSide {
   }
 
   private takeLine(text: string): void {
+    if (this.boot.isSilent) return;
     const answer = this.boot.answer(text) ?? this.machine.answer(text);
     if (answer !== undefined) {
       this.send(`${answer}\n`);

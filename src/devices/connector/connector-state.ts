@@ -78,6 +78,9 @@ export function createConnectorState() {
     isEmptyDevice: computed(() => !currentInstanceId.value),
     /** Of the machines that work with this view. */
     connectIdentityList: computed(() => connected().flatMap(([, { connectIdentity }]) => connectIdentity || [])),
+    isUpdatingFirmware: computed(() =>
+      Object.keys(data).some(instanceId => extOf(instanceId)?.reactiveData.isUpdatingFirmware === true),
+    ),
     hasProcessing: computed(() =>
       connected().some(([, { hasUploadGcode, isInProcessing }]) => hasUploadGcode && isInProcessing),
     ),

@@ -28,6 +28,7 @@ import { toTabName, UNTITLED, type SerializedProject, type TabRecord, type TabRe
 import { processingTasks } from '../tasks/instance';
 import { useCloseProjectStore } from './close-project-store';
 import { useModalStore } from './modal-store';
+import { useSettingsStore } from './settings-store';
 
 /** Addresses of the pages that a tab may show besides projects. */
 const PAGE_URLS: Record<string, string> = { [EMBED_PAGE_TAB_KEY]: '/pages/embed-page/' };
@@ -184,10 +185,12 @@ export const useHeaderStore = defineStore('headerStore', () => {
 
   // ---- closing
 
+  const isFirmwareWritten = () =>
+    useSettingsStore().isWritingFirmware || tabsData.value.some(tab => tab.isUpdatingFirmware);
   async function tellJobRuns(): Promise<void> {
     await modalStore.ask({
       title: 'common.dialog.tips',
-      content: 'common.dialog.processing_do_not_close',
+      content: isFirmwareWritten() ? 'window.firmware_is_written' : 'common.dialog.processing_do_not_close',
       positiveText: 'common.dialog.confirm_title',
     });
   }
@@ -212,7 +215,7 @@ export const useHeaderStore = defineStore('headerStore', () => {
     {
       tabs: () => tabsData.value,
       currentId: () => currentTabId.value,
-      jobRuns: () => processingTasks.isAnyAtWork.value,
+      jobRuns: () => processingTasks.isAnyAtWork.value || useSettingsStore().isWritingFirmware,
       tellJobRuns,
       quitApp() {
         gtmSoftwareQuit();

@@ -37,6 +37,8 @@ export const useSettingsStore = defineStore('settingsStore', () => {
   /** What waits for the next start has the value of this one until then. */
   const atStart = { hitArea: stored.hitArea.value, showFill: stored.showFill.value };
   const forceUpdateFirmwareVisible = ref(false);
+  /** That tool is writing a board. */
+  const isWritingFirmware = ref(false);
   /** The field for the key of the test channel. */
   const showUatPwd = ref(false);
 
@@ -124,6 +126,7 @@ export const useSettingsStore = defineStore('settingsStore', () => {
     version,
     atStart,
     forceUpdateFirmwareVisible,
+    isWritingFirmware,
     showUatPwd,
     ...getters,
     ...actions,
