@@ -190,7 +190,7 @@ it('works over the network as well', async () => {
 it('changes to another model and back', async () => {
   await cutterCable.plug();
   await click('#deviceSwitch');
-  await press('Connect', '#manage-devices');
+  await press('Connect device', '#manage-devices');
   await pressRow('Plate cutter');
   await press('Switch');
   await becomes('KM610', cutterCable.path);
