@@ -28,7 +28,8 @@ export interface FontFileFace {
   lineGap: number;
   capHeight?: number;
   xHeight?: number;
-  codePoints(): number[];
+  /** Ranges of code points: the first and last of each. A few may have no glyph. */
+  characterRanges(): number[];
   hasGlyph(codePoint: number): boolean;
   /** The glyph of a code point; of one that the face lacks, its "missing" sign. */
   glyph(codePoint: number): FaceGlyph | undefined;

@@ -1,5 +1,6 @@
 import type * as Fontkit from 'fontkit';
 import { splitFontFamily } from '@/canvas/model/text/text-records';
+import { readCharacterTable, toRanges } from './code-points';
 import { type FaceGlyph, type FontFileFace, pathNumber } from './font-face';
 import { isStrokeFont, readStrokeFont } from './stroke-font';
 import type { LocalNames } from './types';
@@ -8,6 +9,8 @@ import type { LocalNames } from './types';
 interface FontkitFont extends Omit<Fontkit.Font, 'type'> {
   type: string;
   fonts?: FontkitFont[];
+  directory: { tag: string; tables: Record<string, { offset: number } | undefined> };
+  stream: { buffer: Uint8Array };
   name?: { records?: Record<string, LocalNames | undefined> };
   GPOS?: { scriptList?: { tag: string }[] };
   fvar?: {
@@ -102,6 +105,12 @@ function namesOf({ type, name }: FontkitFont): Pick<FontFileFace, 'familyNames' 
   };
 }
 
+function charactersOf(font: FontkitFont): number[] {
+  // In files for the web, tables are packed.
+  const table = font.type.startsWith('WOFF') ? undefined : font.directory.tables.cmap;
+  return (table && readCharacterTable(font.stream.buffer, table.offset)) ?? toRanges(font.characterSet);
+}
+
 function faceOf(font: FontkitFont, instance?: { names: LocalNames; settings: Record<string, number> }): FontFileFace {
   const { familyNames, subfamilyNames: ownSubfamily } = namesOf(font);
   const os2 = font['OS/2'] as
@@ -129,7 +138,7 @@ function faceOf(font: FontkitFont, instance?: { names: LocalNames; settings: Rec
     ...lineMetrics(font),
     capHeight: font.capHeight,
     xHeight: font.xHeight,
-    codePoints: () => font.characterSet,
+    characterRanges: () => charactersOf(font),
     hasGlyph: codePoint => font.hasGlyphForCodePoint(codePoint),
     glyph: codePoint => faceGlyph(drawing().glyphForCodePoint(codePoint)),
     cluster(text) {

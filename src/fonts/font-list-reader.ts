@@ -56,9 +56,9 @@ export type FileParsed = (records: SubFontRecord[], bytes: Uint8Array) => void;
 
 type ReadRecords = (bytes: Uint8Array, path: string, source: FontSource) => Promise<SubFontRecord[]>;
 
-/** Large fonts take half a second each: a worker reads them where there is one. */
+/** Large fonts take a while: beside a page, a worker reads them. Who is in one already needn't send them to another. */
 async function withReader<T>(use: (read: ReadRecords) => Promise<T>): Promise<T> {
-  if (typeof Worker === 'undefined')
+  if (typeof Worker === 'undefined' || typeof document === 'undefined')
     return use(async (bytes, path, source) => toFontRecords(await readFontFile(bytes), path, source));
   const worker = new WorkerTasks(() => new Worker(new URL('./font-worker.ts', import.meta.url), { type: 'module' }));
   try {

@@ -1,7 +1,7 @@
 import { BUILT_IN_GLYPHS } from '@/canvas/model/text/built-in-glyphs';
 import { splitCharacters } from '@/canvas/model/text/characters';
 import { DEFAULT_FONT, FALLBACK_FONT } from './built-in-fonts';
-import { rangesHave, toRanges } from './code-points';
+import { rangesHave } from './code-points';
 import { type CssFontStyle, cssFamilies, matchFace } from './css-font-match';
 import { assetUrl, type FontEnvironment, loadFontBuffer } from './font-environment';
 import { englishName, type FontFileFace } from './font-face';
@@ -248,7 +248,7 @@ export class FontManager {
         if (candidate.source === FontSource.SYSTEM && !record) continue;
         const face = await this.resolveFont(candidate);
         if (!face) continue;
-        if (record && !record.characterSet.length) record.characterSet = toRanges(face.codePoints());
+        if (record && !record.characterSet.length) record.characterSet = face.characterRanges();
         const has = parts.every(part => face.hasGlyph(part));
         const glyph = readGlyph(face, character, CACHED_SIZE);
         if (!glyph) {

@@ -1,4 +1,3 @@
-import { toRanges } from './code-points';
 import { englishName, type FontFileFace } from './font-face';
 import type { FontSource, SubFontRecord } from './types';
 
@@ -20,7 +19,7 @@ export function toFontRecords(faces: FontFileFace[], path: string, source: FontS
     if (!familyName || !subfamilyName || familyName.startsWith('.')) return [];
     let characterSet: number[] = [];
     try {
-      characterSet = toRanges(face.codePoints());
+      characterSet = face.characterRanges();
     } catch {
       // Found out when the font is needed.
     }

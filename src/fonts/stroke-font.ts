@@ -1,4 +1,5 @@
 import { type FaceGlyph, type FontFileFace, pathNumber } from './font-face';
+import { toRanges } from './code-points';
 
 /**
  * Single-line fonts draw open strokes. No TrueType or OpenType file can hold those, so they come as SVG fonts whose
@@ -105,7 +106,7 @@ export function readStrokeFont(svg: string): FontFileFace {
     lineGap: 0,
     capHeight: heightOf('H'),
     xHeight: heightOf('x'),
-    codePoints: () => [...glyphs.keys()],
+    characterRanges: () => toRanges([...glyphs.keys()]),
     hasGlyph: codePoint => glyphs.has(codePoint),
     glyph: codePoint => glyphs.get(codePoint),
   };
