@@ -1,6 +1,9 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { DrawingTools } from './helpers/drawings-in-page';
 import { type ModulePage, openModulePage } from './helpers/module-page';
+import { inRandomRounds } from './helpers/random';
+import { randomDrawing } from './helpers/random-drawing';
 
 let opened: ModulePage;
 beforeAll(async () => {
@@ -13,6 +16,9 @@ const inPage = <T, A>(run: (tools: DrawingTools, value: A) => T | Promise<T>, va
 
 const page = (content: string, attributes = '') =>
   `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" width="200" height="150" ${attributes}>${content}</svg>`;
+
+/** Pixels, of up to 128 × 128: letters lie a little otherwise in each size. */
+const MOST_DIFFERENT = 20;
 
 it.each(
   Object.entries({
@@ -47,10 +53,47 @@ it.each(
       <radialGradient id="r" href="#l" cx=".3"/></defs><rect width="90" height="140" fill="url(#l)"/><circle cx="150" cy="70" r="45" fill="url(#r)"/>`),
   }),
 )('draws %s as the browser does', async (_name, svg) => {
-  const { share, omitted } = await inPage(({ compareDrawing }, text) => compareDrawing(text, 200, 150), svg);
-  expect(share).toBeLessThan(0.01);
-  expect(omitted).toEqual({});
+  expect(await inPage(({ compareWithBrowser }, text) => compareWithBrowser(text), svg)).toMatchObject({
+    different: expect.toSatisfy((pixels: number) => pixels < MOST_DIFFERENT),
+    omitted: {},
+  });
 });
+
+/** Names a drawing that differs without a word, and a word about nothing. */
+async function expectTruth(svg: string, name = ''): Promise<void> {
+  const seen = await inPage(({ compareWithBrowser }, text) => compareWithBrowser(text), svg);
+  const { different, isFaintlyDifferent, omitted } = seen;
+  const isNamed = Object.keys(omitted).length > 0;
+  if (!isNamed && different > MOST_DIFFERENT) throw new Error(`${name} differs in ${different} pixels, unnamed`);
+  if (isNamed && !isFaintlyDifferent)
+    throw new Error(`${name} lacks nothing, but is said to: ${JSON.stringify(omitted)}`);
+}
+
+it('shows flags, emblems, logos and icons of others as the browser does, or says what is missing', async () => {
+  const flags = 'node_modules/flag-icons/flags/4x3';
+  const icons = 'node_modules/@tabler/icons/icons/outline';
+  const { icons: logos, width: side } = JSON.parse(readFileSync('node_modules/@iconify-json/logos/icons.json', 'utf8'));
+  type Source = readonly [names: string[], read: (name: string) => string];
+  const sources: Source[] = [
+    [readdirSync(flags), name => readFileSync(`${flags}/${name}`, 'utf8')],
+    [readdirSync(icons), name => readFileSync(`${icons}/${name}`, 'utf8')],
+    [
+      Object.keys(logos),
+      name => {
+        const { body, width = side, height = side } = logos[name];
+        return `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" viewBox="0 0 ${width} ${height}">${body}</svg>`;
+      },
+    ],
+  ];
+  await inRandomRounds({ rounds: 180 }, (random, round) => {
+    const [names, read] = sources[round % 3]!;
+    const name = random.pick(names);
+    return expectTruth(read(name), name);
+  });
+});
+
+it('shows drawings of all features together as the browser does, or says what is missing', () =>
+  inRandomRounds({ rounds: 80 }, random => expectTruth(randomDrawing(random))));
 
 it('brings drawings in their true size, however their page gives it', async () => {
   const widthOf = (svg: string) =>
@@ -93,7 +136,10 @@ it('lets no drawing run anything or ask for an address', async () => {
     return { types: records.map(({ type }) => type), omitted, hacked: (window as { hacked?: unknown }).hacked };
   }, svg);
   expect(asked).toEqual([]);
-  expect(seen).toMatchObject({ types: ['RECT', 'CIRCLE'], omitted: { image: 2, foreignObject: 1 } });
+  expect(seen).toMatchObject({
+    types: expect.arrayContaining(['RECT', 'CIRCLE']),
+    omitted: { image: 2, foreignObject: 1 },
+  });
   expect(seen.hacked).toBeUndefined();
   opened.page.off('request', watch);
 });

@@ -1,17 +1,14 @@
 import { readFileSync } from 'node:fs';
-import { createRequire } from 'node:module';
 import { create, type Font } from 'fontkit';
 import { expect, it } from 'vitest';
 import { rangesHave } from './code-points';
 import { readFontFile } from './font-file';
 
-const { resolve } = createRequire(import.meta.url);
-
 it.each([
   '@expo-google-fonts/lobster/400Regular/Lobster_400Regular.ttf',
   '@embedpdf/fonts-sc/fonts/NotoSansHans-Regular.otf',
 ])('finds all characters of %s', async file => {
-  const bytes = readFileSync(resolve(file));
+  const bytes = readFileSync(`node_modules/${file}`);
   const [face] = await readFontFile(bytes);
   const ranges = face!.characterRanges();
   const { characterSet } = create(bytes) as Font;

@@ -1,4 +1,4 @@
-import { dashPolyline } from '@/geometry/dashes';
+import { dashPolyline, isClosedContour } from '@/geometry/dashes';
 import { linesWithin } from '@/geometry/lines-within';
 import type { Matrix } from '@/geometry/matrix';
 import { PathData } from '@/geometry/path-data';
@@ -56,6 +56,15 @@ function dashesOf(element: SVGGraphicsElement, style: CSSStyleDeclaration) {
 
 export const isDashed = (style: CSSStyleDeclaration) => /[1-9]/.test(style.strokeDasharray);
 
+/** Where a closed line begins within a dash, that dash goes round the corner. */
+function joinEnds(line: readonly number[], dashes: number[][]): number[][] {
+  const [first, last] = [dashes[0], dashes.at(-1)];
+  const meet = (one: readonly number[], other: readonly number[]) => one[0] === other[0] && one[1] === other[1];
+  if (!first || !last || first === last || !isClosedContour(line)) return dashes;
+  if (!meet(first, line) || !meet(last.slice(-2), line.slice(-2))) return dashes;
+  return [[...last, ...first.slice(2)], ...dashes.slice(1, -1)];
+}
+
 const toPath = (lines: readonly number[][]) =>
   new PathData().addString(lines.map(line => `M${line.join(' ')}`).join(''));
 
@@ -102,7 +111,7 @@ export function partsOfShape(element: SVGGraphicsElement, style: CSSStyleDeclara
     return parts;
   }
   let lines = isDashed(style) || !cut.linesAsAreas ? flattenOutline(outline, size) : [];
-  if (isDashed(style)) lines = lines.flatMap(line => dashPolyline(line, dashesOf(element, style)));
+  if (isDashed(style)) lines = lines.flatMap(line => joinEnds(line, dashPolyline(line, dashesOf(element, style))));
   const band = cut.linesAsAreas && strokeArea(isDashed(style) ? toPath(lines) : outline, style);
   const stroke = band && (seen || cut.isSeeThrough) ? areaOf(band, 'nonzero') : band;
   if (hasFill && cut.isSeeThrough && stroke)

@@ -5,7 +5,7 @@ import { isPaintVisible } from '../display-style';
 import type { DisplayStyle, GradientRecord, PaintRecord, StrokeRecord } from '../record';
 import { applySvgLayerColor, ColorUtil, readCssColour, type ColouredElement } from './colour-util';
 import { gradientElementToRecord, queryGradient } from './gradients';
-import { POINTS_PER_MM, WIDEST_STROKE } from './svg-attributes';
+import { POINTS_PER_MM, transformListToMatrix, WIDEST_STROKE } from './svg-attributes';
 
 /** What is known of an element's surroundings in its drawing. */
 export interface SvgPaintContext {
@@ -46,6 +46,11 @@ export interface SvgPaintOptions extends SvgPaintContext {
 
 export const NO_PAINT: SvgPaint = { kind: 'none' };
 
+function isFlattened({ gradientTransform }: SVGGradientElement): boolean {
+  const [a, b, c, d] = transformListToMatrix(gradientTransform) ?? [1, 0, 0, 1];
+  return a * d === b * c;
+}
+
 /** Reads a paint as the browser has computed it. `painted` is the box of what is painted, when that isn't the element's. */
 export function readSvgPaint(element: SVGGraphicsElement, paint: string, painted?: RectangleLike): SvgPaint {
   if (!paint || paint === 'none') return NO_PAINT;
@@ -58,6 +63,8 @@ export function readSvgPaint(element: SVGGraphicsElement, paint: string, painted
   const box = server && element.getBBox();
   const gradient = box && gradientElementToRecord(server, box, painted);
   if (gradient) {
+    // Flattened to a line, it has no place for any colour.
+    if (isFlattened(server as SVGGradientElement)) return NO_PAINT;
     const { stops } = gradient;
     const isFlat = !(box.width && box.height) && server.getAttribute('gradientUnits') !== 'userSpaceOnUse';
     if (stops.length > 1 && !isFlat) return { kind: 'gradient', gradient };
