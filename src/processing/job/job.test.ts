@@ -21,7 +21,7 @@ beforeEach(() => {
   setActivePinia(createPinia());
   ext = createMachine();
   ext.connected = true;
-  DataSourceManage.init(ext, new Map());
+  DataSourceManage.init(ext, new Map(), () => {});
   const device = { ext, currentInstanceId: ID, deviceInfo: ext.deviceInfo, getExtById: () => ext };
   addFeature({ services: { device: device as never } });
   Object.defineProperty(ext, 'instanceId', { value: ID });

@@ -30,7 +30,7 @@ export class DataSourceManage {
   static dataSource: ProcessingDataSource | undefined;
 
   /** Each change of a canvas's parameters is told with its id. */
-  static init(ext: DeviceExtension, canvasManager: unknown, tellChange: (canvasId: string) => void = () => {}): void {
+  static init(ext: DeviceExtension, canvasManager: unknown, tellChange: (canvasId: string) => void): void {
     DataSourceManage.clear();
     const source = new ProcessingDataSource(hooksOf(ext));
     source.setProcessingValidator(ext.config.processingValidator);

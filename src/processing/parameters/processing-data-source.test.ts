@@ -52,7 +52,7 @@ const select = (...elements: ElementSummary[]) => (source.elements = elements);
 
 beforeEach(() => {
   machine = createMachine();
-  DataSourceManage.init(machine, new Map());
+  DataSourceManage.init(machine, new Map(), () => {});
   source = DataSourceManage.dataSource!;
   source.canvasManager = undefined;
   source.canvasId = 'one';

@@ -22,7 +22,7 @@ const SCHEME = '7b1f4f5e-3a0b-4d3c-9f53-0f6f1c1f8a11';
 it('gives equal records and looks when 500 changes of elements and their processing were undone and made again', async () => {
   const editor = await openEditor();
   const machine = createMachine();
-  DataSourceManage.init(machine, QCanvasManager);
+  DataSourceManage.init(machine, QCanvasManager, () => {});
   const source = DataSourceManage.dataSource!;
   addFeature({ services: { device: { ext: machine, dataSource: source as never, currentInstanceId: 'one' } } });
   const ids = ['a', 'b', 'c'];
