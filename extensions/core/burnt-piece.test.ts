@@ -205,8 +205,9 @@ const randomPhoto = async (random: Random) => {
   const [x, y, size] = [random.between(2, 60), random.between(2, 40), random.between(10, 25)];
   const shape = random.pick(['M0 0H10V10H0ZM3 3V7H7V3Z', 'M5 0A5 5 0 0 1 5 10A5 5 0 0 1 5 0Z', 'M0 0L10 2L8 10Z']);
   const bitmapMode = random.pick(bitmapModes).value;
-  // Greys fade out beside what is made smaller; dots don't.
-  const pixels = Math.round(size * (bitmapMode === 'grayscale' ? 10 : random.between(12, 40)));
+  // Beside what is made smaller, greys fade out, and in some places the lightest grey is a dot.
+  const keepsPixels = bitmapMode === 'grayscale' || bitmapMode === 'Bayer';
+  const pixels = Math.round(size * (keepsPixels ? 10 : random.between(12, 40)));
   const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="${pixels}" height="${pixels}" viewBox="0 0 10 10"><path d="${shape}"/></svg>`;
   const element: Partial<JobElement> = {
     type: 'Bitmap',
@@ -225,6 +226,13 @@ const randomPhoto = async (random: Random) => {
   return { element, png, svg: `<svg><path transform="translate(${x} ${y}) scale(${size / 10})" d="${shape}"/></svg>` };
 };
 
+const removeOutside = (canvas: QCanvas) => {
+  for (const element of [...canvas.getInteractiveElements()]) {
+    const { left, top, right, bottom } = canvas.getRealBoundsOf(element);
+    if (left < 1 || top < 1 || right > SIZE.width - 1 || bottom > SIZE.height - 1) canvas.removeDisplay(element);
+  }
+};
+
 const boundsOf = (steps: Burn[]) => {
   const [xs, ys] = [steps.flatMap(({ fromX, x }) => [fromX, x]), steps.flatMap(({ fromY, y }) => [fromY, y])];
   return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
@@ -238,10 +246,7 @@ it('engraves what the canvas shows, on any workpiece', async () => {
     const canvas = createTestCanvas();
     const shapes = Array.from({ length: 1 + random.below(4) }, (_, at) => randomShape(random, `e${at}`));
     canvas.importDisplayJSON(shapes as never);
-    for (const element of [...canvas.getInteractiveElements()]) {
-      const { left, top, right, bottom } = canvas.getRealBoundsOf(element);
-      if (left < 1 || top < 1 || right > SIZE.width - 1 || bottom > SIZE.height - 1) canvas.removeDisplay(element);
-    }
+    removeOutside(canvas);
     if (!canvas.getInteractiveElements().length) return;
     if (shapes.length > 2 && random.chance()) canvas.createGroup(['e0', 'e1']);
     const kinds = shapes.map((): Kind => random.pick([VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING]));
@@ -289,6 +294,27 @@ it('engraves what the canvas shows, on any workpiece', async () => {
     frame.forEach((side, at) => expect(Math.abs(side - piece[at]!), 'framing').toBeLessThan(0.1));
     for (const { x, y, z } of way.slice(0, -1))
       expect(Math.abs(z - heightAt(x, y)), 'framing’s height').toBeLessThan(0.1);
+  });
+});
+
+it('cuts each line of any shape, half the width of the cut beside it at most', async () => {
+  await inRandomRounds({ rounds: 8 }, async random => {
+    const canvas = createTestCanvas();
+    const shapes = [randomShape(random, 'a'), randomShape(random, 'b')];
+    canvas.importDisplayJSON(shapes as never);
+    removeOutside(canvas);
+    if (!canvas.getInteractiveElements().length) return;
+    const kerfDistance = random.between(0.05, 0.25);
+    const customize = { ...laserValues[VECTOR_CUTTING], enableKerf: true, kerfDistance, common_edge: random.chance() };
+    const record = { processingType: VECTOR_CUTTING, data: { [VECTOR_CUTTING]: { parameter: { customize } } } };
+    const { job } = await write(canvas, { a: record, b: record }, WORKPIECES.flat!(random));
+    const burns = job.steps.filter(({ power }) => power > 0);
+    const svg = svgOf(canvas, ['a', 'b']);
+    const around = await drawSvg(svg, { stroke: '#000', width: kerfDistance + 0.2 });
+    expect(beyond(drawBurns(burns, 0.1), around), 'beside lines').toBe('nothing');
+    // Into the sharpest corners the cut doesn't reach.
+    const thin = await drawSvg(svg, { stroke: '#000', width: 0.1 });
+    expect(beyond(thin, drawBurns(burns, 11 * kerfDistance + 0.1)), 'missing of lines').toBe('nothing');
   });
 });
 

@@ -3,6 +3,21 @@ import type { Contour } from './flatten-path';
 
 type Paths = ReturnType<Clipper['InflatePathsD']>;
 
+/** The library drops what goes back on itself. */
+function untilItTurnsBack(line: number[]): number[][] {
+  const pieces: number[][] = [line.slice(0, 2)];
+  for (let at = 2; at < line.length; at += 2) {
+    const [x, y] = [line[at]!, line[at + 1]!];
+    pieces.at(-1)!.push(x, y);
+    if (at + 2 >= line.length) break;
+    const [backX, backY] = [line[at - 2]! - x, line[at - 1]! - y];
+    const [onX, onY] = [line[at + 2]! - x, line[at + 3]! - y];
+    const size = Math.hypot(backX, backY) * Math.hypot(onX, onY);
+    if (backX * onX + backY * onY > size * (1 - 1e-6)) pieces.push([x, y]);
+  }
+  return pieces;
+}
+
 /** Areas within outlines, which can be joined, divided and moved. They last until `free` is called. */
 export class Areas {
   private readonly held: { delete(): void }[] = [];
@@ -41,6 +56,22 @@ export class Areas {
 
   within(area: Paths, other: Paths): Paths {
     return this.keep(this.clipper.IntersectD(area, other, this.clipper.FillRule.NonZero, DECIMALS));
+  }
+
+  /** What of a line lies further than this from the outlines of an area. */
+  farFrom(area: Paths, line: number[], distance: number): Contour[] {
+    const { clipper } = this;
+    const { JoinType, EndType, ClipType, FillRule } = clipper;
+    const near = this.keep(
+      clipper.InflatePathsD(area, distance, JoinType.Round, EndType.Joined, 2, DECIMALS, ARC_TOLERANCE),
+    );
+    const [lines, closed, open] = [1, 2, 3].map(() => this.keep(new clipper.PathsD())) as [Paths, Paths, Paths];
+    for (const piece of untilItTurnsBack(line)) lines.push_back(this.keep(clipper.MakePathD(piece)));
+    const division = this.keep(new clipper.ClipperD(DECIMALS));
+    division.AddOpenSubject(lines);
+    division.AddClip(near);
+    division.ExecutePath(ClipType.Difference, FillRule.NonZero, closed, open);
+    return readPaths(open).map(({ points }) => ({ points, closed: false }));
   }
 
   outlines(area: Paths): Contour[] {

@@ -45,6 +45,22 @@ it('cuts a hole that is narrower than the cut where it was drawn', async () => {
 });
 
 it.each([
+  ['a slit from the edge', [0, 0, 20, 0, 20, 9.95, 5, 9.95, 5, 10.05, 20, 10.05, 20, 20, 0, 20], 30],
+  ['a line from the edge', [0, 0, 20, 0, 20, 10, 5, 10, 20, 10, 20, 20, 0, 20], 30],
+  [
+    'a hole with a narrow middle',
+    [2, 2, 8, 2, 8, 5, 14, 5, 14, 2, 18, 2, 18, 8, 14, 8, 14, 5.1, 8, 5.1, 8, 8, 2, 8],
+    12,
+  ],
+  ['nothing, at corners', [0, 0, 20, 0, 12, 10, 20, 20, 10, 12, 0, 20, 5, 10], 0],
+])('cuts where it was drawn what the cut can’t follow: %s', async (_, points, length) => {
+  const hole = { contour: { points, closed: true } };
+  const [moved] = await cut(length === 12 ? [hole, { contour: box(-5, -5, 50) }] : [hole]);
+  const lines = moved!.filter(({ closed }) => !closed).reduce((sum, line) => sum + lengthOf(line.points), 0);
+  expect(Math.abs(lines - length)).toBeLessThan(0.8);
+});
+
+it.each([
   ['beside each other', [box(0, 0, 10), box(10, 0, 10)], 10],
   ['that lie apart', [box(0, 0, 10), box(10.5, 0, 10)], 0],
   ['in a grid', [box(0, 0, 10), box(10, 0, 10), box(0, 10, 10), box(10, 10, 10)], 40],

@@ -3,6 +3,7 @@ import { Areas } from './areas';
 import { loadClipper } from './clipper';
 import { boxOf, findContainers, type Box } from './contour-nesting';
 import type { Contour } from './flatten-path';
+import { lengthOf, lineOf } from './stretches';
 
 /** An outline that is cut through, so that something falls away beside it. */
 export interface CutOutline {
@@ -16,6 +17,9 @@ export interface CutOutline {
 
 /** Outlines that differ by less, in millimetres, are one. */
 const SAME = 0.02;
+
+/** What the cut can't follow is cut where it was drawn, if it is so many times longer than the way to it. Corners aren't. */
+const SLIT = 16;
 
 const areaOf = ({ points }: Contour): number => {
   let sum = 0;
@@ -93,8 +97,8 @@ class Nesting {
 
 /**
  * Moves outlines by half the width of the cut to the side that falls away, so that parts and holes keep the size that was
- * drawn, whichever elements they belong to. An edge in common stays where it was drawn, and so does an outline around
- * less than the cut takes away.
+ * drawn, whichever elements they belong to. Edges in common stay where they were drawn, and so does what is narrower than
+ * the cut.
  */
 export const widenOutlines = async (outlines: CutOutline[]): Promise<Contour[][]> => {
   if (!outlines.some(({ kerf }) => kerf)) return outlines.map(({ contour }) => [contour]);
@@ -126,7 +130,13 @@ export const widenOutlines = async (outlines: CutOutline[]): Promise<Contour[][]
       if (inside.length) moved = areas.join(moved, areaOfAll(inside));
     }
     const found = areas.outlines(moved);
-    return found.length ? found : [contour];
+    if (!found.length) return [contour];
+    const line = lineOf(contour);
+    const left = lengthOf(line) - found.reduce((sum, part) => sum + lengthOf(lineOf(part)), 0);
+    if (left < SLIT * reach) return found;
+    // Slits, and lines that run through the part.
+    const missing = areas.farFrom(moved, line, 1.1 * reach + SAME);
+    return [...found, ...missing.filter(({ points }) => lengthOf(points) > SLIT * reach)];
   };
 
   const moved = new Map<Contour, Contour[]>();
