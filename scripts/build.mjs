@@ -38,7 +38,7 @@ const folders = readdirSync(join(root, 'src')).map(name => `src/${name}`);
 const parts = {
   node: {
     name: 'the host',
-    of: [...common, 'src/host', 'src/compute', 'src/protocol', 'src/bridge', 'simulator'],
+    of: [...common, 'src/host', 'src/compute', 'src/geometry', 'src/protocol', 'src/bridge', 'simulator'],
     build: buildNode,
   },
   pages: { name: 'the pages', of: ['package.json', 'vite.config.ts', ...folders], build: buildPages },

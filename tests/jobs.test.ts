@@ -159,8 +159,16 @@ it('turns round things by their diameter, and asks for it', async () => {
   await maker.start();
   await maker.sees('Processing complete');
   const degrees = (millimetres: number) => expect.closeTo((millimetres / 25) * (180 / Math.PI), 1);
-  expect(machine.head.record.bounds()).toMatchObject({ left: 50, top: degrees(50), bottom: degrees(110) });
+  const place = { left: 50, top: degrees(50), right: 110, bottom: degrees(110) };
+  expect(machine.head.record.bounds()).toMatchObject(place);
   await maker.press('OK');
+
+  machine.head.record.clear();
+  await maker.press('Framing');
+  await waitFor(() => machine.head.record.length > 200, 'the way around the piece');
+  await maker.press('Stop framing');
+  await state('IDLE');
+  expect(machine.head.record.bounds({ all: true })).toMatchObject(place);
 });
 
 it('stops framing by one press, also when nothing is left to frame and the card with its settings is open', async () => {

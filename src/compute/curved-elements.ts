@@ -10,6 +10,7 @@ import { readSvg } from './geometry/read-svg';
 import type { CylinderDescription, JobParams, SurfaceDescription } from '@/protocol/job-manifest';
 import { JobMeasure } from './measure/job-measure';
 import type { Drive } from './measure/move-clock';
+import { scanPitch } from './raster/picture-of-job';
 import { engravePicture, type PictureJob } from './raster/engrave-picture';
 
 /** Power in percent, speed in millimetres a minute, number of passes, highest position of the head. */
@@ -61,6 +62,8 @@ export const projectionOf = async (workpiece: Workpiece, highest = 0): Promise<P
 /** One element's G-code; the files of a job are joined, so none of them ends it. */
 const writeElement = async (
   { gcodePath, F, drive, start, MX_Z, ...workpiece }: Common & Workpiece,
+  /** Tells viewers how to draw it. */
+  block: { isVector: boolean; scanPitch: number | null },
   draw: (plotter: Plotter) => void | Promise<void>,
 ) => {
   const projection = await projectionOf(workpiece, MX_Z);
@@ -69,6 +72,7 @@ const writeElement = async (
   try {
     const writer = new GCodeWriter(output, projection.axes);
     writer.settings('gc', { ...GCODE_HEADER, ...projection.settings });
+    writer.settings('blockConfig', block);
     const plotter = new SurfacePlotter(writer, projection, F, measure, start);
     await draw(plotter);
     const end = plotter.finish();
@@ -83,7 +87,7 @@ const passes = (count: number) => Math.max(1, Math.round(count || 1));
 
 export const writeCurvedPath = async (element: PathElement & Workpiece) => {
   const contours = readSvg(await readFile(element.svgFilename, 'utf8')).flatMap(shape => shape.contours);
-  return writeElement(element, async plotter => {
+  return writeElement(element, { isVector: true, scanPitch: null }, async plotter => {
     for (const contour of await orderContours(contours)) {
       drawContour(plotter, contour, { power: machinePower(element.S), passes: passes(element.N) });
     }
@@ -91,7 +95,7 @@ export const writeCurvedPath = async (element: PathElement & Workpiece) => {
 };
 
 export const writeCurvedImage = (element: ImageElement & Workpiece) =>
-  writeElement(element, async plotter => {
+  writeElement(element, { isVector: false, scanPitch: scanPitch(element.linesPerCM / 10) }, async plotter => {
     for (let pass = 0; pass < passes(element.N); pass++) {
       await engravePicture(plotter, {
         file: element.imageFilename,

@@ -18,7 +18,7 @@ import { divide } from './geometry/stretches';
 import { groupElements, isVector } from './job-groups';
 import { JobMeasure } from './measure/job-measure';
 import { engravePicture } from './raster/engrave-picture';
-import { isUpwards, linesPerMillimetre, pictureOf, scanWay } from './raster/picture-of-job';
+import { isUpwards, linesPerMillimetre, pictureOf, scanPitch, scanWay } from './raster/picture-of-job';
 
 /** Writes the moves of a flat job. */
 export class JobWriter {
@@ -62,7 +62,9 @@ export class JobWriter {
   /** Tells machine and viewers what belongs to the moves of an element. */
   private begin(element: JobElement): void {
     const { writer, block: last } = this;
-    const own = isVector(element) ? { isVector: true } : { isVector: false, scanPitch: scanPitch(element) };
+    const own = isVector(element)
+      ? { isVector: true }
+      : { isVector: false, scanPitch: scanPitch(linesPerMillimetre(element)) };
     this.block = { ...own, ...element.blockConfig };
     // Readers keep what they aren't told anew.
     const dropped = Object.keys(last).filter(key => !(key in this.block));
@@ -159,6 +161,3 @@ export class JobWriter {
   private readContours = async (element: JobElement): Promise<Contour[]> =>
     (await this.readShapes(element)).flatMap(shape => shape.contours);
 }
-
-/** Tells viewers how far scan lines are apart, in millimetres. */
-const scanPitch = (element: JobElement) => Number((1 / linesPerMillimetre(element)).toFixed(4));

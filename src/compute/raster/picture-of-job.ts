@@ -6,6 +6,9 @@ import type { PictureJob } from './engrave-picture';
 
 export const linesPerMillimetre = ({ dpi = [] }: JobElement): number => (dpi[0] || DEFAULT_DPI) / 25.4;
 
+/** Tells viewers how far scan lines are apart, in millimetres. */
+export const scanPitch = (lines: number): number => Number((1 / lines).toFixed(4));
+
 export const isUpwards = ({ scanDirection }: JobElement, params: JobParams): boolean =>
   (scanDirection ?? params.scanDirection) === SCAN_DIRECTION.BOTTOM_TO_TOP;
 
