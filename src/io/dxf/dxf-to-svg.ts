@@ -31,8 +31,10 @@ interface Drawn {
   colour: string;
   isFilled: boolean;
   /** In millimetres. */
-  dashes: number[];
+  dashes: readonly number[];
 }
+
+const NO_DASHES: readonly number[] = [];
 
 const BY_BLOCK = 0;
 const BY_LAYER = 256;
@@ -59,10 +61,12 @@ export class DxfSvgConverter {
   readonly #omitted: Record<string, number> = {};
   readonly #drawn: Drawn[] = [];
   #drawing!: DxfDrawing;
+  #hasDashes = false;
 
   /** Fails when the text is no drawing. */
   parse(text: string): ConvertedDxf {
     this.#drawing = readDxf(text);
+    this.#hasDashes = [...this.#drawing.lineTypes.values()].some(({ length }) => length);
     const scale = getUnitScaleByDxfUnit(Number(this.#drawing.header.get('$INSUNITS') ?? 0));
     // Drawings count upwards, pages downwards.
     const matrix = new Matrix(scale, 0, 0, -scale);
@@ -80,7 +84,7 @@ export class DxfSvgConverter {
     // Layouts on paper show the drawing itself once more.
     if (entity.number(67) === 1 || entity.number(60) === 1 || this.#drawing.layers.get(layer)?.isHidden) return;
     const colour = this.#colourOf(entity, layer, place);
-    const lineType = this.#lineTypeOf(entity, layer, place);
+    const lineType = this.#hasDashes ? this.#lineTypeOf(entity, layer, place) : '';
     if (entity.type === 'INSERT') {
       this.#insert(entity, { ...place, layer, colour, lineType });
       return;
@@ -92,13 +96,15 @@ export class DxfSvgConverter {
     }
     if (isPatternHatch(entity)) this.#omit('pattern');
     const { matrix } = place;
-    const scale = Math.sqrt(Math.abs(matrix.determinant)) * this.#lineScale * (entity.number(48, 1) || 1);
-    const dashes = (this.#drawing.lineTypes.get(lineType) ?? []).map(length => length * scale);
+    const pattern = lineType ? this.#drawing.lineTypes.get(lineType) : undefined;
+    const dashes = pattern?.length ? this.#scaleDashes(pattern, entity, matrix) : NO_DASHES;
     this.#drawn.push({ path, matrix, colour: toRGB(colour), isFilled: isFilledEntity(entity), dashes });
   }
 
-  get #lineScale(): number {
-    return Number(this.#drawing.header.get('$LTSCALE')) || 1;
+  #scaleDashes(pattern: readonly number[], entity: DxfEntity, matrix: Matrix): number[] {
+    const ofDrawing = Number(this.#drawing.header.get('$LTSCALE')) || 1;
+    const scale = Math.sqrt(Math.abs(matrix.determinant)) * ofDrawing * (entity.number(48, 1) || 1);
+    return pattern.map(length => length * scale);
   }
 
   #lineTypeOf(entity: DxfEntity, layer: string, place: Place): string {
