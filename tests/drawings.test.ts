@@ -188,3 +188,27 @@ it('writes what it has read as it was', async () => {
     text.replace(/obj-[\w-]+/g, 'id').replace(/-?\d+\.\d+/g, number => Number(number).toFixed(2));
   expect(plain(second!)).toBe(plain(first!));
 });
+
+it('brings stretched shapes with a line beside their edge back as they were', async () => {
+  const seen = await inPage(async ({ openDrawing }, text) => {
+    const { canvas } = await openDrawing(text);
+    canvas.removeElements('all', false);
+    const fill = { visible: true, color: 0xff0000, alpha: 0.5 };
+    const stroke = { visible: true, color: 0x0000ff, width: 5, alignment: 1 };
+    const size = { width: 40, height: 20, scale: { x: 2, y: 1 } };
+    canvas.importDisplayJSON([{ type: 'CIRCLE', x: 10, y: 10, ...size, fill, stroke }]);
+    const { records, omitted } = await openDrawing(canvas.exportSVG({ frame: { box: 'viewport' } }).data);
+    return { omitted, shapes: records.map(({ width, height, fill, stroke }) => ({ width, height, fill, stroke })) };
+  }, page('<rect width="9" height="9"/>'));
+  expect(seen).toMatchObject({
+    omitted: {},
+    shapes: [
+      {
+        width: expect.closeTo(40),
+        height: expect.closeTo(20),
+        fill: { visible: true, color: 0xff0000, alpha: 0.5 },
+        stroke: { visible: true, color: 0x0000ff, width: 5, alignment: 1 },
+      },
+    ],
+  });
+});

@@ -189,12 +189,15 @@ export class SvgScene {
     };
     const { scale = 1, isPrinted = false } = this.options;
     const hasLine = paints.stroke.kind !== 'none';
-    const isStretched = isPrinted && hasLine && style.vectorEffect === 'none' && isUneven(around.matrix);
+    // Lines of our own are as wide as the element says, however it is stretched.
+    const isForeign = !element.hasAttribute('data-stroke-width');
+    const isStretched = isPrinted && hasLine && isForeign && style.vectorEffect === 'none' && isUneven(around.matrix);
     const reach = isPrinted && hasLine ? Number.parseFloat(style.strokeWidth) / 2 : 0;
     const clips = this.#clipsOver(node, around, reach);
     let isSeen: boolean;
     const isSeeThrough =
       isPrinted &&
+      isForeign &&
       isOpaque(paints.stroke) &&
       paints.fill.kind !== 'none' &&
       around.opacity * Number.parseFloat(style.opacity) < 1;
