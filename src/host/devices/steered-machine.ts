@@ -1,6 +1,5 @@
 import type { MachineOrders, MachineReport, OrderName } from '@/protocol/machine-orders';
 import { PROCESSING_EVENT } from '@/protocol/processing';
-import type { RequestContext } from '../request-server';
 import type { MachineMessage } from './framing';
 
 const { BEFORE_START, START_PROCESS, PAUSE_PROCESS, FRAME_READY, FRAME_WORKING } = PROCESSING_EVENT;
@@ -40,17 +39,22 @@ export class SteeredMachine {
   heardAt = 0;
   /** When the list of jobs has heard of it. */
   toldAt = 0;
-  /** The page for which it shows the way round a job. */
-  framedFor?: RequestContext;
   private readonly running = new Set<RunningOrder>();
 
   constructor(
+    readonly connectIdentity: string,
     public orders: MachineOrders,
     private readonly ask: AskMachine,
   ) {}
 
   get hasJob(): boolean {
     return JOB.includes(this.last?.status ?? '');
+  }
+  get isFraming(): boolean {
+    return FRAMING.includes(this.last?.status ?? '');
+  }
+  get isStopping(): boolean {
+    return [...this.running].some(({ name }) => name === 'stop');
   }
 
   /** The report, if the message is one. */
@@ -64,7 +68,6 @@ export class SteeredMachine {
       return undefined;
     }
     this.heardAt = performance.now();
-    if (this.hasJob) this.framedFor = undefined;
     const { status } = this.last;
     for (const order of [...this.running]) if (OBEYS[order.name](status)) order.end();
     return this.last;
@@ -85,9 +88,8 @@ export class SteeredMachine {
         clearTimeout(limit);
         clearInterval(repetition);
         this.running.delete(order);
-        if (error) return reject(error);
-        if (name === 'stop') this.framedFor = undefined;
-        resolve();
+        if (error) reject(error);
+        else resolve();
       };
       const say = async () => {
         const answer = await this.ask(command, PATIENCE);

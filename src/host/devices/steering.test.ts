@@ -155,6 +155,22 @@ it('ends framing with its page, however long the machine is deaf, and with the a
   expect(other.state).toBe('IDLE');
 });
 
+it.each([
+  ['before its page goes', false],
+  ['after its page has gone', true],
+])('ends framing also when the connection comes back %s', async (_, isGoneFirst) => {
+  const [line] = lines as [Line];
+  const closed = new HeardViews();
+  await line.frame(closed);
+  steering.lost(line.id);
+  if (isGoneFirst) closed.leave();
+  steering.entrust(line.id, orders);
+  await pass();
+  if (!isGoneFirst) closed.leave();
+  await pass();
+  expect(line.state).toBe('IDLE');
+});
+
 it('leaves a job alone whose machine has framed before for a page that goes', async () => {
   const [line] = lines as [Line];
   const closed = new HeardViews();

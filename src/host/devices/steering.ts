@@ -6,7 +6,6 @@ import { SteeredMachine } from './steered-machine';
 
 const { IDLE, SLEEP, FINISH_PROCESS, CANCEL_PROCESS, DISCONNECT } = PROCESSING_EVENT;
 const TOLD_EVERY = 1000;
-const RETRY = 300;
 
 /** A job may have ended while nobody could hear it: then the machine rests. */
 const jobStatus = ({ status, progress }: MachineReport): string => {
@@ -24,7 +23,10 @@ export interface SteeringPorts {
 /** Steers machines without their pages: each order goes straight out, and what a page began for itself ends with it. */
 export class Steering {
   private readonly machines = new Map<string, SteeredMachine>();
+  /** The pages for which machines show the way round a job, also while a connection is lost. */
+  private readonly framedFor = new Map<string, RequestContext>();
   private readonly pages = new WeakSet<RequestContext>();
+  private readonly gonePages = new WeakSet<RequestContext>();
 
   constructor(private readonly ports: SteeringPorts) {}
 
@@ -34,7 +36,7 @@ export class Steering {
       known.orders = orders;
       return;
     }
-    const machine: SteeredMachine = new SteeredMachine(orders, (cmd, timeout) =>
+    const machine: SteeredMachine = new SteeredMachine(connectIdentity, orders, (cmd, timeout) =>
       this.ports.ask(connectIdentity, cmd, machine.orders, timeout),
     );
     this.machines.set(connectIdentity, machine);
@@ -43,8 +45,14 @@ export class Steering {
   hear(connectIdentity: string, message: MachineMessage): void {
     const machine = this.machines.get(connectIdentity);
     const before = machine?.last;
+    // A report of rest may still be on its way when framing has been ordered.
+    const couldFrame = !before || machine?.isFraming;
     const report = machine?.hear(message);
     if (!machine || !report) return;
+    const page = this.framedFor.get(connectIdentity);
+    if (machine.hasJob || (couldFrame && !machine.isFraming)) this.framedFor.delete(connectIdentity);
+    // It was deaf or out of reach when its page went, and nobody else would tell it to end.
+    else if (page && this.gonePages.has(page) && machine.isFraming && !machine.isStopping) this.stop(machine);
     const { status, taskId } = report;
     const isNew = before?.status !== status || before.taskId !== taskId;
     if (taskId && (isNew || performance.now() - machine.toldAt >= TOLD_EVERY)) this.tell(machine);
@@ -71,8 +79,7 @@ export class Steering {
 
   /** Settles when no machine frames any more. */
   async endFraming(): Promise<void> {
-    const framing = [...this.machines.values()].filter(({ framedFor, hasJob }) => framedFor && !hasJob);
-    await Promise.allSettled(framing.map(machine => machine.order('stop')));
+    await Promise.allSettled(this.framingFor().map(machine => machine.order('stop')));
   }
 
   /** For a list of jobs that begins anew. */
@@ -93,23 +100,23 @@ export class Steering {
     this.ports.tell({ id, currentStatus, worked });
   }
 
+  /** Machines that were told to frame, for this page or for any. */
+  private framingFor(page?: RequestContext): SteeredMachine[] {
+    const owned = [...this.framedFor].filter(([, owner]) => !page || owner === page);
+    return owned.flatMap(([id]) => this.machines.get(id) ?? []).filter(({ hasJob }) => !hasJob);
+  }
+
   private frameFor(page: RequestContext, machine: SteeredMachine): void {
-    machine.framedFor = page;
+    this.framedFor.set(machine.connectIdentity, page);
     if (this.pages.has(page)) return;
     this.pages.add(page);
     page.onGone(() => {
-      for (const [connectIdentity, one] of this.machines)
-        if (one.framedFor === page) void this.stopAbandoned(connectIdentity, one);
+      this.gonePages.add(page);
+      for (const one of this.framingFor(page)) this.stop(one);
     });
   }
 
-  /** Nobody else would tell it to end, so it hears it until it obeys. */
-  private async stopAbandoned(connectIdentity: string, machine: SteeredMachine): Promise<void> {
-    const page = machine.framedFor;
-    while (machine.framedFor === page && !machine.hasJob && this.machines.get(connectIdentity) === machine)
-      await machine.order('stop').catch((error: unknown) => {
-        console.error('=> end framing', error);
-        return new Promise(resolve => setTimeout(resolve, RETRY));
-      });
+  private stop(machine: SteeredMachine): void {
+    machine.order('stop').catch((error: unknown) => console.error('=> end framing', error));
   }
 }

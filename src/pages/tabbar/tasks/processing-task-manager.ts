@@ -46,6 +46,7 @@ export class ProcessingTaskManager {
   /** Whether a machine works on one of them, or holds it. */
   readonly isAnyAtWork = ref(false);
   private readonly startedAt = runStart();
+  private isReady = false;
   /** Settles when the kept list is there. */
   readonly ready = this.init();
 
@@ -62,6 +63,7 @@ export class ProcessingTaskManager {
       else if (this.processingTasks.at(-1)?.isTjTask) this.processingTasks.unshift(record);
       else this.processingTasks.push(record);
     }
+    this.isReady = true;
     this.cleanUp(list);
     this.tell();
   }
@@ -114,7 +116,10 @@ export class ProcessingTaskManager {
   }
 
   readonly receiveProcessInfo = (told: TaskRecord | JobReport): void => {
-    const update = 'worked' in told ? this.readReport(told as JobReport) : this.readPage(told);
+    const isReport = 'worked' in told;
+    // A machine that is held tells it once, also to a list that has only begun.
+    if (isReport && !this.isReady) return void this.ready.then(() => this.receiveProcessInfo(told));
+    const update = isReport ? this.readReport(told as JobReport) : this.readPage(told);
     if (update) this.follow(update);
   };
 
@@ -150,9 +155,15 @@ export class ProcessingTaskManager {
       if (task.currentStatus !== START_PROCESS) void taskManager.updateTask(task);
     } else if (!task && this.isTakenUp(update)) {
       this.processingTasks.unshift(update);
-      void taskManager.updateTask(update);
+      void this.keep(update);
     }
     this.tell();
+  }
+
+  /** At once: this page may crash, and must know afterwards what the machine works on. */
+  private async keep(task: TaskRecord): Promise<void> {
+    await taskManager.updateTask(task);
+    await taskManager.writeTaskList();
   }
 
   /**
