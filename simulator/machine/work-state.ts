@@ -12,6 +12,7 @@ export class WorkState {
   private run = 0;
   private told = 0;
   private free: NodeJS.Timeout | undefined;
+  private reports: NodeJS.Timeout | undefined;
 
   constructor(private readonly report: () => void) {}
 
@@ -22,7 +23,12 @@ export class WorkState {
   /** Gives the number by which a run knows that it is still wanted. */
   begin(status: MachineState, taskId: string): number {
     this.status = { status, taskId, progress: 0, time: 0 };
-    clearTimeout(this.free);
+    this.rest();
+    // Also in the middle of a long move.
+    this.reports = setInterval(
+      () => this.isAt('START_PROCESS', 'FRAME_WORKING') && this.tellSometimes(),
+      REPORT,
+    ).unref();
     this.tell();
     return ++this.run;
   }
@@ -39,19 +45,28 @@ export class WorkState {
 
   progress(progress: number, time: number): void {
     Object.assign(this.status, { progress: Math.min(1, progress), time: Math.round(time * 10) / 10 });
-    if (performance.now() - this.told >= REPORT) this.tell();
+    this.tellSometimes();
   }
 
   end(status: MachineState): void {
     this.run++;
     if (status === 'FINISH_PROCESS') this.status.progress = 1;
     this.set(status);
-    clearTimeout(this.free);
+    this.rest();
     if (status !== 'IDLE' && status !== 'SLEEP') this.free = setTimeout(() => this.set('IDLE'), SHOWN).unref();
   }
 
   dispose(): void {
+    this.rest();
+  }
+
+  private rest(): void {
     clearTimeout(this.free);
+    clearInterval(this.reports);
+  }
+
+  private tellSometimes(): void {
+    if (performance.now() - this.told >= REPORT) this.tell();
   }
 
   private tell(): void {
