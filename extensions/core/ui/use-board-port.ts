@@ -44,6 +44,7 @@ export function useBoardPort({ deviceContext }: Contexts, lastPort: () => string
       if (!(await deviceService.serial.getInfo(path))) return false;
       if (!isUsed) await deviceService.closeConnect(path);
       taken.value.push(path);
+      chosen.value = '';
       await tryToLook();
       return true;
     },
