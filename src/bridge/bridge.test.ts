@@ -42,6 +42,20 @@ describe('the logger', () => {
     expect(written()).toHaveLength(12);
   });
 
+  it('sends only lines that the log takes, and hears when that changes', () => {
+    const writeAll = () => {
+      vi.clearAllMocks();
+      for (const level of ['error', 'warn', 'info', 'log', 'debug']) logger.emit(level, 'x');
+      return written().map(([level]) => level);
+    };
+    hear(LOG_CHANNELS.LEVEL_CHANGED, 'info');
+    expect(writeAll()).toEqual(['error', 'warn', 'info', 'log']);
+    hear(LOG_CHANNELS.LEVEL_CHANGED, 'error');
+    expect(writeAll()).toEqual(['error']);
+    hear(LOG_CHANNELS.LEVEL_CHANGED, 'debug');
+    expect(writeAll()).toHaveLength(5);
+  });
+
   it('writes nothing under another name than a level', () => {
     logger.emit('toString', 'x');
     logger.emit('size', 'x');

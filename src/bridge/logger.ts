@@ -20,9 +20,19 @@ on(LOG_CHANNELS.LOG_FILTER_REGEX_CHANGED, (_, config: LogFilter | null) => {
   filter = compileFilter(config);
 });
 
+/** From the fewest lines to the most; the host's log knows others, too. */
+const DETAILS = [['error'], ['warn'], ['info', 'log'], ['verbose'], ['debug'], ['silly']];
+const detailOf = (level: string) => DETAILS.findIndex(names => names.includes(level));
+
+let wantedLevel: string | undefined = environment.logLevel;
+on(LOG_CHANNELS.LEVEL_CHANGED, (_, level: string) => (wantedLevel = level));
+
+/** Lines that the log doesn't take never leave the page: it has more to do while thousands of things change. */
+const takes = (level: string): boolean => wantedLevel === undefined || detailOf(level) <= detailOf(wantedLevel);
+
 const write = (scope: string, level: LogLevel, args: unknown[]) => {
   try {
-    if (!isLogLineWanted(filter, args)) return;
+    if (!takes(level) || !isLogLineWanted(filter, args)) return;
     try {
       post(LOG_CHANNELS.WRITE, scope, level, args);
     } catch {
@@ -72,6 +82,7 @@ export const logger: BridgeLogger = {
   emit: (level, ...args) => {
     if (LEVELS.includes(level)) web[level as LogLevel](...args);
   },
+  takes,
   openLog: () => post(LOG_CHANNELS.OPEN_LOG),
   getLevel: () => sendSync(LOG_CHANNELS.LEVEL),
   getLogPath: () => sendSync(LOG_CHANNELS.GET_PATH),

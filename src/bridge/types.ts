@@ -157,6 +157,8 @@ export interface BridgeLogger {
   switchLevel(level: string): void;
   /** Writes under the page's web scope; anything but a level name writes nothing. */
   emit(level: LogLevel | (string & {}), ...args: unknown[]): void;
+  /** Whether lines of this level are written at all: preparing the others is in vain. */
+  takes(level: LogLevel): boolean;
   openLog(): void;
   getLevel(): string;
   getLogPath(): string;

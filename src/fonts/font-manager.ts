@@ -1,5 +1,6 @@
 import { BUILT_IN_GLYPHS } from '@/canvas/model/text/built-in-glyphs';
-import { splitCharacters } from '@/canvas/model/text/characters';
+import { splitTextToLines } from '@/canvas/model/text/characters';
+import { formsOfLine } from '@/canvas/model/text/letter-forms';
 import { DEFAULT_FONT, FALLBACK_FONT } from './built-in-fonts';
 import { rangesHave } from './code-points';
 import { type CssFontStyle, cssFamilies, matchFace } from './css-font-match';
@@ -266,7 +267,8 @@ export class FontManager {
   /** The characters of a text that have glyphs, each once. */
   #charactersOf({ text, isUppercase }: Pick<TextGlyphsRequest, 'text' | 'isUppercase'>): Set<string> {
     const shown = isUppercase ? text.toUpperCase() : text;
-    return new Set(splitCharacters(shown).filter(character => !NEVER_LOOKED_UP.test(character)));
+    const forms = splitTextToLines(shown).flatMap(line => formsOfLine(line).forms);
+    return new Set(forms.filter(form => form && !NEVER_LOOKED_UP.test(form)));
   }
 
   async preloadTextGlyphs(request: TextGlyphsRequest): Promise<void> {

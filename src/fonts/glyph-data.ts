@@ -11,7 +11,8 @@ export function codePointsOf(character: string): number[] {
 /** The glyph of a character at a size, all lengths in the unit of the size. */
 export function readGlyph(face: FontFileFace, character: string, size: number): GlyphData | undefined {
   const parts = codePointsOf(character);
-  const isWhole = parts.length > 1 && parts.every(part => face.hasGlyph(part));
+  // A joiner beside a letter asks for the form that it has there.
+  const isWhole = (parts.length > 1 || character.includes('\u200d')) && parts.every(part => face.hasGlyph(part));
   const glyph = (isWhole && face.cluster?.(character.normalize('NFC'))) || face.glyph(parts[0]);
   if (!glyph) return undefined;
   const scale = size / face.unitsPerEm;

@@ -32,7 +32,7 @@ import {
 } from './start-arguments';
 import { describeStartFailure } from './start-failure';
 import { TextManager } from './text-manager';
-import { finishLogging, loadLogFilter, logFilter, registerLogging } from './logging';
+import { finishLogging, loadLogFilter, logFilter, registerLogging, wantedLevel } from './logging';
 import { openLink } from './open-externally';
 import { ProcessManager } from './process-manager';
 import { finishReporting, startChildSpan, startReporting } from './reporting';
@@ -92,6 +92,7 @@ export class AppManager {
         algorithmVersion: moduleVersion(),
         kvxPcLocalPathExist: kvxPcLocalPathExists(),
         logFilter: logFilter(),
+        logLevel: wantedLevel(),
         services: readServiceSettings(paths.data),
       }),
     });

@@ -24,7 +24,8 @@ function redirectConsole(target: Console = console): void {
     target[level] = (...args: unknown[]) => {
       own(...args);
       try {
-        getBridge()?.logger.emit(level, TAG, ...convert(level, args));
+        const bridge = getBridge()?.logger;
+        if (bridge?.takes(level)) bridge.emit(level, TAG, ...convert(level, args));
       } catch (error) {
         ownError('=> write error', error, level, args);
       }

@@ -8,7 +8,8 @@ const write =
   (level: LogLevel) =>
   (...args: unknown[]): void => {
     try {
-      bridgeLogger()?.emit(level, toLogValue(args));
+      const bridge = bridgeLogger();
+      if (bridge?.takes(level)) bridge.emit(level, toLogValue(args));
     } catch (error) {
       console.error('=> write error', error, level, args);
     }

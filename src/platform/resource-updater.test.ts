@@ -8,7 +8,7 @@ it.each([
   ['', '/data/temp/pack.l10n'],
 ])('fetches the package "%s" to where it waits to be installed', async (name, expected) => {
   const fileHelper = { downloadVerified: (file: { path: string; md5: string }) => Promise.resolve(file) };
-  Object.assign(window, { HxApi: { fileHelper, path: path.posix, logger: { emit: () => {} } } });
+  Object.assign(window, { HxApi: { fileHelper, path: path.posix, logger: { takes: () => false, emit: () => {} } } });
   const { ResourceUpdater } = await import('./resource-updater');
   const updater = new ResourceUpdater('kvx-l10n', () => '/data/temp', '.l10n');
   updater.result = { contents: [{ url: 'https://x.example/a/pack', name, md5: 'abc' }] } as never;

@@ -56,7 +56,7 @@ describe('checkLogin', () => {
       asked.push([target, data, timeout]);
       return Promise.resolve(answers[target]);
     };
-    Object.assign(window, { HxApi: { postMessageToMain, logger: { emit: () => {} } } });
+    Object.assign(window, { HxApi: { postMessageToMain, logger: { takes: () => false, emit: () => {} } } });
     return asked;
   };
 

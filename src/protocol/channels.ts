@@ -33,6 +33,7 @@ export const LOG_CHANNELS = {
   REPLY_ADDRESS: 'log:reply-address',
   LEVEL: 'log:level',
   SWITCH_LEVEL: 'log:switch-level',
+  LEVEL_CHANGED: 'log:level-changed',
   CLEAR: 'log:clear',
   OPEN_LOG: 'log:open',
   GET_PATH: 'log:get-path',

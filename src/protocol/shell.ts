@@ -24,6 +24,8 @@ export interface HostEnvironment {
   /** Whether the pages come from a developer's own source. */
   kvxPcLocalPathExist: boolean;
   logFilter: LogFilter;
+  /** The most detailed lines that the log takes. */
+  logLevel: string;
   /** Where the online services are. */
   services: ServiceSettings;
 }

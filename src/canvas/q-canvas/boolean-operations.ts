@@ -11,7 +11,7 @@ import { clonePickDisplayStyle } from '../model/display-style';
 import { getMatrixWithin } from '../model/element-transform';
 import { pickInheritableAttributes, pickTypedInheritableAttributes } from '../model/inherited-attributes';
 import { createDisplayByType } from '../model/kinds';
-import { splitCharacters } from '../model/text/characters';
+import { formsOfLine } from '../model/text/letter-forms';
 import type { TextElement } from '../model/text/text-element';
 import type { SceneNode } from '../scene';
 import type { ElementQuery } from './display-layer';
@@ -317,7 +317,7 @@ export const splitTextToCharacters: Splitter = (element, attributes, frame) => {
   const text = element as TextElement;
   const glyphs = text.fontData?.glyphData ?? {};
   // Characters that the font lacks have no node.
-  const characters = text.lines.flatMap(splitCharacters).filter(character => glyphs[character]);
+  const characters = text.lines.flatMap(line => formsOfLine(line).forms).filter(form => glyphs[form]);
   return characters.flatMap((character, index) => {
     const node = text.glyphNodes[index];
     if (!node || character === ' ') return [];

@@ -5,11 +5,15 @@ import type { AppManager } from '../app-manager';
 import { openExternally } from '../open-externally';
 import { paths } from '../paths';
 import type { RequestContext } from '../request-server';
+import { hasSwitch } from '../start-arguments';
 import { levels, logFile, type LogLevel, logScope } from './host-logger';
 import { logFilter, setLogFilter } from './stored-filter';
 
 export { finishLogging, startLogging } from './host-logger';
 export { loadLogFilter, logFilter } from './stored-filter';
+
+/** Of pages: whoever starts us from a terminal and asks for it reads everything there. */
+export const wantedLevel = (): string => (hasSwitch('--verbose') ? 'debug' : String(logFile.level()));
 
 /** Lets pages write to the host's log and look after it. */
 export const registerLogging = ({ ipc, winManager, pageStorage }: AppManager): void => {
@@ -20,7 +24,17 @@ export const registerLogging = ({ ipc, winManager, pageStorage }: AppManager): v
   });
   ipc.on(LOG_CHANNELS.SIZE, context => context.send(LOG_CHANNELS.REPLY_SIZE, logFile.size()));
   ipc.on(LOG_CHANNELS.ADDRESS, context => context.send(LOG_CHANNELS.REPLY_ADDRESS, logFile.path));
-  ipc.on(LOG_CHANNELS.SWITCH_LEVEL, (_, level: ReturnType<typeof logFile.level>) => logFile.setLevel(level));
+  const tellViews = (channel: string, value: unknown) => {
+    for (const view of winManager.viewManager.views.values()) {
+      const { name, isAlive, isDestroyed } = view;
+      if (isAlive) view.sendToChannel(channel, value);
+      else console.warn(`"${name}" misses "${channel}". crashed: ${!isDestroyed}, destroyed: ${isDestroyed}.`);
+    }
+  };
+  ipc.on(LOG_CHANNELS.SWITCH_LEVEL, (_, level: ReturnType<typeof logFile.level>) => {
+    logFile.setLevel(level);
+    tellViews(LOG_CHANNELS.LEVEL_CHANGED, wantedLevel());
+  });
   ipc.on(LOG_CHANNELS.CLEAR, () => logFile.clear());
   ipc.on(LOG_CHANNELS.OPEN_LOG, () => openExternally(paths.logs));
   ipc.injectSyncIPCHandler({
@@ -31,11 +45,7 @@ export const registerLogging = ({ ipc, winManager, pageStorage }: AppManager): v
   ipc.injectIPCHandler({
     SET_LOG_FILTER_REGEX(_: RequestContext, { config, persist }: { config: LogFilter | null; persist: boolean }) {
       setLogFilter(persist, config);
-      for (const view of winManager.viewManager.views.values()) {
-        const { name, isAlive, isDestroyed } = view;
-        if (isAlive) view.sendToChannel(LOG_CHANNELS.LOG_FILTER_REGEX_CHANGED, config);
-        else console.warn(`"${name}" misses the log filter. crashed: ${!isDestroyed}, destroyed: ${isDestroyed}.`);
-      }
+      tellViews(LOG_CHANNELS.LOG_FILTER_REGEX_CHANGED, config);
     },
   });
 };

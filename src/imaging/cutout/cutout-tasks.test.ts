@@ -26,7 +26,7 @@ beforeAll(() => {
       invoke: (_: string, payload: never) => sendServiceRequest(payload),
     },
     HxApi: {
-      logger: { emit: () => {} },
+      logger: { takes: () => false, emit: () => {} },
       postMessageToMain: () => Promise.resolve({ ut: 'token', userInfo: { uid: 'u7' } }),
     },
   });

@@ -14,7 +14,7 @@ const say = (data: object, origin = PAGE) =>
 
 beforeEach(() => {
   vi.clearAllMocks();
-  Object.assign(window, { HxApi: { postMessageToMain: asked, logger: { emit: () => {} } } });
+  Object.assign(window, { HxApi: { postMessageToMain: asked, logger: { takes: () => false, emit: () => {} } } });
   const table = createMessageTable(
     () => panel,
     () => {},

@@ -17,7 +17,7 @@ const sent = () => postMessageToMain.mock.calls.map(([target]) => target);
 
 beforeEach(() => {
   postMessageToMain.mockClear();
-  Object.assign(window, { HxApi: { postMessageToMain, logger: { emit: () => {} } } });
+  Object.assign(window, { HxApi: { postMessageToMain, logger: { takes: () => false, emit: () => {} } } });
   setActivePinia(createPinia());
   useEmbedPageStore().openEmbedPage(`${PAGE}/all`);
   EventManager.getInstance(getMessageName).registerActionHandlers(createMessageTable());

@@ -8,7 +8,7 @@ const open = async (settings: object, invoke: (type: string, request: any) => un
   vi.resetModules();
   const asked = vi.fn(invoke);
   Object.assign(window, {
-    HxApi: { version: '1.2.3', logger: { emit: () => {} } },
+    HxApi: { version: '1.2.3', logger: { takes: () => false, emit: () => {} } },
     $rpcClient: { sendSync: () => settings, invoke: async (type: string, request: unknown) => asked(type, request) },
   });
   return { asked, analytics: await import('./') };
@@ -83,7 +83,7 @@ it('sends usage events in batches with what is known of page and machine', async
 it('records clicks on what has an id, with the properties it carries', async () => {
   const { analytics } = await open({});
   const log = vi.fn();
-  (window as any).HxApi.logger.emit = log;
+  (window as any).HxApi.logger = { takes: () => true, emit: log };
   document.body.innerHTML = `<div id="app"><button id="a" data-sensor-place="bar"><i></i></button><p></p></div>`;
   analytics.trackClicks();
   document.querySelector('i')!.click();

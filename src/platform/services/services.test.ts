@@ -32,7 +32,7 @@ beforeAll(async () => {
       invoke: async (type: string, payload: unknown) => handlers[type]!(payload),
     },
     HxApi: {
-      logger: { emit: () => {} },
+      logger: { takes: () => false, emit: () => {} },
       postMessageToMain: (target: string, data: unknown) => Promise.resolve(void sent.push([target, data])),
     },
   });

@@ -16,7 +16,7 @@ const openPage = async () => {
     HxApi: {
       appDataPath: '/data',
       isWindows: true,
-      logger: { emit: () => {} },
+      logger: { takes: () => false, emit: () => {} },
       fs: {
         isExists: () => true,
         readdirSync: () => files,

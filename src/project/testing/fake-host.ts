@@ -43,7 +43,7 @@ const api = {
   path,
   getOsPlatform: () => 'linux',
   getFontPaths: async () => [],
-  logger: { emit: () => undefined },
+  logger: { takes: () => false, emit: () => undefined },
   localFileUrl: (file: string) => `http://localhost/files${file}`,
   async postMessageToMain(target: string, data: unknown) {
     const event = target.split(':')[1]!;

@@ -14,8 +14,9 @@ import { createDisplayByType } from '../kinds';
 import { WeldModule } from '../merge-paths';
 import type { PathElement } from '../path-element';
 import { createSurface } from '../surface';
-import { splitCharacters, splitTextToLines } from './characters';
+import { splitTextToLines } from './characters';
 import { type GlyphSet, isEmptyGlyphSet } from './glyph-set';
+import { formsOfLine } from './letter-forms';
 import { TextGlyphs } from './text-glyphs';
 import { type CurveInfo, REFERENCE_EM, REFERENCE_FONT_SIZE, type TextMetrics } from './text-metrics';
 import { DEFAULT_TEXT, DEFAULT_TEXT_STYLE, type TextStyle } from './text-style';
@@ -183,7 +184,8 @@ export class TextElement extends QGraphic {
     this.#nodes = new Map();
     // They are taken from the end: a letter that stays keeps its node, and its place in the drawing.
     for (const nodes of previous.values()) nodes.reverse();
-    for (const character of this.lines.flatMap(splitCharacters)) {
+    for (const character of this.lines.flatMap(line => formsOfLine(line).forms)) {
+      if (!character) continue;
       const glyph = glyphSet.glyphData[character];
       if (!glyph) {
         console.warn('There is no valid glyph to create display object for', character, glyphSet.glyphData);

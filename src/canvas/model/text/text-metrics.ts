@@ -2,8 +2,9 @@ import { Bounds } from '@/geometry/bounds';
 import { Matrix } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import { MatrixBounds } from '../matrix-bounds';
-import { splitCharacters, splitTextToLines } from './characters';
+import { splitTextToLines } from './characters';
 import type { FontInfo, Glyph, GlyphSet } from './glyph-set';
+import { formsOfLine } from './letter-forms';
 import type { TextArc } from './text-arc';
 import { completeTextStyle, type TextAlign, type TextStyle } from './text-style';
 
@@ -30,6 +31,7 @@ export interface CharMetric extends Metric {
   char: string;
   /** Position in the whole text, in UTF-16 units. */
   index: number;
+  isRightToLeft: boolean;
 }
 
 export interface LineMetric extends Metric {
@@ -116,13 +118,13 @@ export function calcLineAdvWidth(
   removeLastCharSpace: boolean,
 ): { maxAdvWidth: number; linesAdvWidth: number[] } {
   const linesAdvWidth = lines.map(line => {
-    const characters = splitCharacters(line);
+    const { forms } = formsOfLine(line);
     let width = 0;
-    characters.forEach((character, index) => {
-      const glyph = glyphData[character];
+    forms.forEach((form, index) => {
+      const glyph = glyphData[form];
       if (!glyph) return;
       width += glyph.advanceWidth;
-      if (width !== 0 && !(removeLastCharSpace && index === characters.length - 1)) width += glyphSpace;
+      if (width !== 0 && !(removeLastCharSpace && index === forms.length - 1)) width += glyphSpace;
     });
     return width;
   });
@@ -159,19 +161,30 @@ export function measureLine(
   const ink = new Bounds();
   const emBox = new Bounds();
   const straightEmBox = new Bounds();
+  const { characters, forms, order, isRightToLeft } = formsOfLine(line);
+  const places: number[] = [];
   let pen = 0;
+  for (const i of order) {
+    if (pen !== 0 && forms[i]) pen += glyphSpace;
+    places[i] = pen;
+    pen += glyphData[forms[i]]?.advanceWidth ?? 0;
+  }
+  if (pen !== 0) pen += glyphSpace;
+  const last = characters.length - 1;
+  const behind = (i: number) => places[i] + (glyphData[forms[i]]?.advanceWidth ?? 0) + glyphSpace;
+  // Where the next character would be typed.
+  places.push(last < 0 ? 0 : isRightToLeft(last) ? places[last] : order.at(-1) === last ? pen : behind(last));
   let index = startIndex;
   let advHeight = 0;
-  for (const char of [...splitCharacters(line), '']) {
-    const known = char ? glyphData[char] : undefined;
+  for (const [i, char] of [...characters, ''].entries()) {
+    const known = char ? glyphData[forms[i]] : undefined;
     const glyph = known ?? placeholder(fontInfo);
-    if (pen !== 0) pen += glyphSpace;
-    const straight = new Matrix().translate(origin.x + pen, origin.y);
+    const straight = new Matrix().translate(origin.x + places[i], origin.y);
     let placement = straight;
     if (curveInfo?.curveDir && linePath) {
       const middle = known ? glyphMiddle(glyph) : 0;
       const { glyphOffsetX = 0, glyphOffsetY = 0 } = curveInfo;
-      const { rotation, position } = linePath.getTransformAt(origin.x + pen + middle - glyphOffsetX, {
+      const { rotation, position } = linePath.getTransformAt(origin.x + places[i] + middle - glyphOffsetX, {
         x: middle,
         y: glyphOffsetY,
       });
@@ -195,12 +208,12 @@ export function measureLine(
       straightEmBox: new MatrixBounds(em, straight),
       char,
       index,
+      isRightToLeft: i <= last ? isRightToLeft(i) : last >= 0 && isRightToLeft(last),
     });
     if (visible) ink.addFrame(bbox.minX, -bbox.maxY, bbox.maxX, -bbox.minY, placement);
     emBox.addFrame(em.minX, em.minY, em.maxX, em.maxY, placement);
     straightEmBox.addFrame(em.minX, em.minY, em.maxX, em.maxY, straight);
     index += char.length;
-    pen += glyph.advanceWidth;
     advHeight = Math.max(advHeight, glyph.advanceHeight);
   }
   return { ...metricOf(ink, pen, advHeight), charMetrics, emBox, straightEmBox };

@@ -1,8 +1,8 @@
 import { Matrix, type MatrixLike } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
 import type { RectangleLike } from '@/geometry/rectangle';
-import { splitCharacters } from './characters';
 import type { GlyphSet } from './glyph-set';
+import { formsOfLine } from './letter-forms';
 import { calcCurveRadiusByHandle, calcTextCurvePath } from './text-arc';
 import {
   alignmentOffset,
@@ -34,25 +34,28 @@ export function updateGlyphPositions(
   origin: PointLike = { x: 0, y: 0 },
 ): { maxWidth: number; linesWidth: number[] } {
   const letterSpace = calSpaceByFontSize(style.fontSize, style.letterSpacing * SPACING_UNIT);
-  const characters = lines.map(splitCharacters);
-  const linesWidth = characters.map(line => {
-    let width = Math.max(0, line.length - 1) * letterSpace;
-    for (const character of line) {
-      const glyph = glyphData[character];
+  const arranged = lines.map(formsOfLine);
+  const linesWidth = arranged.map(({ forms }) => {
+    const drawn = forms.filter(Boolean);
+    let width = Math.max(0, drawn.length - 1) * letterSpace;
+    for (const form of drawn) {
+      const glyph = glyphData[form];
       if (glyph) width += glyph.advanceWidth;
-      else console.warn('There is no valid glyph to create display object for', character, glyphData);
+      else console.warn('There is no valid glyph to create display object for', form, glyphData);
     }
     return width;
   });
   const maxWidth = Math.max(0, ...linesWidth);
   let next = 0;
   let offsetY = 0;
-  characters.forEach((line, i) => {
+  arranged.forEach(({ forms, order }, i) => {
     let x = origin.x + alignmentOffset(style.align, maxWidth, linesWidth[i]);
-    for (const character of line) {
-      const glyph = glyphData[character];
+    // The nodes stand in the order in which the text was typed.
+    const own = forms.map(form => (glyphData[form] ? nodes[next++] : undefined));
+    for (const index of order) {
+      const glyph = glyphData[forms[index]];
       if (!glyph) continue;
-      nodes[next++]?.setFromMatrix(new Matrix(1, 0, 0, 1, x, origin.y + offsetY));
+      own[index]?.setFromMatrix(new Matrix(1, 0, 0, 1, x, origin.y + offsetY));
       x += glyph.advanceWidth + letterSpace;
     }
     offsetY += fontInfo.lineHeight + calSpaceByFontSize(style.fontSize, style.leading * SPACING_UNIT);
@@ -110,8 +113,8 @@ export function bendGlyphs(
 ): void {
   let next = 0;
   lines.forEach((line, k) => {
-    for (const character of splitCharacters(line)) {
-      const glyph = glyphData[character];
+    for (const form of formsOfLine(line).forms) {
+      const glyph = glyphData[form];
       if (!glyph) continue;
       const node = nodes[next++];
       const arc = linePaths?.[k];

@@ -15,7 +15,7 @@ vi.mock('@/platform/services/service-settings', () => ({
 beforeEach(() => {
   localStorage.clear();
   vi.clearAllMocks();
-  Object.assign(window, { HxApi: { logger: { emit: () => {}, switchLevel } } });
+  Object.assign(window, { HxApi: { logger: { takes: () => false, emit: () => {}, switchLevel } } });
   setActivePinia(createPinia());
 });
 afterEach(() => Reflect.deleteProperty(window, 'HxApi'));

@@ -7,7 +7,7 @@ export function beginPage(): any[] {
   sessionStorage.clear();
   Object.assign(window, {
     HxApi: {
-      logger: { emit: () => {} },
+      logger: { takes: () => false, emit: () => {} },
       postMessageToMain: () => Promise.resolve(),
       postMessageToAllView: (message: unknown) => Promise.resolve(void told.push(message)),
     },

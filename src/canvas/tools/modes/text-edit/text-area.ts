@@ -48,6 +48,8 @@ export class TextArea {
     element.tabIndex = -1;
     element.setAttribute('aria-label', 'Text');
     element.spellcheck = false;
+    // Arrow keys move the caret the way that the text runs.
+    element.dir = 'auto';
     element.addEventListener('keydown', event => {
       this.escapeSeen = event.code === 'Escape' && !event.isComposing;
       if ((event.ctrlKey || event.metaKey) && /^[zy]$/i.test(event.key)) listener.onLeave();

@@ -83,7 +83,8 @@ export class TextEditMetrics {
     );
     if (!entry) return null;
     const onRightSide = isOnRightSide(entry.char, point);
-    return { charIndex: entry.charIndex + Number(onRightSide), lineIndex: entry.lineIndex, onRightSide };
+    const isBehind = onRightSide !== entry.char.isRightToLeft;
+    return { charIndex: entry.charIndex + Number(isBehind), lineIndex: entry.lineIndex, onRightSide };
   }
 
   #linesAt(point: PointLike): Set<LineMetric> {
@@ -141,5 +142,6 @@ function isOnRightSide({ emBox }: CharMetric, point: PointLike): boolean {
 
 function toHit({ charIndex, lineIndex, char }: CharEntry, point: PointLike): GlyphHit {
   const onRightSide = isOnRightSide(char, point);
-  return { charIndex: charIndex + (onRightSide ? char.char.length : 0), lineIndex, onRightSide };
+  const isBehind = onRightSide !== char.isRightToLeft;
+  return { charIndex: charIndex + (isBehind ? char.char.length : 0), lineIndex, onRightSide };
 }

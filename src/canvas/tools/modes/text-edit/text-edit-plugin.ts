@@ -510,7 +510,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     return collapseQuad(char.emBox.toPoints().map(point => matrix.apply(point)) as unknown as Quad, side);
   }
   getCursorCharPoly(index: number): PointLike[] | null {
-    return this.getCharPoly(index, 'left');
+    return this.getCharPoly(index, this.textMetrics?.getChar(index)?.isRightToLeft ? 'right' : 'left');
   }
   getSelectionCharPolys(start: number, end: number): PointLike[][] {
     const shapes: PointLike[][] = [];

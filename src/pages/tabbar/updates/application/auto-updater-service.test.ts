@@ -41,7 +41,7 @@ beforeEach(() => {
   vi.clearAllMocks();
   vi.stubGlobal('open', opened);
   const autoUpdater = { updateAvailable: (text: string) => asked.push(JSON.parse(text) as UpdateRequest) };
-  const logger = { emit: () => {} };
+  const logger = { takes: () => false, emit: () => {} };
   Object.assign(window, { HxApi: { autoUpdater, logger, postMessageToMain: notices, version: '2.0.0' } });
 });
 
