@@ -10,7 +10,11 @@ const open = async (language: string) => {
   vi.resetModules();
   Object.defineProperty(navigator, 'language', { configurable: true, value: language });
   Object.assign(window, {
-    HxApi: { appDataPath: '/data', localFileUrl: (path: string) => `/file${path}`, logger: { takes: () => false, emit: () => {} } },
+    HxApi: {
+      appDataPath: '/data',
+      localFileUrl: (path: string) => `/file${path}`,
+      logger: { takes: () => false, emit: () => {} },
+    },
   });
   vi.stubGlobal('fetch', (url: string) => {
     const content = pack[url.replace('/file/data/l10n/', '')];

@@ -67,8 +67,11 @@ export class DisplayLayerMixin {
     const { enableShowFill = true, originLayerData: _layers, ...config } = this.configManager.displayConfig;
     element.interactive = true;
     const isBitmap = element.type === DISPLAY_TYPE.BITMAP;
+    const { lineColor = config.lineColor, fillColor = config.fillColor } = this.processingLooks.get(element.id) ?? {};
     const attributes: ElementRecord = {
       ...config,
+      lineColor,
+      fillColor,
       isFill: enableShowFill && !!element.isFill,
       layerColor: element.layerColor || config.layerColor,
       layerTag: element.layerTag || config.layerTag,

@@ -1,4 +1,4 @@
-import { cloneDeep, isUndefined, omitBy } from 'lodash-es';
+import { cloneDeep, isUndefined, pickBy } from 'lodash-es';
 import { nanoid } from 'nanoid';
 import type { MatrixLike } from '@/geometry/matrix';
 import type { ElementRecord, GradientLineStop, GroupMap, SceneElement } from '../contracts';
@@ -201,13 +201,17 @@ export class ElementsMixin {
   updateMultiDisplayConfig(this: QCanvas, list: readonly { id: string; config: ProcessingLook }[]): void {
     this.keepProcessingLooks(list);
     const elements = new Map(this.getInteractiveElements().map(element => [element.id, element]));
-    for (const { id, config } of list) elements.get(id)?.parseJSON(config);
+    for (const { id, config } of list) {
+      const element = elements.get(id) as (SceneElement & { config?: ProcessingLook }) | undefined;
+      // A record leaves alone what it doesn't say; here it means that there was no colour of its own.
+      if (element?.config) Object.assign(element.config, pickBy(config, isUndefined));
+      element?.parseJSON(config);
+    }
   }
 
   /** Whatever state of the canvas undo brings back, its elements look as they are processed now. */
   keepProcessingLooks(this: QCanvas, list: readonly { id: string; config: ProcessingLook }[]): void {
-    for (const { id, config } of list)
-      this.processingLooks.set(id, { ...this.processingLooks.get(id), ...omitBy(config, isUndefined) });
+    for (const { id, config } of list) this.processingLooks.set(id, { ...this.processingLooks.get(id), ...config });
   }
 
   /** What `updateMultiDisplayConfig` would have to bring back. */

@@ -133,8 +133,10 @@ export abstract class ElementValues extends CanvasParameters {
   updateSelectedAttributes(processingType: string): void {
     const config = { isFill: false, ...displayConfigOf(this.findType(processingType)) };
     const canvas = this.canvasManager?.canvas;
-    canvas?.keepProcessingLooks(this.elements.map(({ id }) => ({ id, config })));
-    canvas?.updateSelectedAttributes(config, 'selected', { needRecord: false });
+    // The panel may not have followed the selection yet: what it changes has to look like it.
+    const ids = this.elements.map(({ id }) => id);
+    canvas?.keepProcessingLooks(ids.map(id => ({ id, config })));
+    canvas?.updateSelectedAttributes(config, ids, { needRecord: false });
   }
 
   // ---- where the values come from

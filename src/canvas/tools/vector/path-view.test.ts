@@ -29,3 +29,24 @@ it('finds anchors and bulging segments under the pointer at any zoom', () => {
     expect(hit(150, 0, -7)).toBe(null);
   }
 });
+
+it('makes anchors of a long path only where they are seen and can be told apart', () => {
+  const path = new EditedPath();
+  const points = Array.from({ length: 20_000 }, (_, i) => `${i / 100} ${i % 2}`);
+  path.read(new PathData().addString(`M${points.join('L')}`).toPathEditData().contours);
+  const view = { leftBound: 0, topBound: -5, rightBound: 200, bottomBound: 5 };
+  const shown = new PathView(
+    path,
+    undefined,
+    () => 1,
+    () => {},
+    () => view,
+  );
+  shown.sync();
+  expect(shown.pointGraphicMap.size).toBe(0);
+  Object.assign(view, { leftBound: 50, rightBound: 60 });
+  const [selected] = [...path.nodes()];
+  shown.follow([selected!.value.id]);
+  expect(shown.pointGraphicMap.size).toBe(1002);
+  expect(shown.graphic(selected!.value.id)).toBeDefined();
+});

@@ -16,6 +16,10 @@ interface HandleGraphics {
   line: GraphicsNode;
 }
 
+/** Up to so many anchors are all there at once. Of a longer path only those in view are, as long as they can be told apart. */
+const MOST = 5000;
+const MOST_IN_VIEW = 1500;
+
 /** Thousands of anchors or segments. Only those near the pointer get a closer look. */
 class CrowdLayer extends SceneNode {
   override readonly drawnApart = true;
@@ -36,6 +40,9 @@ class CrowdLayer extends SceneNode {
 /** Shows a path that is being edited: segments, anchors, and the handles near the selected anchors. */
 export class PathView {
   readonly container = new SceneNode();
+  /** A long path as one line, below the segments near its visible anchors. */
+  readonly #outline = new GraphicsNode();
+  #isOutlineOld = false;
   readonly #segments = new CrowdLayer(NODE_GRAPHIC_Z_INDEX.SEGMENT);
   readonly #anchors = new CrowdLayer(NODE_GRAPHIC_Z_INDEX.ANCHOR);
   /** By the anchor's id. */
@@ -55,19 +62,63 @@ export class PathView {
     private readonly zoom: () => number,
     /** Called for each new anchor. */
     private readonly prepareAnchor: (anchor: AnchorPointGraphic) => void,
+    /** What can be seen, in the path's coordinates. */
+    private readonly viewBounds?: () => Record<'leftBound' | 'topBound' | 'rightBound' | 'bottomBound', number>,
   ) {
     this.container.name = 'VectorPlugin';
     this.container.sortableChildren = true;
-    this.container.addChild(this.#segments, this.#anchors);
+    this.#outline.zIndex = NODE_GRAPHIC_Z_INDEX.SEGMENT - 1;
+    this.#outline.interactive = false;
+    this.container.addChild(this.#outline, this.#segments, this.#anchors);
   }
 
   // ---- the path
 
   /** Brings everything shown in line with the path. */
   sync(selected: readonly string[] = []): void {
+    this.#isOutlineOld = true;
+    this.#showAnchors();
+    this.showSelection(selected);
+  }
+
+  /** The view has moved over the path. */
+  follow(selected: readonly string[]): void {
+    if (!this.#isLong) return;
+    this.#showAnchors();
+    this.showSelection(selected);
+  }
+
+  get #isLong(): boolean {
+    return this.path.nodeCount > MOST;
+  }
+
+  #nodesToShow(): Iterable<PathNodeEntry> {
+    const view = this.#isLong && this.viewBounds?.();
+    if (!view) return this.path.nodes();
+    const found: PathNodeEntry[] = [];
+    for (const node of this.path.nodes()) {
+      const { x, y } = node.value.position;
+      if (x < view.leftBound || x > view.rightBound || y < view.topBound || y > view.bottomBound) continue;
+      if (found.length === MOST_IN_VIEW) return [];
+      found.push(node);
+    }
+    return found;
+  }
+
+  #drawOutline(): void {
+    if (!this.#isOutlineOld) return;
+    this.#isOutlineOld = false;
+    this.#outline.clear();
+    if (!this.#isLong) return;
+    const color = this.lineColor ?? PATH_GRAPHIC_COLORS.lineColor;
+    this.#outline.lineStyle({ width: 1, color, alignment: 0, native: true });
+    drawPath(this.#outline, this.path.nodes());
+  }
+
+  #showAnchors(): void {
     const anchors = new Set<string>();
     const lines = new Set<string>();
-    for (const node of this.path.nodes()) {
+    for (const node of this.#nodesToShow()) {
       anchors.add(node.value.id);
       this.#drawAnchor(node);
       const line = this.#drawSegmentBefore(node);
@@ -75,11 +126,11 @@ export class PathView {
     }
     dropOthers(this.pointGraphicMap, anchors);
     dropOthers(this.lineGraphics, lines);
-    this.showSelection(selected);
   }
 
   /** After an anchor or its handles have moved. */
   redraw(node: PathNodeEntry): void {
+    this.#isOutlineOld = true;
     this.#drawAnchor(node);
     this.#drawSegmentBefore(node);
     if (node.next) this.#drawSegmentBefore(node.next);
@@ -118,6 +169,7 @@ export class PathView {
 
   /** Selected points are solid. An anchor shows its handles and those of its neighbours that point to it. */
   showSelection(selected: readonly string[]): void {
+    this.#drawOutline();
     const solid = new Set(selected);
     const shown = new Map<string, [PathNodeEntry, HandleSlot]>();
     const show = (node: PathNodeEntry | null, slot: HandleSlot) => {
@@ -127,6 +179,7 @@ export class PathView {
     for (const tag of selected) {
       const node = this.path.node(tag) ?? this.handle(tag)?.node;
       if (!node) continue;
+      if (!this.pointGraphicMap.has(node.value.id)) this.#drawAnchor(node);
       show(node, INCOMING);
       show(node, OUTGOING);
       show(node.prev, OUTGOING);
@@ -239,6 +292,25 @@ export class PathView {
     this.lineGraphics.clear();
     this.cpGraphicsMap.clear();
   }
+}
+
+function drawPath(line: GraphicsNode, nodes: Iterable<PathNodeEntry>): void {
+  for (const node of nodes) {
+    const { value, prev, next, list } = node;
+    const isFirst = list?.end === node;
+    if (isFirst) line.moveTo(value.position.x, value.position.y);
+    else drawTo(line, prev!, node);
+    if (list?.head === node && next) drawTo(line, node, next);
+  }
+  line.finishPath();
+}
+
+function drawTo(line: GraphicsNode, { value: from }: PathNodeEntry, { value: to }: PathNodeEntry): void {
+  const { x, y } = to.position;
+  const out = from.controlPoints[OUTGOING] ?? from.position;
+  const into = to.controlPoints[INCOMING] ?? to.position;
+  if (out === from.position && into === to.position) line.lineTo(x, y);
+  else line.bezierCurveTo(out.x, out.y, into.x, into.y, x, y);
 }
 
 function dropOthers(graphics: Map<string, SceneNode>, kept: ReadonlySet<string>): void {

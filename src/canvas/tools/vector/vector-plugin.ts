@@ -108,6 +108,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
       options.layerColor ? Number(options.layerColor) : undefined,
       () => viewport.scaled,
       anchor => anchor.on(GESTURE_EVENT.DOUBLE_CLICK, () => this.vectorOperator.onPointDoubleClick(anchor)),
+      () => viewport.getViewBounds(),
     );
     this.#takeOperator(options.mode ?? VectorModel.EDITOR);
     this.committed = this.#state();
@@ -213,6 +214,10 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
 
   onViewportScale(): void {
     this.view.updateScale();
+    this.view.follow(this.selectedTags);
+  }
+  onViewportMove(): void {
+    this.view.follow(this.selectedTags);
   }
   onViewportPointerDown(event: ScenePointerEvent): void {
     if (event.originalEvent.timeStamp > this.#openedAt) this.vectorOperator.onViewportPointerDown(event);

@@ -1,0 +1,237 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { KeyInput } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { SerialSide, SimulatedMachine } from '../simulator/machine';
+import { type App, waitFor } from './app';
+import { handFiles } from './helpers/hand-files';
+import { Maker } from './helpers/maker';
+import { inRandomRounds, type Random } from './helpers/random';
+
+const PATIENCE = 180_000;
+const STEPS = 24;
+/** A part of the drawing that stays free while the layers are listed beside it. */
+const SHEET = { left: 400, top: 300, right: 1080, bottom: 780 };
+
+const machine = new SimulatedMachine({ power: 20, name: 'Workshop' });
+const cable = new SerialSide(machine);
+const folder = mkdtempSync(join(tmpdir(), 'loomwork-random-'));
+const drawing = join(folder, 'leaf.svg');
+let app: App;
+let maker: Maker;
+/** The step after which a round begins. */
+let beginning = 0;
+
+beforeAll(async () => {
+  writeFileSync(
+    drawing,
+    '<svg xmlns="http://www.w3.org/2000/svg" width="40mm" height="20mm" viewBox="0 0 40 20"><path d="M0 10Q20 -10 40 10Q20 30 0 10Z" fill="none" stroke="red"/></svg>',
+  );
+  maker = await Maker.start({ cable });
+  ({ app } = maker);
+  await maker.connect('Workshop');
+}, PATIENCE);
+afterAll(async () => {
+  await app?.close();
+  await cable.dispose();
+  machine.dispose();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const run = <T>(code: string) => maker.project.evaluate(code) as Promise<T>;
+const CANVAS = 'globalThis.QCanvasManager.canvas';
+
+async function press(keys: string): Promise<void> {
+  const { keyboard } = app.page;
+  const all = keys.split('+') as KeyInput[];
+  for (const key of all.slice(0, -1)) await keyboard.down(key);
+  await keyboard.press(all.at(-1)!);
+  for (const key of all.slice(0, -1).reverse()) await keyboard.up(key);
+}
+async function drag(random: Random): Promise<void> {
+  const { mouse } = app.page;
+  const x = random.between(SHEET.left, SHEET.right - 120);
+  const y = random.between(SHEET.top, SHEET.bottom - 120);
+  await mouse.move(x, y);
+  await mouse.down();
+  await mouse.move(x + 20, y + 20);
+  await mouse.move(x + random.between(40, 120), y + random.between(40, 120), { steps: 3 });
+  await mouse.up();
+}
+async function click(selector: string, count = 1): Promise<boolean> {
+  const element = await maker.project.$(selector);
+  await element?.click({ count }).catch(() => undefined);
+  return Boolean(element);
+}
+
+/** The drawing as it is stored, from the back to the front. A text's letters are made anew each time. */
+const records = () =>
+  run<Record<string, unknown>[]>(`${CANVAS}.getMultiDisplayJSON('all')
+    .map(({ charJSONs, ...record }) => record)
+    .sort((one, other) => one.zOrder - other.zOrder)`);
+
+/** What the canvas holds, and what the panels say of it. */
+const compare = () =>
+  run<{ canvas: object; panels: object }>(`(() => {
+    const canvas = ${CANVAS};
+    const elements = [...canvas.getInteractiveElements()].sort((one, other) => other.zOrder - one.zOrder);
+    const keyOf = ({ id, groupTag }) => (groupTag.startsWith('g-') ? groupTag : id);
+    const keys = [...new Set(elements.map(keyOf))];
+    const rows = [...document.querySelectorAll('.object-item')];
+    const shown = one => one.getClientRects().length > 0;
+    const { minX, minY, maxX, maxY } = canvas.transformer.worldGroupBounds;
+    const isSelected = canvas.selected.length > 0;
+    const field = name => {
+      const input = document.querySelector('.transform-section [aria-label="' + name + '"]');
+      return input && !input.closest('[inert]') && shown(input) ? Math.round(parseFloat(input.value) * 10) : undefined;
+    };
+    const tenths = value => Math.round(Math.round(value * 100) / 10);
+    const locks = Object.fromEntries(elements.map(one => [one.id, !one.enableTransform]));
+    return {
+      canvas: {
+        objects: keys,
+        layers: [...new Set(elements.map(({ layerTag }) => layerTag))].sort(),
+        frame: isSelected ? [minX, minY, maxX - minX, maxY - minY].map(tenths) : [],
+        isFree: !isSelected || canvas.isEnableTransform(),
+      },
+      panels: {
+        objects: rows.map(row => row.dataset.key).filter(key => keys.includes(key) || !elements.some(({ id }) => id === key)),
+        layers: [...document.querySelectorAll('[data-layer]')].map(row => row.dataset.layer).sort(),
+        frame: isSelected ? ['X', 'Y', 'W', 'H'].map(field) : [],
+        isFree: !isSelected || !document.querySelector('.transform-section [aria-label="X"]')?.disabled,
+      },
+    };
+  })()`);
+
+/** Panels follow a moment later. */
+async function expectTruth(after: string): Promise<void> {
+  const isNear = (one: unknown, other: unknown) =>
+    JSON.stringify(one) === JSON.stringify(other) ||
+    (Array.isArray(one) &&
+      Array.isArray(other) &&
+      one.length === other.length &&
+      one.every((value, i) => Math.abs((value as number) - (other[i] as number)) <= 1));
+  const isTrue = async () => {
+    const { canvas, panels } = await compare();
+    return Object.entries(canvas).every(([key, value]) => isNear(value, (panels as Record<string, unknown>)[key]));
+  };
+  await waitFor(isTrue, after, 8000).catch(async () => {
+    const { canvas, panels } = await compare();
+    expect({ after, ...panels }).toEqual({ after, ...canvas });
+  });
+}
+
+const steps: Record<string, (random: Random) => Promise<unknown>> = {
+  async draw(random) {
+    await press(random.pick(['r', 'c', 'l']));
+    await drag(random);
+  },
+  async 'select all'() {
+    await press('Control+a');
+  },
+  async 'select a row'(random) {
+    const count = await run<number>(`document.querySelectorAll('.object-item').length`);
+    if (!count) return;
+    const row = (await maker.project.$$('.object-item'))[random.below(count)];
+    await row?.click().catch(() => undefined);
+    await app.page.mouse.move(SHEET.right, SHEET.top);
+  },
+  async paste() {
+    await press('Control+c');
+    await press('Control+v');
+  },
+  import: () => handFiles(maker.project, 'drop', drawing),
+  group: () => press('Control+g'),
+  ungroup: () => press('Control+Shift+g'),
+  lock: () => press('Control+Alt+l'),
+  delete: () => press('Delete'),
+  async 'change the processing'(random) {
+    if (!(await click('[data-name="processingType"] .n-base-selection'))) return;
+    const wanted = random.pick(['Score', 'Cut', 'Engrave (fill)']);
+    const choose = `(() => {
+      const all = [...document.querySelectorAll('.n-base-select-option')].filter(one => one.getClientRects().length);
+      all.find(one => one.innerText.trim() === ${JSON.stringify(wanted)})?.click();
+      return all.length > 0;
+    })()`;
+    await waitFor(() => run<boolean>(choose), 'the ways of processing', 3000).catch(() => undefined);
+    await press('Escape');
+  },
+  async 'type a value'(random) {
+    const name = random.pick(['X', 'Y', 'W', 'H']);
+    const isFree = `document.querySelector('.transform-section [aria-label="${name}"]')?.disabled === false`;
+    if (!(await run<boolean>(isFree))) return;
+    if (!(await click(`.transform-section [aria-label="${name}"]`, 3))) return;
+    await app.page.keyboard.type(String(10 + random.below(80)));
+    await press(random.pick(['Enter', 'Tab']));
+  },
+  undo: async () => (await history()).applied > beginning && press('Control+z'),
+  redo: () => press('Control+Shift+z'),
+};
+
+const STORES = `[...document.getElementById('app').__vue_app__.config.globalProperties.$pinia._s.values()]`;
+/** How many steps are applied, and how many there are. */
+const history = () =>
+  run<{ applied: number; all: number }>(`(() => {
+    const { operationStack, stackPointer } = ${STORES}.find(store => store.historyManager).historyManager;
+    return { applied: stackPointer, all: operationStack.length };
+  })()`);
+/** What is pasted or imported is on its way for a moment. */
+const arrived = () =>
+  waitFor(
+    () =>
+      run<boolean>(`(async () => {
+        const [editor, imports] = ['changesEnd', 'materialLoading'].map(name => ${STORES}.find(store => name in store));
+        await editor.changesEnd();
+        return !editor.isCopying() && !imports.materialLoading;
+      })()`),
+    'what was pasted or imported',
+  );
+async function stepTo(wanted: number): Promise<void> {
+  for (let { applied } = await history(); applied !== wanted; { applied } = await history()) {
+    const before = applied;
+    await press(applied > wanted ? 'Control+z' : 'Control+Shift+z');
+    await waitFor(async () => (await history()).applied !== before, `step ${before}, on the way to ${wanted}`);
+  }
+}
+
+it(
+  'lists what is drawn after each step, and undo leads back to the very records of the beginning',
+  () =>
+    inRandomRounds({ rounds: 1 }, async random => {
+      await run(`(async () => {
+        const canvas = ${CANVAS};
+        canvas.removeElements('all', true);
+        const square = (id, x, layerTag) => ({
+          id, type: 'RECT', x, y: 60, width: 40, height: 30, scale: { x: 1, y: 1 }, layerTag, layerColor: layerTag,
+        });
+        canvas.importDisplayJSON([square('a${random.seed}', 80, '#00befe'), square('b${random.seed}', 160, '#fe0002')]);
+        canvas.clearSelected();
+      })()`);
+      if (!(await run(`document.getElementById('leftSidePanel').offsetWidth`))) await click('#layer-object');
+      await app.page.mouse.move(SHEET.right, SHEET.top);
+      await expectTruth('the beginning');
+      const start = await records();
+      beginning = (await history()).applied;
+
+      const done: string[] = [];
+      for (let step = 0; step < STEPS; step++) {
+        const name = random.pick(Object.keys(steps));
+        done.push(name);
+        await steps[name]!(random);
+        await arrived();
+        // The strip waits for the end of a double click and while the mouse is over a list.
+        await app.page.mouse.move(SHEET.right, SHEET.top + random.below(20));
+        await expectTruth(done.join(', '));
+      }
+      await press('Escape');
+      await stepTo((await history()).all);
+      const end = await records();
+      await stepTo(beginning);
+      await expectTruth(`${done.join(', ')}, all undone`);
+      expect(await records(), `${done.join(', ')}, all undone`).toEqual(start);
+      await stepTo((await history()).all);
+      expect(await records(), `${done.join(', ')}, made again`).toEqual(end);
+    }),
+  PATIENCE,
+);
