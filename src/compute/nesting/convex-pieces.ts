@@ -30,8 +30,11 @@ export function areaOf(points: Piece): number {
 
 /** What contours enclose, holes left out, in as few convex pieces as neighbours easily make. */
 export function toConvexPieces(contours: readonly (readonly number[])[]): Piece[] {
-  const { positions, indices } = triangulate(contours.map(points => Float64Array.from(points)));
-  const points = [...positions];
+  // Near the origin the numbers of triangles are exact enough.
+  const [x = 0, y = 0] = contours[0] ?? [];
+  const move = (values: readonly number[], sign: 1 | -1) => values.map((value, i) => value + sign * (i % 2 ? y : x));
+  const { positions, indices } = triangulate(contours.map(points => Float64Array.from(move(points, -1))));
+  const points = move([...positions], 1);
   const pieces: (number[] | undefined)[] = [];
   const byEdge = new Map<string, number>();
   const isConvex = (ring: readonly number[]) =>
@@ -70,29 +73,42 @@ export const QUARTERS = [
   [0, -1],
 ] as const;
 
-export function turnedShape(pieces: readonly Piece[], quarter = 0): Shape {
+/** What a part covers. */
+export interface Area {
+  pieces: readonly Piece[];
+  /** For each piece, how far the part may reach beyond it. */
+  margins?: readonly number[];
+  /** Corners of the part's own box, where pieces don't tell it exactly. */
+  corners?: Piece;
+}
+
+export function turnedShape({ pieces, margins = [], corners }: Area, quarter = 0): Shape {
   const [cos, sin] = QUARTERS[quarter]!;
+  const turned = (piece: Piece) => {
+    const points: number[] = [];
+    for (let i = 0; i < piece.length; i += 2)
+      points.push(piece[i]! * cos - piece[i + 1]! * sin, piece[i]! * sin + piece[i + 1]! * cos);
+    return points;
+  };
   const [low, high] = [
     [Infinity, Infinity],
     [-Infinity, -Infinity],
   ] as [[number, number], [number, number]];
-  const turned = pieces.map(piece => {
-    const points: number[] = [];
-    for (let i = 0; i < piece.length; i += 2) {
-      const x = piece[i]! * cos - piece[i + 1]! * sin;
-      const y = piece[i]! * sin + piece[i + 1]! * cos;
-      points.push(x, y);
-      low[0] = Math.min(low[0], x);
-      low[1] = Math.min(low[1], y);
-      high[0] = Math.max(high[0], x);
-      high[1] = Math.max(high[1], y);
+  const areas = pieces.map(turned);
+  for (const points of corners ? [turned(corners)] : areas)
+    for (let i = 0; i < points.length; i++) {
+      low[i % 2] = Math.min(low[i % 2]!, points[i]!);
+      high[i % 2] = Math.max(high[i % 2]!, points[i]!);
     }
-    return points;
-  });
   const [x, y] = low;
-  const moved = turned.map(points => points.map((value, i) => value - (i % 2 ? y : x)));
+  const moved = areas.map((points, index) => {
+    const place = points.map((value, i) => value - (i % 2 ? y : x));
+    return margins[index] ? sumOf(place, squareAround(margins[index])) : place;
+  });
   return { quarter, pieces: moved, width: high[0] - x, height: high[1] - y, x, y };
 }
+
+export const squareAround = (half: number): Piece => [-half, -half, half, -half, half, half, -half, half];
 
 function lowest(piece: Piece): number {
   let found = 0;
@@ -126,9 +142,9 @@ export function sumOf(one: Piece, other: Piece): Piece {
 }
 
 const CORNERS = 12;
-/** A little more than a disc. */
+/** A little more than a disc, but no wider: what lies straight beside it keeps the very radius. */
 export const discAround = (radius: number): Piece =>
-  Array.from({ length: CORNERS }, (_, i) => (i * 2 * Math.PI) / CORNERS).flatMap(angle => {
+  Array.from({ length: CORNERS }, (_, i) => ((i + 0.5) * 2 * Math.PI) / CORNERS).flatMap(angle => {
     const reach = radius / Math.cos(Math.PI / CORNERS);
     return [reach * Math.cos(angle), reach * Math.sin(angle)];
   });

@@ -2,7 +2,18 @@ import { readFile } from 'node:fs/promises';
 import { pointInOrOnPolygon } from '@/geometry/polylines';
 import { replaceFile } from '@/host/files/replace-file';
 import { flattenPath } from '../geometry/flatten-path';
-import { areaOf, QUARTERS, toConvexPieces, turnedShape, type Piece, type Shape } from './convex-pieces';
+import { convexHull } from '../measure/convex-hull';
+import {
+  areaOf,
+  QUARTERS,
+  squareAround,
+  sumOf,
+  toConvexPieces,
+  turnedShape,
+  type Area,
+  type Piece,
+  type Shape,
+} from './convex-pieces';
 import { packParts, type Placing } from './packing';
 
 interface Display {
@@ -42,50 +53,98 @@ export interface SmartComposingPlacement {
 }
 export type NestingResult = SmartComposingPlacement[] | [{ errorMode: true }];
 
-/** Of curves, in millimetres; parts keep twice as much between them. */
+/** Of curves, in millimetres. */
 const TOLERANCE = 0.05;
+/** Lengths that differ by less are the same. */
+const FIT = 1e-3;
+/** Points of a line's segment that are looked at. */
+const STEPS = 4;
 const LEAST_TIME = 500;
 const TIME_FOR_EACH = 120;
 const MOST_TIME = 5600;
 const LONGEST_SEARCH = 10_000;
 
-interface Part {
+interface Part extends Area {
   displays: (Display & { item: string })[];
   contours: number[][];
-  pieces: Piece[];
+  /** Open lines, which enclose nothing. */
+  lines: number[][];
+  margins: number[];
+  corners: number[];
+  size: number;
+}
+
+/** All that lies between the points of a line, a hair's breadth wider. */
+function pieceAround(line: readonly number[]): Piece {
+  const points = Float64Array.from(line);
+  const count = convexHull(points, points.length / 2);
+  return sumOf([...points.subarray(0, 2 * count)], squareAround(FIT));
 }
 
 function readPart(item: string, displays: Display[]): Part {
-  const flatten = (path = '') => flattenPath(path, '', TOLERANCE).map(({ points }) => points);
-  const drawn = displays.map(({ path }) => flatten(path));
-  const beside = displays.flatMap(({ tangentLineData = [] }) => tangentLineData.map(({ path }) => flatten(path)));
+  const flatten = ({ path = '' }: { path?: string }) => ({ path, contours: flattenPath(path, '', TOLERANCE) });
+  const drawn = displays.map(flatten);
+  const beside = displays.flatMap(({ tangentLineData = [] }) => tangentLineData.map(flatten));
+  const pick = (paths: typeof drawn, wanted: boolean) =>
+    paths.flatMap(({ contours }) => contours.flatMap(({ points, closed }) => (closed === wanted ? [points] : [])));
+  const [contours, lines] = [pick(drawn, true), pick(drawn, false)];
+  const areas = [...drawn, ...beside].flatMap(path =>
+    toConvexPieces(pick([path], true)).map(piece => ({ piece, margin: isCurved(path) ? TOLERANCE : 0 })),
+  );
+  const outside = lines.filter(line => !contours.some(contour => shareInside(contour, line) === 1));
+  const thin = [...outside, ...pick(beside, false)].map(line => ({ piece: pieceAround(line), margin: 0 }));
   return {
     displays: displays.map(display => ({ ...display, item })),
-    contours: drawn.flat(),
-    pieces: [...drawn, ...beside].flatMap(toConvexPieces),
+    contours,
+    lines,
+    pieces: [...areas, ...thin].map(({ piece }) => piece),
+    margins: [...areas, ...thin].map(({ margin }) => margin),
+    corners: [...drawn, ...beside].flatMap(({ path }) => flattenPath(path).flatMap(({ points }) => points)),
+    size: areas.reduce((sum, { piece }) => sum + areaOf(piece), 0),
   };
 }
 
-function isInside(inner: Part, outer: Part): boolean {
-  return outer.contours.some(contour =>
-    inner.contours.every(points => {
-      for (let i = 0; i < points.length; i += 2)
-        if (!pointInOrOnPolygon(contour, points[i]!, points[i + 1]!)) return false;
-      return true;
-    }),
+/** Straight lines stand for curves, and may lie within them. */
+const isCurved = ({ path }: { path: string }) => /[acqst]/i.test(path);
+
+/** How much of a line a contour encloses, its own edge included. */
+function shareInside(contour: readonly number[], line: readonly number[]): number {
+  let [inside, count] = [0, 0];
+  const look = (x: number, y: number) => {
+    count++;
+    if (pointInOrOnPolygon(contour, x, y, FIT)) inside++;
+  };
+  for (let i = 0; i + 3 < line.length; i += 2) {
+    const [x1, y1, x2, y2] = line.slice(i, i + 4) as [number, number, number, number];
+    for (let step = 0; step < STEPS; step++) look(x1 + ((x2 - x1) * step) / STEPS, y1 + ((y2 - y1) * step) / STEPS);
+  }
+  look(line.at(-2)!, line.at(-1)!);
+  return inside / count;
+}
+
+/** A contour lies in another with all its points, a line on a part with more than half of it: it may reach beyond. */
+function liesOn(inner: Part, outer: Part): boolean {
+  // What can't be seen lies nowhere.
+  if (inner.contours.length + inner.lines.length === 0) return false;
+  return outer.contours.some(
+    contour =>
+      inner.contours.every(points => shareInside(contour, points) === 1) &&
+      inner.lines.every(line => shareInside(contour, line) > 0.5),
   );
 }
 
-/** The largest take in what lies inside them. */
+/** The largest take in what lies on them. */
 function joinContained(parts: Part[]): Part[] {
-  const sizeOf = (part: Part) => Math.max(...part.contours.map(points => Math.abs(areaOf(points))));
+  const sizeOf = (part: Part) => Math.max(0, ...part.contours.map(points => Math.abs(areaOf(points))));
   const joined: Part[] = [];
   for (const part of [...parts].sort((one, other) => sizeOf(other) - sizeOf(one))) {
-    const outer = joined.find(other => isInside(part, other));
+    const outer = joined.find(other => liesOn(part, other));
     if (!outer) joined.push({ ...part });
     else {
       outer.displays = [...outer.displays, ...part.displays];
       outer.pieces = [...outer.pieces, ...part.pieces];
+      outer.margins = [...outer.margins, ...part.margins];
+      outer.corners = [...outer.corners, ...part.corners];
     }
   }
   return joined;
@@ -101,8 +160,11 @@ function outsideOf({ regions }: SheetRegions): { width: number; height: number; 
   return { width, height, pieces: toConvexPieces([[0, 0, width, 0, width, height, 0, height], ...contours]) };
 }
 
+const turnedByHalf = ({ pieces, width, height }: Shape) =>
+  pieces.map(piece => piece.map((value, i) => (i % 2 ? height : width) - value));
+
 /** A convex piece is known by its corners, whichever comes first. */
-const keyOf = ({ pieces }: Shape) =>
+const keyOf = ({ pieces }: Pick<Shape, 'pieces'>) =>
   pieces
     .map(piece => {
       const corners: string[] = [];
@@ -124,38 +186,37 @@ function collectShapes() {
   };
   /** Once all are known. */
   const pair = () => {
-    for (const shape of shapes) shape.opposite = known.get(keyOf(turnedShape(shape.pieces, 2)));
+    for (const shape of shapes) shape.opposite = known.get(keyOf({ pieces: turnedByHalf(shape) }));
   };
   return { shapes, add, pair };
 }
 
 export function nestParts(request: SmartComposingRequest, regions?: SheetRegions): NestingResult {
-  const groups = request.element.flatMap(({ id, displays }) =>
+  const drawn = request.element.flatMap(({ id, displays }) =>
     request.scatter ? displays.map(display => readPart(id, [display])) : readPart(id, displays),
   );
-  const drawn = groups.filter(({ pieces }) => pieces.length);
-  const parts = request.includeIsOne ? joinContained(drawn) : drawn;
+  const parts = (request.includeIsOne ? joinContained(drawn) : drawn).filter(({ pieces }) => pieces.length);
   if (!parts.length) return [{ errorMode: true }];
 
   const outside = regions?.regions.length ? outsideOf(regions) : undefined;
   const { width, height } = outside ?? { width: request.sheet.w, height: request.sheet.h };
   const { shapes, add, pair } = collectShapes();
-  const areas = parts.map(({ pieces }) => areaOfAll(pieces));
-  const total = areas.reduce((sum, area) => sum + area, 0);
+  const total = parts.reduce((sum, { size }) => sum + size, 0);
   const free = width * height - (outside ? areaOfAll(outside.pieces) : 0);
-  const choices = parts.map(({ pieces }, part) => ({
-    area: areas[part]!,
+  const choices = parts.map(part => ({
+    area: part.size,
     turned: (request.auto_rotate ? QUARTERS : [QUARTERS[0]])
-      .map((_, quarter) => turnedShape(pieces, quarter))
-      .filter(shape => shape.width <= width && shape.height <= height)
+      .map((_, quarter) => turnedShape(part, quarter))
+      .filter(shape => shape.width <= width + FIT && shape.height <= height + FIT)
       .map(shape => ({ ...shape, index: add(shape) }))
       .filter(({ index }, at, all) => all.findIndex(other => other.index === index) === at),
   }));
-  if (total > free || choices.some(({ turned }) => !turned.length)) return [{ errorMode: true }];
+  if (total > free + FIT * (width + height) || choices.some(({ turned }) => !turned.length))
+    return [{ errorMode: true }];
 
   const fixed: Placing[] = [];
   if (outside?.pieces.length) {
-    const shape = turnedShape(outside.pieces);
+    const shape = turnedShape(outside);
     fixed.push({ shape: add(shape), x: shape.x, y: shape.y });
   }
   pair();
@@ -165,7 +226,7 @@ export function nestParts(request: SmartComposingRequest, regions?: SheetRegions
     fixed,
     width,
     height,
-    spacing: (request.is_same_side ? 0 : (request.spacing ?? 0)) + 2 * TOLERANCE,
+    spacing: request.is_same_side ? 0 : (request.spacing ?? 0),
     time: Math.min(MOST_TIME, LEAST_TIME + TIME_FOR_EACH * parts.length),
     longest: LONGEST_SEARCH,
   });

@@ -32,6 +32,34 @@ it('keeps the distance, stays on the sheet and says how much is used', () => {
   });
 });
 
+it('keeps no more distance than was asked for', () => {
+  const from: Record<string, [number, number, number]> = {};
+  for (let i = 0; i < 8; i++) from[`p${i}`] = [300 + i * 31.7, i * 0.3, 20];
+  const elements = Object.entries(from).map(([id, place]) => part(id, square(...place)));
+  const boxes = boxesOf(nest(elements, { is_same_side: false, spacing: 5 }), from);
+  for (const place of boxes.flatMap(([x, y]) => [x!, y!]))
+    expect(place - 25 * Math.round(place / 25)).toBeCloseTo(0, 3);
+});
+
+it.each([
+  ['tiles that share their edges', 16, 200, (x: number, y: number) => square(x, y, 50)],
+  ['discs that fit in rows', 200, 150, (x: number, y: number) => `M${x} ${y}a5 5 0 1 0 10 0a5 5 0 1 0 -10 0z`],
+])('places %s', (_, count, side, draw) => {
+  const elements = Array.from({ length: count }, (_, i) => part(`p${i}`, draw((i % 7) * 71.3, Math.floor(i / 7) * 60)));
+  expect(nest(elements, { sheet: { w: side, h: side } })).toHaveLength(count);
+});
+
+it('takes along what lies on a part, and gives other lines a place of their own', () => {
+  const card = part('card', square(300, 300, 60));
+  const fold = part('fold', 'M300 330h61');
+  const apart = part('apart', 'M0 0h40');
+  const [first, ...rest] = nest([fold, apart, card], { includeIsOne: true });
+  const matrixOf = Object.fromEntries([first!, ...rest].map(({ displayId, matrix }) => [displayId, matrix]));
+  expect(matrixOf.fold).toEqual(matrixOf.card);
+  expect(Object.keys(matrixOf).sort()).toEqual(['apart', 'card', 'fold']);
+  expect(matrixOf.apart).not.toEqual(matrixOf.card);
+});
+
 it('begins at the corner, and leaves no gaps between a few parts', () => {
   const from: Record<string, [number, number, number]> = { a: [50, 50, 10], b: [0, 0, 12], c: [70, 5, 11] };
   const placements = nest(Object.entries(from).map(([id, place]) => part(id, square(...place))));

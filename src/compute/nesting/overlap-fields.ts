@@ -1,8 +1,11 @@
-import { discAround, sumOf, type Piece, type Shape } from './convex-pieces';
+import { sumOf, type Piece, type Shape } from './convex-pieces';
+import type { GrownPieces } from './grown-pieces';
 
 /** So many fine cells are one coarse cell, for a first look at all places. */
 export const COARSE = 8;
 const FAR = 1e10;
+/** So many shapes soon have a fine field with each other, which tells depths more exactly than a coarse one by itself. */
+const FEW = 100;
 
 /** For each offset between two shapes, how far one has to move until they no longer overlap. */
 export interface Field {
@@ -30,43 +33,41 @@ function deepen(depths: Float32Array, columns: number, rows: number): void {
   sweep(last, first - 1, -1);
 }
 
-/** Marks every cell that a convex area touches. */
-function mark({ depths, columns, rows, x, y }: Field, area: Piece, cell: number): void {
+/** Marks the cells of which a convex area covers anything within `reach` cells of the centre: half a cell is all of it. */
+function mark({ depths, columns, rows, x, y }: Field, area: Piece, cell: number, reach: number): void {
   const left = new Float64Array(rows).fill(Infinity);
   const right = new Float64Array(rows).fill(-Infinity);
   for (let i = 0, j = area.length - 2; i < area.length; j = i, i += 2) {
     const [a, b] = area[j + 1]! <= area[i + 1]! ? [j, i] : [i, j];
     const [ax, ay, bx, by] = [area[a]!, area[a + 1]!, area[b]!, area[b + 1]!];
-    const first = Math.max(0, Math.ceil((ay - y) / cell - 0.5 - 1e-9));
-    const last = Math.min(rows - 1, Math.floor((by - y) / cell + 0.5 + 1e-9));
+    const first = Math.max(0, Math.ceil((ay - y) / cell - reach - 1e-9));
+    const last = Math.min(rows - 1, Math.floor((by - y) / cell + reach + 1e-9));
     const slope = by === ay ? 0 : (bx - ax) / (by - ay);
     for (let row = first; row <= last; row++) {
       const middle = y + row * cell;
-      const one = ax + slope * (Math.max(ay, middle - cell / 2) - ay);
-      const other = slope ? ax + slope * (Math.min(by, middle + cell / 2) - ay) : bx;
+      const one = ax + slope * (Math.max(ay, middle - reach * cell) - ay);
+      const other = slope ? ax + slope * (Math.min(by, middle + reach * cell) - ay) : bx;
       left[row] = Math.min(left[row]!, one, other);
       right[row] = Math.max(right[row]!, one, other);
     }
   }
   for (let row = 0; row < rows; row++) {
     if (left[row]! > right[row]!) continue;
-    const first = Math.max(0, Math.ceil((left[row]! - x) / cell - 0.5 - 1e-9));
-    const last = Math.min(columns - 1, Math.floor((right[row]! - x) / cell + 0.5 + 1e-9));
+    const first = Math.max(0, Math.ceil((left[row]! - x) / cell - reach - 1e-9));
+    const last = Math.min(columns - 1, Math.floor((right[row]! - x) / cell + reach + 1e-9));
     depths.fill(FAR, row * columns + first, row * columns + last + 1);
   }
 }
 
-function measure(one: Shape, other: Shape, cell: number, spacing: number): Field {
-  const columns = Math.ceil((one.width + other.width + 2 * spacing) / cell) + 5;
-  const rows = Math.ceil((one.height + other.height + 2 * spacing) / cell) + 5;
-  const [x, y] = [-other.width - spacing - 2 * cell, -other.height - spacing - 2 * cell];
+function measure(pieces: GrownPieces, one: number, other: number, cell: number, reach = 0.5): Field {
+  const { shapes, spacing } = pieces;
+  const [a, b] = [shapes[one]!, shapes[other]!];
+  const columns = Math.ceil((a.width + b.width + 2 * spacing) / cell) + 5;
+  const rows = Math.ceil((a.height + b.height + 2 * spacing) / cell) + 5;
+  const [x, y] = [-b.width - spacing - 2 * cell, -b.height - spacing - 2 * cell];
   const field = { columns, rows, x, y, depths: new Float32Array(columns * rows) };
-  const room = spacing > 0 ? discAround(spacing) : undefined;
-  const mirrored = other.pieces.map(piece => piece.map(value => -value));
-  for (const piece of one.pieces) {
-    const grown = room ? sumOf(piece, room) : piece;
-    for (const opposite of mirrored) mark(field, sumOf(grown, opposite), cell);
-  }
+  for (const grown of pieces.around(one))
+    for (const mirrored of pieces.mirrored(other)) mark(field, sumOf(grown.points, mirrored.points), cell, reach);
   deepen(field.depths, columns, rows);
   return field;
 }
@@ -91,27 +92,32 @@ function coarsen({ field, sign, x, y }: Reading, cell: number): Field {
       const from = middle(row, rows) * columns + middle(column, columns);
       coarse[at++] = depths[sign > 0 ? from : depths.length - 1 - from]!;
     }
+  const half = (COARSE * cell) / 2;
   const first =
     sign > 0
       ? { x: field.x - x, y: field.y - y }
       : { x: x - field.x - (columns - 1) * cell, y: y - field.y - (rows - 1) * cell };
-  return { ...first, columns: across, rows: down, depths: coarse };
+  return { x: first.x + half, y: first.y + half, columns: across, rows: down, depths: coarse };
 }
 
-/** Only pairs that meet get a field: most never do. */
+/** Only pairs that meet get a fine field: most never do. */
 export class OverlapFields {
   readonly #fields: (Field | undefined)[] = [];
   readonly #readings: (Reading | undefined)[] = [];
   readonly #coarse: (Field | undefined)[] = [];
+  readonly shapes: readonly Shape[];
+  readonly spacing: number;
+
   constructor(
-    readonly shapes: readonly Shape[],
+    private readonly pieces: GrownPieces,
     readonly cell: number,
-    readonly spacing: number,
-  ) {}
+  ) {
+    ({ shapes: this.shapes, spacing: this.spacing } = pieces);
+  }
 
   /** The same pair seen from the other shape, and both turned by half, have the same field. */
   #read(one: number, other: number): Reading {
-    const { shapes, cell, spacing } = this;
+    const { shapes, cell } = this;
     const [a, b] = [shapes[one]!, shapes[other]!];
     const [width, height] = [a.width - b.width, a.height - b.height];
     const alike = [
@@ -123,7 +129,7 @@ export class OverlapFields {
     const keys = alike.map(({ pair: [first = NaN, second = NaN] }) => first * shapes.length + second);
     const key = Math.min(...keys.filter(value => !Number.isNaN(value)));
     const { pair, ...reading } = alike[keys.indexOf(key)]!;
-    const field = (this.#fields[key] ??= measure(shapes[pair[0]!]!, shapes[pair[1]!]!, cell, spacing));
+    const field = (this.#fields[key] ??= measure(this.pieces, pair[0]!, pair[1]!, cell));
     return { field, ...reading };
   }
   #reading(one: number, other: number): Reading {
@@ -131,7 +137,13 @@ export class OverlapFields {
   }
   /** For a first look at all places. */
   coarseOf(one: number, other: number): Field {
-    return (this.#coarse[one * this.shapes.length + other] ??= coarsen(this.#reading(one, other), this.cell));
+    return (this.#coarse[one * this.shapes.length + other] ??=
+      this.shapes.length > FEW ? this.#measureCoarsely(one, other) : coarsen(this.#reading(one, other), this.cell));
+  }
+  #measureCoarsely(one: number, other: number): Field {
+    const field = measure(this.pieces, one, other, this.cell * COARSE, 0);
+    for (let i = 0; i < field.depths.length; i++) field.depths[i]! *= COARSE;
+    return field;
   }
 
   /** For shapes whose corners lie so far from each other. */

@@ -1,4 +1,6 @@
+import { Contacts, TOUCH } from './contacts';
 import type { Shape } from './convex-pieces';
+import { GrownPieces } from './grown-pieces';
 import { COARSE, OverlapFields } from './overlap-fields';
 
 export interface Placing {
@@ -39,6 +41,9 @@ const DIRECTIONS = [
   [-1, 1] as const,
 ];
 
+/** In millimetres: nobody can cut that much off a part to make it fit. */
+const FIT = 1e-3;
+
 const clamp = (value: number, most: number): number => Math.max(0, Math.min(value, most));
 
 /** Fine enough for the small parts, and not too many cells for the large ones. */
@@ -49,18 +54,22 @@ function cellFor({ parts, shapes, width, height }: PackingRequest): number {
 }
 
 /**
- * Finds places on a sheet, its left part first, so that the rest stays in one piece. All parts begin on a part of the
- * sheet, one over the other; those that overlap move to where they overlap least, and pairs that stay in conflict count
- * more each time. Once all are free, the used part shrinks.
+ * Finds places on a sheet, its left part first, so that the rest stays in one piece. A plain placement comes first, which
+ * holds until the search has a better one. For that all parts lie on a part of the sheet, one over the other; those that
+ * overlap move to where they overlap least, and pairs that stay in conflict count more each time. Once all are free, the
+ * used part shrinks.
  */
 class Packing {
   readonly #fields: OverlapFields;
+  readonly #contacts: Contacts;
   readonly #cell: number;
   readonly #count: number;
   readonly #places: Placing[];
   readonly #weights: Float64Array;
   readonly #begin = performance.now();
+  /** The best that the search has found. */
   #found: Placing[] | undefined;
+  #plain: Placing[] | undefined;
   #length = 0;
   #map = new Float32Array();
   #seed: number;
@@ -68,7 +77,9 @@ class Packing {
   constructor(readonly request: PackingRequest) {
     const { shapes, parts, fixed = [], spacing, seed = 3 } = request;
     this.#cell = cellFor(request);
-    this.#fields = new OverlapFields(shapes, this.#cell, spacing);
+    const pieces = new GrownPieces(shapes, spacing);
+    this.#fields = new OverlapFields(pieces, this.#cell);
+    this.#contacts = new Contacts(pieces);
     this.#count = parts.length;
     this.#places = [...parts.map(part => ({ shape: part.shapes[0]!, x: 0, y: 0 })), ...fixed];
     this.#weights = new Float64Array(this.#places.length ** 2);
@@ -80,7 +91,8 @@ class Packing {
     return this.#seed / 2 ** 32;
   }
   get #isOver(): boolean {
-    return performance.now() - this.#begin >= (this.#found ? this.request.time : this.request.longest);
+    const { time, longest } = this.request;
+    return performance.now() - this.#begin >= (this.#found || this.#plain ? time : longest);
   }
   #depth(one: number, other: number): number {
     const [a, b] = [this.#places[one]!, this.#places[other]!];
@@ -104,22 +116,21 @@ class Packing {
     return sum;
   }
 
-  /** Places where a shape overlaps less than around them, from a coarse map of the sheet. */
-  #candidates(part: number, shape: number): (Placing & { cost: number })[] {
+  /** How much a shape would overlap all others, on a coarse map of the sheet. */
+  #mapFor(shape: number, others: readonly Placing[], weightOf: (other: number) => number) {
     const { width, height } = this.request.shapes[shape]!;
     const step = this.#cell * COARSE;
     const columns = Math.floor((this.#length - width) / step) + 1;
     const rows = Math.floor((this.request.height - height) / step) + 1;
-    if (this.#length < width || this.request.height < height) return [];
-    const map = (this.#map.length < columns * rows ? (this.#map = new Float32Array(columns * rows)) : this.#map).fill(
-      0,
-    );
-    this.#places.forEach((place, other) => {
-      if (other === part) return;
+    const size = Math.max(0, columns) * Math.max(0, rows);
+    if (this.#map.length < size) this.#map = new Float32Array(size);
+    const map = this.#map.fill(0);
+    others.forEach((place, other) => {
+      const weight = weightOf(other);
+      if (!weight) return;
       const field = this.#fields.coarseOf(place.shape, shape);
-      const weight = this.#weights[part * this.#places.length + other]!;
-      const left = Math.round((place.x + field.x) / step + 0.5);
-      const top = Math.round((place.y + field.y) / step + 0.5);
+      const left = Math.round((place.x + field.x) / step);
+      const top = Math.round((place.y + field.y) / step);
       const lastColumn = Math.min(columns, left + field.columns);
       const lastRow = Math.min(rows, top + field.rows);
       const firstColumn = Math.max(0, left);
@@ -130,6 +141,14 @@ class Packing {
         for (let at = row * columns + firstColumn; at < end; at++) map[at]! += weight * depths[from++]!;
       }
     });
+    return { map, columns, rows, step };
+  }
+
+  /** Places where a shape overlaps less than around them. */
+  #candidates(part: number, shape: number): (Placing & { cost: number })[] {
+    const { map, columns, rows, step } = this.#mapFor(shape, this.#places, other =>
+      other === part ? 0 : this.#weights[part * this.#places.length + other]!,
+    );
     const best: (Placing & { cost: number })[] = [];
     let worst = Infinity;
     for (let row = 0, at = 0; row < rows; row++)
@@ -241,27 +260,84 @@ class Packing {
 
   /** Parts that have more room than they need lie anywhere in it: each slides up and to the left, as far as it can. */
   #gather(places: readonly Placing[]): Placing[] {
-    places.forEach((place, part) => (this.#places[part] = place));
-    this.#weights.fill(1);
-    const isFree = (part: number, { shape, x, y }: Placing) => !this.#cost(part, shape, x, y, Number.MIN_VALUE);
-    const slide = (part: number, axis: 'x' | 'y'): boolean => {
-      const start = this.#places[part]![axis];
-      for (const step of [this.#cell * COARSE, this.#cell])
-        while (this.#places[part]![axis] > 0) {
-          const place = this.#places[part]!;
-          const next = { ...place, [axis]: Math.max(0, place[axis] - step) };
-          if (!isFree(part, next)) break;
-          this.#places[part] = next;
-        }
-      return this.#places[part]![axis] < start;
+    const { shapes } = this.request;
+    const all = [...places, ...this.#places.slice(this.#count)];
+    const slide = (part: number, axis: 0 | 1): boolean => {
+      const { shape, x, y } = all[part]!;
+      let way = axis ? y : x;
+      all.forEach((other, at) => {
+        if (at === part || way <= TOUCH) return;
+        const gap = axis ? y - other.y - shapes[other.shape]!.height : x - other.x - shapes[other.shape]!.width;
+        if (gap - this.request.spacing < way)
+          way = this.#contacts.wayTo(other.shape, shape, x - other.x, y - other.y, axis, way);
+      });
+      if (way <= TOUCH) return false;
+      all[part] = axis ? { shape, x, y: y - way } : { shape, x: x - way, y };
+      return way > this.#cell;
     };
-    const order = [...places.keys()].sort((one, other) => places[one]!.y - places[other]!.y);
-    for (let hasMoved = true, round = 0; hasMoved && round < GATHERINGS; round++)
-      hasMoved = order.map(part => [slide(part, 'y'), slide(part, 'x')].includes(true)).includes(true);
-    return this.#places.slice(0, this.#count);
+    const parts = [...places.keys()];
+    for (let hasMoved = true, round = 0; hasMoved && round < GATHERINGS; round++) {
+      parts.sort((one, other) => all[one]!.y - all[other]!.y);
+      const rose = parts.map(part => slide(part, 1)).includes(true);
+      parts.sort((one, other) => all[one]!.x - all[other]!.x);
+      hasMoved = parts.map(part => slide(part, 0)).includes(true) || rose;
+    }
+    return all.slice(0, this.#count);
   }
 
-  run(): Placing[] | undefined {
+  /** By their boxes, the widest first. */
+  #inColumns(): Placing[] | undefined {
+    const { parts, shapes, width, height, spacing } = this.request;
+    const narrowest = parts.map((part, index) => {
+      const shape = part.shapes.reduce((best, one) => (shapes[one]!.width < shapes[best]!.width ? one : best));
+      return { index, shape, ...shapes[shape]! };
+    });
+    const places: Placing[] = [];
+    let [x, y, next] = [0, 0, 0];
+    for (const part of narrowest.sort((one, other) => other.width - one.width)) {
+      if (y + part.height > height + FIT) [x, y] = [next, 0];
+      if (x + part.width > width + FIT) return undefined;
+      places[part.index] = { shape: part.shape, x, y };
+      next = Math.max(next, x + part.width + spacing);
+      y += part.height + spacing;
+    }
+    return places;
+  }
+
+  /** Round what lies there already, one after the other, the largest first: each at the first place that is free. */
+  #inFreePlaces(): Placing[] | undefined {
+    const { parts, width } = this.request;
+    this.#length = width;
+    const laid = this.#places.slice(this.#count);
+    const places: Placing[] = [];
+    for (const part of [...parts.keys()].sort((one, other) => parts[other]!.area - parts[one]!.area)) {
+      if (this.#isOver) return undefined;
+      const options = parts[part]!.shapes.flatMap(shape => this.#firstFree(shape, laid) ?? []);
+      if (options.length === 0) return undefined;
+      places[part] = options.reduce((best, one) => (one.x < best.x ? one : best));
+      laid.push(places[part]);
+    }
+    return places;
+  }
+
+  #firstFree(shape: number, laid: readonly Placing[]): Placing | undefined {
+    const { map, columns, rows, step } = this.#mapFor(shape, laid, () => 1);
+    for (let column = 0; column < columns; column++)
+      for (let row = 0; row < rows; row++) {
+        if (map[row * columns + column]) continue;
+        const [x, y] = [column * step, row * step];
+        // The map is coarse.
+        if (laid.every(place => !this.#fields.depth(shape, place.shape, place.x - x, place.y - y)))
+          return { shape, x, y };
+      }
+    return undefined;
+  }
+
+  #usedBy(places: readonly Placing[]): number {
+    return Math.max(...places.map(({ shape, x }) => x + this.request.shapes[shape]!.width));
+  }
+
+  #search(): void {
     const { parts, shapes, width, height } = this.request;
     const area = parts.reduce((sum, part) => sum + part.area, 0);
     const narrowest = Math.max(...parts.map(part => Math.min(...part.shapes.map(shape => shapes[shape]!.width))));
@@ -272,8 +348,7 @@ class Packing {
     while (!this.#isOver) {
       if (this.#separate()) {
         this.#found = this.#places.slice(0, this.#count);
-        const used = Math.max(...this.#found.map(({ shape, x }) => x + shapes[shape]!.width));
-        const density = area / height / used;
+        const density = area / height / this.#usedBy(this.#found);
         const next = area / height / (density + 0.005);
         if (next < narrowest) break;
         this.#stretchTo(next);
@@ -289,7 +364,13 @@ class Packing {
       else if (++failures < BEGINNINGS) this.#scatter();
       else break;
     }
-    return this.#found && this.#gather(this.#found);
+  }
+
+  run(): Placing[] | undefined {
+    this.#plain = this.#places.length > this.#count ? this.#inFreePlaces() : this.#inColumns();
+    this.#search();
+    const results = [this.#plain, this.#found].flatMap(places => (places ? [this.#gather(places)] : []));
+    return results.sort((one, other) => this.#usedBy(one) - this.#usedBy(other))[0];
   }
 }
 

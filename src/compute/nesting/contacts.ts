@@ -1,0 +1,45 @@
+import { sumOf, type Piece } from './convex-pieces';
+import type { GrownPieces } from './grown-pieces';
+
+/** Parts that are so near to touching do touch. */
+export const TOUCH = 1e-6;
+/** Left between parts that slid together, so that no rounding makes them overlap. */
+const GAP = 1e-4;
+
+/** Where a line across the other axis enters a convex area and leaves it; nothing when it only touches it. */
+function crossing(area: Piece, axis: 0 | 1, across: number): [from: number, to: number] | undefined {
+  let [from, to] = [Infinity, -Infinity];
+  for (let i = 0, j = area.length - 2; i < area.length; j = i, i += 2) {
+    const [one, other] = [area[j + 1 - axis]!, area[i + 1 - axis]!];
+    if (Math.min(one, other) > across || Math.max(one, other) < across || one === other) continue;
+    const at = area[j + axis]! + ((area[i + axis]! - area[j + axis]!) * (across - one)) / (other - one);
+    from = Math.min(from, at);
+    to = Math.max(to, at);
+  }
+  return to - from > TOUCH ? [from, to] : undefined;
+}
+
+/** Tells exactly how far shapes can move towards each other. Overlap fields know it only to a cell. */
+export class Contacts {
+  constructor(private readonly pieces: GrownPieces) {}
+
+  /**
+   * How far a shape can move towards smaller x or y, `most` at the farthest, before it comes too near to another one.
+   * `dx` and `dy` lead from the other's corner to its own.
+   */
+  wayTo(other: number, shape: number, dx: number, dy: number, axis: 0 | 1, most: number): number {
+    const [along, across] = axis ? [dy, dx] : [dx, dy];
+    let way = most;
+    for (const a of this.pieces.around(other))
+      for (const b of this.pieces.mirrored(shape)) {
+        const isBeside =
+          across <= a.low[1 - axis]! + b.low[1 - axis]! + TOUCH ||
+          across >= a.high[1 - axis]! + b.high[1 - axis]! - TOUCH;
+        if (isBeside || along <= a.low[axis] + b.low[axis] + TOUCH) continue;
+        if (along - a.high[axis] - b.high[axis] >= way) continue;
+        const found = crossing(sumOf(a.points, b.points), axis, across);
+        if (found && along > found[0] + TOUCH) way = Math.min(way, Math.max(0, along - found[1] - GAP));
+      }
+    return way;
+  }
+}
