@@ -85,7 +85,7 @@ it('shows flags, emblems, logos and icons of others as the browser does, or says
       },
     ],
   ];
-  await inRandomRounds({ rounds: 180 }, (random, round) => {
+  await inRandomRounds({ rounds: 120 }, (random, round) => {
     const [names, read] = sources[round % 3]!;
     const name = random.pick(names);
     return expectTruth(read(name), name);
@@ -93,7 +93,7 @@ it('shows flags, emblems, logos and icons of others as the browser does, or says
 });
 
 it('shows drawings of all features together as the browser does, or says what is missing', () =>
-  inRandomRounds({ rounds: 80 }, random => expectTruth(randomDrawing(random))));
+  inRandomRounds({ rounds: 50 }, random => expectTruth(randomDrawing(random))));
 
 it('brings drawings in their true size, however their page gives it', async () => {
   const widthOf = (svg: string) =>

@@ -33,12 +33,13 @@ interface Trace {
 type TraceResult = string | (string | { path: string | string[]; color?: string })[];
 
 const LONGEST_CENTRE_TRACE = 60_000;
-/** Of more pixels come more lines than can be filled, and nobody sees them. */
+/** Of more pixels mostly come more lines than can be filled. What is still too much then is traced in a smaller copy. */
 const MOST_TRACED_PIXELS = 8e6;
+const FEWER_TRACED_PIXELS = 2e6;
 
 /** The pixels of a picture, or those of a smaller copy of a large one. */
-function readTraced(surface: HTMLCanvasElement): { pixels: ImageData; scale: number } {
-  const scale = Math.min(1, Math.sqrt(MOST_TRACED_PIXELS / (surface.width * surface.height)));
+function readTraced(surface: HTMLCanvasElement, most: number): { pixels: ImageData; scale: number } {
+  const scale = Math.min(1, Math.sqrt(most / (surface.width * surface.height)));
   let traced = surface;
   if (scale < 1) {
     traced = createSurface(Math.floor(surface.width * scale), Math.floor(surface.height * scale));
@@ -56,8 +57,9 @@ async function tracePicture(
   params: TraceParams,
   key: string,
   addTask: AddCallback,
+  most = MOST_TRACED_PIXELS,
 ): Promise<Trace | undefined> {
-  const { pixels, scale } = readTraced(surface);
+  const { pixels, scale } = readTraced(surface, most);
   const unit = { x: surface.width / pixels.width, y: surface.height / pixels.height };
   const result: TraceResult =
     type === TraceType.IMAGE_TRACING
@@ -65,6 +67,8 @@ async function tracePicture(
       : await traceCentres(pixels, params, key, addTask);
   if (!result || result === 'cancel') return undefined;
   const [hardToFillSvg, isImpossible] = enableToFillSvg([result].flat());
+  if (isImpossible && surface.width * surface.height > FEWER_TRACED_PIXELS && most > FEWER_TRACED_PIXELS)
+    return tracePicture(surface, type, params, key, addTask, FEWER_TRACED_PIXELS);
   const paths = [result]
     .flat()
     .flatMap((item): TracedColour[] =>

@@ -2,7 +2,7 @@ import { Matrix } from '@/geometry/matrix';
 import { PathData } from '@/geometry/path-data';
 import type { Rectangle } from '@/geometry/rectangle';
 import { getSvgLength } from '../../model/shapes/svg-lengths';
-import { parseLengthOrPercent, readSvgPaints, stripCssUrl, type SvgPaint } from '../../model/svg-import';
+import { parseLengthOrPercent, queryReference, readSvgPaints, type SvgPaint } from '../../model/svg-import';
 import { areaOf, boxOf, combineAreas, rectangleArea } from './areas';
 import { outlineOf, ownMatrix } from './outlines';
 
@@ -23,8 +23,7 @@ export function clipsOf(
   const clips = [...outer];
   const add = (paint: string, read: (source: Element, matrix: Matrix) => PathData | undefined) => {
     if (!paint || paint === 'none') return;
-    const id = stripCssUrl(paint).replace(/^.*#/, '');
-    const source = id && (element.getRootNode() as ShadowRoot).querySelector(`#${CSS.escape(id)}`);
+    const source = queryReference(element, paint);
     // A reference to nothing clips nothing.
     if (!source) return paint.startsWith('url') ? undefined : omit('clip');
     const units = source.getAttribute('clipPathUnits') ?? source.getAttribute('maskContentUnits');

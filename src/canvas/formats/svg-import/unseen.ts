@@ -1,14 +1,11 @@
-import type { SvgPaint, SvgPaints } from '../../model/svg-import';
+import { queryReference, type SvgPaint, type SvgPaints } from '../../model/svg-import';
 
 const ANIMATIONS = new Set(['animate', 'animateColor', 'animateMotion', 'animateTransform', 'set']);
 
-const find = (element: Element, reference: string): Element | null => {
-  const [, id] = /url\(\s*["']?#([^"')]+)/.exec(reference) ?? [];
-  return id ? (element.getRootNode() as ShadowRoot).querySelector(`#${CSS.escape(id)}`) : null;
-};
-
 export const hasMarkers = (element: Element, { markerStart, markerMid, markerEnd }: CSSStyleDeclaration) =>
-  [markerStart, markerMid, markerEnd].some(marker => marker !== 'none' && find(element, marker)?.children.length);
+  [markerStart, markerMid, markerEnd].some(
+    marker => marker !== 'none' && queryReference(element, marker)?.children.length,
+  );
 
 const hasDecoration = (text: Element) =>
   [text, ...text.querySelectorAll('*')].some(part => getComputedStyle(part).textDecorationLine !== 'none');
@@ -21,7 +18,7 @@ const hasFocus = (paint: SvgPaint) => {
 };
 
 const repeats = (paint: SvgPaint, element: Element, text: string) =>
-  paint.kind === 'gradient' && /repeat|reflect/.test(find(element, text)?.getAttribute('spreadMethod') ?? '');
+  paint.kind === 'gradient' && /repeat|reflect/.test(queryReference(element, text)?.getAttribute('spreadMethod') ?? '');
 
 /**
  * What of an element, or of a group as such, the canvas doesn't show though a browser does. Every element is asked, once;
@@ -29,7 +26,7 @@ const repeats = (paint: SvgPaint, element: Element, text: string) =>
  */
 export function unseenOf(element: SVGGraphicsElement, style: CSSStyleDeclaration, paints?: SvgPaints): string[] {
   const unseen: string[] = [];
-  const isEffect = /\w+\((?!\s*["']?#)/.test(style.filter) || find(element, style.filter);
+  const isEffect = /\w+\((?!\s*["']?#)/.test(style.filter) || queryReference(element, style.filter);
   const hasShine = paints && (hasFocus(paints.fill) || hasFocus(paints.stroke));
   if (isEffect || hasShine || style.mixBlendMode !== 'normal') unseen.push('effect');
   if ([...element.children].some(({ localName }) => ANIMATIONS.has(localName))) unseen.push('animation');

@@ -178,9 +178,9 @@ export function gradientElementToRecord(
     : radialRecord(element, box, painted, stops);
 }
 
-/** The gradient that a paint such as `url(#sky)` names, looked up in the element's own document. */
-export function queryGradient(element: Element, paint: string): Element | null {
-  const reference = stripCssUrl(paint);
+/** What a paint, a clip or a marker such as `url(#sky)` names, looked up in the element's own document. */
+export function queryReference(element: Element, text: string): Element | null {
+  const reference = stripCssUrl(text);
   const id = reference.slice(reference.indexOf('#') + 1);
   return id ? (element.getRootNode() as Document | ShadowRoot).querySelector(`#${CSS.escape(id)}`) : null;
 }

@@ -4,7 +4,7 @@ import { PaintType } from '../../enums';
 import { isPaintVisible } from '../display-style';
 import type { DisplayStyle, GradientRecord, PaintRecord, StrokeRecord } from '../record';
 import { applySvgLayerColor, ColorUtil, readCssColour, type ColouredElement } from './colour-util';
-import { gradientElementToRecord, queryGradient } from './gradients';
+import { gradientElementToRecord, queryReference } from './gradients';
 import { POINTS_PER_MM, transformListToMatrix, WIDEST_STROKE } from './svg-attributes';
 
 /** What is known of an element's surroundings in its drawing. */
@@ -59,7 +59,7 @@ export function readSvgPaint(element: SVGGraphicsElement, paint: string, painted
     const colour = readCssColour(paint);
     return colour.alpha ? { kind: 'colour', ...colour } : NO_PAINT;
   }
-  const server = queryGradient(element, paint);
+  const server = queryReference(element, paint);
   const box = server && element.getBBox();
   const gradient = box && gradientElementToRecord(server, box, painted);
   if (gradient) {
