@@ -42,4 +42,15 @@ it('measures a curved workpiece and keeps the head at its height', async () => {
   const burns = [...laser.head.record].filter(({ power }) => power > 0);
   expect(burns.length).toBeGreaterThan(10);
   for (const { x, z } of burns) expect(z).toBeCloseTo(heightAt(x), 1);
+
+  await maker.press('OK');
+  laser.head.record.clear();
+  await maker.press('Framing');
+  await waitFor(() => laser.head.record.length > 300, 'the way around the piece', 60_000);
+  await maker.press('Stop framing');
+  await waitFor(() => laser.work.isAt('IDLE'), 'the end of framing', 60_000);
+  // It never comes below the slope, and rests on it but for the way to its beginning.
+  const heights = [...laser.head.record].map(({ x, z }) => z - heightAt(x));
+  expect(Math.min(...heights)).toBeGreaterThan(-0.05);
+  expect(heights.filter(height => height < 0.05).length / heights.length).toBeGreaterThan(0.8);
 }, 180_000);
