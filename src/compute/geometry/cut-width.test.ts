@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { inRandomRounds } from '../../../tests/helpers/random';
 import { CutEdges } from './common-edges';
 import { boxOf } from './contour-nesting';
 import { widenOutlines, type CutOutline } from './cut-width';
@@ -74,4 +75,37 @@ it.each([
   const skipped = moved.flatMap(contour => edges.take(contour)).reduce((sum, { from, to }) => sum + to - from, 0);
   expect(Math.abs(skipped - common)).toBeLessThan(0.15 * contours.length ** 2);
   expect(Math.abs(lengths(moved) - lengths(contours))).toBeLessThan(contours.length);
+});
+
+it('divides a sheet with one cut between two parts, however they lie', async () => {
+  await inRandomRounds({ rounds: 40 }, async random => {
+    const parts: CutOutline['contour'][] = [];
+    let wanted = 0;
+    const divide = (x: number, y: number, width: number, height: number): void => {
+      if (Math.max(width, height) < 12 || (parts.length && random.chance(0.1)))
+        return void parts.push(box(x, y, width, height));
+      const isAcross = width < height;
+      const share = random.between(0.3, 0.7);
+      wanted += isAcross ? width : height;
+      const [first, second] = [share, 1 - share].map(part => part * (isAcross ? height : width)) as [number, number];
+      divide(x, y, isAcross ? width : first, isAcross ? first : height);
+      if (isAcross) divide(x, y + first, width, second);
+      else divide(x + first, y, second, height);
+    };
+    divide(10, 10, 60, 45);
+    wanted += 2 * (60 + 45);
+    const kerf = random.pick([-0.1, 0.1, 0.2, 0.5]);
+    const moved = (
+      await cut(
+        parts.map(contour => ({ contour, company: 'all' })),
+        kerf,
+      )
+    ).flat();
+    const edges = new CutEdges();
+    const length = moved.reduce((sum, contour) => {
+      const skipped = edges.take(contour).reduce((all, { from, to }) => all + to - from, 0);
+      return sum + lengthOf(lineOf(contour)) - skipped;
+    }, 0);
+    expect(Math.abs(length - wanted)).toBeLessThan(4 * Math.abs(kerf) * parts.length + 0.5);
+  });
 });

@@ -1,4 +1,5 @@
 import RBush from 'rbush';
+import { polygonArea } from '@/geometry/points-and-rects';
 import { Areas } from './areas';
 import { loadClipper } from './clipper';
 import { boxOf, findContainers, type Box } from './contour-nesting';
@@ -20,15 +21,6 @@ const SAME = 0.02;
 
 /** What the cut can't follow is cut where it was drawn, if it is so many times longer than the way to it. Corners aren't. */
 const SLIT = 16;
-
-const areaOf = ({ points }: Contour): number => {
-  let sum = 0;
-  for (let at = 0; at < points.length; at += 2) {
-    const next = (at + 2) % points.length;
-    sum += points[at]! * points[next + 1]! - points[next]! * points[at + 1]!;
-  }
-  return Math.abs(sum / 2);
-};
 
 /** A place well within an outline: where a line through its middle has most room. */
 const innerPlace = (contour: Contour): [x: number, y: number] => {
@@ -59,7 +51,7 @@ class Nesting {
 
   constructor(contours: Contour[]) {
     this.boxes = contours.map(boxOf);
-    this.sizes = contours.map(areaOf);
+    this.sizes = contours.map(({ points }) => polygonArea(points));
     this.around = findContainers(contours, innerPlace).map((containers, index) =>
       containers
         .filter(outer => !this.isSame(outer, index))
