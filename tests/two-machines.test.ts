@@ -20,7 +20,7 @@ beforeAll(async () => {
   await maker.press('Manage devices');
   await maker.press('Connect device');
   await maker.press('Garage');
-  await maker.endGuides();
+  await worksWith('Garage', maker);
 }, 180_000);
 afterAll(async () => {
   await app?.close();
@@ -69,7 +69,12 @@ it('begins the next project with the machine that was switched to, and knows its
 
   await maker.show();
   await maker.press('Device settings');
-  await (await maker.project.waitForSelector('.machine-settings__name input:enabled'))!.click({ count: 3 });
+  // The dialog still moves when its field is there already.
+  const field = await maker.project.waitForSelector('.machine-settings__name input:enabled');
+  await waitFor(async () => {
+    await field!.click({ count: 3 });
+    return field!.evaluate(one => one === document.activeElement);
+  }, 'the cursor in the name');
   await app.page.keyboard.type('Cellar');
   await app.page.keyboard.press('Enter');
   await worksWith('Cellar', next);
