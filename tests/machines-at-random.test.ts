@@ -181,12 +181,15 @@ async function answer(bench: Bench, where: 'page' | 'list', label: string): Prom
   await bench.maker.press(label, where === 'page' ? bench.maker.project : await tabBar());
 }
 
-/** From whatever shows to the drawing. */
-async function showDrawing({ maker }: Bench): Promise<void> {
+/** From the screens of a job that has ended to the drawing. */
+async function showDrawing(bench: Bench): Promise<void> {
   await showList(false);
-  await maker.show();
-  if (await maker.project.evaluate(() => document.querySelector('#process-ok')?.checkVisibility()))
-    await maker.press('OK');
+  await bench.maker.show();
+  const isThere = async () => {
+    await bench.maker.pressIfThere('OK');
+    return !(await isVisible(bench, '#processing-container'));
+  };
+  await waitFor(isThere, 'the drawing');
 }
 
 interface Deed {

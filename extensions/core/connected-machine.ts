@@ -3,6 +3,7 @@ import type { DeviceApiEntry, DeviceApis, DeviceService, MachineHandle } from '@
 import { BaseExtension } from '@/devices/extension/base-extension';
 import type { DeviceInfo, Values } from '@/project/device-extension';
 import type { JobTask } from '@/platform/tasks';
+import { jobStatus } from '@/protocol/machine-orders';
 import { CONNECT_TYPE, PROCESSING_EVENT } from '@/protocol/processing';
 import { COMMAND, type MachineStatus } from '../../simulator/machine/commands';
 import { commandEntries, MachineConnection, orders } from './connection';
@@ -16,6 +17,9 @@ const JOB_STATES: string[] = [
   PROCESSING_EVENT.START_PROCESS,
   PROCESSING_EVENT.PAUSE_PROCESS,
 ];
+
+/** A job that hasn't ended, as far as was heard. */
+const AT_WORK: string[] = [PROCESSING_EVENT.START_PROCESS, PROCESSING_EVENT.PAUSE_PROCESS, PROCESSING_EVENT.DISCONNECT];
 
 /** A machine that understands our commands, as long as it is connected: what it is and does, and who hears of that. */
 export class ConnectedMachine extends BaseExtension {
@@ -251,12 +255,15 @@ export class ConnectedMachine extends BaseExtension {
     return { time: this.worked };
   }
 
-  protected follow({ status, progress, taskId, time }: MachineStatus): void {
+  protected follow(report: MachineStatus): void {
+    const { progress, taskId, time } = report;
+    const { currentStatus, taskId: known } = this.deviceInfo;
+    const isOwnJob = this.hasUploadGcode && taskId === known && AT_WORK.includes(currentStatus);
+    const status = isOwnJob ? jobStatus(report) : report.status;
     const isJob = JOB_STATES.includes(status);
     this.worked = time;
     this.reactiveData.isInProcessing = isJob;
     if (isJob || status === PROCESSING_EVENT.FINISH_PROCESS) this.reactiveData.processing.processingPercent = progress;
-    const { currentStatus, taskId: known } = this.deviceInfo;
     if (currentStatus === status && (!taskId || known === taskId)) return;
     if (status === PROCESSING_EVENT.FINISH_PROCESS) this.rowJobs.finish();
     this.deviceInfo = { currentStatus: status as PROCESSING_EVENT, ...(taskId && { taskId }) };

@@ -1,3 +1,5 @@
+import { PROCESSING_EVENT } from './processing';
+
 /**
  * What a machine's package hands over once, when the machine is connected: from then on the host can steer it and knows
  * what it does, whatever becomes of the page.
@@ -25,6 +27,13 @@ export interface MachineReport {
   progress: number;
   /** Seconds that the job has been worked on. */
   time: number;
+}
+
+/** What has become of its job. A machine that rests tells no longer how that has ended, and the report may be lost. */
+export function jobStatus({ status, progress }: Pick<MachineReport, 'status' | 'progress'>): string {
+  const { IDLE, SLEEP, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT;
+  if (status !== IDLE && status !== SLEEP) return status;
+  return progress < 1 ? CANCEL_PROCESS : FINISH_PROCESS;
 }
 
 /** The list of jobs knows the job, its project's page the connection. */

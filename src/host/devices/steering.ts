@@ -1,17 +1,16 @@
-import type { JobReport, MachineOrders, MachineReport, OrderName, OrderTarget } from '@/protocol/machine-orders';
+import {
+  jobStatus,
+  type JobReport,
+  type MachineOrders,
+  type OrderName,
+  type OrderTarget,
+} from '@/protocol/machine-orders';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import type { RequestContext } from '../request-server';
 import type { MachineMessage } from './framing';
 import { SteeredMachine } from './steered-machine';
 
-const { IDLE, SLEEP, FINISH_PROCESS, CANCEL_PROCESS, DISCONNECT } = PROCESSING_EVENT;
 const TOLD_EVERY = 1000;
-
-/** A job may have ended while nobody could hear it: then the machine rests. */
-const jobStatus = ({ status, progress }: MachineReport): string => {
-  if (status !== IDLE && status !== SLEEP) return status;
-  return progress < 1 ? CANCEL_PROCESS : FINISH_PROCESS;
-};
 
 export interface SteeringPorts {
   /** Gives the answer, or nothing when there is none in time; fails without a connection. */
@@ -65,7 +64,7 @@ export class Steering {
     machine.lost();
     const { last, hasJob } = machine;
     // The same machine may be connected by another way as well.
-    if (last && hasJob && !this.find(last)) this.tell(machine, DISCONNECT);
+    if (last && hasJob && !this.find(last)) this.tell(machine, PROCESSING_EVENT.DISCONNECT);
   }
 
   /** Settles when the machine obeys. False when nobody has entrusted it: then its page has to do it. */
