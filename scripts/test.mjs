@@ -13,6 +13,9 @@ const run = (command, args) => {
   if (status !== 0) process.exit(status);
 };
 
+/** What passed only when it was tried again: each is a fault, of the test or of the application. */
+const lucky = [];
+
 /**
  * On a busy machine an answer may come too late. So in CI the files that failed are run again, one by one; what is
  * broken fails each time.
@@ -20,6 +23,7 @@ const run = (command, args) => {
 const runTests = (kind, wanted) => {
   const report = join(mkdtempSync(join(tmpdir(), 'loomwork-report-')), 'tests.json');
   let status = 1;
+  const failed = new Set();
   for (let tries = process.env.CI ? 3 : 1, files = wanted, alone = []; tries > 0 && status !== 0; tries--) {
     const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`];
     rmSync(report, { force: true });
@@ -27,11 +31,16 @@ const runTests = (kind, wanted) => {
     if (!existsSync(report)) break;
     const { testResults } = JSON.parse(readFileSync(report, 'utf8'));
     files = testResults.filter(file => file.status !== 'passed').map(({ name }) => relative(root, name));
+    for (const { name, assertionResults } of testResults.filter(file => file.status !== 'passed')) {
+      const titles = assertionResults.filter(test => test.status === 'failed').map(({ fullName }) => fullName);
+      for (const title of titles.length ? titles : ['all of it']) failed.add(`${relative(root, name)}: ${title}`);
+    }
     if (files.length === 0) break;
     alone = ['--maxWorkers=1'];
   }
   rmSync(dirname(report), { recursive: true, force: true });
   if (status !== 0) process.exit(status);
+  lucky.push(...failed);
 };
 
 const wanted = process.argv.slice(2);
@@ -45,3 +54,4 @@ await ensureBrowser();
 // One kind after the other: unit tests keep all processors busy, and a window that must answer in time can't share them.
 for (const kind of kinds.length ? kinds : ['unit', 'end-to-end'])
   runTests(kind, files.length ? ['--passWithNoTests', ...files] : []);
+if (lucky.length) console.log(['', 'These tests needed a second try:', ...lucky].join('\n  '));

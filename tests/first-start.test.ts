@@ -71,7 +71,8 @@ it('leads a newcomer to the connection of a machine, once, and all by keyboard',
   await app.close();
   app = await App.start({ dataFolder, newcomer: true });
   await app.launched();
-  // It would have come two seconds after the window.
-  await new Promise(done => setTimeout(done, 4000));
-  expect(await isWelcomed(await app.view('common'))).toBe(false);
+  // It would have come two seconds after the page: by the page's own clock, however busy that is.
+  const again = await app.view('common');
+  await again.evaluate(() => new Promise(done => setTimeout(done, 2500)));
+  expect(await isWelcomed(again)).toBe(false);
 });

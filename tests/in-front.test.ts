@@ -1,3 +1,4 @@
+import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { App, waitFor } from './app';
 
@@ -83,10 +84,12 @@ it.each([
   ],
   [
     'a press beside a menu',
-    async () => {
+    async project => {
       const bar = await app.view('common');
       await (await bar.$('[aria-label="Main Menu"]'))!.click();
       await app.page.waitForSelector('.menu');
+      // Until it is drawn, the browser gives a press to the project below it.
+      await waitFor(async () => !(await project.evaluate(() => document.hasFocus())), 'the keyboard in the menu');
       await app.page.mouse.click(700, 500);
       await waitFor(async () => !(await app.page.$('.menu')), 'the menu to go');
     },
@@ -102,7 +105,7 @@ it.each([
       await waitFor(async () => (await reached()).length > 1, 'the list to go');
     },
   ],
-])(
+] as [string, (project: Frame) => Promise<void>][])(
   'leaves the keyboard to the project after %s',
   async (_what, act) => {
     const before = await reached();
@@ -111,7 +114,7 @@ it.each([
     const project = await app.view((await waitFor(find, 'a project'))!);
     const hasKeyboard = () => project.evaluate(() => document.hasFocus());
     await waitFor(hasKeyboard, 'the keyboard in it');
-    await act();
+    await act(project);
     await waitFor(hasKeyboard, 'the keyboard back in it', 5000);
   },
   120_000,

@@ -11,10 +11,11 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import type { Frame } from 'puppeteer-core';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { App, waitFor } from './app';
+import { hasUnsavedCopy } from './helpers/recovery-copy';
 
 const PATIENCE = 90_000;
 
@@ -77,7 +78,9 @@ const drawPicture = (project: Frame, x: number) =>
 const placeOf = ({ type, x, y, width, height }: Record<string, any>) =>
   [type, ...[x, y, width, height].map(value => Math.round(value))].join(' ');
 const places = async (project: Frame) =>
-  (await project.evaluate(() => QCanvasManager.canvas.exportCanvasJSON({ texture: false }))).map(placeOf) as string[];
+  (await project.evaluate(() => kvxStores.editor.canvas!.exportCanvasJSON({ texture: false }))).map(
+    placeOf,
+  ) as string[];
 /** The open project with these elements. */
 async function findProject(app: App, wanted: string[]): Promise<Frame | undefined> {
   for (const frame of app.projects()) {
@@ -133,11 +136,13 @@ describe('a project', () => {
     dataFolder = mkdtempSync(join(tmpdir(), 'loomwork-project-'));
     folder = join(dataFolder, 'designs');
     mkdirSync(folder);
+    vi.stubEnv('NODE_OPTIONS', `--import=${resolve('tests/helpers/hold-saves.mjs')}`);
     app = await App.start({ dataFolder });
     await app.resize(1440, 900);
     await app.launched();
   });
   afterAll(async () => {
+    vi.unstubAllEnvs();
     await app.close();
     rmSync(dataFolder, { recursive: true, force: true });
     if (!smallDisk) return;
@@ -261,10 +266,12 @@ describe('a project', () => {
     const before = placesIn(file);
     await draw(project, 120);
     const after = await places(project);
-    await new Promise(done => setTimeout(done, 3000));
+    const id = await project.evaluate(() => kvxStores.project.projectID);
+    await waitFor(() => hasUnsavedCopy(app, id), 'the recovery copy', PATIENCE);
     const processes = await app.processes();
+    writeFileSync(`${file}.held`, '');
     const saving = save(project).catch(() => undefined);
-    await new Promise(done => setTimeout(done, Math.random() * 400));
+    await waitFor(() => readdirSync(folder).some(name => name.endsWith('.part')), 'the middle of the save', PATIENCE);
     for (const pid of [app.host.pid!, ...processes]) {
       try {
         process.kill(pid, 'SIGKILL');
@@ -273,10 +280,9 @@ describe('a project', () => {
       }
     }
     await app.exited();
-    await Promise.race([saving, new Promise(done => setTimeout(done, 1000))]);
-    expect([before, after]).toContainEqual(placesIn(file));
-    // A save that was quick enough leaves nothing to bring back.
-    if (JSON.stringify(placesIn(file)) === JSON.stringify(after)) return;
+    await app.browser.disconnect();
+    await saving;
+    expect(placesIn(file)).toEqual(before);
 
     app = await App.start({ dataFolder });
     const bar = await app.view('common');

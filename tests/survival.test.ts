@@ -5,6 +5,7 @@ import type { CDPSession } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { App, waitFor } from './app';
 import { Maker } from './helpers/maker';
+import { hasUnsavedCopy } from './helpers/recovery-copy';
 
 const PATIENCE = 120_000;
 
@@ -64,20 +65,7 @@ const inProject = async <T>(read: () => T): Promise<T | undefined> => {
   return answer as T | undefined;
 };
 const pageTime = () => inProject(() => performance.timeOrigin);
-/** Whether the copy on the disk says that it has unsaved work. */
-const isWritten = () =>
-  app.page.evaluate(
-    () =>
-      new Promise<boolean>(done => {
-        const opening = indexedDB.open('cloudStorage');
-        opening.onsuccess = () => {
-          const table = opening.result.transaction('cacheProjectKey').objectStore('cacheProjectKey');
-          const reading = table.getAll();
-          reading.onsuccess = () => done(reading.result.some(({ isUnsaved }) => isUnsaved));
-          opening.result.close();
-        };
-      }),
-  );
+const isWritten = () => hasUnsavedCopy(app);
 
 const comesBack = () =>
   waitFor(

@@ -114,6 +114,13 @@ const text = (frame = bar) => frame.evaluate(() => document.body.innerText);
 const sees = (wanted: string) => waitFor(async () => (await text()).includes(wanted), `“${wanted}”`, PATIENCE);
 const leaves = (gone: string) => waitFor(async () => !(await text()).includes(gone), `the end of “${gone}”`, PATIENCE);
 const OFFER = 'New version v2.0.0';
+/** The tab bar has taken in what the service answered. */
+const isChecked = () =>
+  bar.evaluate(() => {
+    const { __vue_app__: page } = document.querySelector('#app') as any;
+    const { checkingUpdate, softUpdateData } = page.config.globalProperties.$pinia._s.get('settingsStore');
+    return !checkingUpdate && Boolean(softUpdateData);
+  });
 
 it('offers a newer version, lets it wait, finds it again by hand and opens its download page', async () => {
   await sees(OFFER);
@@ -238,7 +245,7 @@ it('covers no running job with an offer, and asks before it quits for an update'
     void HxApi.postMessageToMain('MAIN_PROCESS:CheckUpdate');
   });
   await waitFor(() => asked() > before, 'the check', PATIENCE);
-  await new Promise(done => setTimeout(done, 1000));
+  await waitFor(isChecked, 'the answer', PATIENCE);
   expect(await text()).not.toContain(OFFER);
 
   await bar.evaluate(() => HxApi.autoUpdater.quitAndInstall());
@@ -261,6 +268,6 @@ it('speaks from a newer language pack after the next start, and keeps quiet abou
   await waitFor(async () => (await text(home)).includes('Zuletzt im neuen Paket'), 'the new text', PATIENCE);
   const isAsked = () => services.simulator.requests.some(({ body }) => body.contentId === 'kvx_linux');
   await waitFor(isAsked, 'the check', PATIENCE);
-  await new Promise(done => setTimeout(done, 1000));
+  await waitFor(isChecked, 'the answer', PATIENCE);
   expect(await text()).not.toContain('2.0.0');
 }, 180_000);

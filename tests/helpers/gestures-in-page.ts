@@ -3,18 +3,11 @@ import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { CanvasRenderer } from '@/canvas/scene/pixi';
 import { openCanvas } from '@/canvas/tools/testing/open-canvas';
 import { loadPathKitOnPage } from '@/geometry/load-path-kit';
+import { Random } from './random';
 
 const SIZE = { width: 500, height: 400 };
 
-/** Numbers that look random and come in the same order every time. */
-function makeDice(seed: number) {
-  let state = seed;
-  const next = () => {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
-    return state / 2 ** 32;
-  };
-  return { next, below: (end: number) => Math.floor(next() * end), place: () => [next() * 400, next() * 300] as const };
-}
+const placeOf = (random: Random) => [random.below(400), random.below(300)] as const;
 
 const RECORDS = [
   { type: 'RECT', radius: 3 },
@@ -34,11 +27,11 @@ async function open() {
   return { renderer, ...opened };
 }
 
-function addElements({ below, place }: ReturnType<typeof makeDice>, canvas: QCanvas, count: number): void {
+function addElements(random: Random, canvas: QCanvas, count: number): void {
   const records = Array.from({ length: count }, (_, i) => {
-    const [x, y] = place();
+    const [x, y] = placeOf(random);
     const print = i % 3 === 0 ? { viewType: 'print', fill: { visible: i % 2 === 0, color: 0x3366cc } } : {};
-    const box = { width: 20 + below(50), height: 20 + below(40), scale: { x: 1, y: 1 } };
+    const box = { width: 20 + random.below(50), height: 20 + random.below(40), scale: { x: 1, y: 1 } };
     return { id: `e${i}`, x, y, ...box, layerTag: '#00befe', layerColor: '#00befe', ...RECORDS[i % 5], ...print };
   });
   canvas.importDisplayJSON(records as never);
@@ -69,16 +62,15 @@ function comparePictures(renderer: CanvasRenderer, canvas: QCanvas) {
 /** Does many things by hand in a random order, and looks after each whether the picture is still true. */
 async function playAtRandom(seed: number, steps: number) {
   const { renderer, canvas, drag, move, send } = await open();
-  const dice = makeDice(seed);
-  const { below, place } = dice;
-  addElements(dice, canvas, 30);
+  const random = new Random(seed);
+  const place = () => placeOf(random);
+  addElements(random, canvas, 30);
   canvas.updateInitLog();
   const pen = () => canvas.updateEditMode(EDIT_MODE.PEN);
   const deeds: Record<string, () => void> = {
     drag: () => drag([...place()], [...place()], [...place()]),
     dragElement: () => {
-      const all = canvas.getInteractiveElements();
-      const element = all[below(all.length)];
+      const element = random.pick(canvas.getInteractiveElements());
       if (element) drag([element.x + 1, element.y + 1], [...place()], [...place()]);
     },
     hover: () => move(...place()),
@@ -113,8 +105,8 @@ async function playAtRandom(seed: number, steps: number) {
     },
     redo: () => canvas.redo(),
     remove: () => canvas.removeSelected(),
-    turn: () => canvas.transformer.rotateSelected(below(90)),
-    zoom: () => canvas.setZoom(0.5 + dice.next() * 4),
+    turn: () => canvas.transformer.rotateSelected(random.below(90)),
+    zoom: () => canvas.setZoom(0.5 + random.next() * 4),
     all: () => canvas.selectAll(),
   };
   const names = Object.keys(deeds);
@@ -122,14 +114,14 @@ async function playAtRandom(seed: number, steps: number) {
   const wrong: string[] = [];
   let mostDrawn = 0;
   for (let i = 0; i < steps && !wrong.length; i++) {
-    const name = names[below(names.length)]!;
+    const name = random.pick(names);
     done.push(name);
     try {
       deeds[name]!();
     } catch (error) {
       wrong.push(`${name}: ${(error as Error).stack}`);
     }
-    if (below(3)) renderer.renderNow();
+    if (random.below(3)) renderer.renderNow();
     if (i % 8) continue;
     const { different, drawn } = comparePictures(renderer, canvas);
     mostDrawn = Math.max(mostDrawn, drawn);

@@ -241,6 +241,9 @@ export class Maker {
     } else {
       await this.press('Skip', bar);
     }
+    // A dialog keeps the keys until it has left.
+    const isFree = () => !document.querySelector('.n-modal-mask');
+    await waitFor(() => this.project.evaluate(isFree), 'the end of the last dialog');
   }
 
   /** Outlines in millimetres. */
