@@ -75,7 +75,20 @@ const canvasesNow = () =>
     });
   });
 
-it('makes a piece of each row, one after another', async () => {
+/** The project's page comes back with what it has kept. */
+async function reload(): Promise<void> {
+  const bornAt = () => maker.project.evaluate(() => performance.timeOrigin);
+  const before = await bornAt();
+  await maker.project.evaluate(() => location.reload()).catch(() => undefined);
+  const isNew = async () => {
+    await app.connect();
+    maker = await Maker.of(app);
+    return (await bornAt()) !== before;
+  };
+  await waitFor(isNew, 'the new page');
+}
+
+it('makes a piece of each row, one after another, also when the page is loaded anew', async () => {
   await drawBadge(`data:image/png;base64,${(await photoOf(3).png().toBuffer()).toString('base64')}`);
   await maker.press('Laser flatbed');
   await maker.press('Different design – batch processing');
@@ -99,6 +112,7 @@ it('makes a piece of each row, one after another', async () => {
     await maker.sees('Processing complete');
     burns.push(machine.head.record.burns().length);
     await maker.press('OK');
+    if (row === 1) await reload();
   }
   expect(burns[1]).toBeGreaterThan(burns[0]! * 1.5);
   // The template itself is as it was.

@@ -26,7 +26,7 @@ export class ConnectedMachine extends BaseExtension {
   override readonly version = EXTENSION_VERSION;
   protected machine?: MachineConnection;
   /** In the mode that makes a piece of each row. */
-  readonly rowJobs = new RowJobs(this.contexts.appContext);
+  readonly rowJobs = new RowJobs(this.contexts);
   private isLost = false;
 
   // ---- connecting
@@ -265,7 +265,7 @@ export class ConnectedMachine extends BaseExtension {
     this.reactiveData.isInProcessing = isJob;
     if (isJob || status === PROCESSING_EVENT.FINISH_PROCESS) this.reactiveData.processing.processingPercent = progress;
     if (currentStatus === status && (!taskId || known === taskId)) return;
-    if (status === PROCESSING_EVENT.FINISH_PROCESS) this.rowJobs.finish();
+    if (status === PROCESSING_EVENT.FINISH_PROCESS) this.rowJobs.finish(taskId || known || '');
     this.deviceInfo = { currentStatus: status as PROCESSING_EVENT, ...(taskId && { taskId }) };
   }
 

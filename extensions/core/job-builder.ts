@@ -75,8 +75,9 @@ export class JobBuilder extends ConnectedMachine {
   /** A refusal names the text that tells why. */
   override async parseData(options: { isWalkBorder: boolean }): Promise<void> {
     const { mode } = this.dataSource.getDeviceFormValues();
+    this.rowJobs.state.prepared = '';
     if (mode !== PROCESSING_MODE.BATCH_PROCESS_VARIABLES) return this.writeJob(options);
-    this.rowJobs.refresh();
+    await this.rowJobs.refresh();
     const row = this.rowJobs.next;
     if (!row) throw new JobRefused('v2_2.data_associate_data');
     await this.contexts.appContext.batchTemplateService.withRow!(row.templateId, (canvas: QCanvas, ids: string[]) =>

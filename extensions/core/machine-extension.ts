@@ -109,7 +109,7 @@ export class MachineExtension extends JobBuilder {
       if (isImportGcode) return;
       await this.beforeStart(this.taskManager.getTask(this.deviceInfo.snCode));
       if (isCancelled) throw ERROR_MESSAGE.CANCEL;
-      this.rowJobs.begin();
+      this.rowJobs.begin(this.currentTask);
       this.follow({ status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, taskId: this.currentTask, time: 0 });
       await this.machine!.command('start', quote(this.currentTask));
     } finally {

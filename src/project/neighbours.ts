@@ -166,8 +166,11 @@ export interface BatchTemplateSide {
   /** Steps of the table, while it is on the screen. */
   undoTable?(): void;
   redoTable?(): void;
-  /** Rows from which a piece can be made. */
-  getCompleteRows?(): { templateId: string; order: number }[];
+  /** Rows from which a piece can be made, each with the last job that was to make it. */
+  getCompleteRows?(): { templateId: string; order: number; job?: { id: string; isFinished: boolean } }[];
+  noteRowJob?(templateId: string, job: { id: string; isFinished: boolean }): void;
+  finishRowJob?(jobId: string): void;
+  restartRows?(): void;
   /** Shows a row's piece on a hidden canvas to whoever works with it. */
   withRow?<Result>(templateId: string, use: (canvas: QCanvas, ids: string[]) => Promise<Result>): Promise<Result>;
   takeRowPicture?(templateId: string, side: number): Promise<HTMLCanvasElement | undefined>;

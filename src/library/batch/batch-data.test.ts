@@ -205,6 +205,29 @@ it('lets a variable that the table doesn’t know yet show the template’s own 
   expect(BatchTemplateService.getCompleteRows()).toEqual(rows);
 });
 
+it('keeps with the rows which jobs have made their pieces', async () => {
+  data.addVar(variable('name'));
+  const row = (value: string) => ({ order: 0, data: [{ ...createCell(variable('name')), value }] });
+  data.recordTable(new Map(['a', 'b', 'c'].map(id => [id, row(id)])));
+  BatchTemplateService.noteRowJob('a', { id: 'first', isFinished: false });
+  BatchTemplateService.noteRowJob('b', { id: 'second', isFinished: false });
+  data.noteSaving()();
+  // The user may have gone to another canvas meanwhile.
+  await editor.editorAddCanvas({ isRecord: false });
+  BatchTemplateService.finishRowJob('first');
+  expect(data.differsFromFile()).toBe(true);
+  const { canvasId } = data;
+  const stored = { id: canvasId, batchData: await BatchTemplateService.getSaveData({ canvasId }) };
+  BatchTemplateService.delBatchTemplateData(canvasId);
+  await BatchTemplateService.setImportBatchData([structuredClone(stored) as never]);
+  expect(BatchTemplateService.getDataMap.get(canvasId)!.differsFromFile()).toBe(false);
+  await editor.editorChangeCanvas(canvasId);
+  const jobs = () => BatchTemplateService.getCompleteRows().map(({ job }) => job?.isFinished);
+  expect(jobs()).toEqual([true, false, undefined]);
+  BatchTemplateService.restartRows();
+  expect(jobs()).toEqual([undefined, undefined, undefined]);
+});
+
 it('exports files under names of their own', async () => {
   const variables = [variable('Logo', 'BITMAP'), variable('logo', 'BITMAP')];
   const cells = variables.map(own => withContent(createCell(own), toContent(PIXEL)!));

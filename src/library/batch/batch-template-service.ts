@@ -20,7 +20,7 @@ import { BatchTemplateData } from './data/batch-template-data';
 import { fileManagerInstance, inBackground } from './data/cell-files';
 import { resolveTable, type ResolvedCell, type ResolvedTable } from './data/resolve-table';
 import { readBatchData, takeBatchData, writeBatchData, type StoredBatch, type WriteOptions } from './data/stored-form';
-import { shownCells, type BatchRow, type SourceData } from './data/table';
+import { shownCells, type BatchRow, type RowJob, type SourceData } from './data/table';
 import { TABS, varSourceType, type IEntryType } from './names';
 
 /** True while the wizard is shown. */
@@ -82,15 +82,37 @@ export class BatchTemplateService {
     return Object.fromEntries(rows.filter(([, { data }]) => data.every(({ sourceData }) => sourceData)));
   }
 
-  /** The same rows without their contents, which may be large. */
-  static getCompleteRows(): { templateId: string; order: number }[] {
-    const { varList = [], tableData } = this.batchTemplateData ?? {};
+  /** The same rows without their contents, which may be large, but with their jobs. */
+  static getCompleteRows(): { templateId: string; order: number; job?: RowJob }[] {
+    const { varList = [], tableData, rowJobs } = this.batchTemplateData ?? {};
     const known = new Set(varList.map(({ id }) => id));
     // A variable that the table doesn't know yet shows the template's own content.
     const isFull = (row: BatchRow) => shownCells(row).every(({ varID, value }) => value || !known.has(varID));
     return [...(varList.length ? (tableData?.top ?? []) : [])].flatMap(([templateId, row], order) =>
-      isFull(row) ? { templateId, order } : [],
+      isFull(row) ? { templateId, order, job: rowJobs?.get(templateId) } : [],
     );
+  }
+
+  static #changeRowJobs(data: BatchTemplateData | null, jobs: Iterable<[string, RowJob]>): void {
+    if (!data) return;
+    data.rowJobs = new Map(jobs);
+    data.updateProjectTabChanged();
+  }
+  /** A row's job has begun, or the row isn't wanted. */
+  static noteRowJob(templateId: string, job: RowJob): void {
+    const data = this.batchTemplateData;
+    this.#changeRowJobs(data, [...(data?.rowJobs ?? []), [templateId, job]]);
+  }
+  /** Its piece is made, whichever canvas is shown now. */
+  static finishRowJob(jobId: string): void {
+    for (const data of this.#data.values()) {
+      const [templateId, job] = [...data.rowJobs].find(([, { id, isFinished }]) => id === jobId && !isFinished) ?? [];
+      if (job) this.#changeRowJobs(data, [...data.rowJobs, [templateId!, { ...job, isFinished: true }]]);
+    }
+  }
+  /** All pieces once more. */
+  static restartRows(): void {
+    this.#changeRowJobs(this.batchTemplateData, []);
   }
 
   static readonly #pieces = new SerialQueue();
@@ -141,9 +163,10 @@ export class BatchTemplateService {
       const stored = takeBatchData(canvas);
       if (!stored) continue;
       const data = this.#dataOf(canvas.id);
-      const { variables, table } = await readBatchData(stored);
+      const { variables, table, rowJobs } = await readBatchData(stored);
       data.varListModel.cachedVar = variables;
       data.setTableInitData(table);
+      data.rowJobs = rowJobs;
       data.syncVarListWithCanvas(true);
       data.noteSaving()();
     }

@@ -7,7 +7,7 @@ import { markProjectChanged } from '@/project/project-status';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { defaultStepTreeData, IEntryType, TABS } from '../names';
 import { TableHistory } from './table-history';
-import { copyTable, type BatchTable, type BatchVariable } from './table';
+import { copyTable, type BatchTable, type BatchVariable, type RowJob } from './table';
 
 /** What the user has decided. The rest is what the canvas shows. */
 const choicesOf = (variables: readonly BatchVariable[]) =>
@@ -15,6 +15,13 @@ const choicesOf = (variables: readonly BatchVariable[]) =>
 /** Contents are never changed, so the same one is the same object. */
 const areTablesEqual = (one: BatchTable | null, other: BatchTable | null) =>
   one === other || isEqual([...(one ?? [])], [...(other ?? [])]);
+
+/** What files and recovery copies keep. */
+interface StoredState {
+  cachedVar: BatchVariable[];
+  cacheTableData: BatchTable | null;
+  rowJobs: ReadonlyMap<string, RowJob>;
+}
 
 /** The variables of one canvas, the table that fills them, and how far the wizard has come with them. */
 export class BatchTemplateData {
@@ -32,7 +39,7 @@ export class BatchTemplateData {
     },
   };
   /** As the project's file has them. */
-  projectBeginData = { cachedVar: [] as BatchVariable[], cacheTableData: null as BatchTable | null };
+  projectBeginData: StoredState = { cachedVar: [], cacheTableData: null, rowJobs: new Map() };
 
   readonly #entryType = shallowRef<IEntryType>(IEntryType.BATCH_TEMPLATE);
   lastStep: TABS = TABS.STEP_ONE;
@@ -175,6 +182,9 @@ export class BatchTemplateData {
     this.#record();
   }
 
+  /** By row: how far the series has come in which each row is a job of its own. */
+  rowJobs: ReadonlyMap<string, RowJob> = new Map();
+
   // ---- has anything changed?
 
   resetBeginData(): void {
@@ -208,18 +218,22 @@ export class BatchTemplateData {
 
   /** Whether the project's file lacks something of it. */
   differsFromFile(): boolean {
-    return this.#differsFrom(this.projectBeginData.cachedVar, this.projectBeginData.cacheTableData);
+    return this.#differsFrom(this.projectBeginData);
   }
-  #differsFrom(variables: readonly BatchVariable[], table: BatchTable | null): boolean {
+  #differsFrom({ cachedVar, cacheTableData, rowJobs }: StoredState): boolean {
     return (
-      !isEqual(choicesOf(variables), choicesOf(this.varListModel.cachedVar)) ||
-      !areTablesEqual(table, this.tableData.top)
+      !isEqual(choicesOf(cachedVar), choicesOf(this.varListModel.cachedVar)) ||
+      !areTablesEqual(cacheTableData, this.tableData.top) ||
+      !isEqual(rowJobs, this.rowJobs)
     );
+  }
+  #state(): StoredState {
+    return { cachedVar: this.varListModel.cachedVar, cacheTableData: this.tableData.top, rowJobs: this.rowJobs };
   }
 
   /** Gives the function that takes the present state for the one that the file has. */
   noteSaving(): () => void {
-    const saved = { cachedVar: cloneDeep(this.varListModel.cachedVar), cacheTableData: this.tableData.top };
+    const saved = { ...this.#state(), cachedVar: cloneDeep(this.varListModel.cachedVar) };
     return () => (this.projectBeginData = saved);
   }
 
@@ -229,13 +243,12 @@ export class BatchTemplateData {
   }
 
   /** What the recovery copy has, when it isn't what the project's file has. */
-  #recorded: BatchTemplateData['projectBeginData'] | undefined;
+  #recorded: StoredState | undefined;
 
   /** After a crash nothing is missing. */
   #record(): void {
-    const { cachedVar, cacheTableData } = this.#recorded ?? this.projectBeginData;
-    if (!this.#differsFrom(cachedVar, cacheTableData)) return;
-    this.#recorded = { cachedVar: this.varListModel.cachedVar, cacheTableData: this.tableData.top };
+    if (!this.#differsFrom(this.#recorded ?? this.projectBeginData)) return;
+    this.#recorded = this.#state();
     useCloudStorageActionStore().recordBatchUpdateAction(this.canvasId);
   }
 

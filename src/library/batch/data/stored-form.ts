@@ -14,6 +14,7 @@ import {
   type BatchCell,
   type BatchTable,
   type BatchVariable,
+  type RowJob,
   type SourceData,
 } from './table';
 
@@ -33,7 +34,7 @@ interface StoredCell {
 export interface StoredBatch {
   varList: Pick<BatchVariable, 'id' | 'name' | 'attr' | 'type'>[];
   /** By row id. */
-  importData?: Record<string, { order: number; data: StoredCell[] }>;
+  importData?: Record<string, { order: number; data: StoredCell[]; job?: RowJob }>;
 }
 
 export interface WriteOptions {
@@ -55,7 +56,7 @@ async function storeSource(cell: BatchCell, { asFiles, getFileByDB }: WriteOptio
 
 /** What the project's file keeps of a canvas's variables; nothing when it has none. */
 export async function writeBatchData(
-  { varList, tableData, beginData }: BatchTemplateData,
+  { varList, tableData, beginData, rowJobs }: BatchTemplateData,
   options: WriteOptions = {},
 ): Promise<StoredBatch | undefined> {
   if (!varList.length) return undefined;
@@ -74,7 +75,8 @@ export async function writeBatchData(
       const isChange = changes?.get(rowId)?.data[index]?.isChange ?? false;
       data.push({ varID, id, resourceId, sourceData: await storeSource(cell, options), ...(changes && { isChange }) });
     }
-    importData[rowId] = { order, data };
+    const job = rowJobs.get(rowId);
+    importData[rowId] = { order, data, ...(job && { job }) };
   }
   return {
     varList: varList.map(({ id, name, attr, type }) => ({ id, name, attr, type })),
@@ -119,17 +121,29 @@ async function readCell(variable: BatchVariable, stored: Record<string, unknown>
 
 const nextTurn = () => new Promise(resolve => setTimeout(resolve));
 
-export async function readBatchData(
-  batchData: unknown,
-): Promise<{ variables: BatchVariable[]; table: BatchTable | null }> {
+function readJob(job: unknown): RowJob | undefined {
+  if (!isPlainRecord(job) || typeof job.id !== 'string') return undefined;
+  return { id: job.id, isFinished: job.isFinished === true };
+}
+
+export interface ReadBatch {
+  variables: BatchVariable[];
+  table: BatchTable | null;
+  rowJobs: Map<string, RowJob>;
+}
+
+export async function readBatchData(batchData: unknown): Promise<ReadBatch> {
   const { varList, importData } = isPlainRecord(batchData) ? batchData : {};
   const variables = readVariables(varList);
   const rows = Object.entries(isPlainRecord(importData) ? importData : {})
     .flatMap(([id, row]) =>
-      isPlainRecord(row) ? { id, order: Number(row.order) || 0, cells: toRecords(row.data) } : [],
+      isPlainRecord(row)
+        ? { id, order: Number(row.order) || 0, cells: toRecords(row.data), job: readJob(row.job) }
+        : [],
     )
     .sort((one, other) => one.order - other.order);
-  if (!variables.length || !rows.length) return { variables, table: null };
+  const rowJobs = new Map(rows.flatMap(({ id, job }) => (job ? [[id, job] as const] : [])));
+  if (!variables.length || !rows.length) return { variables, table: null, rowJobs };
   const table: BatchTable = new Map();
   for (const { id, cells } of rows) {
     const data = await Promise.all(
@@ -141,7 +155,7 @@ export async function readBatchData(
     table.set(id || v4(), { order: table.size, data });
     await nextTurn();
   }
-  return { variables, table };
+  return { variables, table, rowJobs };
 }
 
 /** The stored canvas hands over its table: a second copy in memory would be as large as all its pictures. */

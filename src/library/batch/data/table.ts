@@ -54,6 +54,12 @@ export interface BatchRow {
   origin?: ETableRowOrigin;
 }
 
+/** The last job that makes, or has made, the piece of a row. */
+export interface RowJob {
+  id: string;
+  isFinished: boolean;
+}
+
 /** Rows by id, in their order. Whoever holds one may not change it: states of the history share them. */
 export type BatchTable = Map<string, BatchRow>;
 
