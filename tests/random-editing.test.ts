@@ -82,6 +82,8 @@ const compare = () =>
     const shown = one => one.getClientRects().length > 0;
     const { minX, minY, maxX, maxY } = canvas.transformer.worldGroupBounds;
     const isSelected = canvas.selected.length > 0;
+    // What is being typed isn't the canvas's yet.
+    const hasFrame = isSelected && !document.activeElement.closest('.transform-section');
     const field = name => {
       const input = document.querySelector('.transform-section [aria-label="' + name + '"]');
       return input && !input.closest('[inert]') && shown(input) ? Math.round(parseFloat(input.value) * 10) : undefined;
@@ -92,13 +94,13 @@ const compare = () =>
       canvas: {
         objects: keys,
         layers: [...new Set(elements.map(({ layerTag }) => layerTag))].sort(),
-        frame: isSelected ? [minX, minY, maxX - minX, maxY - minY].map(tenths) : [],
+        frame: hasFrame ? [minX, minY, maxX - minX, maxY - minY].map(tenths) : [],
         isFree: !isSelected || canvas.isEnableTransform(),
       },
       panels: {
         objects: rows.map(row => row.dataset.key).filter(key => keys.includes(key) || !elements.some(({ id }) => id === key)),
         layers: [...document.querySelectorAll('[data-layer]')].map(row => row.dataset.layer).sort(),
-        frame: isSelected ? ['X', 'Y', 'W', 'H'].map(field) : [],
+        frame: hasFrame ? ['X', 'Y', 'W', 'H'].map(field) : [],
         isFree: !isSelected || !document.querySelector('.transform-section [aria-label="X"]')?.disabled,
       },
     };
