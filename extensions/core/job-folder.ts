@@ -65,10 +65,14 @@ const pathOf = ({ path = '', fillRule }: CanvasDataItem) =>
 
 const drawing = (item: CanvasDataItem) => `<svg xmlns="http://www.w3.org/2000/svg">${pathOf(item)}</svg>`;
 
+/** Drawing a larger picture would fill the memory; its pixels become several scan lines. */
+const MOST_PIXELS = 4e7;
+
 /** Black, with the size of what it shows, and a pixel for each scan line. */
 const filledPicture = (item: CanvasDataItem, [lines = DEFAULT_DPI]: number[] = []) => {
   const { x = 0, y = 0, width = 0, height = 0 } = item;
-  const [columns, rows] = [width, height].map(length => Math.max(1, Math.round((length * lines) / 25.4)));
+  const scale = Math.min(lines / 25.4, Math.sqrt(MOST_PIXELS / (width * height)));
+  const [columns, rows] = [width, height].map(length => Math.max(1, Math.round(length * scale)));
   return (
     `<svg xmlns="http://www.w3.org/2000/svg" width="${columns}" height="${rows}" viewBox="${x} ${y} ${width} ${height}" ` +
     `preserveAspectRatio="none" shape-rendering="crispEdges">${pathOf(item)}</svg>`
