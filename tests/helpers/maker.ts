@@ -232,6 +232,9 @@ export class Maker {
 
   /** The window is introduced with the first machine; then most machines offer a guide of their own. */
   async endGuides(): Promise<void> {
+    const kind = () => this.project.evaluate(() => ext?.connected && ext.machineType);
+    // The introduction tells of a laser.
+    if ((await waitFor(kind, 'the machine', PATIENCE)) === 'PRINT') return;
     const bar = await this.app.view('common');
     await waitFor(() => bar.$('.driver-popover'), 'the introduction', PATIENCE);
     const hasGuide = await this.project.evaluate(() => Boolean(ext.config.guideConfig));
