@@ -74,6 +74,14 @@ it('crops a picture in a ratio, in one step', async () => {
   await undo(['BITMAP 100 × 50']);
 });
 
+it('leaves a picture as it is from which nothing was cropped', async () => {
+  await run(`QCanvasManager.canvas.selectAll()`);
+  await run(`void (globalThis.uncropped = QCanvasManager.canvas.selected[0])`);
+  await openTool('imageCrop');
+  await save();
+  expect(await run(`QCanvasManager.canvas.getInteractiveElements()[0] === globalThis.uncropped`)).toBe(true);
+});
+
 it('gives a cropped picture the size that was typed', async () => {
   await run(`QCanvasManager.canvas.selectAll()`);
   await openTool('imageCrop');
