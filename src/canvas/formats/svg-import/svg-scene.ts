@@ -195,6 +195,7 @@ export class SvgScene {
     const reach = isPrinted && hasLine ? Number.parseFloat(style.strokeWidth) / 2 : 0;
     const clips = this.#clipsOver(node, around, reach);
     let isSeen: boolean;
+    let isHidden = false;
     const isSeeThrough =
       isPrinted &&
       isForeign &&
@@ -208,9 +209,10 @@ export class SvgScene {
       const linesAsAreas = isPrinted && (isStretched || isSeeThrough || clips.length > 0);
       const cut = { paints, clips, matrix: around.matrix, scale, linesAsAreas, isSeeThrough };
       const parts = partsOfShape(element, style, cut);
+      isHidden = !parts.length;
       isSeen = parts.map(({ paints: own, ...record }) => add(new PathElement(null, record), own)).includes(true);
     }
-    const isUnknown = [paints.fill, paints.stroke].some(({ kind }) => kind === 'unknown');
+    const isUnknown = !isHidden && [paints.fill, paints.stroke].some(({ kind }) => kind === 'unknown');
     if (isSeen || isUnknown || hasMarkers(element, style))
       for (const kind of unseenOf(element, style, paints)) this.omit(kind);
   }
