@@ -32,6 +32,7 @@ export class FontService extends FontManager {
     TextGlyphs.preloadFontAndGlyphs = this.preloadFontAndGlyphs;
     TextGlyphs.fuzzyMatchFontByCssStyle = this.fuzzyMatchFontByCssStyle;
     TextGlyphs.isSingleLineFont = this.isSingleLineFont;
+    TextGlyphs.fontsKnown = () => this.getGroupedFontList();
     TextGlyphs.pageFontName = font => {
       const record = font.fontSource === FontSource.BUILD_IN ? this.getFont(font) : undefined;
       return record && this.getCssFontFamilyName(record);

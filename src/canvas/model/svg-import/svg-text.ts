@@ -247,6 +247,7 @@ export function parseSVGTextElement<T extends SceneNode>(
 /** Loads the fonts that a document's texts name, and tells which ones no installed font matches. */
 export async function preloadSvgFonts(root: Element): Promise<{ lossFonts: Set<string> }> {
   await new Promise(resolve => setTimeout(resolve));
+  if (root.querySelector('text')) await TextGlyphs.fontsKnown();
   const lossFonts = new Set<string>();
   const found: { element: SVGElement; texts: string[]; font: FontAttributes }[] = [];
   for (const element of root.querySelectorAll<SVGElement>('text, text tspan, text textPath, text a')) {
@@ -265,7 +266,7 @@ export async function preloadSvgFonts(root: Element): Promise<{ lossFonts: Set<s
     const name = TextGlyphs.pageFontName(font);
     if (!name) continue;
     Object.assign(element.style, { fontFamily: `"${name}"`, fontWeight: 'normal', fontStyle: 'normal' });
-    await document.fonts.load(`16px "${name}"`);
+    await document.fonts.load(`16px "${name}"`).catch(error => console.warn('FontFace', name, error));
   }
   return { lossFonts };
 }

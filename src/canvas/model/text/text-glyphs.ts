@@ -78,6 +78,9 @@ export class TextGlyphs {
     throw new Error('Method not implemented.');
   };
 
+  /** Settles when the installed fonts are known: before, none would match. */
+  static fontsKnown: () => Promise<unknown> = () => Promise.resolve();
+
   /** Under which name the page itself knows a font that it has brought along. */
   static pageFontName: (font: FontAttributes) => string | undefined = () => undefined;
 
