@@ -11,6 +11,7 @@ import {
   roundNumber,
 } from './numbers';
 import { clampSize, fitSizeTo } from './sizes';
+import { inRandomRounds } from '../../tests/helpers/random';
 
 describe('sizes', () => {
   it.each([
@@ -69,19 +70,15 @@ it('turns a rectangle as a whole', () => {
 });
 
 describe('matrices', () => {
-  // A small generator keeps the cases the same in every run.
-  let seed = 1;
-  const random = () => ((seed = (seed * 16807) % 2147483647) / 2147483647) * 4 - 2;
-
-  it('survive writing and reading a transform, mirrors and pivots included', () => {
-    for (let i = 0; i < 200; i++) {
-      const matrix = new Matrix(random(), random(), random(), random(), random(), random());
-      if (Math.abs(matrix.determinant) < 0.05) continue;
+  it('survive writing and reading a transform, mirrors and pivots included', () =>
+    inRandomRounds({ rounds: 200 }, (random, i) => {
+      const some = () => random.between(-2, 2);
+      const matrix = new Matrix(some(), some(), some(), some(), some(), some());
+      if (Math.abs(matrix.determinant) < 0.05) return;
       const node = new SceneNode();
-      setTransformFromMatrix(node, matrix, i % 2 ? random() : undefined, { x: random(), y: random() });
+      setTransformFromMatrix(node, matrix, i % 2 ? some() : undefined, { x: some(), y: some() });
       expect(node.localTransform.equals(matrix, 1e-9)).toBe(true);
-    }
-  });
+    }));
 
   it('move an element in world space below a turned parent', () => {
     const parent = new SceneNode();

@@ -7,6 +7,7 @@ import { combineChunk, combinePaths } from './path-boolean';
 import { combinedPath } from './path-groups';
 import { getShapeMatchResult } from './shape-match';
 import { simplifyPath } from './simplify-path';
+import { Random } from '../../tests/helpers/random';
 
 beforeAll(loadPathKitForTests);
 
@@ -71,12 +72,12 @@ describe('boolean operations', () => {
   });
 
   it('unites outlines that nearly coincide to the area that each of them has', async () => {
-    let seed = 7;
-    const random = () => (seed = (seed * 16807) % 2147483647) / 2147483647 - 0.5;
+    const random = new Random(7);
+    const slightly = () => random.between(-1 / 16, 1 / 16);
     for (const shape of ['M0 3C0 0 80 0 80 30C80 60 40 60 40 40C40 10 10 60 0 3Z', 'M0 0L60 40L60 0L0 40Z'])
       for (let round = 0; round < 15; round++) {
         const pathInfos = Array.from({ length: 3 + (round % 3) }, () => {
-          const matrix = [1, 0, random() / 8, 0, 1, random() / 8, 0, 0, 1];
+          const matrix = [1, 0, slightly(), 0, 1, slightly(), 0, 0, 1];
           return [shape, matrix, 'nonzero'] as [string, number[], string];
         });
         const { dPath, fillRule } = (await combinePaths({ op: 'union', pathInfos }))!;

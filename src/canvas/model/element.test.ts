@@ -4,27 +4,20 @@ import { DISPLAY_EVENT } from '../enums';
 import { SceneNode } from '../scene';
 import { ElementOf } from './element';
 import { QGraphic } from './graphic';
+import { inRandomRounds } from '../../../tests/helpers/random';
 
 const node = () => new (ElementOf(SceneNode))();
 
-/** A small generator, so that a failure can be repeated. */
-function randomNumbers(seed: number) {
-  return (from: number, to: number) => {
-    seed = (seed * 16807) % 2147483647;
-    return from + (seed / 2147483647) * (to - from);
-  };
-}
-
 describe('element record', () => {
-  it('comes back the same from any place, mirrors included', () => {
-    const random = randomNumbers(7);
-    const randomMatrix = () =>
-      new Matrix()
-        .scale(random(0.1, 5) * (random(0, 1) < 0.5 ? -1 : 1), random(0.1, 5) * (random(0, 1) < 0.5 ? -1 : 1))
-        .rotate(random(0, 7))
-        .append(new Matrix(1, random(-0.5, 0.5), random(-0.5, 0.5), 1, 0, 0))
-        .translate(random(-500, 500), random(-500, 500));
-    for (let i = 0; i < 300; i++) {
+  it('comes back the same from any place, mirrors included', () =>
+    inRandomRounds({ rounds: 300 }, random => {
+      const between = (from: number, to: number) => random.between(from, to);
+      const randomMatrix = () =>
+        new Matrix()
+          .scale(between(0.1, 5) * (random.chance() ? -1 : 1), between(0.1, 5) * (random.chance() ? -1 : 1))
+          .rotate(between(0, 7))
+          .append(new Matrix(1, between(-0.5, 0.5), between(-0.5, 0.5), 1, 0, 0))
+          .translate(between(-500, 500), between(-500, 500));
       const container = new SceneNode().setFromMatrix(randomMatrix());
       const group = container.addChild(new SceneNode().setFromMatrix(randomMatrix()));
       const element = group.addChild(node());
@@ -32,8 +25,7 @@ describe('element record', () => {
       const copy = container.addChild(node());
       copy.parseJSON(JSON.parse(JSON.stringify(element.toJSON(container))));
       expect(copy.localTransform.equals(Matrix.product(group.localTransform, element.localTransform), 1e-9)).toBe(true);
-    }
-  });
+    }));
 
   it('stores mirrors as a rotation and a skew, never as a negative scale', () => {
     const element = node();

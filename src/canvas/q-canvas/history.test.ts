@@ -5,6 +5,7 @@ import type { PaintRecord } from '../model/record';
 import { OperationStack } from './operation-stack';
 import type { QCanvas } from './q-canvas';
 import { createTestCanvas, shapeRecord } from './testing/test-canvas';
+import { inRandomRounds } from '../../../tests/helpers/random';
 
 let canvas: QCanvas;
 beforeEach(() => {
@@ -67,69 +68,69 @@ describe('undo and redo', () => {
     expect(sizes()).toEqual([90, 60]);
   });
 
-  it('gives equal elements, groups and layers at every one of 200 random steps, back and forth', () => {
-    let seed = 7;
-    const random = (below: number) => {
-      seed = (seed * 48271) % 2147483647;
-      return seed % below;
-    };
-    const pick = <T>(list: readonly T[]) => list[random(list.length)];
-    const layers = ['#fe0002', '#00befe', '#2366ff'];
-    canvas.importDisplayJSON([shapeRecord('a'), shapeRecord('b', { x: 50, angle: 30 })], { needRecord: false });
-    canvas.updateInitLog();
+  it('gives equal elements, groups and layers at every one of 200 random steps, back and forth', () =>
+    inRandomRounds({ seed: 7, rounds: 1 }, random => {
+      canvas = createTestCanvas();
+      const layers = ['#fe0002', '#00befe', '#2366ff'];
+      canvas.importDisplayJSON([shapeRecord('a'), shapeRecord('b', { x: 50, angle: 30 })], { needRecord: false });
+      canvas.updateInitLog();
 
-    const selectSome = () => {
-      const some = canvas.getInteractiveElements().filter(() => random(3) === 0);
-      canvas.updateSelectedByIds(
-        (some.length ? some : canvas.getInteractiveElements().slice(0, 1)).map(({ id }) => id),
-      );
-    };
-    const operations: (() => void)[] = [
-      () =>
-        canvas.importDisplayJSON([shapeRecord('', { x: random(300), angle: random(360), layerTag: pick(layers) })], {
-          createNewID: true,
-          autoSelected: random(2) === 0,
-        }),
-      () => canvas.updateSelectedAttributes({ x: random(300), y: random(200) }),
-      () => canvas.updateSelectedAttributes({ width: 5 + random(60) }),
-      () => canvas.updateSelectedAttributes({ layerTag: pick(layers), layerColor: pick(layers) }),
-      () => canvas.updateSelectedAttributes({ name: `Part ${random(9)}`, customData: { [random(3)]: 1 } }),
-      () => canvas.updateSelectedAttributes({ fill: pick<PaintRecord>(PAINTS) }),
-      () => canvas.translateSelected({ x: random(9), y: -random(9) }),
-      () => canvas.createGroup(),
-      () => canvas.breakGroup(),
-      () => void canvas.makeCompoundPath(),
-      () => void canvas.releaseCompoundPath(),
-      () => void canvas.toggleVisibleState(),
-      () => void canvas.toggleLockState(),
-      () => canvas.changeSelectedLayer(pick(Object.values(CHANGE_LAYER_TYPE))),
-      () =>
-        void canvas.importCopyPasteData(canvas.exportSelectedJSON({ texture: true })?.slice(0, 3), {
-          groupTags: [...canvas.getSelectedGroupTags()],
-          pasteGroupMap: canvas.getPasteGroupMap(),
-        }),
-      () => {
-        if (canvas.getInteractiveElements().length > 6) canvas.removeSelected();
-      },
-    ];
+      const selectSome = () => {
+        const some = canvas.getInteractiveElements().filter(() => random.below(3) === 0);
+        canvas.updateSelectedByIds(
+          (some.length ? some : canvas.getInteractiveElements().slice(0, 1)).map(({ id }) => id),
+        );
+      };
+      const operations: (() => void)[] = [
+        () =>
+          canvas.importDisplayJSON(
+            [shapeRecord('', { x: random.below(300), angle: random.below(360), layerTag: random.pick(layers) })],
+            {
+              createNewID: true,
+              autoSelected: random.below(2) === 0,
+            },
+          ),
+        () => canvas.updateSelectedAttributes({ x: random.below(300), y: random.below(200) }),
+        () => canvas.updateSelectedAttributes({ width: 5 + random.below(60) }),
+        () => canvas.updateSelectedAttributes({ layerTag: random.pick(layers), layerColor: random.pick(layers) }),
+        () =>
+          canvas.updateSelectedAttributes({ name: `Part ${random.below(9)}`, customData: { [random.below(3)]: 1 } }),
+        () => canvas.updateSelectedAttributes({ fill: random.pick<PaintRecord>(PAINTS) }),
+        () => canvas.translateSelected({ x: random.below(9), y: -random.below(9) }),
+        () => canvas.createGroup(),
+        () => canvas.breakGroup(),
+        () => void canvas.makeCompoundPath(),
+        () => void canvas.releaseCompoundPath(),
+        () => void canvas.toggleVisibleState(),
+        () => void canvas.toggleLockState(),
+        () => canvas.changeSelectedLayer(random.pick(Object.values(CHANGE_LAYER_TYPE))),
+        () =>
+          void canvas.importCopyPasteData(canvas.exportSelectedJSON({ texture: true })?.slice(0, 3), {
+            groupTags: [...canvas.getSelectedGroupTags()],
+            pasteGroupMap: canvas.getPasteGroupMap(),
+          }),
+        () => {
+          if (canvas.getInteractiveElements().length > 6) canvas.removeSelected();
+        },
+      ];
 
-    const states = [state()];
-    while (canvas.operationStack.undoStack.length < 200) {
-      const before = canvas.operationStack.undoStack.length;
-      selectSome();
-      pick(operations)();
-      if (canvas.operationStack.undoStack.length > before) states.push(state());
-    }
-    expect(canvas.operationStack.undoStack.length).toBe(states.length - 1);
-    for (let step = states.length - 2; step >= 0; step--) {
-      canvas.undo();
-      expect(state(), `undone to step ${step}`).toEqual(states[step]);
-    }
-    for (let step = 1; step < states.length; step++) {
-      canvas.redo();
-      expect(state(), `redone to step ${step}`).toEqual(states[step]);
-    }
-  });
+      const states = [state()];
+      while (canvas.operationStack.undoStack.length < 200) {
+        const before = canvas.operationStack.undoStack.length;
+        selectSome();
+        random.pick(operations)();
+        if (canvas.operationStack.undoStack.length > before) states.push(state());
+      }
+      expect(canvas.operationStack.undoStack.length).toBe(states.length - 1);
+      for (let step = states.length - 2; step >= 0; step--) {
+        canvas.undo();
+        expect(state(), `undone to step ${step}`).toEqual(states[step]);
+      }
+      for (let step = 1; step < states.length; step++) {
+        canvas.redo();
+        expect(state(), `redone to step ${step}`).toEqual(states[step]);
+      }
+    }));
 
   it('removes what was drawn and brings back what was deleted, with its id, group and selection', () => {
     canvas.importDisplayJSON([shapeRecord('a'), shapeRecord('b')]);

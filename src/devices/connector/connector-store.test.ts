@@ -9,6 +9,7 @@ import { CONNECT_TYPE, MachineType, PROCESSING_MODE } from '@/protocol/processin
 import { BaseExtension } from '../extension/base-extension';
 import { ExtManager } from '../extension/ext-manager';
 import { useConnectorStore } from './connector-store';
+import { inRandomRounds } from '../../../tests/helpers/random';
 
 interface Machine {
   extId: string;
@@ -94,40 +95,39 @@ const connect = async (path: string) => {
   return ext;
 };
 
-it('knows one current machine and leaves no port open, whatever happens in which order', async () => {
-  const connector = useConnectorStore();
-  let seed = 7;
-  const random = (limit: number) => Math.floor(((seed = (seed * 48_271) % 2_147_483_647) / 2_147_483_647) * limit);
-  const paths = [...machines.keys()];
-  for (let round = 0; round < 150; round++) {
-    const before = connector.currentInstanceId;
-    const { ext: current } = connector;
-    let declined = false;
-    if (random(4) === 0 && current?.connected) {
-      const path = current.deviceInfo.connectIdentity;
-      open.delete(path);
-      current.onDisconnect();
-      await connector.tryToConnectExt(current, 'disConnect');
-      expect(current.connected, `round ${round}: back`).toBe(true);
-    } else {
-      await connect(paths[random(paths.length)]!).catch(() => {});
-      if (switchExtConfirm.visible) {
-        declined = random(2) === 0;
-        if (declined) switchExtConfirm.handler.cancel();
-        else switchExtConfirm.handler.confirm();
-        await vi.waitFor(() => expect(switchExtConfirm.visible).toBe(false));
+it('knows one current machine and leaves no port open, whatever happens in which order', () =>
+  inRandomRounds({ seed: 7, rounds: 1 }, async random => {
+    const connector = useConnectorStore();
+    const paths = [...machines.keys()];
+    for (let round = 0; round < 150; round++) {
+      const before = connector.currentInstanceId;
+      const { ext: current } = connector;
+      let declined = false;
+      if (random.chance(1 / 4) && current?.connected) {
+        const path = current.deviceInfo.connectIdentity;
+        open.delete(path);
+        current.onDisconnect();
+        await connector.tryToConnectExt(current, 'disConnect');
+        expect(current.connected, `round ${round}: back`).toBe(true);
+      } else {
+        await connect(random.pick(paths)).catch(() => {});
+        if (switchExtConfirm.visible) {
+          declined = random.chance();
+          if (declined) switchExtConfirm.handler.cancel();
+          else switchExtConfirm.handler.confirm();
+          await vi.waitFor(() => expect(switchExtConfirm.visible).toBe(false));
+        }
       }
+      if (declined) expect(connector.currentInstanceId, `round ${round}: declined`).toBe(before);
+      const ids = ExtManager.getInstanceIds();
+      expect(new Set(ids).size, `round ${round}: ${ids.join()}`).toBe(ids.length);
+      if (connector.ext) expect(bound.ext, `round ${round}: parameters`).toBe(connector.ext);
+      const used = [...ExtManager.exts].filter(({ connected }) => connected);
+      expect([...open].sort(), `round ${round}: ports`).toEqual(
+        used.map(({ deviceInfo }) => deviceInfo.connectIdentity).sort(),
+      );
     }
-    if (declined) expect(connector.currentInstanceId, `round ${round}: declined`).toBe(before);
-    const ids = ExtManager.getInstanceIds();
-    expect(new Set(ids).size, `round ${round}: ${ids.join()}`).toBe(ids.length);
-    if (connector.ext) expect(bound.ext, `round ${round}: parameters`).toBe(connector.ext);
-    const used = [...ExtManager.exts].filter(({ connected }) => connected);
-    expect([...open].sort(), `round ${round}: ports`).toEqual(
-      used.map(({ deviceInfo }) => deviceInfo.connectIdentity).sort(),
-    );
-  }
-});
+  }));
 
 it('takes no other machine for the one that was lost', async () => {
   const connector = useConnectorStore();

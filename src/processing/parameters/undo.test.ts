@@ -10,68 +10,71 @@ import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { createMachine } from '../testing/scripted-machine';
 import { DataSourceManage } from './data-source-manage';
 import { useDataSource } from './use-data-source';
-
-const createRandom = (seed: number) => () => {
-  seed = (seed * 48271) % 2147483647;
-  return seed / 2147483647;
-};
+import { inRandomRounds } from '../../../tests/helpers/random';
 
 const TYPES = [PROCESSING_TYPE.VECTOR_CUTTING, PROCESSING_TYPE.VECTOR_ENGRAVING, PROCESSING_TYPE.FILL_VECTOR_ENGRAVING];
 const SCHEME = '7b1f4f5e-3a0b-4d3c-9f53-0f6f1c1f8a11';
 
-it('gives equal records and looks when 500 changes of elements and their processing were undone and made again', async () => {
-  const editor = await openEditor();
-  const machine = createMachine();
-  DataSourceManage.init(machine, QCanvasManager, () => {});
-  const source = DataSourceManage.dataSource!;
-  addFeature({ services: { device: { ext: machine, dataSource: source as never, currentInstanceId: 'one' } } });
-  const ids = ['a', 'b', 'c'];
-  editor.canvas!.importDisplayJSON(
-    ids.map(id => rectangle(id)),
-    { createNewID: false },
-  );
-  source.canvasId = editor.currentId;
-  const { deviceValues, deviceDataHandler, elementDataHandler, updateSelectedElements, updateFormData } =
-    useDataSource();
-  source.on('updateFormData', updateFormData);
-  const select = (chosen: string[]) => {
-    editor.canvas!.selectSpecDisplays(chosen);
-    updateSelectedElements(chosen.map(id => ({ id, type: 'RECT', isFill: false })));
-  };
-  select(ids);
-  const history = useOperationStore();
-  const begin = history.stackPointer;
-  const record = () =>
-    cloneDeep({
-      mode: source.currentDeviceData.mode,
-      displays: source.getProcessingData(),
-      drawn: editor.canvas!.getMultiDisplayJSON('all').sort((one, other) => one.id!.localeCompare(other.id!)),
-    });
-  const start = record();
+it(
+  'gives equal records and looks when 500 changes of elements and their processing were undone and made again',
+  () =>
+    inRandomRounds({ seed: 11, rounds: 1 }, async random => {
+      const editor = await openEditor();
+      const machine = createMachine();
+      DataSourceManage.init(machine, QCanvasManager, () => {});
+      const source = DataSourceManage.dataSource!;
+      addFeature({ services: { device: { ext: machine, dataSource: source as never, currentInstanceId: 'one' } } });
+      const ids = ['a', 'b', 'c'];
+      editor.canvas!.importDisplayJSON(
+        ids.map(id => rectangle(id)),
+        { createNewID: false },
+      );
+      source.canvasId = editor.currentId;
+      const { deviceValues, deviceDataHandler, elementDataHandler, updateSelectedElements, updateFormData } =
+        useDataSource();
+      source.on('updateFormData', updateFormData);
+      const select = (chosen: string[]) => {
+        editor.canvas!.selectSpecDisplays(chosen);
+        updateSelectedElements(chosen.map(id => ({ id, type: 'RECT', isFill: false })));
+      };
+      select(ids);
+      const history = useOperationStore();
+      const begin = history.stackPointer;
+      const record = () =>
+        cloneDeep({
+          mode: source.currentDeviceData.mode,
+          displays: source.getProcessingData(),
+          drawn: editor.canvas!.getMultiDisplayJSON('all').sort((one, other) => one.id!.localeCompare(other.id!)),
+        });
+      const start = record();
 
-  const random = createRandom(11);
-  const pick = <Item>(list: readonly Item[]): Item => list[Math.floor(random() * list.length)]!;
-  vi.useFakeTimers({ toFake: ['Date'] });
-  for (let step = 0; step < 500; step++) {
-    vi.advanceTimersByTime(1000);
-    const kind = random();
-    if (kind < 0.2) select(pick([['a'], ['b'], ids, ['b', 'c']]));
-    else if (kind < 0.25) editor.canvas!.updateDisplayObjectsAttributes({ x: Math.floor(random() * 200) });
-    else if (kind < 0.4) elementDataHandler('processingType', pick(TYPES));
-    else if (kind < 0.7) elementDataHandler(pick(['power', 'speed', 'repeat']), 1 + Math.floor(random() * 20));
-    else if (kind < 0.8) elementDataHandler('materialType', { type: SCHEME, data: { power: 7, speed: 70, repeat: 7 } });
-    else if (kind < 0.9) elementDataHandler('processIgnore', random() < 0.5);
-    else deviceDataHandler('mode', { value: pick([PROCESSING_MODE.LASER_PLANE, PROCESSING_MODE.LASER_CYLINDER]) });
-    await Promise.resolve();
-  }
-  vi.useRealTimers();
-  expect(history.stackPointer - begin).toBeGreaterThan(200);
-  const end = record();
-  expect(end).not.toEqual(start);
-  expect(deviceValues.mode).toBe(source.currentDeviceData.mode);
-  while (history.stackPointer > begin) await history.undo();
-  expect(record()).toEqual(start);
-  expect(deviceValues.mode).toBe(start.mode);
-  while (history.enableRedo) await history.redo();
-  expect(record()).toEqual(end);
-}, 60_000);
+      vi.useFakeTimers({ toFake: ['Date'] });
+      for (let step = 0; step < 500; step++) {
+        vi.advanceTimersByTime(1000);
+        const kind = random.next();
+        if (kind < 0.2) select(random.pick([['a'], ['b'], ids, ['b', 'c']]));
+        else if (kind < 0.25) editor.canvas!.updateDisplayObjectsAttributes({ x: random.below(200) });
+        else if (kind < 0.4) elementDataHandler('processingType', random.pick(TYPES));
+        else if (kind < 0.7) elementDataHandler(random.pick(['power', 'speed', 'repeat']), 1 + random.below(20));
+        else if (kind < 0.8)
+          elementDataHandler('materialType', { type: SCHEME, data: { power: 7, speed: 70, repeat: 7 } });
+        else if (kind < 0.9) elementDataHandler('processIgnore', random.chance());
+        else
+          deviceDataHandler('mode', {
+            value: random.pick([PROCESSING_MODE.LASER_PLANE, PROCESSING_MODE.LASER_CYLINDER]),
+          });
+        await Promise.resolve();
+      }
+      vi.useRealTimers();
+      expect(history.stackPointer - begin).toBeGreaterThan(200);
+      const end = record();
+      expect(end).not.toEqual(start);
+      expect(deviceValues.mode).toBe(source.currentDeviceData.mode);
+      while (history.stackPointer > begin) await history.undo();
+      expect(record()).toEqual(start);
+      expect(deviceValues.mode).toBe(start.mode);
+      while (history.enableRedo) await history.redo();
+      expect(record()).toEqual(end);
+    }),
+  60_000,
+);

@@ -6,6 +6,7 @@ import { openEditor, rectangle } from '../testing/open-editor';
 import { useModeOperation } from './mode-operation';
 import { useOperationStore } from './operation-store';
 import { useParameterPanelOperation } from './parameter-operation';
+import { inRandomRounds } from '../../../tests/helpers/random';
 
 /** Everything that people would miss, by canvas. */
 const contentOf = (editor: EditorStore) =>
@@ -23,54 +24,52 @@ const contentOf = (editor: EditorStore) =>
         })),
     }));
 
-/** The same numbers at every run. */
-const createRandom = (seed: number) => () => {
-  seed = (seed * 48271) % 2147483647;
-  return seed / 2147483647;
-};
-
 let editor: EditorStore;
 beforeEach(async () => {
   editor = await openEditor();
 });
 
 describe('the history of a project', () => {
-  it('leads back and forth over hundreds of steps on three canvases', async () => {
-    const history = useOperationStore();
-    const random = createRandom(7);
-    const pick = <Item>(list: readonly Item[]): Item => list[Math.floor(random() * list.length)]!;
-    await editor.editorAddCanvas();
-    await editor.editorAddCanvas();
-    const start = contentOf(editor);
-    const startStack = history.stackPointer;
-    let next = 0;
-    for (let step = 0; step < 500; step++) {
-      const canvas = editor.canvas!;
-      const ids = canvas.getInteractiveElements().map(({ id }) => id);
-      const kind = random();
-      if (kind < 0.1) editor.actionChangeCanvas(pick(editor.canvasIds));
-      else if (kind < 0.45 || ids.length < 3)
-        canvas.importDisplayJSON([rectangle(`r${next++}`, { x: random() * 300, y: random() * 200 })], {
-          createNewID: false,
-        });
-      else {
-        canvas.selectSpecDisplays([pick(ids), pick(ids)]);
-        if (kind < 0.65) await editor.updateDisplayAttr({ x: random() * 300 });
-        else if (kind < 0.75) await editor.updateDisplayAttr({ angle: random() * 90 });
-        else if (kind < 0.82) editor.createGroup();
-        else if (kind < 0.9) editor.layerOperation(pick(['TOP', 'END', 'UP', 'DOWN']));
-        else editor.editorDeleteSelected();
-      }
-    }
-    const end = contentOf(editor);
-    const steps = history.stackPointer - startStack;
-    expect(steps).toBeGreaterThan(300);
+  it(
+    'leads back and forth over hundreds of steps on three canvases',
+    () =>
+      inRandomRounds({ seed: 7, rounds: 1 }, async random => {
+        editor = await openEditor();
+        const history = useOperationStore();
+        await editor.editorAddCanvas();
+        await editor.editorAddCanvas();
+        const start = contentOf(editor);
+        const startStack = history.stackPointer;
+        let next = 0;
+        for (let step = 0; step < 500; step++) {
+          const canvas = editor.canvas!;
+          const ids = canvas.getInteractiveElements().map(({ id }) => id);
+          const kind = random.next();
+          if (kind < 0.1) editor.actionChangeCanvas(random.pick(editor.canvasIds));
+          else if (kind < 0.45 || ids.length < 3)
+            canvas.importDisplayJSON([rectangle(`r${next++}`, { x: random.next() * 300, y: random.next() * 200 })], {
+              createNewID: false,
+            });
+          else {
+            canvas.selectSpecDisplays([random.pick(ids), random.pick(ids)]);
+            if (kind < 0.65) await editor.updateDisplayAttr({ x: random.next() * 300 });
+            else if (kind < 0.75) await editor.updateDisplayAttr({ angle: random.next() * 90 });
+            else if (kind < 0.82) editor.createGroup();
+            else if (kind < 0.9) editor.layerOperation(random.pick(['TOP', 'END', 'UP', 'DOWN']));
+            else editor.editorDeleteSelected();
+          }
+        }
+        const end = contentOf(editor);
+        const steps = history.stackPointer - startStack;
+        expect(steps).toBeGreaterThan(300);
 
-    await Promise.all(Array.from({ length: steps }, () => history.undo()));
-    expect(contentOf(editor)).toEqual(start);
-    await Promise.all(Array.from({ length: steps }, () => history.redo()));
-    expect(contentOf(editor)).toEqual(end);
-  }, 120_000);
+        await Promise.all(Array.from({ length: steps }, () => history.undo()));
+        expect(contentOf(editor)).toEqual(start);
+        await Promise.all(Array.from({ length: steps }, () => history.redo()));
+        expect(contentOf(editor)).toEqual(end);
+      }),
+    120_000,
+  );
 
   it('brings back a deleted canvas with all that was on it', async () => {
     const { id } = await editor.editorAddCanvas();

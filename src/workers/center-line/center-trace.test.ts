@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { fixTransparentPix, genCenterTrace } from '.';
 import { thinStrokes } from './thin-strokes';
+import { inRandomRounds, Random } from '../../../tests/helpers/random';
 
 /** A picture drawn by a rule that says where the ink is. */
 function picture(width: number, height: number, isInk: (x: number, y: number) => boolean) {
@@ -62,9 +63,8 @@ describe('centre lines', () => {
   });
 
   it('comes to an end with a noisy photograph', () => {
-    let seed = 1;
-    const random = () => (seed = (seed * 16807) % 2147483647) / 2147483647;
-    expect(genCenterTrace(picture(700, 700, () => random() < 0.3)).length).toBeGreaterThan(1e5);
+    const random = new Random(1);
+    expect(genCenterTrace(picture(700, 700, () => random.chance(0.3))).length).toBeGreaterThan(1e5);
   });
 });
 
@@ -87,19 +87,17 @@ function thinPlainly(grid: Uint8Array, width: number, height: number) {
   }
 }
 
-it('thins as the plain rule does, though it looks at few pixels', () => {
-  let seed = 7;
-  const random = () => (seed = (seed * 16807) % 2147483647) / 2147483647;
+it('thins as the plain rule does, though it looks at few pixels', async () => {
   const [width, height] = [60, 40];
-  for (let round = 0; round < 8; round++) {
-    const grid = new Uint8Array(width * height).map(() => (random() < 0.03 ? 1 : 0));
+  await inRandomRounds({ rounds: 8 }, random => {
+    const grid = new Uint8Array(width * height).map(() => (random.chance(0.03) ? 1 : 0));
     for (let blot = 0; blot < 8; blot++) {
-      const [cx, cy, radius] = [random() * width, random() * height, random() * 12];
+      const [cx, cy, radius] = [random.below(width), random.below(height), random.below(12)];
       for (const p of grid.keys()) if (Math.hypot((p % width) - cx, p / width - cy) < radius) grid[p] = 1;
     }
     const expected = grid.slice();
     thinPlainly(expected, width, height);
     thinStrokes(grid, width, height);
     expect(grid).toEqual(expected);
-  }
+  });
 });

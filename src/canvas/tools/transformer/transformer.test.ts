@@ -6,6 +6,7 @@ import type { SceneElement } from '../../contracts';
 import { GraphicsNode, SceneInteraction, SceneNode, type SourcePointerEvent } from '../../scene';
 import { FRAME_DEFAULTS, snapAngle } from './handle-table';
 import type { CanvasViewport } from '../view/canvas-viewport';
+import { inRandomRounds } from '../../../../tests/helpers/random';
 
 function scene(scale = 2) {
   const stage = new SceneNode();
@@ -154,38 +155,38 @@ describe('a drag of the frame', () => {
 });
 
 describe('transforms of mirrored, nested and turned elements', () => {
-  it('keep every corner where the product of the matrices puts it, over any chain of steps', () => {
-    const { add, layer, transformer } = scene(1.7);
-    let seed = 7;
-    const random = () => ((seed = (seed * 16807) % 2147483647) / 2147483647) * 2 - 1;
-    const elements = Array.from({ length: 6 }, (_, i) => {
-      const parent = layer.addChild(new SceneNode());
-      if (i % 2) parent.setFromMatrix(new Matrix(random() + 2, random(), random(), -random() - 2, 5, 6));
-      return add(10 + i, 20, random() * 50, random() * 50, parent);
-    });
-    transformer.selected = elements;
-    const localCorners = elements.map(element => cornersOf(element).map(corner => element.toLocal(corner)));
-    const expected = elements.map(element => element.worldTransform.clone());
-    transformer.on('transformchange', (_kind, matrix?: Matrix) => {
-      if (matrix) for (const world of expected) world.prepend(matrix);
-    });
-    for (let i = 0; i < 60; i++) {
-      const point = { x: 200 + random() * 150, y: 200 + random() * 150 };
-      if (i % 4 === 0) transformer.translateGroup({ x: random() * 20, y: random() * 20 });
-      else if (i % 4 === 1) transformer.scaleGroup(random() > 0 ? 'bottomRight' : 'topLeft', point);
-      else if (i % 4 === 2) transformer.rotateGroup('rotator', point);
-      else transformer.skewGroup(random() > 0 ? 'skewHorizontal' : 'skewVertical', point);
-      if (i % 5 === 0) transformer.commitGroup();
-    }
-    elements.forEach((element, i) =>
-      localCorners[i].forEach(corner => {
-        const { x, y } = element.toGlobal(corner);
-        const wanted = expected[i].apply(corner);
-        const size = Math.max(1, Math.abs(wanted.x), Math.abs(wanted.y));
-        expect(Math.hypot(x - wanted.x, y - wanted.y) / size).toBeLessThan(1e-6);
-      }),
-    );
-  });
+  it('keep every corner where the product of the matrices puts it, over any chain of steps', () =>
+    inRandomRounds({ seed: 7, rounds: 1 }, random => {
+      const { add, layer, transformer } = scene(1.7);
+      const some = () => random.between(-1, 1);
+      const elements = Array.from({ length: 6 }, (_, i) => {
+        const parent = layer.addChild(new SceneNode());
+        if (i % 2) parent.setFromMatrix(new Matrix(some() + 2, some(), some(), -some() - 2, 5, 6));
+        return add(10 + i, 20, some() * 50, some() * 50, parent);
+      });
+      transformer.selected = elements;
+      const localCorners = elements.map(element => cornersOf(element).map(corner => element.toLocal(corner)));
+      const expected = elements.map(element => element.worldTransform.clone());
+      transformer.on('transformchange', (_kind, matrix?: Matrix) => {
+        if (matrix) for (const world of expected) world.prepend(matrix);
+      });
+      for (let i = 0; i < 60; i++) {
+        const point = { x: 200 + some() * 150, y: 200 + some() * 150 };
+        if (i % 4 === 0) transformer.translateGroup({ x: some() * 20, y: some() * 20 });
+        else if (i % 4 === 1) transformer.scaleGroup(some() > 0 ? 'bottomRight' : 'topLeft', point);
+        else if (i % 4 === 2) transformer.rotateGroup('rotator', point);
+        else transformer.skewGroup(some() > 0 ? 'skewHorizontal' : 'skewVertical', point);
+        if (i % 5 === 0) transformer.commitGroup();
+      }
+      elements.forEach((element, i) =>
+        localCorners[i].forEach(corner => {
+          const { x, y } = element.toGlobal(corner);
+          const wanted = expected[i].apply(corner);
+          const size = Math.max(1, Math.abs(wanted.x), Math.abs(wanted.y));
+          expect(Math.hypot(x - wanted.x, y - wanted.y) / size).toBeLessThan(1e-6);
+        }),
+      );
+    }));
 });
 
 it.each([

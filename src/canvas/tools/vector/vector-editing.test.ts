@@ -4,6 +4,7 @@ import { getPathDomBBox } from '@/geometry/path-bounds';
 import { getMatrixWithin } from '../../model/element-transform';
 import { openCanvas } from '../testing/open-canvas';
 import type { VectorPlugin } from './vector-plugin';
+import { inRandomRounds } from '../../../../tests/helpers/random';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -419,24 +420,19 @@ describe('the node editor', () => {
     expect(other.x).toBeCloseTo(x);
   });
 
-  it('undoes any sequence of changes to the same anchors, order and handles', () => {
-    for (let seed = 1; seed <= 12; seed++) {
+  it('undoes any sequence of changes to the same anchors, order and handles', () =>
+    inRandomRounds({ rounds: 12 }, random => {
       const { canvas, add, edit, drag, click, plugin, place } = open();
-      let state = seed * 7919;
-      const random = (below: number) => {
-        state = (state * 48271) % 2147483647;
-        return state % below;
-      };
       add(pathRecord('M40,40C40,10 120,10 120,40L200,60Q220,120 160,160L80,150ZM250,50L330,60L320,150L260,140'));
       edit('a');
       const states = [plugin().path.snapshot()];
       for (let step = 0; step < 25 && plugin().path.nodeCount; step++) {
         const { path, view } = plugin();
-        const index = random(path.nodeCount);
+        const index = random.below(path.nodeCount);
         const lines = [...view.lineGraphics.values()];
-        const line = lines[random(lines.length)];
-        const kind = random(6);
-        if (kind === 0) drag(place(index), [random(380) + 10, random(280) + 10]);
+        const line = lines[random.below(lines.length)];
+        const kind = random.below(6);
+        if (kind === 0) drag(place(index), [random.below(380) + 10, random.below(280) + 10]);
         else if (kind === 1 && line) {
           const points = line.getPoints();
           const middle = (points.length >> 2) << 1;
@@ -446,7 +442,7 @@ describe('the node editor', () => {
           canvas.removeSelected();
         } else if (kind === 3) {
           click(...place(index));
-          canvas.updateAnchorType(['STRAIGHT', 'NO_MIRRORING', 'MIRROR_ANGLE_AND_LENGTH'][random(3)]);
+          canvas.updateAnchorType(['STRAIGHT', 'NO_MIRRORING', 'MIRROR_ANGLE_AND_LENGTH'][random.below(3)]);
         } else if (kind === 4 && line) {
           canvas.toggleVectorEditorTool({ name: 'Cutting', args: { available: true } });
           const points = line.getPoints();
@@ -464,6 +460,5 @@ describe('the node editor', () => {
       expect(plugin().path.snapshot()).toEqual(after);
       for (const node of plugin().path.nodes()) expect(node.next ? node.next.prev : node).toBe(node);
       document.body.replaceChildren();
-    }
-  });
+    }));
 });

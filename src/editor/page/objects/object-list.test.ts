@@ -3,6 +3,7 @@ import { createTestCanvas, shapeRecord } from '@/canvas/q-canvas/testing/test-ca
 import { buildRows, isGroupRow, listRows } from './object-rows';
 import { placeAt, planMove } from './row-drop';
 import { selectByClick } from './row-selection';
+import { inRandomRounds } from '../../../../tests/helpers/random';
 
 /** "a b [c d] e" from the front to the back; what is selected stands in capitals. */
 function treeOf(text: string) {
@@ -78,80 +79,72 @@ describe('a drop', () => {
   });
 });
 
-/** Always the same numbers below 1. */
-function createRandom(seed: number) {
-  let state = seed;
-  return () => {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
-    return state / 2 ** 32;
-  };
-}
+it('keeps the list and the canvas in one order through 500 drags', () =>
+  inRandomRounds({ seed: 7, rounds: 1 }, random => {
+    const canvas = createTestCanvas({ transformerConfig: { handleModes: { lock: {} } } });
+    const ids = Array.from({ length: 24 }, (_, i) => `e${i}`);
+    canvas.importDisplayJSON(ids.map((id, i) => shapeRecord(id, { x: i * 30 })));
+    canvas.clearSelected();
+    for (const members of [ids.slice(2, 6), ids.slice(9, 12), ids.slice(15, 21)]) canvas.createGroup(members);
 
-it('keeps the list and the canvas in one order through 500 drags', () => {
-  const canvas = createTestCanvas({ transformerConfig: { handleModes: { lock: {} } } });
-  const ids = Array.from({ length: 24 }, (_, i) => `e${i}`);
-  canvas.importDisplayJSON(ids.map((id, i) => shapeRecord(id, { x: i * 30 })));
-  canvas.clearSelected();
-  const random = createRandom(7);
-  const pick = <Item>(list: readonly Item[]) => list[Math.floor(random() * list.length)]!;
-  for (const members of [ids.slice(2, 6), ids.slice(9, 12), ids.slice(15, 21)]) canvas.createGroup(members);
+    const elements = () => [...canvas.getInteractiveElements()].sort((one, other) => other.zOrder - one.zOrder);
+    const state = () => elements().map(({ id, groupTag }) => `${id} ${groupTag.startsWith('g-') ? groupTag : ''}`);
+    const groupsOf = () =>
+      new Map(elements().map(({ id, groupTag }) => [id, groupTag.startsWith('g-') ? groupTag : '']));
+    const rowsNow = () => buildRows(canvas.exportCanvasJSONTree());
 
-  const elements = () => [...canvas.getInteractiveElements()].sort((one, other) => other.zOrder - one.zOrder);
-  const state = () => elements().map(({ id, groupTag }) => `${id} ${groupTag.startsWith('g-') ? groupTag : ''}`);
-  const groupsOf = () => new Map(elements().map(({ id, groupTag }) => [id, groupTag.startsWith('g-') ? groupTag : '']));
-  const rowsNow = () => buildRows(canvas.exportCanvasJSONTree());
+    let drops = 0;
+    for (let turn = 0; drops < 500 && turn < 5000; turn++) {
+      const before = rowsNow();
+      const all = [...before.byKey.values()];
+      const clicked = random.pick(all);
+      const { elements: chosen, groups } = selectByClick(
+        before,
+        clicked,
+        random.pick(['alone', 'toggle', 'range']),
+        random.pick(all).key,
+      );
+      canvas.updateSelectedByIds(chosen, groups, true);
 
-  let drops = 0;
-  for (let turn = 0; drops < 500 && turn < 5000; turn++) {
-    const before = rowsNow();
-    const all = [...before.byKey.values()];
-    const clicked = pick(all);
-    const { elements: chosen, groups } = selectByClick(
-      before,
-      clicked,
-      pick(['alone', 'toggle', 'range']),
-      pick(all).key,
-    );
-    canvas.updateSelectedByIds(chosen, groups, true);
+      const rows = rowsNow();
+      const listed = listRows(rows.top, new Set([...rows.byKey.values()].filter(isGroupRow).map(({ key }) => key)));
+      const dragged = random.pick(listed);
+      const place = placeAt(listed, rows.top, random.between(0, listed.length + 1));
+      const move = place && planMove(rows, dragged, place);
+      if (!move) continue;
+      drops++;
+      const stateBefore = state();
+      const groupsBefore = groupsOf();
+      canvas.updateDisplaysZOrderAfterZOrder(move.elements, move.target, move.joins, move.isGroupMove, move.inFront);
 
-    const rows = rowsNow();
-    const listed = listRows(rows.top, new Set([...rows.byKey.values()].filter(isGroupRow).map(({ key }) => key)));
-    const dragged = pick(listed);
-    const place = placeAt(listed, rows.top, random() * (listed.length + 1));
-    const move = place && planMove(rows, dragged, place);
-    if (!move) continue;
-    drops++;
-    const stateBefore = state();
-    const groupsBefore = groupsOf();
-    canvas.updateDisplaysZOrderAfterZOrder(move.elements, move.target, move.joins, move.isGroupMove, move.inFront);
+      const shown = rowsNow();
+      const inList = listRows(shown.top, new Set(shown.byKey.keys())).filter(row => !isGroupRow(row));
+      expect(inList.map(({ key }) => key)).toEqual(elements().map(({ id }) => id));
 
-    const shown = rowsNow();
-    const inList = listRows(shown.top, new Set(shown.byKey.keys())).filter(row => !isGroupRow(row));
-    expect(inList.map(({ key }) => key)).toEqual(elements().map(({ id }) => id));
-
-    const groupsAfter = groupsOf();
-    const target = groupsAfter.get(move.target)!;
-    const moved = new Set(move.elements);
-    for (const [id, tag] of groupsAfter) {
-      if (!moved.has(id)) expect(tag, `${id} was not moved`).toBe(groupsBefore.get(id));
-      else if (move.joins) expect(tag, `${id} joins`).toBe(target);
-      else if (tag !== groupsBefore.get(id)) expect(tag, `${id} leaves`).toBe('');
+      const groupsAfter = groupsOf();
+      const target = groupsAfter.get(move.target)!;
+      const moved = new Set(move.elements);
+      for (const [id, tag] of groupsAfter) {
+        if (!moved.has(id)) expect(tag, `${id} was not moved`).toBe(groupsBefore.get(id));
+        else if (move.joins) expect(tag, `${id} joins`).toBe(target);
+        else if (tag !== groupsBefore.get(id)) expect(tag, `${id} leaves`).toBe('');
+      }
+      if (!moved.has(move.target)) {
+        const neighbours = elements().map(({ id }) => id);
+        const isNextTo = (id: string) =>
+          id === move.target || (!move.joins && target && groupsAfter.get(id) === target);
+        const block = neighbours.findIndex(id => moved.has(id));
+        const next = move.inFront ? neighbours[block + moved.size] : neighbours[block - 1];
+        expect(next && isNextTo(next), `the place beside ${move.target}`).toBeTruthy();
+      }
+      if (random.chance(0.4)) {
+        const stateAfter = state();
+        canvas.undo();
+        expect(state()).toEqual(stateBefore);
+        canvas.redo();
+        expect(state()).toEqual(stateAfter);
+        if (random.chance()) canvas.undo();
+      }
     }
-    if (!moved.has(move.target)) {
-      const neighbours = elements().map(({ id }) => id);
-      const isNextTo = (id: string) => id === move.target || (!move.joins && target && groupsAfter.get(id) === target);
-      const block = neighbours.findIndex(id => moved.has(id));
-      const next = move.inFront ? neighbours[block + moved.size] : neighbours[block - 1];
-      expect(next && isNextTo(next), `the place beside ${move.target}`).toBeTruthy();
-    }
-    if (random() < 0.4) {
-      const stateAfter = state();
-      canvas.undo();
-      expect(state()).toEqual(stateBefore);
-      canvas.redo();
-      expect(state()).toEqual(stateAfter);
-      if (random() < 0.5) canvas.undo();
-    }
-  }
-  expect(drops).toBe(500);
-});
+    expect(drops).toBe(500);
+  }));

@@ -3,6 +3,7 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { openServices } from '../testing/services';
 import { MessageClient } from './message-client';
+import { inRandomRounds } from '../../../../tests/helpers/random';
 
 /** On a busy machine, too. */
 const PATIENCE = 20_000;
@@ -46,35 +47,34 @@ beforeEach(() => {
   localStorage.clear();
 });
 
-it('ends with the last user’s messages, whichever order the answers come in', async () => {
-  const { client, unread } = await begin();
-  let seed = 7;
-  const random = (below: number) => (seed = (seed * 48271) % 2147483647) % below;
-  const steps = [
-    () => (client.token = ann),
-    () => (client.token = ''),
-    () => (client.token = bob),
-    () => (client.lang = client.lang === 'zh' ? 'en' : 'zh-CN'),
-    () => void client.getOnlineMessages(),
-  ];
-  for (let round = 0; round < 12; round++) {
-    isHolding = true;
-    for (let step = 0; step < 8; step++) {
-      steps[random(steps.length)]!();
-      await new Promise(done => setTimeout(done, random(12)));
-      if (random(3) === 0) held.splice(random(held.length || 1), 1)[0]?.();
+it('ends with the last user’s messages, whichever order the answers come in', () =>
+  inRandomRounds({ seed: 7, rounds: 1 }, async random => {
+    const { client, unread } = await begin();
+    const steps = [
+      () => (client.token = ann),
+      () => (client.token = ''),
+      () => (client.token = bob),
+      () => (client.lang = client.lang === 'zh' ? 'en' : 'zh-CN'),
+      () => void client.getOnlineMessages(),
+    ];
+    for (let round = 0; round < 12; round++) {
+      isHolding = true;
+      for (let step = 0; step < 8; step++) {
+        random.pick(steps)();
+        await new Promise(done => setTimeout(done, random.below(12)));
+        if (random.chance(1 / 3)) held.splice(random.below(held.length || 1), 1)[0]?.();
+      }
+      client.token = round % 2 ? bob : ann;
+      isHolding = false;
+      while (held.length > 0) held.splice(random.below(held.length), 1)[0]!();
+      const own = round % 2 ? 'bob' : 'ann';
+      await vi.waitFor(() => expect(titles(client)).toEqual(['all', own]), PATIENCE);
+      await new Promise(done => setTimeout(done, 60));
+      expect([titles(client), unread.count]).toEqual([['all', own], 2]);
+      expect(client.notifyMessages.every(({ title }) => title === own)).toBe(true);
     }
-    client.token = round % 2 ? bob : ann;
-    isHolding = false;
-    while (held.length > 0) held.splice(random(held.length), 1)[0]!();
-    const own = round % 2 ? 'bob' : 'ann';
-    await vi.waitFor(() => expect(titles(client)).toEqual(['all', own]), PATIENCE);
-    await new Promise(done => setTimeout(done, 60));
-    expect([titles(client), unread.count]).toEqual([['all', own], 2]);
-    expect(client.notifyMessages.every(({ title }) => title === own)).toBe(true);
-  }
-  client.live.close();
-});
+    client.live.close();
+  }));
 
 it('shows a message at once, and each card once', async () => {
   const { client } = await begin();
