@@ -1,19 +1,10 @@
-import { nanoid } from 'nanoid';
 import type { GroupEntry, SceneElement } from './contracts';
+import { isGroupTag } from './scene/group-tag';
 
-/** Only tags that begin like this stand for groups; any other tag belongs to one element alone. */
-export const GROUP_PREFIX = 'g-';
-
-export function isGroupTag(tag: string | undefined | null): tag is string {
-  return !!tag?.startsWith(GROUP_PREFIX);
-}
+export { GROUP_PREFIX, isGroupTag, newGroupTag } from './scene/group-tag';
 
 export function isGrouped(element: SceneElement): boolean {
   return isGroupTag(element.groupTag);
-}
-
-export function newGroupTag(): string {
-  return GROUP_PREFIX + nanoid();
 }
 
 export function defaultGroupEntry(groupTag: string): GroupEntry {

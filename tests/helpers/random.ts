@@ -39,7 +39,7 @@ export interface RandomRounds {
 
 /**
  * Runs a test with random cases, each round with a seed of its own. More can be tried from outside, with
- * `SEED=7 ROUNDS=1000 npx vitest run FILE`; a failure names the seed that shows it again.
+ * `SEED=7 ROUNDS=1000 npx vitest run --testTimeout=0 FILE`; a failure names the seed that shows it again.
  */
 export async function inRandomRounds(
   { seed = 1, rounds }: RandomRounds,

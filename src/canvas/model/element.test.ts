@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { Matrix } from '@/geometry/matrix';
 import { DISPLAY_EVENT } from '../enums';
 import { SceneNode } from '../scene';
+import { isGroupTag, newSingleTag } from '../scene/group-tag';
 import { ElementOf } from './element';
 import { QGraphic } from './graphic';
 import { inRandomRounds } from '../../../tests/helpers/random';
@@ -61,9 +62,11 @@ describe('element record', () => {
     const element = node();
     const tag = element.groupTag;
     expect(tag).toBeTruthy();
-    expect(tag.startsWith('g-')).toBe(false);
     element.parseJSON({ groupTag: '' });
     expect([tag, '']).not.toContain(element.groupTag);
+    // One random tag in 4096 looks like a group's.
+    const tags = Array.from({ length: 50_000 }, newSingleTag);
+    expect(tags.filter(isGroupTag)).toEqual([]);
   });
 });
 

@@ -56,6 +56,21 @@ describe('drawing order', () => {
     expect(canvas.getElementById('a')!.groupTag).not.toMatch(/^g-/);
   });
 
+  it('drops and pastes next to a member of a group that has just been made', () => {
+    canvas.createGroup(['a', 'b', 'c']);
+    canvas.updateDisplaysZOrderAfterZOrder(['d'], 'b', true);
+    expect(order()).toBe('adbc');
+    draw('abcd');
+    canvas.createGroup(['a', 'b', 'c']);
+    canvas.updateDisplaysZOrderAfterZOrder(['d'], 'b', true, false, true);
+    expect(order()).toBe('abdc');
+    draw('abcd');
+    canvas.createGroup(['a', 'b', 'c']);
+    canvas.updateSelectedByIds(['b']);
+    const [{ id }] = canvas.importCopyPasteData(canvas.getMultiDisplayJSON(['d']));
+    expect(order()).toBe(`ab${id}cd`);
+  });
+
   it('pastes directly in front of the selection, else in front of everything', () => {
     const [record] = canvas.getMultiDisplayJSON(['a']);
     canvas.updateSelectedByIds(['b']);

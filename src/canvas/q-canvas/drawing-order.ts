@@ -45,28 +45,23 @@ export class DrawingOrderMixin {
     const elements = this.getInteractiveElements();
     const last = elements.at(-1);
     if (skip || !last) return;
-    let highest = this.curMaxZOrder();
-    const top = this.topOfSelection();
-    if (!last.zOrder) {
+    if (last.zOrder) this.placeNewElements([last]);
+    else {
+      let highest = this.curMaxZOrder();
       for (const element of elements) if (!element.zOrder) element.zOrder = ++highest;
-    } else if (top.order) {
-      last.zOrder = top.order + 0.1;
-      if (top.groupTag && !this.selectedGroupTags.includes(top.groupTag)) last.groupTag = top.groupTag;
-    } else last.zOrder = highest + 1;
+    }
     this.renumber(elements.sort(ascending));
   }
 
   /** Puts several new elements, in their order, in front of the selection, else of everything. */
   placeNewElements(this: QCanvas, added: readonly SceneElement[]): void {
     const fresh = new Set(added);
+    const others = this.getInteractiveElements().filter(element => !fresh.has(element));
+    // Members of a group that has just been made lie closer together than whole numbers.
+    this.renumber(others.sort(ascending));
     const top = this.topOfSelection();
     const step = top.order ? orderStep(added.length) : 1;
-    const base =
-      top.order ||
-      this.getInteractiveElements().reduce(
-        (highest, element) => (fresh.has(element) ? highest : Math.max(highest, element.zOrder)),
-        0,
-      );
+    const base = top.order || others.length;
     [...added].sort(ascending).forEach((element, index) => {
       element.zOrder = base + step * (index + 1);
       if (top.groupTag && !this.selectedGroupTags.includes(top.groupTag)) element.groupTag = top.groupTag;
@@ -91,10 +86,12 @@ export class DrawingOrderMixin {
     movingGroup = false,
     placeAbove: boolean | number = 0,
   ): void {
-    const all = this.getInteractiveElements();
+    const all = this.getInteractiveElements().sort(ascending);
     const wanted = new Set(ids);
-    const moved = all.filter(({ id }) => wanted.has(id)).sort(ascending);
+    const moved = all.filter(({ id }) => wanted.has(id));
     if (!moved.length) return;
+    // As above, there must be room beside the anchor.
+    const changedBefore = this.renumber(all);
     const countOf = (elements: readonly SceneElement[], tag: string) =>
       elements.filter(({ groupTag }) => groupTag === tag).length;
     const anchor = all.find(({ id }) => id === anchorId);
@@ -123,9 +120,14 @@ export class DrawingOrderMixin {
     this.clearGroupMap();
     this.refreshDisplaysAttr(moved);
     const changed = this.renumber(all.sort(ascending));
-    // An element that has changed its group may have taken a selected one apart.
-    this.selected = [...this.selected];
-    this.recordOperationLog([...new Set([...moved, ...changed])]);
+    // A selected group may have lost a member that isn't selected, or got one.
+    const selected = [...this.selected];
+    const whole = this.wholeGroupsIn(selected);
+    this.executeSelect(
+      selected,
+      this.selectedGroupTags.filter(tag => whole.includes(tag)),
+    );
+    this.recordOperationLog([...new Set([...moved, ...changedBefore, ...changed])]);
     this.reportChange('zOrder');
   }
 }

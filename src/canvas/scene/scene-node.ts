@@ -5,6 +5,7 @@ import { Matrix, type MatrixLike } from '@/geometry/matrix';
 import { Point, type PointLike } from '@/geometry/point';
 import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
 import { Change, type SceneObserver } from './change';
+import { newSingleTag } from './group-tag';
 import { ObservablePoint } from './observable-point';
 
 export interface HitArea {
@@ -100,7 +101,7 @@ export class SceneNode extends EventEmitter {
   }
 
   get groupTag(): string {
-    return (this.#groupTag ||= nanoid());
+    return (this.#groupTag ||= newSingleTag());
   }
   set groupTag(value: string) {
     this.#groupTag = value ?? '';
