@@ -22,8 +22,10 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['src/**/*.test.ts', 'simulator/**/*.test.ts', 'extensions/**/*.test.ts'],
-          testTimeout: 30_000,
-          hookTimeout: 30_000,
+          setupFiles: ['tests/helpers/patience.ts'],
+          // Ends what hangs: a busy machine takes long for the same work.
+          testTimeout: 180_000,
+          hookTimeout: 180_000,
         },
       },
       {

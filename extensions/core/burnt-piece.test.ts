@@ -13,7 +13,7 @@ import type { FontEnvironment } from '@/fonts/font-environment';
 import { FontManager } from '@/fonts/font-manager';
 import { FontSource } from '@/fonts/types';
 import type { FramingSettings, JobElement, JobManifest, JobParams, JobResult } from '@/protocol/job-manifest';
-import { bitmapModes, PROCESSING_TYPE } from '@/protocol/processing';
+import { bitmapModes, FRAMING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { MACHINE_LIMITS } from '../../simulator/machine/commands';
 import { GcodePlanner } from '../../simulator/machine/gcode-planner';
 import { loadPathKitForTests } from '../../tests/helpers/load-path-kit';
@@ -258,7 +258,7 @@ it('engraves what the canvas shows, on any workpiece', async () => {
       }),
     );
     const photo = await randomPhoto(random);
-    const framingSettings = { mode: random.pick(['OUTLINE', undefined]) };
+    const framingSettings = { mode: random.pick([FRAMING_MODE.OUTLINE, undefined]) };
     const { job, framing } = await write(canvas, records, workpiece, framingSettings, photo);
     const burns = job.steps.filter(({ power }) => power > 0);
     const burnsOf = ({ power }: { power: number }) => burns.filter(burn => burn.power === 10 * power);

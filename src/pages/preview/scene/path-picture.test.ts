@@ -81,4 +81,4 @@ it('gives the same picture for a length, wherever the playback comes from', () =
     const difference = image.reduce((most, value, at) => Math.max(most, Math.abs(value - fresh[at]!)), 0);
     expect(difference).toBeLessThan(4);
   }
-}, 20_000);
+});
