@@ -5,16 +5,14 @@ import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startServices } from '../simulator/services';
 import { App, waitFor } from './app';
+import { Maker } from './helpers/maker';
 
 let services: Awaited<ReturnType<typeof startServices>>;
 let app: App;
 let home: Frame;
+let maker: Maker;
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-home-'));
 
-const has = (selector: string) => home.evaluate(wanted => Boolean(document.querySelector(wanted)), selector);
-const click = (selector: string) =>
-  home.evaluate(wanted => document.querySelector<HTMLElement>(wanted)!.click(), selector);
-const see = (selector: string) => waitFor(() => has(selector), selector, 30_000);
 /** The web page that lies over the home page. */
 const webPage = () =>
   waitFor(() => app.page.frames().find(frame => frame.url().startsWith(services.simulator.address)), 'the web page');
@@ -24,6 +22,7 @@ beforeAll(async () => {
   app = await App.start({ services: services.simulator.settings });
   await app.launched();
   home = await app.view('home');
+  maker = new Maker(app, home);
   const { token } = services.accounts.register('mira@example.com', 'secret');
   await home.evaluate(
     ut => HxApi.postMessageToMain('COMMON_VIEW:Login', { from: 'qarro-passport-web', data: { ut } }),
@@ -38,23 +37,16 @@ afterAll(async () => {
 });
 
 it('gives a badge for a finished training', async () => {
-  await see('.user-badges button:not(.is-learned)');
-  await click('.user-badges button:not(.is-learned)');
-  const training = await webPage();
-  await waitFor(() => training.evaluate(() => Boolean(document.querySelector('button'))), 'the training');
-  await training.evaluate(() => document.querySelector('button')!.click());
-  await see('.user-badges .is-learned');
-  await home.evaluate(() =>
-    document.querySelector<HTMLElement>('.embed-page__group:last-child button:last-child')!.click(),
-  );
-  await waitFor(async () => !(await has('.embed-page iframe')), 'the home page');
+  await maker.click('.user-badges button:not(.is-learned)');
+  await maker.click('button', await webPage());
+  await waitFor(() => home.$('.user-badges .is-learned'), 'the badge');
+  await maker.click('.embed-page__group:last-child button:last-child');
+  await waitFor(async () => !(await home.$('.embed-page iframe')), 'the home page');
 });
 
 it('opens a shared design as a project', async () => {
-  await see('.design-card');
-  await click('.design-card:nth-child(2) .card-menu__more');
-  await see('.card-menu__list');
-  await click('.card-menu__list button:last-child');
+  await maker.click('.design-card:nth-child(2) .card-menu__more');
+  await maker.click('.card-menu__list button:last-child');
   const project = await waitFor(() => app.projects()[0], 'the project', 30_000);
   const count = () =>
     project.evaluate(() => globalThis.QCanvasManager?.canvas?.getInteractiveElements().length as number);

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { App, waitFor } from './app';
+import { Maker } from './helpers/maker';
 
 const isRunning = (pid: number) => {
   try {
@@ -52,9 +53,7 @@ describe('one running application', () => {
     const { windowId } = await session.send('Browser.getWindowForTarget');
     await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'fullscreen' } });
     const bar = await app.view('common');
-    const maximize = await bar.waitForSelector('[aria-label=Maximize]');
-    // A click by mouse could come before the window is drawn in its new size, and miss.
-    await maximize!.evaluate(button => (button as HTMLElement).click());
+    await new Maker(app, bar).click('[aria-label=Maximize]');
     const state = async () => (await session.send('Browser.getWindowBounds', { windowId })).bounds.windowState;
     await waitFor(async () => (await state()) === 'maximized', 'the maximized window');
     await waitFor(async () => !(await bar.$('.title-bar')), 'the end of the buttons');
@@ -187,10 +186,10 @@ describe('one running application', () => {
       .catch(() => {});
     await app.page.evaluate(() => document.body.click());
     for (let tries = 0; tries < 2; tries++) await app.page.close({ runBeforeUnload: true });
-    const question = await app.page.waitForSelector('.question');
+    await app.page.waitForSelector('.question');
     await new Promise(done => setTimeout(done, 500));
     expect(await app.page.$$('.question')).toHaveLength(1);
-    await question!.$eval('button:last-child', button => (button as HTMLElement).click());
+    await new Maker(app, app.page.mainFrame()).click('.question button:last-child');
     const again = await app.view('common');
     expect(await again.evaluate(() => HxApi.getOsPlatform())).toBe(process.platform);
   });
@@ -213,14 +212,13 @@ describe('start and end', () => {
 
   it('asks for the agreement once, and ends when it is refused', async () => {
     let app = await start(['--force-privacy-protocol']);
-    let agreement = await app.view('agreement');
-    await agreement.click('#cancel');
+    await new Maker(app, await app.view('agreement')).click('#cancel');
     expect(await app.exited()).toBe(0);
 
     app = await start(['--force-privacy-protocol']);
-    agreement = await app.view('agreement');
-    await agreement.click('input');
-    await agreement.click('#confirm');
+    const newcomer = new Maker(app, await app.view('agreement'));
+    await newcomer.click('input');
+    await newcomer.click('#confirm');
     await app.launched();
     await (
       await app.view('home')

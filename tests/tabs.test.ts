@@ -1,15 +1,18 @@
 import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { App, waitFor } from './app';
+import { Maker } from './helpers/maker';
 
 const PATIENCE = 90_000;
 
 let app: App;
 let bar: Frame;
+let maker: Maker;
 beforeAll(async () => {
   app = await App.start();
   await app.launched();
   bar = await app.view('common');
+  maker = new Maker(app, bar);
 }, PATIENCE);
 afterAll(() => app?.close());
 
@@ -43,18 +46,7 @@ const loaded = (count: number) =>
     `${count} loaded projects`,
     PATIENCE,
   );
-const click = (id: string, part = '') =>
-  bar.evaluate(s => document.querySelector<HTMLElement>(s)!.click(), `[id="${id}"]${part}`);
-const press = async (text: string) =>
-  waitFor(
-    () =>
-      bar.evaluate(label => {
-        const button = [...document.querySelectorAll('button')].find(({ innerText }) => innerText.trim() === label);
-        button?.click();
-        return Boolean(button);
-      }, text),
-    `the button "${text}"`,
-  );
+const click = (id: string, part = '') => maker.click(`[id="${id}"]${part}`);
 
 /** What the application's menu offers now. */
 const menu = async () => {
@@ -133,7 +125,7 @@ it(
     await app.page.keyboard.press('Escape');
     await waitFor(() => project.evaluate(() => document.hasFocus()), 'the keyboard in the project again', PATIENCE);
     await click(id, ' .nav-tab__mark');
-    await press("Don't save");
+    await maker.press("Don't save");
     await waitFor(async () => (await tabs()).length === 1, 'the tab’s end', PATIENCE);
   },
   PATIENCE,
@@ -143,8 +135,12 @@ it(
   'keeps to six projects',
   async () => {
     await Promise.all(Array.from({ length: 7 }, () => send('COMMON_VIEW:PrepareAddNewTab', { source: 'newTab' })));
-    await press('Confirm');
-    await press('Confirm');
+    await maker.press('Confirm');
+    const isOver = async () => {
+      await maker.pressIfThere('Confirm');
+      return !(await bar.$('.n-modal-mask'));
+    };
+    await waitFor(isOver, 'the end of both notices');
     expect(await tabs()).toHaveLength(6);
   },
   PATIENCE,

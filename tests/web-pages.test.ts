@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { Reply, ServiceSimulator } from '../simulator/services/server';
 import { App, waitFor } from './app';
+import { Maker } from './helpers/maker';
 
 const PATIENCE = 120_000;
 const PICTURE =
@@ -61,15 +62,14 @@ it('shows the design service over the project that was opened for it, and keeps 
   const isShown = () => project.evaluate(() => document.querySelector('.embed-page')!.checkVisibility());
   expect(await isShown()).toBe(true);
   await app.look('design-service');
-  await project.click('.embed-page [aria-label="Close"]');
+  await new Maker(app, project).click('.embed-page [aria-label="Close"]');
   await waitFor(async () => !(await isShown()), 'the drawing');
   expect(frameAt('/imagora/home')).toBe(page);
 });
 
 it('shows and hides the assistant, which knows the user’s language', async () => {
   const bar = await app.view('common');
-  const press = () => bar.evaluate(() => document.querySelector<HTMLElement>('#assistantButton')!.click());
-  await waitFor(() => bar.evaluate(() => Boolean(document.querySelector('#assistantButton'))), 'the button');
+  const press = () => new Maker(app, bar).click('#assistantButton');
   await press();
   const page = await waitFor(() => frameAt('/assistant'), 'the assistant');
   const { searchParams } = new URL(page.url());
