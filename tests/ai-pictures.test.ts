@@ -40,17 +40,9 @@ const PATIENCE = 90_000;
 
 const run = <T>(code: string) => maker.project.evaluate(code) as Promise<T>;
 const wait = <T>(find: () => T | Promise<T>, what: string) => waitFor(find, what, PATIENCE);
-const press = (name: string) =>
-  wait(
-    () =>
-      run<boolean>(`(() => {
-        const all = [...document.querySelectorAll('button, [role=tab]')].filter(one => one.offsetParent && !one.disabled);
-        const found = all.find(one => [one.id, one.innerText.trim(), one.ariaLabel, one.dataset.value].includes(${JSON.stringify(name)}));
-        found?.click();
-        return Boolean(found);
-      })()`),
-    name,
-  );
+/** A tool goes by its id, all else by what it says. */
+const press = (name: string) => (/^[a-z]/.test(name) ? maker.click(`#${name}`) : maker.press(name));
+const choose = (style: string) => maker.click(`[data-value=${style}]`);
 const sees = (text: string) => wait(() => run(`document.body.innerText.includes(${JSON.stringify(text)})`), text);
 
 /** Its keys are the canvas's again once it has gone. */
@@ -88,14 +80,14 @@ it('sharpens a picture while the drawing goes on, in one step', async () => {
 it('restyles a picture, and switches between what was made', async () => {
   await press('filter');
   await press('AI filter');
-  await press('ink');
+  await choose('ink');
   await press('aiFilterGenerate');
   await sees('AI filter applied');
   await becomes(({ middle }) => middle[0]! < 20, 'black ink');
-  await press('original');
+  await choose('original');
   await becomes(({ middle }) => middle[0]! > 200, 'the red disc');
   const asked = services.simulator.requests.length;
-  await press('ink');
+  await choose('ink');
   await becomes(({ middle }) => middle[0]! < 20, 'black ink again');
   expect(services.simulator.requests.slice(asked).filter(({ path }) => path.endsWith('commit'))).toEqual([]);
   await closePanel();
@@ -109,7 +101,7 @@ it('gives the credits of a failed task back, and says that it failed', async () 
   const credits = services.ai.creditsOf(uid);
   services.ai.outcome = 'error';
   await press('filter');
-  await press('poster');
+  await choose('poster');
   await press('aiFilterGenerate');
   await sees('Generation failed. Please try again.');
   services.ai.outcome = 'done';
@@ -120,11 +112,9 @@ it('gives the credits of a failed task back, and says that it failed', async () 
 
 it('makes a picture from words and brings it onto the canvas, in one step', async () => {
   await press('imagora');
-  await wait(() => run(`Boolean(document.querySelector('.ai-form textarea'))`), 'the form');
   await press('aiGenerate');
   await sees('Please describe the picture first.');
-  await maker.project.click('.ai-form textarea');
-  await app.page.keyboard.type('a kingfisher');
+  await maker.fill('.ai-form textarea', 'a kingfisher');
   await press('aiGenerate');
   await sees('Put on the canvas');
   const [task] = services.simulator.requests.filter(({ path }) => path.endsWith('commit')).slice(-1);

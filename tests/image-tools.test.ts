@@ -29,18 +29,8 @@ afterAll(async () => {
 });
 
 const run = <T>(code: string) => maker.project.evaluate(code) as Promise<T>;
-/** Presses what has this id or text, as soon as it can be. */
-const press = (name: string) =>
-  waitFor(
-    () =>
-      run<boolean>(`(() => {
-        const all = [...document.querySelectorAll('button')].filter(one => one.offsetParent && !one.disabled);
-        const found = all.find(one => one.id === ${JSON.stringify(name)} || one.innerText.trim() === ${JSON.stringify(name)});
-        found?.click();
-        return Boolean(found);
-      })()`),
-    name,
-  );
+/** A tool of the strip goes by its id, a button of a dialog by what it says. */
+const press = (name: string) => (/^[a-z]/.test(name) ? maker.click(`#${name}`) : maker.press(name));
 const openTool = async (id: string) => {
   await press(id);
   await waitFor(() => run(`Boolean(document.querySelector('.studio canvas'))`), 'the picture in the dialog');
@@ -85,8 +75,7 @@ it('leaves a picture as it is from which nothing was cropped', async () => {
 it('gives a cropped picture the size that was typed', async () => {
   await run(`QCanvasManager.canvas.selectAll()`);
   await openTool('imageCrop');
-  await run(`document.querySelector('.studio__panel input').select()`);
-  await app.page.keyboard.type('33.3');
+  await maker.fill('.studio__panel input', '33.3');
   await maker.keys('Enter');
   await save();
   expect(await run(`QCanvasManager.canvas.selected[0].toJSON(QCanvasManager.canvas.viewport).width`)).toBeCloseTo(33.3);
@@ -181,14 +170,9 @@ it('shows a picture through an effect, in one step, and sets how strong it is', 
     run<string>(`(({ filterList, filterAttrsMap }) => [...filterList, filterAttrsMap.emboss.strength].join(' '))(
       QCanvasManager.canvas.getInteractiveElements()[0])`);
   await press('filter');
-  const tile = `document.querySelector('.picture-tile[data-value=emboss]')`;
-  await waitFor(() => run(`Boolean(${tile})`), 'the effects');
-  await run(`${tile}.click()`);
+  await maker.click('.picture-tile[data-value=emboss]');
   await waitFor(async () => (await effect()) === 'emboss 5', 'the effect');
-  const strength = `document.querySelector('.edit-panel .x-slider__number input')`;
-  await waitFor(() => run(`Boolean(${strength})`), 'its strength');
-  await run(`${strength}.focus(); ${strength}.select()`);
-  await app.page.keyboard.type('9');
+  await maker.fill('.edit-panel .x-slider__number input', '9');
   await maker.keys('Enter');
   await waitFor(async () => (await effect()) === 'emboss 9', 'a stronger effect');
   await maker.keys('Escape');
@@ -202,9 +186,7 @@ it('shows a picture through an effect, in one step, and sets how strong it is', 
 it('adjusts a picture, and splits it into inks that lie on each other', async () => {
   await run(`QCanvasManager.canvas.selectAll()`);
   await press('imageAdjust');
-  const invert = `[...document.querySelectorAll('.edit-panel [role=checkbox]')].at(-1)`;
-  await waitFor(() => run(`Boolean(${invert})`), 'the panel');
-  await run(`${invert}.click()`);
+  await maker.click('.edit-panel [role=checkbox]');
   const isInverted = () => run<boolean>(`QCanvasManager.canvas.getInteractiveElements()[0].colorInverted`);
   await waitFor(isInverted, 'the inversion');
   await waitFor(() => run(`QCanvasManager.canvas.canUndo`), 'the step');

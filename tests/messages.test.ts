@@ -5,25 +5,20 @@ import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startServices } from '../simulator/services';
 import { App, waitFor } from './app';
+import { Maker } from './helpers/maker';
+import { signIn } from './helpers/sign-in';
 
 let services: Awaited<ReturnType<typeof startServices>>;
 let app: App;
 let centre: Frame;
 let bar: Frame;
+let maker: Maker;
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-messages-'));
 
 const text = () => centre.evaluate(() => document.body.innerText);
 const sees = (wanted: string, limit?: number) =>
   waitFor(async () => (await text()).includes(wanted), `“${wanted}”`, limit);
 const unread = () => bar.evaluate(() => document.querySelector<HTMLElement>('#messageCenterButton')!.innerText.trim());
-const click = (frame: Frame, selector: string) =>
-  frame.evaluate(wanted => document.querySelector<HTMLElement>(wanted)!.click(), selector);
-/** As a web page does that has the user's token. */
-const signIn = (ut: string) =>
-  bar.evaluate(
-    token => HxApi.postMessageToMain('COMMON_VIEW:Login', { from: 'qarro-passport-web', data: { ut: token } }),
-    ut,
-  );
 const reaches = (x: number, y: number) =>
   app.page.evaluate(([left, top]) => document.elementFromPoint(left!, top!)?.id, [x, y]);
 
@@ -32,6 +27,7 @@ beforeAll(async () => {
   app = await App.start({ services: services.simulator.settings });
   await app.launched();
   [centre, bar] = [await app.view('message'), await app.view('common')];
+  maker = new Maker(app, centre);
   await bar.evaluate(() => HxApi.postMessageToAllView({ eventName: 'OpenNotifyListenerEvent' }));
   await waitFor(() => services.messages.broker.clients === 1, 'the live connection');
 });
@@ -43,7 +39,7 @@ afterAll(async () => {
 
 it('shows a published message within a second, lets it be read, and gives it to no other user', async () => {
   const { token } = services.accounts.register('ann@example.com', 'secret');
-  await signIn(token);
+  await signIn(app, token);
   const reply = await fetch(`${services.simulator.address}/user/info`, { headers: { utoken: token } });
   const { uid } = ((await reply.json()) as { data: { uid: string } }).data;
   await waitFor(() => services.messages.broker.isHeard(`uid/${uid}`), 'the user’s own topic');
@@ -58,9 +54,9 @@ it('shows a published message within a second, lets it be read, and gives it to 
     'home',
   ]);
 
-  await click(bar, '#messageCenterButton');
+  await maker.click('#messageCenterButton', bar);
   await sees('Only show messages within a month');
-  await click(centre, '.message-item h3');
+  await maker.click('.message-item h3');
   await waitFor(() => services.messages.isReadBy(uuid, uid), 'the service to know');
   await waitFor(async () => (await unread()) === '', 'no unread number');
 
@@ -82,8 +78,8 @@ it('runs nothing that a hostile message brings', async () => {
   });
   await sees('Hello');
   const broadcasts = app.output.length;
-  await click(centre, '.message-dialog a');
-  await click(centre, '#btn-x-message-footer-0');
+  await maker.click('.message-dialog a');
+  await maker.click('#btn-x-message-footer-0');
   await waitFor(async () => !(await text()).includes('Hello'), 'the dialog to close');
   expect(await centre.evaluate(() => 'hacked' in window)).toBe(false);
   expect(app.output.slice(broadcasts)).not.toContain('CloseTab');
@@ -96,7 +92,7 @@ it('keeps a message of the application over a restart of the page', async () => 
   await app.crash('message');
   await waitFor(async () => {
     centre = await app.view('message');
-    await click(bar, '#messageCenterButton');
+    await maker.pressIfThere('Messages', bar);
     return centre.evaluate(() => document.querySelector('.message-list')?.textContent?.includes('The job is done'));
   }, 'the message in the list');
 });

@@ -40,7 +40,6 @@ afterAll(async () => {
 
 const start = async () => {
   app = await App.start({ dataFolder: folder });
-  await app.resize(1440, 900);
   await app.launched();
 };
 const says = (view: Frame, text: string) =>
@@ -56,19 +55,10 @@ it(
   async () => {
     await start();
     const [home, bar] = [await app.view('home'), await app.view('common')];
-    await bar.evaluate(() => document.querySelector<HTMLElement>('#addProject')!.click());
-    const project = await waitFor(() => app.projects()[0], 'the project’s page', PATIENCE);
-    const isReady = () =>
-      Boolean(document.querySelector('#canvasContainer canvas') && !document.querySelector('#loading'));
-    await waitFor(() => project.evaluate(isReady).catch(() => false), 'the editor', PATIENCE);
-
-    const { mouse, keyboard } = app.page;
-    await mouse.click(900, 740);
-    await keyboard.press('r');
-    await mouse.move(300, 240);
-    await mouse.down();
-    await mouse.move(500, 370, { steps: 8 });
-    await mouse.up();
+    const maker = await Maker.begin(app);
+    const { project } = maker;
+    await maker.keys('r');
+    await maker.mouse.drag([300, 200], [500, 330]);
     const width = () =>
       project.evaluate(() => {
         const field = document.querySelector('#width');
@@ -90,9 +80,7 @@ it(
 
     // The editor's own key changes what the same page shows, and the other pages.
     const changeUnit = async (unit: string) => {
-      await keyboard.down('Control');
-      await keyboard.press('k');
-      await keyboard.up('Control');
+      await maker.keys('Control+k');
       await waitFor(async () => (await width()).unit === unit, unit);
       await waitFor(() => home.evaluate(wanted => localStorage.getItem('SETTING_UNIT') === wanted, unit), unit);
     };
@@ -133,12 +121,8 @@ const inUse = () => {
 
 it('changes settings in the dialog by keyboard, and both projects follow', { timeout: 300_000 }, async () => {
   const bar = await app.view('common');
-  const discard = () => {
-    const button = document.querySelector<HTMLElement>('#confirmModal button:not(.n-button--primary-type)');
-    button?.click();
-    return Boolean(button);
-  };
-  await waitFor(() => bar.evaluate(discard), 'the question about what the kill has left', PATIENCE);
+  // Asked about what the kill has left.
+  await new Maker(app, bar).click('#confirmModal button:not(.n-button--primary-type)');
   const makers = [await Maker.begin(app), await Maker.begin(app)];
   const { keyboard } = app.page;
   const follow = (wanted: string) =>
