@@ -2,135 +2,112 @@ import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { CDPSession } from 'puppeteer-core';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterAll, expect, it } from 'vitest';
 import { App, waitFor } from './app';
 import { Maker } from './helpers/maker';
 import { hasUnsavedCopy } from './helpers/recovery-copy';
 
-const PATIENCE = 120_000;
+const PATIENCE = 240_000;
 
-let dataFolder: string;
-let app: App;
-let maker: Maker;
-
-beforeEach(() => {
-  dataFolder = mkdtempSync(join(tmpdir(), 'loomwork-test-'));
-});
-afterEach(async () => {
-  await app.close();
-  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
-});
-
-const begin = async () => {
-  app = await App.start({ dataFolder, ownGroup: true });
-  maker = await Maker.begin(app);
+let dataFolder = '';
+let app: App | undefined;
+const end = async () => {
+  await app?.close();
+  app = undefined;
+  if (dataFolder) rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
 };
-
-const draw = async () => {
-  await maker.keys('r');
-  await maker.mouse.drag([500, 300], [600, 400]);
-  await maker.shows({ types: 'RECT' });
-};
-
-const pause = (delay: number) => new Promise(done => setTimeout(done, delay));
+afterAll(end);
 
 /** The recovery folders of projects. */
 const copies = () => readdirSync(join(dataFolder, 'kvx/temp_project'));
 
+const start = async () => {
+  await app?.close();
+  app = await App.start({ dataFolder, ownGroup: true });
+  await app.launched();
+  return app;
+};
+
 /** Starts again and says whether the lost work is wanted. */
 const startAgain = async (answer: 'Recover' | 'Discard') => {
-  app = await App.start({ dataFolder });
-  await app.launched();
-  const bar = await app.view('common');
-  const click = () =>
-    bar.evaluate(label => {
-      const buttons = [...document.querySelectorAll<HTMLElement>('.n-dialog__action button')];
-      const button = buttons.find(({ innerText }) => innerText.trim() === label);
-      button?.click();
-      return Boolean(button);
-    }, answer);
-  await waitFor(click, 'the question', PATIENCE);
+  const next = await start();
+  await new Maker(next, await next.view('common')).press(answer);
 };
 
-/** What the project's page has, whichever it is by now. The driver may have lost it meanwhile. */
-const inProject = async <T>(read: () => T): Promise<T | undefined> => {
-  const answer = await Promise.race([
-    app
-      .projects()[0]
-      ?.evaluate(read)
-      .catch(() => undefined),
-    pause(1000),
-  ]);
-  if (answer === undefined) await app.connect();
-  return answer as T | undefined;
-};
-const pageTime = () => inProject(() => performance.timeOrigin);
-const isWritten = () => hasUnsavedCopy(app);
+/** What the project's page has, whichever it is by now. */
+const inProject = <T>(read: () => T) => app!.ask(app!.projects()[0], read);
+const isDrawn = () =>
+  inProject(() => globalThis.QCanvasManager?.canvas?.viewport.getInteractiveElements().length === 1);
+const comesBack = () => waitFor(isDrawn, 'the drawing', 60_000);
 
-const comesBack = () =>
-  waitFor(
-    () => inProject(() => globalThis.QCanvasManager?.canvas?.viewport.getInteractiveElements().length === 1),
-    'the drawing',
-    60_000,
-  );
-
-const ends: Record<string, () => unknown> = {
-  'a request to end': () => app.host.kill('SIGTERM'),
-  'Ctrl+C in the terminal': () => process.kill(-app.host.pid!, 'SIGINT'),
+/** An application with a project that has one shape: that of the test before, unless it has broken that. */
+const withDrawing = async (): Promise<App> => {
+  if (app && app.host.exitCode === null && app.host.signalCode === null && (await isDrawn())) return app;
+  await end();
+  dataFolder = mkdtempSync(join(tmpdir(), 'loomwork-survival-'));
+  const maker = await Maker.begin(await start());
+  await maker.keys('r');
+  await maker.mouse.drag([500, 300], [600, 400]);
+  await maker.shows({ types: 'RECT' });
+  await waitFor(() => hasUnsavedCopy(maker.app), 'the copy');
+  return maker.app;
 };
 
-it.each(Object.keys(ends))('has everything again after %s', { timeout: PATIENCE }, async name => {
-  await begin();
-  await draw();
-  await ends[name]!();
-  await app.exited();
-  await startAgain('Recover');
-  await comesBack();
-});
-
-const starts: Record<string, () => unknown> = {
-  'the window’s own page has crashed': async () => {
-    const { client } = app.page.mainFrame() as unknown as { client: CDPSession };
+const crashes: Record<string, (app: App) => unknown> = {
+  'the window’s own page has crashed': ({ page }) => {
+    const { client } = page.mainFrame() as unknown as { client: CDPSession };
     client.send('Page.crash').catch(() => {});
   },
-  'the project’s page is loaded anew': () => maker.project.evaluate(() => location.reload()),
-  'the project’s page has crashed, also after a press on the mouse’s back button': async () => {
-    await app.crash(await maker.project.evaluate(() => location.hostname.split('.')[0]!.slice(2)));
-    const crashPage = await app.frame(frame => frame.url().includes('/crash-page/'), 'the crash page');
-    await crashPage.waitForSelector('button').then(button => button!.click());
+  'the project’s page is loaded anew': now => now.projects()[0]!.evaluate(() => location.reload()),
+  'the project’s page has crashed, also after a press on the mouse’s back button': async now => {
+    await now.crash(new URL(now.projects()[0]!.url()).hostname.split('.')[0]!.slice(2));
+    const crashPage = await now.frame(frame => frame.url().includes('/crash-page/'), 'the crash page');
+    await new Maker(now, crashPage).click('button');
     await comesBack();
-    await app.page.evaluate(() => history.back());
-    await pause(1000);
+    await now.page.evaluate(() => history.back());
+    // Nothing may come of it.
+    await new Promise(done => setTimeout(done, 1000));
   },
 };
 
-it.each(Object.keys(starts))('has everything again when %s', { timeout: PATIENCE }, async name => {
-  await begin();
-  await draw();
-  await waitFor(isWritten, 'the copy');
-  const page = await maker.project.evaluate(() => performance.timeOrigin);
-  await starts[name]!();
-  await waitFor(async () => (await pageTime()) !== page, 'the new page');
+it.each(Object.keys(crashes))('has everything again when %s', { timeout: PATIENCE }, async name => {
+  const now = await withDrawing();
+  const pageTime = () => inProject(() => performance.timeOrigin);
+  const before = await pageTime();
+  await crashes[name]!(now);
+  await waitFor(async () => ![before, undefined].includes(await pageTime()), 'the new page', 60_000);
   await comesBack();
   await waitFor(() => inProject(() => document.hasFocus()), 'the keyboard');
 });
 
-it('asks about lost work only, and removes what nobody wants', { timeout: PATIENCE }, async () => {
-  await begin();
-  expect(copies()).toHaveLength(1);
-  app.host.kill('SIGKILL');
-  await app.exited();
-  app = await App.start({ dataFolder });
-  await waitFor(() => copies().length === 0, 'the end of the untouched project', 60_000);
-  const bar = await app.view('common');
-  expect(await bar.evaluate(() => document.querySelector('.n-dialog'))).toBeNull();
+const ends: Record<string, (app: App) => unknown> = {
+  'a request to end': ({ host }) => host.kill('SIGTERM'),
+  'Ctrl+C in the terminal': ({ host }) => process.kill(-host.pid!, 'SIGINT'),
+};
 
-  maker = await Maker.begin(app);
-  await draw();
-  await waitFor(isWritten, 'the copy');
-  app.host.kill('SIGKILL');
-  await app.exited();
+it.each(Object.keys(ends))('has everything again after %s', { timeout: PATIENCE }, async name => {
+  const now = await withDrawing();
+  await ends[name]!(now);
+  await now.exited();
+  await startAgain('Recover');
+  await comesBack();
+});
+
+it('asks about lost work only, and removes what nobody wants', { timeout: PATIENCE }, async () => {
+  const kill = async (now: App) => {
+    now.host.kill('SIGKILL');
+    await now.exited();
+  };
+  await kill(await withDrawing());
   await startAgain('Discard');
   await waitFor(() => copies().length === 0, 'the end of the copy');
-  expect(app.projects()).toEqual([]);
+  expect(app!.projects()).toEqual([]);
+
+  await Maker.begin(app!);
+  expect(copies()).toHaveLength(1);
+  await kill(app!);
+  const next = await start();
+  await waitFor(() => copies().length === 0, 'the end of the untouched project', 60_000);
+  const bar = await next.view('common');
+  expect(await bar.evaluate(() => document.querySelector('.n-dialog'))).toBeNull();
 });

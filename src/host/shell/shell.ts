@@ -380,6 +380,8 @@ export class Shell extends EventEmitter<ShellEvents> {
       case 'ready':
         this.size = message.size;
         this.workArea = message.workArea;
+        // A mouse's back button would leave a page that has come in another's place, and so ask to close the window.
+        void this.toPage('Page.resetNavigationHistory');
         // A page that comes back after a crash gets all of its frames again, and the keyboard where it was.
         for (const frame of this.frames.values()) void this.evaluate('setFrame', [frame]);
         if (this.isOpen) void this.toPage('Page.bringToFront');
