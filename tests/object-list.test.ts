@@ -1,11 +1,10 @@
 import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { App, waitFor } from './app';
+import type { Place } from './helpers/hand';
 import { Maker } from './helpers/maker';
 
 const PATIENCE = 120_000;
-/** The tab bar lies above the project. */
-const TOP = 40;
 
 let app: App;
 let maker: Maker;
@@ -18,7 +17,6 @@ beforeAll(async () => {
 }, PATIENCE);
 afterAll(() => app?.close());
 
-const pause = (time: number) => new Promise(done => setTimeout(done, time));
 const press = (keys: string) => maker.keys(keys);
 
 /** The drawing from the front to the back: kind, group, name, visibility and lock of each element. */
@@ -44,19 +42,7 @@ const selected = () =>
     [...document.querySelectorAll('.object-item.is-selected')].map(row => row.textContent!.trim()),
   );
 
-/** Once it has come to rest there. */
-async function centreOf(selector: string): Promise<[number, number]> {
-  let last = '';
-  const box = await waitFor(async () => {
-    const place = await (await project.$(selector))?.boundingBox();
-    const before = last;
-    last = JSON.stringify(place);
-    await pause(50);
-    return place && place.width > 0 && last === before ? place : undefined;
-  }, selector);
-  return [box.x + box.width / 2, box.y + box.height / 2 - TOP];
-}
-const click = async (selector: string) => maker.mouse.click(await centreOf(selector));
+const click = (selector: string) => maker.click(selector);
 const row = (name: string) =>
   project
     .evaluate(
@@ -67,25 +53,23 @@ const row = (name: string) =>
     )
     .then(key => `[data-key="${key}"]`);
 
-async function rightClick([x, y]: readonly [number, number]): Promise<void> {
-  await app.page.mouse.click(x, y + TOP, { button: 'right' });
-  await waitFor(() => project.$('.context-menu'), 'the menu');
-}
 /** Chooses in the main menu, by pointing at one list after the other. */
 async function chooseInMainMenu(...path: string[]): Promise<void> {
   await click('#mainMenu');
-  for (const id of path.slice(0, -1)) {
-    const [x, y] = await centreOf(`.n-dropdown-menu #${id}`);
-    await app.page.mouse.move(x, y + TOP);
-    await pause(250);
-  }
+  for (const id of path.slice(0, -1)) await maker.point(`.n-dropdown-menu #${id}`);
   await click(`.n-dropdown-menu #${path.at(-1)}`);
 }
 
-async function draw(key: string, ...[from, to]: [readonly [number, number], readonly [number, number]]): Promise<void> {
+/** Until the drawing is another one. */
+async function change(act: () => Promise<unknown>, what: string): Promise<void> {
+  const before = String(await drawing());
+  await act();
+  await waitFor(async () => String(await drawing()) !== before, what);
+}
+
+async function draw(key: string, from: Place, to: Place): Promise<void> {
   await press(key);
-  await maker.mouse.drag(from, to);
-  await pause(200);
+  await change(() => maker.mouse.drag(from, to), 'the shape');
 }
 
 it(
@@ -100,15 +84,14 @@ it(
     await waitFor(async () => !(await project.$('.n-modal-mask')), 'the end of the progress dialog');
     await draw('c', [750, 450], [850, 550]);
     // The bottom bar shows the layers' colours before anybody has seen their list.
-    await centreOf('.layer-list .layer-dot');
+    await waitFor(() => project.$('.layer-list .layer-dot'), 'the colours');
     await click('#layer-object');
     await waitFor(async () => (await rows()).join() === 'Circle,Compound vector', 'the list');
 
     const plate = await row('Compound vector');
-    const [x, y] = await centreOf(`${plate} .editable-text`);
-    await app.page.mouse.click(x, y + TOP, { count: 2 });
+    await maker.doubleClick(`${plate} .editable-text`);
     await waitFor(() => project.$('.editable-text__field'), 'the field');
-    await app.page.keyboard.type('Plate');
+    await maker.type('Plate');
     await press('Enter');
     await waitFor(async () => (await rows()).join() === 'Circle,Plate', 'the name');
 
@@ -117,26 +100,19 @@ it(
     await maker.shows({ selected: 1 });
     await waitFor(async () => (await selected()).join() === 'Circle', 'the circle');
 
-    const [, circle] = await centreOf(await row('Circle'));
+    const [, circle] = await maker.point(await row('Circle'));
     await maker.mouse.drag([200, circle], [200, circle + 52]);
     await waitFor(async () => (await rows()).join() === 'Plate,Circle', 'the order');
 
-    await rightClick(await centreOf('[data-layer]'));
-    await app.page.keyboard.press('Escape');
+    await maker.rightClick('[data-layer]');
+    await waitFor(() => project.$('.context-menu'), 'the menu');
+    await press('Escape');
     await click('[data-layer] .object-item__toggle');
     await waitFor(async () => (await drawing()).every(one => one.includes('false')), 'the hidden layer');
 
     const finished = await drawing();
-    for (let i = 0; i < 12 && (await drawing()).length; i++) {
-      await press('Control+z');
-      await pause(150);
-    }
-    expect(await drawing()).toEqual([]);
-    for (let i = 0; i < 20 && String(await drawing()) !== String(finished); i++) {
-      await press('Control+Shift+z');
-      await pause(250);
-    }
-    expect(await drawing()).toEqual(finished);
+    while ((await drawing()).length) await change(() => press('Control+z'), 'a step back');
+    while (String(await drawing()) !== String(finished)) await change(() => press('Control+Shift+z'), 'a step on');
     await click('[data-layer] .object-item__toggle');
     await waitFor(async () => (await drawing()).every(one => !one.includes('false')), 'the shown layer');
   },
@@ -152,7 +128,10 @@ it(
     await draw('c', [600, 250], [700, 350]);
     await draw('r', [720, 300], [800, 400]);
     const start = await drawing();
-    const onCanvas = [420, 330] as const;
+    const rightClick = async (act: () => Promise<unknown>) => {
+      await act();
+      await waitFor(() => project.$('.context-menu'), 'the menu');
+    };
     const selectTwo = () =>
       project.evaluate(() => {
         const { canvas } = QCanvasManager;
@@ -160,16 +139,12 @@ it(
         canvas.updateSelectedByIds([first.id, second.id]);
       });
     const inList = async (id: string) => {
-      await rightClick(await centreOf('.object-item.is-selected'));
+      await rightClick(() => maker.rightClick('.object-item.is-selected'));
       await click(`#${id}`);
     };
     const inCanvas = async (id: string, list?: string) => {
-      await rightClick(onCanvas);
-      if (list) {
-        const [x, y] = await centreOf(`#${list}`);
-        await app.page.mouse.move(x, y + TOP);
-        await pause(250);
-      }
+      await rightClick(() => maker.mouse.rightClick([420, 330]));
+      if (list) await maker.point(`#${list}`);
       await click(`#${id}`);
     };
     const ways: Record<string, (() => Promise<unknown>)[]> = {
@@ -204,11 +179,9 @@ it(
       for (const [index, start_] of all.entries()) {
         await selectTwo();
         await waitFor(async () => (await selected()).length === 2, `both for ${name}, way ${index}`);
-        await pause(150);
         await start_();
         await waitFor(async () => String(await drawing()) !== String(start), `${name}, way ${index}`);
         results.push(await drawing());
-        await pause(150);
         // The progress dialog keeps the keys to itself until it has faded away.
         await waitFor(
           async () => !(await project.$('.n-modal-mask, .n-modal-body-wrapper')),

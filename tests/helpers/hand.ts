@@ -23,7 +23,11 @@ export class Hand {
     readonly kind: 'mouse' | 'finger',
   ) {}
 
-  async #send(phase: Phase, place: Place, { time = Date.now() / 1000, button = 'left' as Button } = {}): Promise<void> {
+  async #send(
+    phase: Phase,
+    place: Place,
+    { time = Date.now() / 1000, button = 'left' as Button, count = 1 } = {},
+  ): Promise<void> {
     if (this.#page !== this.app.page) {
       this.#page = this.app.page;
       this.#input = await this.#page.createCDPSession();
@@ -47,7 +51,7 @@ export class Hand {
       y,
       timestamp: time,
       buttons: phase === 'up' || !held ? 0 : held === 'left' ? 1 : 2,
-      clickCount: phase === 'move' ? 0 : 1,
+      clickCount: phase === 'move' ? 0 : count,
       button: held ?? 'none',
     });
   }
@@ -70,9 +74,10 @@ export class Hand {
   async doubleClick(place: Place): Promise<void> {
     await this.point(place);
     const now = Date.now() / 1000;
-    for (const start of [now, now + 0.15]) {
-      await this.#send('down', place, { time: start });
-      await this.#send('up', place, { time: start + 0.05 });
+    for (const count of [1, 2]) {
+      const time = now + 0.15 * count;
+      await this.#send('down', place, { time, count });
+      await this.#send('up', place, { time: time + 0.05, count });
     }
   }
 

@@ -2,7 +2,7 @@ import type { Frame, KeyInput } from 'puppeteer-core';
 import type { SerialSide } from '../../simulator/machine';
 import { App, type StartOptions, waitFor } from '../app';
 import { find, spotInWindow, type Wanted } from './controls';
-import { Hand, TOP } from './hand';
+import { Hand, type Place, TOP } from './hand';
 
 const PATIENCE = 60_000;
 /** Where a mouse lies on nothing that answers. */
@@ -75,8 +75,12 @@ export class Maker {
     await this.app.page.keyboard.type(text);
   }
 
-  /** Clicks it if it is there now and nothing covers it; else says why not. */
-  async #tryToClick(wanted: Wanted, frame: Frame, clicks = 1): Promise<string | undefined> {
+  /** Clicks it, or does something else there, if it is there now and nothing covers it; else says why not. */
+  async #tryToClick(
+    wanted: Wanted,
+    frame: Frame,
+    act = (place: Place): unknown => this.mouse.click(place),
+  ): Promise<string | undefined> {
     for (let last = ''; ;) {
       const element = await find(frame, wanted).catch(() => undefined);
       if (!element) return 'It isn’t there.';
@@ -92,13 +96,13 @@ export class Maker {
       const isStill = last === String(place);
       last = String(place);
       if (!isStill) await this.mouse.point(place);
-      else return void (await (clicks === 1 ? this.mouse.click(place) : this.mouse.doubleClick(place)));
+      else return void (await act(place));
     }
   }
 
-  async #click(wanted: Wanted, frame: Frame, clicks?: number): Promise<void> {
+  async #click(wanted: Wanted, frame: Frame, act?: (place: Place) => unknown): Promise<void> {
     let reason: string | undefined;
-    const isClicked = async () => !(reason = await this.#tryToClick(wanted, frame, clicks));
+    const isClicked = async () => !(reason = await this.#tryToClick(wanted, frame, act));
     await waitFor(isClicked, `“${Object.values(wanted)}”`, PATIENCE).catch(async error => {
       await this.app.look(`in vain ${Date.now()}`);
       throw new Error(`${error.message} ${reason}`);
@@ -115,7 +119,18 @@ export class Maker {
   }
 
   async doubleClick(selector: string, frame = this.project): Promise<void> {
-    await this.#click({ selector }, frame, 2);
+    await this.#click({ selector }, frame, place => this.mouse.doubleClick(place));
+  }
+
+  async rightClick(selector: string, frame = this.project): Promise<void> {
+    await this.#click({ selector }, frame, place => this.mouse.rightClick(place));
+  }
+
+  /** Lets the mouse rest on it, and says where that is. */
+  async point(selector: string, frame = this.project): Promise<Place> {
+    let found!: Place;
+    await this.#click({ selector }, frame, place => (found = place));
+    return found;
   }
 
   /** Writes into a field in place of what it has, and stays in it. */
