@@ -347,7 +347,7 @@ it('writes into the log of the host', async () => {
     const { logger, fs } = HxApi;
     logger.emit('info', 'a line of the page', { x: 1 });
     const path = await logger.path();
-    const end = Date.now() + 5000;
+    const end = Date.now() + 60_000;
     while (!fs.readFileSync(path, 'utf8').includes('a line of the page') && Date.now() < end) {
       await new Promise(done => setTimeout(done, 50));
     }

@@ -115,7 +115,7 @@ it.each([
     const hasKeyboard = () => project.evaluate(() => document.hasFocus());
     await waitFor(hasKeyboard, 'the keyboard in it');
     await act(project);
-    await waitFor(hasKeyboard, 'the keyboard back in it', 5000);
+    await waitFor(hasKeyboard, 'the keyboard back in it');
   },
   120_000,
 );

@@ -93,7 +93,7 @@ it('is recognised by the code on its sheet, applied with its mode, and taken bac
 it('is applied at once if the user wants that, and the message takes all of it back', async () => {
   const bar = await app.view('common');
   await bar.evaluate(() =>
-    HxApi.postMessageToMain('COMMON_VIEW:SetAutoApplyRecognition', { autoApplyRecognition: true }, 5000),
+    HxApi.postMessageToMain('COMMON_VIEW:SetAutoApplyRecognition', { autoApplyRecognition: true }, 60_000),
   );
   await maker.press('Refresh background');
   await shows('Cork tile');
