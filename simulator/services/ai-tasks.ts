@@ -211,6 +211,8 @@ export class AiTasks {
   private cancel(task: Task): void {
     if (task.status >= Status.DONE) return;
     this.canceled.push(task.id);
+    // What is being made of it comes to nothing.
+    task.status = Status.FAILED;
     this.refund(task);
     this.#tasks.splice(this.#tasks.indexOf(task), 1);
     this.save();

@@ -1,7 +1,10 @@
-import { getDomain, getLocalUToken } from '@/platform/services/environment';
+import { getDomain } from '@/platform/services/environment';
 import { gzipJson, requestOnce, serviceClient } from '@/platform/services/request';
+import type { Account } from '@/recovery/project-source';
 
-const JSON_HEADERS = { 'content-type': 'application/json;charset=UTF-8' };
+// Each request is made for the account that is given: what somebody began never goes on as the next one's.
+
+const headersOf = ({ token }: Account) => ({ 'content-type': 'application/json;charset=UTF-8', uToken: token });
 
 interface CloudCall {
   method?: string;
@@ -9,22 +12,22 @@ interface CloudCall {
   data?: unknown;
 }
 
-const cloud = <Result = any>(path: string, call: CloudCall = {}) =>
+const cloud = <Result = any>(account: Account, path: string, call: CloudCall = {}) =>
   requestOnce<Result>({
     url: `${getDomain().domain.url}/kvx-cloud/v1/front${path}`,
-    headers: { ...JSON_HEADERS, uToken: getLocalUToken() },
+    headers: headersOf(account),
     ...call,
   });
 
 /** A large project comes packed already, so that it doesn't hold the page up. */
-type CloudBody = Record<string, unknown> | Uint8Array<ArrayBuffer>;
+export type CloudBody = Record<string, unknown> | Uint8Array<ArrayBuffer>;
 
-const sendCompressed = async <Result = any>(method: string, path: string, body: CloudBody) => {
+const sendCompressed = async <Result = any>(account: Account, method: string, path: string, body: CloudBody) => {
   const data = body instanceof Uint8Array ? body : await gzipJson(body);
   return requestOnce<Result>({
     url: `${getDomain().domain.url}/kvx-cloud/v1/front${path}`,
     method,
-    headers: { ...JSON_HEADERS, uToken: getLocalUToken(), 'Content-Encoding': 'gzip' },
+    headers: { ...headersOf(account), 'Content-Encoding': 'gzip' },
     data,
   });
 };
@@ -36,35 +39,43 @@ export interface CloudProjectAnswer {
 
 const part = (id: unknown) => encodeURIComponent(String(id));
 
-export const createCloudProject = (body: CloudBody) => sendCompressed<CloudProjectAnswer>('post', '/project', body);
+export const createCloudProject = (body: CloudBody, account: Account) =>
+  sendCompressed<CloudProjectAnswer>(account, 'post', '/project', body);
 
-export const updateCloudProject = (id: string, body: CloudBody) =>
-  sendCompressed<CloudProjectAnswer>('put', `/project/${part(id)}`, body);
+export const updateCloudProject = (id: string, body: CloudBody, account: Account) =>
+  sendCompressed<CloudProjectAnswer>(account, 'put', `/project/${part(id)}`, body);
 
 /** Sends one canvas of a project with its parameters and assets. */
-export const updateCloudProjectCanvas = (id: string, body: CloudBody) =>
-  sendCompressed<CloudProjectAnswer>('put', `/project/${part(id)}/canvas`, body);
+export const updateCloudProjectCanvas = (id: string, body: CloudBody, account: Account) =>
+  sendCompressed<CloudProjectAnswer>(account, 'put', `/project/${part(id)}/canvas`, body);
 
-export const deleteCloudProjectCanvas = (data: { cloudProjectId: string; ids: string[] }) =>
-  cloud<void>(`/project/${part(data.cloudProjectId)}/canvas`, { method: 'delete', data });
+export const deleteCloudProjectCanvas = (data: { cloudProjectId: string; ids: string[] }, account: Account) =>
+  cloud<void>(account, `/project/${part(data.cloudProjectId)}/canvas`, { method: 'delete', data });
 
-export const deleteCommonCloudProject = (data: { localProjectId: string }) =>
-  cloud<void>('/project', { method: 'delete', data });
+export const deleteCommonCloudProject = (data: { localProjectId: string }, account: Account) =>
+  cloud<void>(account, '/project', { method: 'delete', data });
 
-export const renameCloudProject = (data: { cloudProjectId: string; name: string }) =>
-  cloud<void>('/project/name', { method: 'put', data });
+export const renameCloudProject = (data: { cloudProjectId: string; name: string }, account: Account) =>
+  cloud<void>(account, '/project/name', { method: 'put', data });
 
 /** Ids of older cloud files that have already been moved. */
-export const getOldCloudIds = () => cloud<string[]>('/user-oldids');
+export const getOldCloudIds = (account: Account) => cloud<string[]>(account, '/user-oldids');
 
-export const deleteCloudProject = (id: string) => cloud<void>(`/project/${part(id)}`, { method: 'delete' });
+export const deleteCloudProject = (id: string, account: Account) =>
+  cloud<void>(account, `/project/${part(id)}`, { method: 'delete' });
 
-export const getCloudProjectDetails = (id: string) => cloud(`/project/${part(id)}`);
+export const getCloudProjectDetails = (id: string, account: Account) => cloud(account, `/project/${part(id)}`);
 
-export const getCloudProjectList = (params: { current: number; pageSize: number }) =>
-  cloud<{ list: any[]; totalCount: number }>('/project', { params });
+export interface CloudProjectPage {
+  list: Record<string, any>[];
+  totalCount: number;
+}
 
-export const getCloudPersonalSpaceDetails = () => cloud<{ totalSize: number; usedSize: number }>('/space');
+export const getCloudProjectList = (params: { current: number; pageSize: number }, account: Account) =>
+  cloud<CloudProjectPage>(account, '/project', { params });
+
+export const getCloudPersonalSpaceDetails = (account: Account) =>
+  cloud<{ totalSize: number; usedSize: number }>(account, '/space');
 
 /** The older file store repeats a key for each item of a list. */
 const repeatKeys = (params: Record<string, unknown>) =>
@@ -72,13 +83,11 @@ const repeatKeys = (params: Record<string, unknown>) =>
     .flatMap(([key, value]) => [value].flat().map(item => `${key}=${item}`))
     .join('&');
 
-const withToken = () => ({ ...JSON_HEADERS, uToken: getLocalUToken() });
+export const fetchCloudFileInfo = (params: Record<string, unknown>, account: Account) =>
+  serviceClient.get('/v1/web/my/files', { params, paramsSerializer: repeatKeys, headers: headersOf(account) });
 
-export const fetchCloudFileInfo = (params: Record<string, unknown> = { current: 1, pageSize: 10 }) =>
-  serviceClient.get('/v1/web/my/files', { params, paramsSerializer: repeatKeys, headers: withToken() });
+export const renameCloudFile = (id: string, data: { name: string }, account: Account) =>
+  serviceClient.patch(`/v1/web/my/file/${part(id)}/name`, data, { headers: headersOf(account) });
 
-export const renameCloudFile = (id: string, data: { name: string }) =>
-  serviceClient.patch(`/v1/web/my/file/${part(id)}/name`, data, { headers: withToken() });
-
-export const deleteCloudFile = (id: string) =>
-  serviceClient.delete(`/v1/web/my/file/${part(id)}`, { headers: withToken() });
+export const deleteCloudFile = (id: string, account: Account) =>
+  serviceClient.delete(`/v1/web/my/file/${part(id)}`, { headers: headersOf(account) });

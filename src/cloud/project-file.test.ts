@@ -5,12 +5,10 @@ import '@/project/testing/database';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { startOnline } from '@/cloud/testing/online';
 import { stringifyObject } from '@/platform/files/map-json';
-import { getLocalUToken } from '@/platform/services/environment';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { readProjectFile, UNREADABLE_FILE, uploadProjectFile } from './project-file';
 
 let online: Awaited<ReturnType<typeof startOnline>>;
-const account = () => ({ uid: online.userInfo.uid, token: getLocalUToken() });
 beforeAll(async () => {
   online = await startOnline();
   await openEditor();
@@ -60,7 +58,7 @@ const plan = {
 const file = new File([stringifyObject(plan)], 'Plan.kvx');
 
 it('gives back as a file what was uploaded from one: pictures, paths, ink, tables and parameters', async () => {
-  await uploadProjectFile(file, account());
+  await uploadProjectFile(file, online.ann);
   const [stored] = [...online.cloud.projects.values()];
   expect(stored!.project).toMatchObject({ name: 'Plan', coverImage: expect.stringMatching(/^http/) });
   const text = JSON.stringify(stored);
@@ -68,20 +66,20 @@ it('gives back as a file what was uploaded from one: pictures, paths, ink, table
   expect(text).not.toContain(`"${stored!.project.id}/`);
   expect([...files.keys()].filter(name => name.endsWith('.akvx'))).toEqual([]);
 
-  const again = JSON.parse(await readProjectFile(stored!.cloudProjectId));
+  const again = JSON.parse(await readProjectFile(stored!.cloudProjectId, online.ann));
   const { canvas, extId, device, created, later, cover } = JSON.parse(stringifyObject(plan));
   expect(again).toMatchObject({ canvas, extId, device, created, later, cover });
 });
 
 it('writes no file with a part that can not be had', async () => {
-  await uploadProjectFile(file, account());
+  await uploadProjectFile(file, online.ann);
   const [stored] = [...online.cloud.projects.keys()];
   online.simulator.faults.add({ family: 'storage', name: 'failing', every: 3 });
-  await expect(readProjectFile(stored!)).rejects.toThrow();
+  await expect(readProjectFile(stored!, online.ann)).rejects.toThrow();
 });
 
 it('sends no file that is no project', async () => {
   const other = new File(['{"a":1}'], 'a.kvx');
-  await expect(uploadProjectFile(other, account())).rejects.toMatchObject({ code: UNREADABLE_FILE });
+  await expect(uploadProjectFile(other, online.ann)).rejects.toMatchObject({ code: UNREADABLE_FILE });
   expect(online.cloud.projects.size).toBe(0);
 });

@@ -1,5 +1,5 @@
 import { v4 } from '@/platform/uuid';
-import { getKVXStorage } from '@/platform/services/environment';
+import { isLost, untilAnswered } from '@/platform/services/request';
 import { basename, readFileToJson, type FileSource } from '@/platform/files/read-file';
 import { checkCanvases } from '@/project/document/check-canvases';
 import { unknownMembers } from '@/project/document/opened-document';
@@ -7,11 +7,12 @@ import type { ProjectDocument } from '@/project/document/project-document';
 import { assembleProject } from '@/recovery/assemble-project';
 import { CacheProjectManager } from '@/recovery/cache-project-manager';
 import { CloudFileParser, type CloudProjectData } from '@/recovery/cloud-file-parser';
+import type { Account } from '@/recovery/project-source';
 import { sentFiles, type SentCopy } from '@/recovery/stored-resources';
-import { createCloudProject, getCloudProjectDetails } from './cloud-projects';
+import { createCloudProject, deleteCommonCloudProject, getCloudProjectDetails, type CloudBody } from './cloud-projects';
 import { CloudStaticUploader } from './storage/cloud-static-uploader';
 import { packer } from './sync/packer';
-import { extraChannelsMap, sendFiles, uploadExtraChannels, type Account } from './sync/send-resources';
+import { extraChannelsMap, getAccess, keepOwnCopies, sendFiles, uploadExtraChannels } from './sync/send-resources';
 
 /** Why a file can't be sent that is no project. */
 export const UNREADABLE_FILE = -1;
@@ -26,11 +27,11 @@ async function readDocument(file: FileSource): Promise<ProjectDocument> {
   throw { code: UNREADABLE_FILE, message: 'parse file failed' };
 }
 
-async function sendCover(cover: unknown, { uid, token }: Account) {
+async function sendCover(cover: unknown, account: Account) {
   if (typeof cover !== 'string' || !cover.startsWith('data:')) return { coverImage: '', coverImageSize: 0 };
   const file = CloudStaticUploader.base64ToFile(cover);
-  const uploader = new CloudStaticUploader(uid);
-  const access = await uploader.getUploadConfig(getKVXStorage(), token);
+  const uploader = new CloudStaticUploader(account.uid);
+  const access = await getAccess(account);
   const name = CloudStaticUploader.generateFileName();
   return { coverImage: await uploader.uploadFile(access, file, name, 'coverAbort'), coverImageSize: file.size };
 }
@@ -95,19 +96,34 @@ async function parseFile(file: FileSource, id: string, account: Account): Promis
   };
 }
 
-/** Makes a cloud project of a file on this computer. */
-export async function uploadProjectFile(file: FileSource, account: Account): Promise<void> {
-  const id = v4();
+/** Ids of projects that may have been created: the answer got lost. By file and user, for the next try. */
+const unanswered = new Map<string, string>();
+const running = new Map<string, Promise<void>>();
+
+/** Creates the project once, also when answers get lost. */
+const create = (key: string, id: string, body: CloudBody, account: Account): Promise<void> =>
+  untilAnswered(async () => {
+    if (unanswered.has(key)) await deleteCommonCloudProject({ localProjectId: id }, account);
+    unanswered.set(key, id);
+    try {
+      await createCloudProject(body, account);
+      unanswered.delete(key);
+    } catch (error) {
+      if (!isLost(error)) unanswered.delete(key);
+      throw error;
+    }
+  });
+
+async function upload(key: string, file: FileSource, account: Account): Promise<void> {
+  const id = unanswered.get(key) ?? v4();
+  keepOwnCopies(account);
   try {
     const rows = await parseFile(file, id, account);
     let copies: Record<string, SentCopy> = {};
     for (;;) {
       const request = { rows, isWhole: true, state: {}, touched: [], extraChannelsMap };
       const answer = await packer.packProject({ ...request, copies: { ...sentFiles(id), ...copies } });
-      if ('body' in answer) {
-        await createCloudProject(answer.body);
-        return;
-      }
+      if ('body' in answer) return await create(key, id, answer.body, account);
       copies = { ...copies, ...(await sendFiles(answer.files, { account })) };
       await uploadExtraChannels(answer.channels, account);
     }
@@ -116,9 +132,20 @@ export async function uploadProjectFile(file: FileSource, account: Account): Pro
   }
 }
 
+const describeFile = (file: FileSource) =>
+  typeof file === 'string' ? file : [(file as File).name, file.size, (file as File).lastModified].join();
+
+/** Makes a cloud project of a file on this computer. An upload of the same file that is still under way is joined. */
+export function uploadProjectFile(file: FileSource, account: Account): Promise<void> {
+  const key = `${account.uid} ${describeFile(file)}`;
+  const uploading = running.get(key) ?? upload(key, file, account).finally(() => running.delete(key));
+  running.set(key, uploading);
+  return uploading;
+}
+
 /** The text of the file that a cloud project stands for. Rejects when a part of it can't be had. */
-export async function readProjectFile(cloudProjectId: string): Promise<string> {
-  const details = (await getCloudProjectDetails(cloudProjectId)) as CloudProjectData;
+export async function readProjectFile(cloudProjectId: string, account: Account): Promise<string> {
+  const details = (await getCloudProjectDetails(cloudProjectId, account)) as CloudProjectData;
   const { parseData } = await assembleProject(details, { stableLocal: false, isWhole: true });
   return JSON.stringify(parseData);
 }

@@ -41,13 +41,14 @@ export async function discardRecovery(): Promise<void> {
 
 /** There is nothing to save; but a project that has not come back yet after a crash keeps its copy. */
 export async function closeUnchanged(): Promise<void> {
-  await neighbours.cloud.sendLastCover?.();
+  await Promise.all([neighbours.cloud.sendLastCover?.(), neighbours.aiImages.callOffTasks?.()]);
   if (isProjectOpen() || (await readCopyState(useProjectStore().projectID)) !== 'unsaved') await discardRecovery();
 }
 
 export async function closeWinSaveConfirmClose(closeTab?: boolean): Promise<void> {
   updateProjectSaveConfirm({ show: false, ...CONFIRM });
   if (closeTab !== true) return;
+  await neighbours.aiImages.callOffTasks?.();
   forgetDocument();
   await useCacheStore().clearProjectCache();
   flushProjectStatus();

@@ -201,6 +201,8 @@ export interface ColourSide {
 export interface AiImageSide {
   useEnhanceTaskQueue?(maxTasks: number): unknown;
   useAiFilterQueue?(maxTasks: number): unknown;
+  /** The tab closes: what its pictures cost is given back where they haven't come yet. */
+  callOffTasks?(): Promise<void>;
   enableEnhance?(file: File): Promise<boolean>;
   /** Stands beside the canvas's own effects in the filter panel. */
   filterPanel?: Component;

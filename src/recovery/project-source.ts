@@ -1,12 +1,18 @@
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import type { FileType } from '@/protocol/view-events';
 
+/** Somebody who is signed in. What is begun with it goes on with it, whoever signs in meanwhile. */
+export interface Account {
+  uid: string;
+  token: string;
+}
+
 /** The open project, as its copy in the database needs it. */
 export interface ProjectSource {
   readonly projectId: string;
   readonly fileType: FileType;
   readonly isLoading: boolean;
-  readonly account: { uid: string; token: string };
+  readonly account: Account;
   /** In the editor's order, hidden ones included. */
   readonly canvasList: readonly { id: string; title: string; hidden: boolean }[];
   readonly currentCanvasId: string;

@@ -71,6 +71,18 @@ export function sentFiles(projectId: string): Record<string, SentCopy> {
   return files;
 }
 
+/** The storage keeps each user's copies below their id. */
+export const isBelow = (uid: string, url = ''): boolean => url.includes(`/${uid}/`);
+
+/** Copies of another user may go from the storage at any time. */
+export function forgetCopiesOfOthers(uid: string): void {
+  const isOwn = (copy?: CloudCopy) => isBelow(uid, copy?.url);
+  for (const entry of stored.values()) {
+    if (!isOwn(entry.sent)) entry.sent = undefined;
+    if (!isOwn(entry.known)) entry.known = undefined;
+  }
+}
+
 export const findStored = (id: string): StoredText | undefined => stored.get(id);
 
 export function forgetStored(ids: Iterable<string>): void {

@@ -1,10 +1,12 @@
 import { defineAsyncComponent, markRaw } from 'vue';
-import { LeftPanel, useLeftPanelStore } from '@/project';
+import { delay } from '@/platform/async';
+import { LeftPanel, useEditorStore, useLeftPanelStore } from '@/project';
 import { features } from '@/project/feature';
 import type { AiImageSide } from '@/project/neighbours';
 import { generateMethodMap, ImagoraEnter } from '../ai-task-service';
 import { useAiFilterQueue } from './filters/filter-tasks';
 import { useImagoraPanelStore } from './panel-store';
+import type { ImageTaskQueue } from './pictures/image-task-queue';
 import { enableEnhance } from './pictures/sharpness';
 import { useEnhanceTaskQueue } from './pictures/sharpen';
 
@@ -15,10 +17,21 @@ function openForShapes(): void {
   useLeftPanelStore().updateCurrentPanel(LeftPanel.Imagora, true);
 }
 
+/** A tab that is to close waits so long for its tasks. */
+const LONGEST_CANCEL = 3000;
+
+/** Pictures that the AI panel makes go on: they wait in its history. */
+async function callOffTasks(): Promise<void> {
+  const { enhanceImageQueue, aiFilterQueue } = useEditorStore();
+  const queues = [enhanceImageQueue, aiFilterQueue] as (ImageTaskQueue | null)[];
+  await Promise.race([Promise.all(queues.map(queue => queue?.cancelAll())), delay(LONGEST_CANCEL)]);
+}
+
 /** What other areas may ask of the AI tools. */
 export const aiImages: AiImageSide = {
   useEnhanceTaskQueue,
   useAiFilterQueue,
+  callOffTasks,
   enableEnhance,
   filterPanel: markRaw(defineAsyncComponent(() => import('./filters/ai-filter.vue'))),
   get userCredits() {

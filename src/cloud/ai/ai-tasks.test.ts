@@ -4,14 +4,20 @@ import '@/project/testing/fake-host';
 import '@/project/testing/database';
 import sharp from 'sharp';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import { watch } from 'vue';
+import { effectScope, watch } from 'vue';
 import { setUpAccount } from '@/cloud/account';
 import { startOnline } from '@/cloud/testing/online';
 import { getLocalUToken } from '@/platform/services/environment';
 import { openEditor } from '@/project/testing/open-editor';
 import { ServiceFailure } from '../../../simulator/services/server';
+import { delay } from '@/platform/async';
+import { projectSource, type Account } from '@/recovery/project-source';
+import { inRandomRounds, type Random } from '../../../tests/helpers/random';
+import { commitTask, submitGenerate } from '../ai-task-service';
+import { useAiFilterQueue } from './filters/filter-tasks';
+import { useGeneration } from './panel/use-generation';
 import { useImagoraPanelStore } from './panel-store';
-import type { HistoryTask } from './panel-types';
+import { emptyConfig, type HistoryTask } from './panel-types';
 import { simulateProgress, type ImageTaskQueue } from './pictures/image-task-queue';
 import { useEnhanceTaskQueue } from './pictures/sharpen';
 
@@ -35,7 +41,7 @@ beforeEach(async () => {
 });
 
 const commits = () => online.simulator.requests.filter(({ path }) => path === `${TASK}/commit`).length;
-const credits = () => online.ai.creditsOf(online.userInfo.uid);
+const credits = () => online.ai.creditsOf(online.ann.uid);
 const sharpen = (queue: ImageTaskQueue, taskName: string) =>
   queue.addTask({ originDisplayId: 'e1', taskName, thumbnail: picture });
 /** At once, before the service has got on with the task. */
@@ -87,10 +93,141 @@ it('says that a task failed, or was never begun', async () => {
   online.ai.outcome = 'error';
   await expect(sharpen(queue, 'one')).rejects.toThrow(failure);
   expect(credits()).toBe(before);
-  online.simulator.faults.add({ family: 'ai', name: 'damaged', path: '/commit', times: 1 });
+  online.simulator.faults.add({ family: 'ai', name: 'failing', path: '/commit', times: 1 });
   await expect(sharpen(queue, 'one')).rejects.toThrow(failure);
+  expect(credits()).toBe(before);
   expect(queue.queue).toHaveLength(0);
 });
+
+it('finds the task of an answer that was lost, and takes no earlier one for it', async () => {
+  const before = credits();
+  const queue = useEnhanceTaskQueue(5, 5);
+  const { imageUrl: first } = await sharpen(queue, 'same');
+  for (const name of ['lost', 'damaged'] as const) {
+    online.simulator.faults.add({ family: 'ai', name, path: '/commit', times: 1 });
+    expect((await sharpen(queue, 'same')).imageUrl).not.toBe(first);
+  }
+  expect(credits()).toBe(before - 18);
+  // Somebody else's tasks, and those of another computer, are none of this page's.
+  const old = vi.spyOn(Date, 'now').mockReturnValue(Date.now() - 60_000);
+  const body = { scene: 'Upscaler', samples: 1, upscale_image: picture };
+  await fetch(`${online.simulator.address}${TASK}/commit`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', utoken: online.ann.token },
+    body: JSON.stringify(body),
+  });
+  old.mockRestore();
+  online.simulator.faults.add({ family: 'ai', name: 'failing', path: '/commit', times: 1 });
+  await expect(sharpen(queue, 'same')).rejects.toThrow('editor.v1_0.aiFilter.generationFailed');
+});
+
+it('shows a picture from words whose answer was lost', async () => {
+  const scope = effectScope();
+  const surroundings = { config: emptyConfig, warnOfCredits: vi.fn(), onGenerate: vi.fn() };
+  const { form, generate } = scope.run(() => useGeneration(surroundings))!;
+  Object.assign(form, { scene: 'Sorvane', prompt: 'a fox' });
+  const before = credits();
+  useImagoraPanelStore().userCredits = before;
+  online.simulator.faults.add({ family: 'ai', name: 'lost', path: '/commit', times: 1 });
+  await Promise.all([generate(), generate()]);
+  scope.stop();
+  const [shown] = useImagoraPanelStore().historyList;
+  expect(shown).toMatchObject({ scene: 'Sorvane', generated_param: { text_prompts: [{ text: 'a fox' }] } });
+  expect(credits()).toBe(before - 6);
+});
+
+it('gives back what pictures cost that a closing tab would lose', async () => {
+  const before = credits();
+  const queue = useEnhanceTaskQueue(5, 60_000);
+  const one = sharpen(queue, 'one');
+  await begins(queue);
+  const other = sharpen(queue, 'two');
+  online.simulator.faults.add({ family: 'ai', name: 'lost', path: '/cancel', times: 1 });
+  await queue.cancelAll();
+  expect((await Promise.all([one, other])).map(({ message }) => message)).toEqual(
+    Array(2).fill('editor.v1_0.enhance_task_canceled'),
+  );
+  expect(credits()).toBe(before);
+});
+
+// ---- chance
+
+interface TaskThere {
+  id: string;
+  scene: string;
+  result: { image_url: string }[];
+}
+const COST = 6;
+const SCENES = ['Upscaler', 'AIFilter', 'Sorvane'];
+
+it(
+  'pays each picture once, and brings it to who has paid, over lost answers and changes of the user',
+  async () => {
+    await inRandomRounds({ seed: 1, rounds: 5 }, beginRandomTasks);
+  },
+  120_000 * Number(process.env.ROUNDS ?? 1),
+);
+
+async function beginRandomTasks(random: Random): Promise<void> {
+  const people = [online.ann, online.ben];
+  for (const { uid } of people) online.ai.giveCredits(1000, uid);
+  const listOf = async ({ token }: Account): Promise<TaskThere[]> => {
+    const url = `${online.simulator.address}${TASK}/status?scene=${SCENES.join()}&page_size=10000`;
+    return ((await (await fetch(url, { headers: { utoken: token } })).json()) as any).data.list;
+  };
+  online.simulator.faults.clear();
+  const known = new Set((await Promise.all(people.map(listOf))).flat().map(({ id }) => id));
+  const credits = people.map(({ uid }) => online.ai.creditsOf(uid));
+
+  const queues = [useEnhanceTaskQueue(5, 5), useAiFilterQueue(5, 5)];
+  /** What each press brought: the address of a picture, the id of a task, or nothing. */
+  const presses: Promise<{ uid: string; got?: string }>[] = [];
+  const press = (begin: (account: Account) => Promise<string | undefined>) => {
+    const { account } = projectSource();
+    if (!account.uid) return;
+    const got = begin(account).catch(() => undefined);
+    presses.push(got.then(value => ({ uid: account.uid, got: value })));
+  };
+  const steps: Record<string, () => unknown> = {
+    sharpen: () => press(async () => (await sharpen(queues[0]!, 'one')).imageUrl),
+    restyle: () =>
+      press(async () => {
+        const task = { originDisplayId: 'e1', taskName: 'one', thumbnail: picture, aiFilterName: 'ink' };
+        return (await queues[1]!.addTask(task)).imageUrl;
+      }),
+    generate: () =>
+      press(async account => {
+        const body = { scene: 'Sorvane', samples: 1, width: 8, height: 8, text_prompts: [{ text: 'fox' }] };
+        const send = async () => (await submitGenerate(body, account.token)).data;
+        return (await commitTask(body, account, send, 5)).task_id;
+      }),
+    cancel: () => void random.pick(queues).queue.forEach(task => void cancelQuietly(task)),
+    somebodyElse: () => online.signIn(random.pick([...people, { uid: '', token: '' }])),
+    wait: () => delay(random.below(40)),
+  };
+  const cancelQuietly = ({ taskId }: { taskId: string }) =>
+    Promise.all(queues.map(queue => queue.cancelTask(taskId).catch(() => undefined)));
+  const { faults } = online.simulator;
+  faults.add({ family: 'ai', name: 'lost', every: 3 + random.below(6) });
+  faults.add({ family: 'ai', name: 'failing', every: 5 + random.below(6) });
+  faults.add({ family: 'ai', name: 'damaged', path: '/commit', every: 4 + random.below(6) });
+  faults.add({ family: 'ai', name: 'slow', every: 7, delay: 20 });
+
+  for (let step = 0; step < 40; step++) await steps[random.pick([...Object.keys(steps), 'wait'])]!();
+  if (random.chance()) faults.clear();
+  // Everybody comes back for what is theirs.
+  const timer = setInterval(() => online.signIn(random.pick(people)), 60);
+  const brought = await Promise.all(presses).finally(() => clearInterval(timer));
+  faults.clear();
+
+  for (const [i, account] of people.entries()) {
+    const made = (await listOf(account)).filter(({ id }) => !known.has(id));
+    const there = made.map(({ id, scene, result }) => (scene === 'Sorvane' ? id : result[0]?.image_url));
+    const got = brought.flatMap(one => (one.uid === account.uid && one.got ? one.got : []));
+    expect(got.sort()).toEqual(there.sort());
+    expect(credits[i]! - online.ai.creditsOf(account.uid)).toBe(COST * made.length);
+  }
+}
 
 it('lets the progress climb for nine reports, and then wait', () => {
   for (const random of [() => 0, () => 0.999, Math.random]) {

@@ -62,7 +62,10 @@ export const useImagoraPanelStore = defineStore('imagoraPanelStore', () => {
       userCredits.value = 0;
       return;
     }
+    const token = getLocalUToken();
     const { data } = await getUserCurCredits();
+    // Somebody else's by now.
+    if (token !== getLocalUToken()) return;
     userCredits.value = Number(data?.quota) || 0;
   }
 
@@ -85,12 +88,15 @@ export const useImagoraPanelStore = defineStore('imagoraPanelStore', () => {
     }
     if (historyPage.value > historyTotalPage.value) return;
     historyLoading.value = true;
+    const token = getLocalUToken();
+    const isOthers = () => token !== getLocalUToken();
     try {
       const { data } = await getHistory({
         scene: scene ?? curSelectScene.value,
         page_number: historyPage.value,
         page_size: historyPageSize,
       });
+      if (isOthers()) return;
       historyTotalCount.value = data.totalCount;
       historyTotalPage.value = countPages(data.totalCount);
       historyList.value = uniqueListById([...historyList.value, ...(data.list as HistoryTask[])]);
@@ -100,6 +106,8 @@ export const useImagoraPanelStore = defineStore('imagoraPanelStore', () => {
       logger.error('=> AI history', error);
     } finally {
       historyLoading.value = false;
+      // Whoever has signed in meanwhile waits for their own pictures.
+      if (isOthers() && getLocalUToken()) await getHistoryList({ scene, isFresh: true });
     }
   }
 

@@ -76,5 +76,5 @@ it('ends with an error where the login has run out', async () => {
       callback: { onError },
     }),
   );
-  expect(failed).toEqual(new Error('auth error'));
+  expect(failed).toMatchObject({ message: 'auth error', code: 20101 });
 });

@@ -1,5 +1,6 @@
 import { pageGlobals } from '@/platform/get-bridge';
 import { sendHttp } from '@/platform/services/http';
+import { noticeLogout } from '@/platform/services/request';
 import type { UploadCallbacks, UploadOptions, Uploader as UploaderContract } from '@/platform/services/uploader';
 import {
   CANCEL_UPLOAD,
@@ -23,8 +24,10 @@ export class Uploader implements UploaderContract {
 
   async getConfigWithAuth(base: string, name: string, credentials: Credentials): Promise<StorageConfig> {
     const url = `${base}/v1/storage/config`;
-    const { data: answer } = await sendHttp({ url, params: { name }, headers: { ...credentials }, timeout: 60000 });
-    if (answer?.code !== 0) throw new Error('auth error');
+    const request = { url, params: { name }, headers: { ...credentials }, timeout: 60000 };
+    const { data: answer } = await sendHttp(request);
+    noticeLogout(answer, request);
+    if (answer?.code !== 0) throw Object.assign(new Error('auth error'), { code: answer?.code as unknown });
     const { ossConfig, ...access } = answer.data;
     return { ...access, ...ossConfig };
   }

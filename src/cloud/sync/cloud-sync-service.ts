@@ -3,11 +3,14 @@ import {
   deleteCloudProjectCanvas,
   deleteCommonCloudProject,
   getCloudProjectDetails,
+  getCloudProjectList,
   updateCloudProject,
   updateCloudProjectCanvas,
   type CloudProjectAnswer,
+  type CloudProjectPage,
 } from '@/cloud/cloud-projects';
 import type { CloudProjectData } from '@/recovery/cloud-file-parser';
+import type { Account } from '@/recovery/project-source';
 
 /** Why a request didn't succeed: the service's code, or a text when no usable answer came. */
 export interface CloudFailure {
@@ -32,14 +35,19 @@ async function settle<Data>(request: Promise<Data>): Promise<Outcome<Data>> {
 
 export const isTransportFailure = ({ code }: CloudFailure): boolean => typeof code === 'string';
 
-/** The service of the cloud projects. Nothing here rejects. */
+/** The service of the cloud projects, for one account. Nothing here rejects. */
 export class CloudSyncService {
-  getProjectDetail = (id: string) => settle<CloudProjectData>(getCloudProjectDetails(id));
-  addProject = (body: Uint8Array<ArrayBuffer>) => settle<CloudProjectAnswer>(createCloudProject(body));
+  constructor(private readonly account: Account) {}
+
+  getProjectDetail = (id: string) => settle<CloudProjectData>(getCloudProjectDetails(id, this.account));
+  getProjectList = (page: { current: number; pageSize: number }) =>
+    settle<CloudProjectPage>(getCloudProjectList(page, this.account));
+  addProject = (body: Uint8Array<ArrayBuffer>) => settle<CloudProjectAnswer>(createCloudProject(body, this.account));
   updateProject = (id: string, body: Uint8Array<ArrayBuffer>) =>
-    settle<CloudProjectAnswer>(updateCloudProject(id, body));
+    settle<CloudProjectAnswer>(updateCloudProject(id, body, this.account));
   updateCanvas = (id: string, body: Uint8Array<ArrayBuffer>) =>
-    settle<CloudProjectAnswer>(updateCloudProjectCanvas(id, body));
-  deleteCanvas = (data: { cloudProjectId: string; ids: string[] }) => settle<void>(deleteCloudProjectCanvas(data));
-  deleteProject = (data: { localProjectId: string }) => settle<void>(deleteCommonCloudProject(data));
+    settle<CloudProjectAnswer>(updateCloudProjectCanvas(id, body, this.account));
+  deleteCanvas = (data: { cloudProjectId: string; ids: string[] }) =>
+    settle<void>(deleteCloudProjectCanvas(data, this.account));
+  deleteProject = (data: { localProjectId: string }) => settle<void>(deleteCommonCloudProject(data, this.account));
 }

@@ -3,7 +3,7 @@ import { getKVXStorage } from '@/platform/services/environment';
 import { takeCover } from '@/project/document/live-document';
 import { neighbours } from '@/project/neighbours';
 import { logCloud } from '@/recovery/cloud-database';
-import { projectSource } from '@/recovery/project-source';
+import { projectSource, type Account } from '@/recovery/project-source';
 import { useProjectStorage } from '@/recovery/project-storage';
 
 /** So long the user has to rest before the page may draw a cover by itself. */
@@ -23,17 +23,17 @@ export function noteOldCover(): void {
 }
 
 /** Takes a picture of the canvas that is shown, for the lists of projects. */
-export async function handleUpdateProjectCoverImage(): Promise<void> {
+export async function handleUpdateProjectCoverImage(account: Account): Promise<void> {
   isOld = false;
   const shot = await takeCover();
   if (!shot) logCloud('error', 'Failed to retrieve project cover image');
-  const { projectId: id, account } = projectSource();
+  const { projectId: id } = projectSource();
   const file = shot ? CloudStaticUploader.base64ToFile(shot) : undefined;
   const coverImage = shot && file ? await sendCover(file, account, id).catch(() => shot) : '';
   await useProjectStorage().handleUpdateProject({ id, coverImage, coverImageSize: file?.size ?? 0 }, false);
 }
 
-async function sendCover(file: File, { uid, token }: { uid: string; token: string }, name: string): Promise<string> {
+async function sendCover(file: File, { uid, token }: Account, name: string): Promise<string> {
   const uploader = new CloudStaticUploader(uid);
   const access = await uploader.getUploadConfig(getKVXStorage(), token);
   return uploader.uploadFile(access, file, name, 'coverAbort');

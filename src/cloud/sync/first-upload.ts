@@ -3,12 +3,13 @@ import { setProjectFileType, setToastMessage, updateCurrentProjectTabInfo } from
 import { useEditorStore } from '@/project/stores/editor-store';
 import { FileType } from '@/protocol/view-events';
 import { logCloud } from '@/recovery/cloud-database';
-import { projectSource } from '@/recovery/project-source';
+import { projectSource, type Account } from '@/recovery/project-source';
 import { CloudProjectActionType, SyncStatus } from '@/recovery/sync-names';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
-import { isTransportFailure, type CloudFailure } from './cloud-sync-service';
+import { CloudSyncService, isTransportFailure, type CloudFailure } from './cloud-sync-service';
 import { handleUpdateProjectCoverImage } from './cover';
-import { formatProjectData, service } from './project-sender';
+import { formatProjectData } from './project-sender';
+import { keepOwnCopies } from './send-resources';
 import { handleSyncFail } from './sync-errors';
 import { memory, remember } from './sync-memory';
 import { handleSyncBeforeCheck, handleSyncUpdateSuccess, inTurn, stepEnds, toFailure } from './synchronise';
@@ -39,7 +40,7 @@ export async function firstUploadProject(
   const isNamed = kind !== CloudProjectActionType.CREATE || projectSource().fileType === FileType.LOCAL;
   if (!isNamed && !((await askForName()) && handleSyncBeforeCheck(true))) return false;
   useEditorStore().exitCanvasAllEditing();
-  return inTurn(() => upload(oldFileId));
+  return inTurn(account => upload(account, oldFileId));
 }
 
 /** An upload that the user has cancelled may still wait for its answer, after which it tidies up. */
@@ -49,7 +50,8 @@ async function cancelledEnds(): Promise<void> {
   await stepEnds();
 }
 
-async function upload(oldFileId?: string | number): Promise<boolean> {
+async function upload(account: Account, oldFileId?: string | number): Promise<boolean> {
+  const service = new CloudSyncService(account);
   const store = sync();
   const sign = Date.now();
   const isCancelled = () => store.uploadingCancelStatusMap.get(sign) === true;
@@ -64,26 +66,28 @@ async function upload(oldFileId?: string | number): Promise<boolean> {
   const oldProjectId = store.oldProjectId || oldFileId;
   let size = 0;
   try {
-    await deleteUploadCloudProject();
-    await handleUpdateProjectCoverImage();
+    keepOwnCopies(account);
+    await deleteUploadCloudProject(service, account);
+    await handleUpdateProjectCoverImage(account);
     const more = oldProjectId ? { isOldProject: true, oldProjectId } : undefined;
-    const prepared = await formatProjectData({ everything: true, isWhole: true, more, isCancelled });
+    const prepared = await formatProjectData({ account, everything: true, isWhole: true, more, isCancelled });
     ({ size } = prepared);
     if (isCancelled()) return false;
-    await remember({ isCreating: true });
+    const others = memory.creators.filter(uid => uid !== account.uid);
+    await remember({ creators: [...others, account.uid] });
     const { data, failure } = await service.addProject(prepared.body);
     if (failure) {
       // Without an answer nobody knows: the next try looks after it.
-      if (!isTransportFailure(failure)) await remember({ isCreating: false });
+      if (!isTransportFailure(failure)) await remember({ creators: others });
       throw failure;
     }
     if (isCancelled()) {
-      await deleteUploadCloudProject();
+      await deleteUploadCloudProject(service, account);
       return false;
     }
-    const { state, revision } = prepared;
-    await remember({ isCreating: false, cloud: state, own: state, attempts: [] });
-    store.$patch({ cloudProjectId: data!.cloudProjectId, cloudUserId: projectSource().account.uid, oldProjectId: 0 });
+    const { state, revision, name } = prepared;
+    await remember({ creators: others, cloud: state, own: state, attempts: [], names: [name] });
+    store.$patch({ cloudProjectId: data!.cloudProjectId, cloudUserId: account.uid, oldProjectId: 0 });
     setProjectFileType(FileType.CLOUD);
     void updateCurrentProjectTabInfo(data!.cloudProjectId);
     await handleSyncUpdateSuccess({ revision, cloudSyncTime: data!.cloudSyncTime });
@@ -104,11 +108,11 @@ async function upload(oldFileId?: string | number): Promise<boolean> {
 }
 
 /** An earlier creation may have taken effect without anybody knowing: the user wants one project, not two. */
-async function deleteUploadCloudProject(): Promise<void> {
-  if (!memory.isCreating) return;
+async function deleteUploadCloudProject(service: CloudSyncService, { uid }: Account): Promise<void> {
+  if (!memory.creators.includes(uid)) return;
   const { failure } = await service.deleteProject({ localProjectId: projectSource().projectId });
   if (failure) throw failure;
-  await remember({ isCreating: false });
+  await remember({ creators: memory.creators.filter(one => one !== uid) });
 }
 
 /** The running upload notices at its next turn; what it has created by then goes again. */

@@ -1,21 +1,24 @@
 import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
+import { getLocalUToken } from '@/platform/services/environment';
 import { postMessageToMain } from '@/platform/view-messages';
 import { useOperationStore } from '@/project/history/operation-store';
 import { setProjectFileType, setToastMessage, updateCurrentProjectTabInfo } from '@/project/project-glue';
 import { projectRevision } from '@/project/project-status';
-import { useProjectStore } from '@/project/stores/project-store';
 import { FileType, MAIN_PROCESS_EVENT } from '@/protocol/view-events';
 import { useAssetsStorage } from '@/recovery/assets-storage';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { logCloud } from '@/recovery/cloud-database';
 import type { CloudProjectData } from '@/recovery/cloud-file-parser';
+import { useCloudStorageStore } from '@/recovery/cloud-storage-store';
 import { projectSource } from '@/recovery/project-source';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { SyncStatus } from '@/recovery/sync-names';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
+import { CloudSyncService } from './cloud-sync-service';
 import { packer } from './packer';
-import { readOwnState, service } from './project-sender';
+import { isRenamed, takeName } from './project-name';
+import { readOwnState } from './project-sender';
 import { handleSyncFail } from './sync-errors';
 import { recall, remember } from './sync-memory';
 import { compareWithCloud, setOpening } from './synchronise';
@@ -38,27 +41,44 @@ const OWN_FIELDS = [
   'userId',
 ];
 
+/** For whoever is signed in now: a page that has just begun may not know yet who that is. */
+const readDetails = (cloudProjectId: string) =>
+  new CloudSyncService({ ...projectSource().account, token: getLocalUToken() }).getProjectDetail(cloudProjectId);
+
+/** A newer version that this tab's page had got before it was loaded anew. It counts once. */
+async function takeNewerVersion(): Promise<CloudProjectData | undefined> {
+  const key = newerVersionOf(projectSource().projectId);
+  const record = await useProjectStorage().handleGetProjectData(key);
+  if (record) await useCloudStorageStore().deleteProject([key]);
+  return record?.details as CloudProjectData | undefined;
+}
+const newerVersionOf = (projectId: string) => `newer-${projectId}`;
+
 /** The records of a project in the cloud, which this view works with from now on; nothing when they can't be had. */
 export async function getCloudProjectDetail(cloudProjectId: string): Promise<CloudProjectData | undefined> {
   const store = useCloudSyncQueueStore();
-  const { data: details, failure } = await service.getProjectDetail(cloudProjectId);
+  const known = await takeNewerVersion();
+  const { data: details, failure } = known ? { data: known } : await readDetails(cloudProjectId);
   if (!details) {
     handleSyncFail(failure!, 0, true);
     return undefined;
   }
-  const { userId, cloudSyncTime } = details.project;
+  const { userId, cloudSyncTime, name } = details.project;
   setOpening(true);
   store.$patch({ cloudProjectId, cloudUserId: userId, cloudSyncTime, syncStatus: SyncStatus.SYNC_SUCCESS });
-  await remember({ cloud: await packer.describeProject(details), own: {}, attempts: [], isCreating: false });
+  const cloud = await packer.describeProject(details);
+  await remember({ cloud, own: {}, attempts: [], names: [toName(name)], creators: [] });
   return handleCloudProjectInitInfo(details);
 }
+
+const toName = (name: unknown) => String(name || 'Untitled');
 
 async function handleCloudProjectInitInfo(details: CloudProjectData): Promise<CloudProjectData> {
   const { project } = details;
   const { projectId: id } = projectSource();
   const fields = Object.fromEntries(OWN_FIELDS.map(field => [field, project[field] as unknown]));
   await useProjectStorage().handleUpdateProject({ id, ...fields }, false, '更新初始化项目详情');
-  await useProjectStore().projectUpdateName(String(project.name || 'Untitled'), false);
+  await takeName(toName(project.name));
   if (details.assetsList) await useAssetsStorage().handleUpdateAssets(details.assetsList as never);
   return { ...details, project: { ...project, id } };
 }
@@ -72,9 +92,9 @@ export async function noteOpened(): Promise<void> {
     if (!isUntouched()) return;
     const own = await readOwnState();
     await delay(REPORTING);
-    if (!own || !isUntouched()) return;
-    await remember({ own });
+    if (!own || (await isRenamed()) || !isUntouched()) return;
     useCloudSyncQueueStore().clearAll();
+    await remember({ own });
   } catch (error) {
     logger.warn('=> cloud project: first comparison', error);
   } finally {
@@ -99,12 +119,19 @@ export async function cloudProjectDisasterRecovery(): Promise<void> {
   compareWithCloud();
 }
 
+/** Keeps it for the page that comes: there may be no network for a second answer. */
+async function keepNewerVersion(projectId: string, details: CloudProjectData): Promise<boolean> {
+  const row = { id: newerVersionOf(projectId), details };
+  return (await useCloudStorageStore().updateProject([row])).status === 'success';
+}
+
 /** Takes the cloud's newer version in place of this one. What is here goes only when the other one can be had. */
 export async function handleVersionOutDateUpdate(): Promise<void> {
   logCloud('info', 'Version outdated, needs update', undefined, 0);
   const { projectId: id } = projectSource();
-  const { data: details } = await service.getProjectDetail(useCloudSyncQueueStore().cloudProjectId ?? '');
-  if (!details) {
+  const { data: details } = await readDetails(useCloudSyncQueueStore().cloudProjectId ?? '');
+  const isKept = details && (await keepNewerVersion(id, details));
+  if (!isKept) {
     setToastMessage('editor.v1_0.current_network_not', 'warning');
     return;
   }

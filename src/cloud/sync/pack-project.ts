@@ -54,6 +54,8 @@ export interface PackedProject {
   /** Compressed JSON. */
   body: Uint8Array<ArrayBuffer>;
   size: number;
+  /** The project's, as it stands in the body. */
+  name: string;
   state: ProjectState;
   /** What was worked on or differs from the given state. */
   changed: string[];
@@ -195,13 +197,14 @@ export async function packProject(request: PackRequest): Promise<PackAnswer> {
   const coverSize = Number(rows.project.coverImageSize) || 0;
   const size = calculateProjectSize(whole) + calculateAssetsSize(assetsList) + coverSize;
   const project = { ...rows.project, ...more, size };
+  const name = String(rows.project.name ?? '');
 
   const state = await describeProject(whole);
   const changed = Object.keys(state).filter(key => state[key] !== request.state[key] || request.touched.includes(key));
   const canvases = changed.filter(key => !key.startsWith('#'));
   if (isWhole || canvases.length > 1) {
     const body = await compress({ project, canvasList, processingParamsList, assetsList });
-    return { body, size, state, changed };
+    return { body, size, name, state, changed };
   }
   const canvasId = canvases[0] ?? (rows.project.selectedCanvasId as string);
   const canvas = canvasList.find(({ id }) => id === canvasId) ?? canvasList[0];
@@ -212,5 +215,5 @@ export async function packProject(request: PackRequest): Promise<PackAnswer> {
     processingParams: of(processingParamsList),
     assets: of(assetsList),
   });
-  return { body, size, state, changed, canvasId: canvas?.id as string };
+  return { body, size, name, state, changed, canvasId: canvas?.id as string };
 }

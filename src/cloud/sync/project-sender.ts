@@ -4,7 +4,7 @@ import { tableIdMapManager } from '@/recovery/table-id-map';
 import type { RecordKeys } from './stored-records';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { useProcessParamsStorage } from '@/recovery/process-params-storage';
-import { projectSource } from '@/recovery/project-source';
+import { projectSource, type Account } from '@/recovery/project-source';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { sentFiles, type SentCopy } from '@/recovery/stored-resources';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
@@ -14,9 +14,8 @@ import { CloudSyncService, isTransportFailure, type CloudFailure } from './cloud
 import type { PackedProject, ProjectState } from './pack-project';
 import { packer } from './packer';
 import { extraChannelsMap, sendFiles, uploadExtraChannels } from './send-resources';
+import { takeNewName } from './project-name';
 import { findOwnState, leftOver, memory, predict, remember } from './sync-memory';
-
-export const service = new CloudSyncService();
 
 interface ReadOptions {
   /** Reads all canvases anew, also what they have not reported yet. */
@@ -24,6 +23,8 @@ interface ReadOptions {
 }
 
 export interface PrepareOptions extends ReadOptions {
+  /** Whose step it is. */
+  account: Account;
   isWhole?: boolean;
   /** Sends the project's record even if nothing else has changed. */
   hasNewCover?: boolean;
@@ -68,7 +69,7 @@ function touchedCanvases(): string[] {
 }
 
 /** What is to be sent, or what the storage has to have first. */
-async function pack({ isWhole, more }: PrepareOptions, copies: Record<string, SentCopy> = {}) {
+async function pack({ isWhole, more }: Partial<PrepareOptions>, copies: Record<string, SentCopy> = {}) {
   const known = { state: memory.own, extraChannelsMap, touched: touchedCanvases() };
   for (let patience = 5; ; patience--)
     try {
@@ -87,17 +88,19 @@ async function pack({ isWhole, more }: PrepareOptions, copies: Record<string, Se
 }
 
 /** Brings the records up to date, what they need into the storage, and then makes the body. */
-export async function formatProjectData(options: PrepareOptions = {}): Promise<PreparedProject> {
+export async function formatProjectData(options: PrepareOptions): Promise<PreparedProject> {
   const revision = projectRevision();
   await writeRecords(options.everything ?? false);
   const sync = useCloudSyncQueueStore();
   sync.syncPointer = sync.syncQueue.length;
   let copies: Record<string, SentCopy> = {};
+  const { account } = options;
+  const more = { ...options.more, userId: account.uid };
   for (;;) {
-    const answer = await pack(options, copies);
+    const answer = await pack({ ...options, more }, copies);
     if ('body' in answer) return { ...answer, revision };
     copies = { ...copies, ...(await sendFiles(answer.files, options)) };
-    await uploadExtraChannels(answer.channels);
+    await uploadExtraChannels(answer.channels, account);
   }
 }
 
@@ -109,7 +112,11 @@ export type StepResult =
  * The service knows a newer version. Maybe it is what was sent from here, and only the answer was lost: then the work
  * goes on from there. Otherwise gives the failure that is to be told.
  */
-async function takeOwnVersion(cloudProjectId: string, refusal: CloudFailure): Promise<CloudFailure | undefined> {
+async function takeOwnVersion(
+  service: CloudSyncService,
+  cloudProjectId: string,
+  refusal: CloudFailure,
+): Promise<CloudFailure | undefined> {
   const { data: details, failure } = await service.getProjectDetail(cloudProjectId);
   if (!details) return failure;
   const found = await findOwnState(details);
@@ -123,7 +130,11 @@ async function takeOwnVersion(cloudProjectId: string, refusal: CloudFailure): Pr
 }
 
 /** Canvases go after the project has stopped naming them: what the cloud holds can be opened at any time. */
-async function deleteCanvasInfo(cloudProjectId: string, ids: string[]): Promise<CloudFailure | undefined> {
+async function deleteCanvasInfo(
+  service: CloudSyncService,
+  cloudProjectId: string,
+  ids: string[],
+): Promise<CloudFailure | undefined> {
   if (!ids.length) return undefined;
   const { failure } = await service.deleteCanvas({ cloudProjectId, ids });
   if (failure) return failure;
@@ -131,39 +142,46 @@ async function deleteCanvasInfo(cloudProjectId: string, ids: string[]): Promise<
   return undefined;
 }
 
-async function sendBody(cloudProjectId: string, { body, state, canvasId }: PreparedProject) {
+async function sendBody(service: CloudSyncService, cloudProjectId: string, prepared: PreparedProject) {
+  const { body, state, canvasId, name } = prepared;
   const expected = predict(state, canvasId);
-  await remember({ attempts: [...memory.attempts, expected] });
+  const { names } = memory;
+  await remember({ attempts: [...memory.attempts, expected], names: [...names, name] });
   const outcome = canvasId
     ? await service.updateCanvas(cloudProjectId, body)
     : await service.updateProject(cloudProjectId, body);
   if (!outcome.failure) {
     const others = canvasId ? Object.fromEntries(leftOver(state).map(id => [id, memory.cloud[id]!])) : {};
-    await remember({ cloud: { ...others, ...expected }, own: state, attempts: [] });
+    await remember({ cloud: { ...others, ...expected }, own: state, attempts: [], names: [name] });
   } else if (!isTransportFailure(outcome.failure))
-    await remember({ attempts: memory.attempts.filter(attempt => attempt !== expected) });
+    await remember({ attempts: memory.attempts.filter(attempt => attempt !== expected), names });
   return outcome;
 }
 
 /** Lets the cloud have what the project has. Only somebody else's change keeps it from that, and is never touched. */
-export async function updateProjectInfo(options: PrepareOptions = {}): Promise<StepResult> {
+export async function updateProjectInfo(options: PrepareOptions): Promise<StepResult> {
+  const service = new CloudSyncService(options.account);
   const sync = useCloudSyncQueueStore();
   const cloudProjectId = sync.cloudProjectId!;
-  for (let isSecond = false; ; isSecond = true) {
+  for (let isSecond = false; ;) {
     const more = { ...options.more, cloudProjectId, cloudSyncTime: sync.cloudSyncTime };
     const prepared = await formatProjectData({ ...options, more });
     const { size, revision, state, changed } = prepared;
     const isSame = !changed.length && !options.isWhole;
     if (!isSame || options.hasNewCover) {
-      let { data, failure } = await sendBody(cloudProjectId, prepared);
+      const name = await takeNewName(service, cloudProjectId, prepared.name);
+      if (name.failure) return { failure: name.failure, size };
+      if (name.isOld) continue;
+      let { data, failure } = await sendBody(service, cloudProjectId, prepared);
       if (failure?.code === HTTP_ERROR_CODE.VERSION_OUT_OF_DATE && !isSecond) {
-        failure = await takeOwnVersion(cloudProjectId, failure);
+        failure = await takeOwnVersion(service, cloudProjectId, failure);
+        isSecond = true;
         if (!failure) continue;
       }
       if (failure) return { failure, size };
       sync.cloudSyncTime = data!.cloudSyncTime;
     }
-    const failure = await deleteCanvasInfo(cloudProjectId, leftOver(state));
+    const failure = await deleteCanvasInfo(service, cloudProjectId, leftOver(state));
     return failure ? { failure, size } : { revision, cloudSyncTime: sync.cloudSyncTime, isSame };
   }
 }

@@ -14,12 +14,15 @@ import { handleUpdateCanvasProcessParamsThrottle } from '@/project/project-mirro
 import { useProjectStore } from '@/project/stores/project-store';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { CloudFileParser, type CloudProjectData } from '@/recovery/cloud-file-parser';
+import { projectSource, type Account } from '@/recovery/project-source';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { cloud } from '../feature';
+import { uploadProjectFile } from '../project-file';
 import { firstUploadProject } from './first-upload';
+import { remember } from './sync-memory';
 import { inRandomRounds, type Random } from '../../../tests/helpers/random';
-import { service } from './project-sender';
+import { CloudSyncService } from './cloud-sync-service';
 import { processQueue } from './synchronise';
 
 let online: Awaited<ReturnType<typeof startOnline>>;
@@ -27,6 +30,8 @@ beforeAll(async () => {
   online = await startOnline();
 });
 afterAll(() => online.stop());
+
+const STEPS = 160;
 
 /** Parameters of a machine, as the project reads them. */
 const parameters = new Map<string, { mode: string; data: { speed: number } }>();
@@ -40,35 +45,137 @@ const device = {
 };
 
 const stored = () => [...online.cloud.projects.values()];
+const PROJECT = 'random';
+const copies = () => stored().filter(({ project }) => project.id === PROJECT);
 
-/** What another computer would find there right now. */
+/** What another computer would find there right now: whole, and nothing of it with another user. */
 function checkWhole(): void {
-  for (const { project, canvasList } of stored()) {
+  for (const { project, canvasList, owner } of stored()) {
     const ids = canvasList.map(({ id }) => id);
     for (const { id } of project.canvasList as { id: string }[]) expect(ids).toContain(id);
     const text = JSON.stringify([project, canvasList]);
-    expect(text).not.toContain('"random/');
-    for (const [, url] of text.matchAll(/"(?:base64|dPath)":"(http[^"]*)"/g))
+    expect(text).not.toContain(`"${PROJECT}/`);
+    expect(project.userId).toBe(owner);
+    for (const [, url] of text.matchAll(/"(?:base64|dPath|coverImage)":"(http[^"]*)"/g)) {
       expect(online.storage.holds(url!)).toBe(true);
+      expect(url).toContain(`/${owner}/`);
+    }
+  }
+}
+
+/** Two people at one computer. A sign-out that the service hears of ends the login. */
+class People {
+  readonly all = [online.ann, online.ben].map(({ uid }) => ({ uid, email: online.emailOf(uid) }));
+  #current = this.#signIn(0);
+
+  get uid(): string {
+    return this.#current.uid;
+  }
+
+  #signIn(place: number): Account {
+    const { uid, email } = this.all[place]!;
+    const account = { uid, token: online.accounts.login(email, 'secret').token };
+    online.signIn(account);
+    return account;
+  }
+
+  async change({ to, isHeard }: { to: number; isHeard: boolean }): Promise<void> {
+    const { token } = this.#current;
+    if (isHeard) online.simulator.expiredTokens.add(token);
+    online.signIn({ uid: '', token: '' });
+    await delay(1);
+    this.#current = this.#signIn(to);
+  }
+
+  back(uid: string): void {
+    this.#current = this.#signIn(this.all.findIndex(one => one.uid === uid));
+  }
+}
+
+/** Names in My Space, each given once: none comes back after another one. */
+class Names {
+  readonly #seen: string[] = [];
+  #count = 0;
+  next = () => `N${++this.#count}`;
+
+  note(name: string): void {
+    if (name === this.#seen.at(-1)) return;
+    expect(this.#seen).not.toContain(name);
+    this.#seen.push(name);
+  }
+}
+
+interface Upload {
+  file: File;
+  account: Account;
+  isThere?: boolean;
+}
+
+/** Files that go to My Space as projects, each with who wanted it there. */
+class Uploads {
+  readonly #files: Upload[] = [];
+
+  async begin(picture: string): Promise<void> {
+    const displays = [rectangle('a'), rectangle('p', { type: 'BITMAP', base64: picture })];
+    const text = JSON.stringify({ canvas: [{ id: 'c', title: 'C', displays }], canvasId: 'c' });
+    const file = new File([text], `Plan${this.#files.length}.kvx`);
+    this.#files.push({ file, account: projectSource().account });
+    await this.#send(this.#files.at(-1)!);
+  }
+
+  async #send(upload: Upload): Promise<void> {
+    upload.isThere = await uploadProjectFile(upload.file, upload.account).then(
+      () => true,
+      () => false,
+    );
+  }
+
+  /** As who is told of a failure does: tries again, once they are signed in anew. */
+  async end(people: People): Promise<void> {
+    for (const upload of this.#files) {
+      if (upload.isThere) continue;
+      people.back(upload.account.uid);
+      upload.account = projectSource().account;
+      await this.#send(upload);
+      expect(upload.isThere).toBe(true);
+    }
+    const found = stored().filter(({ project }) => project.id !== PROJECT);
+    const describe = (name: string, uid: string) => `${name} of ${uid}`;
+    expect(found.map(({ project, owner }) => describe(`${project.name}.kvx`, owner)).sort()).toEqual(
+      this.#files.map(({ file, account }) => describe(file.name, account.uid)).sort(),
+    );
   }
 }
 
 const plain = (value: unknown): any => JSON.parse(JSON.stringify(value));
-const withoutOrder = ({ displays, ...canvas }: any) => ({
+/** Nobody groups anything here: entries of single elements come and go with the tree of the drawing. */
+const withoutOrder = ({ displays, groupData: _, ...canvas }: any) => ({
   ...canvas,
   displays: [...displays].sort((one: ElementRecord, other: ElementRecord) => (one.id! < other.id! ? -1 : 1)),
 });
 
-it('leads random edits over a failing service to the same project there as here', async () => {
-  await inRandomRounds({ seed: 18, rounds: 1 }, sendRandomEdits);
-}, 240_000);
+it(
+  'leads random edits of two people over a failing service to the same project there as here',
+  async () => {
+    await inRandomRounds({ seed: 18, rounds: 3 }, sendRandomEdits);
+  },
+  120_000 * Number(process.env.ROUNDS ?? 1),
+);
 
 async function sendRandomEdits(random: Random): Promise<void> {
-  const editor = await openEditor('random', false);
+  const { faults } = online.simulator;
+  faults.clear();
+  online.cloud.projects.clear();
+  parameters.clear();
+  const editor = await openEditor(PROJECT, false);
   addFeature({ services: { device: device as never } });
   addFeature(cloud);
-  online.signIn();
-  await useProjectStorage().handleCreateProject({ id: 'random', name: 'Random' });
+  const people = new People();
+  const names = new Names();
+  const uploads = new Uploads();
+  await useProjectStorage().handleDeleteProjectAllData(PROJECT);
+  await useProjectStorage().handleCreateProject({ id: PROJECT, name: names.next() });
+  await remember({ cloud: {}, own: {}, attempts: [], names: [], creators: [] });
   await editor.initEditor();
   const canvas = () => QCanvasManager.canvas!;
   const draw = (record: ElementRecord) => canvas().importDisplayJSON([record], { createNewID: false });
@@ -76,6 +183,7 @@ async function sendRandomEdits(random: Random): Promise<void> {
   const picture = () => `data:image/png;base64,${btoa(String(random.below(1e9)).padEnd(12, '.').repeat(1500))}`;
   let count = 0;
   const newId = () => `e${++count}`;
+  const otherPerson = () => people.change({ to: random.below(2), isHeard: random.chance() });
 
   const steps: Record<string, () => unknown> = {
     draw: () => draw(rectangle(newId(), { x: random.below(300) })),
@@ -108,50 +216,76 @@ async function sendRandomEdits(random: Random): Promise<void> {
     nameCanvas: () =>
       editor.editorRenameCanvas({ id: random.pick(visibleCanvases())!.id, name: `C${random.below(99)}` }),
     sortCanvases: () => editor.sortCanvas({ curIndex: 0, updateIndex: random.below(editor.canvasList.length) }),
-    nameProject: () => useProjectStore().projectUpdateName(`P${random.below(99)}`),
+    nameProject: () => useProjectStore().projectUpdateName(names.next()),
+    nameProjectThere() {
+      const there = online.cloud.projects.get(useCloudSyncQueueStore().cloudProjectId ?? '');
+      if (there) names.note((there.project.name = names.next()));
+    },
     setSpeed() {
       parameters.set(editor.currentId, { mode: 'LASER_PLANE', data: { speed: random.below(500) } });
       handleUpdateCanvasProcessParamsThrottle();
     },
+    otherPerson,
+    uploadFile: () => random.chance(0.3) && uploads.begin(picture()),
   };
 
-  const { faults } = online.simulator;
   for (const family of ['cloud', 'storage']) {
     faults.add({ family, name: 'lost', every: 11 });
     faults.add({ family, name: 'failing', every: 10 });
   }
   faults.add({ family: 'cloud', name: 'expired', every: 37 });
+  faults.add({ family: 'cloud', name: 'slow', every: 13, delay: 20 });
 
-  const names = Object.keys(steps);
-  for (let step = 0; step < 500; step++) {
-    await steps[random.pick([...names, 'draw', 'move', 'move', 'undo'])!]!();
-    if (random.below(3)) continue;
-    online.signIn();
-    if (useCloudSyncQueueStore().cloudProjectId) await processQueue();
-    else await firstUploadProject('upload');
+  /** Whoever has the project sends it; until then anybody may save it. */
+  async function send(): Promise<void> {
+    const { cloudProjectId } = useCloudSyncQueueStore();
+    const sending = cloudProjectId ? processQueue() : firstUploadProject('upload');
+    if (random.chance(0.2)) {
+      await delay(random.below(40));
+      await otherPerson();
+    }
+    await sending;
+    const there = online.cloud.projects.get(useCloudSyncQueueStore().cloudProjectId ?? '');
+    if (there) names.note(there.project.name as string);
+    for (const { uid } of people.all) expect(copies().filter(({ owner }) => owner === uid).length).toBeLessThan(2);
     checkWhole();
   }
 
+  const choices = Object.keys(steps);
+  for (let step = 0; step < STEPS; step++) {
+    await steps[random.pick([...choices, 'draw', 'move', 'move', 'undo'])!]!();
+    if (random.below(3) === 0) await send();
+  }
+
   faults.clear();
-  online.signIn();
+  const { cloudUserId } = useCloudSyncQueueStore();
+  people.back(cloudUserId ?? people.uid);
+  if (!cloudUserId) expect(await firstUploadProject('upload')).toBe(true);
   // Parameters are recorded once a second.
-  await delay(2500);
+  await delay(1200);
   while (useCloudSyncQueueStore().syncQueue.length) {
     expect(await processQueue()).toBe('done');
     // A step that began by itself has to have its turn.
     await delay(20);
   }
-  expect(stored()).toHaveLength(1);
-  const { data } = await service.getProjectDetail(useCloudSyncQueueStore().cloudProjectId!);
+  checkWhole();
+  const sync = useCloudSyncQueueStore();
+  expect(copies().filter(({ owner }) => owner === people.uid)).toEqual([
+    online.cloud.projects.get(sync.cloudProjectId!),
+  ]);
+  const { data } = await new CloudSyncService(projectSource().account).getProjectDetail(sync.cloudProjectId!);
+  names.note(data!.project.name as string);
+  expect(data!.project.name).toBe(useProjectStore().projectName);
   const there = await CloudFileParser.assemble(data as CloudProjectData, { stableLocal: false, isWhole: true });
   const { canvas: canvases, device: machine } = plain(buildDocument(visibleCanvases()));
   expect(there.parseData.canvas.map(({ batchData: _, ...one }: any) => withoutOrder(one))).toEqual(
     canvases.map(withoutOrder),
   );
-  const speedsOf = (data: Iterable<[string, any]>) => [...data].map(([id, one]) => [id, one.data.speed]).sort();
+  const speedsOf = (all: Iterable<[string, any]>) => [...all].map(([id, one]) => [id, one.data.speed]).sort();
   expect(speedsOf(there.parseData.device.data.value)).toEqual(
     speedsOf([...parameters].filter(([id]) => canvases.some((one: any) => one.id === id))),
   );
   expect(machine).toBeDefined();
   expect(files.size).toBeGreaterThan(0);
+  await uploads.end(people);
 }

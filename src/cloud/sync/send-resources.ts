@@ -1,11 +1,13 @@
 import { CloudStaticUploader } from '@/cloud/storage/cloud-static-uploader';
 import { uploadResource } from '@/cloud/storage/upload-resource';
 import { getKVXStorage } from '@/platform/services/environment';
+import { UploaderService } from '@/platform/services/uploader';
+import { useNetwork } from '@/platform/use-network';
 import type { StorageConfig } from '@/protocol/services';
 import { toFileName } from '@/recovery/cache-project-manager';
 import { inParallel } from '@/recovery/in-parallel';
-import { projectSource } from '@/recovery/project-source';
-import { findStored, type SentCopy } from '@/recovery/stored-resources';
+import type { Account } from '@/recovery/project-source';
+import { findStored, forgetCopiesOfOthers, isBelow, type SentCopy } from '@/recovery/stored-resources';
 import type { NeededFile, NeededChannels } from './pack-project';
 
 const MOST_AT_ONCE = 10;
@@ -14,15 +16,10 @@ class UploadFailure extends Error {
   readonly code = 'ERR_NETWORK';
 }
 
-export interface Account {
-  uid: string;
-  token: string;
-}
-
-async function getAccess({ uid, token }: Account): Promise<StorageConfig> {
-  const config = await new CloudStaticUploader(uid).getUploadConfig(getKVXStorage(), token);
-  if (!('accessKeyId' in config)) throw new UploadFailure('The storage gives no access.');
-  return config as StorageConfig;
+/** Rejects with the reason: the login may have expired. */
+export async function getAccess({ token }: Account): Promise<StorageConfig> {
+  if (!useNetwork().isOnline.value) throw new UploadFailure('There is no network.');
+  return (await UploaderService.getToken(getKVXStorage(), token, 'kvx-cloud-storage')) as StorageConfig;
 }
 
 const nameOf = async (id: string) => `${await toFileName(id)}_${Date.now()}.akvx`;
@@ -42,10 +39,7 @@ async function sendFile({ id, file, member }: NeededFile, access: StorageConfig,
 /** Puts files into the storage, a few at a time. Rejects when one can't be sent: nothing may name it then. */
 export async function sendFiles(
   files: readonly NeededFile[],
-  {
-    account = projectSource().account,
-    isCancelled = () => false,
-  }: { account?: Account; isCancelled?: () => boolean } = {},
+  { account, isCancelled = () => false }: { account: Account; isCancelled?: () => boolean },
 ): Promise<Record<string, SentCopy>> {
   if (!files.length) return {};
   let access = await getAccess(account);
@@ -65,10 +59,13 @@ export async function sendFiles(
 /** Where the storage has the colour channels of pictures, by their hash. */
 export const extraChannelsMap = new Map<string, string>();
 
-export async function uploadExtraChannels(
-  channels: readonly NeededChannels[],
-  account: Account = projectSource().account,
-): Promise<void> {
+/** What was sent for another user is sent anew. */
+export function keepOwnCopies({ uid }: Account): void {
+  forgetCopiesOfOthers(uid);
+  for (const [hash, url] of extraChannelsMap) if (!isBelow(uid, url)) extraChannelsMap.delete(hash);
+}
+
+export async function uploadExtraChannels(channels: readonly NeededChannels[], account: Account): Promise<void> {
   if (!channels.length) return;
   const access = await getAccess(account);
   const uploader = new CloudStaticUploader(account.uid);

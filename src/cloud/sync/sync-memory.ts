@@ -12,11 +12,13 @@ interface SyncMemory {
   own: ProjectState;
   /** What was sent without an answer, each over the known content: any of them, or none, may be there. */
   attempts: ProjectState[];
-  /** A project was to be created, and the answer never came. */
-  isCreating: boolean;
+  /** What both may have called the project last: several after answers that were lost. */
+  names: string[];
+  /** Users in whose space a project was to be created, and the answer never came. */
+  creators: string[];
 }
 
-const blank = (): SyncMemory => ({ cloud: {}, own: {}, attempts: [], isCreating: false });
+const blank = (): SyncMemory => ({ cloud: {}, own: {}, attempts: [], names: [], creators: [] });
 
 export let memory: SyncMemory = blank();
 

@@ -20,8 +20,9 @@ import { Reply } from '../../../simulator/services/server';
 import type { FaultName } from '../../../simulator/services/faults';
 import { cloud } from '../feature';
 import { CloudSyncQueueExecutor } from './executor';
+import { handleVersionOutDateUpdate } from './open-cloud-project';
 import { answerName, cancelUploadCloudProject, firstUploadProject } from './first-upload';
-import { service } from './project-sender';
+import { CloudSyncService } from './cloud-sync-service';
 import { handleSaveProject, mySpaceDeleteCloudProject, syncProject } from './save-project';
 import { processQueue } from './synchronise';
 
@@ -73,7 +74,7 @@ const told = () => Object.values(useMessageStore().list).map(one => one.contentI
 
 /** The project as another computer would open it. */
 async function openElsewhere(cloudProjectId = sync().cloudProjectId!) {
-  const { data } = await service.getProjectDetail(cloudProjectId);
+  const { data } = await new CloudSyncService(online.ann).getProjectDetail(cloudProjectId);
   const { parseData } = await CloudFileParser.assemble(data!, { stableLocal: false, isWhole: true });
   return parseData;
 }
@@ -216,6 +217,56 @@ it('lets who saves second decide, and changes neither copy before', async () => 
   expect(sync().showVersionUpdateDialog).toBe(true);
 });
 
+it('opens the newer version without a second answer', async () => {
+  await newProject('outdated');
+  draw(rectangle('a'));
+  await firstUploadProject('upload');
+  const id = sync().cloudProjectId!;
+  await open('newer', 'cloud', { cloudProjectId: id });
+  draw(rectangle('b'));
+  expect(await processQueue(true)).toBe('done');
+  await open('outdated', 'cache');
+  await vi.waitFor(() => expect(sync().syncError.code).toBe(90007), BUSY);
+  await handleVersionOutDateUpdate();
+  expect(messages.at(-1)).toMatchObject({ event: 'ReloadProjectView' });
+  fail('failing', 100);
+  await open('outdated', 'cloud', { cloudProjectId: id });
+  expect(idsOf(QCanvasManager.canvas!.exportCanvasProjectJSON())).toEqual(['a', 'b']);
+});
+
+it('sends a name that was given right after opening, and takes one over that was given elsewhere', async () => {
+  await newProject('named');
+  draw(rectangle('a'));
+  await firstUploadProject('upload');
+  await open('again', 'cloud', { cloudProjectId: sync().cloudProjectId! });
+  await useProjectStore().projectUpdateName('Quick');
+  await vi.waitFor(async () => {
+    await processQueue();
+    expect(stored()[0]!.project.name).toBe('Quick');
+  }, BUSY);
+  // No file can be called so.
+  stored()[0]!.project.name = 'Lid/Base';
+  draw(rectangle('b'));
+  await useCloudStorageActionStore().flush();
+  expect(await processQueue()).toBe('done');
+  expect([stored()[0]!.project.name, idsOf(stored()[0]!.canvasList[0])]).toEqual(['Lid/Base', ['a', 'b']]);
+});
+
+it('ends what one user began where another one has signed in', async () => {
+  await newProject('left');
+  draw(photo('p', 'a'));
+  const access = online.simulator.requests.length;
+  online.simulator.faults.add({ family: 'storage', name: 'slow', delay: 100, times: 1 });
+  const first = firstUploadProject('upload');
+  await vi.waitFor(() => expect(online.simulator.requests.length).toBeGreaterThan(access), BUSY);
+  online.simulator.expiredTokens.add(online.ann.token);
+  online.signIn(online.ben);
+  expect(await first).toBe(false);
+  online.simulator.expiredTokens.clear();
+  expect([stored(), useProjectStore().fileType, told()]).toEqual([[], 'new', ['editor.v1_0.login_session_expired']]);
+  expect(messages.map(({ event }) => event)).not.toContain('Logout');
+});
+
 it('asks about a failure until the user wants to try again', async () => {
   await newProject('asked');
   draw(rectangle('a'));
@@ -250,7 +301,7 @@ it('deletes a canvas there only when nothing names it any more, and asks until i
   const deletes = () =>
     online.simulator.requests.filter(({ method, path }) => method === 'DELETE' && path.endsWith('/canvas')).length;
   await editor.editorRemoveCanvas({ id: second });
-  online.simulator.faults.add({ family: 'cloud', name: 'failing', every: 2, times: 1 });
+  online.simulator.faults.add({ family: 'cloud', name: 'failing', every: 3, times: 1 });
   expect(await processQueue()).toBe('failing');
   expect((await openElsewhere()).canvas).toHaveLength(1);
   expect(stored()[0]!.canvasList).toHaveLength(2);
@@ -281,15 +332,15 @@ it('draws a cover by itself only while nobody is at work, and sends it once', as
 });
 
 it.each([
-  ['full', 90002, 'editor.v1_0.unable_to_upload'],
-  ['expired', 20101, 'editor.v1_0.login_session_expired'],
-] as const)('tells once what is wrong: %s', async (fault, code, text) => {
+  ['full', 90002, 'editor.v1_0.unable_to_upload', 4],
+  ['expired', 20101, 'editor.v1_0.login_session_expired', 2],
+] as const)('tells once what is wrong: %s', async (fault, code, text, requests) => {
   await newProject(fault);
   draw(rectangle('a'));
   await firstUploadProject('upload');
   draw(rectangle('b'));
   await useCloudStorageActionStore().flush();
-  fail(fault, 2);
+  fail(fault, requests);
   expect([await processQueue(), await processQueue()]).toEqual(['stopped', 'stopped']);
   expect(sync().syncError).toMatchObject({ code, message: text });
   expect(told().filter(one => one === text)).toHaveLength(1);

@@ -7,9 +7,15 @@ import { projectRevision, updateProjectStatus } from '@/project/project-status';
 import { FileType } from '@/protocol/view-events';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { logCloud } from '@/recovery/cloud-database';
-import { projectSource } from '@/recovery/project-source';
+import { projectSource, type Account } from '@/recovery/project-source';
 import { useProjectStorage } from '@/recovery/project-storage';
-import { OperationEventType, OperationSourceType, SyncCheckStatus, SyncStatus } from '@/recovery/sync-names';
+import {
+  HTTP_ERROR_CODE,
+  OperationEventType,
+  OperationSourceType,
+  SyncCheckStatus,
+  SyncStatus,
+} from '@/recovery/sync-names';
 import { provideSync, useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import type { CloudFailure } from './cloud-sync-service';
 import { handleUpdateProjectCoverImage, isCoverOld, isCoverWelcome, noteOldCover } from './cover';
@@ -26,9 +32,9 @@ let sentRevision = -1;
 export const isSent = (): boolean => projectRevision() === sentRevision;
 
 let running: Promise<unknown> | undefined;
-/** One step at a time. */
-export async function inTurn<Result>(step: () => Promise<Result>): Promise<Result> {
-  const mine = step();
+/** One step at a time. All of it is done for the account that it begins with, whoever signs in meanwhile. */
+export async function inTurn<Result>(step: (account: Account) => Promise<Result>): Promise<Result> {
+  const mine = step(projectSource().account);
   running = mine;
   try {
     return await mine;
@@ -95,22 +101,29 @@ export async function processQueue(isManual = false): Promise<StepEnd> {
   // The page may not know yet whose login it is: a moment later it does.
   if (!isManual && getLocalUToken() && !projectSource().account.uid) return 'done';
   if (!handleSyncBeforeCheck(isManual)) return 'stopped';
-  return inTurn(() => sendChanges(isManual));
+  return inTurn(account => sendChanges(account, isManual));
 }
 
-async function sendChanges(isManual: boolean): Promise<StepEnd> {
+/** The same user has signed in anew while a step ran. */
+const hasNewLogin = ({ uid, token }: Account) => {
+  const { account } = projectSource();
+  return account.uid === uid && account.token !== token;
+};
+
+async function sendChanges(account: Account, isManual: boolean): Promise<StepEnd> {
   const store = sync();
   Object.assign(store, { syncStatus: SyncStatus.SYNCING, syncDynamicIconStatus: true });
   let result: StepResult;
   const wasOld = isCoverOld();
   const takesCover = isManual || isCoverWelcome();
   try {
-    if (takesCover) await handleUpdateProjectCoverImage();
+    if (takesCover) await handleUpdateProjectCoverImage(account);
     const isSwitched = store.syncQueue.some(
       ({ sourceType, eventType }) =>
         sourceType === OperationSourceType.DEVICE_EXTEND && eventType === OperationEventType.SWITCH,
     );
     result = await updateProjectInfo({
+      account,
       everything: isManual || isUnknown,
       isWhole: isSwitched,
       hasNewCover: takesCover && wasOld,
@@ -122,6 +135,10 @@ async function sendChanges(isManual: boolean): Promise<StepEnd> {
   }
   if (result.failure) {
     store.syncPointer = 0;
+    if (!isManual && result.failure.code === HTTP_ERROR_CODE.UTOKEN_INVALID && hasNewLogin(account)) {
+      store.syncStatus = SyncStatus.NOT_SYNC;
+      return 'failing';
+    }
     handleSyncFail(result.failure, result.size, isManual);
     return isPassing(result.failure) ? 'failing' : 'stopped';
   }
@@ -133,10 +150,10 @@ async function sendChanges(isManual: boolean): Promise<StepEnd> {
 }
 
 /** The cover follows the changes once the user rests. Nobody hears of it when it can't. */
-async function sendCover(): Promise<StepEnd> {
+async function sendCover(account: Account): Promise<StepEnd> {
   if (!useNetwork().isOnline.value || !getLocalUToken() || isSomebodyElses()) return 'stopped';
-  await handleUpdateProjectCoverImage();
-  const result = await updateProjectInfo({ hasNewCover: true });
+  await handleUpdateProjectCoverImage(account);
+  const result = await updateProjectInfo({ account, hasNewCover: true });
   if (!result.failure) await handleSyncUpdateSuccess({ ...result, isSame: false });
   else {
     sync().syncPointer = 0;
@@ -166,8 +183,11 @@ export async function handleSyncUpdateSuccess(result: {
   store.clear();
   forgetOutage();
   sentRevision = revision;
-  const { cloudProjectId } = store;
-  await useProjectStorage().handleUpdateProject({ id, cloudProjectId, cloudSyncTime }, false);
+  const { cloudProjectId, cloudUserId: userId } = store;
+  await useProjectStorage().handleUpdateProject(
+    { id, cloudProjectId, cloudSyncTime, ...(userId && { userId }) },
+    false,
+  );
   if (isSent()) {
     await useCloudStorageActionStore().noteSaved();
     updateProjectStatus(id, false);

@@ -8,6 +8,7 @@ import { cancelServiceRequest, sendServiceRequest } from '@/host/online/service-
 import { cancelUpload, uploadObject } from '@/host/online/uploads';
 import { setUploader } from '@/platform/services/uploader';
 import { setLocalUToken } from '@/platform/services/environment';
+import type { Account } from '@/recovery/project-source';
 import { useUserStore } from '@/project/stores/user-store';
 import { files } from '@/project/testing/fake-host';
 import type { UploadRequest } from '@/protocol/services';
@@ -20,9 +21,14 @@ import { packer } from '../sync/packer';
 export async function startOnline() {
   const folder = mkdtempSync(join(tmpdir(), 'loomwork-online-'));
   const services = await startServices(join(folder, 'services'));
-  const { token } = services.accounts.register('ann@example.com', 'secret');
-  const answer = await fetch(`${services.simulator.address}/user/basic`, { headers: { utoken: token } });
-  const { data: userInfo } = (await answer.json()) as { data: { uid: string } };
+  const emails = new Map<string, string>();
+  const register = (email: string): Account => {
+    const { token } = services.accounts.register(email, 'secret');
+    const uid = services.accounts.uidOf(token)!;
+    emails.set(uid, email);
+    return { uid, token };
+  };
+  const [ann, ben] = [register('ann@example.com'), register('ben@example.com')];
 
   /** The host finds in the recovery folder what the page has put there. */
   const upload = (request: UploadRequest) => {
@@ -56,11 +62,13 @@ export async function startOnline() {
 
   return {
     ...services,
-    userInfo,
+    ann,
+    ben,
+    emailOf: (uid: string): string => emails.get(uid)!,
     /** For the editor that was opened last. */
-    signIn(): void {
+    signIn({ uid, token }: Account = ann): void {
       setLocalUToken(token);
-      Object.assign(useUserStore(), { uToken: token, userInfo });
+      Object.assign(useUserStore(), { uToken: token, userInfo: { uid } });
     },
     async stop(): Promise<void> {
       await services.simulator.close();

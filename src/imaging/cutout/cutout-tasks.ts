@@ -59,7 +59,7 @@ export async function findOwnPictures(): Promise<(address: unknown) => address i
 /** Rejects with the key of a text. */
 export async function createAutoCutoutTask(url: string): Promise<string> {
   try {
-    const { task_id: taskId } = await imageEnhance({ scene: 'AICutout', cutout_url: url });
+    const { task_id: taskId } = await imageEnhance({ scene: 'AICutout', cutout_url: url }, getLocalUToken());
     return taskId;
   } catch (error) {
     const isFull = (error as { code?: number } | undefined)?.code === TOO_MANY_TASKS;
@@ -78,6 +78,7 @@ export function checkAutoCutoutStatus({
   callback(status: CutoutStatus, maskUrl?: string): void;
 }) {
   const { isOnline } = useNetwork();
+  const token = getLocalUToken();
   let isStopped = false;
   let wake = () => {};
 
@@ -88,7 +89,7 @@ export function checkAutoCutoutStatus({
 
   async function ask(): Promise<void> {
     try {
-      const [task] = await getImageEnhanceProcessingStatus({ task_ids: [taskId] });
+      const [task] = await getImageEnhanceProcessingStatus({ task_ids: [taskId] }, token);
       if (isStopped) return;
       const status = STATUS[task?.status as number];
       if (status === 'done') end('done', task!.result?.[0]?.image_url);
@@ -119,7 +120,7 @@ export function checkAutoCutoutStatus({
     if (isStopped) return;
     isStopped = true;
     wake();
-    await cancelImageEnhance({ task_id: taskId }).catch(error => logger.warn('=> cutout: cancel', error));
+    await cancelImageEnhance({ task_id: taskId }, token).catch(error => logger.warn('=> cutout: cancel', error));
   }
 
   return { start, cancel };
@@ -128,7 +129,8 @@ export function checkAutoCutoutStatus({
 /** Tells the service which mask was kept. Nobody waits for it. */
 export async function updateImageInfo(taskId: string, maskUrl: string | undefined, isEdited: boolean): Promise<void> {
   try {
-    if (maskUrl) await updateCutoutInfo({ task_id: taskId, mask_url: maskUrl, is_edit: Number(isEdited) });
+    if (!maskUrl) return;
+    await updateCutoutInfo({ task_id: taskId, mask_url: maskUrl, is_edit: Number(isEdited) }, getLocalUToken());
   } catch (error) {
     logger.warn('=> cutout: mask', error);
   }

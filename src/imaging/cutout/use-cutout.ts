@@ -267,7 +267,7 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
     state.confirmLoading = true;
     try {
       if (isAuto.value && !record.isRequest) {
-        await applyImageDeduct({ task_id: record.taskId! });
+        await applyImageDeduct({ task_id: record.taskId! }, getLocalUToken());
         record.isRequest = true;
       }
       await save(work, target.id);

@@ -1,11 +1,11 @@
-import { getDomain, getLocalUToken } from './environment';
+import { getDomain } from './environment';
 import { requestOnce } from './request';
 
-const send = <Result>(path: string, data: unknown, method = 'post') =>
+const send = <Result>(token: string, path: string, data: unknown, method = 'post') =>
   requestOnce<Result>({
     url: `${getDomain().domain.commonApi}/ai/v3/mindloom/task/${path}`,
     method,
-    headers: { utoken: getLocalUToken() },
+    headers: { utoken: token },
     data,
   });
 
@@ -18,28 +18,28 @@ export interface ImageTask {
 }
 
 /** Commits a picture to one of the service's tools, for example `{scene: "Upscaler", upscale_image}`. */
-export async function imageEnhance(body: { scene: string; [field: string]: unknown }): Promise<{ task_id: string }> {
+export async function imageEnhance(
+  body: { scene: string; [field: string]: unknown },
+  token: string,
+): Promise<{ task_id: string }> {
   try {
-    return await send<{ task_id: string }>('commit', { samples: 1, ...body });
+    return await send<{ task_id: string }>(token, 'commit', { samples: 1, ...body });
   } catch (error) {
     console.error('imageEnhance error', error);
     throw error;
   }
 }
 
-export const getImageEnhanceProcessingStatus = (data: { task_ids: string[] }) => send<ImageTask[]>('status', data);
+export const getImageEnhanceProcessingStatus = (data: { task_ids: string[] }, token: string) =>
+  send<ImageTask[]>(token, 'status', data);
 
-export const cancelImageEnhance = (data: { task_id: string }) => send<void>('cancel', data);
+export const cancelImageEnhance = (data: { task_id: string }, token: string) => send<void>(token, 'cancel', data);
 
 /** Takes the credits of a finished task. */
-export const applyImageDeduct = ({ task_id }: { task_id: string }) => send<void>('apply', { task_id, samples: 1 });
+export const applyImageDeduct = ({ task_id }: { task_id: string }, token: string) =>
+  send<void>(token, 'apply', { task_id, samples: 1 });
 
-export const updateCutoutInfo = ({
-  task_id,
-  mask_url = '',
-  is_edit = 0,
-}: {
-  task_id: string;
-  mask_url?: string;
-  is_edit?: number;
-}) => send<void>('cutout', { task_id, mask_url, is_edit }, 'put');
+export const updateCutoutInfo = (
+  { task_id, mask_url = '', is_edit = 0 }: { task_id: string; mask_url?: string; is_edit?: number },
+  token: string,
+) => send<void>(token, 'cutout', { task_id, mask_url, is_edit }, 'put');

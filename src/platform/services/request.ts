@@ -1,8 +1,9 @@
 import { isPlainObject } from 'lodash-es';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
+import { delay } from '../async';
 import { logger } from '../logger';
 import { postMessageToMain } from '../view-messages';
-import { getDomain } from './environment';
+import { getDomain, getLocalUToken } from './environment';
 import { buildUrl, sendHttp, TransportError, type HttpConfig } from './http';
 
 export const ResponseCode = { Success: 0, ExpiredToken: 20101 } as const;
@@ -20,9 +21,31 @@ const JSON_TYPE = 'application/json;charset=UTF-8';
 const ENVELOPE_IS_RESULT = '/device/machineInfo';
 const isEnvelope = (body: unknown): body is Envelope => isPlainObject(body) && 'code' in (body as object);
 
-/** The login has run out: the tab bar logs the user out. */
-function noticeLogout(body: unknown): void {
+/** Whether nobody knows what became of a request: it failed without a code of the service, which may have done it. */
+export const isLost = (error: unknown): boolean => typeof (Object(error) as { code?: unknown }).code !== 'number';
+
+const TRIES = 3;
+const PAUSE = 1000;
+
+/** Sends again what got no answer. The request has to bear that its work is done already. */
+export async function untilAnswered<Result>(send: () => Promise<Result>): Promise<Result> {
+  for (let tries = TRIES; ;)
+    try {
+      return await send();
+    } catch (error) {
+      if (!isLost(error) || --tries === 0) throw error;
+      await delay(PAUSE);
+    }
+}
+
+const tokenOf = (headers: Record<string, string> = {}) =>
+  Object.entries(headers).find(([name]) => name.toLowerCase() === 'utoken')?.[1];
+
+/** The login that asked has run out: the tab bar logs the user out, unless it is somebody else by now. */
+export function noticeLogout(body: unknown, { headers }: HttpConfig): void {
   if (!isEnvelope(body) || body.code !== ResponseCode.ExpiredToken) return;
+  const token = tokenOf(headers);
+  if (!token || token !== getLocalUToken()) return;
   postMessageToMain(COMMON_VIEW_EVENT.Logout, { origin: location.origin }).catch((error: unknown) =>
     logger.error('=> logout notice', error),
   );
@@ -78,7 +101,7 @@ async function callService<Data>(method: string, url: string, options: HttpConfi
       method,
       url,
     });
-    noticeLogout(body);
+    noticeLogout(body, options);
     return body;
   } catch (error) {
     console.error('axios error', error, (error as Error).message, (error as TransportError).response);
@@ -94,7 +117,7 @@ export async function requestOnce<Result = any>(config: HttpConfig): Promise<Res
   if (config.responseType === 'blob' && isBinary) return body as Result;
   const answer = body instanceof Blob ? await readEnvelope(body) : body;
   if (isEnvelope(answer) && answer.code === ResponseCode.Success) return answer.data as Result;
-  noticeLogout(answer);
+  noticeLogout(answer, config);
   // Callers read the code and the text of what they catch: an empty answer or a provider's sign-in page has neither.
   if (typeof answer !== 'object' || answer === null)
     throw new TransportError('The service gave no answer that can be read.', 'ERR_BAD_RESPONSE', reply);

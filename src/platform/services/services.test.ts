@@ -7,7 +7,7 @@ import { Reply, ServiceFailure, ServiceSimulator } from '../../../simulator/serv
 import { checkUpdate } from '../check-update';
 import { getKVXConfig } from './application-config';
 import { getUserSubscription } from './community';
-import { getDomain, getKVXStorage, setClientLang } from './environment';
+import { getDomain, getKVXStorage, setClientLang, setLocalUToken } from './environment';
 import { updateCutoutInfo } from './image-tasks';
 import { getUserCustomMaterials } from './materials-service';
 import { gzipJson, request, requestOnce, serviceClient } from './request';
@@ -15,6 +15,7 @@ import { reportDeviceInfo } from './user-service';
 
 const simulator = new ServiceSimulator();
 const sent: [string, any][] = [];
+const account = { uid: 'ann', token: 'token' };
 
 beforeAll(async () => {
   await simulator.listen();
@@ -92,11 +93,14 @@ describe('requests', () => {
     await expect(requestOnce({ url: at('/empty') })).rejects.toMatchObject({ code: 'ERR_BAD_RESPONSE' });
   });
 
-  it('log the user out when the login has run out', async () => {
+  it('log the user out when the login that asked has run out, and nobody else', async () => {
     simulator.expiredTokens.add('old');
     const headers = { uToken: 'old' };
-    await expect(requestOnce({ url: at('/echo'), headers })).rejects.toMatchObject({ code: 20101 });
-    expect(sent).toEqual([['COMMON_VIEW:Logout', { origin: location.origin }]]);
+    for (const signedIn of ['', 'new', 'old']) {
+      setLocalUToken(signedIn);
+      await expect(requestOnce({ url: at('/echo'), headers })).rejects.toMatchObject({ code: 20101 });
+      expect(sent).toEqual(signedIn === 'old' ? [['COMMON_VIEW:Logout', { origin: location.origin }]] : []);
+    }
   });
 
   it('give binary answers as they stand and send compressed bodies', async () => {
@@ -171,17 +175,18 @@ describe('endpoints', () => {
   });
 
   it('send a cloud project compressed, with the login', async () => {
-    localStorage.setItem('uToken', 'T');
     simulator.on('POST', '/kvx-cloud/v1/front/project', ({ body, headers }) => {
-      if (headers.utoken !== 'T') throw new ServiceFailure(20101);
+      if (headers.utoken !== account.token) throw new ServiceFailure(20101);
       return { cloudProjectId: `cloud-${body.project.id}`, cloudSyncTime: 1 };
     });
-    await expect(createCloudProject({ project: { id: 'p' } })).resolves.toMatchObject({ cloudProjectId: 'cloud-p' });
+    await expect(createCloudProject({ project: { id: 'p' } }, account)).resolves.toMatchObject({
+      cloudProjectId: 'cloud-p',
+    });
   });
 
   it('repeat a key for each item of a list', async () => {
     simulator.on('GET', '/v1/web/my/files', () => ({ list: [] }));
-    await fetchCloudFileInfo({ current: 1, ids: ['a', 'b'] });
+    await fetchCloudFileInfo({ current: 1, ids: ['a', 'b'] }, account);
     expect(simulator.requests.at(-1)!.query.toString()).toBe('current=1&ids=a&ids=b');
   });
 
@@ -194,7 +199,7 @@ describe('endpoints', () => {
 
   it('fill in what a cut-out update leaves open', async () => {
     simulator.on('PUT', '/ai/v3/mindloom/task/cutout', () => null);
-    await updateCutoutInfo({ task_id: 't' });
+    await updateCutoutInfo({ task_id: 't' }, 'token');
     expect(simulator.requests.at(-1)!.body).toEqual({ task_id: 't', mask_url: '', is_edit: 0 });
   });
 });

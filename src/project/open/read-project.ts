@@ -57,6 +57,8 @@ async function readRecovered(projectId: string): Promise<ProjectDocument | undef
   const { cloudProjectId, name } = records.project;
   if (cloudProjectId) useCloudSyncQueueStore().setCloudProjectId(cloudProjectId as string);
   await useProjectStore().projectUpdateName(toRecoveredName(String(name || 'Untitled'), !cloudProjectId), false);
+  // What no file can be called is a name in My Space all the same.
+  if (cloudProjectId) await useProjectStorage().handleUpdateProject({ id: projectId, name }, false);
   return CloudFileParser.convertKVXDataToMap(parseData as ProjectDocument);
 }
 

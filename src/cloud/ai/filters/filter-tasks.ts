@@ -24,7 +24,7 @@ import {
 const REPLACING = 'editor.v1_0.aiFilter.aiImageFilterReplace';
 
 /** Restyles pictures. */
-export const useAiFilterQueue = (maxTasks = 5): ImageTaskQueue =>
+export const useAiFilterQueue = (maxTasks = 5, interval?: number): ImageTaskQueue =>
   new ImageTaskQueue(
     {
       canceled: 'editor.v1_0.aiFilter.aiImageFilterCanceled',
@@ -32,6 +32,7 @@ export const useAiFilterQueue = (maxTasks = 5): ImageTaskQueue =>
       describe: ({ thumbnail: imageUrl, aiFilterName: style }) => buildAIParams({ type: 'aiFilter', imageUrl, style }),
     },
     maxTasks,
+    interval,
   );
 
 /** Whether a task can be begun: the computer is online and somebody is signed in. */

@@ -1,7 +1,15 @@
 import { computed, reactive, ref, watch } from 'vue';
-import { getImageRatioBySize, getImageSizeByRatio, submitGenerate } from '@/cloud/ai-task-service';
+import {
+  commitTask,
+  getImageRatioBySize,
+  getImageSizeByRatio,
+  submitGenerate,
+  type CommittedTask,
+} from '@/cloud/ai-task-service';
 import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
+import { useUserStore } from '@/project';
+import { projectSource } from '@/recovery/project-source';
 import { useImagoraPanelStore } from '../panel-store';
 import { lookUp, type GenerationParams, type PanelConfig } from '../panel-types';
 import { hasForbiddenWords } from '../prompts';
@@ -33,6 +41,7 @@ interface Surroundings {
 /** The form for new pictures: what can be chosen follows the style, and what is chosen goes to the service. */
 export function useGeneration({ config, warnOfCredits, onGenerate }: Surroundings) {
   const store = useImagoraPanelStore();
+  const user = useUserStore();
   const form = reactive<GenerationForm>({
     scene: '',
     style: '',
@@ -46,6 +55,15 @@ export function useGeneration({ config, warnOfCredits, onGenerate }: Surrounding
     image: { url: '', width: 0, height: 0 },
   });
   const isSubmitting = ref(false);
+  /** Grows with each press, and when somebody else signs in: what was begun before doesn't change the panel any more. */
+  let round = 0;
+  watch(
+    () => user.userInfo.uid,
+    () => {
+      round++;
+      isSubmitting.value = false;
+    },
+  );
   /** Why the last press was stopped before anything was sent. */
   let intercepted = '';
 
@@ -148,9 +166,11 @@ export function useGeneration({ config, warnOfCredits, onGenerate }: Surrounding
   async function generate(): Promise<void> {
     if (isSubmitting.value) return;
     isSubmitting.value = true;
+    const mine = ++round;
     try {
       const press = describe();
       const obstacle = await findObstacle();
+      if (mine !== round) return;
       if (obstacle) {
         intercepted = obstacle;
         sensorClickGenerate({ ...press, is_success: false, fail_reason: obstacle });
@@ -159,22 +179,26 @@ export function useGeneration({ config, warnOfCredits, onGenerate }: Surrounding
       sensorClickGenerate(press);
       await commit(buildCommitBody(form, typographies.value.length > 0), press).finally(() => delay(SUBMIT_REST));
     } finally {
-      isSubmitting.value = false;
+      if (mine === round) isSubmitting.value = false;
     }
   }
 
   async function commit(body: GenerationParams, press: object): Promise<void> {
-    let task: { task_id?: string; estimated_duration?: number };
+    const { account } = projectSource();
+    const [mine, sent] = [round, { ...body }];
+    let task: CommittedTask;
     try {
-      task = (await submitGenerate({ ...body })).data ?? {};
-      if (!task.task_id) throw new Error('The service named no task.');
+      task = await commitTask(sent, account, async () => (await submitGenerate(sent, account.token)).data);
     } catch (error) {
-      refuse(error as { code?: number; data?: { task_id?: string; message?: string } }, press);
+      if (mine === round) refuse(error as { code?: number; data?: { task_id?: string; message?: string } }, press);
       return;
+    } finally {
+      void store.initUserCredits().catch((error: unknown) => logger.warn('=> AI credits', error));
     }
+    // Its pictures wait in the history of who wanted them.
+    if (mine !== round) return;
     intercepted = '';
     sensorClickGenerateResult({ task_id: task.task_id, is_success: true, fail_reason: '' });
-    void store.initUserCredits().catch((error: unknown) => logger.warn('=> AI credits', error));
     store.updateShowModule('history');
     await delay(STEP);
     onGenerate();

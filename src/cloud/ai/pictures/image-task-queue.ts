@@ -1,4 +1,5 @@
 import { shallowReactive } from 'vue';
+import { commitTask } from '@/cloud/ai-task-service';
 import { createPromiseHandler, delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
 import {
@@ -9,6 +10,7 @@ import {
 } from '@/platform/services/image-tasks';
 import { useNetwork } from '@/platform/use-network';
 import { QCanvasManager } from '@/project/canvases/registry';
+import { projectSource, type Account } from '@/recovery/project-source';
 import type { TextKey } from '@/texts';
 import { useImagoraPanelStore } from '../panel-store';
 import { GENERATION_FAILED, TaskFailure } from './task-failure';
@@ -19,6 +21,8 @@ const SERVICE_FULL = 80110;
 /** A picture on its way through the AI service. */
 export interface ImageTask {
   taskId: string;
+  /** Whose it is: only with their login does the service tell of it. */
+  uid: string;
   taskName: string;
   /** Address of the picture as it was sent. */
   thumbnail: string;
@@ -53,6 +57,7 @@ interface TaskKind {
 }
 
 const INTERVAL = 2000;
+const DONE = 3;
 /** Lost answers in a row that end a task. It is paid, so one alone doesn't, nor does a computer without a network. */
 const MOST_LOST_ANSWERS = 10;
 
@@ -72,6 +77,10 @@ export class ImageTaskQueue {
   /** Committed tasks that run, oldest first. */
   readonly queue = shallowReactive<ImageTask[]>([]);
   readonly #settle = new Map<ImageTask, ReturnType<typeof createPromiseHandler<TaskOutcome>>>();
+  /** What is being committed, with its owners. */
+  readonly #beginning = new Map<Promise<ImageTask>, string>();
+  /** Tasks that the service was told to stop, perhaps without an answer. */
+  readonly #calledOff = new WeakSet<ImageTask>();
 
   constructor(
     private readonly kind: TaskKind,
@@ -80,28 +89,39 @@ export class ImageTaskQueue {
   ) {}
 
   async addTask(task: NewImageTask): Promise<TaskOutcome> {
+    const { account } = projectSource();
+    const owners = [...this.queue.map(({ uid }) => uid), ...this.#beginning.values()];
+    if (owners.filter(uid => uid === account.uid).length >= this.maxTasks) throw this.#tooMany();
+    const beginning = this.#begin(task, account);
+    this.#beginning.set(beginning, account.uid);
+    const record = await beginning.finally(() => this.#beginning.delete(beginning));
+    return this.#settle.get(record)!.promise;
+  }
+
+  /** Commits the task and follows it from then on. */
+  async #begin(task: NewImageTask, account: Account): Promise<ImageTask> {
     const record: ImageTask = shallowReactive({
       taskId: '',
+      uid: account.uid,
       status: '',
       createTime: Date.now(),
       ...task,
       sourceCanvasId: QCanvasManager.canvas?.id ?? '',
     });
-    if (this.queue.length >= this.maxTasks) throw this.#tooMany();
+    const body = this.kind.describe(task);
     try {
-      const answer = (await imageEnhance(this.kind.describe(task))) as { task_id?: string } | null;
-      if (!answer?.task_id) throw new Error('The service named no task.');
+      const answer = await commitTask(body, account, () => imageEnhance(body, account.token), this.interval);
       record.taskId = answer.task_id;
     } catch (error) {
+      refreshCredits();
       throw (error as { code?: number }).code === SERVICE_FULL ? this.#tooMany() : new TaskFailure(GENERATION_FAILED);
     }
     record.status = 'prepare';
     this.queue.push(record);
     refreshCredits();
-    const handler = createPromiseHandler<TaskOutcome>();
-    this.#settle.set(record, handler);
+    this.#settle.set(record, createPromiseHandler<TaskOutcome>());
     void this.pollEnhanceProcessingStatus(record);
-    return handler.promise;
+    return record;
   }
 
   #tooMany(): TaskFailure {
@@ -115,14 +135,16 @@ export class ImageTaskQueue {
     for (;;) {
       await delay(this.interval);
       if (!this.queue.includes(task)) return;
+      if (!tokenOf(task)) continue;
       try {
-        const [state] = await getImageEnhanceProcessingStatus({ task_ids: [task.taskId] });
+        const state = await askAfter(task);
+        if (!state && this.#calledOff.has(task)) return this.#endCanceled(task);
         if (!state) throw new Error('The service doesn’t know the task.');
         lost = 0;
         if (this.queue.includes(task)) this.#take(task, state, progress);
       } catch (error) {
         logger.warn('=> AI task: state', error);
-        if (isOnline.value && ++lost >= MOST_LOST_ANSWERS)
+        if (isOnline.value && tokenOf(task) && ++lost >= MOST_LOST_ANSWERS)
           this.#end(task, 'failed', new TaskFailure(GENERATION_FAILED));
       }
     }
@@ -131,8 +153,9 @@ export class ImageTaskQueue {
   #take(task: ImageTask, { status, estimated_duration: waitTime, result }: TaskState, progress: () => number): void {
     if (status === 1) Object.assign(task, { status: 'queued', waitTime });
     else if (status === 2) Object.assign(task, { status: 'processing', progress: progress() });
+    else if (status === 4 && this.#calledOff.has(task)) this.#endCanceled(task);
     else if (status === 4) this.#end(task, 'failed', new TaskFailure(GENERATION_FAILED));
-    else if (status === 3) {
+    else if (status === DONE) {
       const { originDisplayId, sourceCanvasId } = task;
       const imageUrl = result?.[0]?.image_url;
       if (!imageUrl) return this.#end(task, 'failed', new TaskFailure(GENERATION_FAILED));
@@ -158,15 +181,39 @@ export class ImageTaskQueue {
   async cancelTask(taskId: string): Promise<void> {
     const task = this.queue.find(one => one.taskId === taskId);
     if (!task) return;
-    try {
-      await cancelImageEnhance({ task_id: taskId });
-    } catch (error) {
-      logger.warn('=> AI task: cancel', error);
-      throw new TaskFailure(this.kind.cancelFailed);
-    }
+    const answer = cancelImageEnhance({ task_id: taskId }, tokenOf(task));
+    this.#calledOff.add(task);
+    const isStopped = await answer.then(
+      () => true,
+      (error: unknown) => void logger.warn('=> AI task: cancel', error),
+    );
+    // Only the answer may be lost; and what had ended by then is paid, and brings its picture.
+    const state = await askAfter(task).catch(() => 'unknown' as const);
+    const goesOn = state === 'unknown' ? !isStopped : state && (state.status === DONE || !isStopped);
+    if (goesOn) throw new TaskFailure(this.kind.cancelFailed);
+    this.#endCanceled(task);
+  }
+
+  #endCanceled(task: ImageTask): void {
     this.#end(task, 'canceled', { message: this.kind.canceled });
   }
+
+  /** Nobody is there any more to take the pictures: what they cost is given back. */
+  async cancelAll(): Promise<void> {
+    const begun = await Promise.allSettled(this.#beginning.keys());
+    const late = begun.flatMap(one => (one.status === 'fulfilled' ? one.value : []));
+    await Promise.allSettled([...new Set([...this.queue, ...late])].map(({ taskId }) => this.cancelTask(taskId)));
+  }
 }
+
+/** Empty while somebody else is signed in, or nobody. */
+function tokenOf({ uid }: ImageTask): string {
+  const { account } = projectSource();
+  return account.uid === uid ? account.token : '';
+}
+
+const askAfter = async (task: ImageTask): Promise<TaskState | undefined> =>
+  (await getImageEnhanceProcessingStatus({ task_ids: [task.taskId] }, tokenOf(task)))[0];
 
 const refreshCredits = () =>
   void useImagoraPanelStore()

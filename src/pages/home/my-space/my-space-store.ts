@@ -9,6 +9,8 @@ import {
 import { gtmGetFileList } from '@/platform/analytics/application-events';
 import { appDataPath, fs } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
+import type { Account } from '@/recovery/project-source';
+import { useUserStore } from '../stores/user-store';
 import { toOldFile, toProject, type SpaceEntry } from './space-entry';
 
 const PAGE_SIZE = 20;
@@ -42,20 +44,20 @@ export const useMySpaceStore = defineStore('mySpaceStore', () => {
     }
   }
 
-  async function fetchCloudFileCapacity(): Promise<void> {
+  async function fetchCloudFileCapacity(account: Account): Promise<void> {
     try {
-      fileSizeOptions.value = await getCloudPersonalSpaceDetails();
+      fileSizeOptions.value = await getCloudPersonalSpaceDetails(account);
     } catch (error) {
       logger.warn('=> my space: room', error);
     }
   }
 
   /** Files of the older service come after the last project, and don't hold the projects up. */
-  async function addOldFiles(of: number): Promise<void> {
+  async function addOldFiles(of: number, account: Account): Promise<void> {
     try {
       const [answer, moved] = await Promise.all([
-        fetchCloudFileInfo({ current: 1, pageSize: OLD_FILES }),
-        getOldCloudIds(),
+        fetchCloudFileInfo({ current: 1, pageSize: OLD_FILES }, account),
+        getOldCloudIds(account),
       ]);
       const gone = new Set((moved ?? []).map(String));
       const files = ((answer.data?.list ?? []) as Record<string, any>[]).filter(({ id }) => !gone.has(String(id)));
@@ -68,11 +70,12 @@ export const useMySpaceStore = defineStore('mySpaceStore', () => {
   async function fetchPage(isReset: boolean): Promise<void> {
     const of = isReset ? ++round : round;
     const current = isReset ? 1 : page;
+    const { account } = useUserStore();
     isLoading.value = true;
     try {
-      void fetchCloudFileCapacity();
+      void fetchCloudFileCapacity(account);
       if (!deviceNames.size) await readDevices();
-      const { list = [], totalCount = 0 } = await getCloudProjectList({ current, pageSize: PAGE_SIZE });
+      const { list = [], totalCount = 0 } = await getCloudProjectList({ current, pageSize: PAGE_SIZE }, account);
       if (of !== round) return;
       const projects = list.map(row => toProject(row, deviceNames));
       const known = isReset ? [] : finalFileData.value;
@@ -82,7 +85,7 @@ export const useMySpaceStore = defineStore('mySpaceStore', () => {
       isRead.value = true;
       hasMore.value = current * PAGE_SIZE < totalCount;
       if (hasMore.value) page = current + 1;
-      else void addOldFiles(of);
+      else void addOldFiles(of, account);
       gtmGetFileList({ total: totalCount, memoryUse: fileSizeOptions.value.usedSize });
     } finally {
       if (of === round) isLoading.value = false;

@@ -10,9 +10,10 @@ import { GTM_SOURCE } from '@/platform/analytics/sources';
 import { filterName } from '@/platform/files/filter-name';
 import { saveFile } from '@/platform/files/save-file';
 import { sendHttp } from '@/platform/services/http';
-import type { Envelope } from '@/platform/services/request';
+import { untilAnswered, type Envelope } from '@/platform/services/request';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
+import { useUserStore } from '../stores/user-store';
 import type { SpaceEntry } from './space-entry';
 
 // What the user does with a project in My Space. All of it rejects when it fails.
@@ -39,13 +40,14 @@ export async function openEntry({ type, name, cloudProjectId, fileId, url }: Spa
 }
 
 export async function renameEntry({ cloudProjectId, fileId }: SpaceEntry, name: string): Promise<void> {
+  const { account } = useUserStore();
   const report = { type: '', result: 'success' };
   try {
     if (cloudProjectId) {
-      await renameCloudProject({ cloudProjectId, name });
+      await renameCloudProject({ cloudProjectId, name }, account);
       const tab = await findTab(cloudProjectId);
       if (tab) await postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { ...tab, name, needSending: true });
-    } else check(await renameCloudFile(fileId!, { name }));
+    } else check(await renameCloudFile(fileId!, { name }, account));
   } catch (error) {
     Object.assign(report, { type: (error as Error).message ?? '', result: 'fail' });
     throw error;
@@ -54,25 +56,40 @@ export async function renameEntry({ cloudProjectId, fileId }: SpaceEntry, name: 
   }
 }
 
+const NOT_THERE = 90001;
+/** Only the answer may have been lost: what isn't there any more has been deleted. */
+const remove = (send: () => Promise<Envelope | void>) =>
+  untilAnswered(async () => {
+    try {
+      check((await send()) ?? { code: 0, data: null });
+    } catch (error) {
+      if ((error as Envelope).code !== NOT_THERE) throw error;
+    }
+  });
+
 export async function deleteEntry({ cloudProjectId, fileId }: SpaceEntry): Promise<void> {
-  if (cloudProjectId) {
-    await deleteCloudProject(cloudProjectId);
-    // The file that it came from would come back into the list.
-    if (fileId) await deleteCloudFile(fileId);
-    const projectId = (await findTab(cloudProjectId))?.id;
-    await postMessageToAllView({ action: 'CloudProjectDelete', data: { projectId, cloudProjectId } });
-    gtmDeleteCloud({ type: '', result: 'success' });
-  } else {
-    const answer = await deleteCloudFile(fileId!);
-    gtmDeleteCloud({ type: answer.message ?? '', result: answer.code === 0 ? 'success' : 'fail' });
-    check(answer);
+  const { account } = useUserStore();
+  const report = { type: '', result: 'success' };
+  try {
+    if (cloudProjectId) {
+      await remove(() => deleteCloudProject(cloudProjectId, account));
+      const projectId = (await findTab(cloudProjectId))?.id;
+      await postMessageToAllView({ action: 'CloudProjectDelete', data: { projectId, cloudProjectId } });
+    }
+    // The file that a project came from would come back into the list.
+    if (fileId) await remove(() => deleteCloudFile(fileId, account));
+  } catch (error) {
+    Object.assign(report, { type: (error as Error).message ?? '', result: 'fail' });
+    throw error;
+  } finally {
+    gtmDeleteCloud(report);
   }
 }
 
 /** False when the user has closed the dialog. */
 export async function saveEntry({ name, cloudProjectId, url, fileSize }: SpaceEntry): Promise<boolean> {
   const content = cloudProjectId
-    ? await readProjectFile(cloudProjectId)
+    ? await readProjectFile(cloudProjectId, useUserStore().account)
     : new Uint8Array((await sendHttp<ArrayBuffer>({ url, responseType: 'arraybuffer' })).data);
   try {
     await saveFile(`${filterName(name) || 'Untitled'}.kvx`, content, true, { filters: FILTERS });

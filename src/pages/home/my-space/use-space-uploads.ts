@@ -24,7 +24,7 @@ export function useSpaceUploads() {
     const mine = ++given;
     uploadLoading.value = true;
     try {
-      await uploadProjectFile(file, { uid: String(user.userInfo.uid ?? ''), token: user.uToken });
+      await uploadProjectFile(file, user.account);
       gtmUploadCloud({ size: file.size, result: 'success', fileType: 'project', type: '' });
       messages.success(t('cloud.upload_succeeded'));
       space.triggerRefresh().catch(handleError);

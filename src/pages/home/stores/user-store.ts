@@ -7,6 +7,7 @@ import { postMessageToMain } from '@/platform/view-messages';
 import { MachineType, UserBadgeStatus, UserSubscriptionType } from '@/protocol/processing';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { getAccountClient } from '@/platform/services/account-client';
+import type { Account } from '@/recovery/project-source';
 import { useEmbedPageStore } from './embed-page-store';
 
 const noBadges = (): Record<MachineType, UserBadgeStatus> => ({
@@ -26,6 +27,7 @@ export const useUserStore = defineStore('userStore', () => {
   const subscriptionType = ref<UserSubscriptionType>(UserSubscriptionType.Free);
   const badgeStatus = ref(noBadges());
   const hasToken = computed(() => uToken.value !== '');
+  const account = computed((): Account => ({ uid: String(userInfo.value.uid ?? ''), token: uToken.value }));
 
   const login = (options: object) => postMessageToMain(COMMON_VIEW_EVENT.Login, options);
   const logout = () => postMessageToMain(COMMON_VIEW_EVENT.Logout, { origin: location.origin });
@@ -59,6 +61,7 @@ export const useUserStore = defineStore('userStore', () => {
     subscriptionType,
     badgeStatus,
     hasToken,
+    account,
     login,
     logout,
     logoutResult,

@@ -45,6 +45,8 @@ export const useUserStore = defineStore('userStore', () => {
   function updateUToken(token: string): void {
     const isNew = token !== uToken.value;
     uToken.value = token;
+    // Nobody may take a token for that of the user before.
+    if (isNew) userInfo.value = {};
     if (!token) return removeLocalUToken();
     setLocalUToken(token);
     // The user's own materials come along.
@@ -128,13 +130,14 @@ export const useUserStore = defineStore('userStore', () => {
 
   /** Signs in with another token, unless the account service doesn't know it. */
   async function changeAccount(token: string): Promise<void> {
-    const before = uToken.value;
+    const [before, userBefore] = [uToken.value, userInfo.value];
     change++;
     updateUToken(token);
     const { ut } = await checkAuthByProfile();
     if (ut || !before || uToken.value) return;
     change++;
     updateUToken(before);
+    userInfo.value = userBefore;
     await checkAuthByProfile();
   }
 
