@@ -129,6 +129,24 @@ it('knows one current machine and leaves no port open, whatever happens in which
     }
   }));
 
+it('gives parameters back to the kind of machine that they were left with', async () => {
+  const resetData = vi.fn();
+  const dataSource = { projectData: new Map(), resetData, whatIsLeft: () => useConnectorStore().currentInstanceId };
+  Object.assign(neighbours.job.DataSourceManage!, { dataSource });
+  const changeTo = async (path: string) => {
+    await connect(path);
+    if (switchExtConfirm.visible) switchExtConfirm.handler.confirm();
+    await vi.waitFor(() => expect(useConnectorStore().ext?.deviceInfo.connectIdentity).toBe(path));
+    return resetData.mock.lastCall?.[3];
+  };
+  await changeTo('usb1');
+  expect(await changeTo('usb3')).toBeUndefined();
+  expect(await changeTo('usb2')).toBeUndefined();
+  expect(await changeTo('usb3')).toBe('KM610:C:1200');
+  expect(await changeTo('usb1')).toBe('Marlo:A:10');
+  expect(await changeTo('usb2')).toBe('Marlo:B:20');
+});
+
 it('takes no other machine for the one that was lost', async () => {
   const connector = useConnectorStore();
   const ext = await connect('usb1');

@@ -10,7 +10,7 @@ import { QCanvasManager } from '@/project/canvases/registry';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { ExtManager } from '../extension/ext-manager';
 import { useProjectGuideStore } from '../guide/project-guide-store';
-import type { ConnectorState } from './connector-state';
+import type { ConnectorState, StatusRecord } from './connector-state';
 import { isEqualPower } from './instance-id';
 import { setLastDisplayData } from './rebuild-parameters';
 
@@ -33,8 +33,10 @@ const log = (error: unknown) => logger.error('=> switch device', error);
 export const makingCurrent = (state: ConnectorState, update: Update) => {
   const { currentInstanceId, data, connectVisible, connectDeviceModalVisible, versionMatchConfig } = state;
 
-  function compare(ext: DeviceExtension) {
-    const before = data[currentInstanceId.value];
+  /** The parameters of machines that the user went away from, the last one first. */
+  const left: { machine: StatusRecord; parameters: unknown }[] = [];
+
+  function compare(ext: DeviceExtension, before: StatusRecord | undefined = data[currentInstanceId.value]) {
     const isOtherModel = Boolean(before?.extId) && before!.extId !== ext.id;
     const isOtherPower =
       Boolean(before?.extId) &&
@@ -42,6 +44,18 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
       !ext.useEqualPowerInSwitch &&
       !isEqualPower(before!.power, ext.deviceInfo.power);
     return { isOtherModel, isOtherPower };
+  }
+
+  /** Whoever comes back to a machine finds the parameters that were left with it. */
+  function exchangeParameters(ext: DeviceExtension, dataSource: { whatIsLeft(): unknown }): unknown {
+    const { extId, power } = data[currentInstanceId.value]!;
+    const place = left.findIndex(({ machine }) => {
+      const { isOtherModel, isOtherPower } = compare(ext, machine);
+      return !isOtherModel && !isOtherPower;
+    });
+    const [known] = place < 0 ? [] : left.splice(place, 1);
+    left.unshift({ machine: { extId, power }, parameters: dataSource.whatIsLeft() });
+    return known?.parameters;
   }
 
   async function bringUpToDate(ext: DeviceExtension): Promise<void> {
@@ -65,7 +79,10 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
     if (!guide.isGuide && guide.currentStep?.to !== 'canvas') editor.canvas?.clearSelected();
     if (Array.isArray(ext.deviceInfo.power)) materials.setLaserSource?.('blue');
 
-    const projectData = job.DataSourceManage?.dataSource?.projectData;
+    const dataSource = job.DataSourceManage?.dataSource;
+    const projectData = dataSource?.projectData;
+    const isOther = projectData && (isOtherModel || isOtherPower);
+    const known = isOther ? exchangeParameters(ext, dataSource) : undefined;
     bindDataSource(ext);
     switchExtConfirm.visible = false;
     if (closeDialogs) {
@@ -87,8 +104,8 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
     store?.addState(ext.instanceId);
 
     const isFirst = !previous && rebuildData;
-    if (isFirst || (projectData && (isOtherModel || isOtherPower)))
-      await setLastDisplayData(projectData, materials.transformParams, materials.localMaterial);
+    if (isFirst || isOther)
+      await setLastDisplayData(projectData, materials.transformParams, materials.localMaterial, known);
     store?.updateTaskId(ext.instanceId);
     Promise.resolve(materials.updateLocalMaterial?.()).catch(log);
     useProjectStorage().handleUpdateDevice().catch(log);

@@ -40,17 +40,18 @@ const fromParameters = (projectData: Map<string, CanvasParameters>): Entry[] =>
     displays: [...displays].map(([element, record]) => pick({ ...record, id: element })),
   }));
 
-/** Fits the parameters of all canvases to the machine that is bound now. */
+/** Fits the parameters of all canvases to the machine that is bound now. What was `left` with it comes back. */
 export async function setLastDisplayData(
   projectData?: Map<string, CanvasParameters>,
   transformParams?: unknown,
   localMaterials: { id?: unknown }[] = [],
+  left?: unknown,
 ): Promise<void> {
   const { dataSource } = neighbours.job.DataSourceManage ?? {};
   if (!dataSource) return;
   const entries = projectData ? fromParameters(projectData) : fromCanvases();
   const used = new Set(entries.map(({ data }) => data?.material));
   const materials = Object.fromEntries(localMaterials.filter(({ id }) => used.has(id)).map(one => [one.id, one]));
-  dataSource.resetData(entries, transformParams, materials);
+  dataSource.resetData(entries, transformParams, materials, left);
   await useProcessParamsStorage().handleInitProcessParams(entries.map(({ id }) => id));
 }

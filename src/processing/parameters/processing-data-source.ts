@@ -36,6 +36,13 @@ export interface PreviousCanvas {
 }
 type PreviousElement = Partial<ElementParameters> & ElementSummary;
 
+/** A canvas as it was left with another machine. */
+interface LeftCanvas {
+  parameters: LiveCanvasParameters;
+  material?: Material;
+  looks: Configs;
+}
+
 /**
  * The processing parameters of a project: by canvas its mode and device values, by element how it is processed. What a
  * machine offers comes from its extension's hooks.
@@ -134,35 +141,69 @@ export class ProcessingDataSource extends MaterialValues {
 
   // ---- the machine changes
 
-  resetData(canvases: PreviousCanvas[], parameters: MaterialParameters, materialsById: Record<string, Material>): void {
+  /** By canvas, for `resetData`, should the user come back to the machine that is left now. */
+  whatIsLeft(): Record<string, LeftCanvas> {
+    const canvases = Object.entries(this.data).map(([id, parameters]): [string, LeftCanvas] => {
+      const looks = this.canvasManager?.getCanvas(id)?.getMultiDisplayConfig() ?? [];
+      return [id, { parameters, material: this.officialMaterials.get(id), looks }];
+    });
+    return Object.fromEntries(canvases);
+  }
+
+  /** What was `left` comes back as it was, all else is fitted to the machine. */
+  resetData(
+    canvases: PreviousCanvas[],
+    parameters: MaterialParameters,
+    materialsById: Record<string, Material>,
+    left: Record<string, LeftCanvas> = {},
+  ): void {
     // Parameters that fit another machine are replaced, or these are the first.
     const isChange = Object.keys(this.data).length > 0;
     this.data = {};
     const configs = new Map<string, Configs>();
     for (const { id, mode, data: values, displays } of canvases) {
+      const own = left[id];
       const isKept =
         Boolean(mode && this.defaultDeviceValues[mode]) &&
         (!this.processingModes || this.processingModes.some(({ value }) => value === mode));
-      const canvas = this.setDefaultCanvasData(id, isKept ? { mode, data: values } : undefined);
+      const canvas = own
+        ? { ...own.parameters, displays: {} }
+        : this.setDefaultCanvasData(id, isKept ? { mode, data: values } : undefined);
       if (isChange) this.noteChange(id);
       this.data[id] = canvas;
-      if (values?.material) {
+      if (own) {
+        this.officialMaterial = { id, value: own.material };
+        this.pushModeConfig(id, canvas.mode);
+      } else if (values?.material) {
         const material = this.convertMaterial(materialsById[values.material], canvas.mode, parameters);
         this.officialMaterial = { id, value: material };
       }
+      const looks = new Map(own?.looks.map(look => [look.id, look]));
       const changed: Configs = [];
       for (const element of Object.values(displays)) {
-        const record = this.setDefaultDisplayData(id, element);
+        const before = own?.parameters.displays[element.id];
+        const isSame = before && this.getImageType(before.type) === this.getImageType(element.type);
+        const record = isSame ? before : this.setDefaultDisplayData(id, element);
         canvas.displays[element.id] = record;
-        if (Boolean(record.isFill) === Boolean(element.isFill)) continue;
-        const type = this.findType(record.processingType, isKept ? mode : undefined);
-        changed.push({ id: element.id, config: displayConfigOf(type) });
+        const look = isSame && looks.get(element.id);
+        if (look) changed.push(look);
+        else if (this.looksOtherwise(record, element)) {
+          const type = this.findType(record.processingType, own || isKept ? canvas.mode : undefined);
+          changed.push({ id: element.id, config: displayConfigOf(type) });
+        }
       }
       configs.set(id, changed);
     }
     if (this.canvasId) this.setCanvas(this.canvasId);
     for (const [id, list] of configs) this.updateMultiDisplayConfig(list, id);
     this.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA);
+  }
+
+  /** Lines became areas, or the colour that an element has means another way of processing here. */
+  private looksOtherwise({ isFill, processingType }: ElementParameters, before: PreviousElement): boolean {
+    if (Boolean(isFill) !== Boolean(before.isFill)) return true;
+    const { processingType: former = processingType } = before;
+    return former !== processingType && this.findType(former) !== undefined;
   }
 
   // ---- elements are added
