@@ -1,6 +1,6 @@
 import { markRaw, shallowReactive, type Component } from 'vue';
 import type { Contexts, DeviceExtension, Scope, Values } from '@/project/device-extension';
-import { PROCESSING_EVENT } from '@/protocol/processing';
+import { MachineType, POWER_SCOPE, PROCESSING_EVENT, REPEAT_SCOPE } from '@/protocol/processing';
 import { BatchFill } from './batch-fill';
 import { MachineExtension } from './machine-extension';
 import type { Model } from './model';
@@ -13,8 +13,9 @@ import StartsItself from './ui/starts-itself.vue';
 import WalkBorderSettings from './ui/walk-border-settings.vue';
 
 /** The package of a model: what all our machines do, with its own abilities and limits. */
-export const extensionOf = (model: Model) =>
-  class extends MachineExtension {
+export const extensionOf = (model: Model) => {
+  const isLaser = model.config.machineType === MachineType.LASER;
+  return class extends MachineExtension {
     /** For the forms. */
     readonly model = model;
     override readonly lang = texts;
@@ -47,7 +48,12 @@ export const extensionOf = (model: Model) =>
       return status === PROCESSING_EVENT.BEFORE_START ? StartsItself : undefined;
     }
 
+    /** What has no beam has neither power nor passes. */
+    readonly getPowerScope = isLaser ? () => POWER_SCOPE : undefined;
+    readonly getRepeatScope = isLaser ? () => REPEAT_SCOPE : undefined;
+
     override getSpeedScope(deviceValues: Values, elementValues: Values): Scope {
       return model.speedScope?.(deviceValues, elementValues) ?? {};
     }
   };
+};

@@ -277,6 +277,10 @@ export const QRCODE_RECOGNITION_MODELS_PATH = 'common_models/qrcode_recognition_
 export const TASK_LIST_FILE = 'task/currentAndHistoryTask.json';
 export const MAX_HISTORY_TASKS = 20;
 
+/** Percent, and passes: what a laser's fields take. */
+export const POWER_SCOPE = { min: 1, max: 100 };
+export const REPEAT_SCOPE = { min: 1, max: 20 };
+
 /** The most sets of parameters that the user can keep for one processing type. */
 export const MAX_PARAMS_NUM = 100;
 

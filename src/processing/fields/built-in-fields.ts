@@ -4,7 +4,9 @@ import {
   BREAK_POINT_MODE,
   FILL_PLANNING,
   PATH_PLANNING,
+  POWER_SCOPE,
   PROCESS_PATH,
+  REPEAT_SCOPE,
   ROTATE_MODE,
   SCAN_DIRECTION,
 } from '@/protocol/processing';
@@ -84,10 +86,10 @@ const fields = {
   processIgnore: toggle('device.modal.ignore'),
   processingType: select('device.field.type', []),
   materialType: { label: 'v2_1.settings', widget: 'materialType', inline: true, suffix: undefined },
-  power: slider('device.common.power', 1, 100, { unitExtra: PERCENT }),
+  power: slider('device.common.power', POWER_SCOPE.min, POWER_SCOPE.max, { unitExtra: PERCENT }),
   cutPressure: slider('device.field.cut_pressure', 10, 500, { unitExtra: '(g)', widgetAttrs: { step: 10 } }),
   speed: slider('device.common.speed', 1, 400, { unitExtra: '(mm/s)' }),
-  repeat: slider('device.common.pass', 1, 20),
+  repeat: slider('device.common.pass', REPEAT_SCOPE.min, REPEAT_SCOPE.max),
   density: slider('device.common.lines_per_cm', 10, 500, { widgetAttrs: { step: 10 } }),
   bitmapMode: select('device.field.bitmap_mode', [...bitmapModes]),
   bitmapScanMode: select('device.field.scan_mode', [

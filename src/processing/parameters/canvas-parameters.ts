@@ -391,6 +391,7 @@ export abstract class CanvasParameters extends ChangeNotice {
     this.updateParameterRanges(deviceValues, element, [
       { parameter: 'speed', scope: this.getSpeedScope && hasTypes() ? this.getSpeedScope : undefined },
       { parameter: 'power', scope: this.getPowerScope, validate: this.validators.power },
+      { parameter: 'powerMinMaxRange', scope: this.getPowerScope, isOptional: true },
       { parameter: 'cuttingDropValue', scope: this.getCuttingDropValueScope },
       { parameter: 'repeat', scope: this.getRepeatScope },
     ]);

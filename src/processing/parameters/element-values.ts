@@ -18,6 +18,10 @@ import {
 /** Changes after which the machine's ranges are looked at anew. */
 const RESHAPING = ['processHead', 'processingType', 'materialType', 'saveParam'];
 
+/** Sets of parameters come from files, too: where a number belongs, nothing else is taken. */
+const usable = (value: unknown, example: unknown): unknown =>
+  typeof example === 'number' && !Number.isFinite(Number(value)) ? undefined : value;
+
 const emptyRecord = (): TypeParameters => ({ materialType: MaterialType.CUSTOMIZE, planType: '', parameter: {} });
 
 /** What the user changes in the panel, written to the selected elements. */
@@ -162,7 +166,7 @@ export abstract class ElementValues extends CanvasParameters {
     const defaults = this.getDefaultElementValues()[type] ?? {};
     const block: Values = {};
     for (const name of Object.keys(defaults))
-      block[name] = deepCopy(value.data?.[name] ?? (isScheme ? defaults[name] : before[name]));
+      block[name] = deepCopy(usable(value.data?.[name], defaults[name]) ?? (isScheme ? defaults[name] : before[name]));
     record.materialType = isPlan ? MaterialType.OFFICIAL : value.type;
     if (isPlan) {
       record.planType = String(value.type);

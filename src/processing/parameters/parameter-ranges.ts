@@ -8,7 +8,15 @@ export interface RangeRule {
   /** Without one the rule doesn't apply. */
   scope?: (deviceValues: Values, elementValues: Values) => Scope;
   validate?: (value: number) => number;
+  /** Not all blocks have it. */
+  isOptional?: boolean;
 }
+
+/** What is no number counts as missing. */
+const toNumber = (value: unknown): number => {
+  const number = Number(value ?? 1);
+  return Number.isNaN(number) ? 1 : number;
+};
 
 function fit(value: number, { min = 1, max }: Scope): number {
   return max === undefined ? Math.max(value, min) : clamp(value, Math.min(min, max), max);
@@ -18,15 +26,19 @@ function fit(value: number, { min = 1, max }: Scope): number {
 export function updateParameterRanges(deviceValues: Values, element: ElementParameters, rules: RangeRule[]): void {
   const { processingType } = element;
   const blocks = Object.values(element.data[processingType]?.parameter ?? {}).filter(Boolean) as Values[];
-  for (const { parameter, scope: readScope, validate } of rules) {
+  for (const { parameter, scope: readScope, validate, isOptional } of rules) {
     const scope = readScope?.(deviceValues, { processingType });
     if (!scope) continue;
     const isOpen = Object.keys(scope).length === 0;
     if (isOpen && !validate) continue;
+    const toFitting = (given: unknown): number => {
+      const value = isOpen ? toNumber(given) : fit(toNumber(given), scope);
+      return validate ? validate(value) : value;
+    };
     for (const block of blocks) {
-      const value = Number(block[parameter] ?? 1);
-      const fitting = isOpen ? value : fit(value, scope);
-      block[parameter] = validate ? validate(fitting) : fitting;
+      const value: unknown = block[parameter];
+      if (isOptional && value === undefined) continue;
+      block[parameter] = Array.isArray(value) ? value.map(toFitting) : toFitting(value);
     }
   }
 }

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import '@/project/testing/fake-host';
 import { createMachine, type ScriptedMachine } from '../testing/scripted-machine';
@@ -225,20 +225,72 @@ describe('elements', () => {
   });
 });
 
-it('keeps what another machine can do, and replaces the rest', () => {
-  select(rect('a'), rect('b', true));
-  source.setProcessingType('a', VECTOR_CUTTING);
-  source.setProcessDataValues('speed', 90);
-  const before = [...source.projectData].map(([id, { mode, data, displays }]) => ({
-    id,
-    mode,
-    data: data[mode]!,
-    displays: [...displays].map(([element, record]) => ({ ...record, id: element })),
-  }));
-  const other = createMachine('Halde');
-  Object.assign(other, { processingTypes: other.processingTypes.filter(({ value }) => value !== VECTOR_CUTTING) });
-  DataSourceManage.update(other);
-  source.resetData(before, { identifier: 'Halde', power: 10, defaultElementValues: other.elementDataValues }, {});
-  expect(source.getProcessingData().a).toMatchObject({ processingType: VECTOR_ENGRAVING });
-  expect(source.getProcessingData().b!.data[FILL_VECTOR_ENGRAVING]!.parameter.customize!.speed).toBe(90);
+describe('another machine', () => {
+  /** One that can't cut. */
+  const engraver = createMachine('Halde');
+  Object.assign(engraver, {
+    processingTypes: engraver.processingTypes.filter(({ value }) => value !== VECTOR_CUTTING),
+  });
+  const changeTo = (next: ScriptedMachine, left?: ReturnType<ProcessingDataSource['whatIsLeft']>) => {
+    const before = [...source.projectData].map(([id, { mode, data, displays }]) => ({
+      id,
+      mode,
+      data: data[mode]!,
+      displays: [...displays].map(([element, record]) => ({ ...record, id: element })),
+    }));
+    const { id: identifier } = next.config;
+    DataSourceManage.update(next);
+    source.resetData(before, { identifier, power: 10, defaultElementValues: next.elementDataValues }, {}, left);
+  };
+
+  it('keeps what it can do, and replaces the rest', () => {
+    select(rect('a'), rect('b', true));
+    source.setProcessingType('a', VECTOR_CUTTING);
+    source.setProcessDataValues('speed', 90);
+    changeTo(engraver);
+    expect(source.getProcessingData().a).toMatchObject({ processingType: VECTOR_ENGRAVING });
+    expect(source.getProcessingData().b!.data[FILL_VECTOR_ENGRAVING]!.parameter.customize!.speed).toBe(90);
+  });
+
+  it('leaves the first one’s parameters, material and looks to come back to, and adds what is new since', () => {
+    const looks = [{ id: 'a', config: { isFill: false, lineColor: 0xff0000 } }];
+    const update = vi.fn();
+    const canvas = { getMultiDisplayConfig: () => looks, updateMultiDisplayConfig: update, updateDisplayConfig() {} };
+    source.canvasManager = { getCanvas: () => canvas } as never;
+    select(rect('a'), rect('b', true));
+    source.setProcessingType('a', VECTOR_CUTTING);
+    source.setDeviceFormValues('material', convert()[0]);
+    source.setProcessDataValues('speed', 90);
+    source.setDeviceFormValues('airPressure', 5);
+    const before = structuredClone(source.data);
+    const left = source.whatIsLeft();
+
+    changeTo(engraver);
+    select(rect('a'), rect('new'));
+    source.setProcessDataValues('speed', 33);
+    changeTo(machine, left);
+    const { new: added, ...known } = source.getProcessingData();
+    expect({ one: { ...source.data.one, displays: known } }).toEqual(before);
+    expect(added!.data[VECTOR_CUTTING]).toMatchObject({
+      materialType: 'official',
+      parameter: { official: { power: 90 } },
+    });
+    expect(source.getOfficialMaterial()).toMatchObject({ id: 7 });
+    expect(update).toHaveBeenLastCalledWith(looks);
+  });
+});
+
+it('keeps settings from outside within what the machine can do, and takes nothing that is no number', () => {
+  Object.assign(machine, { getPowerScope: () => ({ min: 1, max: 100 }), getRepeatScope: () => ({ min: 1, max: 20 }) });
+  Object.assign(machine.elementDataValues[BITMAP_ENGRAVING]!, { powerMinMaxRange: [20, 30] });
+  DataSourceManage.update(machine);
+  select({ id: 'a', type: 'BITMAP' });
+  const data = { power: 5000, repeat: 1000, speed: 'quick', powerMinMaxRange: [10, 5000] };
+  source.setProcessDataValues('materialType', { type: 'a scheme', data });
+  expect(source.getProcessDataValues()).toMatchObject({
+    power: 100,
+    repeat: 20,
+    speed: 200,
+    powerMinMaxRange: [10, 100],
+  });
 });
