@@ -27,6 +27,8 @@ export class GCodeCamera {
   height = 400;
   /** The greatest height; before anything is shown there is no need for more. */
   maxDistance = 200;
+  /** What lies over the view from its top left corner on. */
+  covered: Size = { width: 0, height: 0 };
 
   constructor(public size: Size) {}
 
@@ -49,6 +51,19 @@ export class GCodeCamera {
     this.maxDistance = roomy * distanceOverride;
     this.x = target.x + target.width / 2;
     this.y = target.y + target.height / 2;
+    if (paddingFactor === undefined) this.makeWay(target);
+  }
+
+  /** Nothing of the target stays below what covers the corner. */
+  private makeWay({ x, y, width }: JobBounds): void {
+    const { covered, size, origin } = this;
+    const isHidden = origin.left + x * this.scale < covered.width && origin.top + y * this.scale < covered.height;
+    if (!isHidden) return;
+    const room = (size.width * (1 + SHARE.width)) / 2 - covered.width;
+    if (room <= 0) return;
+    this.height *= Math.max(1, (width * this.scale) / room);
+    const overlap = covered.width - (this.origin.left + x * this.scale);
+    this.x -= Math.max(0, overlap) / this.scale;
   }
 
   private closest({ width, height }: JobBounds): number {

@@ -105,6 +105,11 @@ export class GCodeScene {
     else this.changeView();
   }
 
+  cover(covered: Size): void {
+    this.renderer.camera.covered = covered;
+    if (this.fitted) this.fitToCenter(this.fitted);
+  }
+
   zoom(factor: number, at?: { left: number; top: number }): void {
     this.fitted = undefined;
     this.renderer.camera.zoom(factor, at);

@@ -25,6 +25,7 @@ const handlers = {
     scene.motions.on('progress', data => tell({ type: 'progress', data }));
   },
   resize: ({ size, ratio }: { size: Size; ratio: number }) => scene.resize(size, ratio),
+  cover: (covered: Size) => scene.cover(covered),
 
   /** Nothing when something else was asked for meanwhile. */
   async renderFiles({ sources }: { sources: SceneSource[] }): Promise<Timeline | undefined> {

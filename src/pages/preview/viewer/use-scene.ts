@@ -1,8 +1,8 @@
 import { debounce } from 'lodash-es';
-import { computed, onBeforeUnmount, reactive, ref, watch, type Ref } from 'vue';
+import { computed, onBeforeUnmount, reactive, ref, shallowRef, watch, type Ref } from 'vue';
 import { logger } from '@/platform/logger';
 import { makeFilePath } from '@/platform/bridge';
-import type { FitOptions } from '../scene/gcode-camera';
+import type { FitOptions, Size } from '../scene/gcode-camera';
 import type { SceneEvent, Timeline } from '../scene/scene-worker';
 import { loadPlacement, loadPlacements, type PlacementOptions } from './load-placements';
 import { SceneClient } from './scene-client';
@@ -31,6 +31,9 @@ export const useScene = (area: Ref<HTMLElement | null>, isPreview: () => boolean
   const showRedLine = computed(() => isPreview() && state.showRedLine);
   const tellTravel = () => scene?.tell('toggleShowRedLine', { isShown: showRedLine.value });
   watch(showRedLine, tellTravel);
+  const covered = shallowRef<Size>({ width: 0, height: 0 });
+  const tellCover = () => scene?.tell('cover', covered.value);
+  watch(covered, tellCover);
 
   /** Renderings that are under way; only the last one counts. */
   const turn = ref(0);
@@ -60,6 +63,7 @@ export const useScene = (area: Ref<HTMLElement | null>, isPreview: () => boolean
       if (!scene) {
         scene = new SceneClient(area.value, listen);
         tellTravel();
+        tellCover();
       }
       timeline = await draw(scene);
     } catch (error) {
@@ -90,6 +94,8 @@ export const useScene = (area: Ref<HTMLElement | null>, isPreview: () => boolean
     isEmpty: computed(() => state.total === 0),
     release,
     resize: () => scene?.resize(),
+    /** How much is hidden, from the top left corner on. */
+    cover: (size: Size) => (covered.value = size),
 
     renderFiles: (paths: string[]) =>
       render(true, async current => {
