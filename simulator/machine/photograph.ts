@@ -24,6 +24,8 @@ const PICTURES = join(process.cwd(), 'src/pages/public/images/materials');
 const CODE_SIDE = 12;
 /** Of a cut, in millimetres. */
 const KERF = 0.3;
+/** The mean brightness below which a sheet counts as dark, of 255. */
+const DARK = 60;
 
 function drawCode(text: string, x: number, y: number): string {
   const { size, data } = create(text, { errorCorrectionLevel: 'M' }).modules;
@@ -66,8 +68,17 @@ export async function photograph(
       top: Math.round(y * PHOTO_SCALE),
     })),
   );
+  // On a dark sheet the edges of a cut catch the light.
+  const burns = drawBurns(record);
+  const isDark = await Promise.all(surfaces.map(({ input }) => sharp(input).greyscale().stats()));
+  const cuts = sheets.map(({ x, y, width: w, height: h, picture }) => {
+    const place = textures.findIndex(texture => texture.x === x && texture.y === y && texture.picture === picture);
+    const colour = (isDark[place]?.channels[0]!.mean ?? 255) < DARK ? '#9a9fa6' : '#1d1611';
+    return `<svg x="${x}" y="${y}" width="${w}" height="${h}" viewBox="${x} ${y} ${w} ${h}">
+      <path d="${burns}" fill="none" stroke="${colour}" stroke-width="${KERF}"/></svg>`;
+  });
   const above = draw(
-    `<path d="${drawBurns(record)}" fill="none" stroke="#1d1611" stroke-width="${KERF}"/>
+    `${cuts.join('')}
     ${sheets.map(({ code, x, y }) => (code ? drawCode(code, x + 5, y + 5) : '')).join('')}`,
   );
   return sharp(bed)

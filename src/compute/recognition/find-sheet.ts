@@ -9,7 +9,14 @@ const LEAST_FILLING = 0.5;
 /** The least difference in one colour, of 255, that counts as another surface. */
 const LEAST_CONTRAST = 22;
 
+/** Pixels of the picture in which the bed's pattern is looked at, for each pixel that is searched. */
+const PATTERN_DETAIL = 5;
+/** The pattern counts so many times: a black sheet on a dark bed only hides that. */
+const PATTERN_WEIGHT = 2;
+const CHANNELS = 4;
+
 interface Pixels {
+  /** Red, green, blue, and how much the pattern there varies. */
   data: Uint8Array;
   width: number;
   height: number;
@@ -17,14 +24,14 @@ interface Pixels {
 
 const median = (values: number[]): number => values.sort((one, other) => one - other)[values.length >> 1] ?? 0;
 
-/** The colour of the bed, as most of the picture's border shows it, and how much it varies there. */
+/** The look of the bed, as most of the picture's border shows it, and how much it varies there. */
 function bedOf({ data, width, height }: Pixels) {
   const border: number[] = [];
   for (let x = 0; x < width; x++) border.push(x, (height - 1) * width + x);
   for (let y = 1; y < height - 1; y++) border.push(y * width, y * width + width - 1);
-  const colour = [0, 1, 2].map(channel => median(border.map(pixel => data[pixel * 3 + channel]!)));
+  const look = [0, 1, 2, 3].map(channel => median(border.map(pixel => data[pixel * CHANNELS + channel]!)));
   const differenceTo = (pixel: number) =>
-    Math.max(...colour.map((value, channel) => Math.abs(data[pixel * 3 + channel]! - value)));
+    Math.max(...look.map((value, channel) => Math.abs(data[pixel * CHANNELS + channel]! - value)));
   return { differenceTo, variation: median(border.map(differenceTo)) };
 }
 
@@ -69,6 +76,17 @@ function areasOf(pixels: Pixels): Area[] {
   return areas;
 }
 
+/** How far each place differs from what is around it: a grid does a lot, a smooth sheet hardly. */
+async function readPattern(photo: Buffer, { width, height }: { width: number; height: number }): Promise<Buffer> {
+  const raw = { width: width * PATTERN_DETAIL, height: height * PATTERN_DETAIL, channels: 1 } as const;
+  const grey = sharp(photo).resize({ width: raw.width, height: raw.height, fit: 'fill' }).greyscale();
+  const [data, around] = await Promise.all(
+    [grey, grey.clone().blur(PATTERN_DETAIL)].map(picture => picture.raw().toBuffer()),
+  );
+  const pattern = data!.map((value, pixel) => Math.min(255, PATTERN_WEIGHT * Math.abs(value - around![pixel]!)));
+  return sharp(pattern, { raw }).resize({ width, height, fit: 'fill' }).greyscale().raw().toBuffer();
+}
+
 const fillingOf = ({ pixels, left, top, right, bottom }: Area) => pixels / ((right - left) * (bottom - top));
 
 /**
@@ -83,9 +101,11 @@ export const findSheet = async (request: {
   const { width, height } = await sharp(photo).metadata();
   const scale = Math.min(1, SEARCHED_SIDE / Math.max(width, height));
   const size = { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
+  const pattern = await readPattern(photo, size);
   const small = await sharp(photo)
     .resize({ ...size, fit: 'fill' })
     .toColourspace('srgb')
+    .joinChannel(pattern, { raw: { ...size, channels: 1 } })
     .raw()
     .toBuffer();
   const sheets = areasOf({ data: small, ...size }).filter(

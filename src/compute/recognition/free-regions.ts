@@ -6,15 +6,28 @@ import { loadClipper, shrinkArea } from '../geometry/clipper';
 import { areaOf } from '../nesting/convex-pieces';
 import type { SheetRegions } from '../nesting/nest-parts';
 import { findSheet } from './find-sheet';
+import { joinLines } from './join-lines';
 
 /** Pixels a millimetre: a cut has to stay a line. */
 const SCALE = 4;
 /** In millimetres: what lies closer around a place tells how bright it should be. */
 const SURROUNDINGS = 1.5;
-/** Of the brightness around: cuts are darker, the grain of wood hardly is. */
-const DARKEST_LINE = 0.8;
-/** Of the sheet's usual brightness: labels are lighter; burned areas and the bed are darker. */
-const USUAL = { darkest: 0.33, lightest: 1.3 };
+/** Of the sheet's usual brightness: what is darker than that isn't the sheet. */
+const DARKEST = 0.4;
+/**
+ * How far a line stands out from what is around it, in steps of 255: more than the sheet's own grain and flecks, which
+ * nearly all lie within their usual contrast, and more than the edge of a reflection.
+ */
+const CONTRAST = { least: 14, more: 4, timesUsual: 2.5, share: 0.2 };
+/** Of that contrast: enough beside what stands out fully. */
+const FAINT = 0.5;
+/** How far a line is followed so, in millimetres. */
+const REACH = 3;
+/** In millimetres that stand out fully: less is a fleck. */
+const SMALLEST_MARK = 1.5;
+/** In millimetres: where it ends, its other end is looked for. */
+const SHORTEST_LINE = 4;
+const WIDEST_GAP = 20;
 /** In millimetres, to each side: gaps in a cut that the photo doesn't show clearly are closed. */
 const GAP = 0.75;
 /** In millimetres, beyond that. */
@@ -22,17 +35,54 @@ const MARGIN = 0.8;
 /** In square millimetres with the margin around it: less is the sheet's own grain. */
 const SMALLEST_HOLE = 16;
 
+const sorted = (values: number[]) => values.sort((one, other) => one - other);
+
+/** Marks what stands out, and what goes on from there faintly: a cut does where it crosses dark grain. */
+function followFaintly(strengths: Float32Array, width: number): Uint8Array {
+  const marks = new Uint8Array(strengths.length);
+  let ends: number[] = [];
+  strengths.forEach((strength, pixel) => {
+    if (strength > 1) marks[ends[ends.push(pixel) - 1]!] = 1;
+  });
+  for (let step = 0; step < REACH * SCALE; step++) {
+    const next: number[] = [];
+    for (const pixel of ends)
+      for (const row of [-width, 0, width])
+        for (const other of [pixel + row - 1, pixel + row, pixel + row + 1]) {
+          if (marks[other] || !(strengths[other]! > FAINT)) continue;
+          marks[other] = 1;
+          next.push(other);
+        }
+    ends = next;
+  }
+  return marks;
+}
+
 /** Pixels that look like the sheet itself. */
-function markFree(data: Uint8Array, around: Uint8Array): Uint8Array {
-  const usual = around.filter((_, pixel) => pixel % 37 === 0).sort();
-  const middle = usual[usual.length >> 1]!;
-  return new Uint8Array(data).map((value, pixel) =>
-    Number(
-      value > around[pixel]! * DARKEST_LINE &&
-        around[pixel]! > middle * USUAL.darkest &&
-        value < middle * USUAL.lightest,
-    ),
-  );
+function markFree(data: Uint8Array, around: Uint8Array, width: number): Uint8Array {
+  const sample = Array.from({ length: Math.ceil(data.length / 37) }, (_, index) => index * 37);
+  const middle = sorted(sample.map(pixel => around[pixel]!))[sample.length >> 1]!;
+  const contrasts = sorted(sample.map(pixel => data[pixel]! - around[pixel]!));
+  const limitFor = (usual: number) => Math.max(CONTRAST.least, CONTRAST.timesUsual * usual + CONTRAST.more);
+  // On a dark sheet cuts are lighter than what is around them.
+  const darker = limitFor(-contrasts[Math.floor(contrasts.length * 0.05)]!);
+  const lighter = limitFor(contrasts[Math.floor(contrasts.length * 0.95)]!);
+  const strengthOf = (pixel: number) => {
+    const contrast = data[pixel]! - around[pixel]!;
+    const least = around[pixel]! * CONTRAST.share;
+    if (around[pixel]! < middle * DARKEST) return 2;
+    return contrast < 0 ? -contrast / Math.max(darker, least) : contrast / Math.max(lighter, least);
+  };
+  const strengths = Float32Array.from(data, (_, pixel) => strengthOf(pixel));
+  const marks = followFaintly(strengths, width);
+  const lines: number[] = [];
+  for (const { pixels, extent } of areasOf(marks, width, true)) {
+    if (pixels.filter(pixel => strengths[pixel]! > 1).length < SMALLEST_MARK * SCALE)
+      for (const pixel of pixels) marks[pixel] = 0;
+    else if (extent >= SHORTEST_LINE * SCALE) for (const pixel of pixels) lines.push(pixel);
+  }
+  joinLines(marks, width, lines, { clear: 2 * SCALE, widest: WIDEST_GAP * SCALE });
+  return marks.map(isMarked => 1 - isMarked);
 }
 
 /** Takes so many pixels off its borders, but none at the borders of the picture. */
@@ -51,29 +101,45 @@ function shrink(free: Uint8Array, width: number, distance: number): Uint8Array {
   return shrinkAlong(across, width, () => false);
 }
 
-/** The largest connected area, so that nothing is placed on parts that are already cut out. */
-function keepLargest(free: Uint8Array, width: number): Uint8Array {
-  const areas = new Int32Array(free.length);
-  let [largest, most, count] = [0, 0, 0];
-  const waiting: number[] = [];
-  for (let start = 0; start < free.length; start++) {
-    if (!free[start] || areas[start]) continue;
-    const own = ++count;
-    let size = 0;
-    areas[start] = own;
-    waiting.push(start);
-    for (let pixel = waiting.pop(); pixel !== undefined; pixel = waiting.pop()) {
-      size++;
+/**
+ * What hangs together, and how far it reaches along the longer side of its box, in pixels. A thin line also does by the
+ * corners of its pixels.
+ */
+function* areasOf(marks: Uint8Array, width: number, isLine: boolean): Generator<{ pixels: number[]; extent: number }> {
+  const isOpen = marks.slice();
+  for (let start = 0; start < isOpen.length; start++) {
+    if (!isOpen[start]) continue;
+    const pixels = [start];
+    isOpen[start] = 0;
+    let [left, right, bottom] = [width, 0, 0];
+    for (let index = 0; index < pixels.length; index++) {
+      const pixel = pixels[index]!;
       const x = pixel % width;
-      for (const next of [x > 0 ? pixel - 1 : -1, x < width - 1 ? pixel + 1 : -1, pixel - width, pixel + width]) {
-        if (!free[next] || areas[next]) continue;
-        areas[next] = own;
-        waiting.push(next);
+      left = Math.min(left, x);
+      right = Math.max(right, x);
+      bottom = Math.max(bottom, pixel);
+      const [before, after] = [x > 0 ? pixel - 1 : -1, x < width - 1 ? pixel + 1 : -1];
+      const around = [before, after, pixel - width, pixel + width];
+      if (isLine) for (const side of [before, after]) if (side >= 0) around.push(side - width, side + width);
+      for (const next of around) {
+        if (!isOpen[next]) continue;
+        isOpen[next] = 0;
+        pixels.push(next);
       }
     }
-    if (size > most) [largest, most] = [own, size];
+    // The search began in the topmost row.
+    const rows = Math.floor(bottom / width) - Math.floor(start / width);
+    yield { pixels, extent: Math.max(right - left, rows) + 1 };
   }
-  return free.map((_, pixel) => Number(largest > 0 && areas[pixel] === largest));
+}
+
+/** The largest connected area, so that nothing is placed on parts that are already cut out. */
+function keepLargest(free: Uint8Array, width: number): Uint8Array {
+  let largest: number[] = [];
+  for (const { pixels } of areasOf(free, width, false)) if (pixels.length > largest.length) largest = pixels;
+  const kept = new Uint8Array(free.length);
+  for (const pixel of largest) kept[pixel] = 1;
+  return kept;
 }
 
 /** Every row of an area as boxes: x, y, width, height. */
@@ -114,7 +180,7 @@ export async function findFreeRegions(request: {
     const [data, around] = await Promise.all(
       [grey, grey.clone().blur(SURROUNDINGS * SCALE)].map(picture => picture.raw().toBuffer()),
     );
-    const free = keepLargest(shrink(markFree(data!, around!), width!, GAP * SCALE), width!);
+    const free = keepLargest(shrink(markFree(data!, around!, width!), width!, GAP * SCALE), width!);
     const boxes = toBoxes(free, width!).map(([x, y, w, h]) => {
       const [fromX, fromY] = [left! / millimetre + x! / SCALE, top! / millimetre + y! / SCALE];
       const [toX, toY] = [fromX + w! / SCALE, fromY + h! / SCALE];
