@@ -29,12 +29,12 @@ export type CutoutStatus = 'queued' | 'processing' | 'done' | 'error' | 'no netw
 export async function uploadImage(address: string): Promise<{ url?: string; error?: unknown }> {
   if (!getLocalUToken()) return {};
   try {
-    const { userInfo } = await checkLogin();
+    const { userInfo, ut } = await checkLogin();
     if (!userInfo?.uid) return {};
     const key = `upload/${userInfo.uid}/images/${crypto.randomUUID()}.png`;
     const file = await addressToFile(address, 'test.png');
     const url = await new Promise<string>((onSuccess, onError) => {
-      UploaderService.upload(getLocalUToken(), BUCKET, file, key, { callback: { onSuccess, onError } }).catch(onError);
+      UploaderService.upload(ut, BUCKET, file, key, { callback: { onSuccess, onError } }).catch(onError);
     });
     return { url };
   } catch (error) {

@@ -4,7 +4,6 @@ import type { ElementRecord } from '@/canvas/model/record';
 import { checkLogin } from '@/platform/check-login';
 import { addressToFile, generateFileName } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
-import { getLocalUToken } from '@/platform/services/environment';
 import { UploaderService } from '@/platform/services/uploader';
 import { QCanvasManager } from '../canvases/registry';
 
@@ -33,7 +32,7 @@ export const useBitmapCloudStore = defineStore('bitmapCloud', () => {
   const isUploading = (id: string): boolean => getDisplayState(id).state === 'uploading';
 
   async function upload(id: string, base64: string, state: UploadState): Promise<string> {
-    const { userInfo } = await checkLogin();
+    const { userInfo, ut } = await checkLogin();
     if (!userInfo?.uid) return '';
     let file: File;
     try {
@@ -53,7 +52,7 @@ export const useBitmapCloudStore = defineStore('bitmapCloud', () => {
           }),
       };
       const key = `${userInfo.uid}/${file.name}.png`;
-      UploaderService.upload(getLocalUToken(), BUCKET, file, key, { callback }).catch(reject);
+      UploaderService.upload(ut, BUCKET, file, key, { callback }).catch(reject);
     });
     if (url)
       QCanvasManager.canvas?.updateDisplayObjectsAttributes(

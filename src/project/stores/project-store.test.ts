@@ -15,6 +15,7 @@ import { IndexedDBWrapper } from '@/platform/shared-database';
 import type { ProjectDocument } from '../document/project-document';
 import { useOperationStore } from '../history/operation-store';
 import { readCopyState } from '@/recovery/unsaved-mark';
+import { addFeature } from '../feature';
 import { keepWork } from '../keep-work';
 import { setupPageLoaded } from '../open/open-tab-project';
 import { openEditor, rectangle } from '../testing/open-editor';
@@ -302,6 +303,20 @@ describe('after a crash', () => {
     await useCloudStorageActionStore().flush();
     expect(await readCopyState('left')).toBe('saved');
   });
+
+  it.each(['closeUnchanged', 'closeWinSaveConfirmNo'] as const)(
+    'calls off what a closing tab would lose: %s',
+    async end => {
+      await openEditor('closing');
+      const callOffTasks = vi.fn(async () => undefined);
+      addFeature({ services: { aiImages: { callOffTasks } } });
+      await useProjectStore().closeWinSaveConfirmClose();
+      expect(callOffTasks).not.toHaveBeenCalled();
+      await useProjectStore()[end]();
+      expect(callOffTasks).toHaveBeenCalledOnce();
+      addFeature({ services: { aiImages: {} } });
+    },
+  );
 
   it('keeps the copy of a project that is closed before it is back', async () => {
     await openEditor('early', false);

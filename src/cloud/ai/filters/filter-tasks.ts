@@ -4,6 +4,7 @@ import { logger } from '@/platform/logger';
 import { useNetwork } from '@/platform/use-network';
 import { BITMAP_ACTION_TYPE, useBitmapCloudStore, useBitmapStore, useEditorStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
+import { projectSource } from '@/recovery/project-source';
 import { buildAIParams } from '../pictures/build-ai-params';
 import { ImageTaskQueue } from '../pictures/image-task-queue';
 import { offerPicture } from '../pictures/offer-picture';
@@ -59,6 +60,7 @@ async function findSource(id: string): Promise<{ freezeUrl: string; base64: stri
 
 /** Has a bitmap restyled. It can be worked on meanwhile; what comes back replaces it in one step. */
 export async function createAiFilterTask(displayId: string, filterName: string): Promise<void> {
+  const { account } = projectSource();
   const bitmaps = useBitmapStore();
   bitmaps.setImageProcessStatus(displayId, BITMAP_ACTION_TYPE.IMAGE_FILTER);
   const isAgain = filterResultsOf(readFilterData(displayId)).has(filterName);
@@ -71,13 +73,14 @@ export async function createAiFilterTask(displayId: string, filterName: string):
     });
   try {
     const { freezeUrl, base64 } = await findSource(displayId);
-    const outcome = await (useEditorStore().aiFilterQueue as ImageTaskQueue).addTask({
+    const task = {
       originDisplayId: displayId,
       taskName: crypto.randomUUID(),
       aiFilterName: filterName,
       thumbnail: freezeUrl,
       thumbnailBase64: base64,
-    });
+    };
+    const outcome = await (useEditorStore().aiFilterQueue as ImageTaskQueue).addTask(task, account);
     if (outcome.message !== undefined) {
       tell('info', outcome.message);
       return;

@@ -57,7 +57,7 @@ interface TaskKind {
 }
 
 const INTERVAL = 2000;
-const DONE = 3;
+const [DONE, FAILED] = [3, 4];
 /** Lost answers in a row that end a task. It is paid, so one alone doesn't, nor does a computer without a network. */
 const MOST_LOST_ANSWERS = 10;
 
@@ -79,8 +79,8 @@ export class ImageTaskQueue {
   readonly #settle = new Map<ImageTask, ReturnType<typeof createPromiseHandler<TaskOutcome>>>();
   /** What is being committed, with its owners. */
   readonly #beginning = new Map<Promise<ImageTask>, string>();
-  /** Tasks that the service was told to stop, perhaps without an answer. */
-  readonly #calledOff = new WeakSet<ImageTask>();
+  /** Tasks that the service was told to stop, and whether it has confirmed that. */
+  readonly #calledOff = new WeakMap<ImageTask, boolean>();
 
   constructor(
     private readonly kind: TaskKind,
@@ -88,8 +88,8 @@ export class ImageTaskQueue {
     readonly interval = INTERVAL,
   ) {}
 
-  async addTask(task: NewImageTask): Promise<TaskOutcome> {
-    const { account } = projectSource();
+  /** `account`: of whoever has asked for it, which may take a while before the picture can be committed. */
+  async addTask(task: NewImageTask, account: Account = projectSource().account): Promise<TaskOutcome> {
     const owners = [...this.queue.map(({ uid }) => uid), ...this.#beginning.values()];
     if (owners.filter(uid => uid === account.uid).length >= this.maxTasks) throw this.#tooMany();
     const beginning = this.#begin(task, account);
@@ -138,7 +138,7 @@ export class ImageTaskQueue {
       if (!tokenOf(task)) continue;
       try {
         const state = await askAfter(task);
-        if (!state && this.#calledOff.has(task)) return this.#endCanceled(task);
+        if (this.#isCanceled(task, state)) return this.#endCanceled(task);
         if (!state) throw new Error('The service doesn’t know the task.');
         lost = 0;
         if (this.queue.includes(task)) this.#take(task, state, progress);
@@ -153,8 +153,7 @@ export class ImageTaskQueue {
   #take(task: ImageTask, { status, estimated_duration: waitTime, result }: TaskState, progress: () => number): void {
     if (status === 1) Object.assign(task, { status: 'queued', waitTime });
     else if (status === 2) Object.assign(task, { status: 'processing', progress: progress() });
-    else if (status === 4 && this.#calledOff.has(task)) this.#endCanceled(task);
-    else if (status === 4) this.#end(task, 'failed', new TaskFailure(GENERATION_FAILED));
+    else if (status === FAILED) this.#end(task, 'failed', new TaskFailure(GENERATION_FAILED));
     else if (status === DONE) {
       const { originDisplayId, sourceCanvasId } = task;
       const imageUrl = result?.[0]?.image_url;
@@ -181,17 +180,25 @@ export class ImageTaskQueue {
   async cancelTask(taskId: string): Promise<void> {
     const task = this.queue.find(one => one.taskId === taskId);
     if (!task) return;
-    const answer = cancelImageEnhance({ task_id: taskId }, tokenOf(task));
-    this.#calledOff.add(task);
-    const isStopped = await answer.then(
-      () => true,
-      (error: unknown) => void logger.warn('=> AI task: cancel', error),
-    );
-    // Only the answer may be lost; and what had ended by then is paid, and brings its picture.
+    this.#calledOff.set(task, false);
+    try {
+      await cancelImageEnhance({ task_id: taskId }, tokenOf(task));
+      this.#calledOff.set(task, true);
+    } catch (error) {
+      logger.warn('=> AI task: cancel', error);
+    }
     const state = await askAfter(task).catch(() => 'unknown' as const);
-    const goesOn = state === 'unknown' ? !isStopped : state && (state.status === DONE || !isStopped);
-    if (goesOn) throw new TaskFailure(this.kind.cancelFailed);
+    // The next look tells.
+    if (state === 'unknown' && this.#calledOff.get(task)) return;
+    if (state === 'unknown' || !this.#isCanceled(task, state)) throw new TaskFailure(this.kind.cancelFailed);
     this.#endCanceled(task);
+  }
+
+  /** Only the answer to a cancel may have been lost; and what had ended by then is paid, and brings its picture. */
+  #isCanceled(task: ImageTask, state: TaskState | undefined): boolean {
+    const isConfirmed = this.#calledOff.get(task);
+    if (isConfirmed === undefined) return false;
+    return !state || state.status === FAILED || (isConfirmed && state.status !== DONE);
   }
 
   #endCanceled(task: ImageTask): void {

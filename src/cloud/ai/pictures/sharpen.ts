@@ -34,8 +34,8 @@ export async function createImageEnhanceTask(element: { id: string; originBase64
     const sent = await send(element);
     if (!sent) return;
     const queue = useEditorStore().enhanceImageQueue as ImageTaskQueue;
-    const { taskName, url: thumbnail } = sent;
-    const outcome = await queue.addTask({ originDisplayId: element.id, taskName, thumbnail });
+    const { taskName, url: thumbnail, account } = sent;
+    const outcome = await queue.addTask({ originDisplayId: element.id, taskName, thumbnail }, account);
     if (outcome.message !== undefined) tell('info', outcome.message);
     else await afterEnhanceSuccess(outcome.imageUrl, element.id, taskName, outcome.sourceCanvasId);
   } catch (error) {
@@ -51,13 +51,14 @@ async function send({ id, originBase64 }: { id: string; originBase64: string }) 
   if (!useNetwork().isOnline.value) throw new TaskFailure(OFFLINE);
   const user = await checkLogin().catch(() => undefined);
   if (!user?.userInfo?.uid) return undefined;
+  const account = { uid: user.userInfo.uid, token: user.ut };
   const { img } = await readFileToImage(originBase64);
   if (Math.max(img.naturalWidth, img.naturalHeight) > LARGEST_SIDE)
     throw new TaskFailure('editor.v1_0.large_images_long');
   const url = await useBitmapCloudStore().uploadManual(id);
   if (!url) throw new TaskFailure((await checkNetworkConnection()) ? GENERATION_FAILED : OFFLINE);
   const taskName = /([^/]+?)(?:\.\w+)?$/.exec(new URL(url).pathname)?.[1] ?? id;
-  return { url, taskName };
+  return { url, taskName, account };
 }
 
 export async function afterEnhanceSuccess(

@@ -3,6 +3,7 @@ import { logger } from '@/platform/logger';
 import { useNetwork } from '@/platform/use-network';
 import { BITMAP_ACTION_TYPE, useBitmapCloudStore, useBitmapStore } from '@/project';
 import { useCreditsDialog } from '@/project/credits/credits-dialog';
+import { projectSource } from '@/recovery/project-source';
 import { useImagoraPanelStore } from '../panel-store';
 import { REQUIRED_CREDITS } from './limits';
 import { checkNetworkConnection } from './result-picture';
@@ -23,6 +24,7 @@ export function useEnhancing() {
     const user = await checkLogin().catch(() => undefined);
     if (!user?.userInfo?.uid) return false;
     await store.initUserCredits();
+    if (projectSource().account.uid !== user.userInfo.uid) return false;
     if (store.userCredits >= REQUIRED_CREDITS) return true;
     showCreditsWarning();
     return false;

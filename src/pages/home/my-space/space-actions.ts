@@ -9,6 +9,7 @@ import {
 import { GTM_SOURCE } from '@/platform/analytics/sources';
 import { filterName } from '@/platform/files/filter-name';
 import { saveFile } from '@/platform/files/save-file';
+import { logger } from '@/platform/logger';
 import { sendHttp } from '@/platform/services/http';
 import { untilAnswered, type Envelope } from '@/platform/services/request';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
@@ -44,7 +45,7 @@ export async function renameEntry({ cloudProjectId, fileId }: SpaceEntry, name: 
   const report = { type: '', result: 'success' };
   try {
     if (cloudProjectId) {
-      await renameCloudProject({ cloudProjectId, name }, account);
+      await untilAnswered(() => renameCloudProject({ cloudProjectId, name }, account));
       const tab = await findTab(cloudProjectId);
       if (tab) await postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { ...tab, name, needSending: true });
     } else check(await renameCloudFile(fileId!, { name }, account));
@@ -76,8 +77,10 @@ export async function deleteEntry({ cloudProjectId, fileId }: SpaceEntry): Promi
       const projectId = (await findTab(cloudProjectId))?.id;
       await postMessageToAllView({ action: 'CloudProjectDelete', data: { projectId, cloudProjectId } });
     }
-    // The file that a project came from would come back into the list.
-    if (fileId) await remove(() => deleteCloudFile(fileId, account));
+    if (!fileId) return;
+    const removal = remove(() => deleteCloudFile(fileId, account));
+    // The file that a project came from only comes back into the list.
+    await (cloudProjectId ? removal.catch((error: unknown) => logger.warn('=> my space: older file', error)) : removal);
   } catch (error) {
     Object.assign(report, { type: (error as Error).message ?? '', result: 'fail' });
     throw error;
