@@ -228,15 +228,17 @@ export class App {
     });
   }
 
-  /** The pages of all open projects. */
+  /** The pages of all open projects. One that waits for its tab is none. */
   projects(): Frame[] {
-    return this.frames().filter(frame => frame.url().startsWith('http://p-'));
+    const idOf = (frame: Frame) => /^http:\/\/p-([^.]+)/.exec(frame.url())?.[1];
+    return this.frames().filter(frame => this.output.includes(`=> view has its tab ${idOf(frame)}`));
   }
 
   /** The page of the first project that isn't among those, as soon as one can draw in it. */
   async editor(known: ReadonlySet<string> = new Set()): Promise<Frame> {
     const isReady = () =>
-      Boolean(document.querySelector('#canvasContainer canvas') && !document.querySelector('#loading'));
+      Boolean(document.querySelector('#canvasContainer canvas') && !document.querySelector('#loading')) &&
+      'kvxStores' in window;
     let patience = Date.now() + 15_000;
     const find = async () => {
       // The frame that is there at first may give way to another one.

@@ -1,13 +1,13 @@
 import { isInBrowser } from './bridge';
 
-const SETTLE_DELAY = 150;
-const LONGEST_WAIT = 1000;
-
 declare global {
   interface Window {
     hideProjectLoading?: () => Promise<void>;
   }
 }
+
+let timer: ReturnType<typeof setTimeout> | undefined;
+let grow = () => {};
 
 /** Lets the bar of the loading screen grow until the project is there. */
 export function startProjectLoading(screen: HTMLElement, bar: HTMLElement): void {
@@ -16,24 +16,23 @@ export function startProjectLoading(screen: HTMLElement, bar: HTMLElement): void
     return;
   }
   let progress = 0;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const show = (value: number) => {
-    progress = value;
-    bar.style.width = `${Math.min(value, 100)}%`;
-  };
-  const grow = () => {
-    show(progress + (progress <= 80 ? 3 : Math.random()));
+  grow = () => {
+    progress += progress <= 80 ? 3 : Math.random();
+    bar.style.width = `${Math.min(progress, 100)}%`;
     if (progress <= 99) timer = setTimeout(grow, Math.random() * 300);
   };
   grow();
 
-  window.hideProjectLoading = async () => {
+  window.hideProjectLoading = () => {
     clearTimeout(timer);
-    await new Promise<void>(resolve => {
-      bar.addEventListener('transitionend', () => setTimeout(resolve, SETTLE_DELAY), { once: true });
-      setTimeout(resolve, LONGEST_WAIT);
-      show(100);
-    });
+    grow = () => {};
     screen.remove();
+    return Promise.resolve();
   };
+}
+
+/** Nobody sees the page, and a bar that grows keeps a processor busy. Gives the function that lets it go on. */
+export function pauseProjectLoading(): () => void {
+  clearTimeout(timer);
+  return () => grow();
 }

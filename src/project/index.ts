@@ -28,6 +28,7 @@ export { addFeature, features, type Feature } from './feature';
 export { byLastUse } from './last-used';
 export * from './neighbours';
 export { setupPageLoaded } from './open/open-tab-project';
+export { tabIsThere } from './open/own-tab';
 export { keepWork } from './keep-work';
 export { flushProjectStatus, updateProjectStatus } from './project-status';
 export { setUpProject } from './set-up-project';

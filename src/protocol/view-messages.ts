@@ -215,6 +215,8 @@ const toMessageCentre = {
 
 const toHost = {
   AddNewView: message<ById & { pageUrl?: string; [field: string]: unknown }, { id: string }>(),
+  /** The tab bar will want a project's view under this id, or none for now. */
+  PrepareView: message<{ id?: string }>(),
   DeleteView: message<{ deleteId: string; targetId?: string }, { id: string }>(),
   ChangeView: message<{ id: string; needInitDeviceInfo?: boolean }>(),
   ReloadProjectView: message<string | { id: string }>(),

@@ -1,20 +1,27 @@
 import { until } from '@vueuse/core';
+import { updateGlobalConfig } from '@/canvas/model/core';
+import { checkExtUpdate } from '@/devices/check-ext-update';
 import { gtmOsInfo } from '@/platform/analytics/application-events';
 import { delay } from '@/platform/async';
 import { generatorUrlToFile } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
+import { pauseProjectLoading } from '@/platform/project-loading';
+import { useSettingsLocal } from '@/platform/settings';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
+import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { getBridge } from '@/platform/get-bridge';
 import {
   fontManager,
   setupPageLoaded,
+  tabIsThere,
   useDisplayStore,
   useEditorStore,
   useEmbedPageStore,
   useImportStore,
   useProjectStore,
 } from '@/project';
+import { QCanvasManager } from '@/project/canvases/registry';
 import { importCertificate } from './import-certificate';
 
 const LOADING_TIME = 1500;
@@ -58,11 +65,44 @@ async function reportSystem(): Promise<void> {
   if (info) gtmOsInfo(info as never);
 }
 
+/** The first picture takes longest. While the page waits for its tab it draws one, of a canvas that is nobody's. */
+async function drawEmptyFrame(): Promise<void> {
+  const canvas = QCanvasManager.createCanvas();
+  canvas.start();
+  await nextFrame();
+  canvas.destroy();
+}
+
+/** Before it has one, nobody sees the page. */
+async function waitForTab(): Promise<void> {
+  let goOn = () => {};
+  const waiting = requestIdleCallback(() => {
+    goOn = pauseProjectLoading();
+    drawEmptyFrame().catch((error: unknown) => logger.warn('=> empty frame', error));
+  });
+  await tabIsThere();
+  cancelIdleCallback(waiting);
+  goOn();
+}
+
+async function updateExtensions(): Promise<void> {
+  const isAutoUpdateExt = useSettingsLocal(SETTING_CACHE_KEYS.SettingUpdateDevice).value;
+  try {
+    await checkExtUpdate({ shouldCheckUpdate: true, isAutoUpdateExt });
+  } catch (error) {
+    logger.warn('=> extension update', error);
+  }
+}
+
 /** All that a project's tab does from its first frame until its user can work. */
 export async function openTab(): Promise<void> {
   logger.info('=> editor mounted');
+  await waitForTab();
+  // Read once: shapes that are there already would keep their look.
+  updateGlobalConfig({ enableFill: useSettingsLocal(SETTING_CACHE_KEYS.SettingEnableShowFill).value });
   void uncover();
   await setupPageLoaded();
+  requestIdleCallback(() => void updateExtensions(), { timeout: LOADING_TIME });
   await doWhatWasAsked();
   // Reading fonts and trying the graphics card take long: the drawing comes first.
   requestIdleCallback(() => void prepareTexts(), { timeout: LOADING_TIME });

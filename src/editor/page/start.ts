@@ -1,22 +1,18 @@
 import { createPinia } from 'pinia';
 import { createApp } from 'vue';
-import { updateGlobalConfig } from '@/canvas/model/core';
 import { GuideLinePlugin } from '@/canvas/plugins/guide-line-plugin';
 import { RulerPlugin } from '@/canvas/plugins/ruler-plugin';
 import { CanvasRenderer } from '@/canvas/scene/pixi';
 import { createRotatorHandle, createTextCurveHandle } from '@/canvas/tools/view/handle-buttons';
 import { TEXT_EDIT_CONFIG } from '@/canvas/tools/settings';
-import { checkExtUpdate } from '@/devices/check-ext-update';
 import { loadPathKitOnPage } from '@/geometry/load-path-kit';
 import { gtmContextInfo } from '@/platform/analytics/application-events';
 import { initSentry } from '@/platform/analytics/error-reports';
 import { EventManager } from '@/platform/event-manager';
 import { logger } from '@/platform/logger';
-import { useSettingsLocal } from '@/platform/settings';
 import { postMessageToMain } from '@/platform/view-messages';
-import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import { COMMON_VIEW_EVENT, MAIN_PROCESS_EVENT } from '@/protocol/view-events';
-import { setUpProject, useProjectStore } from '@/project';
+import { setUpProject, tabIsThere, useProjectStore } from '@/project';
 import { features } from '@/project/feature';
 import { kvxUI, localization } from '@/ui';
 import EditorPage from './editor-page.vue';
@@ -28,15 +24,6 @@ const CANVAS_GROUND = 0xf1f1f1;
 const RULER_TEXT = 0x7f8084;
 /** Tools and machine at the sides, top and bottom bar. */
 const BARS = { width: 69 + 284, height: 48 + 32 };
-
-async function updateExtensions(): Promise<void> {
-  const isAutoUpdateExt = useSettingsLocal(SETTING_CACHE_KEYS.SettingUpdateDevice).value;
-  try {
-    await checkExtUpdate({ shouldCheckUpdate: true, isAutoUpdateExt });
-  } catch (error) {
-    logger.warn('=> extension update', error);
-  }
-}
 
 function reportGraphics(renderer: CanvasRenderer): void {
   const version = renderer.gl.getParameter(renderer.gl.VERSION) as string;
@@ -95,16 +82,14 @@ export async function startEditorPage(place: HTMLElement): Promise<void> {
       },
     });
     Object.assign(TEXT_EDIT_CONFIG, { textAreaContainer: '.text-edit-container' });
-    // Read once: shapes that are there already would keep their look.
-    updateGlobalConfig({ enableFill: useSettingsLocal(SETTING_CACHE_KEYS.SettingEnableShowFill).value });
+    const tab = tabIsThere();
     app.mount(place);
+    await tab;
     reportGraphics(renderer);
   } catch (error) {
     logger.error('=> editor page', error);
     void tellFailure();
     void window.hideProjectLoading?.();
     createApp(StartError).use(i18n).use(kvxUI).mount(place);
-    return;
   }
-  void updateExtensions();
 }

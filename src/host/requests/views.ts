@@ -34,6 +34,7 @@ export const viewRequests = ({ winManager: { viewManager }, i18nManager, shell }
     viewManager.createView(
       pageUrl ? { id, name: 'embed-page', url: ownPage(pageUrl) } : { id, name: 'project', url: PAGES.project },
     ),
+  PrepareView: (_, { id }) => (id ? viewManager.prepared.prepare(id) : viewManager.prepared.discard()),
   DeleteView(_, { deleteId, targetId }) {
     const result = viewManager.deleteView(deleteId, targetId);
     viewManager.commonView?.tell('DeleteTab', result);

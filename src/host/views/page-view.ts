@@ -227,14 +227,26 @@ export class PageView implements PlacedView {
   destroy(): void {
     if (this.destroyed) return;
     if (!this.crashed) this.tell('BrowserViewDestroy', null);
+    this.end();
+    // The page still hears that it goes.
+    setImmediate(() => this.removeFrame());
+  }
+
+  /** Without a word to the page. Another view may follow under the same id at once. */
+  remove(): void {
+    this.end();
+    this.removeFrame();
+  }
+
+  private end() {
     this.destroyed = true;
     this.host.arrange(this);
     this.replies.rejectAll(this.missing());
-    // The page still hears that it goes.
-    setImmediate(() => {
-      this.host.shell.removeFrame(this.id);
-      this.host.server.removeView(this.served);
-    });
+  }
+
+  private removeFrame() {
+    this.host.shell.removeFrame(this.id);
+    this.host.server.removeView(this.served);
   }
 
   protected place(bounds: Bounds): void {

@@ -7,6 +7,7 @@ import type { GoneDetails, Shell } from '../shell/shell';
 import { BAR_HEIGHT } from './bounds';
 import { FloatingView, type FloatingViewOptions } from './floating-view';
 import { PageView, type PageViewOptions, type ViewHost } from './page-view';
+import { PreparedView } from './prepared-view';
 import { orderViews } from './view-order';
 
 export type ToggleType = 'min' | 'max';
@@ -28,6 +29,8 @@ const KEEP_LIMIT = 5000;
 /** Creates, lays out, stacks and destroys the views of the main window, and carries messages to them. */
 export class ViewManager implements ViewHost {
   readonly views = new Map<string, PageView>();
+  /** Not among the views until it has a tab. */
+  readonly prepared = new PreparedView(this);
   lastNormalSize = { width: 800, height: 600 };
   toggleType: ToggleType = 'min';
   toggleMessageType: ToggleMessageType = 'min';
@@ -101,8 +104,12 @@ export class ViewManager implements ViewHost {
   createCommonView(): PageView {
     if (this.commonView) return this.commonView;
     const view = this.createPageView({ id: 'common', name: 'common', url: PAGES.common, layer: 'strip' });
-    // Without its dialogs it would cover the window for nothing.
-    view.onRestart = () => this.toggleType === 'max' && this.toggleCommonView('min');
+    view.onRestart = () => {
+      // It knows no more of the view that it wanted next.
+      this.prepared.discard();
+      // Without its dialogs it would cover the window for nothing.
+      if (this.toggleType === 'max') this.toggleCommonView('min');
+    };
     return view;
   }
 
@@ -133,9 +140,13 @@ export class ViewManager implements ViewHost {
       }
       known.reload();
     }
-    const view = known ?? this.createPageView(options);
+    const prepared = options.name === 'project' ? this.prepared.take(options.id) : undefined;
+    if (prepared) this.views.set(prepared.view.id, prepared.view);
+    const view = known ?? prepared?.view ?? this.createPageView(options);
+    console.log('=> view has its tab', view.id, { isPrepared: Boolean(prepared) });
     view.setBackground('#ffffff');
     this.makeCurrent(view);
+    prepared?.letSpeak();
     return { id: view.id };
   }
 
@@ -236,6 +247,7 @@ export class ViewManager implements ViewHost {
       type === 'size' ? this.messageViewSize : {},
     );
     for (const view of [this.homeView, ...this.projectsViews.values(), ...this.embedViews.values()]) view?.setBounds();
+    this.prepared.resize();
     for (const view of this.views.values()) if (view instanceof FloatingView) view.followParent();
   }
 
@@ -278,6 +290,7 @@ export class ViewManager implements ViewHost {
 
   closeAllViews(): void {
     clearTimeout(this.recovery);
+    this.prepared.discard();
     for (const view of this.views.values()) view.destroy();
     this.views.clear();
   }
@@ -293,7 +306,7 @@ export class ViewManager implements ViewHost {
   private pageGone(id: string | undefined, details: GoneDetails) {
     console.warn('=> app:render-process-gone', id, details.url, details);
     const view = id === undefined ? undefined : this.views.get(id);
-    if (!view) return;
+    if (!view) return this.prepared.gone(id);
     view.gone();
     if (['project', 'embed-page'].includes(view.name)) {
       this.commonView?.tell('BrowserViewGone', { id: view.id });

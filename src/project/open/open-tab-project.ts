@@ -21,9 +21,9 @@ import { useLocaleStore } from '../stores/locale-store';
 import { useProcessingParamStore } from '../stores/processing-param-store';
 import { useProjectStore } from '../stores/project-store';
 import { isProjectChanged, isProjectOpen } from '../document/live-document';
+import { readOwnTab } from './own-tab';
 
 const UNCHANGED_DELAY = 300;
-const TAB_TIMEOUT = 90_000;
 
 /** The machine that was used last is there at once in a new project. */
 async function connectLastDevice(): Promise<void> {
@@ -56,10 +56,10 @@ async function findLostWork({ id, type }: TabRecord): Promise<boolean> {
 async function openTabProject(): Promise<void> {
   const project = useProjectStore();
   const { projectID: id } = project;
-  await neighbours.device.updateUsedDevices?.();
   try {
-    // Right after the start the tab bar may be busy for a while.
-    const tab = await postMessageToMain(COMMON_VIEW_EVENT.GetTabInfo, { id }, TAB_TIMEOUT);
+    const tab = await readOwnTab();
+    // Only now: machines may have come while the page waited for its tab.
+    await neighbours.device.updateUsedDevices?.();
     if (!tab) return;
     const { name, url = '', source, payload } = tab;
     const type = (await findLostWork(tab)) ? FileType.CACHE : (tab.type ?? FileType.NEW);

@@ -44,6 +44,8 @@ export const useHeaderStore = defineStore('headerStore', () => {
   const firstMinimize = ref(getJsonFromLocalStorage<boolean>(FIRST_MINIMIZE));
   const AidoraWinIsShow = ref(false);
   const isMaximized = ref(false);
+  /** The id of the next new project. Its page may be there already. */
+  const nextId = ref(crypto.randomUUID());
   /** The id that a closed tab leaves the front to. */
   const targetId = ref('');
 
@@ -124,7 +126,7 @@ export const useHeaderStore = defineStore('headerStore', () => {
     const { source, type, payload } = request;
     const url = project.path ?? project.cloudProjectId;
     const tab: TabRecord = {
-      id: request.id || crypto.randomUUID(),
+      id: request.id || takeNextId(),
       key: PROJECT_TAB_KEY,
       name: toTabName(project.name),
       url,
@@ -136,6 +138,12 @@ export const useHeaderStore = defineStore('headerStore', () => {
     };
     await openView(tab, request);
     return undefined;
+  }
+
+  function takeNextId(): string {
+    const id = nextId.value;
+    nextId.value = crypto.randomUUID();
+    return id;
   }
 
   async function checkMaxTab(): Promise<boolean | undefined> {
@@ -325,6 +333,7 @@ export const useHeaderStore = defineStore('headerStore', () => {
   return {
     tabsData,
     currentTabId,
+    nextId,
     targetId,
     fullProject,
     unreadCount,

@@ -1,0 +1,18 @@
+import { postMessageToMain } from '@/platform/view-messages';
+import type { TabRecord } from '@/protocol/tabs';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
+import { useProjectStore } from '../stores/project-store';
+
+/** Right after the start the tab bar may be busy for a while. */
+const TAB_TIMEOUT = 90_000;
+
+export const readOwnTab = (): Promise<TabRecord | undefined> =>
+  postMessageToMain(COMMON_VIEW_EVENT.GetTabInfo, { id: useProjectStore().projectID }, TAB_TIMEOUT);
+
+let tab: Promise<unknown> | undefined;
+
+/**
+ * The page may be loaded before anybody has asked for a project: then this settles with its tab. Until then it may show
+ * an empty window, and nothing that belongs to a project, takes a machine or tells of a user.
+ */
+export const tabIsThere = (): Promise<unknown> => (tab ??= readOwnTab().catch(() => undefined));
