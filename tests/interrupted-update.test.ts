@@ -22,21 +22,19 @@ afterAll(async () => {
   machine.dispose();
 });
 
-async function update({ project }: Maker, size: number): Promise<void> {
+async function update(by: Maker, size: number): Promise<void> {
   const image = Buffer.alloc(size, 7);
   image.write('QARRO\0\0\0\x0040.51.021\0', 2048, 'latin1');
   const file = join(app.dataFolder, 'new.bin');
   writeFileSync(file, image);
-  const field = await project.waitForSelector('.firmware input[type=file]');
+  const field = await by.project.waitForSelector('.firmware input[type=file]');
   await field!.uploadFile(file);
-  const button = await project.waitForSelector('#firmware-install:enabled', { timeout: PATIENCE });
-  await button!.evaluate(one => (one as HTMLElement).click());
+  await by.click('#firmware-install:enabled');
 }
 
 it('stays open while a machine gets new firmware, and brings back one that was unplugged meanwhile', async () => {
   await maker.press('Device settings');
-  const open = await maker.project.waitForSelector('#machine-firmware:enabled');
-  await open!.evaluate(one => (one as HTMLElement).click());
+  await maker.click('#machine-firmware:enabled');
   // So large that it is still being written when everything else is done.
   await update(maker, 2_000_000);
   await waitFor(() => cable.boot.isSilent, 'the boot loader', PATIENCE);

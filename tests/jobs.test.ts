@@ -50,7 +50,7 @@ it('burns what was drawn, holes before the outline, and takes a changed speed ba
   await maker.press('OK');
 
   const [bar, messages] = [await app.view('common'), await app.view('message')];
-  await bar.evaluate(() => document.querySelector<HTMLElement>('#messageCenterButton')!.click());
+  await maker.click('#messageCenterButton', bar);
   await maker.sees('Workshop has finished', messages);
   await waitFor(async () => {
     await app.page.keyboard.press('Escape');
@@ -71,17 +71,16 @@ it('pauses, goes on, and is cancelled from another tab', async () => {
 
   // Closed and opened again, its screens still show the piece.
   const bar = await app.view('common');
-  const toggleList = () => bar.evaluate(() => document.querySelector<HTMLElement>('#taskListButton')!.click());
   await maker.press('Minimize');
-  await toggleList();
-  await (await waitFor(() => bar.$('.task-item'), 'the job in the list')).evaluate(row => (row as HTMLElement).click());
+  await maker.click('#taskListButton', bar);
+  await maker.click('.task-item', bar);
   await maker.sees('Pause');
   const preview = await app.frame(frame => frame.url().includes('/pages/preview/'), 'the viewer');
   const isDrawn = () => Boolean(document.querySelector('canvas') && !document.querySelector('.is-loading'));
   await waitFor(() => preview.evaluate(isDrawn), 'the piece');
 
   other = await Maker.begin(app);
-  await toggleList();
+  await maker.click('#taskListButton', bar);
   await maker.press('Cancel task', bar);
   // The beam is off before the question is answered.
   await state('PAUSE_PROCESS');
@@ -89,7 +88,7 @@ it('pauses, goes on, and is cancelled from another tab', async () => {
   await maker.press('Cancel task', bar);
   await state('CANCEL_PROCESS');
   await maker.sees('No task in progress', bar);
-  await toggleList();
+  await maker.click('#taskListButton', bar);
   await maker.show();
 });
 
@@ -221,7 +220,7 @@ it('follows its job again after the project’s page was loaded anew', async () 
   );
 
   const bar = await app.view('common');
-  await bar.evaluate(() => document.querySelector<HTMLElement>('#taskListButton')!.click());
+  await maker.click('#taskListButton', bar);
   await maker.press('Pause', bar);
   await maker.sees('Paused', bar);
 });

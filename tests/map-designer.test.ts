@@ -25,13 +25,13 @@ afterAll(async () => {
 it('brings maps from their site into the drawing, and leaves the site as it was', async () => {
   const { project } = maker;
   const open = async () => {
-    await project.click('button[aria-label="Applications"]');
-    await (await project.waitForSelector('#brennic'))!.click();
+    await maker.press('Applications');
+    await maker.click('#brennic');
   };
   const site = () => waitFor(() => app.page.frames().find(frame => frame.url().includes('/maps')), 'the map site');
   await open();
-  for (const map of ['1', '3']) await (await (await site()).waitForSelector(`.map[value="${map}"]`))!.click();
-  await (await site()).click('.main');
+  for (const map of ['1', '3']) await maker.click(`.map[value="${map}"]`, await site());
+  await maker.click('.main', await site());
   await maker.shows({ selected: 16 });
   expect(await project.$eval('#kvx-app-iframe', frame => frame.checkVisibility())).toBe(false);
   await open();

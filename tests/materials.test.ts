@@ -127,24 +127,19 @@ it('comes from the maker’s site, also a material of one’s own', async () => 
     waitFor(() => app.page.frames().find(frame => frame.url().includes(path)), `the page ${path}`);
   await maker.press('Material: Unknown material');
   await maker.press('More Qarro materials');
-  const site = await page('/search');
-  await (await site.waitForSelector('[data-id="2001"]'))!.evaluate(button => (button as HTMLElement).click());
+  await maker.click('[data-id="2001"]', await page('/search'));
   await maker.sees('Material added');
 
   await maker.press('Material: Unknown material');
   await maker.sees('Basswood 5 mm');
   await maker.press('Add');
-  const send = (fields: Record<string, string>) => {
-    for (const [name, text] of Object.entries(fields))
-      document.querySelector<HTMLInputElement>(`[name=${name}]`)!.value = text;
-    document.querySelector<HTMLElement>('.main')!.click();
+  const send = async (path: string, fields: Record<string, string>) => {
+    const site = await page(path);
+    for (const [name, text] of Object.entries(fields)) await maker.fill(`[name=${name}]`, text, site);
+    await maker.click('.main', site);
   };
-  const login = await page('/passport/');
-  await login.waitForSelector('form');
-  await login.evaluate(send, { email: 'ann@example.com', password: 'secret' });
-  const form = await page('/add-material');
-  await form.waitForSelector('form');
-  await form.evaluate(send, { name: 'My birch' });
+  await send('/passport/', { email: 'ann@example.com', password: 'secret' });
+  await send('/add-material', { name: 'My birch' });
   await waitFor(() => !app.page.frames().some(frame => frame.url().includes('/add-material')), 'the drawing');
   await maker.press('Material: Unknown material');
   await maker.sees('My birch');

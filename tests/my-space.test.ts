@@ -36,20 +36,6 @@ async function start(): Promise<App> {
   return app;
 }
 
-/** Presses the button with this text as soon as it is there. */
-const click = (page: Frame, text: string) =>
-  waitFor(
-    () =>
-      page.evaluate(wanted => {
-        const all = [...document.querySelectorAll<HTMLElement>('button, [role="menuitem"]')];
-        const button = all.find(({ textContent }) => textContent.trim() === wanted);
-        button?.click();
-        return Boolean(button);
-      }, text),
-    `the button "${text}"`,
-    PATIENCE,
-  );
-
 const draw = (project: Frame, ...records: object[]) =>
   project.evaluate(given => {
     QCanvasManager.canvas.importDisplayJSON(given, { createNewID: false });
@@ -94,8 +80,10 @@ it('has a project on every computer as it was after the last edit, and tells who
   const base64 = `data:image/png;base64,${photo.toString('base64')}`;
   await draw(here.project, square('first', 30), { ...square('photo', 80), type: 'BITMAP', base64 });
   await here.keys('Control+s');
-  await click(here.project, 'Save to My Space');
-  await click(here.project, 'Save');
+  await here.press('Save to My Space');
+  // The bar above has a button of that name, too.
+  await here.sees('Save the project to My Space');
+  await here.press('Save');
   await isSaved('first', 'photo');
   // From now on, saving is no event.
   await draw(here.project, square('second', 130));
@@ -103,12 +91,7 @@ it('has a project on every computer as it was after the last edit, and tells who
 
   const other = await start();
   const home = await openSpace(other);
-  await waitFor(
-    () => home.evaluate(() => Boolean(document.querySelector('.space-card .home-card__open'))),
-    'the card',
-    PATIENCE,
-  );
-  await home.evaluate(() => document.querySelector<HTMLElement>('.space-card .home-card__open')!.click());
+  await new Maker(other, home).click('.space-card .home-card__open');
   const there = await waitFor(() => other.projects()[0], 'the project', PATIENCE);
   const whole = { first: 0, photo: base64.length, second: 0 };
   await waitFor(
@@ -120,8 +103,8 @@ it('has a project on every computer as it was after the last edit, and tells who
   await draw(there, square('theirs', 180));
   await isSaved('theirs');
   await draw(here.project, square('mine', 230));
-  await click(here.project, 'View details');
-  await click(here.project, 'Refresh');
+  await here.press('View details');
+  await here.press('Refresh');
   const refreshed = () => here.app.projects()[0]!;
   await waitFor(
     async () => Object.keys(await elementsOf(refreshed()).catch(() => ({}))).join() === 'first,photo,second,theirs',
@@ -136,13 +119,10 @@ it('saves a project of My Space as a file, renames it where it is open, too, and
   await app.saveInto(folder);
   const bar = await app.view('common');
   await bar.evaluate(() => HxApi.postMessageToMain('MAIN_PROCESS:ChangeView', { id: 'home' }));
+  const maker = new Maker(app, home);
   const choose = async (action: string) => {
-    await waitFor(
-      () => home.evaluate(() => Boolean(document.querySelector('.space-card .card-menu__more'))),
-      'the card',
-    );
-    await home.evaluate(() => document.querySelector<HTMLElement>('.space-card .card-menu__more')!.click());
-    await click(home, action);
+    await maker.click('.space-card .card-menu__more');
+    await maker.press(action);
   };
   await choose('Save to computer');
   const file = await waitFor(() => readdirSync(folder).find(name => name.endsWith('.kvx')), 'the file', PATIENCE);
@@ -152,14 +132,12 @@ it('saves a project of My Space as a file, renames it where it is open, too, and
 
   await waitFor(() => home.evaluate(() => !document.querySelector('.n-message')), 'the end of the download', PATIENCE);
   await choose('Rename');
-  const field = await waitFor(() => home.$('.n-modal input'), 'the field', PATIENCE);
-  await field.click({ count: 3 });
-  await app.page.keyboard.type('Badge');
-  await app.page.keyboard.press('Enter');
+  await maker.fill('.n-modal input', 'Badge');
+  await maker.keys('Enter');
   const nameOf = () => pinia._s.get('projectStore').projectName as string;
   await waitFor(async () => (await app.projects()[0]!.evaluate(nameOf)) === 'Badge', 'the new name', PATIENCE);
 
   await choose('Delete');
-  await click(home, 'Yes');
+  await maker.press('Yes');
   await waitFor(() => services.cloud.projects.size === 0, 'the deletion', PATIENCE);
 }, 200_000);

@@ -15,6 +15,7 @@ import { join, resolve } from 'node:path';
 import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { App, waitFor } from './app';
+import { Maker } from './helpers/maker';
 import { hasUnsavedCopy } from './helpers/recovery-copy';
 
 const PATIENCE = 90_000;
@@ -107,13 +108,6 @@ async function saveAs(project: Frame, file: string): Promise<void> {
   expect(await save(project)).toBe(true);
 }
 
-/** Runs in a page. */
-const pressButton = (label: string) => {
-  const button = [...document.querySelectorAll('button')].find(({ innerText }) => innerText.trim() === label);
-  button?.click();
-  return Boolean(button);
-};
-
 /** A disk of two megabytes, where this user may make one. */
 function makeSmallDisk(): string | undefined {
   const folder = mkdtempSync(join(tmpdir(), 'loomwork-disk-'));
@@ -177,24 +171,19 @@ describe('a project', () => {
   }, 180_000);
 
   it('gives copies to another one, which lie where they were', async () => {
-    const { keyboard, mouse } = app.page;
-    const press = async (key: 'a' | 'c' | 'v') => {
-      await keyboard.down('Control');
-      await keyboard.press(key);
-      await keyboard.up('Control');
-    };
     const from = await openTab(app);
+    const maker = new Maker(app, from);
     await draw(from, 30);
     await drawPicture(from, 150);
-    await mouse.click(900, 740);
-    await press('a');
-    await press('c');
+    await maker.mouse.click([900, 700]);
+    await maker.keys('Control+a');
+    await maker.keys('Control+c');
     const isCopied = async () => (await navigator.clipboard.read())[0]?.types.includes('text/html');
     await waitFor(() => from.evaluate(isCopied).catch(() => false), 'the copy', PATIENCE);
 
     const to = await openTab(app);
-    await mouse.click(900, 740);
-    await press('v');
+    await maker.mouse.click([900, 700]);
+    await maker.keys('Control+v');
     await waitFor(async () => (await places(to)).length === 2, 'the copies', PATIENCE);
     expect(await places(to)).toEqual([picture(150), rectangle(30)]);
   }, 240_000);
@@ -207,8 +196,9 @@ describe('a project', () => {
     await draw(project, 70);
     const id: string = await project.evaluate(() => kvxStores.project.projectID);
     const bar = await app.view('common');
-    await bar.evaluate(tab => document.querySelector<HTMLElement>(`[id="${tab}"] .nav-tab__mark`)!.click(), id);
-    await waitFor(() => bar.evaluate(pressButton, 'Save to computer'), 'the question', PATIENCE);
+    const maker = new Maker(app, bar);
+    await maker.click(`[id="${id}"] .nav-tab__mark`);
+    await maker.press('Save to computer');
     const address = project.url();
     await waitFor(() => !app.projects().some(frame => frame.url() === address), 'the end of the tab', PATIENCE);
     expect(placesIn(file)).toEqual([rectangle(70), rectangle(20)]);
@@ -217,9 +207,8 @@ describe('a project', () => {
     await app.close();
     app = await App.start({ dataFolder, args: [file] });
     await app.launched();
-    const newBar = await app.view('common');
     // Projects of other tests were open until now.
-    await waitFor(() => newBar.evaluate(pressButton, 'Discard'), 'the offer to restore', PATIENCE);
+    await new Maker(app, await app.view('common')).press('Discard');
     await waitFor(() => findProject(app, [rectangle(70), rectangle(20)]), 'the project', PATIENCE);
   }, 300_000);
 
@@ -285,8 +274,7 @@ describe('a project', () => {
     expect(placesIn(file)).toEqual(before);
 
     app = await App.start({ dataFolder });
-    const bar = await app.view('common');
-    await waitFor(() => bar.evaluate(pressButton, 'Recover'), 'the offer to restore', PATIENCE);
+    await new Maker(app, await app.view('common')).press('Recover');
     const restored = await waitFor(() => findProject(app, after), 'the restored project', 2 * PATIENCE);
     const state = await restored.evaluate(() => {
       const { project: store } = kvxStores;

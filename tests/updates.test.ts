@@ -100,16 +100,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
 });
 
-const press = (label: string, frame = bar) => {
-  const click = (wanted: string) => {
-    const isMeant = (one: HTMLButtonElement) =>
-      one.innerText.trim() === wanted && one.getClientRects().length > 0 && !one.disabled;
-    const button = [...document.querySelectorAll('button')].findLast(isMeant);
-    button?.click();
-    return Boolean(button);
-  };
-  return waitFor(() => frame.evaluate(click, label), `“${label}”`, PATIENCE);
-};
+const press = (label: string) => new Maker(app, bar).press(label);
 const text = (frame = bar) => frame.evaluate(() => document.body.innerText);
 const sees = (wanted: string) => waitFor(async () => (await text()).includes(wanted), `“${wanted}”`, PATIENCE);
 const leaves = (gone: string) => waitFor(async () => !(await text()).includes(gone), `the end of “${gone}”`, PATIENCE);
@@ -138,11 +129,7 @@ it('offers a newer version, lets it wait, finds it again by hand and opens its d
   );
 }, 120_000);
 
-/** By script: a message may lie over the button for a while. */
-const openMachineSettings = async () => {
-  const button = await maker.project.waitForSelector('#btn-device-setting');
-  await button!.evaluate(one => (one as HTMLElement).click());
-};
+const openMachineSettings = () => maker.click('#btn-device-setting');
 
 it('installs the package that a machine lacks, and none that is not what was announced', async () => {
   await waitFor(() => installed('exts/Marlo/index.js'), 'the package', PATIENCE);
@@ -178,12 +165,8 @@ it('tells how the writing of a board has ended', async () => {
   await bar.evaluate(() => HxApi.postMessageToMain('COMMON_VIEW:ToggleSetting', { status: true }));
   await press('Start');
   await sees('v7.7.7');
-  const choosePort = () => {
-    const option = document.querySelector<HTMLElement>('.n-base-select-option');
-    (option ?? document.querySelector<HTMLElement>('.board-updater__port .n-base-selection'))?.click();
-    return Boolean(option);
-  };
-  await waitFor(() => bar.evaluate(choosePort), 'the port', PATIENCE);
+  await maker.click('.board-updater__port .n-base-selection', bar);
+  await maker.click('.n-base-select-option', bar);
   await press('Update');
   await press('OK');
   await sees('Update failed');
