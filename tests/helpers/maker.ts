@@ -253,12 +253,15 @@ export class Maker {
     const bar = await this.app.view('common');
     await waitFor(() => bar.$('.driver-popover'), 'the introduction', PATIENCE);
     const hasGuide = await this.project.evaluate(() => Boolean(ext.config.guideConfig));
-    if (hasGuide) {
-      const end = async () => (await this.pressIfThere('Later')) || (await this.pressIfThere('Next', bar), false);
-      await waitFor(end, 'the end of the guides', PATIENCE);
-    } else {
-      await this.press('Skip', bar);
-    }
+    // On a busy machine the guide may ask before the introduction covers it.
+    let isAsked = !hasGuide;
+    const isOver = async () => {
+      isAsked ||= await this.pressIfThere('Later');
+      if (!(await bar.$('.driver-popover'))) return isAsked;
+      await this.pressIfThere(hasGuide ? 'Next' : 'Skip', bar);
+      return false;
+    };
+    await waitFor(isOver, 'the end of the guides', PATIENCE);
     // A dialog keeps the keys until it has left.
     const isFree = () => !document.querySelector('.n-modal-mask');
     await waitFor(() => this.project.evaluate(isFree), 'the end of the last dialog');
