@@ -3,7 +3,7 @@ import type { DeviceApiEntry, DeviceApis, DeviceService, MachineHandle } from '@
 import { BaseExtension } from '@/devices/extension/base-extension';
 import type { DeviceInfo, Values } from '@/project/device-extension';
 import type { JobTask } from '@/platform/tasks';
-import { jobStatus } from '@/protocol/machine-orders';
+import { jobStatus, secondsDone } from '@/protocol/machine-orders';
 import { CONNECT_TYPE, PROCESSING_EVENT } from '@/protocol/processing';
 import { COMMAND, type MachineStatus } from '../../simulator/machine/commands';
 import { commandEntries, MachineConnection, orders } from './connection';
@@ -248,20 +248,30 @@ export class ConnectedMachine extends BaseExtension {
     }
   }
 
-  /** Seconds that the machine has worked on its job. */
-  private worked = 0;
+  /** Seconds of its job that the machine has behind it. */
+  private done = 0;
 
   async correctionProcessingTime(): Promise<{ time: number }> {
-    return { time: this.worked };
+    return { time: this.done };
+  }
+
+  /** The job's clock goes as fast as the machine. */
+  private followClock(report: MachineStatus): void {
+    const { processingStore } = this.contexts.appContext;
+    const { hasGenerateTotalTime: estimate = -1, timer } = processingStore.data[this.instanceId] ?? {};
+    const isCountdown = estimate > 0 && processingStore.getCountTime(this);
+    // None at all would say that nothing is known.
+    this.done = Math.max(0.001, isCountdown ? secondsDone(report, estimate) : report.time);
+    timer?.setStart(estimate, this.done);
   }
 
   protected follow(report: MachineStatus): void {
-    const { progress, taskId, time } = report;
+    const { progress, taskId } = report;
     const { currentStatus, taskId: known } = this.deviceInfo;
     const isOwnJob = this.hasUploadGcode && taskId === known && AT_WORK.includes(currentStatus);
     const status = isOwnJob ? jobStatus(report) : report.status;
     const isJob = JOB_STATES.includes(status);
-    this.worked = time;
+    if (isOwnJob) this.followClock({ ...report, status: status as MachineStatus['status'] });
     this.reactiveData.isInProcessing = isJob;
     if (isJob || status === PROCESSING_EVENT.FINISH_PROCESS) this.reactiveData.processing.processingPercent = progress;
     if (currentStatus === status && (!taskId || known === taskId)) return;

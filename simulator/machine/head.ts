@@ -15,7 +15,10 @@ export class Head {
   y = 0;
   /** Machine time since the start. */
   seconds = 0;
+  /** Of its file, the last one that is done. */
+  line = 0;
   private due = 0;
+  private underway?: { move: PlannedMove; length: number };
   private isHeld = false;
   /** Counts what was ended, so that whatever ran before notices. */
   private run = 0;
@@ -44,6 +47,15 @@ export class Head {
     this.planner.stand(this.x, this.y);
   }
 
+  /** The lines and seconds behind it, with a part of the move under way. */
+  get behind(): { lines: number; seconds: number } {
+    const { line, seconds, underway } = this;
+    if (!underway) return { lines: line, seconds };
+    const { move, length } = underway;
+    const part = Math.min(1, Math.max(0, 1 - (this.due - performance.now()) / length));
+    return { lines: line + (move.line - line) * part, seconds: seconds + move.seconds * part };
+  }
+
   /** Carries moves out. False when it was stopped on the way. */
   async follow(moves: Iterable<PlannedMove>): Promise<boolean> {
     const { run } = this;
@@ -52,6 +64,7 @@ export class Head {
       const begin = (this.due = Math.max(this.due, now - PIECE));
       const length = (move.seconds * 1000) / this.speed;
       this.due += length;
+      this.underway = length > 0 ? { move, length } : undefined;
       let held = 0;
       while (this.due > performance.now() + 2 || this.isHeld) {
         const before = performance.now();
@@ -78,7 +91,9 @@ export class Head {
     this.seconds += seconds;
   }
 
-  private go({ x, y, z, power, seconds }: PlannedMove, part: number) {
+  private go({ x, y, z, power, seconds, line }: PlannedMove, part: number) {
+    this.underway = undefined;
+    if (part === 1) this.line = line;
     const { x: fromX, y: fromY, seconds: start } = this;
     if (part === 1) Object.assign(this, { x, y });
     else Object.assign(this, { x: fromX + (x - fromX) * part, y: fromY + (y - fromY) * part });

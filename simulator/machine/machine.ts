@@ -290,12 +290,18 @@ export class SimulatedMachine {
   private async run({ path, lines }: KeptFile, run: number, isFrame: boolean): Promise<void> {
     const { head, work } = this;
     const begin = head.seconds;
+    head.line = 0;
+    const tell = () => {
+      const { lines: done, seconds } = head.behind;
+      work.progress(isFrame ? 0 : done / lines, seconds - begin);
+    };
+    work.measure = tell;
     const follow = async (moves: PlannedMove[]) => {
       // A few at a time, so that its progress can be seen.
       for (let at = 0; at < moves.length; at += 50) {
         const part = moves.slice(at, at + 50);
         if (!(await head.follow(part)) || !work.isRunning(run)) return false;
-        work.progress(isFrame ? 0 : part.at(-1)!.line / lines, head.seconds - begin);
+        tell();
       }
       await turn();
       return work.isRunning(run);

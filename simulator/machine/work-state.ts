@@ -9,6 +9,8 @@ const REPORT = 500;
 /** What the machine is doing, and who hears of it. */
 export class WorkState {
   status: MachineStatus = { status: 'IDLE', progress: 0, taskId: '', time: 0 };
+  /** Brings its progress up to date. */
+  measure?: () => void;
   private run = 0;
   private told = 0;
   private free: NodeJS.Timeout | undefined;
@@ -25,10 +27,7 @@ export class WorkState {
     this.status = { status, taskId, progress: 0, time: 0 };
     this.rest();
     // Also in the middle of a long move.
-    this.reports = setInterval(
-      () => this.isAt('START_PROCESS', 'FRAME_WORKING') && this.tellSometimes(),
-      REPORT,
-    ).unref();
+    this.reports = setInterval(() => this.isAt('START_PROCESS', 'FRAME_WORKING') && this.measure?.(), REPORT).unref();
     this.tell();
     return ++this.run;
   }

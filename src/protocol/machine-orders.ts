@@ -36,6 +36,15 @@ export function jobStatus({ status, progress }: Pick<MachineReport, 'status' | '
   return progress < 1 ? CANCEL_PROCESS : FINISH_PROCESS;
 }
 
+/**
+ * Seconds of its estimate that a job has behind it: never more than the machine's progress says, since it may be slower
+ * than estimated. A job that is over has taken the time that it took.
+ */
+export function secondsDone({ status, progress, time }: Omit<MachineReport, 'taskId'>, estimate: number): number {
+  const { CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT;
+  return status === CANCEL_PROCESS || status === FINISH_PROCESS ? time : Math.min(time, progress * estimate);
+}
+
 /** The list of jobs knows the job, its project's page the connection. */
 export type OrderTarget = { taskId: string } | { connectIdentity: string };
 
@@ -45,4 +54,5 @@ export interface JobReport {
   currentStatus: string;
   /** Seconds, pauses left out. */
   worked: number;
+  progress: number;
 }

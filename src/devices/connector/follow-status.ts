@@ -129,7 +129,7 @@ export const followingStatus = (state: ConnectorState) => {
 
   async function correctTime(ext: DeviceExtension): Promise<void> {
     const { time } = (await ext.correctionProcessingTime?.()) ?? { time: 0 };
-    const record = store()?.currentState;
+    const record = store()?.data[ext.instanceId];
     if (time) record?.timer?.setStart(record.hasGenerateTotalTime, time);
   }
 

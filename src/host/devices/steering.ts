@@ -94,9 +94,9 @@ export class Steering {
   }
 
   private tell(machine: SteeredMachine, currentStatus = jobStatus(machine.last!)): void {
-    const { taskId: id, time: worked } = machine.last!;
+    const { taskId: id, time: worked, progress } = machine.last!;
     machine.toldAt = performance.now();
-    this.ports.tell({ id, currentStatus, worked });
+    this.ports.tell({ id, currentStatus, worked, progress });
   }
 
   /** Machines that were told to frame, for this page or for any. */

@@ -1,6 +1,8 @@
 import { reactive } from 'vue';
 
 const TICK = 1000;
+/** The machine's own count holds so long, unless the next one comes. */
+const HOLDS = 3000;
 
 /** Counts a job's time up, or down from its estimate. Late ticks lose nothing: each measures the time since the last. */
 export class JobTimer {
@@ -9,6 +11,7 @@ export class JobTimer {
   isRunning = false;
   isCountdown = false;
   private lastTick = 0;
+  private heldUntil = 0;
   private saved: number | null = null;
   private interval: ReturnType<typeof setInterval> | undefined;
 
@@ -41,7 +44,7 @@ export class JobTimer {
   reset(): void {
     this.stop();
     this.isCountdown = false;
-    this.lastTick = this.value = 0;
+    this.lastTick = this.heldUntil = this.value = 0;
     this.saved = null;
   }
 
@@ -67,10 +70,13 @@ export class JobTimer {
     if (elapsedSeconds <= 0 || (this.isCountdown && totalSeconds <= 0)) return;
     this.value = (this.isCountdown ? totalSeconds - elapsedSeconds : elapsedSeconds) * 1000;
     this.saved = null;
+    this.lastTick = performance.now();
+    this.heldUntil = this.lastTick + HOLDS;
   }
 
   private tick(): void {
     const now = performance.now();
+    if (now < this.heldUntil) return this.onChange?.(this.value);
     const passed = Math.round(now - this.lastTick);
     this.lastTick = now;
     if (passed === 0) return;

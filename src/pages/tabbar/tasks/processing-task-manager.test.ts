@@ -79,7 +79,7 @@ it('believes the host before a page that lags behind, and keeps the job when the
   const manager = new ProcessingTaskManager();
   await manager.ready;
   const report = (id: string, currentStatus: string, worked = 0) =>
-    manager.receiveProcessInfo({ id, currentStatus, worked });
+    manager.receiveProcessInfo({ id, currentStatus, worked, progress: 1 });
   const running = () => manager.GetLocalTasks().processingTasks;
   manager.receiveProcessInfo(task('job', 'BEFORE_START', { projectId: 'crashed', fileName: 'Box' }));
   expect(running()).toEqual([]);

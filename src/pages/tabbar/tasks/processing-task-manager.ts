@@ -3,7 +3,7 @@ import { ref } from 'vue';
 import { appDataPath } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
 import { taskManager } from '@/platform/tasks/task-manager';
-import type { JobReport } from '@/protocol/machine-orders';
+import { secondsDone, type JobReport } from '@/protocol/machine-orders';
 import { PROCESSING_EVENT, MAX_HISTORY_TASKS } from '@/protocol/processing';
 import { type TaskRecord } from '@/protocol/tasks';
 
@@ -124,14 +124,15 @@ export class ProcessingTaskManager {
   };
 
   /** The host knows the job's state alone. Another computer's job is no business of this list. */
-  private readReport({ id, currentStatus, worked }: JobReport): TaskRecord | undefined {
+  private readReport({ id, currentStatus, worked, progress }: JobReport): TaskRecord | undefined {
     const known = this.getTaskDetail(id) ?? this.waiting.get(id);
     // The garment printer's package tells of its prints in words of their own.
     if (!known || known.isTjTask) return undefined;
     this.followed.add(id);
     this.waiting.delete(id);
     const { countTime, totalTime, currentStatus: before } = known;
-    const update = { id, currentStatus, timeUse: 1000 * (countTime ? totalTime - worked : worked) };
+    const done = secondsDone({ status: currentStatus, progress, time: worked }, totalTime);
+    const update = { id, currentStatus, timeUse: 1000 * (countTime ? totalTime - done : worked) };
     if (isAtWork(update)) return { ...known, ...update, manualSet: false };
     return { ...update, ...(before !== currentStatus && { finishTime: timeNow() }) };
   }
