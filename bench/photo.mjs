@@ -34,15 +34,13 @@ const folder = mkdtempSync(join(tmpdir(), 'loomwork-photo-'));
 const file = join(folder, 'photo.jpg');
 const helpers = await openTestHelpers();
 const { App } = await helpers.load('/tests/app.ts');
-const { Editor } = await helpers.load('/tests/helpers/editor.ts');
+const { Maker } = await helpers.load('/tests/helpers/maker.ts');
 await takePhoto(file);
 const app = await App.start();
 const median = times => times.sort((one, other) => one - other)[Math.floor(times.length / 2)];
 try {
-  const { project, press } = await Editor.open(app).then(editor => ({
-    project: editor.project,
-    press: keys => editor.press(keys),
-  }));
+  const maker = await Maker.begin(app);
+  const { project } = maker;
   // The answer to the question that comes with large pictures.
   await project.evaluate(() => localStorage.setItem('FIT_RESIZE', 'true'));
   // The driver would get a copy of all that the page receives.
@@ -85,7 +83,7 @@ try {
     });
     own.push(times.own);
     browser.push(times.browser);
-    await press('Delete');
+    await maker.keys('Delete');
     await new Promise(done => setTimeout(done, 1000));
   }
   const [time, reference] = [median(own), median(browser)];

@@ -11,7 +11,7 @@ const [MOST_TIMES, MOST_MEMORY] = [2, 300];
 
 const helpers = await openTestHelpers();
 const { App, waitFor } = await helpers.load('/tests/app.ts');
-const { Editor } = await helpers.load('/tests/helpers/editor.ts');
+const { Maker } = await helpers.load('/tests/helpers/maker.ts');
 const { startServices } = await helpers.load('/simulator/services/index.ts');
 
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-upload-'));
@@ -52,10 +52,8 @@ try {
   const bar = await app.view('common');
   const login = { from: 'qarro-passport-web', platform: 'loomwork', data: { ut: token } };
   await bar.evaluate(data => HxApi.postMessageToMain('COMMON_VIEW:Login', data), login);
-  const { project, press } = await Editor.open(app).then(editor => ({
-    project: editor.project,
-    press: keys => editor.press(keys),
-  }));
+  const maker = await Maker.begin(app);
+  const { project } = maker;
   await project.evaluate(
     async (picture, count) => {
       for (let index = 0; index < count; index++) {
@@ -88,7 +86,7 @@ try {
       `"${text}"`,
     );
   const before = memoryOf(app.host.pid, 'VmRSS');
-  await press('Control+s');
+  await maker.keys('Control+s');
   await click('Save to My Space');
   await click('Save');
   const start = performance.now();
