@@ -206,6 +206,12 @@ describe('a DXF drawing', () => {
     expect(preprocess({ text, options: { parser: 'new' } }).omitted).toEqual({ HATCH: 1 });
   });
 
+  it('is read by ours where the other reader fails', () => {
+    vi.spyOn(console, 'warn').mockReturnValue();
+    const text = write([...line(0, 0, 30, 10), [0, 'ENDSEC']]);
+    expect(preprocess({ text, options: { parser: 'new' } })).toEqual(preprocess(text));
+  });
+
   it('that holds only texts is an empty page, so that they can be named', () => {
     expect(convert(write(entity('TEXT', [10, 0], [20, 0], [1, 'Hello'])))).toMatchObject({
       size: [1, 1],

@@ -42,16 +42,23 @@ function passedOver({ entities, blocks, layers }: DxfDrawing): Record<string, nu
 
 /** The other reader, for drawings that ours reads badly: it writes SVG in the drawing's own units. */
 function convertByPackage(text: string): ConvertedDxf & { unitScale: number } {
-  const helper = new Helper(text);
-  const { insUnits = 0 } = helper.parsed.header;
-  return { svg: helper.toSVG(), unitScale: getUnitScaleByDxfUnit(insUnits), omitted: passedOver(readDxf(text)) };
+  const drawing = readDxf(text);
+  try {
+    const helper = new Helper(text);
+    const { insUnits = 0 } = helper.parsed.header;
+    return { svg: helper.toSVG(), unitScale: getUnitScaleByDxfUnit(insUnits), omitted: passedOver(drawing) };
+  } catch (error) {
+    // It fails at slips that some programs write, such as the end of a section that never began.
+    console.warn('The other reader failed:', error);
+    return convert(text);
+  }
 }
+
+const convert = (text: string) => ({ ...new DxfSvgConverter().parse(text), unitScale: 1 });
 
 export function preprocess(request: DxfRequest): DxfReply {
   const { text, options = {} } = typeof request === 'string' ? { text: request } : request;
   const { svg, unitScale, omitted } =
-    options.parser === DXF_PARSER_VERSION.NEW
-      ? convertByPackage(text)
-      : { ...new DxfSvgConverter().parse(text), unitScale: 1 };
+    options.parser === DXF_PARSER_VERSION.NEW ? convertByPackage(text) : convert(text);
   return { svg, res: new PreProcessPath().process_path(svg, options.precision ?? 0), unitScale, omitted };
 }
