@@ -1,7 +1,7 @@
 import { shallowReactive, type Component } from 'vue';
 import type { MessageTable } from '@/platform/event-manager';
 import type { Command, FeatureCommandId } from './command';
-import { neighbours, type Neighbours } from './neighbours';
+import { neighbours, type Services } from './neighbours';
 import type { EditDragglePanelType, ExtraApp, LeftPanel } from './stores/panel-stores';
 
 /** What is shown inside the editor's page. What isn't there has no button either. */
@@ -41,7 +41,7 @@ type Panels<Kind extends string> = Partial<Record<Exclude<Kind, ''>, Component>>
  */
 export interface Feature {
   /** What others reach as `neighbours.device`, `neighbours.job`… */
-  services?: Partial<Neighbours>;
+  services?: Partial<Services>;
   editorParts?: Partial<EditorParts>;
   /** By the place's id in the strip. */
   sections?: Record<string, Section>;

@@ -18,32 +18,32 @@ export interface CanvasParameters {
 
 /** Processing parameters of all canvases and elements. */
 export interface ProcessingDataSource {
-  canvasId?: string;
+  canvasId: string;
   /** A new map of new records at every reading. */
   readonly projectData: Map<string, CanvasParameters>;
   /** The records that are worked with, by canvas. */
-  readonly data?: Record<string, any>;
+  readonly data: Record<string, any>;
   /** Ids or records of the selected elements. */
-  readonly elements?: { id: string }[];
-  setProjectData?(data: unknown, canvases: CanvasRecord[], schemes: unknown[], ext: unknown, fromHistory?: true): void;
-  setCanvasData?(canvasId: string, data: unknown): void;
-  setDisplays?(request: { sourceCanvasId: string; targetCanvasId: string; displayJSONs: ElementRecord[] }): void;
-  removeCanvas?(canvasId: string): void;
-  getDefaultElementValues?(): Record<string, Record<string, any>>;
-  setDeviceFormValues?(key: string, value: any, emitFormData?: boolean): void;
-  getProcessingData?(): Record<string, ElementRecord>;
-  getProcessDataValues?(): Record<string, any>;
-  getDisplayCurrentPlanTypeList?(element: unknown): string[];
-  setProcessingType?(id: string, value: unknown): void;
-  resetObjProcessingData?(id: string, data: unknown): void;
-  resetProcessingData?(displays: unknown): void;
-  batchUpdateOfficialMaterial?(list: unknown[], stored: unknown[], parameters?: unknown): unknown;
-  batchUpdateCustomProcessData?(stored: unknown[]): unknown;
-  setParamTemplateCustomize?(value: unknown): void;
-  setMaterialTypeCustomize?(value: unknown): void;
+  readonly elements: { id: string }[];
+  setProjectData(data: unknown, canvases: CanvasRecord[], schemes: unknown[], ext: unknown, fromHistory?: true): void;
+  setCanvasData(canvasId: string, data: unknown): void;
+  setDisplays(request: { sourceCanvasId: string; targetCanvasId: string; displayJSONs: ElementRecord[] }): void;
+  removeCanvas(canvasId: string): void;
+  getDefaultElementValues(): Record<string, Record<string, any>>;
+  setDeviceFormValues(key: string, value: any, emitFormData?: boolean): void;
+  getProcessingData(): Record<string, ElementRecord>;
+  getProcessDataValues(): Record<string, any>;
+  getDisplayCurrentPlanTypeList(element: unknown): string[];
+  setProcessingType(id: string, value: unknown): void;
+  resetObjProcessingData(id: string, data: unknown): void;
+  resetProcessingData(displays: unknown): void;
+  batchUpdateOfficialMaterial(list: unknown[], stored: unknown[], parameters?: unknown): unknown;
+  batchUpdateCustomProcessData(stored: unknown[]): unknown;
+  setParamTemplateCustomize(value: unknown): void;
+  setMaterialTypeCustomize(value: unknown): void;
   /** Mode and device values of a canvas, the current one unless told. */
-  getDeviceFormValues?(canvasId?: string): Values;
-  emit?(event: string): void;
+  getDeviceFormValues(canvasId?: string): Values;
+  emit(event: string): void;
 }
 
 export interface UsedDevice {
@@ -60,131 +60,131 @@ export interface UsedDevice {
  * offers is here under its own name.
  */
 export interface DeviceSide {
-  ext?: DeviceExtension | null;
-  dataSource?: ProcessingDataSource | null;
+  ext: DeviceExtension | undefined;
+  dataSource: ProcessingDataSource | null | undefined;
   /** Of the current machine; empty while there is none. */
-  currentInstanceId?: string;
-  isEmptyDevice?: boolean;
+  currentInstanceId: string;
+  isEmptyDevice: boolean;
   /** What the current machine has reported last, with its `guideUrl` and `guideConfig`. */
-  currentData?: Values;
+  currentData: Values | undefined;
   /** The same, or an empty record. */
-  deviceInfo?: Values;
-  extId?: string;
-  currentPower?: number | number[];
+  deviceInfo: Values;
+  extId: string | undefined;
+  currentPower: number | number[];
   /** The garment printer is chosen, which has no layers and no laser. */
-  isTjDevice?: boolean;
-  wifiConnect?: boolean;
+  isTjDevice: boolean;
+  wifiConnect: boolean;
   /** Some machine of this view works on a job. */
-  hasProcessing?: boolean;
+  hasProcessing: boolean;
   /** What the current package asks of its machine's version. */
-  versionMatchConfig?: { heartbeat?: boolean; wifiStrength?: boolean; wifiSetLimit?: boolean };
-  extList?: { extId: string; name?: string; alias?: string[]; machineType?: string }[];
+  versionMatchConfig: { heartbeat?: boolean; wifiStrength?: boolean; wifiSetLimit?: boolean };
+  extList: { extId: string; name?: string; alias?: string[]; machineType?: string }[];
   /** By extension id and serial number, joined by a colon. */
-  usedDevices?: Record<string, UsedDevice>;
+  usedDevices: Record<string, UsedDevice>;
   /** Other machines than the current one, the last used first. */
-  switchDevice?: UsedDevice[];
-  getExtById?(instanceId: string): DeviceExtension | undefined;
-  getCurrentDataById?(instanceId: string): Values | undefined;
-  getNameById?(extId?: string): string | undefined;
-  getExtCoverById?(extId: string): string | undefined;
+  switchDevice: UsedDevice[];
+  getExtById(instanceId: string): DeviceExtension | undefined;
+  getCurrentDataById(instanceId: string): Values | undefined;
+  getNameById(extId?: string): string | undefined;
+  getExtCoverById(extId: string): string | undefined;
 
-  updateUsedDevices?(): Promise<unknown>;
-  loadExt?(instanceId: string, device?: UsedDevice): Promise<DeviceExtension | null | undefined>;
-  updateCurrentInstanceId?(
+  updateUsedDevices(): Promise<unknown>;
+  loadExt(instanceId: string, device?: UsedDevice): Promise<DeviceExtension | null | undefined>;
+  updateCurrentInstanceId(
     ext: DeviceExtension | null | undefined,
     onDone?: () => unknown,
     onCancel?: () => unknown,
     rebuildData?: boolean,
     closeDialogs?: boolean,
   ): Promise<unknown>;
-  updateCurrentData?(report: Values): Promise<unknown>;
+  updateCurrentData(report: Values): Promise<unknown>;
   /** Connects with the first way that leads to the machine. */
-  connectExtByList?(ways: ConnectionWay[] | undefined, options: Values): Promise<DeviceExtension>;
-  tryToConnectExt?(ext: DeviceExtension, from: string): Promise<unknown>;
-  updateConnectVisible?(visible: boolean): void;
-  toggleConnectModalVisible?(visible: boolean): void;
+  connectExtByList(ways: ConnectionWay[] | undefined, options: Values): Promise<DeviceExtension>;
+  tryToConnectExt(ext: DeviceExtension, from: string): Promise<unknown>;
+  updateConnectVisible(visible: boolean): void;
+  toggleConnectModalVisible(visible: boolean): void;
   /** Whether there is anything to set for a whole job. The panel says so, the Process button shows it. */
-  processSettingEntranceVisible?: boolean;
-  toggleProcessEntranceVisible?(visible: boolean): void;
+  processSettingEntranceVisible: boolean;
+  toggleProcessEntranceVisible(visible: boolean): void;
   /** Sets the job's clock to the machine's own. */
-  correctTime?(ext: DeviceExtension): Promise<unknown>;
-  checkExtShouldUpdate?(instanceId: string): Promise<unknown>;
-  downloadExt?(options: { instanceId: string; callback?: () => void }): Promise<unknown>;
+  correctTime(ext: DeviceExtension): Promise<unknown>;
+  checkExtShouldUpdate(instanceId: string): Promise<unknown>;
+  downloadExt(options: { instanceId: string; callback?: () => void }): Promise<unknown>;
   /** Puts a package where the updater finds it; answers the extension's id. */
-  addExtFile?(file: File): Promise<string>;
-  checkDisplayIsInArea?(): void;
+  addExtFile(file: File): Promise<string>;
+  checkDisplayIsInArea(): void;
   /** The selected texts have this font now. A machine's guide may have asked for it. */
-  setTextFontFamily?(family: string): void;
+  setTextFontFamily(family: string): void;
 }
 
 export interface MaterialSide {
-  localMaterial?: Material[];
+  localMaterial: Material[];
   /** Those that the machine can process in the canvas's mode, in its own words; the first stands for none. */
-  materialList?: Material[];
+  materialList: Material[];
   /** The chosen one burns easily. */
-  isDangerousMaterial?: boolean;
+  isDangerousMaterial: boolean;
   /** For whom materials are converted. */
-  transformParams?: Record<string, any>;
+  transformParams: Record<string, any>;
   /** The control of the processing mode is marked: a recognised material has changed it. */
-  isShowSwitchModeEffect?: boolean;
-  setSwitchModeEffect?(isShown: boolean): void;
-  updateMaterial?(id: unknown, onlyParameters?: boolean, warns?: boolean, isRecorded?: boolean): unknown;
-  sortLocalMaterial?(id: unknown): void;
-  cancelRecognitionMaterial?(): void;
-  showQrRecommendMaterialModal?(visible: boolean): void;
+  isShowSwitchModeEffect: boolean;
+  setSwitchModeEffect(isShown: boolean): void;
+  updateMaterial(id: unknown, onlyParameters?: boolean, warns?: boolean, isRecorded?: boolean): unknown;
+  sortLocalMaterial(id: unknown): void;
+  cancelRecognitionMaterial(): void;
+  showQrRecommendMaterialModal(visible: boolean): void;
   /** Forget what was recognised on another machine. */
-  resetReportData?(): void;
-  resetImgRecommendMaterialList?(): void;
-  setReportData?(fields: Record<string, unknown>): void;
-  importProjectMaterial?(list: unknown[]): unknown;
-  setMaterialData?(id: unknown, status: unknown): unknown;
-  updateLocalMaterial?(): unknown;
-  identityMaterial?(data: unknown): unknown;
-  setLaserSource?(source: string): void;
+  resetReportData(): void;
+  resetImgRecommendMaterialList(): void;
+  setReportData(fields: Record<string, unknown>): void;
+  importProjectMaterial(list: unknown[]): unknown;
+  setMaterialData(id: unknown, status: unknown): unknown;
+  updateLocalMaterial(): unknown;
+  identityMaterial(data: unknown): unknown;
+  setLaserSource(source: string): void;
   /** Gets the function that sets a value of the canvas. */
-  setDeviceFormValuesFn?(handler: (key: string, value: unknown) => void): void;
+  setDeviceFormValuesFn(handler: (key: string, value: unknown) => void): void;
 }
 
 /** Designs whose texts and pictures come from a table. */
 export interface BatchTemplateSide {
   /** For the current canvas; before the wizard is shown. */
-  setEntryType?(type: 'BATCH_PROCESSING' | 'BATCH_TEMPLATE'): void;
-  toggleModalVisible?(isVisible: boolean): void;
+  setEntryType(type: 'BATCH_PROCESSING' | 'BATCH_TEMPLATE'): void;
+  toggleModalVisible(isVisible: boolean): void;
   /** With `asFiles`, contents of cells come as files in place of texts. */
-  getSaveData?(request: {
+  getSaveData(request: {
     canvasId: string;
     asFiles?: boolean;
   }): Promise<{ varList?: unknown; importData?: unknown } | undefined>;
   /** Takes the tables over: the stored canvases don't have them any more. */
-  setImportBatchData?(canvases: CanvasRecord[]): Promise<void>;
+  setImportBatchData(canvases: CanvasRecord[]): Promise<void>;
   /** Elements have come to this canvas, or left it. */
-  syncVarListWithCanvas?(canvasId: string): void;
+  syncVarListWithCanvas(canvasId: string): void;
   /** Something of it is in no file. */
-  hasChanged?(): boolean;
+  hasChanged(): boolean;
   /** Called when the document is made; the answer, when it is on the disk. */
-  noteSaving?(): () => void;
+  noteSaving(): () => void;
   /** Steps of the table, while it is on the screen. */
-  undoTable?(): void;
-  redoTable?(): void;
+  undoTable(): void;
+  redoTable(): void;
   /** Rows from which a piece can be made, each with the last job that was to make it. */
-  getCompleteRows?(): { templateId: string; order: number; job?: { id: string; isFinished: boolean } }[];
-  noteRowJob?(templateId: string, job: { id: string; isFinished: boolean }): void;
-  finishRowJob?(jobId: string): void;
-  restartRows?(): void;
+  getCompleteRows(): { templateId: string; order: number; job?: { id: string; isFinished: boolean } }[];
+  noteRowJob(templateId: string, job: { id: string; isFinished: boolean }): void;
+  finishRowJob(jobId: string): void;
+  restartRows(): void;
   /** Shows a row's piece on a hidden canvas to whoever works with it. */
-  withRow?<Result>(templateId: string, use: (canvas: QCanvas, ids: string[]) => Promise<Result>): Promise<Result>;
-  takeRowPicture?(templateId: string, side: number): Promise<HTMLCanvasElement | undefined>;
-  importSmartDisplays?(request: { canvas: QCanvas; varList: unknown; customDisplays: unknown }): Promise<{
+  withRow<Result>(templateId: string, use: (canvas: QCanvas, ids: string[]) => Promise<Result>): Promise<Result>;
+  takeRowPicture(templateId: string, side: number): Promise<HTMLCanvasElement | undefined>;
+  importSmartDisplays(request: { canvas: QCanvas; varList: unknown; customDisplays: unknown }): Promise<{
     newVarList: unknown;
     newDisplaysIds: Record<string, string[]>;
     addShapeResult: Record<string, ElementRecord[]>;
   }>;
-  replaceSmartDisplays?(request: { canvas: QCanvas; newVarList: unknown }): Promise<Record<string, string[]>[]>;
-  importCurrentDisplays?(request: { canvas: QCanvas; varList: unknown; originDisplays: ElementRecord[] }): Promise<{
+  replaceSmartDisplays(request: { canvas: QCanvas; newVarList: unknown }): Promise<Record<string, string[]>[]>;
+  importCurrentDisplays(request: { canvas: QCanvas; varList: unknown; originDisplays: ElementRecord[] }): Promise<{
     currentCanvasDisplaysIds: string[][];
     newVarList: unknown;
   }>;
-  replaceDisplays?(request: {
+  replaceDisplays(request: {
     canvas: QCanvas;
     newVarList: unknown;
     currentCanvasDisplaysIds: string[][];
@@ -193,52 +193,52 @@ export interface BatchTemplateSide {
 
 /** Colours that a canvas uses, remembered while another canvas is shown. */
 export interface ColourSide {
-  tryCachePreCanvasColor?(): void;
-  activeCanvasColor?(canvasId: string): void;
-  removeCanvasColor?(canvasId: string): void;
+  tryCachePreCanvasColor(): void;
+  activeCanvasColor(canvasId: string): void;
+  removeCanvasColor(canvasId: string): void;
 }
 
 export interface AiImageSide {
-  useEnhanceTaskQueue?(maxTasks: number): unknown;
-  useAiFilterQueue?(maxTasks: number): unknown;
+  useEnhanceTaskQueue(maxTasks: number): unknown;
+  useAiFilterQueue(maxTasks: number): unknown;
   /** The tab closes: what its pictures cost is given back where they haven't come yet. */
-  callOffTasks?(): Promise<void>;
-  enableEnhance?(file: File): Promise<boolean>;
+  callOffTasks(): Promise<void>;
+  enableEnhance(file: File): Promise<boolean>;
   /** Stands beside the canvas's own effects in the filter panel. */
-  filterPanel?: Component;
+  filterPanel: Component;
   /** The balance that AI tools are paid from. */
-  userCredits?: number;
-  initUserCredits?(): Promise<unknown>;
+  userCredits: number;
+  initUserCredits(): Promise<unknown>;
   /** The address of the page that explains them. */
-  creditsRules?: string;
+  creditsRules: string | undefined;
   /** Opens a page of the maker's with the user signed in; "credits_buy" is the one that sells credits. */
-  openAuthUrl?(url: string, kind?: string): unknown;
-  /** Opens the panel for new pictures with vector drawings chosen. */
-  openForShapes?(): void;
+  openAuthUrl(url: string, kind?: string): unknown;
+  /** Opens the panel for new pictures with vector drawings chosen; absent without that panel. */
+  openForShapes: (() => void) | undefined;
 }
 
 /** Projects that lie in the user's space online, and come to lie there. */
 export interface CloudSide {
   /** The save command: into the project's file or the cloud, or where the user wants it. */
-  handleSaveProject?(): Promise<void>;
+  handleSaveProject(): Promise<void>;
   /** Whether the cloud has all that the project has; nothing for a project that isn't there. */
-  hasLatest?(): Promise<boolean | undefined>;
+  hasLatest(): Promise<boolean | undefined>;
   /** Closes the tab when everything is saved; otherwise it stays. */
-  closeProjectUploadToCloud?(): Promise<void>;
-  getCloudProjectDetail?(cloudProjectId: string): Promise<CloudProjectData | undefined>;
+  closeProjectUploadToCloud(): Promise<void>;
+  getCloudProjectDetail(cloudProjectId: string): Promise<CloudProjectData | undefined>;
   /** A project from the cloud is shown. */
-  noteOpened?(): Promise<void>;
-  firstUploadProject?(kind?: CloudProjectActionType, oldFileId?: string): Promise<boolean>;
+  noteOpened(): Promise<void>;
+  firstUploadProject(kind?: CloudProjectActionType, oldFileId?: string): Promise<boolean>;
   /** A project has come back after a crash. */
-  cloudProjectDisasterRecovery?(): Promise<void>;
+  cloudProjectDisasterRecovery(): Promise<void>;
   /** The tab closes with everything saved: lists of projects shall show it as it is. */
-  sendLastCover?(): Promise<void>;
+  sendLastCover(): Promise<void>;
 }
 
-export interface Neighbours {
+/** What the areas do for others, each with its feature. Whoever hands in one of these gives all of it. */
+export interface Services {
   device: DeviceSide;
-  /** Empty until the jobs' side is there: machines connect, their panel has no forms. */
-  job: Partial<JobSide>;
+  job: JobSide;
   materials: MaterialSide;
   batchTemplate: BatchTemplateSide;
   colours: ColourSide;
@@ -246,14 +246,17 @@ export interface Neighbours {
   cloud: CloudSide;
   /** The tool for lead lines, which a cutter's package may fill in when it opens it. */
   leadLines: object;
-  /** Which dialogs with hotkeys of their own are open. */
+  /** Which dialogs with hotkeys of their own are open. Several areas have some. */
   dialogs: { mockupVisible?: boolean; endMockup?(): Promise<void>; batchTemplateVisible?: boolean };
 }
 
 /**
- * Areas that the project works with but doesn't own. Each hands itself in with its feature; the members of a store
- * may be given as getters. What nobody has handed in doesn't happen, and stored data of it is kept.
+ * Areas that the project works with but doesn't own. The members of a store may be given as getters. An area that isn't
+ * there has no members: what it would do doesn't happen, and stored data of it is kept. Without jobs, machines connect
+ * and their panel has no forms.
  */
+export type Neighbours = { [Area in keyof Services]: Partial<Services[Area]> };
+
 export const neighbours: Neighbours = shallowReactive<Neighbours>({
   device: {},
   job: {},

@@ -3,7 +3,7 @@ import '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { delay } from '@/platform/async';
-import { addFeature, useOperationStore } from '@/project';
+import { neighbours, useOperationStore } from '@/project';
 import { announceChange } from '@/project/announce-change';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { buildDocument, visibleCanvases } from '@/project/document/live-document';
@@ -40,7 +40,7 @@ beforeEach(async () => {
   const machine = createMachine();
   DataSourceManage.init(machine, QCanvasManager, parametersOf => announceChange({ parametersOf }));
   source = DataSourceManage.dataSource!;
-  addFeature({ services: { device: { ext: machine, dataSource: source as never, currentInstanceId: 'one' } } });
+  neighbours.device = { ext: machine, dataSource: source as never, currentInstanceId: 'one' };
   await useProjectStorage().handleCreateProject({ id: PROJECT, name: 'Kept' });
   await editor.initEditor();
   forms = useDataSource();

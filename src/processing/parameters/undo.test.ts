@@ -3,7 +3,7 @@ import { cloneDeep } from 'lodash-es';
 import { expect, it, vi } from 'vitest';
 import '@/project/testing/fake-host';
 import '@/project/testing/database';
-import { addFeature, useOperationStore } from '@/project';
+import { neighbours, useOperationStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
@@ -23,7 +23,7 @@ it(
       const machine = createMachine();
       DataSourceManage.init(machine, QCanvasManager, () => {});
       const source = DataSourceManage.dataSource!;
-      addFeature({ services: { device: { ext: machine, dataSource: source as never, currentInstanceId: 'one' } } });
+      neighbours.device = { ext: machine, dataSource: source as never, currentInstanceId: 'one' };
       const ids = ['a', 'b', 'c'];
       editor.canvas!.importDisplayJSON(
         ids.map(id => rectangle(id)),

@@ -3,7 +3,7 @@ import '../testing/fake-host';
 import { describe, expect, it } from 'vitest';
 import { parseObject } from '@/platform/files/map-json';
 import type { DeviceExtension } from '../device-extension';
-import { addFeature } from '../feature';
+import { neighbours } from '../neighbours';
 import { getDeviceData } from './build';
 import { checkCanvases } from './check-canvases';
 import { differs } from './differs';
@@ -93,10 +93,10 @@ describe('a document', () => {
       ['c', { ...mode, displays }],
       ['deleted', { ...mode, displays: new Map(displays) }],
     ]);
-    addFeature({ services: { materials: { localMaterial: [{ id: 3 }, { id: 4 }] } } });
+    neighbours.materials = { localMaterial: [{ id: 3 }, { id: 4 }] };
     const canvas = { id: 'c', title: '', layerData: {}, groupData: {}, displays: [{ id: 'a' }] };
     const ext = { id: 'F1', deviceInfo: { power: 0 }, config: { defaultPower: 20 } } as DeviceExtension;
-    const block = getDeviceData(ext, { projectData: data }, [canvas], [{ id: 'own' }, { id: 'other' }]);
+    const block = getDeviceData(ext, { projectData: data } as never, [canvas], [{ id: 'own' }, { id: 'other' }]);
     expect([...block.data!.keys()]).toEqual(['c']);
     expect([...block.data!.get('c')!.displays!.keys()]).toEqual(['a']);
     expect(block).toMatchObject({ power: 20, materialList: [{ id: 3 }], materialTypeList: [{ id: 'own' }] });

@@ -124,8 +124,10 @@ describe('the history of a project', () => {
     const dataSource = { projectData: new Map(), elements: [{ id: 'a' }], getProcessDataValues: () => before };
     const applied: unknown[] = [];
     const apply = (key: string, value: unknown) => applied.push([key, value]);
-    await useParameterPanelOperation().formatRecordHistory(before, dataSource, 'power', 80, apply, { isFill: true });
-    await useModeOperation().formatRecordHistory(dataSource, before, 'isFill', true, apply);
+    await useParameterPanelOperation().formatRecordHistory(before, dataSource as never, 'power', 80, apply, {
+      isFill: true,
+    });
+    await useModeOperation().formatRecordHistory(dataSource as never, before, 'isFill', true, apply);
     await useOperationStore().undo();
     await useOperationStore().undo();
     expect(applied).toEqual([

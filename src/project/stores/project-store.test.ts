@@ -15,7 +15,7 @@ import { IndexedDBWrapper } from '@/platform/shared-database';
 import type { ProjectDocument } from '../document/project-document';
 import { useOperationStore } from '../history/operation-store';
 import { readCopyState } from '@/recovery/unsaved-mark';
-import { addFeature } from '../feature';
+import { neighbours } from '../neighbours';
 import { keepWork } from '../keep-work';
 import { setupPageLoaded } from '../open/open-tab-project';
 import { openEditor, rectangle } from '../testing/open-editor';
@@ -309,12 +309,12 @@ describe('after a crash', () => {
     async end => {
       await openEditor('closing');
       const callOffTasks = vi.fn(async () => undefined);
-      addFeature({ services: { aiImages: { callOffTasks } } });
+      neighbours.aiImages = { callOffTasks };
       await useProjectStore().closeWinSaveConfirmClose();
       expect(callOffTasks).not.toHaveBeenCalled();
       await useProjectStore()[end]();
       expect(callOffTasks).toHaveBeenCalledOnce();
-      addFeature({ services: { aiImages: {} } });
+      neighbours.aiImages = {};
     },
   );
 

@@ -5,7 +5,7 @@ import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { fetchCloudSyncUpdateInfo, type ChangeTask } from '@/recovery/merge-changes';
 import { tableIdMapManager } from '@/recovery/table-id-map';
 import { forgetDocument } from '../document/opened-document';
-import { addFeature } from '../feature';
+import { neighbours } from '../neighbours';
 import { setUpProject } from '../set-up-project';
 import { useEditorStore, type EditorStore } from '../stores/editor-store';
 import { useProjectStore } from '../stores/project-store';
@@ -15,9 +15,7 @@ export async function openEditor(projectId = 'test-project', hasCanvas = true): 
   // What an earlier test has left to write would take this one's changes along.
   if (getActivePinia()) await useCloudStorageActionStore().stop();
   setActivePinia(createPinia());
-  addFeature({
-    services: { device: {}, job: {}, materials: {}, batchTemplate: {}, colours: {}, dialogs: {} },
-  });
+  Object.assign(neighbours, { device: {}, job: {}, materials: {}, batchTemplate: {}, colours: {} });
   tableIdMapManager.clearAllMap();
   forgetDocument();
   setUpProject();
