@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { getViewBounds } from './bounds';
+import { getViewBounds, placeCards } from './bounds';
 import { besidePanel, resolveSize } from './floating-view';
 
 const size = { width: 1200, height: 800 };
@@ -15,6 +15,11 @@ it.each([
 
 it('never gives a negative height', () => {
   expect(getViewBounds('project', { width: 100, height: 30 })?.height).toBe(0);
+});
+
+it('lets no message cover the buttons that start and stop a machine', () => {
+  expect(placeCards(size, 198)).toEqual({ x: 780, y: 48, width: 420, height: 198 });
+  expect(placeCards(size, 790)).toMatchObject({ y: 48, height: 646 });
 });
 
 it('places a floating view beside the panel and inside the window', () => {

@@ -2,6 +2,9 @@ import type { Bounds } from '@/protocol/shell-page';
 
 export const BAR_HEIGHT = 40;
 const MESSAGE_WIDTH = 420;
+/** The buttons that start and stop a machine lie in the bar below the tab bar, and at the foot of a project's panel. */
+const JOB_BAR_HEIGHT = 48;
+const PANEL_FOOT_HEIGHT = 106;
 
 export interface Size {
   width: number;
@@ -32,3 +35,10 @@ const rules: Record<string, Rule> = {
 /** Where a view of this name lies, or nothing for names that have no place of their own. */
 export const getViewBounds = (name: string, size: Size, winWidth = size.width): Bounds | undefined =>
   Object.hasOwn(rules, name) ? rules[name]!({ ...size, winWidth }) : undefined;
+
+/** Where messages come up by themselves: between the buttons that start and stop a machine. */
+export const placeCards = (window: Size, height = 0): Bounds => {
+  const room = Math.max(0, window.height - JOB_BAR_HEIGHT - PANEL_FOOT_HEIGHT);
+  const strip = getViewBounds('message_size', { ...window, height: Math.min(height, room) })!;
+  return { ...strip, y: JOB_BAR_HEIGHT };
+};

@@ -4,7 +4,7 @@ import type { Bounds } from '@/protocol/shell-page';
 import { PAGES } from '../page-table';
 import type { PageServer } from '../page-server';
 import type { GoneDetails, Shell } from '../shell/shell';
-import { BAR_HEIGHT } from './bounds';
+import { BAR_HEIGHT, placeCards } from './bounds';
 import { FloatingView, type FloatingViewOptions } from './floating-view';
 import { PageView, type PageViewOptions, type ViewHost } from './page-view';
 import { PreparedView } from './prepared-view';
@@ -233,19 +233,20 @@ export class ViewManager implements ViewHost {
     else if (type === 'min') this.messageView?.setBounds('message');
     else if (bounds) {
       this.messageViewSize = bounds;
-      this.messageView?.setBounds('message_size', bounds);
+      this.placeCards();
     }
     // A notice alone doesn't take the keyboard.
     if (isChange) this.focus();
   }
 
+  private placeCards(): void {
+    this.messageView?.setBounds('cards', placeCards(this.shell.size, this.messageViewSize.height));
+  }
+
   resizeViews(): void {
     this.commonView?.setBounds(this.toggleType === 'max' ? 'common_max' : 'common');
-    const type = this.toggleMessageType;
-    this.messageView?.setBounds(
-      type === 'min' ? 'message' : `message_${type}`,
-      type === 'size' ? this.messageViewSize : {},
-    );
+    if (this.toggleMessageType === 'size') this.placeCards();
+    else this.messageView?.setBounds(this.toggleMessageType === 'max' ? 'message_max' : 'message');
     for (const view of [this.homeView, ...this.projectsViews.values(), ...this.embedViews.values()]) view?.setBounds();
     this.prepared.resize();
     for (const view of this.views.values()) if (view instanceof FloatingView) view.followParent();
