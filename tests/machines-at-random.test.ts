@@ -4,6 +4,7 @@ import { App, waitFor } from './app';
 import { Maker } from './helpers/maker';
 import { network } from './helpers/own-network';
 import { inRandomRounds, type Random } from './helpers/random';
+import { findModelInCopy } from './helpers/recovery-copy';
 
 /** So slow that no job ends by itself. */
 const SLOW = 0.001;
@@ -73,6 +74,8 @@ abstract class Bench {
       return false;
     };
     await waitFor(isThere, `${this.name} in a new project`, 60_000);
+    const isKept = async () => (await findModelInCopy(app, this.id)) === extId;
+    await waitFor(isKept, `${this.name} in the project’s copy`);
   }
 
   /** Its page may just begin. */
@@ -178,7 +181,10 @@ async function order(bench: Bench, random: Random, selector: string, label: stri
 }
 
 async function answer(bench: Bench, where: 'page' | 'list', label: string): Promise<void> {
-  await bench.maker.press(label, where === 'page' ? bench.maker.project : await tabBar());
+  const page = where === 'page' ? bench.maker.project : await tabBar();
+  // The buttons behind the question may have the same names.
+  await waitFor(() => page.$('.n-modal'), 'the question');
+  await bench.maker.press(label, page);
 }
 
 /** From the screens of a job that has ended to the drawing. */

@@ -1,18 +1,28 @@
 import type { App } from '../app';
 
-/** Whether the copy on the disk says that this project, or any, has unsaved work. */
-export const hasUnsavedCopy = (app: App, project?: string): Promise<boolean> =>
+/** What a table of the copies on the disk holds. */
+const readRows = (app: App, table: string) =>
   app.page.evaluate(
-    wanted =>
-      new Promise<boolean>(done => {
+    name =>
+      new Promise<Record<string, any>[]>(done => {
         const opening = indexedDB.open('cloudStorage');
         opening.onsuccess = () => {
-          const table = opening.result.transaction('cacheProjectKey').objectStore('cacheProjectKey');
-          const reading = table.getAll();
-          reading.onsuccess = () =>
-            done(reading.result.some(({ isUnsaved, projectId }) => isUnsaved && (!wanted || projectId === wanted)));
+          const reading = opening.result.transaction(name).objectStore(name).getAll();
+          reading.onsuccess = () => done(reading.result);
           opening.result.close();
         };
       }),
-    project,
+    table,
   );
+
+/** Whether the copy on the disk says that this project, or any, has unsaved work. */
+export async function hasUnsavedCopy(app: App, project?: string): Promise<boolean> {
+  const rows = await readRows(app, 'cacheProjectKey');
+  return rows.some(({ isUnsaved, projectId }) => isUnsaved && (!project || projectId === project));
+}
+
+/** The model that the project comes back with. */
+export async function findModelInCopy(app: App, project: string): Promise<string | undefined> {
+  const rows = await readRows(app, 'project');
+  return rows.find(({ id }) => id === project)?.deviceInfo?.extId;
+}
