@@ -5,7 +5,7 @@ import { spawn } from 'node:child_process';
 const sides = process.argv.length > 2 ? process.argv.slice(2) : ['core', 'host', 'pages', 'tests', 'order'];
 
 const commandOf = side => {
-  if (side === 'order') return ['depcruise', 'src', '--config', '.dependency-cruiser.mjs'];
+  if (side === 'order') return ['depcruise', 'src', 'extensions', 'simulator', '--config', '.dependency-cruiser.mjs'];
   const compiler = side === 'core' || side === 'host' ? 'tsc' : 'vue-tsc';
   // What hasn't changed since the last check is taken from there.
   const memory = ['--incremental', '--tsBuildInfoFile', `node_modules/.cache/${side}.tsbuildinfo`];

@@ -37,7 +37,7 @@ export class BatchFill {
       const { hasBackground, backgroundEnabled } = appContext.backGroundInfo;
       if (!hasBackground) await camera.refreshBackground(instanceId);
       else if (!backgroundEnabled) appContext.updateBackVisible(true);
-      const copies: unknown[] = signal.aborted ? [] : await appContext.shapeMatch(signal);
+      const copies = signal.aborted ? [] : await appContext.shapeMatch(signal);
       return copies.length || signal.aborted ? undefined : 'ext.camera.none_alike';
     } catch (error) {
       if (signal.aborted) return undefined;

@@ -14,7 +14,7 @@ import { FontManager } from '@/fonts/font-manager';
 import { FontSource } from '@/fonts/types';
 import type { FramingSettings, JobElement, JobManifest, JobParams, JobResult } from '@/protocol/job-manifest';
 import { bitmapModes, FRAMING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
-import { MACHINE_LIMITS } from '../../simulator/machine/commands';
+import { MACHINE_LIMITS } from '@/protocol/machine-commands';
 import { GcodePlanner } from '../../simulator/machine/gcode-planner';
 import { loadPathKitForTests } from '../../tests/helpers/load-path-kit';
 import { inRandomRounds, type Random } from '../../tests/helpers/random';

@@ -1,5 +1,5 @@
-import type { Contexts } from '@/project/device-extension';
-import { PATHS } from '../../simulator/machine/commands';
+import type { Contexts } from '@/devices/extension/contexts';
+import { PATHS } from '@/protocol/machine-commands';
 import type { MachineConnection } from './connection';
 import { isNetworkMachine, machineAddress } from './sending';
 

@@ -5,7 +5,8 @@ import type { DeviceInfo, Values } from '@/project/device-extension';
 import type { JobTask } from '@/platform/tasks';
 import { jobStatus, secondsDone } from '@/protocol/machine-orders';
 import { CONNECT_TYPE, PROCESSING_EVENT } from '@/protocol/processing';
-import { COMMAND, type MachineStatus } from '../../simulator/machine/commands';
+import type { TaskRecord } from '@/protocol/tasks';
+import { COMMAND, type MachineStatus } from '@/protocol/machine-commands';
 import { commandEntries, MachineConnection, orders } from './connection';
 import { findFirmware, installFirmware, type OfferedFirmware } from './firmware';
 import { tellFinishedJob } from './job-notice';
@@ -105,7 +106,7 @@ export class ConnectedMachine extends BaseExtension {
     const { projectId, processingStore, utils } = this.contexts.appContext;
     const jobs: Values[] = await utils.taskManager.readTaskList();
     const own = jobs.find(job => job.id === taskId && job.projectId === projectId);
-    if (!own) return false;
+    if (!own || !processingStore) return false;
     const { totalTime = -1 } = own;
     utils.taskManager.resumeTask(this.deviceInfo.snCode, taskId);
     processingStore.addState(this.instanceId);
@@ -212,9 +213,9 @@ export class ConnectedMachine extends BaseExtension {
   /** Nothing but another update brings back a machine whose last one was interrupted. */
   private async offerUpdateAgain(): Promise<void> {
     const { appContext, deviceContext } = this.contexts;
-    const { unfinishedUpdate } = (await appContext.indexedDBWrapper.get(this.usedInstanceId)) ?? {};
-    if (!unfinishedUpdate) return;
-    const { port, projectId } = unfinishedUpdate as { port: string; projectId: string };
+    const used = await appContext.indexedDBWrapper.get(this.usedInstanceId);
+    if (!used?.unfinishedUpdate) return;
+    const { port, projectId } = used.unfinishedUpdate as { port: string; projectId: string };
     const tab = await deviceContext.postMessageToMain(deviceContext.commonEventNames.GetTabInfo, { id: projectId });
     // Another project may be about it at this moment.
     if (tab?.status === 'isProcessing' || this.connected || !this.isActive) return;
@@ -258,8 +259,8 @@ export class ConnectedMachine extends BaseExtension {
   /** The job's clock goes as fast as the machine. */
   private followClock(report: MachineStatus): void {
     const { processingStore } = this.contexts.appContext;
-    const { hasGenerateTotalTime: estimate = -1, timer } = processingStore.data[this.instanceId] ?? {};
-    const isCountdown = estimate > 0 && processingStore.getCountTime(this);
+    const { hasGenerateTotalTime: estimate = -1, timer } = processingStore?.data[this.instanceId] ?? {};
+    const isCountdown = estimate > 0 && processingStore?.getCountTime(this);
     // None at all would say that nothing is known.
     this.done = Math.max(0.001, isCountdown ? secondsDone(report, estimate) : report.time);
     timer?.setStart(estimate, this.done);
@@ -286,7 +287,7 @@ export class ConnectedMachine extends BaseExtension {
   }
 
   /** What lists of jobs show of it. */
-  protected describe(task: JobTask): Values {
+  protected describe(task: JobTask): TaskRecord {
     const { projectId, projectName, projectStore, generateTotalTime } = this.contexts.appContext;
     return {
       id: task.id,

@@ -1,6 +1,6 @@
 import type { DeviceApis, DeviceApiEntry, MachineHandle } from '@/bridge/device-types';
 import type { MachineOrders } from '@/protocol/machine-orders';
-import { COMMAND, OK, type MachineFacts, type StoredFile } from '../../simulator/machine/commands';
+import { COMMAND, OK, type MachineFacts, type StoredFile } from '@/protocol/machine-commands';
 
 export type CommandName = keyof typeof COMMAND;
 

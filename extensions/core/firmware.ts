@@ -1,6 +1,6 @@
-import type { Contexts } from '@/project/device-extension';
+import type { Contexts } from '@/devices/extension/contexts';
 import { deviceModels } from '@/protocol/device-models';
-import { PATHS } from '../../simulator/machine/commands';
+import { PATHS } from '@/protocol/machine-commands';
 import { isNetworkMachine, machineAddress } from './sending';
 
 const MAKER = 'QARRO';
@@ -37,8 +37,9 @@ export async function findFirmware(
   installed: string,
 ): Promise<OfferedFirmware | undefined> {
   const contentId = deviceModels.find(({ extId }) => extId === modelId)?.contentId.replace(/-ext$/, '-firmware');
-  const found = contentId && (await deviceContext.checkUpdate(installed, contentId, { delay: 0 }));
-  const [content] = found?.contents ?? [];
+  const found = contentId ? await deviceContext.checkUpdate(installed, contentId, { delay: 0 }) : null;
+  if (!found) return undefined;
+  const [content] = found.contents;
   return content && { version: found.latestVersion, notes: found.changeLog, url: content.url, md5: content.md5 };
 }
 

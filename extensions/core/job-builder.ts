@@ -153,7 +153,7 @@ export class JobBuilder extends ConnectedMachine {
   }
 
   override async getProcessPreviewShot(): Promise<void> {
-    const { canvas } = this.contexts.appContext.editorStore;
+    const canvas = this.contexts.appContext.editorStore.canvas!;
     const { width, height } = canvas.getDisplayLayerBounds();
     const shot = await canvas.getDisplayLayerShot({ scaleNum: PREVIEW_SIDE / Math.max(width, height, 1) });
     const url = shot?.canvas?.toDataURL('image/png');

@@ -1,6 +1,7 @@
 import type { CanvasDataItem } from '@/canvas/formats/canvas-export';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
-import type { Contexts, ParsedJob, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
+import type { Contexts } from '@/devices/extension/contexts';
+import type { ParsedJob, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import { DEFAULT_DPI, type JobElement, type JobManifest } from '@/protocol/job-manifest';
 import { PATH_PLANNING, PROCESSING_TYPE } from '@/protocol/processing';
 
@@ -96,7 +97,7 @@ export async function writeJobFolder(
 ): Promise<ParsedJob> {
   const { fileHelper, fs, appDataPath } = contexts.deviceContext;
   const { canvas: shown, layerOrder = [] } = contexts.appContext.editorStore;
-  const canvas: QCanvas = piece?.canvas ?? shown;
+  const canvas: QCanvas = piece?.canvas ?? shown!;
   const root = `${appDataPath}/${folder}`;
   await fs.ensureDir(root);
   fs.emptyDirSync(root);

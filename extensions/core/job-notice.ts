@@ -1,5 +1,6 @@
 import { formatTime } from '@/platform/format-time';
-import type { Contexts, DeviceExtension } from '@/project/device-extension';
+import type { Contexts } from '@/devices/extension/contexts';
+import type { DeviceExtension } from '@/project/device-extension';
 
 /** A job that is done is told in the message centre, and by a card when its screen isn't in front. */
 export async function tellFinishedJob(ext: DeviceExtension, { appContext, deviceContext }: Contexts): Promise<void> {

@@ -1,9 +1,10 @@
 import type { DeviceService } from '@/bridge/device-types';
-import type { Contexts, DeviceExtension, ExtensionConfig, UploadOptions, Values } from '@/project/device-extension';
+import type { Contexts } from '@/devices/extension/contexts';
+import type { DeviceExtension, ExtensionConfig, UploadOptions, Values } from '@/project/device-extension';
 import type { JobTask } from '@/platform/tasks';
 import type { OrderName } from '@/protocol/machine-orders';
 import { ERROR_MESSAGE, PROCESSING_EVENT } from '@/protocol/processing';
-import { FRAME_FILE } from '../../simulator/machine/commands';
+import { FRAME_FILE } from '@/protocol/machine-commands';
 import { Camera, whyNoPicture } from './camera';
 import { quote } from './connection';
 import { JobBuilder } from './job-builder';

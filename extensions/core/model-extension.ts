@@ -1,5 +1,6 @@
 import { markRaw, shallowReactive, type Component } from 'vue';
-import type { Contexts, DeviceExtension, Scope, Values } from '@/project/device-extension';
+import type { Contexts } from '@/devices/extension/contexts';
+import type { DeviceExtension, Scope, Values } from '@/project/device-extension';
 import { MachineType, POWER_SCOPE, PROCESSING_EVENT, REPEAT_SCOPE } from '@/protocol/processing';
 import { BatchFill } from './batch-fill';
 import { MachineExtension } from './machine-extension';

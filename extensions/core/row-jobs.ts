@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue';
-import type { Contexts } from '@/project/device-extension';
+import type { Contexts } from '@/devices/extension/contexts';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 
 type Service = Contexts['appContext']['batchTemplateService'];

@@ -1,6 +1,6 @@
 import type { SerialMachine } from '@/bridge/device-types';
-import type { Contexts } from '@/project/device-extension';
-import { PATHS } from '../../simulator/machine/commands';
+import type { Contexts } from '@/devices/extension/contexts';
+import { PATHS } from '@/protocol/machine-commands';
 import type { MachineConnection } from './connection';
 
 const PORT = 8080;

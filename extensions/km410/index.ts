@@ -16,7 +16,7 @@ import {
   PROCESSING_STEP_NAMES,
   type CONNECT_TYPE,
 } from '@/protocol/processing';
-import { MACHINE_LIMITS, type MachineStatus } from '../../simulator/machine/commands';
+import { MACHINE_LIMITS, type MachineStatus } from '@/protocol/machine-commands';
 import { quote } from '../core/connection';
 import type { Model } from '../core/model';
 import { extensionOf } from '../core/model-extension';
@@ -137,9 +137,9 @@ export class Ext extends extensionOf(printer) {
     const { utils, processingStore } = this.contexts.appContext;
     this.waiting.delete(task.id);
     utils.taskManager.setTaskById(this.deviceInfo.snCode, task);
-    processingStore.resetTimeUse();
-    processingStore.updateTaskId(this.instanceId, task.id);
-    const isPreviewing = processingStore.currentState.stepName === PROCESSING_STEP_NAMES.PREVIEW;
+    processingStore?.resetTimeUse();
+    processingStore?.updateTaskId(this.instanceId, task.id);
+    const isPreviewing = processingStore?.currentState.stepName === PROCESSING_STEP_NAMES.PREVIEW;
     if (!isPreviewing) this.picture.value = picture;
   }
 
@@ -207,7 +207,7 @@ export class Ext extends extensionOf(printer) {
   }
   async callProcessing(taskId: string): Promise<void> {
     if (taskId === this.deviceInfo.taskId)
-      await this.contexts.appContext.processingStore.callProcessing(this.instanceId, taskId);
+      await this.contexts.appContext.processingStore?.callProcessing(this.instanceId, taskId);
   }
 
   // ---- standby
@@ -234,13 +234,13 @@ export class Ext extends extensionOf(printer) {
     this.printed = ids;
     const store = appContext.processingStore;
     await this.parseData();
-    store.updateStepName(PROCESSING_STEP_NAMES.PREVIEW);
+    store?.updateStepName(PROCESSING_STEP_NAMES.PREVIEW);
     await this.processing.setProcessingVisible({ visible: true, enableDataSource: true });
   }
 
   override async parseData(): Promise<void> {
     const { fileHelper, fs, appDataPath } = this.contexts.deviceContext;
-    const { canvas } = this.contexts.appContext.editorStore;
+    const canvas = this.contexts.appContext.editorStore.canvas!;
     const values: Values = this.dataSource.currentDeviceModeData;
     const image = await canvas.exportPrintImg({
       ...(this.printed && { query: this.printed }),

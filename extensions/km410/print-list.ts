@@ -1,6 +1,7 @@
-import type { Contexts, Values } from '@/project/device-extension';
+import type { Contexts } from '@/devices/extension/contexts';
+import type { TaskRecord } from '@/protocol/tasks';
 import { PROCESSING_EVENT } from '@/protocol/processing';
-import type { Print } from '../../simulator/machine/commands';
+import type { Print } from '@/protocol/machine-commands';
 
 /** One print is one piece of film here. */
 const ONE_FRAME = { frameIndex: 1, printNum: 1 };
@@ -19,7 +20,7 @@ export class PrintList {
 
   constructor(private readonly contexts: Contexts) {}
 
-  async add(record: Values): Promise<void> {
+  async add(record: TaskRecord): Promise<void> {
     const { postMessageToMain, commonEventNames } = this.contexts.deviceContext;
     const { WAIT_PRINT: currentStatus } = PROCESSING_EVENT;
     const place = { index: 1, total: 1, timeUse: 0, countTime: false };
@@ -48,7 +49,7 @@ export class PrintList {
     await this.update([{ id, currentStatus, finishTime: dateOf(Date.now()) }]);
   }
 
-  private async update(records: Values[]): Promise<void> {
+  private async update(records: TaskRecord[]): Promise<void> {
     const { postMessageToMain, commonEventNames } = this.contexts.deviceContext;
     if (records.length) await postMessageToMain(commonEventNames.UpdateDTTasks, records);
   }

@@ -1,5 +1,5 @@
 import { MachineType, PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
-import { MACHINE_LIMITS } from '../../simulator/machine/commands';
+import { MACHINE_LIMITS } from '@/protocol/machine-commands';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { LeadLineTool } from '../core/lead-lines/edit-plugin';
 import { LeadLines } from '../core/lead-lines/lead-line-service';

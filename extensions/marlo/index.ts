@@ -1,5 +1,5 @@
 import { MachineType, PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
-import { MACHINE_LIMITS } from '../../simulator/machine/commands';
+import { MACHINE_LIMITS } from '@/protocol/machine-commands';
 import { laserFields, laserType, laserValues, planningFields, planningValues } from '../core/laser-settings';
 import type { Model } from '../core/model';
 import { extensionOf } from '../core/model-extension';

@@ -7,7 +7,7 @@ import * as kvq from '@/compute';
 import { generatePlaneJob } from '@/compute/plane-job';
 import { createMethods } from '@/compute/worker-methods';
 import type { JobManifest } from '@/protocol/job-manifest';
-import { MACHINE_LIMITS } from './commands';
+import { MACHINE_LIMITS } from '@/protocol/machine-commands';
 import { GcodePlanner, type PlannedMove } from './gcode-planner';
 
 it('tells the time that the machine will take, and where it will burn', async () => {

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { closeSync, openSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
-import type { StoredFile } from './commands';
+import type { StoredFile } from '../../src/protocol/machine-commands';
 
 export interface KeptFile extends StoredFile {
   path: string;

@@ -1,4 +1,4 @@
-import type { MachineLimits } from './commands';
+import type { MachineLimits } from '../../src/protocol/machine-commands';
 
 /** A part of a path, with the time that the head takes for it. */
 export interface PlannedMove {

@@ -1,4 +1,4 @@
-import type { MachineLimits } from './commands';
+import type { MachineLimits } from '../../src/protocol/machine-commands';
 import { GcodePlanner, type PlannedMove } from './gcode-planner';
 import { MoveRecord } from './move-record';
 

@@ -10,7 +10,7 @@ import {
   type MachineFacts,
   type MachineStatus,
   type StoredFile,
-} from './commands';
+} from '../../src/protocol/machine-commands';
 import { type Faults, noFaults } from './faults';
 import { FileWriter, type KeptFile } from './file-writer';
 import type { PlannedMove } from './gcode-planner';

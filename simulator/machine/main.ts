@@ -1,7 +1,7 @@
 import { createInterface } from 'node:readline';
 import { parseArgs } from 'node:util';
 import { type ModelName, NetworkSide, SerialSide, SimulatedMachine } from '.';
-import { MACHINE_LIMITS } from './commands';
+import { MACHINE_LIMITS } from '../../src/protocol/machine-commands';
 import { noFaults } from './faults';
 
 const { values } = parseArgs({

@@ -1,7 +1,7 @@
 import { createSocket, type Socket } from 'node:dgram';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { PATHS } from './commands';
+import { PATHS } from '../../src/protocol/machine-commands';
 import { sendWith } from './faults';
 import type { SimulatedMachine } from './machine';
 

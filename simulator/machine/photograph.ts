@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { create } from 'qrcode';
 import sharp from 'sharp';
-import type { MachineLimits } from './commands';
+import type { MachineLimits } from '../../src/protocol/machine-commands';
 import type { MoveRecord } from './move-record';
 
 /** What somebody has put on the bed, in millimetres of the work area. */

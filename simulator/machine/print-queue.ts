@@ -1,4 +1,4 @@
-import type { MachineStatus, Print } from './commands';
+import type { MachineStatus, Print } from '../../src/protocol/machine-commands';
 import type { KeptFile } from './file-writer';
 
 /** How many ended prints a printer remembers. */

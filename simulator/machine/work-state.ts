@@ -1,4 +1,4 @@
-import type { MachineStatus } from './commands';
+import type { MachineStatus } from '../../src/protocol/machine-commands';
 
 export type MachineState = MachineStatus['status'];
 

@@ -1,6 +1,6 @@
 import { computed, ref, watch } from 'vue';
 import type { Connection } from '@/bridge/device-types';
-import type { Contexts } from '@/project/device-extension';
+import type { Contexts } from '@/devices/extension/contexts';
 
 const LOOK_EVERY = 2000;
 

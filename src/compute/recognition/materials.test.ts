@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, it } from 'vitest';
-import type { MachineLimits } from '../../../simulator/machine/commands';
+import type { MachineLimits } from '@/protocol/machine-commands';
 import { MoveRecord } from '../../../simulator/machine/move-record';
 import { photograph } from '../../../simulator/machine/photograph';
 import { pointInOrOnPolygon } from '@/geometry/polylines';

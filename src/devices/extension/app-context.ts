@@ -238,7 +238,7 @@ export class AppContext {
   moveSelectElement(attributes: Values): unknown {
     return useEditorStore().updateDisplayAttr(attributes);
   }
-  shapeMatch(signal?: AbortSignal): unknown {
+  shapeMatch(signal?: AbortSignal) {
     return useEditorStore().shapeMatch(signal);
   }
   getShapeMatchData(): unknown {

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { SimulatedMachine } from '../../../simulator/machine';
-import { COMMAND, OK } from '../../../simulator/machine/commands';
+import { COMMAND, OK } from '@/protocol/machine-commands';
 import type { JobReport, MachineOrders } from '@/protocol/machine-orders';
 import { inRandomRounds } from '../../../tests/helpers/random';
 import { HeardViews } from './testing/heard-views';

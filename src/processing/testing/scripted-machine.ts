@@ -1,6 +1,7 @@
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import type { ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import { BaseExtension } from '@/devices/extension/base-extension';
+import type { Contexts } from '@/devices/extension/contexts';
 
 const { LASER_PLANE, LASER_CYLINDER } = PROCESSING_MODE;
 const { VECTOR_CUTTING, VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, BITMAP_ENGRAVING } = PROCESSING_TYPE;
@@ -49,13 +50,16 @@ export class ScriptedMachine extends BaseExtension {
 }
 
 export const createMachine = (productID = 'Marlo'): ScriptedMachine =>
-  new ScriptedMachine({ appContext: {}, deviceContext: {} }, {
-    id: productID,
-    productID,
-    machineType: 'LASER',
-    defaultPower: 20,
-    defaultDeviceMode: LASER_PLANE,
-    processingArea: { base: { width: 400, height: 300 } },
-    supportUrls: {},
-    process: { processingStateMap: {}, enableRepeatProcess: {} },
-  } as never);
+  new ScriptedMachine(
+    { appContext: {}, deviceContext: {} } as Contexts,
+    {
+      id: productID,
+      productID,
+      machineType: 'LASER',
+      defaultPower: 20,
+      defaultDeviceMode: LASER_PLANE,
+      processingArea: { base: { width: 400, height: 300 } },
+      supportUrls: {},
+      process: { processingStateMap: {}, enableRepeatProcess: {} },
+    } as never,
+  );

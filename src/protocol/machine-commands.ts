@@ -1,6 +1,5 @@
 /**
- * What our machines understand, for the machine and for the device extensions alike. This file uses nothing else, so
- * both can bundle it.
+ * What our machines understand, for the machine and for the device extensions alike.
  *
  * A command is a line: its name, and after a blank what belongs to it. The answer is one line that begins with the same
  * name; no name begins another. Over a serial port everything that is no command is G-code, and each of its lines is
