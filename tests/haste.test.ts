@@ -110,6 +110,15 @@ it('saves a width in the middle of its field', async () => {
   expect(Object.fromEntries(widths)).toEqual({ 60: 33, 200: 50 });
 });
 
+it('takes what is typed after a click as the whole number, also where one has just been entered', async () => {
+  for (const text of ['3', '25']) {
+    await maker.click(WIDTH);
+    await maker.type(text);
+    await maker.keys('Enter');
+  }
+  await shows(WIDTH, ['25', '50']);
+});
+
 it('makes a typed width one step, which can be taken back and made again at once', async () => {
   await type(WIDTH, '33');
   await maker.press('Undo');
