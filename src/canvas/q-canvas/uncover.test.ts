@@ -59,3 +59,15 @@ it('stays where the user has moved the drawing meanwhile', () => {
   open(NOTHING);
   expect(drawingOnPage()).toEqual(moved);
 });
+
+it('follows a window that gets longer, unless the user has moved the drawing below it', () => {
+  const window = (bottom: number): Cover => ({ left: 0, top: 0, window: { right: 420, bottom } });
+  open(window(100));
+  open(window(400));
+  expect(drawingOnPage()).toEqual([432, start[1]]);
+  canvas.viewport.updatePosition(canvas.viewport.x - 300, canvas.viewport.y);
+  const moved = drawingOnPage();
+  open(window(500));
+  open(NOTHING);
+  expect(drawingOnPage()).toEqual(moved);
+});

@@ -32,6 +32,9 @@ export function uncoverDrawing(canvas: QCanvas, cover: Cover, former: Cover, ori
   const now = placeOf();
   const last = detours.get(canvas);
   const isUntouched = last && (['x', 'y', 'scaled'] as const).every(key => Math.abs(last.place[key] - now[key]) < 0.01);
+  // What the user has put below an open window stays there, also when that gets longer.
+  const hasOnlyGrown = cover.window && former.window && cover.left === former.left && cover.top === former.top;
+  if (hasOnlyGrown && last && !isUntouched) return;
   const before = isUntouched ? last.by : { x: 0, y: 0 };
 
   const work = boundsOfWork(canvas, before);
