@@ -1,3 +1,4 @@
+import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { NetworkSide, SerialSide, SimulatedMachine } from '../simulator/machine';
 import { App, waitFor } from './app';
@@ -356,7 +357,9 @@ const deeds: Record<string, Deed> = {
     async run(bench) {
       await showList(false);
       await bench.maker.show();
-      const crashPage = await app.frame(frame => frame.url().includes('/crash-page/'), 'the crash page');
+      const { hostname } = new URL(bench.maker.project.url());
+      const isWanted = (frame: Frame) => frame.url().includes(`//${hostname}/pages/crash-page/`);
+      const crashPage = await app.frame(isWanted, 'the crash page');
       await bench.maker.press('Restore project', crashPage);
       await waitFor(bench.isConnected, `${bench.name} in the restored project`, 60_000);
       bench.hasCrashed = false;
