@@ -1,6 +1,7 @@
 import { constants } from 'node:fs';
 import { access } from 'node:fs/promises';
 import { join } from 'node:path';
+import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import type { StorageChange } from '@/protocol/shell';
 import { JsonStore } from './json-store';
 import { paths } from './paths';
@@ -25,6 +26,9 @@ export const checkPageStorage = async (folder = storageFolder): Promise<void> =>
 /** The entries that every view finds in its `localStorage`. */
 export const createPageStorage = (folder = storageFolder) => {
   const store = new JsonStore<string>(join(folder, 'storage.json'));
+  const { SettingEnableShowFill, SettingShownFill } = SETTING_CACHE_KEYS;
+  const shownFill = store.get(SettingEnableShowFill) ?? 'true';
+  if (store.get(SettingShownFill) !== shownFill) store.set(SettingShownFill, shownFill);
   return {
     snapshot: () => store.all(),
     apply({ key, value }: StorageChange) {

@@ -7,6 +7,8 @@ export const SETTING_CACHE_KEYS = {
   SettingGraphicsCurvesQuality: 'graphics_curves_quality',
   SettingEnableSnapping: 'ENABLE_SNAPPING',
   SettingEnableShowFill: 'ENABLE_SHOW_FILL',
+  /** What it was when the application started: a change holds from the next start on. */
+  SettingShownFill: 'ENABLE_SHOW_FILL_OF_RUN',
   SettingFitArea: 'ACCURATE_HIT_AREA',
   SettingUpdateDevice: 'SettingUpdateDevice',
   SettingAutoDlUpdatePkg: 'SettingAutoDlUpdatePkg',
@@ -32,6 +34,7 @@ export interface SettingValues {
   graphics_curves_quality: string;
   ENABLE_SNAPPING: boolean;
   ENABLE_SHOW_FILL: boolean;
+  ENABLE_SHOW_FILL_OF_RUN: boolean;
   ACCURATE_HIT_AREA: boolean;
   SettingUpdateDevice: boolean;
   SettingAutoDlUpdatePkg: boolean;
@@ -52,6 +55,7 @@ export function createSettingDefaults(systemLanguage: string): SettingValues {
     graphics_curves_quality: 'high',
     ENABLE_SNAPPING: true,
     ENABLE_SHOW_FILL: true,
+    ENABLE_SHOW_FILL_OF_RUN: true,
     ACCURATE_HIT_AREA: false,
     SettingUpdateDevice: true,
     SettingAutoDlUpdatePkg: false,

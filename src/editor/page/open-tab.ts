@@ -98,8 +98,8 @@ async function updateExtensions(): Promise<void> {
 export async function openTab(): Promise<void> {
   logger.info('=> editor mounted');
   await waitForTab();
-  // Read once: shapes that are there already would keep their look.
-  updateGlobalConfig({ enableFill: useSettingsLocal(SETTING_CACHE_KEYS.SettingEnableShowFill).value });
+  // One look for the whole run: shapes that are there already would keep theirs.
+  updateGlobalConfig({ enableFill: useSettingsLocal(SETTING_CACHE_KEYS.SettingShownFill).value });
   void uncover();
   await setupPageLoaded();
   requestIdleCallback(() => void updateExtensions(), { timeout: LOADING_TIME });
