@@ -77,6 +77,15 @@ export class SteeredMachine {
     for (const order of [...this.running]) order.end(new Error('The machine was disconnected.'));
   }
 
+  /** Pages go by the machine's reports, and the one that tells of the change may have been lost. */
+  private async untilReported(name: OrderName): Promise<void> {
+    for (const start = performance.now(); performance.now() - start < PATIENCE;) {
+      await new Promise(done => setTimeout(done, REPEAT));
+      if (this.running.size > 0 || (this.last && OBEYS[name](this.last.status))) return;
+      await this.ask(this.orders.report, REPEAT);
+    }
+  }
+
   /** Settles when the machine obeys: it confirms, or its report shows it. */
   order(name: OrderName): Promise<void> {
     const command = this.orders[name];
@@ -93,7 +102,10 @@ export class SteeredMachine {
       };
       const say = async () => {
         const answer = await this.ask(command, PATIENCE);
-        if (answer === this.orders.confirmed) return end();
+        if (answer === this.orders.confirmed) {
+          end();
+          return this.untilReported(name);
+        }
         if (answer === undefined || !this.running.has(order)) return;
         // It may refuse since it does so already. What it does now, it tells.
         await this.ask(this.orders.report, PATIENCE);

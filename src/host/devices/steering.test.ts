@@ -209,3 +209,14 @@ it('says it only when the machine obeys, and brakes in the end, whatever gets lo
     expect(['CANCEL_PROCESS', 'IDLE']).toContain(line.state);
   });
 });
+
+it('asks what a machine does when it has confirmed an order, but its report of the change got lost', async () => {
+  const [one] = lines as [Line, Line];
+  one.begin('job');
+  let heard = 0;
+  one.losesAnswer = () => heard++ === 0;
+  await order('stop');
+  expect(told.at(-1)).toMatchObject({ currentStatus: 'START_PROCESS' });
+  await pass(1000);
+  expect(told.at(-1)).toMatchObject({ currentStatus: 'CANCEL_PROCESS' });
+});
