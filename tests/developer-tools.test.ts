@@ -17,6 +17,25 @@ const filterTab = (log: string, enable: boolean) => ({
   enable,
 });
 
+it('names the tabs among the processes', { timeout: 200_000 }, async () => {
+  await Maker.begin(app);
+  await Maker.begin(app);
+  const { keyboard } = app.page;
+  for (const key of ['Control', 'Shift'] as const) await keyboard.down(key);
+  await keyboard.press('KeyI');
+  for (const key of ['Shift', 'Control'] as const) await keyboard.up(key);
+  const list = await app.view('process-manager');
+  const tabs = () =>
+    list.evaluate(() =>
+      document.body.innerText
+        .match(/标签页 #\d/g)
+        ?.sort()
+        .join(),
+    );
+  await waitFor(async () => (await tabs()) === '标签页 #1,标签页 #2', 'both tabs', 60_000);
+});
+
+// What the filter leaves out isn't in the output either, which tells the driver of new tabs: so it comes last.
 it('keeps the same lines of the host and of all pages', { timeout: 200_000 }, async () => {
   const [home, bar] = [await app.view('home'), await app.view('common')];
   await home.evaluate(
@@ -42,22 +61,4 @@ it('keeps the same lines of the host and of all pages', { timeout: 200_000 }, as
   await waitFor(() => app.output.slice(before).includes('Wanted host'), 'the wanted line');
   const marks = app.output.slice(before).match(/(wanted|other) (page|host)/gi);
   expect(new Set(marks)).toEqual(new Set(['Wanted page', 'Wanted host']));
-});
-
-it('names the tabs among the processes', { timeout: 200_000 }, async () => {
-  await Maker.begin(app);
-  await Maker.begin(app);
-  const { keyboard } = app.page;
-  for (const key of ['Control', 'Shift'] as const) await keyboard.down(key);
-  await keyboard.press('KeyI');
-  for (const key of ['Shift', 'Control'] as const) await keyboard.up(key);
-  const list = await app.view('process-manager');
-  const tabs = () =>
-    list.evaluate(() =>
-      document.body.innerText
-        .match(/标签页 #\d/g)
-        ?.sort()
-        .join(),
-    );
-  await waitFor(async () => (await tabs()) === '标签页 #1,标签页 #2', 'both tabs', 60_000);
 });

@@ -289,6 +289,8 @@ const deeds: Record<string, Deed> = {
     when: ['START_PROCESS', 'PAUSE_PROCESS', 'FRAME_WORKING'],
     async run(bench, random) {
       const { faults } = bench.machine;
+      // A silent network machine counts as lost, and only a page connects it again.
+      if (bench === air && bench.hasCrashed) return;
       faults.silent = true;
       bench.silentUntil = performance.now() + 1000;
       setTimeout(() => (faults.silent = false), random.between(100, 1000));
@@ -310,6 +312,7 @@ const deeds: Record<string, Deed> = {
     onPage: true,
     async run(bench) {
       const wasFraming = bench.state === 'FRAME_WORKING';
+      await waitFor(() => !bench.machine.faults.silent && bench.isConnected(), `the connection of ${bench.name}`);
       await app.crash(bench.id);
       bench.hasCrashed = true;
       await app.frame(frame => frame.url().includes('/crash-page/'), 'the crash page');
