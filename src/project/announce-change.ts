@@ -1,7 +1,7 @@
 import { isProjectChanged } from './document/live-document';
 import { handleUpdateCanvasProcessParamsThrottle } from './project-mirror';
 import { markProjectChanged } from './project-status';
-import { useProjectStore } from './stores/project-store';
+import { useProjectState } from './stores/project-state';
 
 /**
  * What holds a part of the project announces its changes here: the canvases, their list, the processing parameters. The
@@ -9,7 +9,7 @@ import { useProjectStore } from './stores/project-store';
  * nothing to tell.
  */
 export function announceChange({ parametersOf }: { parametersOf?: string } = {}): void {
-  const { projectID } = useProjectStore();
+  const { projectID } = useProjectState();
   if (projectID) markProjectChanged(projectID, isProjectChanged);
   if (parametersOf) handleUpdateCanvasProcessParamsThrottle(parametersOf);
 }

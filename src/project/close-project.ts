@@ -11,7 +11,7 @@ import { saveEnds, saveProject } from './document/save';
 import { neighbours } from './neighbours';
 import { flushProjectStatus } from './project-status';
 import { useCacheStore } from './stores/cache-store';
-import { useProjectStore } from './stores/project-store';
+import { useProjectState } from './stores/project-state';
 import type { ConfirmComp } from './stores/project/state';
 
 // What is decided before a project's tab closes, and what becomes of its recovery copy.
@@ -20,7 +20,7 @@ const CONFIRM = { title: 'component.modal.confirm_title', content: 'component.mo
 export type SaveAnswer = 'yes' | 'no' | 'cancel';
 
 export function updateProjectSaveConfirm(question: ConfirmComp): void {
-  useProjectStore().confirmComp = question;
+  useProjectState().confirmComp = question;
 }
 
 export function projectSaveConfirm(): Promise<SaveAnswer | false> {
@@ -42,7 +42,7 @@ export async function discardRecovery(): Promise<void> {
 /** There is nothing to save; but a project that has not come back yet after a crash keeps its copy. */
 export async function closeUnchanged(): Promise<void> {
   await Promise.all([neighbours.cloud.sendLastCover?.(), neighbours.aiImages.callOffTasks?.()]);
-  if (isProjectOpen() || (await readCopyState(useProjectStore().projectID)) !== 'unsaved') await discardRecovery();
+  if (isProjectOpen() || (await readCopyState(useProjectState().projectID)) !== 'unsaved') await discardRecovery();
 }
 
 export async function closeWinSaveConfirmClose(closeTab?: boolean): Promise<void> {
@@ -52,13 +52,13 @@ export async function closeWinSaveConfirmClose(closeTab?: boolean): Promise<void
   forgetDocument();
   await useCacheStore().clearProjectCache();
   flushProjectStatus();
-  await postMessageToMain(COMMON_VIEW_EVENT.CloseTab, { id: useProjectStore().projectID });
+  await postMessageToMain(COMMON_VIEW_EVENT.CloseTab, { id: useProjectState().projectID });
 }
 
 export async function closeWinSaveConfirmYes(): Promise<void> {
   try {
     // A large project may still be on its way to the disk.
-    if (useProjectStore().status === PROJECT_STATUS.SAVING) await saveEnds();
+    if (useProjectState().status === PROJECT_STATUS.SAVING) await saveEnds();
     if (!(await saveProject())) return;
     // Edits that were made while the file was written.
     if (isProjectChanged() && !(await saveProject())) return;

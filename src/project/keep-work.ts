@@ -1,7 +1,7 @@
 import { logger } from '@/platform/logger';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { flushProcessParameters } from './project-mirror';
-import { useEditorStore } from './stores/editor-store';
+import { exitCanvasAllEditing } from './stores/editor/modes-and-selection';
 import { hasUnsavedChanges } from './document/live-document';
 
 /**
@@ -9,7 +9,7 @@ import { hasUnsavedChanges } from './document/live-document';
  * When this settles, the recovery copy has all that the user has done.
  */
 export async function keepWork(): Promise<void> {
-  useEditorStore().exitCanvasAllEditing();
+  exitCanvasAllEditing();
   if (!(await hasUnsavedChanges())) return;
   const recorder = useCloudStorageActionStore();
   recorder.noteUnsaved();

@@ -4,7 +4,7 @@ import { postMessageToMain } from '@/platform/view-messages';
 import { KVX_PROJECT_EXT } from '@/protocol/processing';
 import { COMMON_VIEW_EVENT, FileType, HOME_VIEW_EVENT, MAIN_PROCESS_EVENT } from '@/protocol/view-events';
 import type { TextKey } from '@/texts/text-keys';
-import { useProjectStore } from './stores/project-store';
+import { useProjectState } from './stores/project-state';
 
 // What the cloud's side does to the project and its tab.
 
@@ -21,13 +21,13 @@ export function setToastMessage(
 
 /** A project that moves into the cloud keeps its name and leaves its folder. */
 export function setProjectFileType(type: FileType): void {
-  const project = useProjectStore();
-  if (project.fileType === FileType.LOCAL) project.updatePath(project.projectName + KVX_PROJECT_EXT);
+  const project = useProjectState();
+  if (project.fileType === FileType.LOCAL) project.path = project.projectName + KVX_PROJECT_EXT;
   project.setFileType(type);
 }
 
 const updateTab = (change: Record<string, unknown>) =>
-  postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id: useProjectStore().projectID, ...change });
+  postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id: useProjectState().projectID, ...change });
 export const updateCurrentProjectTabInfo = (url: string) => updateTab({ url });
 
 export const handleGoToHome = () => postMessageToMain(MAIN_PROCESS_EVENT.ChangeView, { id: 'home' });

@@ -7,6 +7,7 @@ import { skPathBoolHelper, SkPathHelper } from '@/workers/clients/path-boolean';
 import { ClipperHelper } from '@/workers/clients/shapes';
 import { CenterTracingHelper, PathSimplifyHelper, PotraceHelper } from '@/workers/clients/tracing';
 import type { DrawingParts } from './canvases/drawing-parts';
+import { editorCanvasHandlers } from './canvases/event-handlers';
 import { QCanvasManager } from './canvases/registry';
 import { setUpCanvasEngine } from './canvases/set-up-engine';
 import { QClipboard } from './clipboard/q-clipboard';
@@ -81,6 +82,7 @@ export function setUpProject({ drawing = {} }: { drawing?: DrawingParts } = {}):
   const booleans = () => new skPathBoolHelper(workers.createSkPathBoolWorker);
   setUpCanvasEngine({
     drawing,
+    handlers: editorCanvasHandlers,
     workers: {
       bool: booleans as never,
       clipper: () => new ClipperHelper(workers.createClipperWorker),

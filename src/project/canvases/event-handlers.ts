@@ -3,20 +3,27 @@ import { DATA_SOURCE_EVENTS } from '@/protocol/processing';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import type { ElementRecord } from '@/canvas/contracts';
 import { CANVAS_EVENT, EDIT_MODE, MODE_EVENT, SUB_EDIT_MODE, UNDO_HISTORY_EVENT } from '@/canvas/enums';
+import { IDS_RENEWED, RECORDS_UNREADABLE } from '@/canvas/formats/stored-canvas';
+import { deepCopy } from '@/canvas/model/deep-copy';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import { useMessageStore } from '@/platform/message-store';
 import { announceChange } from '../announce-change';
+import { copyElementSettings } from '../document/opened-document';
+import { useEditorOperation } from '../history/editor-operation';
 import { neighbours } from '../neighbours';
 import { useBitmapStore } from '../stores/bitmap-store';
 import { useBatchCreateStore } from '../stores/device-stores';
 import { useDisplayStore } from '../stores/display-store';
 import { useEditorStore } from '../stores/editor-store';
 import { useImportStore } from '../stores/import-store';
+import { ExtraApp, useCanvasStore, useExtraAppStore, type TreeItem } from '../stores/panel-stores';
+import type { CanvasHandlers, EventTable } from './canvas-handlers';
 import { collecting } from './collecting';
+import { QCanvasManager } from './registry';
+import { track } from './tracking';
 
 /** A selection summary, or what gives one. */
 type SummaryProvider = { getData?(): ElementRecord } & ElementRecord;
-
-export type EventTable = Record<string, ((...args: any[]) => void) | undefined>;
 
 interface CommitOptions {
   changedAttr?: any;
@@ -24,12 +31,13 @@ interface CommitOptions {
   [key: string]: unknown;
 }
 
+type HistoryStep = Parameters<ReturnType<typeof useEditorOperation>['recordHistory']>[0];
+
 /** A burst of changes costs one reaction. */
 const SHORT = 150;
 const LONG = 1000;
 const CANVAS_THUMBNAIL_DELAY = 5000;
 
-// The stores load together with the canvases: they are there only once something happens.
 const editor = () => useEditorStore();
 const recorder = () => useCloudStorageActionStore();
 
@@ -46,8 +54,17 @@ function ableToSyncCloudStorage({ emitAction = '' }: { emitAction?: string } = {
   return true;
 }
 
+const tellUnreadable = (records: ElementRecord[]) =>
+  useMessageStore().pushMessage({
+    key: 'unreadableRecords',
+    type: 'warning',
+    contentI18nKey: 'editor.project.elements_kept',
+    contentI18nArgs: { count: String(records.length) },
+    options: { duration: 8000, keepAliveOnHover: true },
+  });
+
 /** What the editor does when one of the project's canvases reports something. */
-export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
+function createCanvasEventHandlers(canvas: QCanvas): EventTable {
   const refreshCanvasThumbnail = () =>
     editor().setCanvasThumbnailsDirty([canvas.id], { delay: CANVAS_THUMBNAIL_DELAY });
   const syncVariables = debounce(() => neighbours.batchTemplate.syncVarListWithCanvas?.(canvas.id), SHORT);
@@ -192,11 +209,20 @@ export function createCanvasEventHandlers(canvas: QCanvas): EventTable {
     },
     [CANVAS_EVENT.THUMBNAIL_CHANGED]: refreshThumbnails,
     [CANVAS_EVENT.MOVED]: () => useImportStore().resetImportDisplayOffset(),
+    [CANVAS_EVENT.DISPLAYS_HOVER_CHANGED]: (records: ElementRecord[]) =>
+      useCanvasStore().updateHoverData(records as TreeItem[]),
+    [CANVAS_EVENT.HISTORY_ADD]: (step: HistoryStep) => void useEditorOperation().recordHistory(step),
+    [MODE_EVENT.SUB_EDIT_MODE_CHANGED]: ({ next }: { next?: { subEditMode?: string } }) => {
+      if (next?.subEditMode === SUB_EDIT_MODE.TANGENT_LINE_EDIT)
+        useExtraAppStore().updateCurrentPanel(ExtraApp.TangentLine);
+    },
+    [RECORDS_UNREADABLE]: tellUnreadable,
+    [IDS_RENEWED]: (renewed: { id: string; formerId: string }[]) => copyElementSettings(canvas.id, renewed),
   };
 }
 
 /** The canvas on which the image tools and mockups work. */
-export function createToolCanvasEventHandlers(): EventTable {
+function createToolCanvasEventHandlers(): EventTable {
   return {
     [CANVAS_EVENT.ZOOMED]: debounce((scaled: number) => useBitmapStore().updateCurrentEditorScaled({ scaled }), SHORT),
     [CANVAS_EVENT.SET_MIN_SCALED]: ({ data }: { data: { scaled: number } }) =>
@@ -205,6 +231,26 @@ export function createToolCanvasEventHandlers(): EventTable {
       useBitmapStore().updateHistoryState({ enableUndo, enableRedo }),
   };
 }
+
+const rulerEventHandlers: EventTable = {
+  UPDATE_IS_ACTIVE_GUIDE: ({ isActive }: { isActive: boolean }) => editor().updateRulerGuideActive(isActive),
+  RECORD_GUIDE_RULER: ({ type }: { type: string }) => {
+    if (type === 'ADD_GUIDE') track('createRulerGuide');
+  },
+  RULER_PLUGIN_DATA_CHANGE: (data: unknown) => {
+    recorder().recordGuideRuleUpdateAction(QCanvasManager.id, { rulerPluginData: deepCopy(data) });
+    announceChange();
+  },
+};
+
+export const editorCanvasHandlers: CanvasHandlers = {
+  get view() {
+    return { type: editor().currentViewType, grid: editor().gridOptions };
+  },
+  ofCanvas: createCanvasEventHandlers,
+  ofToolCanvas: createToolCanvasEventHandlers,
+  ofRuler: rulerEventHandlers,
+};
 
 const has = (value: unknown, key: string): boolean =>
   value === key ||

@@ -1,7 +1,7 @@
 import EventEmitter from 'eventemitter3';
 import { CANVAS_EVENT, MODE_EVENT, UNDO_HISTORY_EVENT } from '@/canvas/enums';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
-import { createCanvasEventHandlers, createToolCanvasEventHandlers, type EventTable } from './event-handlers';
+import { canvasHandlers, type EventTable } from './canvas-handlers';
 
 /** Repeats the events of all canvases, for whoever doesn't hold a canvas. */
 export class GlobalCanvasEventHandlers extends EventEmitter {
@@ -15,11 +15,11 @@ const REPEATED = [CANVAS_EVENT, UNDO_HISTORY_EVENT, MODE_EVENT].flatMap(names =>
 
 export class CanvasEventManager {
   static initMainCanvasEvents(canvas: QCanvas): void {
-    this.initCanvasEvent(canvas, createCanvasEventHandlers(canvas));
+    this.initCanvasEvent(canvas, canvasHandlers().ofCanvas(canvas));
   }
 
   static initToolCanvasEvents(canvas: QCanvas): void {
-    this.initCanvasEvent(canvas, createToolCanvasEventHandlers());
+    this.initCanvasEvent(canvas, canvasHandlers().ofToolCanvas());
   }
 
   static initCanvasEvent(canvas: QCanvas, table: EventTable): void {

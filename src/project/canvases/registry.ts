@@ -1,8 +1,9 @@
 import { merge } from 'lodash-es';
+import { shallowReactive } from 'vue';
 import type { CanvasPlugin, ElementRecord } from '@/canvas/contracts';
 import { DEFAULT_OUTLINE_SCALE } from '@/canvas/defaults';
-import { CANVAS_EVENT, HANDLE_MODE, MODE_EVENT, RULER_POSITION, SUB_EDIT_MODE } from '@/canvas/enums';
-import { IDS_RENEWED, RECORDS_UNREADABLE, type CanvasRecord } from '@/canvas/formats/stored-canvas';
+import { HANDLE_MODE, RULER_POSITION } from '@/canvas/enums';
+import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import type { ElementQuery } from '@/canvas/q-canvas/display-layer';
 import type { OutlineInfo } from '@/canvas/q-canvas/image-tools';
@@ -17,16 +18,10 @@ import {
   TRANSFORMER_LINE_COLOR,
 } from '@/protocol/canvas-defaults';
 import { logger } from '@/platform/logger';
-import { useMessageStore } from '@/platform/message-store';
-import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import type { AddCallback } from '@/workers/worker-pool';
-import { announceChange } from '../announce-change';
-import { copyElementSettings } from '../document/opened-document';
-import { useEditorOperation } from '../history/editor-operation';
 import { DEFAULT_HIT_AREA_ENABLED, getAutoAdjustViewPadding } from '../editor-constants';
 import { neighbours } from '../neighbours';
-import { useEditorStore } from '../stores/editor-store';
-import { ExtraApp, useCanvasStore, useExtraAppStore, type TreeItem } from '../stores/panel-stores';
+import { canvasHandlers } from './canvas-handlers';
 import { drawingParts } from './drawing-parts';
 import { CanvasEventManager } from './event-manager';
 import { track } from './tracking';
@@ -101,20 +96,12 @@ const RULER_OPTIONS: RulerPluginOptions = {
   },
 };
 
-const tellUnreadable = (records: ElementRecord[]) =>
-  useMessageStore().pushMessage({
-    key: 'unreadableRecords',
-    type: 'warning',
-    contentI18nKey: 'editor.project.elements_kept',
-    contentI18nArgs: { count: String(records.length) },
-    options: { duration: 8000, keepAliveOnHover: true },
-  });
-
 const emptyClipboard = (): ClipboardData => ({ canvasId: '', data: [] });
 
 /** The canvases of the project that is open; one of them is current, and only that one is drawn. */
 export class QCanvasManager {
-  static readonly #canvases = new Map<string, QCanvas>();
+  /** Vue follows which canvases there are, and looks into none. */
+  static readonly #canvases = shallowReactive(new Map<string, QCanvas>());
   static #id = '';
   static #toolCanvas: QCanvas | undefined;
   static #openedToolCanvas: Promise<QCanvas> | undefined;
@@ -243,7 +230,7 @@ export class QCanvasManager {
   // ---- construction
 
   static createCanvas({ enableRule = true, enableGuideLine = true, canvasOptions }: CreateCanvasParams = {}): QCanvas {
-    const editor = useEditorStore();
+    const { view } = canvasHandlers();
     const { renderer = drawingParts().renderer, ...given } = canvasOptions ?? {};
     const { displayConfig, ...defaults } = deepCopy(DEFAULT_CANVAS_CONFIG);
     const options: CanvasOptions = merge(defaults, this.#hostOptions(enableRule), given);
@@ -254,9 +241,9 @@ export class QCanvasManager {
       originLayerData: {},
       hoverColor: displayConfig.hoverColor,
       updateCanvasDisplay: false,
-      viewType: editor.currentViewType,
+      viewType: view.type,
     });
-    canvas.updateViewportConfig({ gridVisible: editor.gridOptions.isShow });
+    canvas.updateViewportConfig({ gridVisible: view.grid.isShow });
     if (enableRule) this.addRule(canvas);
     if (enableGuideLine) this.addGuideLine(canvas);
     return canvas;
@@ -279,7 +266,7 @@ export class QCanvasManager {
         offsetX: margin,
         offsetY: margin + (enableRule ? STRIP_HEIGHT : 0),
         offsetBottom: 0,
-        grid: { ...GRID_COLOR_CONFIG[useEditorStore().gridOptions.color] },
+        grid: { ...GRID_COLOR_CONFIG[canvasHandlers().view.grid.color] },
       },
       transformerConfig: {
         boundingBoxes: 'all',
@@ -333,19 +320,6 @@ export class QCanvasManager {
   }
 
   static initCanvasEvent(canvas: QCanvas): void {
-    canvas.on(CANVAS_EVENT.DISPLAYS_HOVER_CHANGED, (records: ElementRecord[]) =>
-      useCanvasStore().updateHoverData(records as TreeItem[]),
-    );
-    canvas.on(CANVAS_EVENT.HISTORY_ADD, ({ callback, ...step }) => {
-      const id = useEditorOperation().recordHistory({ ...step, title: useEditorStore().canvasName ?? '' });
-      if (id) callback?.(id);
-    });
-    canvas.on(MODE_EVENT.SUB_EDIT_MODE_CHANGED, ({ next }) => {
-      if (next?.subEditMode === SUB_EDIT_MODE.TANGENT_LINE_EDIT)
-        useExtraAppStore().updateCurrentPanel(ExtraApp.TangentLine);
-    });
-    canvas.on(RECORDS_UNREADABLE, tellUnreadable);
-    canvas.on(IDS_RENEWED, renewed => copyElementSettings(canvas.id, renewed));
     CanvasEventManager.initMainCanvasEvents(canvas);
   }
 
@@ -353,14 +327,7 @@ export class QCanvasManager {
     const { width, height } = canvas.app.screen;
     const ruler = drawingParts().makeRuler?.({ width, height }, { ...RULER_OPTIONS, ...overrides });
     if (!ruler) return;
-    ruler.on?.('UPDATE_IS_ACTIVE_GUIDE', ({ isActive }) => useEditorStore().updateRulerGuideActive(isActive));
-    ruler.on?.('RECORD_GUIDE_RULER', ({ type }) => {
-      if (type === 'ADD_GUIDE') track('createRulerGuide');
-    });
-    ruler.on?.('RULER_PLUGIN_DATA_CHANGE', data => {
-      useCloudStorageActionStore().recordGuideRuleUpdateAction(this.#id, { rulerPluginData: deepCopy(data) });
-      announceChange();
-    });
+    for (const [name, handler] of Object.entries(canvasHandlers().ofRuler)) if (handler) ruler.on?.(name, handler);
     canvas.registerPlugin(ruler);
   }
 

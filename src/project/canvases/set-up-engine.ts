@@ -6,19 +6,22 @@ import { ColorUtil } from '@/canvas/model/svg-import/colour-util';
 import { MASK_EDITING_CONFIG } from '@/canvas/q-canvas/mask-editing-config';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { DEFAULT_LAYER_COLOR_LIST } from '@/protocol/canvas-defaults';
+import { provideCanvasHandlers, type CanvasHandlers } from './canvas-handlers';
 import { provideDrawingParts, type DrawingParts } from './drawing-parts';
 import { QCanvasManager } from './registry';
 
 export interface CanvasEngineParts {
   drawing: DrawingParts;
+  handlers: CanvasHandlers;
   workers: Parameters<typeof WorkerManager.provide>[0];
   /** Makes the service that combines paths. */
   booleanService: new () => unknown;
 }
 
 /** Puts the engine together for a page; called once, before the first canvas. */
-export function setUpCanvasEngine({ drawing, workers, booleanService }: CanvasEngineParts): void {
+export function setUpCanvasEngine({ drawing, handlers, workers, booleanService }: CanvasEngineParts): void {
   provideDrawingParts(drawing);
+  provideCanvasHandlers(handlers);
   WorkerManager.provide(workers);
   DIContainer.getInstance().register(SKIA_BOOL_WORKER, booleanService, { isSingleton: true });
   DPATH_AUTO_OPTIMIZE_CONFIG.onUpdatePath.enabled = true;

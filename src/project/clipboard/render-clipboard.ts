@@ -7,7 +7,7 @@ import { useMessageStore } from '@/platform/message-store';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { QCanvasManager } from '../canvases/registry';
 import { fontManager } from '../fonts';
-import { useEditorStore } from '../stores/editor-store';
+import { useEditorState } from '../stores/editor-state';
 import { useImportStore } from '../stores/import-store';
 import { readContentRecord, type ContentRecord } from './content-record';
 import { KVX_EDITOR_TEXT_EDIT, QClipboard } from './q-clipboard';
@@ -35,7 +35,7 @@ function tellTooLong(length: number): void {
 
 /** Pastes one item of the clipboard. Without a point, copies lie beside what they were copied from. */
 export async function renderClipboardText(text: string, point?: PointLike | null, type?: string): Promise<void> {
-  const editor = useEditorStore();
+  const editor = useEditorState();
   const { canvas } = editor;
   if (type === 'text/plain') {
     if (text.length > LONGEST_TEXT) tellTooLong(text.length);
@@ -62,7 +62,7 @@ export async function renderClipboardText(text: string, point?: PointLike | null
 async function pastePlainText(text: string, point?: PointLike | null): Promise<void> {
   const importing = useImportStore();
   if (point) {
-    const place = useEditorStore().canvas?.clientPointToViewportPoint(point);
+    const place = useEditorState().canvas?.clientPointToViewportPoint(point);
     await importing.addTextToCanvas({ text, offsetX: place?.x ?? 0, offsetY: place?.y ?? 0 });
     return;
   }
@@ -71,7 +71,7 @@ async function pastePlainText(text: string, point?: PointLike | null): Promise<v
 }
 
 async function importContent(content: ContentRecord, point?: PointLike | null): Promise<void> {
-  const { canvas, currentId, isEditingCompoundPath } = useEditorStore();
+  const { canvas, currentId, isEditingCompoundPath } = useEditorState();
   const records = cloneDeep(content.data);
   if (!canvas || !records.length) return;
   const { canvasId, contentID, clipType, groupTags, pasteGroupMap, effectData } = content;

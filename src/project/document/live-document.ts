@@ -9,26 +9,33 @@ import { toJson } from './build';
 import { hasChanged, hasRegrouped } from './changes';
 import { neighbours } from '../neighbours';
 import { flushProjectStatus } from '../project-status';
-import { useEditorStore } from '../stores/editor-store';
+import { useEditorState } from '../stores/editor-state';
 import type { CanvasEntry } from '../stores/editor/state';
 import { useProcessingParamStore } from '../stores/processing-param-store';
-import { useProjectStore } from '../stores/project-store';
+import { useProjectState } from '../stores/project-state';
 
-export const visibleCanvases = (): CanvasEntry[] => useEditorStore().canvasList.filter(({ hidden }) => !hidden);
+export const visibleCanvases = (): CanvasEntry[] => useEditorState().canvasList.filter(({ hidden }) => !hidden);
 
 const partsOf = (canvases: readonly CanvasEntry[]) => {
   const { ext, dataSource } = neighbours.device;
   const schemes = useProcessingParamStore().localParamSchemeList;
-  return [useEditorStore().currentId, canvases, ext, dataSource, schemes] as const;
+  return [useEditorState().currentId, canvases, ext, dataSource, schemes] as const;
 };
 
 /** The document of some canvases as they are now. */
 export const buildDocument = (canvases: readonly CanvasEntry[], cover?: string): ProjectDocument =>
   toJson(...partsOf(canvases), cover);
 
+/** The same of one canvas, also of a hidden one. */
+export const buildCanvasDocument = (canvasId: string, cover?: string): ProjectDocument =>
+  buildDocument(
+    useEditorState().canvasList.filter(({ id }) => id === canvasId),
+    cover,
+  );
+
 /** False while a file is still being read, and for one that can't be opened: saving would write nothing over it. */
 export function isProjectOpen(): boolean {
-  const { projectLoading, isProjectFileError } = useProjectStore();
+  const { projectLoading, isProjectFileError } = useProjectState();
   return !projectLoading && !isProjectFileError && visibleCanvases().length > 0;
 }
 
@@ -61,7 +68,7 @@ export async function takeCover(): Promise<string | undefined> {
 
 /** Settles when the tab bar knows whether there is something to save, edits of the last moment included. */
 export async function reportProjectStatus(): Promise<void> {
-  const { projectID: id } = useProjectStore();
+  const { projectID: id } = useProjectState();
   flushProjectStatus();
   await postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id, isChanged: await hasUnsavedChanges() });
 }

@@ -11,8 +11,10 @@ import { useProjectStorage } from '@/recovery/project-storage';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { neighbours } from '../neighbours';
 import { noteSaved, projectRevision, updateProjectStatus } from '../project-status';
-import { useEditorStore } from '../stores/editor-store';
-import { useProjectStore } from '../stores/project-store';
+import { useEditorState } from '../stores/editor-state';
+import { exitCanvasAllEditing } from '../stores/editor/modes-and-selection';
+import { changesEnd } from '../stores/editor/pending-changes';
+import { useProjectState } from '../stores/project-state';
 import { buildDocument, isProjectChanged, isProjectOpen, takeCover, visibleCanvases } from './live-document';
 import { noteUnchanged } from './opened-document';
 import { prepareDocument } from './prepare';
@@ -21,7 +23,7 @@ import { saveStringContent } from './project-file';
 
 /** What only a file has: the grid and the tables of batch designs. */
 async function withFileParts(document: ProjectDocument): Promise<ProjectDocument> {
-  const gridOptions = { ...useEditorStore().gridOptions };
+  const gridOptions = { ...useEditorState().gridOptions };
   const canvas = document.canvas.map(async record => {
     const data = await neighbours.batchTemplate.getSaveData?.({ canvasId: record.id, asFiles: true });
     const batchData =
@@ -47,21 +49,21 @@ export async function handleUpdateProjectName(written: string, saveAs = false): 
   const file = written.slice(Math.max(written.lastIndexOf('/'), written.lastIndexOf('\\')) + 1);
   const name = file.includes('.') ? file.slice(0, file.lastIndexOf('.')) : file;
   if (saveAs && useCloudSyncQueueStore().cloudProjectId) return name;
-  useProjectStore().updatePath(written);
-  void postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id: useProjectStore().projectID, url: written, name });
-  await useProjectStorage().handleUpdateProject({ id: useProjectStore().projectID, name }, true, '修改项目名称');
+  useProjectState().path = written;
+  void postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id: useProjectState().projectID, url: written, name });
+  await useProjectStorage().handleUpdateProject({ id: useProjectState().projectID, name }, true, '修改项目名称');
   return undefined;
 }
 
 function end(result: boolean, report: Record<string, unknown>): boolean {
-  useProjectStore().projectSaveStatus(result ? PROJECT_STATUS.SAVED : PROJECT_STATUS.CANCEL);
+  useProjectState().status = result ? PROJECT_STATUS.SAVED : PROJECT_STATUS.CANCEL;
   trackSave({ result: result ? 'success' : 'fail', ...report });
   return result;
 }
 
 async function remember(written: string, document: ProjectDocument, fileSize: number, copyName?: string) {
   const extID = document.extName || document.extId;
-  const name = copyName ?? useProjectStore().projectName;
+  const name = copyName ?? useProjectState().projectName;
   try {
     await RecentProjectsManager.getInstance().upsertProjectWithLimit({
       name,
@@ -82,16 +84,16 @@ export const saveEnds = async (): Promise<unknown> => running;
 
 /** True when the file has everything; nothing while another save runs. */
 export async function saveProject(saveAs = false): Promise<boolean | undefined> {
-  if (useProjectStore().status === PROJECT_STATUS.SAVING) return undefined;
+  if (useProjectState().status === PROJECT_STATUS.SAVING) return undefined;
   if (!isProjectOpen()) return false;
-  useEditorStore().exitCanvasAllEditing();
-  useProjectStore().projectSaveStatus(PROJECT_STATUS.SAVING);
+  exitCanvasAllEditing();
+  useProjectState().status = PROJECT_STATUS.SAVING;
   running = save(saveAs);
   return running;
 }
 
 async function save(saveAs: boolean): Promise<boolean> {
-  await useEditorStore().changesEnd();
+  await changesEnd();
   const canvases = visibleCanvases();
   const report: Record<string, unknown> = { saveAs, canvasLength: canvases.length };
   try {
@@ -103,7 +105,7 @@ async function save(saveAs: boolean): Promise<boolean> {
     const projectData = await withFileParts(document);
     const { size, ...content } = await prepareDocument(projectData);
     report.size = size;
-    const written = await saveStringContent({ ...content, projectData, path: useProjectStore().path, saveAs });
+    const written = await saveStringContent({ ...content, projectData, path: useProjectState().path, saveAs });
     if (written === 'CANCEL') return end(false, report);
     if (written === undefined && !isInBrowser) {
       tellFailure();
@@ -122,9 +124,9 @@ async function save(saveAs: boolean): Promise<boolean> {
       noteSaved();
       const isChangedSince = projectRevision() !== revision && isProjectChanged();
       if (!isChangedSince) await useCloudStorageActionStore().noteSaved();
-      updateProjectStatus(useProjectStore().projectID, isChangedSince);
+      updateProjectStatus(useProjectState().projectID, isChangedSince);
     }
-    if (!(saveAs && isCloudProject)) useProjectStore().setFileType(FileType.LOCAL);
+    if (!(saveAs && isCloudProject)) useProjectState().setFileType(FileType.LOCAL);
     return end(true, report);
   } catch (error) {
     logger.error('=> project save', error);

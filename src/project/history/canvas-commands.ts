@@ -4,7 +4,17 @@ import { ActionType } from '@/project/history/names';
 import { OperationEventType, OperationSourceType } from '@/recovery/sync-names';
 import type { ProjectDocument } from '../document/project-document';
 import { neighbours } from '../neighbours';
-import { useEditorStore } from '../stores/editor-store';
+import { useEditorState } from '../stores/editor-state';
+import {
+  actionRestoreCanvas,
+  editorChangeCanvas,
+  editorRenameCanvas,
+  mutationRemoveCanvas,
+  removeWholeCanvas,
+  restoreSimpleCanvas,
+  sortCanvas,
+} from '../stores/editor/canvas-list';
+import { editorOnSelected, exitCanvasAllEditing } from '../stores/editor/modes-and-selection';
 import { useProcessingParamStore } from '../stores/processing-param-store';
 import { operationName } from './command';
 import type { OperationCanvas, OperationRecord } from './history-manager';
@@ -16,9 +26,9 @@ const { MOTION_SWITCHING, DATA_CHANGE } = ActionType;
 
 /** The panels show another canvas's state after a step of the canvas list. */
 export function restoreCanvasSelectedObjectInfo(): void {
-  const editor = useEditorStore();
-  void editor.clearOutline();
-  editor.editorOnSelected(editor.canvas?.currentState);
+  const { canvas } = useEditorState();
+  canvas?.clearOutline();
+  editorOnSelected(canvas?.currentState);
 }
 
 /** A step that concerns the list of canvases, not what is on them. */
@@ -56,9 +66,8 @@ export class AddCanvasSelectedCommand extends CanvasListCommand {
   }
 
   #show(id: string): void {
-    const editor = useEditorStore();
-    editor.exitCanvasAllEditing();
-    void editor.editorChangeCanvas(id);
+    exitCanvasAllEditing();
+    void editorChangeCanvas(id);
     restoreCanvasSelectedObjectInfo();
   }
 }
@@ -72,10 +81,10 @@ export class AddCanvasRenameCommand extends CanvasListCommand {
   }
 
   undo(): void {
-    void useEditorStore().editorRenameCanvas({ id: this.canvasInfo.id, name: this.oldName });
+    void editorRenameCanvas({ id: this.canvasInfo.id, name: this.oldName });
   }
   redo(): void {
-    void useEditorStore().editorRenameCanvas({ id: this.canvasInfo.id, name: this.canvasInfo.title ?? '' });
+    void editorRenameCanvas({ id: this.canvasInfo.id, name: this.canvasInfo.title ?? '' });
   }
 }
 
@@ -86,11 +95,11 @@ export class AddNewCanvasCommand extends CanvasListCommand {
 
   undo(): void {
     const { id, preSelectedCanvasId } = this.canvasInfo as { id: string; preSelectedCanvasId: string };
-    void useEditorStore().mutationRemoveCanvas({ canvasId: id, isDelete: false, preSelectedCanvasId });
+    void mutationRemoveCanvas({ canvasId: id, isDelete: false, preSelectedCanvasId });
     restoreCanvasSelectedObjectInfo();
   }
   redo(): void {
-    void useEditorStore().actionRestoreCanvas(this.canvasInfo.id);
+    void actionRestoreCanvas(this.canvasInfo.id);
     restoreCanvasSelectedObjectInfo();
   }
 }
@@ -105,10 +114,10 @@ export class AddCanvasSortCommand extends CanvasListCommand {
   }
 
   undo(): void {
-    void useEditorStore().sortCanvas({ curIndex: this.oldIndex, updateIndex: this.newIndex });
+    void sortCanvas({ curIndex: this.oldIndex, updateIndex: this.newIndex });
   }
   redo(): void {
-    void useEditorStore().sortCanvas({ curIndex: this.newIndex, updateIndex: this.oldIndex });
+    void sortCanvas({ curIndex: this.newIndex, updateIndex: this.oldIndex });
   }
 }
 
@@ -135,13 +144,12 @@ export class AddDeleteCanvasCommand extends BaseLoading implements OperationReco
   async undo(): Promise<void> {
     const { canvas, canvasId, device } = this.canvasInfo.projectData;
     const { dataSource, ext } = neighbours.device;
-    const editor = useEditorStore();
     try {
       dataSource?.setProjectData?.(device.data, canvas, useProcessingParamStore().paramSchemeList, ext, true);
-      await editor.restoreSimpleCanvas(cloneDeep(canvas[0]!), { formHistory: true });
+      await restoreSimpleCanvas(cloneDeep(canvas[0]!), { formHistory: true });
       const { id } = this.canvasInfo;
-      await editor.actionRestoreCanvas(id);
-      if (canvasId && canvasId !== id) await editor.editorChangeCanvas(canvasId);
+      await actionRestoreCanvas(id);
+      if (canvasId && canvasId !== id) await editorChangeCanvas(canvasId);
       restoreCanvasSelectedObjectInfo();
     } finally {
       this.closeLoading();
@@ -150,7 +158,7 @@ export class AddDeleteCanvasCommand extends BaseLoading implements OperationReco
 
   async redo(): Promise<void> {
     try {
-      await useEditorStore().editorRemoveCanvas({ id: this.canvasInfo.id, isRecord: false });
+      await removeWholeCanvas(this.canvasInfo.id);
       restoreCanvasSelectedObjectInfo();
     } finally {
       this.closeLoading();

@@ -1,7 +1,7 @@
 import { cloneDeep } from 'lodash-es';
 import { ClearPartType } from '@/project/history/names';
-import { useEditorStore } from '../stores/editor-store';
-import { useProjectStore } from '../stores/project-store';
+import { buildCanvasDocument } from '../document/live-document';
+import { useEditorState } from '../stores/editor-state';
 import {
   AddCanvasRenameCommand,
   AddCanvasSelectedCommand,
@@ -19,12 +19,12 @@ export const useCanvasOperation = () => ({
 
   /** Called before the new title is set. */
   recordRename(title: string): void {
-    const { canvasId, canvasName = '' } = useEditorStore();
+    const { canvasId, canvasName = '' } = useEditorState();
     useOperationStore().push(new AddCanvasRenameCommand({ id: canvasId, title }, canvasName));
   },
 
   async recordDeleted(canvasId: string): Promise<void> {
-    const projectData = cloneDeep(await useProjectStore().projectSaveCanvas(canvasId, { cover: false }));
+    const projectData = cloneDeep(buildCanvasDocument(canvasId));
     const store = useOperationStore();
     store.push(new AddDeleteCanvasCommand({ id: canvasId, title: '', projectData }));
     store.clearCustomHistory(ClearPartType.DELETE_CANVAS, canvasId);

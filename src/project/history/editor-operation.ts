@@ -1,5 +1,5 @@
 import type { ElementRecord } from '@/canvas/model/record';
-import { useEditorStore } from '../stores/editor-store';
+import { useEditorState } from '../stores/editor-state';
 import { AddDeviceExtendCommand, AddEditorCommand, BatchCommand } from './editor-commands';
 import { useOperationStore } from './operation-store';
 
@@ -10,7 +10,7 @@ export const useEditorOperation = () => ({
     canvasId: string;
     callback?: (id: string) => void;
   }): string | undefined {
-    const canvas = { id: step.canvasId, title: useEditorStore().canvasName ?? '' };
+    const canvas = { id: step.canvasId, title: useEditorState().canvasName ?? '' };
     const id = useOperationStore().push(new AddEditorCommand(canvas, step.displaysInfo));
     if (id) step.callback?.(id);
     return id;

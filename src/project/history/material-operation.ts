@@ -8,7 +8,7 @@ import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { QCanvasManager } from '../canvases/registry';
 import { neighbours, type CanvasParameters } from '../neighbours';
 import { useMaterialStorage } from '../project-mirror';
-import { useEditorStore } from '../stores/editor-store';
+import { useEditorState } from '../stores/editor-state';
 import { operationName } from './command';
 import type { OperationCanvas, OperationRecord } from './history-manager';
 import { useOperationStore } from './operation-store';
@@ -56,7 +56,7 @@ class AddMaterialCommand implements OperationRecord {
 
 export const useMaterialOperation = () => ({
   recordHistory(preValue: ChosenMaterial, curValue: ChosenMaterial): void {
-    const { currentId: id, canvasName: title = '' } = useEditorStore();
+    const { currentId: id, canvasName: title = '' } = useEditorState();
     const oldDataSource = cloneDeep(neighbours.device.dataSource?.data?.[id]);
     useOperationStore().push(new AddMaterialCommand({ id, title, oldDataSource }, preValue, curValue));
   },

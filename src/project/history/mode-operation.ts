@@ -7,7 +7,7 @@ import { DATA_SOURCE_EVENTS, ROTATE_MODE } from '@/protocol/processing';
 import { OperationEventType, OperationSourceType } from '@/recovery/sync-names';
 import { QCanvasManager } from '../canvases/registry';
 import { neighbours, type CanvasParameters, type ProcessingDataSource } from '../neighbours';
-import { useEditorStore } from '../stores/editor-store';
+import { useEditorState } from '../stores/editor-state';
 import { operationName } from './command';
 import type { OperationCanvas, OperationRecord } from './history-manager';
 import { pushUnlessRepeated, useOperationStore } from './operation-store';
@@ -70,7 +70,7 @@ class AddModeCommand implements OperationRecord {
     const { id, oldDataSource } = this.canvasInfo;
     if (this.keyName === 'mode') {
       ext?.delLocalPic?.();
-      useEditorStore().updateCanvasLocalBackdrop({});
+      QCanvasManager.getCanvas(useEditorState().currentId)?.setLocalBackdrop(null);
     }
     if (!oldDataSource) return;
     dataSource?.setCanvasData?.(id, cloneDeep(oldDataSource));
@@ -104,7 +104,7 @@ export const useModeOperation = (refresh: () => void = () => {}) => {
     effectValues?: Record<string, any>,
   ): Promise<void> {
     if (FILTER_DEVICE_KEYS.includes(key)) return;
-    const id = dataSource.canvasId ?? useEditorStore().currentId;
+    const id = dataSource.canvasId ?? useEditorState().currentId;
     const oldDataSource = cloneDeep(dataSource.data?.[id]);
     const stored = (oldDataSource?.data ?? {}) as Record<string, unknown>;
     const isMode = key === 'mode';
@@ -119,7 +119,7 @@ export const useModeOperation = (refresh: () => void = () => {}) => {
       curValue,
       callback,
       effectValues,
-      canvasInfo: { id, title: useEditorStore().canvasName ?? '', oldDataSource },
+      canvasInfo: { id, title: useEditorState().canvasName ?? '', oldDataSource },
     });
   }
 

@@ -4,14 +4,12 @@ import { computed, markRaw, ref, shallowRef } from 'vue';
 import { type UndoOrRedoElementIds } from '@/platform/analytics/sources';
 import { HistoryEventEmitterType, type ClearPartType } from '@/project/history/names';
 import { QCanvasManager } from '../canvases/registry';
-import { useEditorStore } from '../stores/editor-store';
+import { removeWholeCanvas } from '../stores/editor/canvas-list';
 import { HistoryManager, type OperationRecord } from './history-manager';
 
 /** Undo and redo of the project: menus, hotkeys and buttons call this and never a canvas. */
 export const useOperationStore = defineStore('operationHistory', () => {
-  const historyManager = markRaw(
-    new HistoryManager({}, id => void useEditorStore().editorRemoveCanvas({ id, isRecord: false })),
-  );
+  const historyManager = markRaw(new HistoryManager({}, id => void removeWholeCanvas(id)));
   const lastCacheValues = shallowRef<Record<string, unknown>>({});
   const changes = ref(0);
   const follow = () => void changes.value++;

@@ -8,7 +8,7 @@ import { DATA_SOURCE_EVENTS, MATERIAL_PLAN_TYPE } from '@/protocol/processing';
 import { OperationEventType, OperationSourceType } from '@/recovery/sync-names';
 import { QCanvasManager } from '../canvases/registry';
 import { neighbours, type ProcessingDataSource } from '../neighbours';
-import { useEditorStore } from '../stores/editor-store';
+import { useEditorState } from '../stores/editor-state';
 import { handleValidateMaterialType } from '../stores/processing-param-store';
 import { operationName } from './command';
 import type { OperationCanvas, OperationRecord } from './history-manager';
@@ -181,7 +181,7 @@ export const useParameterPanelOperation = () => {
     const elements = dataSource.elements ?? [];
     const isSingle = elements.length === 1;
     if (isSingle && key === 'saveParam') return;
-    const editor = useEditorStore();
+    const editor = useEditorState();
     recordHistory({
       selectedObjIds: elements.map(({ id }) => id),
       keyName: key,

@@ -21,8 +21,8 @@ import { neighbours } from '../neighbours';
 import { noteSaved, updateProjectStatus } from '../project-status';
 import { useCacheStore } from '../stores/cache-store';
 import { useDisplayStore } from '../stores/display-store';
-import { useEditorStore } from '../stores/editor-store';
-import { useProjectStore } from '../stores/project-store';
+import { editorChangeCanvas } from '../stores/editor/canvas-list';
+import { useProjectState } from '../stores/project-state';
 import { hasElementOf } from './has-element-of';
 import { loadMachine } from './load-machine';
 import { readProject, type OpenedFile, type RenderRequest } from './read-project';
@@ -32,11 +32,11 @@ import { whyNotOpened } from './why-not-opened';
 function noteWhereItLies({ name, path }: OpenedFile): void {
   const isAddress = /^[a-z]+:\/\//i.test(path);
   const fileName = name.endsWith(KVX_PROJECT_EXT) ? name : name + KVX_PROJECT_EXT;
-  useProjectStore().updatePath(isAddress || !path ? fileName : path);
+  useProjectState().path = isAddress || !path ? fileName : path;
 }
 
 async function listAsRecent({ cover: thumbnail, extId: extID }: ProjectDocument): Promise<void> {
-  const { projectName: name, path } = useProjectStore();
+  const { projectName: name, path } = useProjectState();
   try {
     const fileSize = await fileHelper?.getFileSize(path, true).catch(() => 0);
     const recent = { name, path, thumbnail, fileSize, extID };
@@ -56,7 +56,7 @@ async function listFonts({ canvas = [] }: ProjectDocument): Promise<void> {
 /** After a crash the project's copy is all there is: it gets what else the file holds beside its canvases. */
 async function completeCopy({ created, canvas }: ProjectDocument): Promise<void> {
   const extendInfo = { created, others: opened.kept?.members };
-  const changes = { id: useProjectStore().projectID, meta: opened.meta ?? [], extendInfo };
+  const changes = { id: useProjectState().projectID, meta: opened.meta ?? [], extendInfo };
   await useProjectStorage().handleUpdateProject(changes, false);
   await useProjectStorage().handleUpdateDevice(false);
   await useProcessParamsStorage().handleInitProcessParams(canvas.map(({ id }) => id));
@@ -68,13 +68,13 @@ async function showDocument({ type, openedFile }: RenderRequest, document: Proje
   const first = canvas?.find(({ id }) => id === document.canvasId)?.id ?? canvas?.[0]?.id;
   if (!Array.isArray(canvas) || !first) throw new Error(`open file is empty. [${openedFile.name}]`);
   keepBlocks(document);
-  useProjectStore().updateProjectPower(device.power ?? 0);
+  useProjectState().projectPower = device.power ?? 0;
   const { convertTextToPathsResults } = await showCanvases({ canvas, version, canvasId: first });
   if (type !== FileType.CACHE) await completeCopy(document);
   const alias = neighbours.device.extList?.find(entry => entry.alias?.includes(document.extId));
   await loadMachine({ extId: alias?.extId ?? document.extId, power: device.power, device, canvas, type });
   await nextTick();
-  await useEditorStore().editorChangeCanvas(first, false, false);
+  await editorChangeCanvas(first, false, false);
   placeOutlines(convertTextToPathsResults);
   QCanvasManager.updateInitHistoryLogAll();
 }
@@ -82,22 +82,23 @@ async function showDocument({ type, openedFile }: RenderRequest, document: Proje
 async function noteFileError({ type, openedFile }: RenderRequest, error?: unknown): Promise<void> {
   const isFile = type !== FileType.CACHE && type !== FileType.CLOUD;
   const failure = isFile ? await whyNotOpened(openedFile, error).catch(() => undefined) : undefined;
-  useProjectStore().updateOpenFailure(failure);
-  useProjectStore().updateProjectFileError(true);
-  useProjectStore().updateReadCacheStatus(type === FileType.CACHE);
-  useProjectStore().projectSaveStatus(PROJECT_STATUS.OPEN_ERROR);
+  const project = useProjectState();
+  project.openFailure = failure;
+  project.isProjectFileError = true;
+  project.readCacheFail = type === FileType.CACHE;
+  project.status = PROJECT_STATUS.OPEN_ERROR;
 }
 
 /** Reads a project into a fresh tab. */
 export async function openProject(request: RenderRequest): Promise<void> {
   const { type, openedFile, projectId, source } = request;
-  const project = useProjectStore();
+  const project = useProjectState();
   const isRecovery = type === FileType.CACHE;
   let isShown = false;
-  project.updateProjectLoading(true);
-  project.updateProjectFileError(false);
+  project.projectLoading = true;
+  project.isProjectFileError = false;
   try {
-    project.setProjectId(projectId);
+    project.projectID = projectId;
     project.setFileType(type);
     const document = await readProject(request);
     if (!document) {
@@ -131,7 +132,7 @@ export async function openProject(request: RenderRequest): Promise<void> {
     if (!isRecovery) await useCacheStore().clearProjectCache();
     throw new Error(`open file error. [${String(error)}]`, { cause: error });
   } finally {
-    project.updateProjectLoading(false);
+    project.projectLoading = false;
     if (isShown) void goOnInCloud(request).catch((error: unknown) => logger.error('=> cloud project', error));
   }
 }

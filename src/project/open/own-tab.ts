@@ -1,13 +1,13 @@
 import { postMessageToMain } from '@/platform/view-messages';
 import type { TabRecord } from '@/protocol/tabs';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
-import { useProjectStore } from '../stores/project-store';
+import { useProjectState } from '../stores/project-state';
 
 /** Right after the start the tab bar may be busy for a while. */
 const TAB_TIMEOUT = 90_000;
 
 export const readOwnTab = (): Promise<TabRecord | undefined> =>
-  postMessageToMain(COMMON_VIEW_EVENT.GetTabInfo, { id: useProjectStore().projectID }, TAB_TIMEOUT);
+  postMessageToMain(COMMON_VIEW_EVENT.GetTabInfo, { id: useProjectState().projectID }, TAB_TIMEOUT);
 
 let tab: Promise<unknown> | undefined;
 

@@ -11,8 +11,9 @@ import { checkCanvases } from '../document/check-canvases';
 import { noteDocument } from '../document/opened-document';
 import { MOST_CANVASES, type ProjectDocument } from '../document/project-document';
 import { readFile, toFileName } from '../document/project-file';
+import { projectUpdateName } from '../document/rename-project';
 import { neighbours } from '../neighbours';
-import { useProjectStore } from '../stores/project-store';
+import { useProjectState } from '../stores/project-state';
 import { fetchFile } from './fetch-file';
 import { hasElementOf } from './has-element-of';
 
@@ -56,7 +57,7 @@ async function readRecovered(projectId: string): Promise<ProjectDocument | undef
   noteDocument(parseData as ProjectDocument);
   const { cloudProjectId, name } = records.project;
   if (cloudProjectId) useCloudSyncQueueStore().setCloudProjectId(cloudProjectId as string);
-  await useProjectStore().projectUpdateName(toRecoveredName(String(name || 'Untitled'), !cloudProjectId), false);
+  await projectUpdateName(toRecoveredName(String(name || 'Untitled'), !cloudProjectId), false);
   // What no file can be called is a name in My Space all the same.
   if (cloudProjectId) await useProjectStorage().handleUpdateProject({ id: projectId, name }, false);
   return CloudFileParser.convertKVXDataToMap(parseData as ProjectDocument);
@@ -81,15 +82,15 @@ async function readDocument({ type, openedFile, projectId }: RenderRequest): Pro
 
 function refuseForeign({ canvas = [], minRequiredVersion }: ProjectDocument): void {
   if (minRequiredVersion && compareVersion(applicationVersion, minRequiredVersion) === -1) {
-    useProjectStore().toggleRequireUpdateVisible(true);
+    useProjectState().requireUpdateVisible = true;
     throw new AppUpdateRequired();
   }
   if (canvas.length > MOST_CANVASES) {
-    useProjectStore().toggleShowMaxCanvasModal(true);
+    useProjectState().showMaxCanvasModal = true;
     throw refusal('MAX_CANVAS_LIMIT_EXCEEDED');
   }
   if (hasElementOf(canvas, UNSUPPORTED)) {
-    useProjectStore().toggleShowUnsupportedDisplayModal(true);
+    useProjectState().showUnsupportedDisplayModal = true;
     throw refusal('UNSUPPORTED_DISPLAY_TYPE');
   }
 }

@@ -18,7 +18,8 @@ import { QCanvasManager } from '../canvases/registry';
 import { forgetCanvasMember } from '../document/opened-document';
 import { fontManager } from '../fonts';
 import { neighbours } from '../neighbours';
-import { useEditorStore } from '../stores/editor-store';
+import { useEditorState } from '../stores/editor-state';
+import { renderCanvas } from '../stores/editor/canvas-list';
 import { useFontStore } from '../stores/font-store';
 
 type PathsOfText = ReturnType<typeof convertTextToPaths>;
@@ -55,8 +56,7 @@ export async function showCanvases(request: {
         link: { labelI18nKey: 'canvas.message.learn_more', href: getServiceSettings().site?.support },
       },
     });
-  const editor = useEditorStore();
-  await editor.renderCanvas({ canvas, canvasId });
+  await renderCanvas({ canvas, canvasId });
   if (neighbours.batchTemplate.setImportBatchData) {
     await neighbours.batchTemplate.setImportBatchData(canvas);
     forgetCanvasMember('batchData');
@@ -64,8 +64,8 @@ export async function showCanvases(request: {
   if (lost.length && !found.supportTextToPath)
     useFontStore().updateLossFontsVisible({ visible: true, lossFonts: found.lossFonts, useLegacy: true });
   const stored = canvas[0]?.extendInfo?.gridOptions as { color?: 'normal'; isShow?: boolean } | undefined;
-  if (stored && editor.gridOptions?.isShow) editor.updateGridColor(editor.gridOptions.color);
-  else if (stored?.isShow && stored.color && !editor.gridOptions) editor.updateGridColor(stored.color);
+  const editor = useEditorState();
+  if (stored?.isShow && stored.color && !editor.gridOptions) editor.gridOptions = { color: stored.color, isShow: true };
   return { convertTextToPathsResults };
 }
 

@@ -7,7 +7,7 @@ import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
 import { QCanvasManager } from '../canvases/registry';
 import { neighbours } from '../neighbours';
-import { useEditorStore } from './editor-store';
+import { useEditorState } from './editor-state';
 import { useImageTracing } from './image-tracing';
 
 /** The tools that work on one picture in a dialog of their own. */
@@ -83,7 +83,7 @@ export const useBitmapStore = defineStore('bitmapStore', () => {
 
   /** While one action runs on the selected bitmap, only that one and the adjustments can be chosen. */
   const functionDisabledMap = computed(() => {
-    const running = imageProcessStatusMap.value[useEditorStore().selected.data[0]?.id ?? ''];
+    const running = imageProcessStatusMap.value[useEditorState().selected.data[0]?.id ?? ''];
     const isDisabled = (action: string) =>
       action !== BITMAP_ACTION_TYPE.IMAGE_ADJUST && Boolean(running) && running !== action;
     return Object.fromEntries(Object.values(BITMAP_ACTION_TYPE).map(action => [action, isDisabled(action)])) as Record<
@@ -106,7 +106,7 @@ export const useBitmapStore = defineStore('bitmapStore', () => {
 
   function setActiveTool(tool: ImageTool): void {
     activeTool.value = tool;
-    useEditorStore().imageProcessVisible = tool !== ImageTool.None;
+    useEditorState().imageProcessVisible = tool !== ImageTool.None;
   }
 
   /** The picture stays as it is. */
@@ -205,7 +205,7 @@ export const useBitmapStore = defineStore('bitmapStore', () => {
     saveImageTracing: () =>
       save(async () => {
         if (!tracing.tracedPaths.value.length) return;
-        const editor = useEditorStore();
+        const editor = useEditorState();
         editor.pathLoading = true;
         try {
           // The notice has to be there before thousands of points hold the page.

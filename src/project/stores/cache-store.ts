@@ -2,7 +2,7 @@ import { defineStore } from 'pinia';
 import { CacheProjectManager } from '@/recovery/cache-project-manager';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { announceChange } from '../announce-change';
-import { useProjectStore } from './project-store';
+import { useProjectState } from './project-state';
 
 /** For packages of machines: one call for each kind of change that makes the project an unsaved one. */
 export const useCacheStore = defineStore('cacheStore', () => {
@@ -24,7 +24,7 @@ export const useCacheStore = defineStore('cacheStore', () => {
       // A canvas that is still being written would make the folder anew.
       await useCloudStorageActionStore().stop();
       if (all) await CacheProjectManager.clearAll();
-      else await CacheProjectManager.clearCacheDir(useProjectStore().projectID);
+      else await CacheProjectManager.clearCacheDir(useProjectState().projectID);
     },
   };
 });

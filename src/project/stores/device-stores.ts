@@ -3,7 +3,7 @@ import { reactive, ref, shallowRef } from 'vue';
 import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
 import { logger } from '@/platform/logger';
 import { neighbours } from '../neighbours';
-import { useEditorStore } from './editor-store';
+import { useEditorState } from './editor-state';
 
 export const ARRANGE_MENU_KEYS = {
   ARRANGE_LAYER_TOP: 'TOP',
@@ -45,7 +45,7 @@ export const useEditCapStore = defineStore('editingCapabilities', () => {
   });
 
   function currentMode(): string | undefined {
-    const { opMode, subOpMode, subOpModeOtherData } = useEditorStore();
+    const { opMode, subOpMode, subOpModeOtherData } = useEditorState();
     const isAdding = subOpModeOtherData?.mode === 'ADD';
     if (subOpMode === SUB_EDIT_MODE.VECTOR_EDITOR && !isAdding) return 'VECTOR_EDITOR';
     if (isAdding) return 'VECTOR_ADD';
@@ -118,7 +118,7 @@ export const useBatchCreateStore = defineStore('batchCreateStore', () => {
   const radial = ref(defaultRadial());
   /** The centre follows the selection. */
   function updateRadialCenter(): void {
-    const { x, y } = useEditorStore().canvas?.selectedGroupBoundCenter ?? {};
+    const { x, y } = useEditorState().canvas?.selectedGroupBoundCenter ?? {};
     if (Number.isFinite(x) && Number.isFinite(y)) Object.assign(radial.value, { x, y });
   }
   return {

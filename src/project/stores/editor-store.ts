@@ -1,32 +1,34 @@
-import { defineStore } from 'pinia';
-import { ref, watch } from 'vue';
+import { defineStore, storeToRefs } from 'pinia';
+import { watch } from 'vue';
 import { neighbours } from '../neighbours';
 import { canvasCommandActions } from './editor/canvas-commands';
-import { canvasListActions } from './editor/canvas-list';
+import * as canvasList from './editor/canvas-list';
+import * as canvasSteps from './editor/canvas-steps';
 import { clipboardActions } from './editor/copy-and-paste';
-import { dialogActions } from './editor/dialogs';
+import * as dialogs from './editor/dialogs';
 import { elementActions } from './editor/element-operations';
-import { editorGetters } from './editor/getters';
-import { modeAndSelectionActions } from './editor/modes-and-selection';
+import * as modesAndSelection from './editor/modes-and-selection';
+import * as pendingChanges from './editor/pending-changes';
 import { smartFillActions } from './editor/smart-fill';
-import { createEditorState } from './editor/state';
 import { thumbnailActions } from './editor/thumbnails';
+import { useEditorState } from './editor-state';
 
-/** The view's central store: its canvases, the tool in hand, the selection, and what dialogs show. */
+/**
+ * All that pages and machines' packages know of the editor, in one store. The project itself imports what stands in
+ * `editor/`.
+ */
 export const useEditorStore = defineStore('editorStore', () => {
-  const state = createEditorState();
-  // The registry of canvases isn't reactive.
-  const canvasesChanged = ref(0);
-  const getters = editorGetters(state, canvasesChanged);
+  const state = storeToRefs(useEditorState());
   // The machine's marker would lie over the pictures that are worked on.
-  watch(getters.imageProcessMode, isOpen => neighbours.device.ext?.centralAxis?.updateCentralAxisStatus(!isOpen));
+  watch(state.imageProcessMode, isOpen => neighbours.device.ext?.centralAxis?.updateCentralAxisStatus(!isOpen));
   return {
     ...state,
-    ...getters,
-    ...canvasListActions(state, canvasesChanged),
-    ...modeAndSelectionActions(state),
+    ...canvasList,
+    ...canvasSteps,
+    ...modesAndSelection,
+    ...dialogs,
+    ...pendingChanges,
     ...canvasCommandActions(state),
-    ...dialogActions(state),
     ...thumbnailActions(state),
     ...clipboardActions(state),
     ...smartFillActions(state),

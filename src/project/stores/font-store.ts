@@ -4,7 +4,7 @@ import { LossFontProcessMode } from '@/fonts';
 import { createPromiseHandler } from '@/platform/async';
 import { logger } from '@/platform/logger';
 import { QCanvasManager } from '../canvases/registry';
-import { useEditorStore } from './editor-store';
+import { exitCanvasAllEditing } from './editor/modes-and-selection';
 
 export { LossFontProcessMode };
 type Answer = ReturnType<typeof createPromiseHandler<LossFontProcessMode>>;
@@ -63,9 +63,8 @@ export const useFontStore = defineStore('fontStore', () => {
   }
 
   async function singleLineText(): Promise<void> {
-    const editor = useEditorStore();
-    editor.exitCanvasAllEditing();
-    const { canvas } = editor;
+    exitCanvasAllEditing();
+    const { canvas } = QCanvasManager;
     if (!canvas) return;
     const shots = await canvas.textScreenShotToSingleLine();
     const results = await Promise.all(

@@ -7,7 +7,7 @@ import { generatorUrlToFile } from '@/platform/files/read-file';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { DEFAULT_IMPORT_DISPLAY_Y } from '../editor-constants';
 import { fontManager } from '../fonts';
-import { useEditorStore } from './editor-store';
+import { useEditorState } from './editor-state';
 import { downloadAll, type DownloadRequest, importTemplate } from './import/downloads';
 import { fileOpening } from './import/open-files';
 
@@ -46,7 +46,7 @@ export const useImportStore = defineStore('importStore', () => {
   }
 
   function resetImportDisplayOffset(): void {
-    const viewport = useEditorStore().canvas?.viewport;
+    const viewport = useEditorState().canvas?.viewport;
     if (!viewport) {
       importDisplayOffset.value = { x: 0, y: 0 };
       return;
@@ -59,7 +59,7 @@ export const useImportStore = defineStore('importStore', () => {
   function getImportDisplayOffset(): { x: number; y: number } {
     const { x, y } = importDisplayOffset.value;
     const next = { x: x + OFFSET_INCTE, y: y + OFFSET_INCTE };
-    const viewport = useEditorStore().canvas?.viewport;
+    const viewport = useEditorState().canvas?.viewport;
     const corner = viewport?.toLocal({ x: viewport.screenWidth, y: viewport.screenHeight });
     if (corner && next.x < corner.x && next.y < corner.y) importDisplayOffset.value = next;
     else resetImportDisplayOffset();
@@ -68,7 +68,7 @@ export const useImportStore = defineStore('importStore', () => {
 
   async function addTextToCanvas(options: TextPlacing): Promise<void> {
     const { text = DEFAULT_TEXT, attrs, offsetX, offsetY = DEFAULT_IMPORT_DISPLAY_Y, alignMode } = options;
-    const { canvas } = useEditorStore();
+    const { canvas } = useEditorState();
     if (!canvas || !text.trim()) return;
     const type = DISPLAY_TYPE.TEXT;
     const style = { ...DEFAULT_TEXT_STYLE, ...attrs?.style };
@@ -118,7 +118,7 @@ export const useImportStore = defineStore('importStore', () => {
 
   async function importTemplateByUrl({ url }: { url: string }): Promise<void> {
     const { x, y } = getImportDisplayOffset();
-    const { left = 0, top = 0 } = useEditorStore().canvas?.viewport.worldPadding ?? {};
+    const { left = 0, top = 0 } = useEditorState().canvas?.viewport.worldPadding ?? {};
     await importTemplate(url, { offsetX: x - left, offsetY: y - top });
   }
 

@@ -1,14 +1,8 @@
-import { defineStore } from 'pinia';
-import { computed, type Ref } from 'vue';
-import { basename } from '@/platform/files/read-file';
-import { logger } from '@/platform/logger';
-import { RecentProjectsManager } from '@/platform/recent-projects';
+import { defineStore, storeToRefs } from 'pinia';
+import type { Ref } from 'vue';
 import { postMessageToMain } from '@/platform/view-messages';
-import { KVX_PROJECT_EXT } from '@/protocol/processing';
-import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
-import { useProjectStorage } from '@/recovery/project-storage';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { QCanvasManager } from '../canvases/registry';
-import { KVX_DEFAULT_NAME, type ProjectDocument } from '../document/project-document';
 import {
   closeUnchanged,
   closeWinSaveConfirmClose,
@@ -18,16 +12,18 @@ import {
   projectSaveConfirm,
   updateProjectSaveConfirm,
 } from '../close-project';
-import { neighbours } from '../neighbours';
+import { buildCanvasDocument, buildDocument, takeCover } from '../document/live-document';
+import type { ProjectDocument } from '../document/project-document';
+import { projectUpdateName } from '../document/rename-project';
 import { handleUpdateProjectName, saveProject } from '../document/save';
-import { renameFile } from '../document/project-file';
+import { neighbours } from '../neighbours';
 import { loadMachine } from '../open/load-machine';
 import { openProject } from '../open/open-project';
 import { showCanvases } from '../open/show-canvases';
-import { useEditorStore } from './editor-store';
-import { buildDocument, takeCover } from '../document/live-document';
+import { useEditorState } from './editor-state';
+import { exitCanvasAllEditing } from './editor/modes-and-selection';
+import { useProjectState } from './project-state';
 import { fileActions } from './project/drop';
-import { createProjectState } from './project/state';
 
 const setterOf =
   <Value>(member: Ref<Value>) =>
@@ -35,50 +31,24 @@ const setterOf =
     member.value = value;
   };
 
-/** The tab's project: what it is called, where it lies, and how it is opened, saved and closed. */
+/** All that pages and machines' packages know of the tab's project, and how it is opened, saved and closed. */
 export const useProjectStore = defineStore('projectStore', () => {
-  const state = createProjectState();
-  const { projectID, path, fileType } = state;
-
-  function setFileType(type: FileType = FileType.NEW): void {
-    fileType.value = type || FileType.NEW;
-    void postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id: projectID.value, type: fileType.value });
-  }
-
-  /** The file on the disk gets the name, too. */
-  async function projectUpdateName(name: string, sync = true): Promise<void> {
-    const before = path.value;
-    path.value = await renameFile(before, name);
-    const isFile = basename(path.value) !== path.value;
-    // By its address, the tab is found when the file is opened once more.
-    const address = isFile && { url: path.value };
-    void postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id: projectID.value, name, ...address });
-    if (isFile)
-      await RecentProjectsManager.getInstance()
-        .renameProject(before, { path: path.value, name })
-        .catch((error: unknown) => logger.warn('=> recent projects', error));
-    await useProjectStorage().handleUpdateProject({ id: projectID.value, name }, sync, '修改项目名称');
-  }
-
+  const project = useProjectState();
+  const state = storeToRefs(project);
   async function getProjectData(): Promise<ProjectDocument> {
-    return { ...buildDocument(useEditorStore().canvasList), canvasId: QCanvasManager.id };
+    return { ...buildDocument(useEditorState().canvasList), canvasId: QCanvasManager.id };
   }
 
   return {
     ...state,
-    projectName: computed(() => {
-      const name = basename(path.value || KVX_DEFAULT_NAME);
-      return name.endsWith(KVX_PROJECT_EXT) ? name.slice(0, -KVX_PROJECT_EXT.length) : name;
-    }),
-
-    setFileType,
-    setProjectId: setterOf(projectID),
+    setFileType: project.setFileType,
+    setProjectId: setterOf(state.projectID),
     updateProjectLoading: setterOf(state.projectLoading),
     updateReadCacheStatus: setterOf(state.readCacheFail),
     projectSaveStatus: setterOf(state.status),
     updateProjectFileError: setterOf(state.isProjectFileError),
     updateOpenFailure: setterOf(state.openFailure),
-    updatePath: setterOf(path),
+    updatePath: setterOf(state.path),
     updateProjectPower: setterOf(state.projectPower),
     toggleRequireUpdateVisible: setterOf(state.requireUpdateVisible),
     toggleShowMaxCanvasModal: setterOf(state.showMaxCanvasModal),
@@ -96,14 +66,14 @@ export const useProjectStore = defineStore('projectStore', () => {
     projectRender: openProject,
     projectParseCanvas: showCanvases,
     projectParseExt: loadMachine,
-    ...fileActions(state),
+    ...fileActions(),
     projectUpdateName,
 
     async projectSaveToCloud(): Promise<void> {
       await neighbours.cloud.closeProjectUploadToCloud?.();
     },
     async projectNew(): Promise<void> {
-      useEditorStore().exitCanvasAllEditing();
+      exitCanvasAllEditing();
       await postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab);
     },
     getProjectData,
@@ -112,9 +82,7 @@ export const useProjectStore = defineStore('projectStore', () => {
       return info;
     },
     /** The document of one canvas. */
-    async projectSaveCanvas(canvasId: string, { cover = true } = {}): Promise<ProjectDocument> {
-      const entries = useEditorStore().canvasList.filter(({ id }) => id === canvasId);
-      return buildDocument(entries, cover ? await takeCover() : undefined);
-    },
+    projectSaveCanvas: async (canvasId: string, { cover = true } = {}): Promise<ProjectDocument> =>
+      buildCanvasDocument(canvasId, cover ? await takeCover() : undefined),
   };
 });

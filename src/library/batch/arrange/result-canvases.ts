@@ -6,7 +6,7 @@ import { moveUnit } from '@/canvas/q-canvas/unit-geometry';
 import { logger } from '@/platform/logger';
 import { toSvgUrl, useEditorStore } from '@/project';
 import { QCanvasManager } from '@/project/canvases/registry';
-import { makeCanvasData } from '@/project/stores/editor/canvas-list';
+import { makeCanvasData } from '@/project/stores/editor/canvas-entries';
 import { BatchTemplateService } from '../batch-template-service';
 import { addPiece } from '../canvas/apply-values';
 import { BatchTemplatePreview } from '../canvas/preview-canvases';

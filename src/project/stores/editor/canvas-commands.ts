@@ -7,8 +7,8 @@ import { UNIT_TYPE } from '@/protocol/units';
 import { nextZoom } from '../../canvas-view/zoom-step';
 import { QCanvasManager } from '../../canvases/registry';
 import { neighbours } from '../../neighbours';
-import { useEditorStore } from '../editor-store';
 import { useGridOptions } from './getters';
+import { updateCurrentEditorState } from './modes-and-selection';
 import type { EditorState } from './state';
 
 export interface BackdropOptions {
@@ -74,7 +74,7 @@ export const canvasCommandActions = (state: EditorState) => {
     state.backgroundImg.value = img;
     state.backgroundBlob.value = blob;
     state.backgroundImgUrl.value = url;
-    useEditorStore().updateCurrentEditorState({ hasBackground: Boolean(img) });
+    updateCurrentEditorState({ hasBackground: Boolean(img) });
     if (forceShow) updateBgVisible(true);
     else updateBackgroundContext();
   }
@@ -84,7 +84,7 @@ export const canvasCommandActions = (state: EditorState) => {
       one.destroyBackdrop();
       one.setLocalBackdrop(null);
     }
-    useEditorStore().updateCurrentEditorState({ hasBackground: false });
+    updateCurrentEditorState({ hasBackground: false });
     updateBackgroundContext();
   }
 
@@ -93,7 +93,7 @@ export const canvasCommandActions = (state: EditorState) => {
     state.backgroundImg.value = null;
     state.backgroundBlob.value = null;
     state.backgroundImgUrl.value = null;
-    useEditorStore().updateCurrentEditorState({ hasBackground: false });
+    updateCurrentEditorState({ hasBackground: false });
     updateBackgroundContext();
   }
 

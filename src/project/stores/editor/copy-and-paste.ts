@@ -7,11 +7,11 @@ import { QCanvasManager } from '../../canvases/registry';
 import type { ContentRecord } from '../../clipboard/content-record';
 import { COPY_CONTENT_TYPE, KVX_EDITOR_TEXT_EDIT, QClipboard } from '../../clipboard/q-clipboard';
 import { renderClipboardFile, renderClipboardText } from '../../clipboard/render-clipboard';
+import { noteChange } from './pending-changes';
 import type { EditorState } from './state';
 
 const EFFECT_PLUGIN = 'TangentLineViewPlugin';
 const LONGEST_ANSWER = 500;
-const LONGEST_CHANGE = 5000;
 
 /** Not while a mask or the nodes of a path are edited. */
 export const isAllowCopyAndPaste = ({ opMode, subOpMode }: { opMode: string; subOpMode?: string | null }): boolean =>
@@ -107,16 +107,6 @@ export const clipboardActions = (state: EditorState) => {
       return (copying = running);
     };
 
-  let changing: Promise<unknown> | undefined;
-  /** A change that waits for the clipboard or a font. Until it has ended, nothing before it is undone. */
-  function noteChange<Result>(change: Promise<Result>): Promise<Result> {
-    const running = Promise.allSettled([changing, change]).then(() => {
-      if (changing === running) changing = undefined;
-    });
-    changing = running;
-    return change;
-  }
-
   async function editorPaste(point?: PointLike | null): Promise<void> {
     // When that fails, the clipboard still has what was copied before.
     await copying?.catch(() => {});
@@ -134,9 +124,6 @@ export const clipboardActions = (state: EditorState) => {
     editorCopy: noted(editorCopy),
     editorCut: (): Promise<void> => noteChange(cut()),
     editorPaste: (point?: PointLike | null) => noteChange(editorPaste(point)),
-    noteChange,
-    /** Nothing while no such change is on its way. */
-    changesEnd: (): Promise<unknown> | undefined => changing && Promise.race([changing, delay(LONGEST_CHANGE)]),
     isCopying: (): boolean => copying !== undefined,
   };
 };

@@ -1,77 +1,83 @@
-import type { Ref } from 'vue';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { createPromiseHandler } from '@/platform/async';
 import { neighbours } from '../../neighbours';
-import type { EditorState, ModalWithAnswer } from './state';
+import { useEditorState } from '../editor-state';
+import { SUPERSEDED, type ModalWithAnswer } from './state';
 import { boolTasks } from './task-scheduler';
 
+// Questions and progress that the editor's dialogs show.
+
+type State = ReturnType<typeof useEditorState>;
+
 const QUEUE_SIZE = 5;
-export const SUPERSEDED = 'canceled by a new call';
 
 const setterOf =
-  <Value>(member: Ref<Value>) =>
-  (value: Value): void => {
-    member.value = value;
+  <Member extends keyof State>(member: Member) =>
+  (value: State[Member]): void => {
+    useEditorState()[member] = value;
   };
 
-/** Questions and progress that the editor's dialogs show. */
-export const dialogActions = (state: EditorState) => {
-  const replace =
-    (member: Ref<ModalWithAnswer>) =>
-    (options: Partial<ModalWithAnswer>): void => {
-      const { promiseHandler } = member.value;
-      if (promiseHandler && options.promiseHandler !== promiseHandler) promiseHandler.reject(SUPERSEDED);
-      member.value = { ...member.value, ...options };
-    };
+export const setExportSvgState = setterOf('exportSvgState');
+export const updateExportSVGModal = setterOf('exportSvgModalVisible');
+export const updateInsertGraphicVisible = setterOf('insertGraphicVisible');
+export const updateProjectRenameData = setterOf('projectRenameData');
+export const editorSetMarkStatus = setterOf('isMarking');
+export const updateOutlineLoading = setterOf('outlineLoading');
+export const updateOutlineVisible = setterOf('outlineVisible');
+export const setEnhanceAdviceModalVisible = setterOf('enhanceAdviceModalVisible');
+export const updateRulerGuideActive = setterOf('rulerGuideActive');
 
-  function updateFitSizeVisible(visible: boolean): Promise<boolean> {
-    // Whoever still waits gets an answer; one that was given already stays.
-    state.fitSizeModal.value.promiseHandler?.resolve(false);
-    const promiseHandler = visible ? createPromiseHandler<boolean>() : null;
-    state.fitSizeModal.value = { visible, promiseHandler };
-    return promiseHandler?.promise ?? Promise.resolve(false);
-  }
-
-  function updateProgress(change: Partial<EditorState['progressDialogOptions']['value']>): void {
-    state.progressDialogOptions.value = { ...state.progressDialogOptions.value, ...change };
-  }
-
-  return {
-    updateFitSizeVisible,
-    exportSvgTextOption: replace(state.exportSvgAlertTextModalOptions),
-    updateBoolOpTips: replace(state.boolOpTipsModalOptions),
-    setExportSvgState: setterOf(state.exportSvgState),
-    updateExportSVGModal: setterOf(state.exportSvgModalVisible),
-    updateInsertGraphicVisible: setterOf(state.insertGraphicVisible),
-    updateProjectRenameData: setterOf(state.projectRenameData),
-    editorSetMarkStatus: setterOf(state.isMarking),
-    updateOutlineLoading: setterOf(state.outlineLoading),
-    updateOutlineVisible: setterOf(state.outlineVisible),
-    setEnhanceAdviceModalVisible: setterOf(state.enhanceAdviceModalVisible),
-    updateRulerGuideActive: setterOf(state.rulerGuideActive),
-
-    progressDialogVisible(visible: boolean, cancelFunc?: () => void, title = 'v2_1.bool_processing'): void {
-      updateProgress({ visible, cancelFunc, title });
-    },
-    progressDialogPercent: (percent: number): void => updateProgress({ percent }),
-    progressDialogCancel(): void {
-      state.progressDialogOptions.value.cancelFunc?.();
-      const { taskID } = state.scheduleTask.value;
-      if (taskID !== '') boolTasks.cancelTask(Number(taskID));
-    },
-
-    buildEnhanceImageQueue(): void {
-      state.enhanceImageQueue.value = neighbours.aiImages.useEnhanceTaskQueue?.(QUEUE_SIZE) ?? null;
-    },
-    buildAiFilterQueue(): void {
-      state.aiFilterQueue.value = neighbours.aiImages.useAiFilterQueue?.(QUEUE_SIZE) ?? null;
-    },
-    async checkImageQuality(file: File): Promise<void> {
-      if (await neighbours.aiImages.enableEnhance?.(file)) state.enhanceAdviceModalVisible.value = true;
-    },
-    cancelOutlineGeneral(): void {
-      WorkerManager.destroyClipperHelper();
-      WorkerManager.destroyOutlineHelper();
-    },
+/** Whoever still waits for an answer hears that another question has taken the place of his. */
+const asking =
+  (member: 'exportSvgAlertTextModalOptions' | 'boolOpTipsModalOptions') =>
+  (options: Partial<ModalWithAnswer>): void => {
+    const state = useEditorState();
+    const { promiseHandler } = state[member];
+    if (promiseHandler && options.promiseHandler !== promiseHandler) promiseHandler.reject(SUPERSEDED);
+    state[member] = { ...state[member], ...options };
   };
-};
+
+export const exportSvgTextOption = asking('exportSvgAlertTextModalOptions');
+export const updateBoolOpTips = asking('boolOpTipsModalOptions');
+
+export function updateFitSizeVisible(visible: boolean): Promise<boolean> {
+  const state = useEditorState();
+  // Whoever still waits gets an answer; one that was given already stays.
+  state.fitSizeModal.promiseHandler?.resolve(false);
+  const promiseHandler = visible ? createPromiseHandler<boolean>() : null;
+  state.fitSizeModal = { visible, promiseHandler };
+  return promiseHandler?.promise ?? Promise.resolve(false);
+}
+
+// ---- progress
+
+function updateProgress(change: Partial<State['progressDialogOptions']>): void {
+  const state = useEditorState();
+  state.progressDialogOptions = { ...state.progressDialogOptions, ...change };
+}
+
+export function progressDialogVisible(visible: boolean, cancelFunc?: () => void, title = 'v2_1.bool_processing'): void {
+  updateProgress({ visible, cancelFunc, title });
+}
+export const progressDialogPercent = (percent: number): void => updateProgress({ percent });
+export function progressDialogCancel(): void {
+  const { progressDialogOptions, scheduleTask } = useEditorState();
+  progressDialogOptions.cancelFunc?.();
+  if (scheduleTask.taskID !== '') boolTasks.cancelTask(Number(scheduleTask.taskID));
+}
+export function cancelOutlineGeneral(): void {
+  WorkerManager.destroyClipperHelper();
+  WorkerManager.destroyOutlineHelper();
+}
+
+// ---- pictures
+
+export function buildEnhanceImageQueue(): void {
+  useEditorState().enhanceImageQueue = neighbours.aiImages.useEnhanceTaskQueue?.(QUEUE_SIZE) ?? null;
+}
+export function buildAiFilterQueue(): void {
+  useEditorState().aiFilterQueue = neighbours.aiImages.useAiFilterQueue?.(QUEUE_SIZE) ?? null;
+}
+export async function checkImageQuality(file: File): Promise<void> {
+  if (await neighbours.aiImages.enableEnhance?.(file)) useEditorState().enhanceAdviceModalVisible = true;
+}

@@ -17,9 +17,10 @@ import { VERSION } from '../../document/build';
 import { neighbours } from '../../neighbours';
 import { handleUpdateCanvasProcessParamsThrottle } from '../../project-mirror';
 import { useDisplayStore } from '../display-store';
-import { useEditorStore } from '../editor-store';
-import { SUPERSEDED } from './dialogs';
-import type { EditorState, LowResolutionBitmap } from './state';
+import { useEditorState } from '../editor-state';
+import { exportSvgTextOption, progressDialogPercent, progressDialogVisible, updateBoolOpTips } from './dialogs';
+import { exitCanvasAllEditing } from './modes-and-selection';
+import { SUPERSEDED, type EditorState, type LowResolutionBitmap } from './state';
 import { boolTasks, type CancellableTask } from './task-scheduler';
 
 const LOW_RESOLUTION = 150;
@@ -102,7 +103,7 @@ export const elementActions = (state: EditorState) => {
 
   let shownTask: CancellableTask | undefined;
   const endProgress = (task: CancellableTask) => {
-    if (task === shownTask) useEditorStore().progressDialogVisible(false);
+    if (task === shownTask) progressDialogVisible(false);
   };
 
   /** The result's path and fill rule; nothing when the user has cancelled. */
@@ -138,8 +139,7 @@ export const elementActions = (state: EditorState) => {
   }
 
   async function boolOperation(type: string): Promise<void> {
-    const editor = useEditorStore();
-    editor.exitCanvasAllEditing();
+    exitCanvasAllEditing();
     const one = canvas();
     if (!one) return;
     const start = performance.now();
@@ -147,10 +147,10 @@ export const elementActions = (state: EditorState) => {
     boolTasks.behaviours = {
       start: task => {
         shownTask = task;
-        editor.progressDialogPercent(0);
-        editor.progressDialogVisible(true);
+        progressDialogPercent(0);
+        progressDialogVisible(true);
       },
-      running: ({ percent = 0 }) => editor.progressDialogPercent(percent),
+      running: ({ percent = 0 }) => progressDialogPercent(percent),
       done: endProgress,
       cancel: endProgress,
     };
@@ -171,7 +171,7 @@ export const elementActions = (state: EditorState) => {
     gtmBooleanOperation({ result: 'success', type });
     if (!result.dPath || /^M0,?\s?0$/.test(result.dPath.trim())) {
       const promiseHandler = createPromiseHandler<unknown>();
-      editor.updateBoolOpTips({ visible: true, promiseHandler });
+      updateBoolOpTips({ visible: true, promiseHandler });
       await promiseHandler.promise.catch(() => {});
       return;
     }
@@ -195,7 +195,7 @@ export const elementActions = (state: EditorState) => {
   async function askAboutTexts(): Promise<void> {
     if (localStorage.getItem(EXPORT_SVG_NO_TEXT_TIPS) === 'true') return;
     const promiseHandler = createPromiseHandler<unknown>();
-    useEditorStore().exportSvgTextOption({ visible: true, promiseHandler });
+    exportSvgTextOption({ visible: true, promiseHandler });
     await promiseHandler.promise;
   }
 
@@ -264,7 +264,7 @@ export const elementActions = (state: EditorState) => {
 
   async function updateBitmapList(): Promise<number[]> {
     const one = canvas();
-    const ids = useEditorStore().allDisplays.flatMap(({ id, type }) => (type === DISPLAY_TYPE.BITMAP && id ? id : []));
+    const ids = useEditorState().allDisplays.flatMap(({ id, type }) => (type === DISPLAY_TYPE.BITMAP && id ? id : []));
     const found: LowResolutionBitmap[] = [];
     const warnings: number[] = [];
     for (const record of ids.length && one ? one.getMultiDisplayJSON(ids, { texture: true }) : []) {

@@ -28,7 +28,7 @@ export const SCOPE_TYPES = {
 
 export const useGridOptions = () => useSettingsLocal(SETTING_CACHE_KEYS.SettingGridConfig);
 
-export const editorGetters = (state: EditorState, canvasesChanged: { value: number }) => {
+export const editorGetters = (state: EditorState) => {
   const entry: ComputedRef<CanvasEntry | undefined> = computed(() =>
     state.canvasList.value.find(({ id }) => id === state.currentId.value),
   );
@@ -40,10 +40,7 @@ export const editorGetters = (state: EditorState, canvasesChanged: { value: numb
   return {
     gridOptions: useGridOptions(),
     /** The engine's canvas, which Vue must not look into. */
-    canvas: computed((): QCanvas | undefined => {
-      void canvasesChanged.value;
-      return QCanvasManager.getCanvas(state.currentId.value);
-    }),
+    canvas: computed((): QCanvas | undefined => QCanvasManager.getCanvas(state.currentId.value)),
     canvasId: computed(() => state.currentId.value),
     canvasName: computed(() => entry.value?.title),
     canvasIds: computed(() => state.canvasList.value.map(({ id }) => id)),

@@ -6,121 +6,115 @@ import { applyPendingInput } from '@/ui/inputs/pending-input';
 import { QCanvasManager } from '../../canvases/registry';
 import { CountBy } from '../../count-by';
 import { useDisplayStore } from '../display-store';
-import { useEditorStore } from '../editor-store';
+import { useEditorState } from '../editor-state';
+import { updateFitSizeVisible } from './dialogs';
 import { currentState, emptySelection, type CurrentState, type EditorState, type SelectionSummary } from './state';
+
+// The tool in hand, what is selected, and what panels show of it.
 
 type SubModeChange = { subEditModel?: string | null; otherData?: EditorState['subOpModeOtherData']['value'] };
 
+const canvas = () => QCanvasManager.canvas;
 const isCompoundPath = ({ type, isCompoundPath: compound }: ElementRecord) => type === DISPLAY_TYPE.PATH && !!compound;
 
-/** The tool in hand, what is selected, and what panels show of it. */
-export const modeAndSelectionActions = (state: EditorState) => {
-  const { opMode, subOpMode, subOpModeOtherData, selected } = state;
-  const canvas = () => QCanvasManager.canvas;
+export function updateEditMode(mode: string): void {
+  const state = useEditorState();
+  if (mode !== state.opMode) canvas()?.updateEditMode(mode);
+  state.opMode = mode;
+}
 
-  function updateEditMode(mode: string): void {
-    if (mode !== opMode.value) canvas()?.updateEditMode(mode);
-    opMode.value = mode;
+export function updateSubEditMode(change?: string | null | SubModeChange): void {
+  const state = useEditorState();
+  if (change && typeof change === 'object') {
+    state.subOpModeOtherData = change.otherData ?? {};
+    state.subOpMode = change.subEditModel ?? null;
+  } else state.subOpMode = change ?? null;
+}
+
+export function updateCuttingToolStatus(isCutting: boolean): void {
+  const state = useEditorState();
+  state.subOpModeOtherData = { ...state.subOpModeOtherData, isCutting };
+}
+
+export function toggleCuttingToolAble(): void {
+  const available = useEditorState().subOpModeOtherData?.isCutting ?? false;
+  canvas()?.toggleVectorEditorTool({ name: 'Cutting', args: { available } });
+}
+
+/** Whatever is in the middle of being typed or drawn counts from here on. */
+export function exitCanvasAllEditing(): void {
+  try {
+    applyPendingInput();
+    canvas()?.finishCurMode();
+  } catch (error) {
+    logger.error('=> exitCanvasAllEditing', error);
   }
+}
 
-  function updateSubEditMode(change?: string | null | SubModeChange): void {
-    if (change && typeof change === 'object') {
-      subOpModeOtherData.value = change.otherData ?? {};
-      subOpMode.value = change.subEditModel ?? null;
-    } else subOpMode.value = change ?? null;
-  }
+export const endEditMask = (): void => canvas()?.endEditMaskAction?.();
+export const changeAnchorType = (type: string): void => canvas()?.updateAnchorType(type);
 
-  function updateCuttingToolStatus(isCutting: boolean): void {
-    subOpModeOtherData.value = { ...subOpModeOtherData.value, isCutting };
-  }
+// ---- selection
 
-  function toggleCuttingToolAble(): void {
-    const available = subOpModeOtherData.value?.isCutting ?? false;
-    canvas()?.toggleVectorEditorTool({ name: 'Cutting', args: { available } });
-  }
+export function updateEditorSelected(change: Partial<Omit<SelectionSummary, 'updateId' | 'countByType'>>): void {
+  const { data = [], num = 0, groupNum = 0, hasCompoundPath = false } = change;
+  const state = useEditorState();
+  const countByType = new CountBy<ElementRecord>(data, 'type');
+  state.selected = { updateId: state.selected.updateId + 1, num, data, countByType, groupNum, hasCompoundPath };
+}
 
-  /** Whatever is in the middle of being typed or drawn counts from here on. */
-  function exitCanvasAllEditing(): void {
-    try {
-      applyPendingInput();
-      canvas()?.finishCurMode();
-    } catch (error) {
-      logger.error('=> exitCanvasAllEditing', error);
-    }
-  }
+/** Whether place, size and angle of the selection may be changed, or it be taken away: not when all of it is locked. */
+export function isSelectionFree(): boolean {
+  // The canvas tells nobody by itself; whoever asks hears of the next selection or lock.
+  void useEditorState().selected;
+  return canvas()?.isEnableTransform() ?? true;
+}
 
-  // ---- selection
+export function updateCurrentEditorState(change: Partial<CurrentState>): void {
+  const state = useEditorState();
+  state.currentState = { ...state.currentState, ...change };
+}
 
-  function updateEditorSelected(change: Partial<Omit<SelectionSummary, 'updateId' | 'countByType'>>): void {
-    const { data = [], num = 0, groupNum = 0, hasCompoundPath = false } = change;
-    const countByType = new CountBy<ElementRecord>(data, 'type');
-    selected.value = { updateId: selected.value.updateId + 1, num, data, countByType, groupNum, hasCompoundPath };
-  }
+export function editorOnSelected(report?: ElementRecord | null): void {
+  const state = useEditorState();
+  if (!report || (report.canvasId && report.canvasId !== state.currentId)) return;
+  const { selectedJSON, groupJSON, selectedLength, groupNum, ...rest } = report;
+  const panel = useDisplayStore();
+  const data: ElementRecord[] = Array.isArray(selectedJSON) ? selectedJSON : [];
+  // What is being typed is meant for what was selected until now: an import may end in the middle of it.
+  const before = state.selected.data;
+  if (data.length !== before.length || data.some(({ id }, index) => id !== before[index]!.id)) applyPendingInput();
+  if (data.length) {
+    panel.setDisplayPanelAttrs(state.subOpMode === SUB_EDIT_MODE.VECTOR_EDITOR ? data[0]! : (groupJSON ?? data[0]));
+    panel.enableDisplayPanel();
+  } else panel.resetDisplayPanelAttrs();
+  updateEditorSelected({ num: selectedLength, data, groupNum, hasCompoundPath: data.some(isCompoundPath) });
+  updateCurrentEditorState(rest);
+}
 
-  /** Whether place, size and angle of the selection may be changed, or it be taken away: not when all of it is locked. */
-  function isSelectionFree(): boolean {
-    // The canvas tells nobody by itself; whoever asks hears of the next selection or lock.
-    void selected.value;
-    return canvas()?.isEnableTransform() ?? true;
-  }
+export function resetCurrentState(): void {
+  const state = useEditorState();
+  state.selected = emptySelection(state.selected.updateId + 1);
+  state.insertGraphicVisible = false;
+  state.imageProcessVisible = false;
+  state.imageTracingVisible = false;
+  void updateFitSizeVisible(false);
+  state.currentState = currentState();
+}
 
-  function updateCurrentEditorState(change: Partial<CurrentState>): void {
-    state.currentState.value = { ...state.currentState.value, ...change };
-  }
+export const editorSelectAll = (): void => canvas()?.selectAll();
+export const selectSpecDisplays = (ids: string[]): void => canvas()?.selectSpecDisplays(ids);
+export function editorDeleteSelected(): void {
+  if (useEditorState().opMode !== EDIT_MODE.BITMAP_MASK) canvas()?.removeSelected();
+}
+export const layerSelectedRemove = (ids: string[]): void => void canvas()?.removeElements(ids, true, true);
 
-  function editorOnSelected(report?: ElementRecord | null): void {
-    if (!report || (report.canvasId && report.canvasId !== state.currentId.value)) return;
-    const { selectedJSON, groupJSON, selectedLength, groupNum, ...rest } = report;
-    const panel = useDisplayStore();
-    const data: ElementRecord[] = Array.isArray(selectedJSON) ? selectedJSON : [];
-    // What is being typed is meant for what was selected until now: an import may end in the middle of it.
-    const before = selected.value.data;
-    if (data.length !== before.length || data.some(({ id }, index) => id !== before[index]!.id)) applyPendingInput();
-    if (data.length) {
-      panel.setDisplayPanelAttrs(subOpMode.value === SUB_EDIT_MODE.VECTOR_EDITOR ? data[0]! : (groupJSON ?? data[0]));
-      panel.enableDisplayPanel();
-    } else panel.resetDisplayPanelAttrs();
-    updateEditorSelected({ num: selectedLength, data, groupNum, hasCompoundPath: data.some(isCompoundPath) });
-    updateCurrentEditorState(rest);
-  }
+// ---- lists of the elements
 
-  function resetCurrentState(): void {
-    selected.value = emptySelection(selected.value.updateId + 1);
-    state.insertGraphicVisible.value = false;
-    state.imageProcessVisible.value = false;
-    state.imageTracingVisible.value = false;
-    void useEditorStore().updateFitSizeVisible(false);
-    state.currentState.value = currentState();
-  }
+export function updateTree(): void {
+  useEditorState().treeData = canvas()?.exportCanvasJSONTree() ?? [];
+}
 
-  function updateTree(): void {
-    state.treeData.value = canvas()?.exportCanvasJSONTree() ?? [];
-  }
-
-  function updateCurrentPenetrableData(): void {
-    state.contextDisplayObjects.value = canvas()?.exportPenetrableJSONTree() ?? [];
-  }
-
-  return {
-    updateEditMode,
-    updateSubEditMode,
-    updateCuttingToolStatus,
-    toggleCuttingToolAble,
-    exitCanvasAllEditing,
-    updateEditorSelected,
-    isSelectionFree,
-    updateCurrentEditorState,
-    editorOnSelected,
-    resetCurrentState,
-    updateTree,
-    updateCurrentPenetrableData,
-    endEditMask: (): void => canvas()?.endEditMaskAction?.(),
-    changeAnchorType: (type: string): void => canvas()?.updateAnchorType(type),
-    editorSelectAll: (): void => canvas()?.selectAll(),
-    selectSpecDisplays: (ids: string[]): void => canvas()?.selectSpecDisplays(ids),
-    editorDeleteSelected(): void {
-      if (opMode.value !== EDIT_MODE.BITMAP_MASK) canvas()?.removeSelected();
-    },
-    layerSelectedRemove: (ids: string[]): void => void canvas()?.removeElements(ids, true, true),
-  };
-};
+export function updateCurrentPenetrableData(): void {
+  useEditorState().contextDisplayObjects = canvas()?.exportPenetrableJSONTree() ?? [];
+}

@@ -77,6 +77,9 @@ export interface ModalWithAnswer<Value = unknown> {
   promiseHandler: PromiseHandler<Value> | null;
 }
 
+/** What a question's promise is rejected with when another takes its place. */
+export const SUPERSEDED = 'canceled by a new call';
+
 export const emptySelection = (updateId = 0): SelectionSummary => ({
   updateId,
   num: 0,

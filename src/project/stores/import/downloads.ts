@@ -4,7 +4,7 @@ import { checkCanvases } from '../../document/check-canvases';
 import { readFile } from '../../document/project-file';
 import { fontManager } from '../../fonts';
 import { fetchFile } from '../../open/fetch-file';
-import { useEditorStore } from '../editor-store';
+import { useEditorState } from '../editor-state';
 import type { OpenImageOptions } from './requests';
 
 export interface DownloadRequest {
@@ -34,5 +34,5 @@ export async function importTemplate(url: string, place: { offsetX: number; offs
   const [canvasData] = checkCanvases(await readFile(file)).canvas;
   if (!canvasData) throw new Error('The template has no canvas');
   await fontManager().preloadFontAndGlyphsForObjs(canvasData.displays);
-  useEditorStore().canvas?.importCanvasJSONAsTemplate({ canvasData, placeOption: { ...place, alignMode: 'center' } });
+  useEditorState().canvas?.importCanvasJSONAsTemplate({ canvasData, placeOption: { ...place, alignMode: 'center' } });
 }

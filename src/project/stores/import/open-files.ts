@@ -7,9 +7,10 @@ import { basename } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
 import { getImageFitSize } from '@/platform/settings';
 import { PROJECT_STATUS } from '@/project/editor-constants';
-import { useEditorStore } from '../editor-store';
+import { updateFitSizeVisible } from '../editor/dialogs';
+import { useEditorState } from '../editor-state';
 import { useFontStore } from '../font-store';
-import { useProjectStore } from '../project-store';
+import { useProjectState } from '../project-state';
 import { tellLeftOut } from './left-out';
 import type { ImportRequest, OpenImageOptions } from './requests';
 
@@ -27,7 +28,7 @@ const omittedOf = ({ data }: EditorResource) => (data && 'omitted' in data ? dat
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 function currentCanvas() {
-  const { canvas } = useEditorStore();
+  const { canvas } = useEditorState();
   if (!canvas) throw new Error('no canvas is open');
   return canvas;
 }
@@ -42,7 +43,7 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
   /** Asks only when something is larger than the work area and no choice is remembered. */
   async function askToFit(resources: EditorResource[], given?: boolean): Promise<boolean> {
     if (!resources.some(isLarger)) return false;
-    return given ?? getImageFitSize() ?? (await useEditorStore().updateFitSizeVisible(true));
+    return given ?? getImageFitSize() ?? (await updateFitSizeVisible(true));
   }
 
   /** The next place in the middle of the view, counted from the usable part of the work area. */
@@ -73,7 +74,7 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
   function fail(requests: readonly OpenImageOptions[], message: string): void {
     for (const request of requests) report(request, null, message);
     refuse(requests.map(({ file }) => nameOf(file)));
-    useProjectStore().projectSaveStatus(PROJECT_STATUS.OPEN_ERROR);
+    useProjectState().status = PROJECT_STATUS.OPEN_ERROR;
   }
 
   /** Also of a drawing in which there was nothing to see. */

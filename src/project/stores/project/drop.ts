@@ -12,13 +12,14 @@ import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
 import type { TextKey } from '@/texts/text-keys';
 import { neighbours } from '../../neighbours';
-import { useEditorStore } from '../editor-store';
+import { updateProjectSaveConfirm } from '../../close-project';
+import { openProject } from '../../open/open-project';
+import { exitCanvasAllEditing } from '../editor/modes-and-selection';
 import { useImportStore } from '../import-store';
 import { placeNextShape } from '../import/shape-places';
 import { useLocaleStore } from '../locale-store';
-import { useProjectStore } from '../project-store';
+import { useProjectState } from '../project-state';
 import { fetchFile } from '../../open/fetch-file';
-import type { ProjectState } from './state';
 
 const IMAGE_EXTENSIONS = ['jpg', 'jpeg', 'gif', 'png', 'bmp', 'svg', 'dxf', 'webp', 'tif', 'tiff'];
 /** What isn't placed on the canvas. */
@@ -40,7 +41,7 @@ const tell = (type: MessageType, contentI18nKey: TextKey, contentI18nArgs?: Reco
 const tellNotOpened = (name: string) => tell('error', 'editor.project.file_not_opened', { name });
 
 /** Files that come into the project's window. */
-export const fileActions = (state: ProjectState) => {
+export const fileActions = () => {
   let hasImageDialog = false;
 
   /** Another tab can't read a file that only this page holds: it gets a copy. */
@@ -52,16 +53,15 @@ export const fileActions = (state: ProjectState) => {
   }
 
   async function projectOpen(request: { file?: string | File; type?: FileType; source?: string } = {}): Promise<void> {
-    if (state.confirmComp.value.show) return;
-    useEditorStore().exitCanvasAllEditing();
+    if (useProjectState().confirmComp.show) return;
+    exitCanvasAllEditing();
     let { type = FileType.LOCAL } = request;
     const { source } = request;
     try {
       const opened = await OpenProjectsManager.getInstance().addLocalFile(request.file);
       if (!opened) return;
       if (isInBrowser) {
-        const { projectID: projectId, projectRender } = useProjectStore();
-        await projectRender({ source, type, openedFile: opened, projectId });
+        await openProject({ source, type, openedFile: opened, projectId: useProjectState().projectID });
         return;
       }
       let { path } = opened;
@@ -84,7 +84,7 @@ export const fileActions = (state: ProjectState) => {
   }
 
   async function chooseImage({ source }: { source?: string } = {}): Promise<void> {
-    useEditorStore().exitCanvasAllEditing();
+    exitCanvasAllEditing();
     if (hasImageDialog) return;
     hasImageDialog = true;
     try {
@@ -105,10 +105,10 @@ export const fileActions = (state: ProjectState) => {
   function askToInstall(name: string): Promise<boolean> {
     return new Promise(resolve => {
       const answer = (given: boolean) => () => {
-        useProjectStore().updateProjectSaveConfirm({ show: false });
+        updateProjectSaveConfirm({ show: false });
         resolve(given);
       };
-      useProjectStore().updateProjectSaveConfirm({
+      updateProjectSaveConfirm({
         show: true,
         title: 'common.dialog.tips',
         content: 'editor.project.install_package',

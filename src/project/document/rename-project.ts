@@ -1,0 +1,24 @@
+import { basename } from '@/platform/files/read-file';
+import { logger } from '@/platform/logger';
+import { RecentProjectsManager } from '@/platform/recent-projects';
+import { postMessageToMain } from '@/platform/view-messages';
+import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
+import { useProjectStorage } from '@/recovery/project-storage';
+import { useProjectState } from '../stores/project-state';
+import { renameFile } from './project-file';
+
+/** The file on the disk gets the name, too. */
+export async function projectUpdateName(name: string, sync = true): Promise<void> {
+  const project = useProjectState();
+  const { projectID: id, path: before } = project;
+  const path = await renameFile(before, name);
+  project.path = path;
+  const isFile = basename(path) !== path;
+  // By its address, the tab is found when the file is opened once more.
+  void postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id, name, ...(isFile && { url: path }) });
+  if (isFile)
+    await RecentProjectsManager.getInstance()
+      .renameProject(before, { path, name })
+      .catch((error: unknown) => logger.warn('=> recent projects', error));
+  await useProjectStorage().handleUpdateProject({ id, name }, sync, '修改项目名称');
+}

@@ -1,0 +1,18 @@
+import { delay } from '@/platform/async';
+
+const LONGEST_CHANGE = 5000;
+
+let changing: Promise<unknown> | undefined;
+
+/** A change that waits for the clipboard or a font. Until it has ended, nothing before it is undone. */
+export function noteChange<Result>(change: Promise<Result>): Promise<Result> {
+  const running = Promise.allSettled([changing, change]).then(() => {
+    if (changing === running) changing = undefined;
+  });
+  changing = running;
+  return change;
+}
+
+/** Nothing while no such change is on its way. */
+export const changesEnd = (): Promise<unknown> | undefined =>
+  changing && Promise.race([changing, delay(LONGEST_CHANGE)]);

@@ -1,0 +1,26 @@
+import { defineStore } from 'pinia';
+import { computed } from 'vue';
+import { basename } from '@/platform/files/read-file';
+import { postMessageToMain } from '@/platform/view-messages';
+import { KVX_PROJECT_EXT } from '@/protocol/processing';
+import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
+import { KVX_DEFAULT_NAME } from '../document/project-document';
+import { createProjectState } from './project/state';
+
+/** What the tab's project is called, where it lies and how it is. Pages have it in `useProjectStore`. */
+export const useProjectState = defineStore('projectState', () => {
+  const state = createProjectState();
+  const { projectID, path, fileType } = state;
+  return {
+    ...state,
+    projectName: computed(() => {
+      const name = basename(path.value || KVX_DEFAULT_NAME);
+      return name.endsWith(KVX_PROJECT_EXT) ? name.slice(0, -KVX_PROJECT_EXT.length) : name;
+    }),
+    /** The tab bar follows. */
+    setFileType(type: FileType = FileType.NEW): void {
+      fileType.value = type || FileType.NEW;
+      void postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id: projectID.value, type: fileType.value });
+    },
+  };
+});
