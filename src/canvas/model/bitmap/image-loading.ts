@@ -1,5 +1,6 @@
 import { offerPixels, takePixels } from '../../scene/pixels-ahead';
 import { getImageSize, isImageDataURL } from '../images';
+import { resizeBitmap } from './picture-workers';
 
 const LONGEST_LOAD = 60_000;
 
@@ -78,34 +79,36 @@ export async function loadPicture(source: string | Blob | HTMLImageElement): Pro
   return image;
 }
 
+/** Smaller ones are there at once. */
+const MANY_PIXELS = 2e6;
+
+export const isHeavy = (image: PictureSource): boolean => {
+  const { width, height } = getImageSize(image);
+  return width * height >= MANY_PIXELS;
+};
+
+type PictureSource = HTMLImageElement | HTMLCanvasElement | ImageBitmap | ImageData;
+
 /**
  * The pixels of a picture, decoded beside the page: a photograph read from its image element holds it up for a quarter
  * of a second.
  */
-export async function toBitmap(
-  source: HTMLImageElement | HTMLCanvasElement | ImageBitmap | ImageData,
-  options?: ImageBitmapOptions,
-): Promise<ImageBitmap> {
+export async function toBitmap(source: PictureSource, size?: ImageBitmapOptions): Promise<ImageBitmap> {
+  // The browser decodes elsewhere, but makes the picture smaller on the page that asks.
+  if (size && isHeavy(source)) return resizeBitmap(await toBitmap(source), size);
   if (source instanceof HTMLImageElement)
     try {
       const file = files.get(source) ?? (await (await fetch(source.src)).blob());
-      return await createImageBitmap(file, options);
+      return await createImageBitmap(file, size);
     } catch {
       // Drawings have no pixels of their own: the image element makes them.
     }
-  return createImageBitmap(source, options);
+  return createImageBitmap(source, size);
 }
 
-/** Smaller ones are there at once. */
-const MANY_PIXELS = 2e6;
 const SCREENFUL = 4e6;
 /** Milliseconds. A canvas that is hidden may never ask for the pixels. */
 const PATIENCE = 5000;
-
-export const isHeavy = (image: HTMLImageElement | HTMLCanvasElement | ImageBitmap): boolean => {
-  const { width, height } = getImageSize(image);
-  return width * height >= MANY_PIXELS;
-};
 
 const decoding = new WeakMap<object, Promise<void>>();
 

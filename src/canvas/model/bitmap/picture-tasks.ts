@@ -4,6 +4,7 @@ import { blobToDataURL } from '../image-routines';
 import { getImageSize } from '../images';
 import { loadPicture, toBitmap } from './image-loading';
 import type { EffectStep } from './kernels';
+import { startPictureWorker } from './picture-workers';
 
 /** Smaller pictures are quicker done on the page than sent to a worker. */
 export const SMALL_PICTURE = 400_000;
@@ -11,10 +12,9 @@ export const SMALL_PICTURE = 400_000;
 /** Longest side of what is traced: finer than any stroke along the outline can show. */
 const LARGEST_TRACED = 2048;
 
-const startWorker = () => new Worker(new URL('./picture-worker.ts', import.meta.url), { type: 'module' });
-const worker = new WorkerTasks(startWorker);
+const worker = new WorkerTasks(startPictureWorker);
 /** For what takes long and may be stopped, which ends a worker. */
-const stoppable = new WorkerPool(startWorker, 2);
+const stoppable = new WorkerPool(startPictureWorker, 2);
 
 type Source = HTMLImageElement | HTMLCanvasElement | ImageBitmap | ImageData;
 

@@ -23,6 +23,12 @@ serveWorker({
     return new Transferred(bitmap, [bitmap]);
   },
 
+  async resize({ picture, size }: { picture: ImageBitmap; size: ImageBitmapOptions }) {
+    const resized = await createImageBitmap(picture, size);
+    picture.close();
+    return new Transferred(resized, [resized]);
+  },
+
   async encode({ picture }: { picture: ImageBitmap }) {
     const { canvas } = surfaceOf(picture);
     picture.close();
