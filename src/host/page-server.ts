@@ -11,6 +11,7 @@ import { decode, encode } from '@/protocol/shell-codec';
 import { contentPolicy } from './content-policy';
 import { developerPageFolder, fetchDeveloperPage } from './developer-configuration';
 import { holds } from './files/data-paths';
+import { readFontFacts } from './files/font-facts';
 import { writePictureText } from './files/picture-text';
 import { mediaType } from './media-types';
 import type { PageSocket } from './open-browser';
@@ -151,7 +152,8 @@ export class PageServer {
       return void response.writeHead(204).end();
     }
     if (request.method !== 'GET' && request.method !== 'HEAD') return void response.writeHead(405).end();
-    if (pathname.startsWith(HOST_PATHS.file)) return this.answerLocalFile(pathname, request, response);
+    for (const kind of ['file', 'fontFacts'] as const)
+      if (pathname.startsWith(HOST_PATHS[kind])) return this.answerLocalFile(kind, pathname, request, response);
     const developed = await fetchDeveloperPage(pathname + search);
     if (developed) {
       const { type, body } = developed;
@@ -206,8 +208,13 @@ export class PageServer {
     response.end(page.replace(/<head[^>]*>/i, head => head + first));
   }
 
-  private async answerLocalFile(pathname: string, request: IncomingMessage, response: ServerResponse) {
-    const asked = decodeURIComponent(pathname.slice(HOST_PATHS.file.length));
+  private async answerLocalFile(
+    kind: 'file' | 'fontFacts',
+    pathname: string,
+    request: IncomingMessage,
+    response: ServerResponse,
+  ) {
+    const asked = decodeURIComponent(pathname.slice(HOST_PATHS[kind].length));
     const path = isAbsolute(asked) ? asked : `/${asked}`;
     const real = await realpath(path).catch(() => undefined);
     if (!real || !(await this.isServed(real))) return void response.writeHead(404).end();
@@ -218,6 +225,8 @@ export class PageServer {
     );
     // It lies on this disk already: with all fonts and pictures, copies would fill hundreds of megabytes.
     response.setHeader('Cache-Control', 'no-store');
+    const facts = kind === 'fontFacts' && (await readFontFacts(real));
+    if (facts) return void response.setHeader('Content-Type', 'application/octet-stream').end(facts);
     // Only packages of machine models are code for our pages.
     const isPackage = holds(await realpath(paths.userExtensions).catch(() => paths.userExtensions), real);
     if (!isPackage && mediaType(real).startsWith('text/javascript')) response.setHeader('Content-Type', 'text/plain');

@@ -38,6 +38,8 @@ export const HOST_PATHS = {
   sync: '/~/sync',
   picture: '/~/picture',
   file: '/~/file/',
+  /** A font file without its outlines. */
+  fontFacts: '/~/font/',
   download: '/~/save/',
 };
 

@@ -13,9 +13,10 @@ export interface FontListRequest {
   openConfig: string | null;
 }
 
+/** Of a font, all but its outlines: most of the time went into their way here. */
 const readFile = async (path: string) => {
   const address = path.replaceAll('\\', '/').split('/').map(encodeURIComponent).join('/');
-  const response = await fetch(HOST_PATHS.file + address);
+  const response = await fetch(HOST_PATHS.fontFacts + address);
   if (!response.ok) throw new Error(`${response.status} ${path}`);
   return new Uint8Array(await response.arrayBuffer());
 };
