@@ -2,12 +2,14 @@ import type { CanvasDataItem } from '@/canvas/formats/canvas-export';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { Contexts } from '@/devices/extension/contexts';
 import type { ParsedJob, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
+import type { ProcessingDataSource } from '@/project/processing-data-source';
+import { valuesInForce, type LaserValues } from '@/protocol/element-parameters';
 import { DEFAULT_DPI, type JobElement, type JobManifest } from '@/protocol/job-manifest';
 import { PATH_PLANNING, PROCESSING_TYPE } from '@/protocol/processing';
 
 export interface JobSource {
   contexts: Contexts;
-  dataSource: Values;
+  dataSource: ProcessingDataSource;
   types: ProcessingTypeDescriptor[];
   /** Where drawings and manifest go, below the data folder, with a slash at its end. */
   folder: string;
@@ -26,20 +28,16 @@ export class JobRefused extends Error {
   }
 }
 
-/** The values that count: those of the material, or the user's own. */
-const activeValues = ({ data, processingType }: Values): Values => {
-  const { materialType, parameter = {} } = data?.[processingType] ?? {};
-  return (materialType === 'official' ? parameter.official : undefined) ?? parameter.customize ?? {};
-};
-
 const SECONDS = 60;
 const CENTIMETRES = 2.54;
 
-/** An element's settings in the words of the manifest. */
-const elementSettings = (values: Values) => {
-  const { power = 0, speed = 0, repeat = 1, density, dpi, powerMinMaxRange, bitmapMode } = values;
-  const { bitmapScanMode, common_edge, enableBreakPoint, breakPointMode } = values;
-  const { breakPointCount, breakPointDistance, breakPointSize, breakPointPower } = values;
+/** An element's settings in the words of the manifest. Only what is cut through has a width of its cut. */
+const elementSettings = ({ enableKerf: _hasKerf, kerfDistance: _kerf, ...values }: LaserValues) => {
+  const { power = 0, speed = 0, repeat = 1, density, dpi, powerMinMaxRange, bitmapMode, ...more } = values;
+  const { bitmapScanMode, common_edge, enableBreakPoint, breakPointMode, ...holding } = more;
+  const { breakPointCount, breakPointDistance, breakPointSize, breakPointPower, ...forgotten } = holding;
+  // A value that is named in no line above would be set by the user, and never burn.
+  forgotten satisfies Record<string, never>;
   const lines = density ? density * CENTIMETRES : dpi;
   return {
     power,
@@ -102,7 +100,7 @@ export async function writeJobFolder(
   await fs.ensureDir(root);
   fs.emptyDirSync(root);
 
-  const records: Record<string, Values> = dataSource.getProcessingData();
+  const records = dataSource.getProcessingData();
   const recordOf = ({ id = '', sourceId = '' }: { id?: string; sourceId?: string }) => records[id] ?? records[sourceId];
   const elementsOnIt = canvas.getInteractiveElements() as { id: string; sourceId?: string }[];
   let pictures = 0;
@@ -128,11 +126,11 @@ export async function writeJobFolder(
   const worked: CanvasDataItem[] = [];
   const processingParams: Values[] = [];
   for (const item of items) {
-    const record = recordOf(item) ?? dataSource.setDefaultDisplayData?.(dataSource.canvasId, item);
+    const record = recordOf(item) ?? dataSource.setDefaultDisplayData(dataSource.canvasId, item);
     const type = types.find(({ value }) => value === record?.processingType);
     if (!type) continue;
     const { id = '', x, y, width, height, layerTag } = item;
-    const values = activeValues(record);
+    const values: LaserValues = valuesInForce(record);
     const element = { ...elementSettings(values), layer_id: layers.indexOf(layerTag!), blockConfig: { displayId: id } };
     const place = { x, y, cWidth: width, cHeight: height };
     if (type.imageType === 'BITMAP')

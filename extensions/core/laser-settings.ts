@@ -1,4 +1,6 @@
-import type { ProcessingTypeDescriptor, Values } from '@/project/device-extension';
+import type { ProcessingTypeDescriptor } from '@/project/device-extension';
+import type { LaserValues } from '@/protocol/element-parameters';
+import type { HoldingPoints } from '@/protocol/job-manifest';
 import { PROCESSING_TYPE } from '@/protocol/processing';
 import type { Field } from './model';
 
@@ -50,7 +52,7 @@ export const laserType = (value: keyof typeof laserTypes, modes: string[]): Proc
   modes,
 });
 
-const holdingPoints = {
+const holdingPoints: HoldingPoints = {
   enableBreakPoint: false,
   breakPointMode: 'count',
   breakPointCount: 4,
@@ -58,10 +60,15 @@ const holdingPoints = {
   breakPointSize: 0.5,
   breakPointPower: 0,
 };
-const picture = { density: 100, bitmapMode: 'grayscale', powerMinMaxRange: [1, 60], bitmapScanMode: 'toAndFro' };
+const picture: LaserValues = {
+  density: 100,
+  bitmapMode: 'grayscale',
+  powerMinMaxRange: [1, 60],
+  bitmapScanMode: 'toAndFro',
+};
 
 /** Lines a centimetre, millimetres a second, percent. */
-export const laserValues: Record<keyof typeof laserTypes, Values> = {
+export const laserValues: Record<keyof typeof laserTypes, LaserValues> = {
   [VECTOR_ENGRAVING]: { power: 20, speed: 80, repeat: 1 },
   [FILL_VECTOR_ENGRAVING]: { power: 60, speed: 160, repeat: 1, density: 100, bitmapScanMode: 'toAndFro' },
   [VECTOR_CUTTING]: {

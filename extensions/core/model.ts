@@ -1,4 +1,5 @@
 import type { ExtensionConfig, ProcessingTypeDescriptor, Scope, Values } from '@/project/device-extension';
+import type { LaserValues } from '@/protocol/element-parameters';
 import type { PROCESSING_MODE } from '@/protocol/processing';
 
 /** Name of a field that the application knows, or one of our own. */
@@ -26,7 +27,7 @@ export interface Model {
   modes: ModeOption[];
   types: ProcessingTypeDescriptor[];
   /** By processing type: what an element starts with, and the form that shows it. */
-  elementValues: Record<string, Values>;
+  elementValues: Record<string, LaserValues>;
   elementFields: Record<string, Field[]>;
   /** By mode: what a canvas starts with, and the forms for it. */
   deviceValues: Record<string, Values>;

@@ -27,6 +27,7 @@ export * from './device-values';
 export { addFeature, features, type Feature } from './feature';
 export { byLastUse } from './last-used';
 export * from './neighbours';
+export type * from './processing-data-source';
 export { setupPageLoaded } from './open/open-tab-project';
 export { tabIsThere } from './open/own-tab';
 export { keepWork } from './keep-work';

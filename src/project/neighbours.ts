@@ -2,49 +2,13 @@ import { shallowReactive, type Component } from 'vue';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import type { MaterialParameters } from '@/platform/transform-material-data';
 import type { Material } from '@/protocol/materials';
 import type { CloudProjectData } from '@/recovery/cloud-file-parser';
 import type { CloudProjectActionType } from '@/recovery/sync-names';
 import type { ConnectionWay, DeviceExtension, Values } from './device-extension';
 import type { JobSide } from './job-side';
-
-/** Parameters of one canvas: the mode's own values and, by id, those of its elements. */
-export interface CanvasParameters {
-  mode?: string;
-  data?: Record<string, { material?: unknown; [key: string]: unknown }>;
-  displays?: Map<string, { data?: Record<string, { materialType?: unknown }>; [key: string]: unknown }>;
-  [key: string]: unknown;
-}
-
-/** Processing parameters of all canvases and elements. */
-export interface ProcessingDataSource {
-  canvasId: string;
-  /** A new map of new records at every reading. */
-  readonly projectData: Map<string, CanvasParameters>;
-  /** The records that are worked with, by canvas. */
-  readonly data: Record<string, any>;
-  /** Ids or records of the selected elements. */
-  readonly elements: { id: string }[];
-  setProjectData(data: unknown, canvases: CanvasRecord[], schemes: unknown[], ext: unknown, fromHistory?: true): void;
-  setCanvasData(canvasId: string, data: unknown): void;
-  setDisplays(request: { sourceCanvasId: string; targetCanvasId: string; displayJSONs: ElementRecord[] }): void;
-  removeCanvas(canvasId: string): void;
-  getDefaultElementValues(): Record<string, Record<string, any>>;
-  setDeviceFormValues(key: string, value: any, emitFormData?: boolean): void;
-  getProcessingData(): Record<string, ElementRecord>;
-  getProcessDataValues(): Record<string, any>;
-  getDisplayCurrentPlanTypeList(element: unknown): string[];
-  setProcessingType(id: string, value: unknown): void;
-  resetObjProcessingData(id: string, data: unknown): void;
-  resetProcessingData(displays: unknown): void;
-  batchUpdateOfficialMaterial(list: unknown[], stored: unknown[], parameters?: unknown): unknown;
-  batchUpdateCustomProcessData(stored: unknown[]): unknown;
-  setParamTemplateCustomize(value: unknown): void;
-  setMaterialTypeCustomize(value: unknown): void;
-  /** Mode and device values of a canvas, the current one unless told. */
-  getDeviceFormValues(canvasId?: string): Values;
-  emit(event: string): void;
-}
+import type { ProcessingDataSource } from './processing-data-source';
 
 export interface UsedDevice {
   extId?: string;
@@ -61,7 +25,7 @@ export interface UsedDevice {
  */
 export interface DeviceSide {
   ext: DeviceExtension | undefined;
-  dataSource: ProcessingDataSource | null | undefined;
+  dataSource: ProcessingDataSource | undefined;
   /** Of the current machine; empty while there is none. */
   currentInstanceId: string;
   isEmptyDevice: boolean;
@@ -124,7 +88,7 @@ export interface MaterialSide {
   /** The chosen one burns easily. */
   isDangerousMaterial: boolean;
   /** For whom materials are converted. */
-  transformParams: Record<string, any>;
+  transformParams: MaterialParameters;
   /** The control of the processing mode is marked: a recognised material has changed it. */
   isShowSwitchModeEffect: boolean;
   setSwitchModeEffect(isShown: boolean): void;

@@ -1,5 +1,6 @@
 import { deepCopy } from '@/canvas/model/deep-copy';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
+import { activeBlockOf, type ElementParameters, type TypeParameters } from '@/protocol/element-parameters';
 import { OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/protocol/materials';
 import {
   DATA_SOURCE_EVENTS,
@@ -13,18 +14,15 @@ import { ChangeNotice } from './change-notice';
 import { displayConfigOf } from './display-config';
 import { resetLaserConveyorFeederRepeat, updateParameterRanges, type RangeRule } from './parameter-ranges';
 import {
-  activeBlockOf,
   imageTypeOf,
   MATERIAL_DEVICE_KEYS,
   pickKnown,
   toTenths,
   type DisplayConfig,
   type ElementDefaults,
-  type ElementParameters,
   type ElementSummary,
   type LiveCanvasParameters,
   type StoredCanvasParameters,
-  type TypeParameters,
 } from './records';
 
 export type MaterialHooks = Pick<

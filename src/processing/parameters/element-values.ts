@@ -1,19 +1,13 @@
 import { isEqual } from 'lodash-es';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import { BRUSH_PARAM_KEYS } from '@/platform/materials';
+import { activeBlockOf, blockNameOf, type TypeParameters } from '@/protocol/element-parameters';
 import { MATERIAL_PLAN_TYPE, MaterialType } from '@/protocol/processing';
 import type { Values } from '@/project/device-extension';
 import { CanvasParameters } from './canvas-parameters';
 import { displayConfigOf } from './display-config';
 import { changeRange } from './power-range';
-import {
-  activeBlockOf,
-  blockNameOf,
-  pickKnown,
-  shownValuesOf,
-  type DisplayConfig,
-  type TypeParameters,
-} from './records';
+import { pickKnown, shownValuesOf, type DisplayConfig } from './records';
 
 /** Changes after which the machine's ranges are looked at anew. */
 const RESHAPING = ['processHead', 'processingType', 'materialType', 'saveParam'];

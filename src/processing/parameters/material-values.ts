@@ -1,5 +1,6 @@
 import { isEqual } from 'lodash-es';
 import { deepCopy } from '@/canvas/model/deep-copy';
+import { activeBlockOf, type ElementParameters, type TypeParameters } from '@/protocol/element-parameters';
 import { OFFICIAL_MATERIAL_CHANNEL, USER_MATERIAL_CHANNEL, type Material } from '@/protocol/materials';
 import { transformMaterialData, type MaterialParameters } from '@/platform/transform-material-data';
 import {
@@ -11,7 +12,7 @@ import {
 } from '@/protocol/processing';
 import type { Values } from '@/project/device-extension';
 import { ElementValues } from './element-values';
-import { activeBlockOf, pickKnown, type ElementParameters, type TypeParameters } from './records';
+import { pickKnown } from './records';
 
 /** In the order in which a material for knives is asked for them. */
 const KNIVES: [type: string, head: string][] = [

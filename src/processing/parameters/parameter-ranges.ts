@@ -1,7 +1,7 @@
 import { clamp } from 'lodash-es';
+import type { ElementParameters } from '@/protocol/element-parameters';
 import { PROCESSING_MODE } from '@/protocol/processing';
 import type { Scope, Values } from '@/project/device-extension';
-import type { ElementParameters } from './records';
 
 export interface RangeRule {
   parameter: string;

@@ -1,7 +1,8 @@
 import { isEqual } from 'lodash-es';
+import { activeBlockOf, type ElementParameters } from '@/protocol/element-parameters';
 import { MaterialType } from '@/protocol/processing';
 import type { ProcessingTypeDescriptor, Values } from '@/project/device-extension';
-import { activeBlockOf, shownValuesOf, type ElementDefaults, type ElementParameters } from './records';
+import { shownValuesOf, type ElementDefaults } from './records';
 
 /** Elements of a canvas that are processed alike. */
 export interface ProcessDataGroup {

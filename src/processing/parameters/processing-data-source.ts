@@ -1,5 +1,6 @@
 import { deepCopy } from '@/canvas/model/deep-copy';
 import { logger } from '@/platform/logger';
+import { activeBlockOf, type ElementParameters, type TypeParameters } from '@/protocol/element-parameters';
 import { OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/protocol/materials';
 import type { MaterialParameters } from '@/platform/transform-material-data';
 import { DATA_SOURCE_EVENTS, MaterialType, PROCESSING_TYPE } from '@/protocol/processing';
@@ -14,14 +15,11 @@ import {
   type ProcessDataGroup,
 } from './process-data-list';
 import {
-  activeBlockOf,
   pickKnown,
   type DisplayConfig,
-  type ElementParameters,
   type ElementSummary,
   type LiveCanvasParameters,
   type StoredCanvasParameters,
-  type TypeParameters,
 } from './records';
 
 type Configs = { id: string; config: DisplayConfig }[];

@@ -1,24 +1,6 @@
 import { deepCopy } from '@/canvas/model/deep-copy';
-import { MaterialType } from '@/protocol/processing';
+import { valuesInForce, type ElementParameters } from '@/protocol/element-parameters';
 import type { Values } from '@/project/device-extension';
-
-/** How an element is processed in one way, e.g. cut, and where these values come from. */
-export interface TypeParameters {
-  /** "customize", "official", or the id of a saved scheme or of a material's own row. */
-  materialType: string | number;
-  planType: string;
-  parameter: { customize?: Values; official?: Values };
-}
-
-export type ElementParameters = {
-  isFill: boolean;
-  type: string;
-  processingType: string;
-  processHead?: string;
-  /** By processing type; every type that the element may take has its own. */
-  data: Record<string, TypeParameters>;
-  processIgnore: boolean;
-};
 
 export type LiveCanvasParameters = {
   mode: string;
@@ -56,21 +38,12 @@ export type ElementDefaults = Record<string, Values>;
 /** Device values that stay when a canvas changes its mode or machine. */
 export const MATERIAL_DEVICE_KEYS = ['material', 'thickness', 'perimeter', 'diameter', 'fanGear', 'purifierGear'];
 
-/** Any material type but "official" means the user's own block; so does a recommendation that has not come yet. */
-export const blockNameOf = (record?: TypeParameters): 'official' | 'customize' =>
-  record?.materialType === MaterialType.OFFICIAL && record.parameter?.official ? 'official' : 'customize';
-
-export const activeBlockOf = (record?: TypeParameters): Values => record?.parameter?.[blockNameOf(record)] ?? {};
-
 /** An element's present parameters as one record, as panels show them. */
 export function shownValuesOf(element?: ElementParameters): Values {
   if (!element) return {};
   const { processIgnore, processingType, data } = element;
-  const record = data[processingType];
-  const { materialType = '', planType = '' } = record ?? {};
-  const values: Values = { processIgnore, processingType, materialType, planType, ...activeBlockOf(record) };
-  if (values.bitmapMode === 'Grayscale') values.bitmapMode = 'grayscale';
-  return values;
+  const { materialType = '', planType = '' } = data[processingType] ?? {};
+  return { processIgnore, processingType, materialType, planType, ...valuesInForce(element) };
 }
 
 export const imageTypeOf = (elementType?: string): 'BITMAP' | 'VECTOR' =>

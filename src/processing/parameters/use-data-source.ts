@@ -10,7 +10,6 @@ import {
   neighbours,
   useModeOperation,
   useParameterPanelOperation,
-  type ProcessingDataSource as RecordedSource,
 } from '@/project';
 import type { Values } from '@/project/device-extension';
 import { DataSourceManage } from './data-source-manage';
@@ -99,7 +98,7 @@ export function useDataSource() {
     // Before anything changes: the step holds what was there.
     if (!skipRecord)
       void modeHistory.formatRecordHistory(
-        source as unknown as RecordedSource,
+        source,
         deviceValues,
         key,
         change,
@@ -125,7 +124,7 @@ export function useDataSource() {
     if (!skipRecord)
       void parameterHistory.formatRecordHistory(
         elementValues,
-        source as unknown as RecordedSource,
+        source,
         key,
         cloneDeep(value),
         applyElementValue,

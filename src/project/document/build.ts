@@ -4,7 +4,8 @@ import { version } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
 import { QCanvasManager } from '../canvases/registry';
 import type { DeviceExtension } from '../device-extension';
-import { neighbours, type CanvasParameters, type ProcessingDataSource } from '../neighbours';
+import { neighbours } from '../neighbours';
+import type { CanvasParameters, ProcessingDataSource } from '../processing-data-source';
 import { opened } from './opened-document';
 import type { DeviceBlock, ProjectDocument } from './project-document';
 

@@ -3,7 +3,7 @@ import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import { isPlainRecord } from '@/canvas/model/deep-copy';
 import type { ElementRecord } from '@/canvas/model/record';
 import { v4 } from '@/platform/uuid';
-import type { CanvasParameters } from '../neighbours';
+import type { CanvasParameters } from '../processing-data-source';
 import type { ProjectDocument } from './project-document';
 
 const recordsOf = (table: unknown) =>

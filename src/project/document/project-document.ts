@@ -1,5 +1,5 @@
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
-import type { CanvasParameters } from '../neighbours';
+import type { CanvasParameters } from '../processing-data-source';
 
 /** What the project needs of its machine, kept as it came while no machine is chosen. */
 export interface DeviceBlock {

@@ -1,5 +1,6 @@
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import { logger } from '@/platform/logger';
+import type { Material } from '@/protocol/materials';
 import { FileType } from '@/protocol/view-events';
 import { useProcessParamsStorage } from '@/recovery/process-params-storage';
 import { useProjectStorage } from '@/recovery/project-storage';
@@ -25,7 +26,7 @@ export async function loadMachine(request: {
 }): Promise<void> {
   const { extId, power, device, canvas, type } = request;
   const schemes = device.materialTypeList ?? [];
-  const materials = device.materialList ?? [];
+  const materials = (device.materialList ?? []) as Material[];
   try {
     const known = lastUsed(extId);
     const record = known ? { ...known, ...(power && { power }) } : { power };

@@ -53,11 +53,10 @@ function lacksForTest(): TextKey | undefined {
   if (!ext) return 'editor.application_center.toast_4';
   if (selected().length > 1) return 'editor.application_center.toast_3';
   if (!selected().length) return 'editor.application_center.toast_2';
-  const types = (dataSource as { getSingleElementProcessingTypes?(): unknown[] } | null | undefined)
-    ?.getSingleElementProcessingTypes;
+  const types = dataSource?.getSingleElementProcessingTypes();
   const isUnsuitable =
     elementValues.processingType === 'INK_PRINT' || deviceValues.mode === PROCESSING_MODE.FREE_COMBINATION;
-  return isUnsuitable || (types && !types.call(dataSource).length) ? 'device.calderpyke.no_support_params' : undefined;
+  return isUnsuitable || types?.length === 0 ? 'device.calderpyke.no_support_params' : undefined;
 }
 
 const measureMark = useStorage('VISIT_MEASURE_TOOL', 'show', undefined, { writeDefaults: false });

@@ -1,0 +1,58 @@
+/** How a project's elements are processed: what panels change, project files keep and jobs are made of. */
+import type { HoldingPoints } from './job-manifest';
+import { MaterialType, type BITMAP_SCAN_MODE } from './processing';
+
+/** All that our lasers can be told for one element. Powers are in percent, speeds in millimetres a second, lengths in millimetres. */
+export interface LaserValues extends HoldingPoints {
+  power?: number;
+  /** Of grey pictures, in place of `power`. */
+  powerMinMaxRange?: [lightest: number, black: number];
+  speed?: number;
+  /** Passes. */
+  repeat?: number;
+  /** Scan lines a centimetre. */
+  density?: number;
+  /** The same an inch, for those who don't know `density`. */
+  dpi?: number;
+  /** By the names of `bitmapModes`. */
+  bitmapMode?: string;
+  bitmapScanMode?: BITMAP_SCAN_MODE;
+  enableKerf?: boolean;
+  kerfDistance?: number;
+  common_edge?: boolean;
+}
+
+/** By name; which there are is up to the machine's package. */
+type Values = Record<string, any>;
+
+/** How an element is processed in one way, e.g. cut, and where these values come from. */
+export interface TypeParameters {
+  /** "customize", "official", or the id of a saved scheme or of a material's own row. */
+  materialType: string | number;
+  planType: string;
+  parameter: { customize?: Values; official?: Values };
+}
+
+export type ElementParameters = {
+  isFill: boolean;
+  type: string;
+  processingType: string;
+  processHead?: string;
+  /** By processing type; every type that the element may take has its own. */
+  data: Record<string, TypeParameters>;
+  processIgnore: boolean;
+};
+
+/** Any material type but "official" means the user's own block; so does a recommendation that has not come yet. */
+export const blockNameOf = (record?: TypeParameters): 'official' | 'customize' =>
+  record?.materialType === MaterialType.OFFICIAL && record.parameter?.official ? 'official' : 'customize';
+
+/** The values that count, as they are stored. */
+export const activeBlockOf = (record?: TypeParameters): Values => record?.parameter?.[blockNameOf(record)] ?? {};
+
+/** What an element is processed with now: panels show it, and machines obey it. */
+export function valuesInForce({ data, processingType }: ElementParameters): Values {
+  const values = activeBlockOf(data?.[processingType]);
+  // Some materials write it like the names of the other modes.
+  return values.bitmapMode === 'Grayscale' ? { ...values, bitmapMode: 'grayscale' } : values;
+}
