@@ -32,7 +32,9 @@ const sharedVue: Plugin = {
       ? []
       : [
           {
-            tag: 'script', attrs: { type: 'importmap' }, injectTo: 'head-prepend',
+            tag: 'script',
+            attrs: { type: 'importmap' },
+            injectTo: 'head-prepend',
             children: JSON.stringify({ imports: { vue: `/${vueFile}` } }),
           },
           { tag: 'link', attrs: { rel: 'modulepreload', href: `/${vueFile}` }, injectTo: 'head' },
@@ -67,35 +69,57 @@ const preloadedFont: Plugin = {
 const firstPages = ['shell', 'launch', 'message', 'home', 'tabbar', 'project'];
 
 interface Modules {
-  getModuleInfo(id: string): { importedIds: string[] } | null;
+  getModuleInfo(id: string): { importedIds: string[]; dynamicallyImportedIds: string[] } | null;
 }
 
-const neededBy = (page: string, modules: Modules) => {
+/** All that a page imports; with `later`, also what it fetches only when it is wanted. */
+function neededBy(page: string, modules: Modules, { later = false } = {}): Set<string> {
   const needed = new Set([`${pages}/${page}/main.ts`]);
-  for (const id of needed) for (const next of modules.getModuleInfo(id)?.importedIds ?? []) needed.add(next);
+  for (const id of needed) {
+    const { importedIds = [], dynamicallyImportedIds = [] } = modules.getModuleInfo(id) ?? {};
+    for (const next of later ? [...importedIds, ...dynamicallyImportedIds] : importedIds) needed.add(next);
+  }
   return needed;
+}
+
+/** Tells which of these pages need a module. */
+const users = (names: readonly string[], options?: { later: boolean }) => {
+  let needed: Map<string, Set<string>> | undefined;
+  return (id: string, modules: Modules) => {
+    needed ??= new Map(names.map(page => [page, neededBy(page, modules, options)]));
+    return names.filter(page => needed!.get(page)!.has(id));
+  };
 };
 
 /**
  * Left to itself, the bundler makes a file for every set of pages and dialogs that need the same modules: a hundred for
  * the tab bar alone, and each costs the start a request. Here what the same first pages need comes in one file, so that
- * they load few files and nothing that they don't need.
+ * they load few files and nothing that they don't need. What only one of them begins with is told apart by the other
+ * pages that may want it some time.
  */
 const filesOfFirstPages = () => {
-  let needed: Map<string, Set<string>> | undefined;
-  const usersOf = (id: string, modules: Modules) => {
-    needed ??= new Map(firstPages.map(page => [page, neededBy(page, modules)]));
-    return firstPages.filter(page => needed!.get(page)!.has(id));
-  };
-  const withUsers = (count: number) => ({
+  const beginners = users(firstPages);
+  const all = users(Object.keys(entries), { later: true });
+  const ofSeveral = (count: number) => ({
     name(id: string, modules: Modules) {
-      const users = usersOf(id, modules);
-      return users.length === count ? users.join('-') : null;
+      const names = beginners(id, modules);
+      return names.length === count ? names.join('-') : null;
     },
     // A group takes in what its modules import. That has at least as many users, so theirs come first.
+    priority: Object.keys(entries).length + count,
+  });
+  const ofOne = (count: number) => ({
+    name(id: string, modules: Modules) {
+      if (beginners(id, modules).length !== 1) return null;
+      const names = all(id, modules);
+      return names.length === count ? `one-of-${names.join('-')}` : null;
+    },
     priority: count,
   });
-  return firstPages.slice(1).map((_, index) => withUsers(index + 2));
+  return [
+    ...Object.keys(entries).map((_, index) => ofOne(index + 1)),
+    ...firstPages.slice(1).map((_, index) => ofSeveral(index + 2)),
+  ];
 };
 
 export default defineConfig({
