@@ -1,5 +1,5 @@
 import { pathOfFile } from '@/platform/files/path-of-file';
-import type { DeviceSide } from '@/project';
+import type { DeviceSide } from '@/project/neighbours';
 import { lazily } from '@/project/lazily';
 import { useConnectorStore } from './connector/connector-store';
 import { ExtManager } from './extension/ext-manager';

@@ -1,5 +1,5 @@
 import { defineAsyncComponent } from 'vue';
-import { ExtraApp, LeftPanel } from '@/project';
+import { ExtraApp, LeftPanel } from '@/project/stores/panel-stores';
 import type { Feature } from '@/project/feature';
 import { lazily } from '@/project/lazily';
 import type { ColourSide } from '@/project/neighbours';

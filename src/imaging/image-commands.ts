@@ -1,16 +1,11 @@
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { PROCESSING_MODE } from '@/protocol/processing';
-import {
-  BITMAP_ACTION_TYPE,
-  deviceValues,
-  EditDragglePanelType,
-  LeftPanel,
-  neighbours,
-  useBitmapStore,
-  useEditorStore,
-  useLeftPanelStore,
-  useModalStore,
-} from '@/project';
+import { deviceValues } from '@/project/device-values';
+import { neighbours } from '@/project/neighbours';
+import { BITMAP_ACTION_TYPE, useBitmapStore } from '@/project/stores/bitmap-store';
+import { useModalStore } from '@/project/stores/device-stores';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { EditDragglePanelType, LeftPanel, useLeftPanelStore } from '@/project/stores/panel-stores';
 import type { Command, FeatureCommandId } from '@/project/command';
 import { hasEditPanel, openEditPanel } from '@/project/open-edit-panel';
 import type { TextKey } from '@/texts';

@@ -1,6 +1,6 @@
 import { untilReady } from '@/canvas/model/element-utilities';
 import { useMessageStore } from '@/platform/message-store';
-import { useEditorStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
 
 const KEY = 'imageEffect';
 /** What takes less isn't noticed. */

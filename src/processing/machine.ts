@@ -1,5 +1,5 @@
 import { PROCESSING_EVENT } from '@/protocol/processing';
-import { neighbours } from '@/project';
+import { neighbours } from '@/project/neighbours';
 import type { DeviceExtension, DeviceInfo } from '@/project/device-extension';
 
 /** The machine as this area sees it: the current one unless an instance is named. */

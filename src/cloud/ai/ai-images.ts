@@ -1,6 +1,7 @@
 import { defineAsyncComponent, markRaw } from 'vue';
 import { delay } from '@/platform/async';
-import { LeftPanel, useEditorStore, useLeftPanelStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { LeftPanel, useLeftPanelStore } from '@/project/stores/panel-stores';
 import { features } from '@/project/feature';
 import type { AiImageSide } from '@/project/neighbours';
 import { generateMethodMap, ImagoraEnter } from '../ai-task-service';

@@ -5,7 +5,7 @@ import { useMessageStore } from '@/platform/message-store';
 import { postMessageToMain } from '@/platform/view-messages';
 import { CONNECT_TYPE, DTDeviceMode } from '@/protocol/processing';
 import { COMMON_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
-import { useEditorStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
 import type { DeviceInfo } from '@/project/device-extension';
 import { t } from '@/texts';
 import { waysTo } from '../connector/connect-machine';

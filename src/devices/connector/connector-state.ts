@@ -1,6 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue';
 import { CONNECT_TYPE } from '@/protocol/processing';
-import { byLastUse, neighbours } from '@/project';
+import { byLastUse } from '@/project/last-used';
+import { neighbours } from '@/project/neighbours';
 import type { DeviceExtension, DeviceInfo, Values } from '@/project/device-extension';
 import { ExtManager } from '../extension/ext-manager';
 import type { UsedDeviceRecord } from '../used-devices';

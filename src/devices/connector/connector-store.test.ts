@@ -2,7 +2,8 @@
 import { host } from '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { neighbours, switchExtConfirm } from '@/project';
+import { neighbours } from '@/project/neighbours';
+import { switchExtConfirm } from '@/project/stores/device-stores';
 import type { Contexts } from '@/devices/extension/contexts';
 import type { DeviceExtension, ExtensionConfig } from '@/project/device-extension';
 import { openEditor } from '@/project/testing/open-editor';

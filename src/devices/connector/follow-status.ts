@@ -6,7 +6,8 @@ import { logger } from '@/platform/logger';
 import { postMessageToMain } from '@/platform/view-messages';
 import { PROCESSING_EVENT, PROCESSING_MODE } from '@/protocol/processing';
 import { MAIN_PROCESS_EVENT } from '@/protocol/view-events';
-import { neighbours, useProjectStore } from '@/project';
+import { neighbours } from '@/project/neighbours';
+import { useProjectStore } from '@/project/stores/project-store';
 import type { DeviceExtension } from '@/project/device-extension';
 import type { ConnectorState, StatusRecord } from './connector-state';
 

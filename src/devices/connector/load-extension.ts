@@ -1,4 +1,4 @@
-import { useEditorStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
 import type { DeviceExtension, DeviceInfo } from '@/project/device-extension';
 import { localization } from '@/texts';
 import { AppContext } from '../extension/app-context';

@@ -11,22 +11,15 @@ import { taskManager } from '@/platform/tasks/task-manager';
 import { useNetwork } from '@/platform/use-network';
 import { getUnitData } from '@/protocol/units';
 import { PrefixedStorage } from '@/platform/files/prefixed-storage';
-import {
-  ExtraApp,
-  LeftPanel,
-  neighbours,
-  useBitmapStore,
-  useDeviceErrorStore,
-  useEditorStore,
-  useExtraAppStore,
-  useLeftPanelStore,
-  useModalStore,
-  useOperationStore,
-  useProjectStore,
-  useSettingStore,
-  useUserStore,
-  type DeviceError,
-} from '@/project';
+import { useOperationStore } from '@/project/history/operation-store';
+import { neighbours } from '@/project/neighbours';
+import { useBitmapStore } from '@/project/stores/bitmap-store';
+import { useDeviceErrorStore, useModalStore, type DeviceError } from '@/project/stores/device-stores';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { ExtraApp, LeftPanel, useExtraAppStore, useLeftPanelStore } from '@/project/stores/panel-stores';
+import { useProjectStore } from '@/project/stores/project-store';
+import { useSettingStore } from '@/project/stores/setting-store';
+import { useUserStore } from '@/project/stores/user-store';
 import type { DeviceExtension, Values } from '@/project/device-extension';
 import { KVX_DEFAULT_NAME } from '@/project/document/project-document';
 import { useProjectStorage } from '@/recovery/project-storage';

@@ -7,7 +7,7 @@ import { PlatForm } from '@/protocol/processing';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { getUpdateParams } from '@/platform/check-update';
 import { getDomain } from '@/platform/services/environment';
-import { useExtOperation } from '@/project';
+import { useExtOperation } from '@/project/history/editor-operation';
 import type { Contexts, ExtensionClass } from './contexts';
 import type { DeviceExtension, DeviceInfo } from '@/project/device-extension';
 import type { DeviceModel } from '@/protocol/device-models';

@@ -1,7 +1,8 @@
 import { ASSISTANT_EVENT } from '@/canvas/enums';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
-import { neighbours, useEditorStore } from '@/project';
+import { neighbours } from '@/project/neighbours';
+import { useEditorStore } from '@/project/stores/editor-store';
 import type { DeviceExtension, DeviceInfo, Values } from '@/project/device-extension';
 
 /** Lets the user pick a point on the canvas for the machine's package, which is answered exactly once. */

@@ -1,6 +1,6 @@
 import { delay } from '@/platform/async';
 import { postMessageToAllView } from '@/platform/view-messages';
-import { neighbours } from '@/project';
+import { neighbours } from '@/project/neighbours';
 import { MachineType } from '@/protocol/processing';
 import { hasOpenDialog } from '@/ui';
 import type { DeviceGuide } from './guide-types';

@@ -1,5 +1,5 @@
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import { useEditorStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
 
 const GAP = 10;
 

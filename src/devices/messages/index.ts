@@ -3,7 +3,7 @@ import { useMessageStore } from '@/platform/message-store';
 import { PROCESSING_STEP_NAMES, type PROCESSING_EVENT } from '@/protocol/processing';
 import { ALL_PROJECT_VIEW_EVENT, BROWSER_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import type { MessageTable } from '@/platform/event-manager';
-import { neighbours } from '@/project';
+import { neighbours } from '@/project/neighbours';
 import type { DeviceExtension } from '@/project/device-extension';
 import { isActiveTab, isOwn } from '@/project/own-tab';
 import { translate } from '@/texts';

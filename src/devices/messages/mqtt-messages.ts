@@ -1,7 +1,7 @@
 import { logger } from '@/platform/logger';
 import { ALL_VIEW_EVENT } from '@/protocol/view-events';
 import type { MessageTable } from '@/platform/event-manager';
-import { neighbours } from '@/project';
+import { neighbours } from '@/project/neighbours';
 
 /** Messages of the service that concern machines go to the current one's package. */
 class MqttMessageManager {

@@ -1,6 +1,7 @@
 import { ALIGN_TYPE, CHANGE_LAYER_TYPE, FLIP_TYPE } from '@/canvas/enums';
 import type { HotkeyName } from '@/platform/hotkeys';
-import { useEditCapStore, useEditorStore } from '@/project';
+import { useEditCapStore } from '@/project/stores/device-stores';
+import { useEditorStore } from '@/project/stores/editor-store';
 import type { TextKey } from '@/texts';
 import type { IconName } from '@/ui/icons';
 import { defineCommands, type Command } from '@/project/command';

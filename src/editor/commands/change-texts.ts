@@ -9,7 +9,10 @@ import {
 import { gtmButtonClick } from '@/platform/analytics/application-events';
 import { gtmTextEdit } from '@/platform/analytics/editor-events';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import { fontManager, fromFontFamilyOptValue, LETTER_CASE, useDisplayStore, useEditorStore } from '@/project';
+import { fontManager } from '@/project/fonts';
+import { useDisplayStore } from '@/project/stores/display-store';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { fromFontFamilyOptValue, LETTER_CASE } from '@/project/text-attributes';
 import { QCanvasManager } from '@/project/canvases/registry';
 
 export type TextAttribute =

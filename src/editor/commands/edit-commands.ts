@@ -1,6 +1,7 @@
 import { gtmShortcut } from '@/platform/analytics/application-events';
 import { UndoOrRedoElementIds } from '@/platform/analytics/sources';
-import { useEditorStore, useOperationStore } from '@/project';
+import { useOperationStore } from '@/project/history/operation-store';
+import { useEditorStore } from '@/project/stores/editor-store';
 import { defineCommands, type CommandSource } from '@/project/command';
 
 const editor = () => useEditorStore();

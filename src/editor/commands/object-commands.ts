@@ -1,6 +1,8 @@
 import { SUB_EDIT_MODE, VectorModel } from '@/canvas/enums';
 import { gtmVectorEditor } from '@/platform/analytics/editor-events';
-import { EditDragglePanelType, useEditorStore, VectorLikeTypes, VectorTypes } from '@/project';
+import { VectorLikeTypes, VectorTypes } from '@/project/editor-constants';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { EditDragglePanelType } from '@/project/stores/panel-stores';
 import { defineCommands, type Command } from '@/project/command';
 import type { TextKey } from '@/texts';
 import type { IconName } from '@/ui/icons';

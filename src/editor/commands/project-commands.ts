@@ -1,7 +1,8 @@
 import { GTM_SOURCE } from '@/platform/analytics/sources';
 import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
-import { useEditorStore, useProjectStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { useProjectStore } from '@/project/stores/project-store';
 import { neighbours } from '@/project/neighbours';
 import { defineCommands, type CommandSource } from '@/project/command';
 

@@ -1,4 +1,4 @@
-import { useEditorStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
 import { defineCommands } from '@/project/command';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { handleUpdateStyle, selectedTexts as texts } from './change-texts';

@@ -1,5 +1,6 @@
 import { gtmBackgroundVisible } from '@/platform/analytics/editor-events';
-import { neighbours, useEditorStore } from '@/project';
+import { neighbours } from '@/project/neighbours';
+import { useEditorStore } from '@/project/stores/editor-store';
 import { defineCommands } from '@/project/command';
 
 const editor = () => useEditorStore();

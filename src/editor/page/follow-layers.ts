@@ -1,7 +1,7 @@
 import { debounce } from 'lodash-es';
 import { nextTick, onScopeDispose, watch } from 'vue';
 import { DEFAULT_LAYER_COLOR } from '@/protocol/canvas-defaults';
-import { useEditorStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
 
 const PAUSE = 100;
 

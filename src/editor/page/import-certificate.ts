@@ -4,7 +4,7 @@ import { useMessageStore } from '@/platform/message-store';
 import { getUserLearnCredential } from '@/platform/services/user-service';
 import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
-import { useImportStore } from '@/project';
+import { useImportStore } from '@/project/stores/import-store';
 
 /** The user's training certificate as a picture, which the tab bar makes of the document. */
 async function fetchCertificate(certType: string): Promise<File | undefined> {

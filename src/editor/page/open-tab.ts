@@ -11,16 +11,14 @@ import { postMessageToAllView, postMessageToMain } from '@/platform/view-message
 import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { getBridge } from '@/platform/get-bridge';
-import {
-  fontManager,
-  setupPageLoaded,
-  tabIsThere,
-  useDisplayStore,
-  useEditorStore,
-  useEmbedPageStore,
-  useImportStore,
-  useProjectStore,
-} from '@/project';
+import { fontManager } from '@/project/fonts';
+import { setupPageLoaded } from '@/project/open/open-tab-project';
+import { tabIsThere } from '@/project/open/own-tab';
+import { useDisplayStore } from '@/project/stores/display-store';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { useEmbedPageStore } from '@/project/stores/embed-page-store';
+import { useImportStore } from '@/project/stores/import-store';
+import { useProjectStore } from '@/project/stores/project-store';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { importCertificate } from './import-certificate';
 

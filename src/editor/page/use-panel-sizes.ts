@@ -1,5 +1,5 @@
 import { nextTick, watch } from 'vue';
-import { useEditorStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
 import { coverDrawing } from '@/project/canvas-view';
 
 const sizeOf = (id: string, side: 'offsetWidth' | 'offsetHeight') => document.getElementById(id)?.[side] ?? 0;

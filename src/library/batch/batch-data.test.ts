@@ -2,7 +2,9 @@
 import { files, host } from '@/project/testing/fake-host';
 import '@/project/testing/database';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { addFeature, useProjectStore, type EditorStore } from '@/project';
+import { addFeature } from '@/project/feature';
+import type { EditorStore } from '@/project/stores/editor-store';
+import { useProjectStore } from '@/project/stores/project-store';
 import { isProjectChanged } from '@/project/document/live-document';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';

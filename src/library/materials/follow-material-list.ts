@@ -2,7 +2,8 @@ import { isEqual, sortBy } from 'lodash-es';
 import { watch } from 'vue';
 import { logger } from '@/platform/logger';
 import type { Material } from '@/protocol/materials';
-import { deviceValues, neighbours } from '@/project';
+import { deviceValues } from '@/project/device-values';
+import { neighbours } from '@/project/neighbours';
 import { useMaterialStore } from './material-store';
 
 /** Keeps the canvas's material up to date with the list. What a job is being made of stays as it is until its end. */

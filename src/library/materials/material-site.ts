@@ -1,6 +1,6 @@
 import { classifySender } from '@/platform/event-manager';
 import { getDomain } from '@/platform/services/environment';
-import { neighbours } from '@/project';
+import { neighbours } from '@/project/neighbours';
 
 /** A page of the maker's material site, for the current machine. Nothing where the site isn't offered. */
 export function materialSiteUrl(path: string): string | undefined {

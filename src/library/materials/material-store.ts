@@ -14,7 +14,11 @@ import {
 import { transformMaterialData } from '@/platform/transform-material-data';
 import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
-import { deviceValues, neighbours, useEmbedPageStore, useMaterialOperation, useProjectStore } from '@/project';
+import { deviceValues } from '@/project/device-values';
+import { useMaterialOperation } from '@/project/history/material-operation';
+import { neighbours } from '@/project/neighbours';
+import { useEmbedPageStore } from '@/project/stores/embed-page-store';
+import { useProjectStore } from '@/project/stores/project-store';
 import { useMaterialStorage } from '@/project/project-mirror';
 import { moveToFront, putInFront } from './merge-materials';
 import { recognition } from './recognition/recognition';

@@ -1,7 +1,9 @@
 import { computed } from 'vue';
 import { MaterialOrigin } from '@/platform/materials';
 import type { Material } from '@/protocol/materials';
-import { deviceValues, neighbours, useLocaleStore } from '@/project';
+import { deviceValues } from '@/project/device-values';
+import { neighbours } from '@/project/neighbours';
+import { useLocaleStore } from '@/project/stores/locale-store';
 import { translate } from '@/texts';
 import { toCards } from './material-cards';
 import { useMaterialStore } from './material-store';

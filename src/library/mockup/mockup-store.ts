@@ -3,14 +3,11 @@ import { computed, ref, shallowRef, type Ref } from 'vue';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { PointLike } from '@/geometry/point';
 import { createPromiseHandler } from '@/platform/async';
-import {
-  EditDragglePanelType,
-  neighbours,
-  useBitmapStore,
-  useEditDragglePanelStore,
-  useEditorStore,
-  useProjectStore,
-} from '@/project';
+import { neighbours } from '@/project/neighbours';
+import { useBitmapStore } from '@/project/stores/bitmap-store';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { EditDragglePanelType, useEditDragglePanelStore } from '@/project/stores/panel-stores';
+import { useProjectStore } from '@/project/stores/project-store';
 import { downloadURL, isEqualNum } from '@/project/canvas-pictures';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { toColorData } from '@/project/colours';

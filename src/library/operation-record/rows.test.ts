@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { OperationRecord } from '@/project';
+import type { OperationRecord } from '@/project/history/history-manager';
 import { recordRows } from './rows';
 
 const record = (id: string, title?: string) =>

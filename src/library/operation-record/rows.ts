@@ -1,4 +1,4 @@
-import type { OperationRecord } from '@/project';
+import type { OperationRecord } from '@/project/history/history-manager';
 
 export interface RecordRow {
   id: string | number;

@@ -2,7 +2,9 @@ import { computed, ref, watch } from 'vue';
 import { useMessageStore } from '@/platform/message-store';
 import { useNetwork } from '@/platform/use-network';
 import { PROCESSING_MODE } from '@/protocol/processing';
-import { ExtraApp, neighbours, useEditorStore, useExtraAppStore } from '@/project';
+import { neighbours } from '@/project/neighbours';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { ExtraApp, useExtraAppStore } from '@/project/stores/panel-stores';
 
 const BATCH_MODES: readonly unknown[] = [PROCESSING_MODE.BATCH_PROCESS, PROCESSING_MODE.BATCH_PROCESS_VARIABLES];
 

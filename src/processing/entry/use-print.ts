@@ -2,7 +2,7 @@ import { ref, type Ref } from 'vue';
 import { delay } from '@/platform/async';
 import { useMessageStore } from '@/platform/message-store';
 import { PROCESSING_EVENT } from '@/protocol/processing';
-import { useExtraAppStore } from '@/project';
+import { useExtraAppStore } from '@/project/stores/panel-stores';
 import { useProcessingStore } from '../job/processing-store';
 import { machine } from '../machine';
 

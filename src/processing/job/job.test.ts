@@ -4,7 +4,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { effectScope, nextTick, reactive } from 'vue';
 import '@/project/testing/fake-host';
 import { PROCESSING_EVENT, PROCESSING_STEP_NAMES } from '@/protocol/processing';
-import { addFeature } from '@/project';
+import { addFeature } from '@/project/feature';
 import { DataSourceManage } from '../parameters/data-source-manage';
 import { createMachine, type ScriptedMachine } from '../testing/scripted-machine';
 import { cancelAfterAsking } from './headers/stop-job';

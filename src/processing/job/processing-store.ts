@@ -7,7 +7,7 @@ import { taskManager } from '@/platform/tasks/task-manager';
 import { postMessageToMain } from '@/platform/view-messages';
 import { PROCESSING_EVENT, PROCESSING_STEP_NAMES } from '@/protocol/processing';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
-import { useEditorStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
 import type { DeviceExtension } from '@/project/device-extension';
 import { machine, processStatusOf } from '../machine';
 import { DataSourceManage } from '../parameters/data-source-manage';

@@ -4,7 +4,7 @@ import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { validate } from '@/platform/uuid';
 import { ERROR_MESSAGE, PROCESSING_STEP_NAMES } from '@/protocol/processing';
-import { useProjectStore } from '@/project';
+import { useProjectStore } from '@/project/stores/project-store';
 import type { DeviceExtension } from '@/project/device-extension';
 import { machine, untilDisconnected } from '../machine';
 import { DataSourceManage } from '../parameters/data-source-manage';

@@ -1,6 +1,6 @@
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import type { MessageTable } from '@/platform/event-manager';
-import { useProcessingParamStore } from '@/project';
+import { useProcessingParamStore } from '@/project/stores/processing-param-store';
 
 /** What the tab bar tells of the user's sets of parameters. */
 export const schemeMessages: MessageTable = {

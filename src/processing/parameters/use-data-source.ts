@@ -3,14 +3,10 @@ import { computed, nextTick } from 'vue';
 import { gtmSetDisplayProcess } from '@/platform/analytics/device-events';
 import { useMessageStore } from '@/platform/message-store';
 import { PROCESSING_MODE } from '@/protocol/processing';
-import {
-  assignValues,
-  deviceValues,
-  elementValues,
-  neighbours,
-  useModeOperation,
-  useParameterPanelOperation,
-} from '@/project';
+import { assignValues, deviceValues, elementValues } from '@/project/device-values';
+import { useModeOperation } from '@/project/history/mode-operation';
+import { useParameterPanelOperation } from '@/project/history/parameter-operation';
+import { neighbours } from '@/project/neighbours';
 import type { Values } from '@/project/device-extension';
 import { DataSourceManage } from './data-source-manage';
 import type { ElementSummary } from './records';

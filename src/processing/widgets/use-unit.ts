@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue';
 import { getUnitData, UNIT_TYPE } from '@/protocol/units';
-import { useSettingStore } from '@/project';
+import { useSettingStore } from '@/project/stores/setting-store';
 
 const INCH = getUnitData(UNIT_TYPE.IN)!.scale;
 const IN_MM: Record<string, number> = { mm: 1, cm: 10, in: 1 / INCH };

@@ -8,7 +8,7 @@ import {
 } from '@/cloud/ai-task-service';
 import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
-import { useUserStore } from '@/project';
+import { useUserStore } from '@/project/stores/user-store';
 import { projectSource } from '@/recovery/project-source';
 import { useImagoraPanelStore } from '../panel-store';
 import { lookUp, type GenerationParams, type PanelConfig } from '../panel-types';

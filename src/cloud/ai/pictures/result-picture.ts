@@ -1,7 +1,8 @@
 import { retryAsync } from '@/platform/async';
 import { generatorBlobToString, readFileToImage } from '@/platform/files/read-file';
 import { sendHttp, TransportError } from '@/platform/services/http';
-import { useImportStore, type OpenImageOptions } from '@/project';
+import { useImportStore } from '@/project/stores/import-store';
+import type { OpenImageOptions } from '@/project/stores/import/requests';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { resourceUrl } from '../remote-texts';
 

@@ -1,7 +1,8 @@
 import { checkLogin } from '@/platform/check-login';
 import { logger } from '@/platform/logger';
 import { useNetwork } from '@/platform/use-network';
-import { BITMAP_ACTION_TYPE, useBitmapCloudStore, useBitmapStore } from '@/project';
+import { useBitmapCloudStore } from '@/project/stores/bitmap-cloud-store';
+import { BITMAP_ACTION_TYPE, useBitmapStore } from '@/project/stores/bitmap-store';
 import { useCreditsDialog } from '@/project/credits/credits-dialog';
 import { projectSource } from '@/recovery/project-source';
 import { useImagoraPanelStore } from '../panel-store';

@@ -1,6 +1,10 @@
 import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
 import { Hotkeys } from '@/platform/hotkeys';
-import { neighbours, SCOPE_TYPES, useEditorStore, useImportStore, useSettingStore } from '@/project';
+import { neighbours } from '@/project/neighbours';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { SCOPE_TYPES } from '@/project/stores/editor/getters';
+import { useImportStore } from '@/project/stores/import-store';
+import { useSettingStore } from '@/project/stores/setting-store';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { hasOpenMenu, isTakenByWindow } from '@/ui';
 import { commands, runCommand, type Command, type CommandId } from '..';

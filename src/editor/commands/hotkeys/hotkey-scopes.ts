@@ -2,7 +2,10 @@ import { debounce } from 'lodash-es';
 import { watch } from 'vue';
 import { EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums';
 import { logger } from '@/platform/logger';
-import { KVX_EDITOR_TEXT_EDIT, renderClipboardFile, renderClipboardText, SCOPE_TYPES, useEditorStore } from '@/project';
+import { KVX_EDITOR_TEXT_EDIT } from '@/project/clipboard/q-clipboard';
+import { renderClipboardFile, renderClipboardText } from '@/project/clipboard/render-clipboard';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { SCOPE_TYPES } from '@/project/stores/editor/getters';
 import { hasOpenDialog } from '@/ui';
 import { applyPendingInput } from '@/ui/inputs/pending-input';
 

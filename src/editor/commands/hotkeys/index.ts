@@ -1,5 +1,5 @@
 import { ModalObserver } from '@/platform/modal-observer';
-import { SCOPE_TYPES } from '@/project';
+import { SCOPE_TYPES } from '@/project/stores/editor/getters';
 import { applyPendingInput } from '@/ui/inputs/pending-input';
 import { createEditorBindings } from './editor-bindings';
 import { CLASS_TO_SCOPE, manageHotkeyScope, TEXT_FIELDS } from './hotkey-scopes';

@@ -1,5 +1,5 @@
 import { EDIT_MODE } from '@/canvas/enums';
-import { useEditorStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
 import { QCanvasManager } from '@/project/canvases/registry';
 
 /** Moves the view while the space bar is held. */

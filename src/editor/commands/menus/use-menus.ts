@@ -3,7 +3,11 @@ import { gtmButtonClickWithType } from '@/platform/analytics/application-events'
 import { getServiceSettings } from '@/platform/services/service-settings';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
-import { ARRANGE_MENU_KEYS, FONT_RANGES, useEditorStore, useEmbedPageStore, useLeftPanelStore } from '@/project';
+import { ARRANGE_MENU_KEYS } from '@/project/stores/device-stores';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { useEmbedPageStore } from '@/project/stores/embed-page-store';
+import { useLeftPanelStore } from '@/project/stores/panel-stores';
+import { FONT_RANGES } from '@/project/text-attributes';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { t, type TextKey } from '@/texts';
 import { isCommandEnabled, type CommandId } from '..';

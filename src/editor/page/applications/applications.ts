@@ -5,15 +5,12 @@ import { gtmBrennic, gtmDistanceMeasureRuler } from '@/platform/analytics/editor
 import { useMessageStore } from '@/platform/message-store';
 import { getKVXConfig, type ApplicationFeatures } from '@/platform/services/application-config';
 import { hasOnlineServices } from '@/platform/services/service-settings';
-import {
-  deviceValues,
-  elementValues,
-  ExtraApp,
-  neighbours,
-  useBitmapStore,
-  useEditorStore,
-  useEmbedPageNewStore,
-} from '@/project';
+import { deviceValues, elementValues } from '@/project/device-values';
+import { neighbours } from '@/project/neighbours';
+import { useBitmapStore } from '@/project/stores/bitmap-store';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { useEmbedPageNewStore } from '@/project/stores/embed-page-new-store';
+import { ExtraApp } from '@/project/stores/panel-stores';
 import { features } from '@/project/feature';
 import { PROCESSING_MODE } from '@/protocol/processing';
 import { batchFillState, hasBatchFill, openBatchFill } from './batch-fill';

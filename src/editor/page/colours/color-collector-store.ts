@@ -2,7 +2,8 @@ import { useDebounceFn } from '@vueuse/core';
 import { defineStore } from 'pinia';
 import { computed, ref, shallowRef } from 'vue';
 import { CANVAS_EVENT } from '@/canvas/enums';
-import { useEditorStore, useObjectStyleStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { useObjectStyleStore } from '@/project/stores/object-style-store';
 import { GlobalCanvasEventHandlers } from '@/project/canvases/event-manager';
 import {
   collectColours,

@@ -1,6 +1,8 @@
 import { h } from 'vue';
 import { getDividerOption, type MenuItem } from '@/editor/commands/menus/menu-items';
-import { useEditorStore, useObjectStyleStore, useSettingStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { useObjectStyleStore } from '@/project/stores/object-style-store';
+import { useSettingStore } from '@/project/stores/setting-store';
 import { t, type TextKey } from '@/texts';
 import { CollectorType, type CollectorKind } from './collect-colours';
 import { useColorCollectorStore } from './color-collector-store';

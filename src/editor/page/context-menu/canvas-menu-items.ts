@@ -5,7 +5,7 @@ import type { TreeNode } from '@/canvas/q-canvas/group-layer';
 import { EDIT_MODE } from '@/canvas/enums';
 import { hotkeyTextOf } from '@/editor/commands';
 import { getDividerOption, tidyMenu, type MenuItem } from '@/editor/commands/menus/menu-items';
-import { useEditorStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
 import { t } from '@/texts';
 import { sameAttributeRows } from '../colours/same-attribute-rows';
 import type { ObjectRow } from './object-row';

@@ -1,5 +1,5 @@
 import { getDividerOption, tidyMenu, type MenuItem } from '@/editor/commands/menus/menu-items';
-import { useEditorStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
 import { t } from '@/texts';
 import { arrangeRow, compoundPathRows, contextItem, layerRows, maskRows } from './selection-rows';
 

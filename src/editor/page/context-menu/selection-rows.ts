@@ -1,7 +1,9 @@
 import { h } from 'vue';
 import { isSelected, type CommandId } from '@/editor/commands';
 import { commandItem, getDividerOption, type MenuItem } from '@/editor/commands/menus/menu-items';
-import { useEditorStore, useObjectStyleStore, VectorTypes } from '@/project';
+import { VectorTypes } from '@/project/editor-constants';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { useObjectStyleStore } from '@/project/stores/object-style-store';
 import { t } from '@/texts';
 import { SvgIcon } from '@/ui/icons';
 import { commands } from '@/editor/commands';

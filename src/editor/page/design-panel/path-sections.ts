@@ -1,7 +1,8 @@
 import { PATH_CONTROL_POINT_TYPE } from '@/canvas/enums';
 import type { CommandId } from '@/editor/commands';
 import { QUICK_ACTION_TYPE } from '@/editor/commands/menus/menu-keys';
-import { EditDragglePanelType, useEditorStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { EditDragglePanelType } from '@/project/stores/panel-stores';
 import type { Section } from '@/project/feature';
 import CommandButtons, { type CommandButton } from './command-buttons.vue';
 

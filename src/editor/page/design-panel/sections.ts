@@ -1,6 +1,8 @@
 import { isCommandEnabled, isSelected } from '@/editor/commands';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import { useEditorStore, VectorLikeTypes, VectorTypes, type SelectionSummary } from '@/project';
+import { VectorLikeTypes, VectorTypes } from '@/project/editor-constants';
+import { useEditorStore } from '@/project/stores/editor-store';
+import type { SelectionSummary } from '@/project/stores/editor/state';
 import { features, type Section } from '@/project/feature';
 import AlignSection from './align-section.vue';
 import CommandButtons from './command-buttons.vue';

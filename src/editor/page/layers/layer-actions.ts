@@ -1,6 +1,6 @@
 import { gtmLayerAndObjectList } from '@/platform/analytics/editor-events';
 import { DEFAULT_LAYER_COLOR } from '@/protocol/canvas-defaults';
-import { useEditorStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
 
 /** What has no layer of its own lies on the default one. */
 export const elementsOnLayer = (color: string): string[] =>

@@ -2,7 +2,7 @@ import { ref } from 'vue';
 import { EDIT_MODE } from '@/canvas/enums';
 import { MeasurePlugin, type MeasuredPoints } from '@/canvas/plugins/measure-plugin';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
-import { useEditorStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
 import { emptyMeasurement, useToolInfoStore } from './tool-info-store';
 
 /** The tool in hand while the user measures. */

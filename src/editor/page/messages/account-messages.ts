@@ -1,7 +1,9 @@
 import { gtmLoginWithKey } from '@/platform/analytics/usage-client';
 import { logger } from '@/platform/logger';
 import { COMMON_VIEW_EVENT, HOME_VIEW_EVENT } from '@/protocol/view-events';
-import { useEmbedPageStore, useProcessingParamStore, useUserStore } from '@/project';
+import { useEmbedPageStore } from '@/project/stores/embed-page-store';
+import { useProcessingParamStore } from '@/project/stores/processing-param-store';
+import { useUserStore } from '@/project/stores/user-store';
 import { useProjectStorage } from '@/recovery/project-storage';
 import type { MessageTable } from '@/platform/event-manager';
 

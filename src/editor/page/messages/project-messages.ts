@@ -1,7 +1,11 @@
 import { gtmTabContext } from '@/platform/analytics/application-events';
 import { logger } from '@/platform/logger';
 import { PROJECT_VIEW_EVENT } from '@/protocol/view-events';
-import { keepWork, neighbours, reportProjectStatus, useEditorStore, useProjectStore } from '@/project';
+import { reportProjectStatus } from '@/project/document/live-document';
+import { keepWork } from '@/project/keep-work';
+import { neighbours } from '@/project/neighbours';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { useProjectStore } from '@/project/stores/project-store';
 import type { MessageTable } from '@/platform/event-manager';
 import { isOwn } from '@/project/own-tab';
 

@@ -5,15 +5,11 @@ import { useMessageStore } from '@/platform/message-store';
 import { postMessageToMain } from '@/platform/view-messages';
 import { isPictureFromOutside } from '@/platform/web-commands';
 import { BROWSER_VIEW_EVENT, COMMON_VIEW_EVENT, MAIN_PROCESS_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
-import {
-  ExtraApp,
-  useBitmapStore,
-  useEmbedPageNewStore,
-  useEmbedPageStore,
-  useExtraAppStore,
-  useImportStore,
-  useLeftPanelStore,
-} from '@/project';
+import { useBitmapStore } from '@/project/stores/bitmap-store';
+import { useEmbedPageNewStore } from '@/project/stores/embed-page-new-store';
+import { useEmbedPageStore } from '@/project/stores/embed-page-store';
+import { useImportStore } from '@/project/stores/import-store';
+import { ExtraApp, useExtraAppStore, useLeftPanelStore } from '@/project/stores/panel-stores';
 import { QCanvasManager } from '@/project/canvases/registry';
 import type { MessageTable } from '@/platform/event-manager';
 import { isOwn } from '@/project/own-tab';

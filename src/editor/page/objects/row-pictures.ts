@@ -1,4 +1,4 @@
-import { useEditorStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
 
 interface Wish {
   key: string;

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, it } from 'vitest';
-import { useObjectStyleStore } from '@/project';
+import { useObjectStyleStore } from '@/project/stores/object-style-store';
 import { summarizePaint, updateSelectedStyle } from './selected-style';
 
 const element = (fill: object, stroke: object = { visible: true, color: 0, width: 1 }, zOrder = 0) => ({

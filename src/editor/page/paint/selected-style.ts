@@ -1,7 +1,8 @@
 import { isEqual } from 'lodash-es';
 import { PaintType } from '@/canvas/enums';
 import type { ElementRecord } from '@/canvas/model/record';
-import { colorDataToHex, toColorHexStr, useObjectStyleStore } from '@/project';
+import { colorDataToHex, toColorHexStr } from '@/project/colours';
+import { useObjectStyleStore } from '@/project/stores/object-style-store';
 
 const readStyle = ({ fill = {}, stroke = {} }: ElementRecord) => ({
   fillColor: fill.color ?? 0,

@@ -2,13 +2,8 @@ import { cloneDeep, merge, mergeWith } from 'lodash-es';
 import { computed, ref } from 'vue';
 import { GradientType, PaintType } from '@/canvas/enums';
 import { gtmGradientSwitch, gtmGradientTypeChange } from '@/platform/analytics/editor-events';
-import {
-  createDefaultGradientStops,
-  resolveColorAttrs,
-  toColorHexNum,
-  toColorHexStr,
-  useObjectStyleStore,
-} from '@/project';
+import { createDefaultGradientStops, resolveColorAttrs, toColorHexNum, toColorHexStr } from '@/project/colours';
+import { useObjectStyleStore } from '@/project/stores/object-style-store';
 import { isValidStop, nearestStop, reverseStops, stopAt, type GradientStop } from './gradient-stops';
 
 export type PaintKind = 'fill' | 'stroke';

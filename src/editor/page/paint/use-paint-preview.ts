@@ -1,6 +1,6 @@
 import { cloneDeep } from 'lodash-es';
 import { onBeforeUnmount } from 'vue';
-import { useEditorStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
 import type { UpdateStyle } from './use-fill-stroke-style';
 
 /**

@@ -1,5 +1,7 @@
 import { gtmButtonClick } from '@/platform/analytics/application-events';
-import { elementValues, useEditorStore, useReliefStore } from '@/project';
+import { elementValues } from '@/project/device-values';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { useReliefStore } from '@/project/stores/panel-stores';
 import type { Command, FeatureCommandId } from '@/project/command';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { PROCESSING_TYPE } from '@/protocol/processing';

@@ -7,7 +7,10 @@ import {
   TextAttrsPaths,
   type FontSource,
 } from '@/fonts';
-import { fontManager, toFontFamilyOptValue, useDisplayStore, useLocaleStore } from '@/project';
+import { fontManager } from '@/project/fonts';
+import { useDisplayStore } from '@/project/stores/display-store';
+import { useLocaleStore } from '@/project/stores/locale-store';
+import { toFontFamilyOptValue } from '@/project/text-attributes';
 import { t, translate } from '@/texts';
 import { selectedTexts } from '@/editor/commands/change-texts';
 

@@ -1,7 +1,8 @@
 import { cloneDeep, pick } from 'lodash-es';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
-import { neighbours, useEditorStore } from '@/project';
+import { neighbours } from '@/project/neighbours';
+import { useEditorStore } from '@/project/stores/editor-store';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { DATA_SOURCE_EVENTS } from '@/protocol/processing';
 import type { BatchTemplateData } from '../data/batch-template-data';

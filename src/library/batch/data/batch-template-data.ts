@@ -1,7 +1,7 @@
 import { cloneDeep, isEqual } from 'lodash-es';
 import { computed, shallowReactive, shallowRef } from 'vue';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
-import { useProjectStore } from '@/project';
+import { useProjectStore } from '@/project/stores/project-store';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { markProjectChanged } from '@/project/project-status';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';

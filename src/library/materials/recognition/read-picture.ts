@@ -5,7 +5,8 @@ import { MATERIAL_RECOGNITION_UPLOAD_CONFIG_NAME } from '@/platform/materials';
 import { MATERIAL_RECOGNITION_KEY } from '@/platform/services/client';
 import { uploadWithAppKey } from '@/platform/services/uploader';
 import { AlgorithmMethodEnum } from '@/protocol/processing';
-import { neighbours, useUserStore } from '@/project';
+import { neighbours } from '@/project/neighbours';
+import { useUserStore } from '@/project/stores/user-store';
 
 export const QRCODE_RECOGNITION_MODELS_PATH = 'common_models/qrcode_recognition_models/parts';
 const CUT_OUT_FOLDER = 'common_models/qrcode_recognition_models';

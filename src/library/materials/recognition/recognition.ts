@@ -14,16 +14,16 @@ import {
 import { useNetwork } from '@/platform/use-network';
 import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
+import { deviceValues } from '@/project/device-values';
+import { useOperationStore } from '@/project/history/operation-store';
+import { neighbours } from '@/project/neighbours';
 import {
-  deviceValues,
   MATERIAL_CR_KEY,
   MATERIAL_CR_UN_SUPPORT_DEVICE_KEY,
   MATERIAL_IDENTITY_LOADING_KEY,
   MATERIAL_QR_KEY,
   MATERIAL_QR_UN_SUPPORT_DEVICE_KEY,
-  neighbours,
-  useOperationStore,
-} from '@/project';
+} from '@/project/stores/device-stores';
 import { HistoryEventEmitterType } from '@/project/history/names';
 import { cutOutSheet, readQrKeys, uploadPhoto } from './read-picture';
 import type { RecognitionState } from './recognition-state';

@@ -1,5 +1,5 @@
 import { computed } from 'vue';
-import { EditDragglePanelType, useEditDragglePanelStore } from '@/project';
+import { EditDragglePanelType, useEditDragglePanelStore } from '@/project/stores/panel-stores';
 import { toColorData } from '@/project/colours';
 import { useMockupStore } from '../mockup-store';
 

@@ -1,4 +1,4 @@
-import { useEditorStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
 import type { Command, FeatureCommandId } from '@/project/command';
 import { useTangentLineStore } from './tangent-line-store';
 

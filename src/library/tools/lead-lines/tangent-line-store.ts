@@ -3,7 +3,8 @@ import { defineStore } from 'pinia';
 import { computed, ref } from 'vue';
 import { EDIT_MODE } from '@/canvas/enums';
 import type { LeadLineAnswer, LeadLineEntry, ManualModeType, TangentLineType } from '@/protocol/lead-lines';
-import { neighbours, useEditorStore } from '@/project';
+import { neighbours } from '@/project/neighbours';
+import { useEditorStore } from '@/project/stores/editor-store';
 
 export enum TangentOptType {
   AUTO = 'AUTO',

@@ -1,4 +1,4 @@
-import { neighbours } from '@/project';
+import { neighbours } from '@/project/neighbours';
 
 export const MIN_VALUE = 1;
 export const MAX_VALUE = 5000;

@@ -6,7 +6,8 @@ import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { v4 } from '@/platform/uuid';
 import type { LeadLineEntry } from '@/protocol/lead-lines';
-import { neighbours, useEditorStore } from '@/project';
+import { neighbours } from '@/project/neighbours';
+import { useEditorStore } from '@/project/stores/editor-store';
 import { applyPlacements, type SmartComposingPlacement } from './apply-placements';
 import {
   DEFAULT_LASER_SMART_COMPOSING_ARGS,

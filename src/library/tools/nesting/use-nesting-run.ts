@@ -1,5 +1,5 @@
 import { nextTick, ref } from 'vue';
-import { useEditorStore } from '@/project';
+import { useEditorStore } from '@/project/stores/editor-store';
 import { SheetType } from './nesting-settings';
 import { useSmartComposingStore } from './smart-composing-store';
 

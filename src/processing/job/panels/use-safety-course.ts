@@ -2,7 +2,7 @@ import { useEventListener } from '@vueuse/core';
 import { onMounted, ref } from 'vue';
 import { useMessageStore } from '@/platform/message-store';
 import { classifySender } from '@/platform/event-manager';
-import { useUserStore } from '@/project';
+import { useUserStore } from '@/project/stores/user-store';
 import type { DeviceExtension } from '@/project/device-extension';
 
 /** Whether the user has learnt to handle the machine. A page that this one shows may tell that it has just happened. */
