@@ -1,6 +1,7 @@
 import type { ElementRecord } from '@/canvas/model/record';
 import { PROCESSING_TYPE } from '@/protocol/processing';
-import { neighbours, type CanvasParameters } from '@/project/neighbours';
+import { neighbours } from '@/project/neighbours';
+import type { CanvasParameters } from '@/project/processing-data-source';
 import type { Values } from '@/project/device-extension';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { useProcessParamsStorage } from '@/recovery/process-params-storage';
