@@ -1,7 +1,7 @@
 // From the press until one can draw, in a new project and in a file, beside an empty page with a canvas in the same browser.
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { build } from '../scripts/build.mjs';
 import { openTestHelpers } from '../scripts/test-helpers.mjs';
 
@@ -54,17 +54,17 @@ async function close(project) {
   await bar.evaluate(tab => HxApi.postMessageToMain('COMMON_VIEW:CloseTab', { id: tab }), id);
 }
 
-async function saveFile() {
+async function saveFile(count) {
   const { project } = await open({}, false);
   const maker = new Maker(app, project);
   await maker.keys('r');
   await maker.mouse.drag([300, 300], [500, 430]);
   await maker.shows({ types: 'RECT' });
-  const path = join(folder, 'plan.kvx');
+  const path = join(folder, `plan-${count}.kvx`);
   writeFileSync(path, '');
   await project.evaluate(
-    async (file, count) => {
-      const records = Array.from({ length: count }, (_, index) => {
+    async (file, wanted) => {
+      const records = Array.from({ length: wanted }, (_, index) => {
         const place = { x: (index % 100) * 4, y: Math.floor(index / 100) * 5 };
         return { type: 'RECT', ...place, width: 3, height: 4, scale: { x: 1, y: 1 } };
       });
@@ -73,39 +73,65 @@ async function saveFile() {
       if (!(await kvxStores.project.projectSave())) throw new Error('The file wasn’t saved.');
     },
     path,
-    ELEMENTS,
+    count,
   );
   await close(project);
-  return { serializedUrl: JSON.stringify({ path, name: 'plan.kvx' }), type: 'local', addNewTab: true };
+  return path;
 }
+
+/** What no opening can do without: a file's elements, read and drawn in a project that is there. */
+async function readAndDraw(path) {
+  const { project } = await open({}, true);
+  await pause(REST);
+  const time = await project.evaluate(async file => {
+    const began = performance.now();
+    const { canvas } = JSON.parse(await HxApi.fileHelper.read2Str(file));
+    QCanvasManager.canvas.importDisplayJSON(canvas[0].displays, { autoSelected: false });
+    await new Promise(done => requestAnimationFrame(() => setTimeout(done)));
+    return performance.now() - began;
+  }, path);
+  await close(project);
+  return time;
+}
+
+const requestFor = path => ({
+  serializedUrl: JSON.stringify({ path, name: basename(path) }),
+  type: 'local',
+  addNewTab: true,
+});
 
 try {
   await app.resize(1440, 900);
   await app.launched();
-  const file = await saveFile();
+  const [small, large] = [await saveFile(1), await saveFile(ELEMENTS)];
   const ways = [
-    ['a new project', {}, true, 3],
-    ['a new project without a prepared page', {}, false, 15],
-    [`a file of ${ELEMENTS} elements`, file, true, 15],
-    [`a file of ${ELEMENTS} elements without a prepared page`, file, false, 25],
+    { what: 'a new project', most: 3 },
+    { what: 'a new project without a prepared page', isUnprepared: true, most: 15 },
+    { what: 'a small file', path: small, most: 5 },
+    { what: `a file of ${ELEMENTS} elements`, path: large, most: 15 },
+    { what: `a file of ${ELEMENTS} elements without a prepared page`, path: large, isUnprepared: true, most: 25 },
   ];
   const times = ways.map(() => []);
   const empty = [];
   for (let round = 0; round < ROUNDS; round++) {
     empty.push(await openEmptyPage());
-    for (const [index, [, request, isPrepared]] of ways.entries()) {
-      const { time, project } = await open(request, isPrepared);
+    for (const [index, { path, isUnprepared }] of ways.entries()) {
+      const { time, project } = await open(path ? requestFor(path) : {}, !isUnprepared);
       times[index].push(time);
       await close(project);
     }
   }
   const reference = median(empty);
-  for (const [index, [what, , , most]] of ways.entries()) {
+  for (const [index, { what, path, isUnprepared, most }] of ways.entries()) {
     const time = median(times[index]);
     const ratio = time / reference;
     console.log(
       `Until one can draw in ${what}: ${time.toFixed(0)} ms; an empty page with a canvas: ${reference.toFixed(0)} ms; ratio ${ratio.toFixed(2)} (at most ${most})`,
     );
+    if (path && !isUnprepared) {
+      const needed = median([await readAndDraw(path), await readAndDraw(path), await readAndDraw(path)]);
+      console.log(`  ${(time - needed).toFixed(0)} ms more than reading and drawing need`);
+    }
     if (ratio > most) process.exitCode = 1;
   }
 } finally {

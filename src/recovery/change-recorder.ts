@@ -181,9 +181,11 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
 
   /** What comes after a pause is safe at once; a large drawing doesn't hold up the hand that works on it. */
   function syncAction(): void {
+    // A project that opens is drawn first: all of it stands somewhere already.
+    const pause = projectSource().isLoading ? LONGEST_WAIT : restsUntil - performance.now();
     waiting ??= setTimeout(
       () => void flush().catch((error: unknown) => logCloud('error', 'Failed to write canvases', error)),
-      restsUntil - performance.now(),
+      pause,
     );
   }
 

@@ -47,9 +47,12 @@ export class DisplayLayerMixin {
     }
   }
 
-  afterAddToDisplayLayer(this: QCanvas, element: SceneElement, options: AddOptions = {}): void {
+  /** What came together is told at once: a drawing has thousands. */
+  afterAddToDisplayLayer(this: QCanvas, added: SceneElement | SceneElement[], options: AddOptions = {}): void {
     const { needEmit = true, fromProjectInit = false, formHistory = false } = options;
-    const parts = interactiveParts(element);
+    const elements = [added].flat();
+    if (!elements.length) return;
+    const parts = elements.flatMap(interactiveParts);
     if (needEmit)
       this.emit(CANVAS_EVENT.NEW_DISPLAYS_ADDED, this.recordsOf(parts, { texture: true }), {
         canvasId: this.id,

@@ -94,7 +94,7 @@ export class ElementsMixin {
       this.placeNewElements(elements);
       this.renumber(this.getInteractiveElements().sort(ascending));
     }
-    for (const element of elements) this.afterAddToDisplayLayer(element, options);
+    this.afterAddToDisplayLayer(elements, options);
     return elements;
   }
 

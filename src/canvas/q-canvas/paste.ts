@@ -80,7 +80,7 @@ export class PasteMixin {
       // Whole numbers again: the next paste in the same place needs the room between them.
       this.renumber(this.getInteractiveElements().sort(ascending));
     }
-    for (const element of elements) this.afterAddToDisplayLayer(element);
+    this.afterAddToDisplayLayer(elements);
     return elements;
   }
 

@@ -1,7 +1,6 @@
 import { clamp } from 'lodash-es';
 import { alignOffset, fitSizeTo, placeBoxAtPoint, type Size } from '@/geometry/sizes';
 import type { ElementRecord, SceneElement } from '../contracts';
-import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT } from '../enums';
 import '../formats/load-bitmap';
 import '../formats/svg-import/load-svg';
 import { loadResource } from '../formats/resource-loaders';
@@ -101,18 +100,8 @@ export class ResourceLoadingMixin {
     const isSized = scale !== undefined || options.width !== undefined || options.height !== undefined;
     const size = isSized ? {} : { width, height };
     this.placeDisplay({ ...options, ...size, query: elements, needRecord: false });
-    this.announceLoaded(elements);
+    this.afterAddToDisplayLayer(elements);
     return tag;
-  }
-
-  /** All at once: a drawing has thousands. */
-  announceLoaded(this: QCanvas, elements: SceneElement[]): void {
-    this.emit(CANVAS_EVENT.NEW_DISPLAYS_ADDED, this.recordsOf(elements, { texture: true }), { canvasId: this.id });
-    this.emit(BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_PLUGIN, {
-      eventName: CANVAS_EVENT.NEW_DISPLAYS_ADDED,
-      data: elements.map(({ id }) => ({ id })),
-    });
-    this.emitThumbnailChanged(elements);
   }
 
   /** Sizes and moves elements as one. Sizes keep the proportions; places count from the usable part of the work area. */

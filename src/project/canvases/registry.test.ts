@@ -80,6 +80,13 @@ describe('the editor', () => {
     expect(host.updateTree).toHaveBeenCalledTimes(1);
   });
 
+  it('hears once of a drawing, however many elements it has', () => {
+    QCanvasManager.add('one').importDisplayJSON([shapeRecord('a'), shapeRecord('b')]);
+    expect(host.handleNewDisplayAdd).toHaveBeenCalledOnce();
+    const { data } = host.handleNewDisplayAdd.mock.calls[0]![0];
+    expect(data.map(({ id }) => id)).toEqual(['a', 'b']);
+  });
+
   it('misses no element of a burst of changes', () => {
     const canvas = QCanvasManager.add('one');
     canvas.importDisplayJSON([shapeRecord('a'), shapeRecord('b')]);

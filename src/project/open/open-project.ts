@@ -109,7 +109,7 @@ export async function openProject(request: RenderRequest): Promise<void> {
     }
     if (!isRecovery && type !== FileType.CLOUD) noteWhereItLies(openedFile);
     await listFonts(document);
-    if (type === FileType.LOCAL) await listAsRecent(document);
+    if (type === FileType.LOCAL) void listAsRecent(document);
     await showDocument(request, document);
     noteUnchanged(buildDocument(visibleCanvases()), isRecovery);
     // Canvases report what comes from the file as a change.
