@@ -45,17 +45,22 @@ function read(bytes: Uint8Array, coding: string): string | undefined {
 const hasWords = (text: string): boolean =>
   !/\p{Ll}\p{Lu}|\p{L}[^\p{L}\p{M}\p{N}\p{Zs}\p{Cc}!-/:-@’–—]+\p{L}/u.test(text);
 
-/** Chinese characters are pairs of high bytes, and most are common ones. */
-function looksChinese(bytes: Uint8Array): boolean {
-  let [all, common] = [0, 0];
+const isSmallLetter = (byte = 0) => byte >= 0x61 && byte <= 0x7a;
+
+/** Chinese characters are pairs of high bytes, and most are common ones. None stands within a word of Latin letters. */
+function looksChinese(bytes: Uint8Array, isBig5: boolean): boolean {
+  let [all, common, commonInBig5] = [0, 0, 0];
   for (let i = 0; i < bytes.length; i++) {
-    if (bytes[i]! < 0x80) continue;
+    const byte = bytes[i]!;
+    if (byte < 0x80) continue;
     all++;
+    if (byte >= 0xa4 && byte <= 0xc6) commonInBig5++;
     if (!(bytes[i + 1]! >= 0xa1)) continue;
-    if (bytes[i]! >= 0xb0 && bytes[i]! <= 0xd7) common++;
+    const isInWord = isSmallLetter(bytes[i - 1]) || isSmallLetter(bytes[i + 2]);
+    if (byte >= 0xb0 && byte <= 0xd7 && !isInWord) common++;
     i++;
   }
-  return common > all * 0.6;
+  return common > all * 0.6 && !(isBig5 && commonInBig5 >= common);
 }
 
 /** Accented letters stand alone. */
@@ -74,7 +79,7 @@ export function decodeTable(bytes: Uint8Array, locale: string): string {
   if (text !== undefined) return text;
   const coding = codingOf(locale);
   const own = read(bytes, coding === CHINESE && looksWestern(bytes) ? WESTERN : coding);
-  const isOwn = own !== undefined && (coding === CHINESE || !looksChinese(bytes));
+  const isOwn = own !== undefined && (coding === CHINESE || !looksChinese(bytes, coding === 'big5'));
   if (isOwn || (own !== undefined && ALPHABETS.includes(coding) && hasWords(own))) return own;
-  return read(bytes, CHINESE) ?? new TextDecoder(WESTERN).decode(bytes);
+  return read(bytes, CHINESE) ?? own ?? new TextDecoder(WESTERN).decode(bytes);
 }

@@ -81,6 +81,15 @@ it.each([
   expect(body.flat()).toEqual(words!.split(' ').map(word => word.replaceAll('_', ' ')));
 });
 
+it.each([
+  ['es', 'cdf1', 'igo', 'Íñigo'],
+  ['zh-Hant', 'b0aab6af', '', '高雄'],
+  ['en-US', 'c9cfbaa3', '', '上海'],
+])('reads a table of one short name in “%s”', async (locale, bytes, rest, name) => {
+  const content = Buffer.concat([Buffer.from('Text_1\n'), Buffer.from(bytes, 'hex'), Buffer.from(rest)]);
+  expect(await read(new Blob([content]), 'csv', ['Text_1'], locale)).toEqual([[name]]);
+});
+
 it('shows dates and numbers as the program did', async () => {
   const names = ['Tag', 'Fest', 'Preis', 'Jour', 'Anteil', 'Uhrzeit', 'Nummer'];
   expect(await read(await fixture('german.xlsx'), 'xlsx', names, 'de')).toEqual([
@@ -96,10 +105,27 @@ it.each([
   ['ru', 'd mmmm yyyy', '1 мая 2026'],
   ['en-US', '[$-422]d mmmm yyyy', '1 травня 2026'],
   ['en-US', '[$-C0A]dddd', 'viernes'],
+  ['de', '[$-40B]d. mmmm yyyy', '1. toukokuuta 2026'],
+  ['en-US', '[$-411]ggge"年"m"月"d"日"', '令和8年5月1日'],
+  ['ja-JP', 'ge.m.d', 'R8.5.1'],
+  ['en-US', '[$-404]e/m/d', '115/5/1'],
 ])('shows a day to a reader of “%s” in the format %s', async (locale, z, shown) => {
   const book = utils.book_new(utils.aoa_to_sheet([['Day'], [{ t: 'n', v: 46143, z }]]));
   const file = new Blob([write(book, { type: 'array', bookType: 'xlsx' }) as ArrayBuffer]);
   expect(await read(file, 'xlsx', ['Day'], locale)).toEqual([[shown]]);
+});
+
+it.each([
+  ['de', '[$-407]General', 4006381333931, '4006381333931'],
+  ['de', '@', 4006381333931, '4006381333931'],
+  ['de', 'General', 0.000012345, '0,000012345'],
+  ['de', '0.00E+00', 1234.5, '1,23E+03'],
+  ['de', '_-* #,##0.00 "€"_-', 1234.5, '1.234,50 €'],
+  ['en-US', '# ?/?', 7, '7'],
+])('shows a number to a reader of “%s” in the format %s', async (locale, z, v, shown) => {
+  const book = utils.book_new(utils.aoa_to_sheet([['Number'], [{ t: 'n', v, z }]]));
+  const file = new Blob([write(book, { type: 'array', bookType: 'xlsx' }) as ArrayBuffer]);
+  expect(await read(file, 'xlsx', ['Number'], locale)).toEqual([[shown]]);
 });
 
 it('takes the columns of the variables and no others', () => {

@@ -9,6 +9,7 @@ const SYSTEM_FORMATS: Record<string, number> = { 'm/d/yy': 14, 'm/d/yy h:mm': 22
 const BENT_MONTHS: Record<number, string> = {
   0x05: 'cs',
   0x08: 'el',
+  0x0b: 'fi',
   0x15: 'pl',
   0x19: 'ru',
   0x1a: 'hr',
@@ -18,11 +19,24 @@ const BENT_MONTHS: Record<number, string> = {
   0x27: 'lt',
 };
 
+/** Countries that also count years by eras of their own, by their numbers in formats. */
+const ERAS: Record<number, string> = { 0x404: 'zh-TW-u-ca-roc', 0x411: 'ja-u-ca-japanese' };
+
 export interface Reader {
   numfmt: typeof Formats;
   /** Counts where a cell's format names no language. */
   locale: string;
   is1904?: boolean;
+}
+
+/** A day's era, or its year there: "令和" or "8". */
+function showEra(raw: string, calendar: string, time: number): string {
+  const isYear = /e/i.test(raw);
+  const era = raw.length === 1 ? 'narrow' : 'short';
+  const parts = new Intl.DateTimeFormat(calendar, { era, year: 'numeric', timeZone: 'UTC' }).formatToParts(time);
+  const text = parts.find(({ type }) => type === (isYear ? 'year' : 'era'))?.value ?? '';
+  if (isYear) return text.padStart(raw.length, '0');
+  return raw.length === 2 ? text.slice(0, 1) : text;
 }
 
 function showDate(format: string, day: number, { numfmt, locale }: Reader): string {
@@ -39,15 +53,19 @@ function showDate(format: string, day: number, { numfmt, locale }: Reader): stri
   const mark = numfmt.getLocale(language ? code : locale)?.format?.dateSep ?? '/';
   const tag = language ? BENT_MONTHS[language] : locale;
   const hasDay = tokens.some(({ type, raw }) => type === numfmt.TOKEN_DATETIME && /^d{1,2}$/i.test(raw));
+  const [year, month, date] = numfmt.dateFromSerial(day) as number[];
+  const time = Date.UTC(year!, month! - 1, date);
   const showMonth = (): string | undefined => {
-    const [year, month, date] = numfmt.dateFromSerial(day) as number[];
     const names = new Intl.DateTimeFormat(tag, { day: 'numeric', month: 'long', timeZone: 'UTC' });
-    const parts = names.formatToParts(Date.UTC(year!, month! - 1, date));
-    return parts.find(({ type }) => type === 'month')?.value;
+    return names.formatToParts(time).find(({ type }) => type === 'month')?.value;
   };
+  const calendar = language
+    ? ERAS[code]
+    : Object.values(ERAS).find(known => locale.startsWith(known.replace(/-u.*/, '')));
   const pattern = tokens.map(({ type, raw }) => {
     if (type === numfmt.TOKEN_SLASH) return `"${mark}"`;
     if (type === numfmt.TOKEN_LOCALE && language) return `[$-${code.toString(16)}]`;
+    if (calendar && /^(e+|g+)$/i.test(raw)) return `"${showEra(raw, calendar, time)}"`;
     return tag && hasDay && /^mmmm$/i.test(raw) ? `"${showMonth()}"` : raw;
   });
   return numfmt.format(pattern.join(''), day, options);
@@ -60,7 +78,12 @@ export function showCell({ t, v, z, w }: CellObject, reader: Reader): string {
   const format = String(z ?? 'General');
   if (t === 'n' && numfmt.isDateFormat(format))
     return showDate(format, Number(v) + (is1904 ? DAYS_UNTIL_1904 : 0), reader);
-  const text = numfmt.format(format, v, { locale, throws: false });
+  const show = (pattern: string) => numfmt.format(pattern, v, { locale, throws: false });
+  const text = show(format);
   // Programs shorten what has more than eleven digits, such as bar codes and phone numbers. Here each digit counts.
-  return format === 'General' && /E/.test(text) ? String(v) : text;
+  const isShortened = /\dE/.test(text) && !/E[+-]/i.test(format);
+  const language = /^\[\$-[^\]]+\]/.exec(format)?.[0] ?? '';
+  if (isShortened) return show(`${language}${Number.isInteger(v) ? '0' : `0.${'#'.repeat(20)}`}`);
+  // Spaces only line up numbers that stand below each other.
+  return text.trim();
 }
