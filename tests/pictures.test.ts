@@ -241,6 +241,43 @@ it('draws shots as the print view shows the elements, and thin lines where they 
   expect(kept[2]).toBeGreaterThan(60);
 });
 
+it('shows photographs one by one: all at once would hold up the page', async () => {
+  const seen = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
+    const renderer = await CanvasRenderer.create({ resolution: 1 });
+    const { canvas } = openCanvas({ renderer });
+    const uploads: string[] = [];
+    let isSameTask = false;
+    const { gl } = renderer;
+    const upload = gl.texImage2D.bind(gl) as (...args: unknown[]) => void;
+    gl.texImage2D = (...args: unknown[]) => {
+      upload(...args);
+      const source = args.at(-1);
+      if (!(source instanceof HTMLImageElement || source instanceof ImageBitmap)) return;
+      uploads.push(`${source.constructor.name}${isSameTask ? ' beside another' : ''}`);
+      isSameTask = true;
+      setTimeout(() => (isSameTask = false));
+    };
+    const places = [50, 150, 250];
+    const size = { originWidth: 2000, originHeight: 1500, scale: { x: 0.04, y: 0.04 } };
+    canvas.importDisplayJSON(
+      places.map((x, i) => ({ ...size, id: `${i}`, type: 'BITMAP', base64: halfPicture('red', 2000, 1500), x, y: 50 })),
+    );
+    const areShown = () => {
+      renderer.renderNow();
+      const copy = new OffscreenCanvas(renderer.width, renderer.height).getContext('2d')!;
+      copy.drawImage(renderer.view, 0, 0);
+      return places.every(left => {
+        const { x, y } = canvas.viewport.toGlobal({ x: left + 10, y: 60 });
+        const [red, green] = copy.getImageData(x, y, 1, 1).data;
+        return red! > 200 && green! < 50;
+      });
+    };
+    while (!areShown()) await new Promise(requestAnimationFrame);
+    return uploads;
+  });
+  expect(seen).toEqual(['ImageBitmap', 'ImageBitmap', 'ImageBitmap']);
+});
+
 it('lays the fill of the print view over a picture once, in every kind of shot', async () => {
   const colours = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
     const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });

@@ -58,6 +58,8 @@ export interface CanvasRendererLike {
   /** Frees what is kept for a stage. */
   release(stage: SceneNode): void;
   resize(width: number, height: number): void;
+  /** Before `extract`: what is large in it comes without holding up the page. */
+  ready?(node: SceneNode): Promise<void>;
   extract(node: SceneNode, options?: ExtractOptions): HTMLCanvasElement;
 }
 export interface ExtractOptions {

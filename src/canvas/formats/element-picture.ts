@@ -86,6 +86,7 @@ export async function pictureOf(
     const isOriginal = resolution === 'original';
     const wanted = isOriginal ? finest || 1 : resolution;
     const maxSide = isOriginal ? (bitmapMaxSize ?? Math.min(LARGEST_PHOTO, getMaxTextureSize())) : bitmapMaxSize;
+    if (!isOriginal) await canvas.app.renderer?.ready?.(holder);
     return canvas.app.extract(holder, { region, resolution: fitResolution(region, wanted, maxSide) });
   } finally {
     holder.destroy({ children: true });

@@ -10,6 +10,8 @@ export class Picture {
     public resource: unknown,
     public width: number,
     public height: number,
+    /** Readies the pixels of a large one: a frame that had to decode them would hold up the page. */
+    readonly decode?: (resource: unknown) => Promise<void>,
   ) {}
 
   /** Tells all who show it that the pixels have changed. */

@@ -21,6 +21,8 @@ export function offerPixels(image: object, ahead: PixelsAhead): void {
   waiting.set(image, ahead);
 }
 
+export const hasPixels = (image: object): boolean => waiting.has(image);
+
 /** Who takes them has to close them. */
 export function takePixels(image: object): PixelsAhead | undefined {
   const ahead = waiting.get(image);

@@ -4,7 +4,7 @@ import { ElementOf, type ElementRecord } from '../element';
 import { getImageSize, imageToDataURL, limitImage } from '../images';
 import { getTextureResourceScale } from '../masks';
 import { createSurface, imageToSurface, pixelsToSurface } from '../surface';
-import { decodeAhead, isHeavy, toBitmap } from './image-loading';
+import { createPicture, decodeAhead, isHeavy, toBitmap } from './image-loading';
 import { applySteps, type EffectStep } from './kernels';
 import { runStepsInWorker, runStepsOnCopy, SMALL_PICTURE } from './picture-tasks';
 import {
@@ -110,7 +110,7 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
 
   protected setPicture(resource: CanvasImageSource | null, { width, height }: Size): void {
     const previous = this.picture;
-    this.picture = new Picture(resource, width, height);
+    this.picture = createPicture(resource, { width, height });
     previous?.destroy();
     this.pictureChanged();
   }

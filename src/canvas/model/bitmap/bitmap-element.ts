@@ -7,7 +7,7 @@ import { fitSizeTo } from '@/geometry/sizes';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import { DEFAULT_DISPLAY_CONFIG, DEFAULT_DISPLAY_STYLE } from '../../defaults';
 import { DISPLAY_EVENT, type DISPLAY_VIEW_TYPE } from '../../enums';
-import { Picture, SceneNode, SpriteNode } from '../../scene';
+import { SceneNode, SpriteNode } from '../../scene';
 import { ImageDataSource } from '../image-data-source';
 import { deepCopy } from '../deep-copy';
 import { ElementOf, type ElementRecord, type OutlineOptions, type StrokeDisplay } from '../element';
@@ -29,7 +29,7 @@ import { pixelsToSurface } from '../surface';
 import type { SvgDataOptions, SvgNode } from '../svg-hooks';
 import { isDescendantOf } from '../svg-import/node-tree';
 import { AdjustedPicture, type Size } from './adjusted-picture';
-import { decodeAhead, isLoaded, loadPicture } from './image-loading';
+import { createPicture, decodeAhead, isLoaded, loadPicture } from './image-loading';
 import { traceVisibleOutline } from './picture-tasks';
 
 export type PictureSource = string | HTMLImageElement | HTMLCanvasElement;
@@ -518,7 +518,7 @@ export class BitmapElement extends AdjustedPicture {
   cloneWithoutCompress(container?: SceneNode | null, { withMask = true } = {}): CanvasPicture {
     const source = this.getTextureImageSource();
     const size = source ? getImageSize(source) : { width: this.contentWidth, height: this.contentHeight };
-    const copy = new CanvasPicture(new Picture(source, this.contentWidth, this.contentHeight));
+    const copy = new CanvasPicture(createPicture(source, { width: this.contentWidth, height: this.contentHeight }));
     const frame = container ?? this.parent;
     copy.parseJSON(super.toJSON(frame));
     if (withMask) applyMaskRecord(copy, this.exportMaskJSON() ?? undefined);

@@ -1,3 +1,5 @@
+import type { Size } from '@/geometry/sizes';
+import { Picture } from '../../scene';
 import { offerPixels, takePixels } from '../../scene/pixels-ahead';
 import { getImageSize, isImageDataURL } from '../images';
 import { resizeBitmap } from './picture-workers';
@@ -110,6 +112,9 @@ const SCREENFUL = 4e6;
 /** Milliseconds. A canvas that is hidden may never ask for the pixels. */
 const PATIENCE = 5000;
 
+const isDecodedAhead = (source: unknown): source is HTMLImageElement | ImageBitmap =>
+  source instanceof HTMLImageElement || source instanceof ImageBitmap;
+
 const decoding = new WeakMap<object, Promise<void>>();
 
 /**
@@ -117,8 +122,7 @@ const decoding = new WeakMap<object, Promise<void>>();
  * than a screen has: all of them would stop the page for up to a second.
  */
 export async function decodeAhead(image: unknown): Promise<void> {
-  if (!(image instanceof HTMLImageElement || image instanceof ImageBitmap)) return;
-  if (!isHeavy(image)) return;
+  if (!isDecodedAhead(image) || !isHeavy(image)) return;
   const { width, height } = getImageSize(image);
   const pixels = width * height;
   if (!decoding.has(image)) decoding.set(image, decode(image, pixels));
@@ -141,3 +145,7 @@ async function decode(image: HTMLImageElement | ImageBitmap, pixels: number): Pr
     takePixels(image)?.pixels.close();
   }, PATIENCE);
 }
+
+/** For a node of a scene, which decodes a large one beside the page. */
+export const createPicture = (source: CanvasImageSource | null, { width, height }: Size): Picture =>
+  new Picture(source, width, height, isDecodedAhead(source) && isHeavy(source) ? decodeAhead : undefined);

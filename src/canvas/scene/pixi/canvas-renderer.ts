@@ -1,10 +1,11 @@
 import 'pixi.js/unsafe-eval';
 import { CanvasTextMetrics, Container, Matrix, Rectangle, TextStyle, Ticker, WebGLRenderer } from 'pixi.js';
 import EventEmitter from 'eventemitter3';
-import { LabelNode, type SceneNode } from '..';
+import { LabelNode, SpriteNode, type Picture, type SceneNode } from '..';
 import { DEFAULT_RENDERER_BACKGROUND } from '../../defaults';
 import type { RectangleLike } from '@/geometry/rectangle';
 import { SceneDrawing } from './scene-drawing';
+import { isAtHand, textureOf } from './textures';
 
 export interface CanvasRendererOptions {
   width?: number;
@@ -157,10 +158,11 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
 
   /** The drawing follows its stage from now on, also while another one is shown. */
   #startDrawing(stage: SceneNode): SceneDrawing {
-    const onChange = () => {
+    const onReady = () => {
       if (this.#shown === drawing) this.invalidate();
     };
-    const drawing = new SceneDrawing(stage, onChange, this.resolution);
+    const bringPicture = (picture: Picture) => this.#bring(picture);
+    const drawing = new SceneDrawing(stage, { resolution: this.resolution, onReady, bringPicture });
     stage.observer = drawing;
     this.#drawings.set(stage, drawing);
     return drawing;
@@ -201,6 +203,29 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
     this.renderer.render({ container: this.#shown?.container ?? this.#empty });
   }
 
+  #bringing: Promise<void> = Promise.resolve();
+
+  /** Large pictures go to the graphics card one by one: in between, the page does what it's asked for. */
+  #bring(picture: Picture): Promise<void> {
+    const bring = async () => {
+      if (picture.destroyed || isAtHand(picture)) return;
+      await picture.decode?.(picture.resource);
+      await new Promise(resolve => setTimeout(resolve));
+      if (!picture.destroyed && !this.gl.isContextLost()) this.renderer.texture.initSource(textureOf(picture).source);
+    };
+    this.#bringing = this.#bringing.then(bring).catch((error: unknown) => {
+      console.warn('A picture could not be readied:', error);
+    });
+    return this.#bringing;
+  }
+
+  /** Before a picture is taken of this node: what is large comes without holding up the page. */
+  async ready(node: SceneNode): Promise<void> {
+    const { picture } = node instanceof SpriteNode ? node : {};
+    if (picture && !isAtHand(picture)) await this.#bring(picture);
+    for (const child of node.children) await this.ready(child);
+  }
+
   /** A picture of a node with all that it holds, whether it's on a stage or not. */
   extract(node: SceneNode, { region, resolution = 1, background }: ExtractOptions = {}): HTMLCanvasElement {
     const { x, y, width, height } = region ?? node.getLocalBounds();
@@ -209,7 +234,7 @@ export class CanvasRenderer extends EventEmitter<RendererEvents> {
     const [scaleX, scaleY] = [columns / width, rows / height].map(scale =>
       Number.isFinite(scale) ? scale : resolution,
     );
-    const drawing = new SceneDrawing(node, undefined, resolution, true);
+    const drawing = new SceneDrawing(node, { resolution, passing: true });
     const target = new Container();
     try {
       // Without the node's own place.

@@ -1,9 +1,18 @@
-import { Container, Matrix, Sprite, Text, TilingSprite } from 'pixi.js';
-import { Change, GraphicsNode, LabelNode, ShadedNode, SpriteNode, TilingSpriteNode, type SceneNode } from '..';
+import { Container, Matrix, Sprite, Text, Texture, TilingSprite } from 'pixi.js';
+import {
+  Change,
+  GraphicsNode,
+  LabelNode,
+  ShadedNode,
+  SpriteNode,
+  TilingSpriteNode,
+  type Picture,
+  type SceneNode,
+} from '..';
 import { unbundled } from './bundles';
 import { ShadedMesh } from './shaded-mesh';
 import { ShapeDrawing } from './shape-drawing';
-import { isReduced, loadDetail, loadDetailLater, textureOf } from './textures';
+import { isAtHand, isReduced, loadDetail, loadDetailLater, textureOf } from './textures';
 
 /** How a likeness is drawn; the same for all its nodes. */
 export interface ViewOptions {
@@ -14,6 +23,8 @@ export interface ViewOptions {
   passing: boolean;
   /** Something that took longer can be drawn now. */
   onReady(): void;
+  /** Brings a large picture to the graphics card; without it, whoever draws waits for that. */
+  bringPicture?(picture: Picture): Promise<void>;
 }
 
 const pixiMatrix = new Matrix();
@@ -114,7 +125,7 @@ export class NodeView extends Container {
       tiles.tileScale.copyFrom(node.tileScale);
     } else if (node instanceof SpriteNode) {
       const sprite = (this.#content ??= this.addChildAt(new Sprite(), 0)) as Sprite;
-      sprite.texture = textureOf(node.picture);
+      sprite.texture = this.#findTexture(node, sprite.texture !== Texture.EMPTY);
       sprite.anchor.copyFrom(node.anchor);
       // A picture may stand for a larger one: its node's size counts, not the texture's.
       if (sprite.texture.width > 1) sprite.setSize(node.contentWidth, node.contentHeight);
@@ -127,6 +138,15 @@ export class NodeView extends Container {
       const { fill, fontSize, fontFamily, fontWeight, align } = node.style;
       text.style = { fill, fontSize, fontFamily, fontWeight: fontWeight as '400', align };
     }
+  }
+
+  /** Nothing until a large picture has come. */
+  #findTexture(node: SpriteNode, isReplacing: boolean): Texture {
+    const { picture } = node;
+    const { bringPicture } = this.options;
+    if (!picture || !bringPicture || isAtHand(picture, isReplacing)) return textureOf(picture);
+    void bringPicture(picture).then(() => node.invalidate(Change.Content));
+    return Texture.EMPTY;
   }
 
   /** A picture of which the graphics card has a smaller copy. */

@@ -21,11 +21,9 @@ export class SceneDrawing implements SceneObserver {
 
   constructor(
     readonly root: SceneNode,
-    private readonly onChange: () => void = () => {},
-    resolution = 1,
-    passing = false,
+    { resolution = 1, passing = false, onReady = () => {}, bringPicture }: Partial<ViewOptions> = {},
   ) {
-    this.#options = { root, resolution, passing, onReady: onChange };
+    this.#options = { root, resolution, passing, onReady, bringPicture };
     this.#create(root);
     this.#setMasks();
     this.#sharpen();
@@ -37,7 +35,7 @@ export class SceneDrawing implements SceneObserver {
 
   changed(node: SceneNode): void {
     this.#changed.add(node);
-    this.onChange();
+    this.#options.onReady();
   }
 
   /** Brings the likeness up to date. */

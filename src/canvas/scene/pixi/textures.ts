@@ -1,6 +1,6 @@
 import { Texture, TextureSource } from 'pixi.js';
 import type { Picture } from '..';
-import { takePixels } from '../pixels-ahead';
+import { hasPixels, takePixels } from '../pixels-ahead';
 
 interface SharedSource {
   source: TextureSource;
@@ -72,6 +72,15 @@ export function textureOf(picture: Picture | null | undefined): Texture {
     }, NEXT_FRAMES);
   });
   return texture;
+}
+
+/**
+ * Whether a frame can show it without holding up the page. In place of another picture one that is decoded comes at once,
+ * so that nothing flickers.
+ */
+export function isAtHand({ resource, decode }: Picture, isReplacing = false): boolean {
+  const isShared = () => sources.get(resource as object)?.source.destroyed === false;
+  return !decode || isShared() || (isReplacing && hasPixels(resource as object));
 }
 
 export const isReduced = (texture: Texture): boolean => reduced.has(texture.source);
