@@ -1,11 +1,13 @@
-import { ref } from 'vue';
+import { shallowRef, triggerRef } from 'vue';
 
-const status = ref('');
+const status = shallowRef('');
 
 /** What the USB watcher reported last, "add" after a machine was plugged in. */
 export function useUsbDetect() {
   const setStatus = (value: string) => {
     status.value = value;
+    // Two machines plugged in one after the other are two events with one name.
+    triggerRef(status);
   };
   return { status, setStatus };
 }
