@@ -5,8 +5,8 @@ import { checkCanvases } from '@/project/document/check-canvases';
 import { unknownMembers } from '@/project/document/opened-document';
 import type { ProjectDocument } from '@/project/document/project-document';
 import { assembleProject } from '@/recovery/assemble-project';
-import { CacheProjectManager } from '@/recovery/cache-project-manager';
-import { CloudFileParser, type CloudProjectData } from '@/recovery/cloud-file-parser';
+import { CacheProjectManager } from '@/recovery/copy-folders';
+import { CloudFileParser, type ProjectRecords } from '@/recovery/copy-records';
 import type { Account } from '@/recovery/project-source';
 import { sentFiles, type SentCopy } from '@/recovery/stored-resources';
 import { createCloudProject, deleteCommonCloudProject, getCloudProjectDetails, type CloudBody } from './cloud-projects';
@@ -70,7 +70,7 @@ async function parseProject(document: ProjectDocument, account: Account) {
 }
 
 /** The records that a file consists of. What is large lies in the folder of the id. */
-async function parseFile(file: FileSource, id: string, account: Account): Promise<CloudProjectData> {
+async function parseFile(file: FileSource, id: string, account: Account): Promise<ProjectRecords> {
   const document = await readDocument(file);
   const name = (typeof file === 'string' ? basename(file) : (file as File).name).replace('.kvx', '');
   const canvasList = [];
@@ -145,7 +145,7 @@ export function uploadProjectFile(file: FileSource, account: Account): Promise<v
 
 /** The text of the file that a cloud project stands for. Rejects when a part of it can't be had. */
 export async function readProjectFile(cloudProjectId: string, account: Account): Promise<string> {
-  const details = (await getCloudProjectDetails(cloudProjectId, account)) as CloudProjectData;
+  const details = (await getCloudProjectDetails(cloudProjectId, account)) as ProjectRecords;
   const { parseData } = await assembleProject(details, { stableLocal: false, isWhole: true });
   return JSON.stringify(parseData);
 }

@@ -4,7 +4,7 @@ import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { MaterialParameters } from '@/platform/transform-material-data';
 import type { Material } from '@/protocol/materials';
-import type { CloudProjectData } from '@/recovery/cloud-file-parser';
+import type { ProjectRecords } from '@/recovery/copy-records';
 import type { CloudProjectActionType } from '@/recovery/sync-names';
 import type { ConnectionWay, DeviceExtension, Values } from './device-extension';
 import type { JobSide } from './job-side';
@@ -189,7 +189,7 @@ export interface CloudSide {
   hasLatest(): Promise<boolean | undefined>;
   /** Closes the tab when everything is saved; otherwise it stays. */
   closeProjectUploadToCloud(): Promise<void>;
-  getCloudProjectDetail(cloudProjectId: string): Promise<CloudProjectData | undefined>;
+  getCloudProjectDetail(cloudProjectId: string): Promise<ProjectRecords | undefined>;
   /** A project from the cloud is shown. */
   noteOpened(): Promise<void>;
   firstUploadProject(kind?: CloudProjectActionType, oldFileId?: string): Promise<boolean>;

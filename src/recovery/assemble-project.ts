@@ -1,7 +1,7 @@
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import type { ElementRecord } from '@/canvas/model/record';
-import { CacheProjectManager, toFileName } from './cache-project-manager';
-import type { AssetEntry, CanvasAssets, CloudProjectData } from './cloud-file-parser';
+import { CacheProjectManager, toFileName } from './copy-folders';
+import type { AssetEntry, CanvasAssets, ProjectRecords } from './copy-records';
 import { fetchJsonObject, remoteUrlToBase64, toDataUrl } from './fetch-object';
 import { inParallel } from './in-parallel';
 import { batchCellsOf, isCustomerFile, isLocalResource, isRemoteResource, RESOURCE_FIELDS } from './resource-rules';
@@ -25,7 +25,7 @@ class ResourceReader {
   readonly #assets: ReadonlyMap<string, AssetEntry>;
 
   constructor(
-    { assetsList }: CloudProjectData,
+    { assetsList }: ProjectRecords,
     private readonly projectId: string,
     private readonly options: AssembleOptions,
   ) {
@@ -136,7 +136,7 @@ class ResourceReader {
 }
 
 /** In the project's order and with its titles. What it doesn't list any more isn't part of it. */
-function listedCanvases({ project, canvasList }: CloudProjectData): CloudProjectData['canvasList'] {
+function listedCanvases({ project, canvasList }: ProjectRecords): ProjectRecords['canvasList'] {
   const list = project.canvasList as { id: string; title: string }[] | undefined;
   if (!list?.length) return canvasList;
   const canvases = new Map(canvasList.map(canvas => [canvas.id as string, canvas]));
@@ -148,7 +148,7 @@ function listedCanvases({ project, canvasList }: CloudProjectData): CloudProject
 
 /** The document that a project's records stand for. */
 export async function assembleProject(
-  data: CloudProjectData,
+  data: ProjectRecords,
   options: AssembleOptions = {},
 ): Promise<{ parseData: any; updateAssets: CanvasAssets[] }> {
   const { project, processingParamsList } = data;

@@ -1,7 +1,7 @@
 import { TableIdMapType } from '@/recovery/sync-names';
-import type { Row } from './cloud-database';
-import type { AssetEntry, CanvasAssets } from './cloud-file-parser';
-import { useCloudStorageStore } from './cloud-storage-store';
+import type { Row } from './copy-database';
+import type { AssetEntry, CanvasAssets } from './copy-records';
+import { useCloudStorageStore } from './copy-tables';
 import { useCacheProjectKeyStorage } from './project-key-storage';
 import { tableIdMapManager } from './table-id-map';
 

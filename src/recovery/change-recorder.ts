@@ -4,10 +4,10 @@ import type { ElementRecord } from '@/canvas/model/record';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { useAssetsStorage } from './assets-storage';
 import { useCanvasStorage } from './canvas-storage';
-import { logCloud } from './cloud-database';
-import { CloudFileParser } from './cloud-file-parser';
+import { logStorage } from './copy-database';
+import { CloudFileParser } from './copy-records';
 import type { MergedChanges } from './merge-changes';
-import { ActionSyncCloudHelper } from './pending-tasks';
+import { ActionSyncCloudHelper, ProjectCacheHelper } from './pending-tasks';
 import { projectSource } from './project-source';
 import { useDeviceStorage } from './project-storage';
 import { SerialQueue } from './serial-queue';
@@ -40,6 +40,8 @@ const hasLargeResource = ({ base64, dPath }: ElementRecord) =>
 WorkerManager.provide({
   actionSyncCloud: () =>
     new ActionSyncCloudHelper(() => new Worker(new URL('./merge-worker.ts', import.meta.url), { type: 'module' })),
+  projectCache: () =>
+    new ProjectCacheHelper(() => new Worker(new URL('./merge-copy-worker.ts', import.meta.url), { type: 'module' })),
 });
 
 /**
@@ -115,7 +117,7 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
         // A photo that can't have a file of its own stands in the canvas's row.
         if (lieThere.includes(false)) await writes.push(() => useCanvasStorage().handleUpdateDisplays(canvases, false));
       })
-      .catch((error: unknown) => logCloud('error', 'Failed to write photos', error))
+      .catch((error: unknown) => logStorage('error', 'Failed to write photos', error))
       .finally(() => photos.delete(written));
     photos.add(written);
   }
@@ -161,7 +163,7 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
     try {
       await mergeChanges();
     } catch (error) {
-      logCloud('error', 'Failed to merge changes', error);
+      logStorage('error', 'Failed to merge changes', error);
       // Nobody knows now which canvases have changed.
       noteAll(changed);
     }
@@ -184,7 +186,7 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
     // A project that opens is drawn first: all of it stands somewhere already.
     const pause = projectSource().isLoading ? LONGEST_WAIT : restsUntil - performance.now();
     waiting ??= setTimeout(
-      () => void flush().catch((error: unknown) => logCloud('error', 'Failed to write canvases', error)),
+      () => void flush().catch((error: unknown) => logStorage('error', 'Failed to write canvases', error)),
       pause,
     );
   }

@@ -1,4 +1,4 @@
-/** The database of the cloud copies of projects. */
+/** The database of the projects' copies. Its names are older than they are: a copy never leaves this computer. */
 export const DB_NAME = 'cloudStorage';
 
 export const DBTableFields = {

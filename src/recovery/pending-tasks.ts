@@ -21,27 +21,27 @@ abstract class PendingTasks<Item> extends WorkerPool {
   }
 }
 
-export interface CloudSyncTask {
+export interface RecordedChange {
   eventName: string;
   data: unknown;
 }
 
-/** Merges the changes that wait for the cloud. */
-export class ActionSyncCloudHelper extends PendingTasks<CloudSyncTask> {
+/** Merges the changes of the canvases that wait for the project's copy. */
+export class ActionSyncCloudHelper extends PendingTasks<RecordedChange> {
   /** Event names with their merged changes. */
   fetchCloudSyncUpdateInfo(): Promise<Map<string, any>> {
     return this.sendPending('fetchCloudSyncUpdateInfo');
   }
 }
 
-export interface ProjectCacheUpdate {
+export interface CopyUpdate {
   projectData: any;
   waitingStableResources: any[];
 }
 
-/** Merges the changes that wait for the project's recovery copy. */
+/** Merges changes of elements into the text of a project, and takes large ones out into files. */
 export class ProjectCacheHelper extends PendingTasks<unknown> {
-  fetchProjectCacheUpdateInfo(projectData: unknown, cachedFiles: string[]): Promise<ProjectCacheUpdate> {
-    return this.sendPending('fetchProjectCacheUpdateInfo', JSON.stringify(projectData), cachedFiles);
+  fetchProjectCacheUpdateInfo(projectData: unknown, existingFiles: string[]): Promise<CopyUpdate> {
+    return this.sendPending('fetchProjectCacheUpdateInfo', JSON.stringify(projectData), existingFiles);
   }
 }

@@ -1,6 +1,6 @@
 import { OperationEventType, OperationSourceType, TableIdMapType, TaskModuleType } from '@/recovery/sync-names';
-import type { Row } from './cloud-database';
-import { useCloudStorageStore } from './cloud-storage-store';
+import type { Row } from './copy-database';
+import { useCloudStorageStore } from './copy-tables';
 import { useCacheProjectKeyStorage } from './project-key-storage';
 import { projectSource } from './project-source';
 import { useCloudSyncQueueStore } from './sync-queue-store';

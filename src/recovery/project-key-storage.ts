@@ -1,6 +1,6 @@
 import { TableIdMapType } from '@/recovery/sync-names';
-import type { Row } from './cloud-database';
-import { useCloudStorageStore } from './cloud-storage-store';
+import type { Row } from './copy-database';
+import { useCloudStorageStore } from './copy-tables';
 import { projectSource } from './project-source';
 import { tableIdMapManager } from './table-id-map';
 

@@ -1,4 +1,4 @@
-import type { AssetEntry } from './cloud-file-parser';
+import type { AssetEntry } from './copy-records';
 
 /** Bytes of the value as the service gets it. */
 export function calculateProjectSize(value: unknown): number {

@@ -2,10 +2,10 @@ import { isEqual } from 'lodash-es';
 import { FileType } from '@/protocol/view-events';
 import { OperationEventType, OperationSourceType, TableIdMapType, TaskModuleType } from '@/recovery/sync-names';
 import { useAssetsStorage } from './assets-storage';
-import { logCloud, type Row } from './cloud-database';
+import { logStorage, type Row } from './copy-database';
 import { DB_VERSION } from './database-names';
-import type { CloudProjectData } from './cloud-file-parser';
-import { useCloudStorageStore, type StorageResult } from './cloud-storage-store';
+import type { ProjectRecords } from './copy-records';
+import { useCloudStorageStore, type StorageResult } from './copy-tables';
 import { useProcessParamsStorage } from './process-params-storage';
 import { LISTS, useCacheProjectKeyStorage } from './project-key-storage';
 import { projectSource } from './project-source';
@@ -100,7 +100,7 @@ export const useProjectStorage = () => {
   }
 
   /** Rejects when the database can't be read: nobody may take that for a project without records. */
-  async function handleGetProjectAllData(canvasId?: string): Promise<CloudProjectData | null> {
+  async function handleGetProjectAllData(canvasId?: string): Promise<ProjectRecords | null> {
     const [project] = rowsOf(await store.getProject([projectSource().projectId]));
     if (!project) {
       console.warn('[云存储]: 获取的项目信息不存在');
@@ -124,11 +124,11 @@ export const useProjectStorage = () => {
   }
 
   /** Everything that is left of the project after a crash. */
-  async function handleGetRecoveryProjectData(): Promise<CloudProjectData | null | undefined> {
+  async function handleGetRecoveryProjectData(): Promise<ProjectRecords | null | undefined> {
     const { projectId } = projectSource();
     const [keys] = rowsOf(await store.getCacheProjectKey([projectId]));
     if (!keys) {
-      logCloud('error', 'The project key information to be recovered does not exist', { projectId });
+      logStorage('error', 'The project key information to be recovered does not exist', { projectId });
       return undefined;
     }
     tableIdMapManager.clearAllMap();
@@ -147,7 +147,7 @@ export const useProjectStorage = () => {
       store.deleteProjectNoQueue([projectId]),
       store.deleteCacheProjectKeyNoQueue([projectId]),
     ]);
-    logCloud('info', 'Successfully deleted all project data', projectId, 0);
+    logStorage('info', 'Successfully deleted all project data', projectId, 0);
   }
 
   async function handleUpdateProjectMaterial(

@@ -1,5 +1,5 @@
 import type { SentResource } from '@/protocol/services';
-import { CacheProjectManager } from './cache-project-manager';
+import { CacheProjectManager } from './copy-folders';
 
 /** Where the storage has a resource. It counts only for the content that was sent. */
 export interface CloudCopy {

@@ -1,4 +1,4 @@
-import { useCloudStorageStore } from './cloud-storage-store';
+import { useCloudStorageStore } from './copy-tables';
 import { rowsOf } from './project-storage';
 
 /**

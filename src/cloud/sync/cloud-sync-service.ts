@@ -9,7 +9,7 @@ import {
   type CloudProjectAnswer,
   type CloudProjectPage,
 } from '@/cloud/cloud-projects';
-import type { CloudProjectData } from '@/recovery/cloud-file-parser';
+import type { ProjectRecords } from '@/recovery/copy-records';
 import type { Account } from '@/recovery/project-source';
 
 /** Why a request didn't succeed: the service's code, or a text when no usable answer came. */
@@ -39,7 +39,7 @@ export const isTransportFailure = ({ code }: CloudFailure): boolean => typeof co
 export class CloudSyncService {
   constructor(private readonly account: Account) {}
 
-  getProjectDetail = (id: string) => settle<CloudProjectData>(getCloudProjectDetails(id, this.account));
+  getProjectDetail = (id: string) => settle<ProjectRecords>(getCloudProjectDetails(id, this.account));
   getProjectList = (page: { current: number; pageSize: number }) =>
     settle<CloudProjectPage>(getCloudProjectList(page, this.account));
   addProject = (body: Uint8Array<ArrayBuffer>) => settle<CloudProjectAnswer>(createCloudProject(body, this.account));

@@ -2,7 +2,7 @@ import { CloudStaticUploader } from '@/cloud/storage/cloud-static-uploader';
 import { getKVXStorage } from '@/platform/services/environment';
 import { takeCover } from '@/project/document/live-document';
 import { neighbours } from '@/project/neighbours';
-import { logCloud } from '@/recovery/cloud-database';
+import { logStorage } from '@/recovery/copy-database';
 import { projectSource, type Account } from '@/recovery/project-source';
 import { useProjectStorage } from '@/recovery/project-storage';
 
@@ -26,7 +26,7 @@ export function noteOldCover(): void {
 export async function handleUpdateProjectCoverImage(account: Account): Promise<void> {
   isOld = false;
   const shot = await takeCover();
-  if (!shot) logCloud('error', 'Failed to retrieve project cover image');
+  if (!shot) logStorage('error', 'Failed to retrieve project cover image');
   const { projectId: id } = projectSource();
   const file = shot ? CloudStaticUploader.base64ToFile(shot) : undefined;
   const coverImage = shot && file ? await sendCover(file, account, id).catch(() => shot) : '';

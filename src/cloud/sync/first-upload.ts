@@ -2,7 +2,7 @@ import { createPromiseHandler } from '@/platform/async';
 import { setProjectFileType, setToastMessage, updateCurrentProjectTabInfo } from '@/project/project-glue';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { FileType } from '@/protocol/view-events';
-import { logCloud } from '@/recovery/cloud-database';
+import { logStorage } from '@/recovery/copy-database';
 import { projectSource, type Account } from '@/recovery/project-source';
 import { CloudProjectActionType, SyncStatus } from '@/recovery/sync-names';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
@@ -55,7 +55,7 @@ async function upload(account: Account, oldFileId?: string | number): Promise<bo
   const store = sync();
   const sign = Date.now();
   const isCancelled = () => store.uploadingCancelStatusMap.get(sign) === true;
-  logCloud('info', 'Initial project synchronization', { fileOssId: oldFileId }, 0);
+  logStorage('info', 'Initial project synchronization', { fileOssId: oldFileId }, 0);
   store.uploadingCancelStatusMap.set(sign, false);
   store.$patch({
     currentUploadingSign: sign,
@@ -118,7 +118,7 @@ async function deleteUploadCloudProject(service: CloudSyncService, { uid }: Acco
 /** The running upload notices at its next turn; what it has created by then goes again. */
 export function cancelUploadCloudProject(): void {
   const store = sync();
-  logCloud('info', 'Cancel upload cloud project', undefined, 0);
+  logStorage('info', 'Cancel upload cloud project', undefined, 0);
   if (store.currentUploadingSign >= 0) store.uploadingCancelStatusMap.set(store.currentUploadingSign, true);
   store.$patch({ firstSyncDialogVisible: false, syncDynamicIconStatus: false, syncStatus: SyncStatus.NOT_SYNC });
   store.setSyncErrorInfo();

@@ -8,9 +8,9 @@ import { projectRevision } from '@/project/project-status';
 import { FileType, MAIN_PROCESS_EVENT } from '@/protocol/view-events';
 import { useAssetsStorage } from '@/recovery/assets-storage';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
-import { logCloud } from '@/recovery/cloud-database';
-import type { CloudProjectData } from '@/recovery/cloud-file-parser';
-import { useCloudStorageStore } from '@/recovery/cloud-storage-store';
+import { logStorage } from '@/recovery/copy-database';
+import type { ProjectRecords } from '@/recovery/copy-records';
+import { useCloudStorageStore } from '@/recovery/copy-tables';
 import { projectSource } from '@/recovery/project-source';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { SyncStatus } from '@/recovery/sync-names';
@@ -46,16 +46,16 @@ const readDetails = (cloudProjectId: string) =>
   new CloudSyncService({ ...projectSource().account, token: getLocalUToken() }).getProjectDetail(cloudProjectId);
 
 /** A newer version that this tab's page had got before it was loaded anew. It counts once. */
-async function takeNewerVersion(): Promise<CloudProjectData | undefined> {
+async function takeNewerVersion(): Promise<ProjectRecords | undefined> {
   const key = newerVersionOf(projectSource().projectId);
   const record = await useProjectStorage().handleGetProjectData(key);
   if (record) await useCloudStorageStore().deleteProject([key]);
-  return record?.details as CloudProjectData | undefined;
+  return record?.details as ProjectRecords | undefined;
 }
 const newerVersionOf = (projectId: string) => `newer-${projectId}`;
 
 /** The records of a project in the cloud, which this view works with from now on; nothing when they can't be had. */
-export async function getCloudProjectDetail(cloudProjectId: string): Promise<CloudProjectData | undefined> {
+export async function getCloudProjectDetail(cloudProjectId: string): Promise<ProjectRecords | undefined> {
   const store = useCloudSyncQueueStore();
   const known = await takeNewerVersion();
   const { data: details, failure } = known ? { data: known } : await readDetails(cloudProjectId);
@@ -73,7 +73,7 @@ export async function getCloudProjectDetail(cloudProjectId: string): Promise<Clo
 
 const toName = (name: unknown) => String(name || 'Untitled');
 
-async function handleCloudProjectInitInfo(details: CloudProjectData): Promise<CloudProjectData> {
+async function handleCloudProjectInitInfo(details: ProjectRecords): Promise<ProjectRecords> {
   const { project } = details;
   const { projectId: id } = projectSource();
   const fields = Object.fromEntries(OWN_FIELDS.map(field => [field, project[field] as unknown]));
@@ -108,7 +108,7 @@ export async function cloudProjectDisasterRecovery(): Promise<void> {
   const record = await useProjectStorage().handleGetProjectData(projectId);
   await recall();
   if (!record?.cloudProjectId) {
-    logCloud('info', 'Cloud project disaster recovery data, not a cloud project, no need to process', projectId, 0);
+    logStorage('info', 'Cloud project disaster recovery data, not a cloud project, no need to process', projectId, 0);
     return;
   }
   const { cloudProjectId, cloudSyncTime, userId } = record;
@@ -120,14 +120,14 @@ export async function cloudProjectDisasterRecovery(): Promise<void> {
 }
 
 /** Keeps it for the page that comes: there may be no network for a second answer. */
-async function keepNewerVersion(projectId: string, details: CloudProjectData): Promise<boolean> {
+async function keepNewerVersion(projectId: string, details: ProjectRecords): Promise<boolean> {
   const row = { id: newerVersionOf(projectId), details };
   return (await useCloudStorageStore().updateProject([row])).status === 'success';
 }
 
 /** Takes the cloud's newer version in place of this one. What is here goes only when the other one can be had. */
 export async function handleVersionOutDateUpdate(): Promise<void> {
-  logCloud('info', 'Version outdated, needs update', undefined, 0);
+  logStorage('info', 'Version outdated, needs update', undefined, 0);
   const { projectId: id } = projectSource();
   const { data: details } = await readDetails(useCloudSyncQueueStore().cloudProjectId ?? '');
   const isKept = details && (await keepNewerVersion(id, details));

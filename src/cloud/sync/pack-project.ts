@@ -1,4 +1,4 @@
-import type { AssetEntry, CloudProjectData } from '@/recovery/cloud-file-parser';
+import type { AssetEntry, ProjectRecords } from '@/recovery/copy-records';
 import { calculateAssetsSize, calculateProjectSize } from '@/recovery/project-size';
 import {
   BATCH_PREFIX,
@@ -35,7 +35,7 @@ export interface NeededChannels {
 
 export interface PackRequest {
   /** The project, or where it is stored. */
-  rows: CloudProjectData | RecordKeys;
+  rows: ProjectRecords | RecordKeys;
   /** What the storage has, by file. */
   copies: Record<string, SentCopy>;
   /** Addresses of colour channels, by hash. */
@@ -86,7 +86,7 @@ const pick = (row: Row | undefined, fields: readonly string[]) =>
 const byCanvas = (rows: readonly Row[] | null | undefined) => new Map((rows ?? []).map(row => [row.canvasId, row]));
 
 /** What a project is made of, whether its records lie here or come from the cloud. */
-export async function describeProject(data: CloudProjectData): Promise<ProjectState> {
+export async function describeProject(data: ProjectRecords): Promise<ProjectState> {
   const { project, canvasList } = data;
   const listed = (project.canvasList ?? []) as { id: string; title: string }[];
   const canvases = new Map(canvasList.map(canvas => [canvas.id, canvas]));

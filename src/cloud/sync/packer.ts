@@ -1,5 +1,5 @@
 import { openDatabasePort } from '@/platform/shared-database';
-import type { CloudProjectData } from '@/recovery/cloud-file-parser';
+import type { ProjectRecords } from '@/recovery/copy-records';
 import { WorkerPool } from '@/workers/worker-pool';
 import type { PackAnswer, PackRequest, ProjectState } from './pack-project';
 
@@ -19,6 +19,6 @@ export const packer = {
     const port = openDatabasePort();
     return inTime(pool.executeTask<PackAnswer>({ type: 'packProject', params: [request, port], transfer: [port] }));
   },
-  describeProject: (data: CloudProjectData) =>
+  describeProject: (data: ProjectRecords) =>
     pool.executeTask<ProjectState>({ type: 'describeProject', params: [data] }),
 };

@@ -13,7 +13,7 @@ import { useOperationStore } from '@/project/history/operation-store';
 import { handleUpdateCanvasProcessParamsThrottle } from '@/project/project-mirror';
 import { useProjectStore } from '@/project/stores/project-store';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
-import { CloudFileParser, type CloudProjectData } from '@/recovery/cloud-file-parser';
+import { CloudFileParser, type ProjectRecords } from '@/recovery/copy-records';
 import { projectSource, type Account } from '@/recovery/project-source';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
@@ -276,7 +276,7 @@ async function sendRandomEdits(random: Random): Promise<void> {
   const { data } = await new CloudSyncService(projectSource().account).getProjectDetail(sync.cloudProjectId!);
   names.note(data!.project.name as string);
   expect(data!.project.name).toBe(useProjectStore().projectName);
-  const there = await CloudFileParser.assemble(data as CloudProjectData, { stableLocal: false, isWhole: true });
+  const there = await CloudFileParser.assemble(data as ProjectRecords, { stableLocal: false, isWhole: true });
   const { canvas: canvases, device: machine } = plain(buildDocument(visibleCanvases()));
   expect(there.parseData.canvas.map(({ batchData: _, ...one }: any) => withoutOrder(one))).toEqual(
     canvases.map(withoutOrder),

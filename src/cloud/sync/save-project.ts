@@ -3,7 +3,7 @@ import { hasOnlineServices } from '@/platform/services/service-settings';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { useProjectStore } from '@/project/stores/project-store';
 import { FileType } from '@/protocol/view-events';
-import { logCloud } from '@/recovery/cloud-database';
+import { logStorage } from '@/recovery/copy-database';
 import { projectSource } from '@/recovery/project-source';
 import { CloudProjectActionType, HTTP_ERROR_CODE, SyncStatus } from '@/recovery/sync-names';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
@@ -51,7 +51,7 @@ export async function syncProject(check = true): Promise<void> {
 export async function closeProjectUploadToCloud(): Promise<void> {
   const store = sync();
   store.isCloseProjectTab = true;
-  logCloud('info', 'Upload to cloud before closing project tab', undefined, 0);
+  logStorage('info', 'Upload to cloud before closing project tab', undefined, 0);
   try {
     await stepEnds();
     if (isInCloud() ? (await processQueue(true)) !== 'done' : !(await firstUploadProject())) return;

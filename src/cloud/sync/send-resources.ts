@@ -4,7 +4,7 @@ import { getKVXStorage } from '@/platform/services/environment';
 import { UploaderService } from '@/platform/services/uploader';
 import { useNetwork } from '@/platform/use-network';
 import type { StorageConfig } from '@/protocol/services';
-import { toFileName } from '@/recovery/cache-project-manager';
+import { toFileName } from '@/recovery/copy-folders';
 import { inParallel } from '@/recovery/in-parallel';
 import type { Account } from '@/recovery/project-source';
 import { findStored, forgetCopiesOfOthers, isBelow, type SentCopy } from '@/recovery/stored-resources';

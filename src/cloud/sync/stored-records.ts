@@ -1,5 +1,5 @@
 import { IndexedDBWrapper } from '@/platform/shared-database';
-import type { CloudProjectData } from '@/recovery/cloud-file-parser';
+import type { ProjectRecords } from '@/recovery/copy-records';
 import { DB_NAME, DB_SCHEMA, DBTableFields } from '@/recovery/database-names';
 
 /** Where a project's records lie: their keys by canvas. */
@@ -14,7 +14,7 @@ type Row = Record<string, any>;
 const { ProjectsTable, CanvasTable, ProcessParamsTable, AssetsTable } = DBTableFields;
 
 /** Reads a project as it is stored. Rejects while one of its canvases has no record yet. */
-export async function readStoredRecords(keys: RecordKeys): Promise<CloudProjectData> {
+export async function readStoredRecords(keys: RecordKeys): Promise<ProjectRecords> {
   const database = new IndexedDBWrapper(DB_NAME, DB_SCHEMA);
   const project = await database.getData<Row>(ProjectsTable, keys.projectId);
   const listed = (project?.canvasList ?? []) as { id: string; title: string }[];

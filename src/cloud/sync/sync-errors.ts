@@ -2,7 +2,7 @@ import { checkLogin } from '@/platform/check-login';
 import { useMessageStore } from '@/platform/message-store';
 import { v4 } from '@/platform/uuid';
 import { CUSTOM_ERROR_CODE, HTTP_ERROR_CODE, SyncCheckStatus, SyncStatus } from '@/recovery/sync-names';
-import { logCloud } from '@/recovery/cloud-database';
+import { logStorage } from '@/recovery/copy-database';
 import { useCloudSyncQueueStore, type SyncError } from '@/recovery/sync-queue-store';
 import type { TextKey } from '@/texts/text-keys';
 import { isTransportFailure, type CloudFailure } from './cloud-sync-service';
@@ -71,7 +71,7 @@ export function forgetOutage(): void {
 /** A step has failed: the button says so from now on. */
 export function handleSyncFail(failure: CloudFailure, size = 0, isManual = false): void {
   sync().syncStatus = SyncStatus.SYNC_FAIL;
-  logCloud('error', 'The synchronisation has failed', failure, Number(failure.code) || -1);
+  logStorage('error', 'The synchronisation has failed', failure, Number(failure.code) || -1);
   handleSyncErrorInfo(failure, size, isManual);
 }
 
@@ -126,7 +126,7 @@ export function handleSyncBeforeErrorTips(status: SyncCheckStatus, isManual = tr
     note(notice);
     if (isRepeated || told !== notice.code) show(notice);
     told = notice.code;
-    logCloud('warn', notice.message, `${status} handleSyncBeforeErrorTips`, notice.code);
+    logStorage('warn', notice.message, `${status} handleSyncBeforeErrorTips`, notice.code);
   }
 }
 

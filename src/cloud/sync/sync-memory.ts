@@ -1,6 +1,6 @@
 import { useCacheProjectKeyStorage } from '@/recovery/project-key-storage';
 import { projectSource } from '@/recovery/project-source';
-import type { CloudProjectData } from '@/recovery/cloud-file-parser';
+import type { ProjectRecords } from '@/recovery/copy-records';
 import { DESIGN, type ProjectState } from './pack-project';
 import { packer } from './packer';
 
@@ -48,7 +48,7 @@ export function predict(state: ProjectState, canvasId?: string): ProjectState {
 export const leftOver = (state: ProjectState): string[] => canvasesOf(memory.cloud).filter(id => !(id in state));
 
 /** Whether the cloud holds what this project has put there, and not what somebody else has. */
-export async function findOwnState(details: CloudProjectData): Promise<ProjectState | undefined> {
+export async function findOwnState(details: ProjectRecords): Promise<ProjectState | undefined> {
   const found = await packer.describeProject(details);
   const isSame = (state: ProjectState) => [DESIGN, ...canvasesOf(found)].every(key => state[key] === found[key]);
   if (![memory.cloud, ...memory.attempts].some(isSame)) return undefined;

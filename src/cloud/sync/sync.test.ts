@@ -13,7 +13,7 @@ import { addFeature } from '@/project/feature';
 import { useProjectStore } from '@/project/stores/project-store';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
-import { CloudFileParser } from '@/recovery/cloud-file-parser';
+import { CloudFileParser } from '@/recovery/copy-records';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { Reply } from '../../../simulator/services/server';

@@ -6,7 +6,7 @@ import { setToastMessage } from '@/project/project-glue';
 import { projectRevision, updateProjectStatus } from '@/project/project-status';
 import { FileType } from '@/protocol/view-events';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
-import { logCloud } from '@/recovery/cloud-database';
+import { logStorage } from '@/recovery/copy-database';
 import { projectSource, type Account } from '@/recovery/project-source';
 import { useProjectStorage } from '@/recovery/project-storage';
 import {
@@ -157,7 +157,7 @@ async function sendCover(account: Account): Promise<StepEnd> {
   if (!result.failure) await handleSyncUpdateSuccess({ ...result, isSame: false });
   else {
     sync().syncPointer = 0;
-    logCloud('warn', 'The cover could not be sent', result.failure);
+    logStorage('warn', 'The cover could not be sent', result.failure);
   }
   return 'done';
 }
@@ -165,7 +165,7 @@ async function sendCover(account: Account): Promise<StepEnd> {
 /** For a tab that is about to close with everything saved. */
 export async function sendLastCover(): Promise<void> {
   if (projectSource().fileType !== FileType.CLOUD || !isCoverOld() || running) return;
-  const sending = inTurn(sendCover).catch((error: unknown) => logCloud('warn', 'The cover could not be sent', error));
+  const sending = inTurn(sendCover).catch((error: unknown) => logStorage('warn', 'The cover could not be sent', error));
   await Promise.race([sending, delay(LONGEST_COVER)]);
 }
 

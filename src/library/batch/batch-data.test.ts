@@ -8,7 +8,7 @@ import { useProjectStore } from '@/project/stores/project-store';
 import { isProjectChanged } from '@/project/document/live-document';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
-import { CloudFileParser } from '@/recovery/cloud-file-parser';
+import { CloudFileParser } from '@/recovery/copy-records';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { saveCanvasData } from './arrange/write-results';
 import { BatchTemplateService } from './batch-template-service';

@@ -4,7 +4,7 @@ import { basename } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
 import { FileType, PROJECT_TAB_KEY } from '@/protocol/view-events';
 import { getBridge } from '@/platform/get-bridge';
-import { CacheProjectManager } from '@/recovery/cache-project-manager';
+import { CacheProjectManager } from '@/recovery/copy-folders';
 import { useGuideStore } from './stores/guide-store';
 import { useHeaderStore } from './stores/header-store';
 import { useModalStore } from './stores/modal-store';

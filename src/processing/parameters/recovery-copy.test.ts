@@ -13,7 +13,7 @@ import type { EditorStore } from '@/project/stores/editor-store';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
-import { CloudFileParser } from '@/recovery/cloud-file-parser';
+import { CloudFileParser } from '@/recovery/copy-records';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { readCopyState } from '@/recovery/unsaved-mark';
 import { inRandomRounds, type Random } from '../../../tests/helpers/random';

@@ -1,7 +1,7 @@
 import { isPlainRecord } from '@/canvas/model/deep-copy';
 import { stringifyObject } from '@/platform/files/map-json';
 import { readContentText } from '@/platform/files/read-file';
-import { CloudFileParser } from '@/recovery/cloud-file-parser';
+import { CloudFileParser } from '@/recovery/copy-records';
 import { projectSource } from '@/recovery/project-source';
 import { isLongText, jsonPiecesOf, toBytes, type StoredPart } from '@/recovery/write-in-parts';
 import type { ProjectDocument } from './project-document';

@@ -7,7 +7,7 @@ import { getGraphicsCurvesQualityStorage } from '@/platform/settings';
 import { postMessageToMain } from '@/platform/view-messages';
 import { KVX_PROJECT_EXT } from '@/protocol/processing';
 import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
-import { CacheProjectManager } from '@/recovery/cache-project-manager';
+import { CacheProjectManager } from '@/recovery/copy-folders';
 import { useProjectStorage } from '@/recovery/project-storage';
 import type { TabRecord } from '@/protocol/tabs';
 import { readCopyState } from '@/recovery/unsaved-mark';

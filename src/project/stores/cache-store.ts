@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia';
-import { CacheProjectManager } from '@/recovery/cache-project-manager';
+import { CacheProjectManager } from '@/recovery/copy-folders';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { announceChange } from '../announce-change';
 import { useProjectState } from './project-state';

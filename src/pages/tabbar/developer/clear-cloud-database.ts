@@ -1,7 +1,7 @@
 import type { MessageApi } from 'naive-ui';
 import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
-import { CloudStorageDBManager } from '@/recovery/cloud-database';
+import { CloudStorageDBManager } from '@/recovery/copy-database';
 import { DB_TABLES } from '@/recovery/database-names';
 
 /** Removes the copies of all projects, while none is open. */

@@ -5,7 +5,7 @@ import { DB_NAME, DB_SCHEMA, DB_TABLES, DB_VERSION, DBTableFields } from './data
 export type Row = Record<string, any>;
 
 const TAG = '=> cloud-storage';
-export const logCloud = (level: 'info' | 'warn' | 'error', message: string, data?: unknown, code = -1): void =>
+export const logStorage = (level: 'info' | 'warn' | 'error', message: string, data?: unknown, code = -1): void =>
   logger[level](TAG, { code, message, data });
 
 const keyPathOf = (table: DBTableFields): string =>
@@ -28,10 +28,10 @@ export class CloudStorageDBManager {
     try {
       await this.dbInstance.run([]);
       this.isConnected = true;
-      logCloud('info', `IndexedDB database operation class initialized, current database version: ${DB_VERSION}`);
+      logStorage('info', `IndexedDB database operation class initialized, current database version: ${DB_VERSION}`);
     } catch (error) {
       const method = 'CloudStorageDBManager-init';
-      logCloud('error', 'Failed to initialize database and table structure information', { error, method });
+      logStorage('error', 'Failed to initialize database and table structure information', { error, method });
     }
   }
 

@@ -11,7 +11,7 @@ interface Change {
   display: Element;
 }
 
-export interface CacheTask {
+export interface CopyTask {
   canvasId: string;
   data: Change[];
 }
@@ -29,7 +29,7 @@ const FIELDS = ['base64', 'dPath'] as const;
 const isReference = (text: string) => text.endsWith(SUFFIX);
 
 /** One change for each element, the newest. Its picture may be known only to the addition before it. */
-function mergeChanges(tasks: readonly CacheTask[]): Change[] {
+function mergeChanges(tasks: readonly CopyTask[]): Change[] {
   const merged = new Map<string, Change>();
   for (const { data } of [...tasks].reverse())
     for (const { action, display } of data) {
@@ -52,7 +52,7 @@ const fieldToMove = ({ type, base64, dPath }: Element) => {
 
 /** Brings the stored project up to date. Gives nothing when a canvas isn't in it. */
 export function fetchProjectCacheUpdateInfo(
-  tasks: CacheTask[],
+  tasks: CopyTask[],
   projectText: string,
   existingFiles: string[],
 ): { projectData: any; waitingStableResources: WaitingResource[] } | undefined {

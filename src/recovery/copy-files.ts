@@ -5,7 +5,8 @@ const ROOT = 'temp_project';
 
 const toPath = (projectId: string, name = ''): string => {
   const parts = [projectId, ...name.split('/')].filter(part => part !== '');
-  if (parts.some(part => part === '..' || /[\\/]/.test(part))) throw new Error(`No cache path: ${projectId}/${name}`);
+  if (parts.some(part => part === '..' || /[\\/]/.test(part)))
+    throw new Error(`No path of a copy: ${projectId}/${name}`);
   return [ROOT, ...parts].join('/');
 };
 
@@ -18,7 +19,7 @@ const attempt = async <Value, Fallback>(
   try {
     return await run();
   } catch (error) {
-    console.error(`=> project cache: ${what}`, error);
+    console.error(`=> project copy: ${what}`, error);
     return fallback;
   }
 };
@@ -26,7 +27,7 @@ const attempt = async <Value, Fallback>(
 const succeeds = (what: string, write: () => unknown): Promise<boolean> =>
   attempt(what, async () => (await write(), true), false);
 
-export const projectCache = {
+export const copyFiles = {
   /** True when the file is safely written. */
   write: (projectId: string, name: string, content: string | ArrayBuffer | ArrayBufferView): Promise<boolean> =>
     succeeds('write', () => fileHelper.exactWriteFile(toPath(projectId, name), content)),
@@ -40,15 +41,15 @@ export const projectCache = {
     attempt('list', () => fileHelper.getCacheFiles(projectId ? toPath(projectId) : ROOT), []),
 
   exists: (projectId: string, name = ''): Promise<boolean> =>
-    attempt('exists', () => fileHelper.exists(projectCache.fullPath(projectId, name)), false),
+    attempt('exists', () => fileHelper.exists(copyFiles.fullPath(projectId, name)), false),
 
   readText: (projectId: string, name: string): Promise<string | null> =>
-    attempt('read', () => fileHelper.read2Str(projectCache.fullPath(projectId, name)), null),
+    attempt('read', () => fileHelper.read2Str(copyFiles.fullPath(projectId, name)), null),
 
   fullPath: (projectId: string, name = ''): string => `${appDataPath}/${toPath(projectId, name)}`,
 
   rename: (projectId: string, name: string, newName: string): Promise<string | null> =>
-    attempt('rename', () => fileHelper.rename(projectCache.fullPath(projectId, name), newName), null),
+    attempt('rename', () => fileHelper.rename(copyFiles.fullPath(projectId, name), newName), null),
 
   remove: (projectId: string): Promise<void | null> =>
     attempt(

@@ -1,13 +1,13 @@
 import { describe, expect, it } from 'vitest';
-import { fetchProjectCacheUpdateInfo, type CacheTask } from './merge-cache';
+import { fetchProjectCacheUpdateInfo, type CopyTask } from './merge-copy';
 
 const project = JSON.stringify({ canvas: [{ id: 'c', displays: [{ id: 'old', type: 'RECT' }, { id: 'a' }] }] });
-const task = (action: 'ADD' | 'UPDATE' | 'DELETE', display: { id: string; [field: string]: unknown }): CacheTask => ({
+const task = (action: 'ADD' | 'UPDATE' | 'DELETE', display: { id: string; [field: string]: unknown }): CopyTask => ({
   canvasId: 'c',
   data: [{ action, display }],
 });
 const bitmap = (base64: string, more = {}) => ({ id: 'a', type: 'BITMAP', base64, ...more });
-const run = (tasks: CacheTask[], files: string[] = []) => {
+const run = (tasks: CopyTask[], files: string[] = []) => {
   const { projectData, waitingStableResources } = fetchProjectCacheUpdateInfo(tasks, project, files)!;
   return { displays: projectData.canvas[0].displays, waiting: waitingStableResources };
 };

@@ -4,8 +4,8 @@ import type { ElementRecord } from '@/canvas/model/record';
 import { readContentText } from '@/platform/files/read-file';
 import { v4 } from '@/platform/uuid';
 import { assembleProject } from './assemble-project';
-import { CacheProjectManager } from './cache-project-manager';
-import type { Row } from './cloud-database';
+import { CacheProjectManager } from './copy-folders';
+import type { Row } from './copy-database';
 import {
   isCustomerFile,
   isLocalResource,
@@ -36,7 +36,7 @@ export interface CanvasAssets {
   displays: AssetEntry[];
 }
 
-export interface CloudProjectData {
+export interface ProjectRecords {
   project: Row;
   canvasList: Row[];
   processingParamsList?: Row[] | null;

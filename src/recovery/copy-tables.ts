@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia';
 import { markRaw } from 'vue';
-import { CloudStorageDBManager, logCloud, type Row } from './cloud-database';
+import { CloudStorageDBManager, logStorage, type Row } from './copy-database';
 import { DBTableFields } from './database-names';
 import { SerialQueue } from './serial-queue';
 
@@ -35,7 +35,7 @@ export const useCloudStorageStore = defineStore('cloudStorage', () => {
       return { status: 'success', message: `[云存储]: 批量${label} ${name} 成功${note}`, data };
     } catch (error) {
       const method = `${action}${name}${isQueued ? '' : 'NoQueue'}`;
-      logCloud('error', `Batch ${word} of ${name} failed${isQueued ? '' : ' (non-queue)'}`, { error, method });
+      logStorage('error', `Batch ${word} of ${name} failed${isQueued ? '' : ' (non-queue)'}`, { error, method });
       return { status: 'error', message: `[云存储]: 批量${label} ${name} 失败${note}: ${String(error)}` };
     }
   };

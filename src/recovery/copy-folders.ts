@@ -1,7 +1,7 @@
 import { appDataPath, fileHelper, fs, makeFilePath } from '@/platform/bridge';
 import { parseObject, stringifyObject } from '@/platform/files/map-json';
 import { dataUrlToFile, readContentText } from '@/platform/files/read-file';
-import { projectCache } from './project-cache';
+import { copyFiles } from './copy-files';
 import { BATCH_PREFIX } from './resource-rules';
 import { DroppedTask, SerialQueue } from './serial-queue';
 import { jsonPiecesOf, toBytes, writeInParts } from './write-in-parts';
@@ -57,7 +57,7 @@ export class CacheProjectManager {
     try {
       await fs.ensureDir(this.getProjectCacheAbsPath(projectId));
     } catch (error) {
-      console.warn('=> project cache: folder', error);
+      console.warn('=> project copy: folder', error);
     }
   }
 
@@ -70,7 +70,7 @@ export class CacheProjectManager {
     try {
       await this.assertQueue.push(task);
     } catch (error) {
-      if (!(error instanceof DroppedTask)) console.error('=> recovery cache', error);
+      if (!(error instanceof DroppedTask)) console.error('=> project copy', error);
     }
   }
 
@@ -79,8 +79,8 @@ export class CacheProjectManager {
     const fileName = this.stableResourcesName(name);
     const [folder, file] = partsOf(fileName);
     void this.#inTurn(async () => {
-      if (overwrite || !(await projectCache.exists(folder, file)))
-        await projectCache.write(folder, file, JSON.stringify(content));
+      if (overwrite || !(await copyFiles.exists(folder, file)))
+        await copyFiles.write(folder, file, JSON.stringify(content));
     });
     return fileName;
   }
@@ -103,14 +103,14 @@ export class CacheProjectManager {
     const place = await this.placeOf(projectId, id);
     const [, file] = partsOf(place);
     const write = async (): Promise<boolean> => {
-      if (given instanceof Blob && isPicture(given)) return projectCache.writePicture(projectId, file, given);
+      if (given instanceof Blob && isPicture(given)) return copyFiles.writePicture(projectId, file, given);
       const content = given instanceof Blob ? await readContentText(given) : given;
       const texts = typeof content === 'string' ? [content] : Object.values(content);
       if (texts.every(text => typeof text !== 'string' || text.length < LONG_TEXT))
-        return projectCache.write(projectId, file, JSON.stringify(content));
+        return copyFiles.write(projectId, file, JSON.stringify(content));
       const { file: part } = await writeInParts(toBytes(resourcePieces(content)));
       try {
-        await fileHelper.copy(`${appDataPath}/${part}`, projectCache.fullPath(projectId, file));
+        await fileHelper.copy(`${appDataPath}/${part}`, copyFiles.fullPath(projectId, file));
       } finally {
         await fileHelper.removeFile(part);
       }
@@ -119,7 +119,7 @@ export class CacheProjectManager {
     try {
       return (await this.assertQueue.push(write)) ? place : undefined;
     } catch (error) {
-      console.warn('=> project cache: resource', id, error);
+      console.warn('=> project copy: resource', id, error);
       return undefined;
     }
   }
@@ -154,7 +154,7 @@ export class CacheProjectManager {
 
   static async readStableResource<Content = any>(fileName: string): Promise<Content | undefined> {
     try {
-      const text = await projectCache.readText(...partsOf(fileName));
+      const text = await copyFiles.readText(...partsOf(fileName));
       return text === null ? undefined : (JSON.parse(text) as Content);
     } catch {
       return undefined;
@@ -164,7 +164,7 @@ export class CacheProjectManager {
   /** The picture or drawing whose text a resource file holds. */
   static async readStableFile(projectId: string, file: string): Promise<Blob | undefined> {
     try {
-      const response = await fetch(makeFilePath(projectCache.fullPath(projectId, file)));
+      const response = await fetch(makeFilePath(copyFiles.fullPath(projectId, file)));
       const text: unknown = response.ok ? await response.json() : undefined;
       if (typeof text !== 'string') return undefined;
       return text.startsWith('data:image/') ? dataUrlToFile(text, file) : new Blob([text], { type: 'image/svg+xml' });
@@ -175,7 +175,7 @@ export class CacheProjectManager {
 
   static pushWriteTask(fileName: string, content: string | ArrayBuffer): void {
     const [folder, file] = partsOf(fileName);
-    void this.#inTurn(() => projectCache.write(folder, file, content));
+    void this.#inTurn(() => copyFiles.write(folder, file, content));
   }
   static writeAssetsQueue(fileName: string, content: string | ArrayBuffer): void {
     this.pushWriteTask(fileName, content);
@@ -187,7 +187,7 @@ export class CacheProjectManager {
 
   static async fetchMetaFile<Data = any>(folder: string): Promise<Data | null> {
     try {
-      const text = await projectCache.readText(folder, this.metaFileName);
+      const text = await copyFiles.readText(folder, this.metaFileName);
       return text ? parseObject<Data>(text) : null;
     } catch {
       return null;
@@ -200,7 +200,7 @@ export class CacheProjectManager {
     if (!fileHelper || !isSafeId(projectId) || !key || /[\\/]/.test(key)) return nothing;
     const name = (await this.getCacheFiles(projectId)).find(entry => entry.includes(key));
     if (!name) return nothing;
-    const absPath = projectCache.fullPath(projectId, name);
+    const absPath = copyFiles.fullPath(projectId, name);
     if (name.endsWith(this.staticResourceExt)) return { file: null, absPath };
     try {
       const type = name.split('.').pop() ?? '';
@@ -211,7 +211,7 @@ export class CacheProjectManager {
   }
 
   static async getCacheFiles(folder?: string): Promise<string[]> {
-    return (await projectCache.exists(folder ?? '')) ? projectCache.list(folder) : [];
+    return (await copyFiles.exists(folder ?? '')) ? copyFiles.list(folder) : [];
   }
 
   static async fetchProjectCachePaths(): Promise<string[]> {

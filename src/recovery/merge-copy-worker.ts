@@ -1,4 +1,4 @@
 import { serveWorker } from '@/workers/worker-shell';
-import { fetchProjectCacheUpdateInfo } from './merge-cache';
+import { fetchProjectCacheUpdateInfo } from './merge-copy';
 
 serveWorker({ fetchProjectCacheUpdateInfo });
