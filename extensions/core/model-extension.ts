@@ -1,7 +1,7 @@
 import { markRaw, shallowReactive, type Component } from 'vue';
 import type { Contexts } from '@/devices/extension/contexts';
 import type { DeviceExtension, Scope, Values } from '@/project/device-extension';
-import { MachineType, POWER_SCOPE, PROCESSING_EVENT, REPEAT_SCOPE } from '@/protocol/processing';
+import { LASER_SCOPES, MachineType, PROCESSING_EVENT } from '@/protocol/processing';
 import { BatchFill } from './batch-fill';
 import { MachineExtension } from './machine-extension';
 import type { Model } from './model';
@@ -50,8 +50,9 @@ export const extensionOf = (model: Model) => {
     }
 
     /** What has no beam has neither power nor passes. */
-    readonly getPowerScope = isLaser ? () => POWER_SCOPE : undefined;
-    readonly getRepeatScope = isLaser ? () => REPEAT_SCOPE : undefined;
+    readonly getPowerScope = isLaser ? () => LASER_SCOPES.power : undefined;
+    readonly getRepeatScope = isLaser ? () => LASER_SCOPES.repeat : undefined;
+    readonly parameterScopes = isLaser ? LASER_SCOPES : {};
 
     override getSpeedScope(deviceValues: Values, elementValues: Values): Scope {
       return model.speedScope?.(deviceValues, elementValues) ?? {};

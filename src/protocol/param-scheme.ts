@@ -1,3 +1,5 @@
+import { LASER_SCOPES } from './processing';
+
 /** A named set of processing parameters of one processing type. */
 export interface ParamScheme {
   id: string;
@@ -15,4 +17,20 @@ export interface ParamScheme {
   updateAt?: number;
   /** Of a cloud scheme: the local one that it came from. */
   associationId?: string;
+}
+
+/** A number, also one that was written as a text. */
+export const isNumeric = (value: unknown): boolean =>
+  typeof value === 'string' ? value.trim() !== '' && Number.isFinite(Number(value)) : Number.isFinite(value);
+
+const NUMBERS = ['speed', ...Object.keys(LASER_SCOPES)];
+
+/** What keeps a scheme of a file or a project from being taken. Settings may be missing. */
+export function flawOf(scheme: unknown): string | undefined {
+  const { id, name, processingType, data } = Object(scheme) as Partial<ParamScheme>;
+  if (!id) return 'no id';
+  if (typeof name !== 'string' || typeof processingType !== 'string') return 'no name or processing type';
+  if (typeof data !== 'object' || data === null) return 'no data';
+  const wrong = NUMBERS.find(field => (data[field] ?? undefined) !== undefined && !isNumeric(data[field]));
+  return wrong && `no number as ${wrong}`;
 }

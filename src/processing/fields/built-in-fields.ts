@@ -3,10 +3,9 @@ import {
   bitmapModes,
   BREAK_POINT_MODE,
   FILL_PLANNING,
+  LASER_SCOPES,
   PATH_PLANNING,
-  POWER_SCOPE,
   PROCESS_PATH,
-  REPEAT_SCOPE,
   ROTATE_MODE,
   SCAN_DIRECTION,
 } from '@/protocol/processing';
@@ -31,6 +30,8 @@ const slider = (label: string, min: number, max: number, more: FieldSpec = {}): 
   ...more,
   widgetAttrs: { size: 'small', showNumber: true, showInput: true, min, max, step: 1, digits: 0, ...more.widgetAttrs },
 });
+const laserSlider = (name: keyof typeof LASER_SCOPES, label: string, more?: FieldSpec): FieldSpec =>
+  slider(label, LASER_SCOPES[name].min, LASER_SCOPES[name].max, more);
 const toggle = (label: string, more: FieldSpec = {}): FieldSpec => ({
   label,
   widget: 'switch',
@@ -86,20 +87,20 @@ const fields = {
   processIgnore: toggle('device.modal.ignore'),
   processingType: select('device.field.type', []),
   materialType: { label: 'v2_1.settings', widget: 'materialType', inline: true, suffix: undefined },
-  power: slider('device.common.power', POWER_SCOPE.min, POWER_SCOPE.max, { unitExtra: PERCENT }),
+  power: laserSlider('power', 'device.common.power', { unitExtra: PERCENT }),
   cutPressure: slider('device.field.cut_pressure', 10, 500, { unitExtra: '(g)', widgetAttrs: { step: 10 } }),
   speed: slider('device.common.speed', 1, 400, { unitExtra: '(mm/s)' }),
-  repeat: slider('device.common.pass', REPEAT_SCOPE.min, REPEAT_SCOPE.max),
-  density: slider('device.common.lines_per_cm', 10, 500, { widgetAttrs: { step: 10 } }),
+  repeat: laserSlider('repeat', 'device.common.pass'),
+  density: laserSlider('density', 'device.common.lines_per_cm', { widgetAttrs: { step: 10 } }),
   bitmapMode: select('device.field.bitmap_mode', [...bitmapModes]),
   bitmapScanMode: select('device.field.scan_mode', [
     { value: BITMAP_SCAN_MODE.TO_AND_FRO, label: 'device.field.both_ways' },
     { value: BITMAP_SCAN_MODE.ONE_WAY, label: 'device.field.one_way' },
   ]),
   enableBreakPoint: toggle('device.common.break_point_mode'),
-  breakPointSize: length('device.field.break_point_size', 10, {
+  breakPointSize: length('device.field.break_point_size', LASER_SCOPES.breakPointSize.max, {
     visible: hasBreakPoints,
-    widgetAttrs: { min: 0.1, allowEmpty: false },
+    widgetAttrs: { min: LASER_SCOPES.breakPointSize.min, allowEmpty: false },
   }),
   breakPointMode: select(
     'device.common.break_point_mode',
@@ -109,10 +110,10 @@ const fields = {
     ],
     { visible: hasBreakPoints, inputWrapperStyle: { flexGrow: 1, minWidth: '45px', textAlign: 'right' } },
   ),
-  breakPointCount: slider('device.common.break_point_count', 1, 50, {
+  breakPointCount: laserSlider('breakPointCount', 'device.common.break_point_count', {
     visible: values => hasBreakPoints(values) && values.breakPointMode === BREAK_POINT_MODE.COUNT,
   }),
-  breakPointDistance: slider('device.common.break_point_distance', 10, 1000, {
+  breakPointDistance: laserSlider('breakPointDistance', 'device.common.break_point_distance', {
     unitExtra: MM,
     visible: values => hasBreakPoints(values) && values.breakPointMode === BREAK_POINT_MODE.DISTANCE,
   }),
@@ -122,7 +123,14 @@ const fields = {
     inline: true,
     unitExtra: PERCENT,
     visible: hasBreakPoints,
-    widgetAttrs: { size: 'small', min: 0, max: 90, step: 1, digits: 0, allowEmpty: false, borderLess: true },
+    widgetAttrs: {
+      size: 'small',
+      ...LASER_SCOPES.breakPointPower,
+      step: 1,
+      digits: 0,
+      allowEmpty: false,
+      borderLess: true,
+    },
     inputWrapperStyle: { width: '64px', textAlign: 'right' },
   },
   bitmapEngraveMode: select(
@@ -197,9 +205,9 @@ const fields = {
     inputWrapperStyle: { width: '180px' },
   },
   enableKerf: toggle('device.field.kerf'),
-  kerfDistance: length('device.field.kerf_distance', 2, {
+  kerfDistance: length('device.field.kerf_distance', LASER_SCOPES.kerfDistance.max, {
     visible: ({ enableKerf }) => Boolean(enableKerf),
-    widgetAttrs: { min: -2, step: 0.01 },
+    widgetAttrs: { min: LASER_SCOPES.kerfDistance.min, step: 0.01 },
   }),
   common_edge: toggle('device.field.common_edge'),
 

@@ -41,6 +41,7 @@ export interface DataSourceOptions {
   getCuttingDropValueScope?: ScopeHook;
   getPowerScope?: ScopeHook;
   getRepeatScope?: ScopeHook;
+  parameterScopes?: DeviceExtension['parameterScopes'];
   defaultDeviceMode?: string;
   materialExtHook: Partial<MaterialHooks>;
 }
@@ -69,6 +70,7 @@ export abstract class CanvasParameters extends ChangeNotice {
   getCuttingDropValueScope: ScopeHook | undefined;
   getPowerScope: ScopeHook | undefined;
   getRepeatScope: ScopeHook | undefined;
+  private parameterScopes: DeviceExtension['parameterScopes'];
   defaultDeviceMode!: string;
   materialExtHook!: Partial<MaterialHooks>;
 
@@ -90,6 +92,7 @@ export abstract class CanvasParameters extends ChangeNotice {
     this.getCuttingDropValueScope = options.getCuttingDropValueScope;
     this.getPowerScope = options.getPowerScope;
     this.getRepeatScope = options.getRepeatScope;
+    this.parameterScopes = options.parameterScopes;
     this.defaultDeviceMode = options.defaultDeviceMode ?? PROCESSING_MODE.LASER_PLANE;
     this.materialExtHook = options.materialExtHook;
   }
@@ -392,6 +395,9 @@ export abstract class CanvasParameters extends ChangeNotice {
       { parameter: 'powerMinMaxRange', scope: this.getPowerScope, isOptional: true },
       { parameter: 'cuttingDropValue', scope: this.getCuttingDropValueScope },
       { parameter: 'repeat', scope: this.getRepeatScope },
+      ...Object.entries(this.parameterScopes ?? {}).map(([parameter, scope]): RangeRule => {
+        return { parameter, scope: () => scope, isOptional: true };
+      }),
     ]);
   }
 

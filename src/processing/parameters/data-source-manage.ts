@@ -15,6 +15,7 @@ function hooksOf(ext: DeviceExtension): DataSourceOptions {
     getCuttingDropValueScope: ext.getCuttingDropValueScope?.bind(ext),
     getPowerScope: ext.getPowerScope?.bind(ext),
     getRepeatScope: ext.getRepeatScope?.bind(ext),
+    parameterScopes: ext.parameterScopes,
     defaultDeviceMode: ext.config.defaultDeviceMode,
     materialExtHook: {
       materialProcessDataParse: ext.materialProcessDataParse?.bind(ext),

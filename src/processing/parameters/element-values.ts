@@ -7,14 +7,10 @@ import type { Values } from '@/project/device-extension';
 import { CanvasParameters } from './canvas-parameters';
 import { displayConfigOf } from './display-config';
 import { changeRange } from './power-range';
-import { pickKnown, shownValuesOf, type DisplayConfig } from './records';
+import { isUsable, pickKnown, shownValuesOf, type DisplayConfig } from './records';
 
 /** Changes after which the machine's ranges are looked at anew. */
 const RESHAPING = ['processHead', 'processingType', 'materialType', 'saveParam'];
-
-/** Sets of parameters come from files, too: where a number belongs, nothing else is taken. */
-const usable = (value: unknown, example: unknown): unknown =>
-  typeof example === 'number' && !Number.isFinite(Number(value)) ? undefined : value;
 
 const emptyRecord = (): TypeParameters => ({ materialType: MaterialType.CUSTOMIZE, planType: '', parameter: {} });
 
@@ -159,8 +155,12 @@ export abstract class ElementValues extends CanvasParameters {
     const isScheme = !isPlan && value.type !== MaterialType.CUSTOMIZE;
     const defaults = this.getDefaultElementValues()[type] ?? {};
     const block: Values = {};
-    for (const name of Object.keys(defaults))
-      block[name] = deepCopy(usable(value.data?.[name], defaults[name]) ?? (isScheme ? defaults[name] : before[name]));
+    for (const name of Object.keys(defaults)) {
+      const wanted: unknown = value.data?.[name];
+      const isWanted = wanted !== undefined && wanted !== null && isUsable(wanted, defaults[name]);
+      block[name] = deepCopy(isWanted ? wanted : isScheme ? defaults[name] : before[name]);
+    }
+    if (!value.data?.powerMinMaxRange) this.endRangeAtPower(block);
     record.materialType = isPlan ? MaterialType.OFFICIAL : value.type;
     if (isPlan) {
       record.planType = String(value.type);

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
+import { LASER_SCOPES, PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import '@/project/testing/fake-host';
 import { createMachine, type ScriptedMachine } from '../testing/scripted-machine';
 import { DataSourceManage } from './data-source-manage';
@@ -280,17 +280,38 @@ describe('another machine', () => {
   });
 });
 
-it('keeps settings from outside within what the machine can do, and takes nothing that is no number', () => {
-  Object.assign(machine, { getPowerScope: () => ({ min: 1, max: 100 }), getRepeatScope: () => ({ min: 1, max: 20 }) });
-  Object.assign(machine.elementDataValues[BITMAP_ENGRAVING]!, { powerMinMaxRange: [20, 30] });
-  DataSourceManage.update(machine);
-  select({ id: 'a', type: 'BITMAP' });
-  const data = { power: 5000, repeat: 1000, speed: 'quick', powerMinMaxRange: [10, 5000] };
-  source.setProcessDataValues('materialType', { type: 'a scheme', data });
-  expect(source.getProcessDataValues()).toMatchObject({
-    power: 100,
-    repeat: 20,
-    speed: 200,
-    powerMinMaxRange: [10, 100],
+describe('settings from outside', () => {
+  const wild = { power: 5000, repeat: 1000, speed: 'quick', density: 1e6, powerMinMaxRange: [10, 5000] };
+  const tamed = { power: 100, repeat: 20, speed: 200, density: 500, powerMinMaxRange: [10, 100] };
+
+  beforeEach(() => {
+    Object.assign(machine, {
+      getPowerScope: () => LASER_SCOPES.power,
+      getRepeatScope: () => LASER_SCOPES.repeat,
+      parameterScopes: LASER_SCOPES,
+    });
+    Object.assign(machine.elementDataValues[BITMAP_ENGRAVING]!, { powerMinMaxRange: [20, 30] });
+    DataSourceManage.update(machine);
+  });
+
+  it.each([
+    [wild, tamed],
+    [{ power: 70 }, { power: 70, powerMinMaxRange: [20, 70] }],
+    [{ power: 70, powerMinMaxRange: ['dark', 50] }, { powerMinMaxRange: [20, 30] }],
+  ])('are kept within what the machine can do: %j', (data, expected) => {
+    select({ id: 'a', type: 'BITMAP' });
+    source.setProcessDataValues('materialType', { type: 'a scheme', data });
+    expect(source.getProcessDataValues()).toMatchObject(expected);
+  });
+
+  it('are so in a project, too', () => {
+    const record = {
+      type: 'BITMAP',
+      processingType: BITMAP_ENGRAVING,
+      data: { [BITMAP_ENGRAVING]: { materialType: 'customize', parameter: { customize: wild } } },
+    };
+    const stored = { one: { mode: PROCESSING_MODE.LASER_PLANE, data: {}, displays: new Map([['a', record]]) } };
+    source.setProjectData(stored as never, [{ id: 'one', displays: [{ id: 'a', type: 'BITMAP' }] }]);
+    expect(source.data.one!.displays.a!.data[BITMAP_ENGRAVING]!.parameter.customize).toMatchObject(tamed);
   });
 });

@@ -1,3 +1,4 @@
+import { pickBy } from 'lodash-es';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import { logger } from '@/platform/logger';
 import { activeBlockOf, type ElementParameters, type TypeParameters } from '@/protocol/element-parameters';
@@ -15,6 +16,7 @@ import {
   type ProcessDataGroup,
 } from './process-data-list';
 import {
+  isUsable,
   pickKnown,
   type DisplayConfig,
   type ElementSummary,
@@ -71,7 +73,7 @@ export class ProcessingDataSource extends MaterialValues {
       const displays: Record<string, ElementParameters> = {};
       for (const [id, record] of kept as [string, ElementParameters][]) {
         const element = onCanvas.get(id);
-        if (element) displays[id] = this.completeRecord(deepCopy(record), element, mode, values.material);
+        if (element) displays[id] = this.completeRecord(deepCopy(record), element, mode, values);
       }
       read[canvasId] = { mode, data: { ...deepCopy(this.defaultDeviceValues[mode] ?? {}), ...values }, displays };
       const shown = this.canvasManager?.getCanvas(canvasId);
@@ -92,7 +94,7 @@ export class ProcessingDataSource extends MaterialValues {
     record: ElementParameters,
     element: ElementSummary,
     mode: string,
-    hasMaterial: unknown,
+    values: Values,
   ): ElementParameters {
     const imageType = this.getImageType(record.type ?? element.type);
     const offered = this.getProcessingTypes({ mode, imageType });
@@ -124,16 +126,20 @@ export class ProcessingDataSource extends MaterialValues {
       part.parameter ??= {};
       for (const block of ['customize', 'official'] as const)
         if (part.parameter[block])
-          part.parameter[block] = { ...deepCopy(defaults[name] ?? {}), ...part.parameter[block] };
+          part.parameter[block] = {
+            ...deepCopy(defaults[name] ?? {}),
+            ...pickBy(part.parameter[block], (value, field) => isUsable(value, defaults[name]?.[field])),
+          };
       part.parameter.customize ??= deepCopy(part.parameter.official ?? defaults[name] ?? {});
     }
     for (const { value: name } of this.getProcessingTypes({ imageType }))
       if (defaults[name])
         record.data[name] ??= {
-          materialType: isEmpty && hasMaterial ? MaterialType.OFFICIAL : MaterialType.CUSTOMIZE,
+          materialType: isEmpty && values.material ? MaterialType.OFFICIAL : MaterialType.CUSTOMIZE,
           planType: this.getDefaultPlanType(name),
           parameter: { customize: deepCopy(defaults[name]) },
         };
+    this.normalizeProcessingParameters({ mode, ...values }, record);
     return record;
   }
 

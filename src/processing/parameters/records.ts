@@ -1,5 +1,6 @@
 import { deepCopy } from '@/canvas/model/deep-copy';
 import { valuesInForce, type ElementParameters } from '@/protocol/element-parameters';
+import { isNumeric } from '@/protocol/param-scheme';
 import type { Values } from '@/project/device-extension';
 
 export type LiveCanvasParameters = {
@@ -56,6 +57,13 @@ export const pickKnown = (values: Values | undefined, defaults: Values | undefin
       values && Object.hasOwn(values, name) ? [[name, deepCopy(values[name])]] : [],
     ),
   );
+
+/** What comes from a file may be anything: where numbers belong, nothing else is taken. */
+export function isUsable(value: unknown, example: unknown): boolean {
+  if (Array.isArray(example))
+    return Array.isArray(value) && example.every((part, at) => isUsable((value as unknown[])[at], part));
+  return typeof example !== 'number' || isNumeric(value);
+}
 
 /** Rounded to one decimal place. */
 export const toTenths = (value: number): number => Math.floor(value * 10 + 0.5) / 10;

@@ -40,6 +40,16 @@ it('takes as many schemes of a type as there is room for, and still replaces', a
   expect(await store.importLocalParamScheme(many(1, 'RELIEF'))).toBe(true);
 });
 
+it.each([
+  ['a number as its name', { name: 7 }],
+  ['no settings', { data: null }],
+  ['text as power', { data: { power: 'strong' } }],
+  ['nothing as speed', { data: { speed: '' } }],
+])('leaves out a scheme with %s', async (_, flaw) => {
+  await store.importLocalParamScheme([scheme('sound'), scheme('flawed', flaw as never)]);
+  expect(ids()).toEqual(['sound']);
+});
+
 it('keeps the date of a scheme that is imported again, also under the id of its cloud copy', async () => {
   await store.importLocalParamScheme([scheme('a')]);
   const { createdAt } = store.localParamSchemeList[0]!;

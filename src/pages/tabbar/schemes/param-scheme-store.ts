@@ -16,7 +16,7 @@ import { MAX_PARAMS_NUM } from '@/protocol/processing';
 import { useUserStore } from '../stores/user-store';
 import { useExtStore } from './ext-store';
 import { ParamSchemeTable } from './param-scheme-table';
-import type { ParamScheme } from '@/protocol/param-scheme';
+import { flawOf, type ParamScheme } from '@/protocol/param-scheme';
 import { ProcessParamUtil } from './process-param-util';
 
 const MIGRATED = 'paramSchemesMigrated';
@@ -146,7 +146,12 @@ export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
     for (const { processingType } of known.values()) counts.set(processingType, (counts.get(processingType) ?? 0) + 1);
     const added = new Map<string, ParamScheme>();
     const replaced = new Map<string, ParamScheme>();
-    for (const scheme of schemes.map(toLocal)) {
+    const sound = schemes.filter(scheme => {
+      const flaw = flawOf(scheme);
+      if (flaw) logger.warn('=> scheme', flaw);
+      return !flaw;
+    });
+    for (const scheme of sound.map(toLocal)) {
       const { id, processingType } = scheme;
       const before = known.get(id);
       const count = counts.get(processingType) ?? 0;
