@@ -202,6 +202,8 @@ it('follows its job again after the project’s page was loaded anew', async () 
   machine.head.speed = SLOW;
   await maker.start();
   await state('START_PROCESS');
+  await maker.press('Pause');
+  await state('PAUSE_PROCESS');
   const address = maker.project.url();
   const before = await maker.project.evaluate(() => {
     setTimeout(() => location.reload());
@@ -221,6 +223,13 @@ it('follows its job again after the project’s page was loaded anew', async () 
 
   const bar = await app.view('common');
   await maker.click('#taskListButton', bar);
-  await maker.press('Pause', bar);
-  await maker.sees('Paused', bar);
+  await maker.click('.task-item', bar);
+  const again = new Maker(app, project()!);
+  await again.sees('Paused');
+  const time = () => document.querySelector('.run-panel__time')?.textContent;
+  await waitFor(async () => /^00:00:\d\d$/.test((await again.project.evaluate(time)) ?? ''), 'the time left');
+  await again.press('Continue');
+  await state('START_PROCESS');
+  await again.press('Pause');
+  await state('PAUSE_PROCESS');
 });

@@ -15,6 +15,7 @@ import { FontSource } from '@/fonts/types';
 import type { FramingSettings, JobElement, JobManifest, JobParams, JobResult } from '@/protocol/job-manifest';
 import { bitmapModes, FRAMING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { MACHINE_LIMITS } from '@/protocol/machine-commands';
+import { timeShare } from '@/protocol/machine-orders';
 import { GcodePlanner } from '../../simulator/machine/gcode-planner';
 import { loadPathKitForTests } from '../../tests/helpers/load-path-kit';
 import { inRandomRounds, type Random } from '../../tests/helpers/random';
@@ -86,8 +87,8 @@ const WORKPIECES: Record<string, (random: Random) => Workpiece> = {
   },
 };
 
-/** The way of a machine that is given this file. */
-const follow = (file: string, { diameter }: Workpiece): { steps: Step[]; seconds: number } => {
+/** The way of a machine that is given this file. `clock` tells when which part of the lines is done. */
+const follow = (file: string, { diameter }: Workpiece) => {
   const planner = new GcodePlanner(MACHINE_LIMITS.Marlo);
   const lines = readFileSync(file, 'utf8').split('\n');
   let feed = 0;
@@ -95,7 +96,7 @@ const follow = (file: string, { diameter }: Workpiece): { steps: Step[]; seconds
   const moves = [...lines.flatMap(line => planner.read(line)), ...planner.flush()];
   const turn = diameter ? (Math.PI * diameter) / 360 : 1;
   let from = { x: 0, y: 0, z: 0 };
-  const steps = moves.map(({ x, y, z, power, line }) => {
+  const steps = moves.map(({ x, y, z, power, line }): Step => {
     const own = Math.hypot(x - from.x, y - from.y, z - from.z);
     const length = Math.hypot(x - from.x, (y - from.y) * turn, z - from.z);
     const speed = (feeds[line - 1]! / 60) * (length / own);
@@ -103,7 +104,9 @@ const follow = (file: string, { diameter }: Workpiece): { steps: Step[]; seconds
     from = { x, y, z };
     return step;
   });
-  return { steps, seconds: moves.reduce((sum, move) => sum + move.seconds, 0) };
+  let seconds = 0;
+  const clock = moves.map(move => ({ progress: move.line / lines.length, seconds: (seconds += move.seconds) }));
+  return { steps, clock, seconds };
 };
 
 const layer = { layerTag: '#00befe', layerColor: '#00befe' };
@@ -287,6 +290,10 @@ it('engraves what the canvas shows, on any workpiece', async () => {
     }
     expect(job.result.duration! / job.seconds, 'estimate').toBeGreaterThan(0.95);
     expect(job.result.duration! / job.seconds, 'estimate').toBeLessThan(1.05);
+    for (const { progress, seconds } of job.clock) {
+      const share = timeShare(progress, job.result.pace);
+      expect(Math.abs(share - seconds / job.seconds), `time left at ${progress}`).toBeLessThan(0.05);
+    }
 
     // The machine's own corner is where the head comes from.
     const way = framing.steps.filter(({ fromX, fromY }) => fromX || fromY);

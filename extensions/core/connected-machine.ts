@@ -3,7 +3,7 @@ import type { DeviceApiEntry, DeviceApis, DeviceService, MachineHandle } from '@
 import { BaseExtension } from '@/devices/extension/base-extension';
 import type { DeviceInfo, Values } from '@/project/device-extension';
 import type { JobTask } from '@/platform/tasks';
-import { jobStatus, secondsDone } from '@/protocol/machine-orders';
+import { jobStatus, secondsDone, timeShare } from '@/protocol/machine-orders';
 import { CONNECT_TYPE, PROCESSING_EVENT } from '@/protocol/processing';
 import type { TaskRecord } from '@/protocol/tasks';
 import { COMMAND, type MachineStatus } from '@/protocol/machine-commands';
@@ -107,7 +107,8 @@ export class ConnectedMachine extends BaseExtension {
     const jobs: Values[] = await utils.taskManager.readTaskList();
     const own = jobs.find(job => job.id === taskId && job.projectId === projectId);
     if (!own || !processingStore) return false;
-    const { totalTime = -1 } = own;
+    const { totalTime = -1, pace = [] } = own;
+    this.pace = pace;
     utils.taskManager.resumeTask(this.deviceInfo.snCode, taskId);
     processingStore.addState(this.instanceId);
     Object.assign(processingStore.data[this.instanceId], { taskId, totalTime, hasGenerateTotalTime: totalTime });
@@ -249,6 +250,8 @@ export class ConnectedMachine extends BaseExtension {
     }
   }
 
+  /** Of the job that was sent last. */
+  protected pace: number[] = [];
   /** Seconds of its job that the machine has behind it. */
   private done = 0;
 
@@ -262,19 +265,21 @@ export class ConnectedMachine extends BaseExtension {
     const { hasGenerateTotalTime: estimate = -1, timer } = processingStore?.data[this.instanceId] ?? {};
     const isCountdown = estimate > 0 && processingStore?.getCountTime(this);
     // None at all would say that nothing is known.
-    this.done = Math.max(0.001, isCountdown ? secondsDone(report, estimate) : report.time);
+    this.done = Math.max(0.001, isCountdown ? secondsDone(report, estimate, this.pace) : report.time);
     timer?.setStart(estimate, this.done);
   }
 
   protected follow(report: MachineStatus): void {
     const { progress, taskId } = report;
     const { currentStatus, taskId: known } = this.deviceInfo;
-    const isOwnJob = this.hasUploadGcode && taskId === known && AT_WORK.includes(currentStatus);
-    const status = isOwnJob ? jobStatus(report) : report.status;
+    const hasBegun = this.hasUploadGcode && taskId === known && AT_WORK.includes(currentStatus);
+    const status = hasBegun ? jobStatus(report) : report.status;
     const isJob = JOB_STATES.includes(status);
+    const isOwnJob = hasBegun || (isJob && taskId === this.currentTask);
     if (isOwnJob) this.followClock({ ...report, status: status as MachineStatus['status'] });
     this.reactiveData.isInProcessing = isJob;
-    if (isJob || status === PROCESSING_EVENT.FINISH_PROCESS) this.reactiveData.processing.processingPercent = progress;
+    if (isJob || status === PROCESSING_EVENT.FINISH_PROCESS)
+      this.reactiveData.processing.processingPercent = isOwnJob ? timeShare(progress, this.pace) : progress;
     if (currentStatus === status && (!taskId || known === taskId)) return;
     if (status === PROCESSING_EVENT.FINISH_PROCESS) this.rowJobs.finish(taskId || known || '');
     this.deviceInfo = { currentStatus: status as PROCESSING_EVENT, ...(taskId && { taskId }) };
@@ -300,6 +305,7 @@ export class ConnectedMachine extends BaseExtension {
       manualSet: false,
       imgUrl: task.previewPath,
       imgThumbUrl: task.previewPath,
+      pace: this.pace,
     };
   }
 

@@ -22,7 +22,7 @@ const REFUSALS: Record<JobRefusal, string> = {
 
 /** Makes jobs of what is drawn. */
 export class JobBuilder extends ConnectedMachine {
-  private result?: JobResult;
+  protected result?: JobResult;
 
   protected get jobFolder(): string {
     return this.taskManager.tempTask.gcodeRoot + SOURCE_FOLDER;

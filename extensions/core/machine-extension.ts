@@ -58,6 +58,7 @@ export class MachineExtension extends JobBuilder {
       [before.previewPath, 'previewPath'],
       [before.manifest, 'manifest'],
     ] as const;
+    if (!this.againProcess) this.pace = this.result?.pace ?? [];
     const { appContext } = this.contexts;
     const task = appContext.utils.taskManager.createTask(this.id, snCode);
     await fs.ensureDir(task.gcodeRootPath);

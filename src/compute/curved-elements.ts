@@ -68,7 +68,7 @@ const writeElement = async (
 ) => {
   const projection = await projectionOf(workpiece, MX_Z);
   const output = new TextOutput(gcodePath);
-  const measure = new JobMeasure(drive);
+  const measure = new JobMeasure(drive, output);
   try {
     const writer = new GCodeWriter(output, projection.axes);
     writer.settings('gc', { ...GCODE_HEADER, ...projection.settings });

@@ -8,13 +8,14 @@ import type { Place } from './gcode/projection';
 import { moveSvg } from './geometry/move-svg';
 import { inOrder } from './job-groups';
 import { BurntArea } from './measure/burnt-area';
+import { Pace } from './measure/pace';
 import { checkBounds, failure } from './measure/refusal';
 import { pictureOf } from './raster/picture-of-job';
 import type { JobElement, JobManifest, JobResult } from '@/protocol/job-manifest';
 
 export type ModuleCall = (name: string, record: object) => Promise<unknown>;
 
-const lines = (text: string | undefined) => (!text || text.endsWith('\n') ? (text ?? '') : `${text}\n`);
+const wholeLines = (text: string | undefined) => (!text || text.endsWith('\n') ? (text ?? '') : `${text}\n`);
 
 /** Runs the module over each element of a curved job and joins what it wrote. */
 export const generateCurvedJob = async (
@@ -35,12 +36,17 @@ export const generateCurvedJob = async (
     const drive = { acceleration, travelSpeed };
     const burnt = new BurntArea();
     let duration: number | undefined = 0;
+    const marks = new Pace();
+    let lines = 0;
     let start: Place | undefined;
     const run = async (name: string, record: object) => {
       const result = (await call(name, { ...record, drive, start })) as
         (Partial<JobResult> & { end?: Place }) | undefined;
       start = result?.end;
       if (result?.code) throw new Error(result.msg ?? `${name} failed with code ${result.code}.`);
+      const { pace = [] } = result ?? {};
+      for (let at = 0; at < pace.length; at += 2) marks.note(lines + pace[at]!, (duration ?? 0) + pace[at + 1]!);
+      lines += pace.at(-2) ?? 0;
       // Another module may tell nothing but that it has written.
       duration = result?.duration === undefined || duration === undefined ? undefined : duration + result.duration;
       if (!result?.bounds) return;
@@ -81,15 +87,15 @@ export const generateCurvedJob = async (
     for (const element of inOrder(elements)) {
       parts.push({ head: element.head, file: await writeElement(element) });
     }
-    const measured =
-      duration === undefined ? {} : { bounds: checkBounds(burnt.bounds, params.area, isCylinder), duration };
+    const bounds = duration === undefined ? undefined : checkBounds(burnt.bounds, params.area, isCylinder);
+    const measured = duration === undefined ? {} : { bounds, duration, pace: marks.until(lines, duration) };
     const whole = async function* () {
-      yield lines(head);
+      yield wholeLines(head);
       for (const part of parts) {
-        yield lines(part.head);
+        yield wholeLines(part.head);
         yield* createReadStream(part.file, { highWaterMark: 1 << 20 });
       }
-      yield lines(tail);
+      yield wholeLines(tail);
       if (!tail?.includes('# END')) yield '# END\n';
     };
     const part = `${outputFile}.part`;

@@ -38,7 +38,7 @@ export class JobWriter {
     private readonly isOnce: boolean,
   ) {
     this.params = manifest.params ?? {};
-    this.measure = new JobMeasure(this.params);
+    this.measure = new JobMeasure(this.params, output);
     this.writer = new GCodeWriter(output, 'XY', this.measure);
   }
 

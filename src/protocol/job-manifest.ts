@@ -136,6 +136,8 @@ export interface JobResult {
   bounds?: JobBounds;
   /** In seconds, with the time that the head needs to gain and lose speed. */
   duration?: number;
+  /** How many lines are done after how many seconds, both in turn. */
+  pace?: number[];
   /** The corners of the way that framing takes. */
   framing?: [x: number, y: number][];
   /** Why a job was refused that could be read: it burns outside the work area, or nothing. */

@@ -36,13 +36,34 @@ export function jobStatus({ status, progress }: Pick<MachineReport, 'status' | '
   return progress < 1 ? CANCEL_PROCESS : FINISH_PROCESS;
 }
 
+/** The part of a job's time that is over when a part of its lines is done. See `JobResult.pace`. */
+export function timeShare(progress: number, pace: readonly number[] = []): number {
+  const [lines = 0, seconds = 0] = pace.slice(-2);
+  const done = progress * lines;
+  let [fromLine, from] = [0, 0];
+  for (let at = 0; at < pace.length; at += 2) {
+    const [line, time] = [pace[at]!, pace[at + 1]!];
+    if (line >= done && line > fromLine)
+      return (from + ((time - from) * (done - fromLine)) / (line - fromLine)) / (seconds || 1);
+    [fromLine, from] = [line, time];
+  }
+  return progress;
+}
+
 /**
- * Seconds of its estimate that a job has behind it: never more than the machine's progress says, since it may be slower
- * than estimated. A job that is over has taken the time that it took.
+ * Seconds of its estimate that a job has behind it: the machine's progress tells, since it may be slower or faster than
+ * estimated. A job that is over has taken the time that it took.
  */
-export function secondsDone({ status, progress, time }: Omit<MachineReport, 'taskId'>, estimate: number): number {
+export function secondsDone(
+  { status, progress, time }: Omit<MachineReport, 'taskId'>,
+  estimate: number,
+  pace?: readonly number[],
+): number {
   const { CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT;
-  return status === CANCEL_PROCESS || status === FINISH_PROCESS ? time : Math.min(time, progress * estimate);
+  if (status === CANCEL_PROCESS || status === FINISH_PROCESS) return time;
+  // Nobody knows how long the rest of the lines takes.
+  if (!pace?.length) return Math.min(time, progress * estimate);
+  return timeShare(progress, pace) * estimate;
 }
 
 /** The list of jobs knows the job, its project's page the connection. */

@@ -17,7 +17,7 @@ export interface Plotter {
 
 export const GCODE_HEADER = { id: -1, rm: 1, size: { w: 400, h: 300 }, keys: ['x', 'y'] };
 
-const [G, F, S, NEWLINE] = [71, 70, 83, 10];
+const [G, F, S] = [71, 70, 83];
 /** From so many moves on, relative ones save more than it costs to change over to them. */
 const MANY = 8;
 const thousandths = (value: number) => Math.round(value * 1000);
@@ -102,7 +102,7 @@ export class GCodeWriter implements Plotter {
     this.measure?.travel(fromX, fromY, this.known[0]! / 1000, this.known[1]! / 1000);
     // Not every firmware switches the beam off by itself.
     if (this.power !== 0) this.setPower(0);
-    this.output.byte(NEWLINE);
+    this.output.endLine();
   }
 
   /** Straight up or down, wherever the head stands. */
@@ -114,7 +114,7 @@ export class GCodeWriter implements Plotter {
     this.output.text('G0');
     this.axis(2, height);
     if (this.power !== 0) this.setPower(0);
-    this.output.byte(NEWLINE);
+    this.output.endLine();
   }
 
   burn(x: number, y: number, power: number, z?: number): void {
@@ -126,7 +126,7 @@ export class GCodeWriter implements Plotter {
       this.output.integer((this.feed = this.speed));
     }
     if (this.power !== power) this.setPower(power);
-    this.output.byte(NEWLINE);
+    this.output.endLine();
   }
 
   /** Begins a line with the axes that change; a move to where the head stands yields none. */

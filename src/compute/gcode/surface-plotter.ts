@@ -44,8 +44,8 @@ export class SurfacePlotter implements Plotter {
       const length = this.projection.distance(from, to);
       const speed = length > 0 ? (this.speed * lengthOfMove(from, to)) / length : this.speed;
       this.writer.setSpeed(speed);
-      this.writer.burn(to[0], to[1], power, to[2]);
       this.arrive(to, speed);
+      this.writer.burn(to[0], to[1], power, to[2]);
     });
   }
 
@@ -57,13 +57,13 @@ export class SurfacePlotter implements Plotter {
 
   private lift(): void {
     const { top } = this.projection;
-    this.writer.lift(top);
     this.arrive([this.head[0], this.head[1], top]);
+    this.writer.lift(top);
   }
 
   private travelTo(to: Place): void {
-    this.writer.travel(...to);
     this.arrive(to);
+    this.writer.travel(...to);
   }
 
   private arrive(to: Place, speed?: number): void {

@@ -1,6 +1,7 @@
 import { closeSync, openSync, writeSync } from 'node:fs';
 
 const SIZE = 1 << 20;
+const NEWLINE = 10;
 /** No single call writes more than this without asking for room. */
 const ROOM = 256;
 
@@ -9,6 +10,8 @@ export class TextOutput {
   private readonly buffer = Buffer.allocUnsafe(SIZE);
   private readonly file?: number;
   private used = 0;
+  /** Written so far. */
+  lines = 0;
 
   /** Without a path nothing is kept. */
   constructor(path?: string) {
@@ -16,6 +19,7 @@ export class TextOutput {
   }
 
   text(text: string): void {
+    for (let at = text.indexOf('\n'); at >= 0; at = text.indexOf('\n', at + 1)) this.lines++;
     if (text.length * 3 > SIZE - this.used) this.flush();
     if (text.length * 3 > SIZE) this.put(Buffer.from(text));
     else this.used += this.buffer.write(text, this.used);
@@ -24,6 +28,11 @@ export class TextOutput {
   /** A letter or sign by its code. Callers ask for room once a line. */
   byte(code: number): void {
     this.buffer[this.used++] = code;
+  }
+
+  endLine(): void {
+    this.byte(NEWLINE);
+    this.lines++;
   }
 
   makeRoom(): void {

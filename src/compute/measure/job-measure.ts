@@ -7,8 +7,8 @@ export class JobMeasure {
   readonly area = new BurntArea();
   readonly clock: MoveClock;
 
-  constructor(drive: Drive = {}) {
-    this.clock = new MoveClock(drive);
+  constructor(drive: Drive | undefined, job: { lines: number }) {
+    this.clock = new MoveClock(drive ?? {}, job);
   }
 
   travel(x0: number, y0: number, x1: number, y1: number): void {
@@ -20,7 +20,8 @@ export class JobMeasure {
     this.clock.move(x1 - x0, y1 - y0, speed);
   }
 
-  get result(): Pick<JobResult, 'bounds' | 'duration'> {
-    return { bounds: this.area.bounds, duration: Math.round(this.clock.seconds * 100) / 100 };
+  get result(): Required<Pick<JobResult, 'duration' | 'pace'>> & Pick<JobResult, 'bounds'> {
+    const { pace } = this.clock;
+    return { bounds: this.area.bounds, duration: pace.at(-1)!, pace };
   }
 }

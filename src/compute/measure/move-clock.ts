@@ -1,3 +1,5 @@
+import { Pace } from './pace';
+
 /** How the machine moves: mm/s², and millimetres a minute where nothing burns. */
 export interface Drive {
   acceleration?: number;
@@ -24,9 +26,15 @@ export class MoveClock {
   private readonly lengths = new Float64Array(HELD);
   private readonly speeds = new Float64Array(HELD);
   private readonly entries = new Float64Array(HELD + 1);
+  private readonly lines = new Float64Array(HELD);
   private held = 0;
+  private readonly marks = new Pace();
 
-  constructor({ acceleration = 0, travelSpeed = 0 }: Drive) {
+  constructor(
+    { acceleration = 0, travelSpeed = 0 }: Drive,
+    /** A move is told before its line is written. */
+    private readonly job: { lines: number },
+  ) {
     this.acceleration = acceleration > 0 ? acceleration : Infinity;
     this.travelSpeed = travelSpeed > 0 ? travelSpeed / 60 : Infinity;
   }
@@ -62,6 +70,12 @@ export class MoveClock {
     return this.time;
   }
 
+  /** How the job's lines share its time. */
+  get pace(): number[] {
+    const { seconds } = this;
+    return this.marks.until(this.job.lines, seconds);
+  }
+
   /** Squared. */
   private cornerSpeed(cosine: number): number {
     const half = Math.sqrt(Math.max(0, (1 + cosine) / 2));
@@ -71,6 +85,7 @@ export class MoveClock {
   private finishMove(): void {
     if (this.length === 0) return;
     if (this.held === HELD) this.plan(HELD / 2);
+    this.lines[this.held] = this.job.lines;
     this.lengths[this.held] = this.length;
     this.speeds[this.held] = this.speed * this.speed;
     this.held++;
@@ -79,9 +94,12 @@ export class MoveClock {
 
   /** Adds the time of the first moves and forgets them. */
   private plan(count: number): void {
-    const { lengths, speeds, entries, acceleration } = this;
+    const { lengths, speeds, entries, lines, marks, acceleration } = this;
     if (acceleration === Infinity) {
-      for (let at = 0; at < count; at++) this.time += lengths[at]! / Math.sqrt(speeds[at]!);
+      for (let at = 0; at < count; at++) {
+        this.time += lengths[at]! / Math.sqrt(speeds[at]!);
+        marks.note(lines[at]!, this.time);
+      }
     } else {
       // Never so fast that the head can't slow down in time…
       for (let at = this.held - 1, after = 0; at >= 0; at--) {
@@ -98,10 +116,11 @@ export class MoveClock {
         const fastest = Math.sqrt(top);
         this.time += (2 * fastest - Math.sqrt(entry) - Math.sqrt(exit)) / acceleration;
         if (length > ramps) this.time += (length - ramps) / fastest;
+        marks.note(lines[at]!, this.time);
       }
     }
     // The move under way has its entry already.
-    for (const list of [lengths, speeds, entries]) list.copyWithin(0, count, this.held + 1);
+    for (const list of [lengths, speeds, entries, lines]) list.copyWithin(0, count, this.held + 1);
     this.held -= count;
   }
 }

@@ -46,8 +46,14 @@ export const followingStatus = (state: ConnectorState) => {
     if (status === START_PROCESS) {
       if (record) Object.assign(record, { hasTrackCancelEvent: false, hasTrackFinishEvent: false });
       jobs.setStartTimer(ext);
-    } else if (status === PAUSE_PROCESS) jobs.pauseTimer(ext);
-    else if (status === CANCEL_PROCESS) {
+    } else if (status === PAUSE_PROCESS) {
+      // The page may have begun only now.
+      if (record && !record.timer) {
+        jobs.setStartTimer(ext);
+        correctTime(ext).catch(error => logger.error('=> time of the job', error));
+      }
+      jobs.pauseTimer(ext);
+    } else if (status === CANCEL_PROCESS) {
       jobs.pauseTimer(ext);
       trackResult(ext, 'cancel');
     } else if (status === FINISH_PROCESS) {
@@ -87,7 +93,7 @@ export const followingStatus = (state: ConnectorState) => {
       Object.assign(ext, { againProcess: false, hasUploadGcode: false, firstStartProcess: true });
   }
 
-  /** A quick machine may have started before the last byte was confirmed: its clock begins then. */
+  /** A machine may be at work before the last byte was confirmed, or before this page began: its clock begins then. */
   function watchUpload(ext: DeviceExtension): void {
     if (watched.has(ext)) return;
     watched.add(ext);
@@ -97,7 +103,7 @@ export const followingStatus = (state: ConnectorState) => {
         const record = data[ext.instanceId];
         if (record) record.hasUploadGcode = isSent;
         const status = translate(ext, record?.currentStatus);
-        if (isSent && status === START_PROCESS) void followJob(ext, status);
+        if (isSent && (status === START_PROCESS || status === PAUSE_PROCESS)) void followJob(ext, status);
       },
       { flush: 'sync' },
     );

@@ -12,13 +12,19 @@ export interface ShownTime {
 export interface Times {
   /** The timer in milliseconds: what is left while it counts down, else what has passed. */
   timeUse?: number | null;
-  /** The estimate in seconds; -1 while it is worked out. */
+  /** The last estimate in seconds, perhaps of a job that is only looked at; -1 while it is worked out. */
   totalTime?: number;
+  /** The one of the machine's job. */
+  hasGenerateTotalTime?: number;
   isShowCountTime?: boolean;
 }
 
+const estimateOf = ({ totalTime = -1, hasGenerateTotalTime: own = -1 }: Times) => (own > 0 ? own : totalTime);
+
 /** Of a job that goes on. */
-export function runningTime({ timeUse, totalTime = -1, isShowCountTime }: Times): ShownTime {
+export function runningTime(times: Times): ShownTime {
+  const { timeUse, isShowCountTime } = times;
+  const totalTime = estimateOf(times);
   if (!isShowCountTime) return { label: t('device.process.time_used'), time: formatTime((timeUse ?? 0) / 1000) };
   const estimate = totalTime > 0 ? formatTime(totalTime) : t('device.process.calculating');
   const common = {
@@ -31,7 +37,9 @@ export function runningTime({ timeUse, totalTime = -1, isShowCountTime }: Times)
 }
 
 /** Of a job that is over. */
-export function usedTime({ timeUse, totalTime = -1, isShowCountTime }: Times, isCancelled = false): ShownTime {
+export function usedTime(times: Times, isCancelled = false): ShownTime {
+  const { timeUse, isShowCountTime } = times;
+  const totalTime = estimateOf(times);
   const label = t('device.process.time_used');
   if (!isShowCountTime) return { label, time: formatTime((timeUse ?? 0) / 1000) };
   if (!isCancelled && totalTime === -1) return { label, time: t('device.process.calculating'), isText: true };

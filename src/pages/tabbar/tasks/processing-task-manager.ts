@@ -130,8 +130,8 @@ export class ProcessingTaskManager {
     if (!known || known.isTjTask) return undefined;
     this.followed.add(id);
     this.waiting.delete(id);
-    const { countTime, totalTime, currentStatus: before } = known;
-    const done = secondsDone({ status: currentStatus, progress, time: worked }, totalTime);
+    const { countTime, totalTime, pace, currentStatus: before } = known;
+    const done = secondsDone({ status: currentStatus, progress, time: worked }, totalTime, pace as number[]);
     const update = { id, currentStatus, timeUse: 1000 * (countTime ? totalTime - done : worked) };
     if (isAtWork(update)) return { ...known, ...update, manualSet: false };
     return { ...update, ...(before !== currentStatus && { finishTime: timeNow() }) };

@@ -5,6 +5,5 @@ import type { Times } from '../job-times';
 export interface PanelProps extends Times {
   ext: DeviceExtension;
   deviceInfo?: Partial<DeviceInfo>;
-  hasGenerateTotalTime?: number;
   supportProcessingProgress?: boolean;
 }
