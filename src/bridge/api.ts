@@ -1,4 +1,5 @@
 import { PROCESS_MANAGER_CHANNELS, SHELL_CHANNELS } from '@/protocol/channels';
+import type { ProcessRow } from '@/protocol/shell-processes';
 import { apiParser } from './devices/http-api';
 import { deviceService } from './devices/device-service';
 import { uploadGcode } from './devices/upload-gcode';
@@ -17,9 +18,9 @@ import type { HxApi } from './types';
 const { appDataPath, buildResources, version, isDev, platform, arch, algorithmVersion, kvxPcLocalPathExist } =
   environment;
 
-const processListeners = new Map<(data: unknown) => void, HostListener>();
+const processListeners = new Map<(rows: ProcessRow[]) => void, HostListener>();
 
-const removeProcessDataListener = (handler: (data: unknown) => void) => {
+const removeProcessDataListener = (handler: (rows: ProcessRow[]) => void) => {
   const listener = processListeners.get(handler);
   if (listener) off(PROCESS_MANAGER_CHANNELS.DATA, listener);
   processListeners.delete(handler);
@@ -66,7 +67,7 @@ export const api: HxApi = {
     onLeave: handler => on(SHELL_CHANNELS.LEAVE_FULL_SCREEN, () => handler()),
   },
   autoUpdater: {
-    updateAvailable: arg => post('check-for-update', arg),
+    updateAvailable: request => post('check-for-update', request),
     cancelDownload: () => post('cancel-download'),
     quitAndInstall: () => post('quit-and-install'),
   },
@@ -79,8 +80,8 @@ export const api: HxApi = {
       on(PROCESS_MANAGER_CHANNELS.DATA, listener);
     },
     removeProcessDataListener,
-    openDevTools: arg => post(PROCESS_MANAGER_CHANNELS.OPEN_DEV_TOOLS, arg),
-    killProcess: arg => post(PROCESS_MANAGER_CHANNELS.KILL_PROCESS, arg),
+    openDevTools: target => post(PROCESS_MANAGER_CHANNELS.OPEN_DEV_TOOLS, target),
+    killProcess: pid => post(PROCESS_MANAGER_CHANNELS.KILL_PROCESS, pid),
   },
   kvxPcLocalPathExist,
   removeKvxJson: () => sendSync('REMOVE_KVX_JSON'),

@@ -1,21 +1,16 @@
+import type { ContentQuery, ContentUpdate, PackageFile, PackageInstallation } from '@/protocol/content-updates';
 import type { MachineOrders, OrderName, OrderTarget } from '@/protocol/machine-orders';
+import type { CommandProtocol, Connection, MachineInfo, SerialPortInfo, UsedDevice } from '@/protocol/machine-requests';
+
+export type { Connection, MachineInfo } from '@/protocol/machine-requests';
 
 /** Machines as a page sees them. An IPv4 address names a network machine, anything else a serial port. */
-
-export interface Connection {
-  connectIdentity: string;
-}
-
-export interface MachineInfo extends Partial<Connection> {
-  type?: 'SERIAL' | 'ETH' | 'USB' | 'WIFI';
-  [key: string]: any;
-}
 
 export interface SerialApiEntry {
   name: string;
   cmd: string | string[] | ((arg: any) => string);
   type: 'get' | 'set';
-  protocol?: Record<string, unknown>;
+  protocol?: CommandProtocol;
   options?: {
     dataTransform?: (result: any) => any;
     paramsTransform?: (params: any) => any;
@@ -36,7 +31,7 @@ export interface RequestSettings {
   data?: any;
   list?: Record<string, any>[];
   cmd?: string | string[] | ((arg: any) => string | string[]);
-  protocol?: Record<string, unknown>;
+  protocol?: CommandProtocol;
   options?: { dataTransform?: (result: any) => any; [key: string]: any };
   transformResult?: (result: any) => any;
   [key: string]: any;
@@ -79,7 +74,8 @@ export interface SerialMachine extends MachineHandle {
 }
 
 export interface SerialService {
-  list(flag?: boolean): Promise<any[]>;
+  /** All ports when given false, else the machines behind them. */
+  list(filter?: boolean): Promise<MachineInfo[] | SerialPortInfo[]>;
   getInfo(port: string): Promise<MachineInfo | undefined>;
   downloadFirmware(options: FirmwareDownload): Promise<string | Record<string, string>>;
   updateFirmware(options: FirmwareUpdate): Promise<any>;
@@ -95,13 +91,13 @@ export interface DiscoveryOptions {
 }
 
 export interface NetService {
-  list(options: DiscoveryOptions & { useGateway?: boolean }): Promise<any>;
+  list(options: DiscoveryOptions & { useGateway?: boolean }): Promise<string | number | undefined>;
   getById(ip: string, entries: RequestSettings[], useSocket?: boolean, newHeartBeat?: boolean): Promise<MachineHandle>;
   getUsingConnectById(ip: string): Connection | undefined;
   getInfoByIp(ip: string): Promise<MachineInfo | undefined>;
-  usbList(tabId?: string | number): Promise<any[]>;
-  ethList(): Promise<any[]>;
-  stopDiscovery(): Promise<any>;
+  usbList(tabId?: string | number): Promise<MachineInfo[]>;
+  ethList(): Promise<MachineInfo[]>;
+  stopDiscovery(): Promise<void>;
 }
 
 export interface DeviceService {
@@ -113,20 +109,20 @@ export interface DeviceService {
     newHeartBeat?: boolean,
   ): Promise<MachineHandle | SerialMachine>;
   getUsingConnectById(id: string): Connection | undefined;
-  usbList(options: DiscoveryOptions): Promise<any>;
-  ethList(): Promise<any[]>;
-  closeConnect(id: string): Promise<any>;
+  usbList(options: DiscoveryOptions): Promise<string | number | undefined>;
+  ethList(): Promise<MachineInfo[]>;
+  closeConnect(id: string): Promise<void>;
   entrust(connectIdentity: string, orders: MachineOrders): Promise<void>;
   /** False when the host can't do it. */
   order(target: OrderTarget, name: OrderName): Promise<boolean>;
   getConnectList(): Connection[];
-  getUsedDevices(): Promise<Record<string, any>>;
-  checkUpdateConfig(arg?: unknown): Promise<any>;
-  downloadExt(arg?: unknown): Promise<any>;
-  checkExtShouldUpdate(arg?: unknown): Promise<any>;
-  getBuildInExtVersion(id: unknown): Promise<any>;
-  getExtShouldDownload(): any;
-  updateExt(options: { filePath?: string; extId?: unknown; [key: string]: unknown }): Promise<any>;
+  getUsedDevices(): Promise<Record<string, UsedDevice>>;
+  checkUpdateConfig(query: ContentQuery): Promise<boolean>;
+  downloadExt(file: PackageFile): Promise<string>;
+  checkExtShouldUpdate(query: ContentQuery & { extId: string }): Promise<ContentUpdate>;
+  getBuildInExtVersion(extId: string): Promise<string>;
+  getExtShouldDownload(): string[];
+  updateExt(request: PackageInstallation): Promise<void>;
   cancelRequest(key: string): void;
   serial: SerialService;
   net: NetService;

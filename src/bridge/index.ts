@@ -5,14 +5,14 @@ import { api } from './api';
 import { debugging } from './debugging';
 import { relayHostMessages } from './messages';
 import { nativeModule } from './native-module';
-import { environment, invoke, off, on, sendSync } from './transport';
+import { environment, invokeAny, off, on, sendSync } from './transport';
 import type { RpcClient } from './types';
 
 const rpcClient: RpcClient = {
-  invoke: (type, payload) => invoke(IPC_SERVER, { type, payload }),
+  invoke: (type, ...[payload]) => invokeAny(IPC_SERVER, { type, payload }),
   // Each page needs the settings before it shows anything, so it has them from the start: no question holds it up.
-  sendSync: (type, payload) =>
-    type === SERVICE_SETTINGS ? environment.services : sendSync(IPC_SERVER_SYNC, { type, payload }),
+  sendSync: (type, ...[payload]) =>
+    (type === SERVICE_SETTINGS ? environment.services : sendSync(IPC_SERVER_SYNC, { type, payload })) as never,
   on,
   off,
 };

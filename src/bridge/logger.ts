@@ -1,6 +1,12 @@
 import { LOG_CHANNELS } from '@/protocol/channels';
-import { compileLogFilter, isLogLineWanted, type LogFilter, textOfLogged as textOf } from '@/protocol/log-filter';
-import type { BridgeLogger, LogLevel } from './types';
+import {
+  compileLogFilter,
+  isLogLineWanted,
+  type LogFilter,
+  type LogLevel,
+  textOfLogged as textOf,
+} from '@/protocol/log-filter';
+import type { BridgeLogger } from './types';
 import { environment, on, post, sendSync } from './transport';
 
 const LEVELS: readonly string[] = ['log', 'debug', 'info', 'warn', 'error'];

@@ -1,11 +1,12 @@
 import { MESSAGE_FROM_MAIN, SHELL_CHANNELS, type ViewMessage } from '@/protocol/channels';
+import type { HostChannel } from '@/protocol/host-channels';
 import type { HxApi } from './types';
 import { invoke, invokeAny, on, type HostEvent } from './transport';
 
 const MESSAGE_TO_ALL = 'MessageToAllView';
 
 /** Which host channel passes a message on to which view. */
-const CHANNELS: Record<string, string> = {
+const CHANNELS: Record<string, HostChannel> = {
   COMMON_VIEW: 'SentToCommonView',
   HOME_VIEW: 'SentToHomeView',
   PROJECT_VIEW: 'SentToProjectView',

@@ -1,4 +1,5 @@
-import type { MockupImages, MockupRequest, NativeModule, PathEntry } from './types';
+import type { ComputationRequest } from '@/protocol/host-channels';
+import type { MockupImages, MockupRequest, NativeModule, PathEntry, SmartFillRequest } from './types';
 import { readText } from './files/file-system';
 import { host } from './host-operations';
 import { log } from './logger';
@@ -7,7 +8,8 @@ import { invoke } from './transport';
 
 const randomId = () => String(Math.random());
 
-const call = (method: string, payload: unknown, id = randomId()) => invoke('KVQ_RPC', { id, method, payload });
+const call = <Answer>(method: string, payload: ComputationRequest['payload'], id = randomId()) =>
+  invoke('KVQ_RPC', { id, method, payload }) as Promise<Answer>;
 
 const pathsToMap = (entries: PathEntry[] = []) =>
   Object.fromEntries(
@@ -63,7 +65,7 @@ const execMockupImgProcessing = async (request: MockupRequest): Promise<MockupIm
       lightImgOut: file('out-light'),
       isImwrite: false,
     };
-    const answer = await invoke('KVX_RPC_MOCKUP', { id: randomId(), payload });
+    const answer = (await invoke('KVX_RPC_MOCKUP', { id: randomId(), payload })) as { res: unknown } | -1 | undefined;
     if (!answer || answer === -1) return undefined;
     const [displacement, light] = await Promise.all([host.read(payload.grayImgOut), host.read(payload.lightImgOut)]);
     return { displacement, light, mastValue: answer.res };
@@ -90,12 +92,12 @@ export const nativeModule: NativeModule = {
   },
   kvqHandle: async (action, { paths: entries, ...params } = {}, killTime) =>
     call('kvqHandle', { action, payload: { ...params, ...pathsToMap(entries) }, killTime }),
-  smartFill: async ({ uniqueId, funcName, shouldDestroy = true, payload = {} }) =>
+  smartFill: <Result>({ uniqueId, funcName, shouldDestroy = true, payload = {} }: SmartFillRequest) =>
     invoke('SMART_FILL', {
       id: uniqueId,
       method: 'kvqHandle',
       payload: { action: funcName, shouldDestroy, payload: pathsToMap(payload.paths) },
-    }),
+    }) as Promise<Result>,
   inkJetMdb: async params => {
     const [inputDir, outputDir] = [dataPath(params.inputDir), dataPath(params.outputDir)];
     await host.emptyFolder(outputDir);

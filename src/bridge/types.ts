@@ -1,5 +1,8 @@
 /** What every view of ours finds in its window: the bridge to the host, its files and its machines. */
 
+import type { HostRequests, HostSyncRequests } from '@/protocol/host-channels';
+import type { LogLevel } from '@/protocol/log-filter';
+import type { ProcessRow, ProcessSorting } from '@/protocol/shell-processes';
 import type { DeviceService, RequestSettings, UploadGcodeOptions } from './device-types';
 import type { FileHelper, JsonValue, PageFileSystem } from './file-types';
 
@@ -15,9 +18,15 @@ export interface HostEvent {
 }
 
 export interface RpcClient {
-  invoke<Result = any>(type: string, payload?: unknown): Promise<Result>;
+  invoke<Type extends keyof HostRequests>(
+    type: Type,
+    ...payload: Parameters<HostRequests[Type]>
+  ): Promise<ReturnType<HostRequests[Type]>>;
   /** Blocks the page until the host has answered: never in a loop. */
-  sendSync<Result = any>(type: string, payload?: unknown): Result;
+  sendSync<Type extends keyof HostSyncRequests>(
+    type: Type,
+    ...payload: Parameters<HostSyncRequests[Type]>
+  ): ReturnType<HostSyncRequests[Type]>;
   on(channel: string, listener: HostListener): void;
   off(channel: string, listener: HostListener): void;
 }
@@ -144,8 +153,6 @@ export interface ImageOptimizeResult {
   tiffChannels?: { name: string; data: Uint8Array<ArrayBuffer> }[];
 }
 
-export type LogLevel = 'log' | 'debug' | 'info' | 'warn' | 'error';
-
 export interface FilterConfig {
   source: string;
   flags?: string;
@@ -237,19 +244,20 @@ export interface HxApi {
   deviceService: DeviceService;
   isDev: boolean;
   overrideConsole(): void;
-  exportKvxJSON(config: { type: string | number; input: string }): boolean;
+  exportKvxJSON(config: { type: number; input: string }): boolean;
   fullscreen: { onEnter(handler: () => void): void; onLeave(handler: () => void): void };
   autoUpdater: {
-    updateAvailable(arg?: unknown): void;
+    /** Takes an `UpdateRequest` as JSON. */
+    updateAvailable(request: string): void;
     cancelDownload(): void;
     quitAndInstall(): void;
   };
   processManager: {
-    defaultSorting(): Promise<any>;
-    onProcessData(handler: (data: any) => void): void;
-    removeProcessDataListener(handler: (data: any) => void): void;
-    openDevTools(arg: unknown): void;
-    killProcess(arg: unknown): void;
+    defaultSorting(): Promise<ProcessSorting | undefined>;
+    onProcessData(handler: (rows: ProcessRow[]) => void): void;
+    removeProcessDataListener(handler: (rows: ProcessRow[]) => void): void;
+    openDevTools(target: string): void;
+    killProcess(pid: number): void;
   };
   kvxPcLocalPathExist: boolean;
   removeKvxJson(): boolean;

@@ -5,28 +5,23 @@ import { logger } from '@/platform/logger';
 import { getDomain } from '@/platform/services/environment';
 import { MockDataKeys, tryUseMockedData } from '@/platform/versions';
 
-interface PackageAnswer {
-  shouldUpdate?: boolean;
-  data?: { contents?: { url: string; md5: string; name: string }[] };
-}
-
 const NOT_BUILT_IN = '0.0.0';
 const hasService = () => Boolean(getDomain().domain.commonApi);
 
 /** Installs a missing device extension: the service's package, else the built-in one. False when neither is there. */
 async function installExtension(extId: string): Promise<boolean> {
-  const version = (await deviceService.getBuildInExtVersion(extId)) as string;
+  const version = await deviceService.getBuildInExtVersion(extId);
   const answer = hasService()
-    ? ((await deviceService.checkExtShouldUpdate({ extId, ...getUpdateParams(version) })) as PackageAnswer)
+    ? await deviceService.checkExtShouldUpdate({ extId, ...getUpdateParams(version) })
     : undefined;
-  const content = answer?.shouldUpdate ? answer.data?.contents?.[0] : undefined;
+  const content = answer?.shouldUpdate ? answer.data.contents?.[0] : undefined;
   if (!content) {
     if (version === NOT_BUILT_IN) return false;
     await deviceService.updateExt({ extId });
     return true;
   }
   const { url, md5, name } = content;
-  const filePath = (await deviceService.downloadExt({ url, md5, name })) as string;
+  const filePath = await deviceService.downloadExt({ url, md5, name });
   await deviceService.updateExt({ filePath, extId });
   return true;
 }
@@ -47,7 +42,7 @@ export async function checkExtUpdate({
   // Without a version the host takes that of the list it has.
   const version = tryUseMockedData(MockDataKeys.ExtListVer);
   if (shouldCheckUpdate && hasService()) await deviceService.checkUpdateConfig({ ...getUpdateParams(''), version });
-  const missing = isAutoUpdateExt ? ((deviceService.getExtShouldDownload() ?? []) as string[]) : [];
+  const missing = isAutoUpdateExt ? (deviceService.getExtShouldDownload() ?? []) : [];
   for (const extId of missing) {
     try {
       if (await installExtension(extId)) installed++;

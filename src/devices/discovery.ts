@@ -1,15 +1,16 @@
 import { rpcClient } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
+import { DeviceChannel } from '@/protocol/device-channels';
+import type { DiscoveryRequest } from '@/protocol/machine-requests';
 
 export interface DiscoverOptions {
-  type: 'usb' | 'localNet' | 'eth';
+  type: DiscoveryRequest['type'];
   /** Called for every machine found. */
   receive?: (report: any) => void;
-  [key: string]: unknown;
 }
 
 /** Looks for machines until the host is done. Never rejects. */
-export async function discover<Result = any>({ receive, ...options }: DiscoverOptions): Promise<Result | undefined> {
+export async function discover({ receive, ...options }: DiscoverOptions): Promise<unknown[] | undefined> {
   let eventKey = `discover_${Date.now()}`;
   while (running.has(eventKey)) eventKey += '_';
   running.add(eventKey);
@@ -20,7 +21,7 @@ export async function discover<Result = any>({ receive, ...options }: DiscoverOp
   try {
     rpcClient.on(eventKey, hear);
     logger.info('=> start discover', eventKey, options);
-    return await rpcClient.invoke<Result>('discover', { ...options, eventKey });
+    return await rpcClient.invoke('discover', { ...options, eventKey });
   } catch (error) {
     logger.error('=> discover error', error);
     return undefined;
@@ -32,11 +33,10 @@ export async function discover<Result = any>({ receive, ...options }: DiscoverOp
 
 const running = new Set<string>();
 
-export async function stopDiscovery<Result = any>(): Promise<Result | undefined> {
+export async function stopDiscovery(): Promise<void> {
   try {
-    return await rpcClient.invoke<Result>('STOP_DISCOVERY');
+    await rpcClient.invoke(DeviceChannel.STOP_DISCOVERY);
   } catch (error) {
     logger.error('=> stop discovery error', error);
-    return undefined;
   }
 }

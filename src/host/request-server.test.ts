@@ -6,20 +6,21 @@ const context: RequestContext = { viewId: 'home', viewName: 'home', send: () => 
 it('answers a type by its table, and nothing for one that it lacks', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const server = new RequestServer();
-  server.registerHandler('double', (_, value: number) => value * 2);
-  server.registerSyncHandler('half', (_, value: number) => value / 2);
-  expect(await server.handle(context, 'IPCServer', [{ type: 'double', payload: 4 }])).toBe(8);
-  expect(await server.handleSync(context, 'IPCServerSync', [{ type: 'half', payload: 4 }])).toBe(2);
-  expect(await server.handle(context, 'IPCServer', [{ type: 'half', payload: 4 }])).toBeUndefined();
-  expect(warn).toHaveBeenCalledWith('IPCServer: No handler for type: half');
+  const bounds = { x: 0, y: 0, width: 800, height: 600 };
+  server.registerHandler('PATH_OF_FILE', (_, name) => `/tmp/${name}`);
+  server.registerSyncHandler('getMainWinBounds', () => bounds);
+  expect(await server.handle(context, 'IPCServer', [{ type: 'PATH_OF_FILE', payload: 'a' }])).toBe('/tmp/a');
+  expect(await server.handleSync(context, 'IPCServerSync', [{ type: 'getMainWinBounds' }])).toBe(bounds);
+  expect(await server.handle(context, 'IPCServer', [{ type: 'getMainWinBounds' }])).toBeUndefined();
+  expect(warn).toHaveBeenCalledWith('IPCServer: No handler for type: getMainWinBounds');
   warn.mockRestore();
 });
 
 it('passes a handler’s failure on, but to no page that stands still for the answer', async () => {
   const server = new RequestServer();
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});
-  server.registerSyncHandler('fail', () => Promise.reject(new Error('no window')));
-  expect(await server.handleSync(context, 'IPCServerSync', [{ type: 'fail' }])).toBeUndefined();
+  server.registerSyncHandler('getMainWinBounds', () => Promise.reject(new Error('no window')));
+  expect(await server.handleSync(context, 'IPCServerSync', [{ type: 'getMainWinBounds' }])).toBeUndefined();
   expect(error).toHaveBeenCalledOnce();
   error.mockRestore();
   server.injectIPCHandler({ RECOVER_KVQ: () => Promise.reject(new Error('no machine')) });

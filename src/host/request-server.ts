@@ -1,5 +1,5 @@
 import { IPC_SERVER, IPC_SERVER_SYNC } from '@/protocol/channels';
-import type { ChannelAnswer, ChannelArguments, HostChannel } from '@/protocol/host-channels';
+import type { HostChannel, HostChannels, HostRequests, HostSyncRequests } from '@/protocol/host-channels';
 import type { AnswerOf, DataOf, HostMessageName } from '@/protocol/view-messages';
 
 /** Which page asks. `send` answers that page alone, on a channel of its choice. */
@@ -11,25 +11,22 @@ export interface RequestContext {
   onGone(listener: () => void): void;
 }
 
-// Each handler states the arguments of its own channel.
-// eslint-disable-next-line @typescript-eslint/no-explicit-any
-export type RequestHandler = (context: RequestContext, ...args: any[]) => unknown;
-export type HandlerTable = Record<string, RequestHandler>;
+type RequestHandler = (context: RequestContext, ...args: any[]) => unknown;
+
+/** Answers now or later what the list promises; where it promises nothing, the answer is dropped. */
+type Handler<Ask extends (...args: any[]) => unknown> = (
+  context: RequestContext,
+  ...args: Parameters<Ask>
+) => [ReturnType<Ask>] extends [void] ? unknown : ReturnType<Ask> | Promise<ReturnType<Ask>>;
+
+export type RequestHandlers = { [Type in keyof HostRequests]?: Handler<HostRequests[Type]> };
+export type SyncRequestHandlers = { [Type in keyof HostSyncRequests]?: Handler<HostSyncRequests[Type]> };
 /** Messages of views to the host itself. */
 export type MessageHandlers = {
-  [Name in HostMessageName]?: (
-    context: RequestContext,
-    data: DataOf<Name>,
-  ) => [AnswerOf<Name>] extends [void] ? unknown : AnswerOf<Name> | Promise<AnswerOf<Name>>;
+  [Name in HostMessageName]?: Handler<(data: DataOf<Name>) => AnswerOf<Name>>;
 };
-
-/** Answers to what the bridge asks, and to messages to the host, which have channels of their own name. */
-export type ChannelHandlers = MessageHandlers & {
-  [Name in HostChannel]?: (
-    context: RequestContext,
-    ...args: ChannelArguments<Name>
-  ) => ChannelAnswer<Name> | Promise<ChannelAnswer<Name>> | ([ChannelAnswer<Name>] extends [void] ? unknown : never);
-};
+/** Answers to what is asked on a channel of its own. */
+export type ChannelHandlers = MessageHandlers & { [Name in HostChannel]?: Handler<HostChannels[Name]> };
 
 interface HostRequest {
   type: string;
@@ -66,34 +63,34 @@ export class RequestServer {
     });
   }
 
-  registerHandler(type: string, handler: RequestHandler): void {
+  registerHandler<Type extends keyof HostRequests>(type: Type, handler: Handler<HostRequests[Type]>): void {
     this.handlers.set(type, handler);
   }
 
-  registerHandlers(table: HandlerTable): void {
-    for (const [type, handler] of Object.entries(table)) this.registerHandler(type, handler);
+  registerHandlers(table: RequestHandlers): void {
+    for (const [type, handler] of Object.entries(table)) this.handlers.set(type, handler);
   }
 
-  registerSyncHandler(type: string, handler: RequestHandler): void {
+  registerSyncHandler<Type extends keyof HostSyncRequests>(type: Type, handler: Handler<HostSyncRequests[Type]>): void {
     this.syncHandlers.set(type, handler);
   }
 
-  registerSyncHandlers(table: HandlerTable): void {
-    for (const [type, handler] of Object.entries(table)) this.registerSyncHandler(type, handler);
+  registerSyncHandlers(table: SyncRequestHandlers): void {
+    for (const [type, handler] of Object.entries(table)) this.syncHandlers.set(type, handler);
   }
 
   /** Channels of their own, answered with the handler's awaited result. */
   injectIPCHandler(table: ChannelHandlers): void {
-    for (const [channel, handler] of Object.entries(table)) this.channels.set(channel, handler as RequestHandler);
+    for (const [channel, handler] of Object.entries(table)) this.channels.set(channel, handler);
   }
 
   /** Channels that answer at once while the page waits. */
   injectSyncIPCHandler(table: ChannelHandlers): void {
-    for (const [channel, handler] of Object.entries(table)) this.syncChannels.set(channel, handler as RequestHandler);
+    for (const [channel, handler] of Object.entries(table)) this.syncChannels.set(channel, handler);
   }
 
   /** Hears messages that expect no answer. Gives the function that ends it. */
-  on(channel: string, listener: RequestHandler): () => void {
+  on<Name extends HostChannel>(channel: Name, listener: Handler<HostChannels[Name]>): () => void {
     const known = this.listeners.get(channel) ?? new Set();
     this.listeners.set(channel, known.add(listener));
     return () => known.delete(listener);

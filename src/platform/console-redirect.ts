@@ -1,4 +1,4 @@
-import type { LogLevel } from '@/bridge/types';
+import type { LogLevel } from '@/protocol/log-filter';
 import { toLogValue } from '@/protocol/log-values';
 import { getBridge } from './get-bridge';
 

@@ -1,3 +1,5 @@
+export type LogLevel = 'log' | 'debug' | 'info' | 'warn' | 'error';
+
 /** A stored regular expression; nothing in it means no filter. */
 export interface LogFilter {
   source?: string;

@@ -37,5 +37,5 @@ export const net: NetService = {
   getInfoByIp: ip => invoke(DeviceChannel.GET_INFO_BY_IP, ip),
   usbList: tabId => invoke(DeviceChannel.USB_LIST, tabId),
   ethList: () => invoke(DeviceChannel.ETH_LIST),
-  stopDiscovery: () => invoke(IPC_SERVER, { type: DeviceChannel.STOP_DISCOVERY }),
+  stopDiscovery: async () => void (await invoke(IPC_SERVER, { type: DeviceChannel.STOP_DISCOVERY })),
 };

@@ -7,7 +7,6 @@ import {
   UPLOAD_OBJECT,
   UPLOAD_PROGRESS,
   type StorageConfig,
-  type UploadAnswer,
   type UploadRequest,
 } from '@/protocol/services';
 
@@ -91,7 +90,7 @@ export class Uploader implements UploaderContract {
           contentDisposition,
           contentEncoding,
         };
-        const answer = await rpc.invoke<UploadAnswer>(UPLOAD_OBJECT, request);
+        const answer = await rpc.invoke(UPLOAD_OBJECT, request);
         if ('failure' in answer) throw Object.assign(new Error(answer.failure.message), answer.failure);
         callback.onSuccess?.(answer.url);
       } finally {

@@ -6,8 +6,8 @@ import { deviceService } from '@/platform/bridge';
 
 export interface KnownAddress {
   ip: string;
-  extId: string;
-  name: string;
+  extId?: string;
+  name?: string;
   /** A machine answered there at the last check. */
   avaliable: boolean;
   lastTime: number;

@@ -1,4 +1,4 @@
-import type { MachineHandle, MachineInfo } from '@/bridge/device-types';
+import type { MachineHandle } from '@/bridge/device-types';
 import { gtmConnectDevice, gtmDeviceInfoVariableData } from '@/platform/analytics/device-events';
 import { deviceService } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
@@ -49,7 +49,7 @@ export const connecting = ({ currentInstanceId, usedDevices, ext: currentExt }: 
   /** What the host finds there now, unless the user has just chosen it. */
   async function checkMachine(options: ConnectOptions): Promise<ConnectOptions> {
     if (options.from === 'connect') return options;
-    const found = (await deviceService.getConnectInfo(options.connectIdentity)) as MachineInfo | undefined;
+    const found = await deviceService.getConnectInfo(options.connectIdentity);
     if (!found)
       throw new Error(
         'The connection was not initiated by the device discovery panel, and the device model could not be retrieved.',

@@ -1,13 +1,8 @@
 import { fork, type ChildProcess } from 'node:child_process';
 import { join } from 'node:path';
 import { PendingRequests } from '@/protocol/correlation';
+import type { ComputationRequest } from '@/protocol/host-channels';
 import { paths } from '../paths';
-
-export interface ComputationRequest {
-  id: string;
-  method: string;
-  payload?: { action?: string; killTime?: number; [key: string]: unknown };
-}
 
 interface Answer {
   id?: string;

@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises';
+import type { ComputationRequest } from '@/protocol/host-channels';
 import type { RequestContext } from '../request-server';
-import { ComputationWorker, KILL_TIME, type ComputationRequest } from './computation-worker';
+import { ComputationWorker, KILL_TIME } from './computation-worker';
 
 /** Begins a trace of a computation. */
 export type StartSpan = (options: { name: string; attributes: Record<string, string | number | boolean> }) => {

@@ -1,6 +1,5 @@
 import { startChildSpan } from '../reporting';
 import type { RequestServer } from '../request-server';
-import type { ComputationRequest } from './computation-worker';
 import { Computations } from './computations';
 import { moduleFile, recoverModule, replaceModule } from './module-file';
 
@@ -18,11 +17,11 @@ export const registerComputations = (app: Host): (() => void) => {
     return (await app.shell.ask({ title, text, answers: ['Replace', 'Cancel'] })) === 0;
   };
   app.ipc.injectIPCHandler({
-    KVQ_RPC: (context, request: ComputationRequest) => computations.run(request, context),
-    KVQ_RPC_KILL: ({ viewId }, keys?: string[]) => computations.kill(keys, viewId),
-    KVX_RPC_MOCKUP: (_, { payload }: { payload: Record<string, unknown> }) => computations.mockup(payload),
-    SMART_FILL: (_, request: ComputationRequest) => computations.smartFill(request),
-    REPLACE_KVQ: (_, path: string) => replaceModule(path, confirm),
+    KVQ_RPC: (context, request) => computations.run(request, context),
+    KVQ_RPC_KILL: ({ viewId }, keys) => computations.kill(keys, viewId),
+    KVX_RPC_MOCKUP: (_, { payload }) => computations.mockup(payload),
+    SMART_FILL: (_, request) => computations.smartFill(request),
+    REPLACE_KVQ: (_, path) => replaceModule(path, confirm),
     RECOVER_KVQ: () => recoverModule(),
   });
   return () => computations.dispose();

@@ -1,4 +1,5 @@
 import { findDiscoveredModel } from '@/protocol/device-models';
+import type { DiscoveryRequest } from '@/protocol/machine-requests';
 import type { RequestContext } from '../request-server';
 import { readModels } from './model-list';
 import type { DiscoverRequest } from './processes/discover';
@@ -31,9 +32,9 @@ export class DiscoveryRequests {
 
   constructor(private readonly serial: SerialDeviceManager) {}
 
-  async discover(context: RequestContext, { type, eventKey }: Pick<DiscoverRequest, 'type' | 'eventKey'>) {
+  async discover(context: RequestContext, { type, eventKey }: DiscoveryRequest): Promise<unknown[] | undefined> {
     this.stop();
-    if (!KINDS.includes(type)) return console.log('=> Discover type not found.', type);
+    if (!KINDS.includes(type)) return void console.log('=> Discover type not found.', type);
     const models = readModels();
     const client = new DiscoverProcessClient();
     this.running = client;

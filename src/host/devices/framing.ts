@@ -1,5 +1,7 @@
 /** The bytes of every conversation with a machine: frames, sums, and how a command finds its answer. */
 
+import type { CommandProtocol } from '@/protocol/machine-requests';
+
 export const FRAME = { head: 0xf0, tail: 0xf7 } as const;
 export const TRANSFER_FRAME = { head: 0xf3, tail: 0xf4 } as const;
 /** Number of a machine's main board. */
@@ -59,12 +61,6 @@ export const transferFrameOf = (payload: Uint8Array): Buffer => {
   frame.set([checkSumBytes(payload) & 0xff, TRANSFER_FRAME.tail], payload.length + 4);
   return frame;
 };
-
-/** How an operation of a machine is sent: as a line, in a frame, or as the bytes of `prefix` alone. */
-export interface CommandProtocol {
-  type?: 'plain' | 'f0f7' | 'boot' | string;
-  prefix?: number[];
-}
 
 export type MachineMessage = string | Uint8Array;
 

@@ -1,32 +1,18 @@
 import { SHELL_CHANNELS } from '@/protocol/channels';
 import { isIP } from '@/protocol/device-address';
 import { DeviceChannel } from '@/protocol/device-channels';
+import type { PortCall } from '@/protocol/machine-requests';
 import type { AppManager } from '../app-manager';
 import type { RequestContext } from '../request-server';
 import { DiscoveryRequests } from './discovery-requests';
 import { MachineViews } from './machine-views';
 import { NetworkDeviceManager } from './network/network-device-manager';
-import type { SocketCommand } from './processes/socket';
 import { type PortApis, SerialDeviceManager } from './serial/serial-device-manager';
 import { Steering } from './steering';
 import { startUsbDetection } from './usb-detection';
 import { migrateUsedDevices, readUsedDevices } from './used-devices';
 
-interface ApiCall {
-  connectIdentity: string;
-  apiName: string;
-  /** Arguments, or one record. */
-  params?: unknown;
-}
-
-interface OpenRequest {
-  connectIdentity: string;
-  useSocket: boolean;
-  newHeartBeat: boolean;
-  clientId?: string;
-}
-
-const callPort = (serial: SerialDeviceManager) => (event: RequestContext, call: ApiCall) => {
+const callPort = (serial: SerialDeviceManager) => (event: RequestContext, call: PortCall) => {
   const { connectIdentity, apiName, params } = call;
   const record = typeof params === 'object' && !Array.isArray(params) ? { ...params } : {};
   // New firmware needs no connection, and ends one that is there.
@@ -70,30 +56,30 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     [DeviceChannel.STOP_DISCOVERY]: () => discovery.stop(),
   });
   ipc.injectIPCHandler({
-    [DeviceChannel.PORT_LIST]: (context, filter: boolean) => serial.list(context, filter),
-    [DeviceChannel.PORT_OPEN]: async (_, path: string) => {
+    [DeviceChannel.PORT_LIST]: (context, filter) => serial.list(context, filter),
+    [DeviceChannel.PORT_OPEN]: async (_, path) => {
       const apis = await serial.open(path);
       return { ...apis?.productData, connectIdentity: path };
     },
     [DeviceChannel.PORT_API_CALL]: callPort(serial),
-    [DeviceChannel.GET_INFO_BY_PORT]: (_, path: string) => serial.getInfoByPort(path),
+    [DeviceChannel.GET_INFO_BY_PORT]: (_, path) => serial.getInfoByPort(path),
     [DeviceChannel.NET_LIST]: (context, request) => netManager.list(request, context),
-    [DeviceChannel.NET_OPEN]: (_, { connectIdentity, useSocket, newHeartBeat, clientId }: OpenRequest) => {
+    [DeviceChannel.NET_OPEN]: (_, { connectIdentity, useSocket, newHeartBeat, clientId }) => {
       if (!isIP(connectIdentity)) throw new Error(`"${connectIdentity}" is no address.`);
       return netManager.setup(connectIdentity, useSocket, newHeartBeat, clientId);
     },
-    [DeviceChannel.GET_INFO_BY_IP]: (_, ip: unknown) => (isIP(ip) ? netManager.getInfoByIp(ip) : undefined),
-    [DeviceChannel.SOCKET_EXEC_CMD]: (_, { data }: { data: SocketCommand & { ip: string } }) => {
-      const { ip, cmd, args, options = {}, protocol } = data;
+    [DeviceChannel.GET_INFO_BY_IP]: (_, ip) => (isIP(ip) ? netManager.getInfoByIp(ip) : undefined),
+    [DeviceChannel.SOCKET_EXEC_CMD]: (_, { data }) => {
+      const { ip, cmd = '', args, options, protocol } = data;
       const session = netManager.getById(ip);
       // What stands in quotes may be a password.
       const shown = String(args).replace(/"[^"]*"/g, '"***"');
       if (!session) throw new Error(`=> ip: ${ip}, cmd: ${cmd}, args: ${shown}`);
-      return session.execCmd({ cmd, args, protocol, ...(options as object) });
+      return session.execCmd({ cmd, args, protocol, ...options });
     },
     [DeviceChannel.USB_LIST]: context => netManager.getUsbList(context),
     [DeviceChannel.ETH_LIST]: () => netManager.getEthList(),
-    [DeviceChannel.CLOSE_CONNECT]: (_, id: string) => (isIP(id) ? netManager.closeById(id) : serial.closeById(id)),
+    [DeviceChannel.CLOSE_CONNECT]: (_, id) => (isIP(id) ? netManager.closeById(id) : serial.closeById(id)),
     [DeviceChannel.GET_USED_DEVICES]: readUsedDevices,
     [DeviceChannel.ENTRUST_MACHINE]: (_, id, orders) => steering.entrust(id, orders),
     [DeviceChannel.ORDER_MACHINE]: (context, target, name) => steering.order(context, target, name),

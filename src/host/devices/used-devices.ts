@@ -1,14 +1,7 @@
+import type { UsedDevice } from '@/protocol/machine-requests';
 import { fileHelper } from '../files/file-helper';
 
 const FILE = 'usedDevice.json';
-
-interface UsedDevice {
-  extId?: string;
-  type?: string;
-  connectIdentity?: string;
-  connectList?: { type: string; id: string }[];
-  shouldShowGuide?: unknown;
-}
 
 /** Machines that were connected in former versions, by instance id. */
 export const readUsedDevices = (): Record<string, UsedDevice> => fileHelper.readJSON(FILE);

@@ -23,7 +23,7 @@ export const registerFiles = ({ ipc, pageStorage }: Pick<AppManager, 'ipc' | 'pa
   ipc.injectIPCHandler({ [HOST_OPERATION]: run });
   ipc.injectSyncIPCHandler({ [HOST_OPERATION_SYNC]: run });
   ipc.injectIPCHandler({
-    [CANCEL_DOWNLOAD]: async (_, id: string) => {
+    [CANCEL_DOWNLOAD]: async (_, id) => {
       // A transfer that was asked for just before begins only when this is there.
       await import('./operations');
       cancelDownload(id);

@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import log from 'electron-log/node';
+import type { LogLevel } from '@/protocol/log-filter';
 import { paths } from '../paths';
 import { hasSwitch } from '../start-arguments';
 import { maskSecrets } from './mask-secrets';
@@ -9,8 +10,7 @@ import { isWanted } from './stored-filter';
 const KEPT_FILES = 7;
 const MAX_SIZE = 1024 ** 3;
 
-export const levels = ['log', 'debug', 'info', 'warn', 'error'] as const;
-export type LogLevel = (typeof levels)[number];
+export const levels: LogLevel[] = ['log', 'debug', 'info', 'warn', 'error'];
 type Writers = Record<LogLevel, (...args: unknown[]) => void>;
 
 const file = join(paths.logs, `${new Date().toISOString().slice(0, 10)}.log`);

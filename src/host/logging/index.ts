@@ -1,12 +1,10 @@
 import { LOG_CHANNELS } from '@/protocol/channels';
-import type { LogFilter } from '@/protocol/log-filter';
 import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import type { AppManager } from '../app-manager';
 import { openExternally } from '../open-externally';
 import { paths } from '../paths';
-import type { RequestContext } from '../request-server';
 import { hasSwitch } from '../start-arguments';
-import { levels, logFile, type LogLevel, logScope } from './host-logger';
+import { levels, logFile, logScope } from './host-logger';
 import { logFilter, setLogFilter } from './stored-filter';
 
 export { finishLogging, startLogging } from './host-logger';
@@ -19,7 +17,7 @@ export const wantedLevel = (): string => (hasSwitch('--verbose') ? 'debug' : Str
 export const registerLogging = ({ ipc, winManager, pageStorage }: AppManager): void => {
   const wanted = pageStorage.snapshot()[SETTING_CACHE_KEYS.SettingLogLevel];
   logFile.setLevel((['error', 'warn', 'debug'] as const).find(level => level === wanted) ?? 'info');
-  ipc.on(LOG_CHANNELS.WRITE, (_, scope: string, level: LogLevel, args: unknown[]) => {
+  ipc.on(LOG_CHANNELS.WRITE, (_, scope, level, args) => {
     if (levels.includes(level)) logScope(String(scope))[level](...args);
   });
   ipc.on(LOG_CHANNELS.SIZE, context => context.send(LOG_CHANNELS.REPLY_SIZE, logFile.size()));
@@ -31,8 +29,8 @@ export const registerLogging = ({ ipc, winManager, pageStorage }: AppManager): v
       else console.warn(`"${name}" misses "${channel}". crashed: ${!isDestroyed}, destroyed: ${isDestroyed}.`);
     }
   };
-  ipc.on(LOG_CHANNELS.SWITCH_LEVEL, (_, level: ReturnType<typeof logFile.level>) => {
-    logFile.setLevel(level);
+  ipc.on(LOG_CHANNELS.SWITCH_LEVEL, (_, level) => {
+    logFile.setLevel(level as ReturnType<typeof logFile.level>);
     tellViews(LOG_CHANNELS.LEVEL_CHANGED, wantedLevel());
   });
   ipc.on(LOG_CHANNELS.CLEAR, () => logFile.clear());
@@ -43,7 +41,7 @@ export const registerLogging = ({ ipc, winManager, pageStorage }: AppManager): v
     [LOG_CHANNELS.GET_LOG_EXP_CONFIG]: logFilter,
   });
   ipc.injectIPCHandler({
-    SET_LOG_FILTER_REGEX(_: RequestContext, { config, persist }: { config: LogFilter | null; persist: boolean }) {
+    SET_LOG_FILTER_REGEX(_, { config, persist }) {
       setLogFilter(persist, config);
       tellViews(LOG_CHANNELS.LOG_FILTER_REGEX_CHANGED, config);
     },

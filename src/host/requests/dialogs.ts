@@ -3,7 +3,7 @@ import { basename, extname } from 'node:path';
 import type { DialogFilter } from '@/protocol/host-channels';
 import type { AppManager } from '../app-manager';
 import { toBytes } from '../files/write-file';
-import type { ChannelHandlers, HandlerTable } from '../request-server';
+import type { ChannelHandlers, RequestHandlers } from '../request-server';
 
 const images: DialogFilter[] = [{ name: 'Images', extensions: ['jpg', 'png', 'gif'] }];
 
@@ -19,8 +19,8 @@ const accepted = (filters: DialogFilter[] = []) => {
   return extensions.includes('*') ? '' : extensions.map(extension => `.${extension}`).join(',');
 };
 
-export const fileHandlers = ({ shell }: AppManager): HandlerTable => ({
-  PATH_OF_FILE: ({ viewId }, name: string) => shell.pathOfFile(viewId, String(name)),
+export const fileHandlers = ({ shell }: AppManager): RequestHandlers => ({
+  PATH_OF_FILE: ({ viewId }, name) => shell.pathOfFile(viewId, String(name)),
 });
 
 export const dialogRequests = ({ shell, server }: AppManager): ChannelHandlers => ({

@@ -1,21 +1,20 @@
 import type { AppManager } from '../app-manager';
 import { ownPage, PAGES } from '../page-table';
-import type { HandlerTable, MessageHandlers } from '../request-server';
-import type { CreateViewOptions } from '../views/view-manager';
+import type { MessageHandlers, RequestHandlers, SyncRequestHandlers } from '../request-server';
 
-export const viewHandlers = ({ winManager: { viewManager } }: AppManager): HandlerTable => ({
-  createExternalView(_, options: CreateViewOptions & { name: string }) {
+export const viewHandlers = ({ winManager: { viewManager } }: AppManager): RequestHandlers => ({
+  createExternalView(_, options) {
     viewManager.createExternalView({ ...options, url: ownPage(options.url) });
   },
 });
 
-export const viewSyncHandlers = ({ winManager: { viewManager } }: AppManager): HandlerTable => ({
-  redirectWebViewUrl(_, { name, url }: { name: string; url: string }) {
+export const viewSyncHandlers = ({ winManager: { viewManager } }: AppManager): SyncRequestHandlers => ({
+  redirectWebViewUrl(_, { name, url }) {
     // The address may carry the login.
     console.log('=> redirectWebViewUrl', name);
     viewManager.redirectWebViewUrl({ name, url: ownPage(url) });
   },
-  toggleExternalViewVisible: (_, payload: { name: string }) => viewManager.toggleExternalViewVisible(payload),
+  toggleExternalViewVisible: (_, payload) => viewManager.toggleExternalViewVisible(payload),
 });
 
 export const viewRequests = ({ winManager: { viewManager }, i18nManager, shell }: AppManager): MessageHandlers => ({

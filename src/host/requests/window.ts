@@ -1,7 +1,7 @@
 import type { AppManager } from '../app-manager';
-import type { HandlerTable, MessageHandlers } from '../request-server';
+import type { MessageHandlers, SyncRequestHandlers } from '../request-server';
 
-export const windowSyncHandlers = ({ shell }: AppManager): HandlerTable => ({
+export const windowSyncHandlers = ({ shell }: AppManager): SyncRequestHandlers => ({
   async getMainWinBounds() {
     const { x, y, width, height } = await shell.getWindow();
     return { x, y, width, height };

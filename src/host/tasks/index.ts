@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { TASK_LIST_FILE } from '@/protocol/processing';
-import { CHANGE_TASK_LIST, READ_TASK_LIST, type TaskListChange } from '@/protocol/tasks';
+import { CHANGE_TASK_LIST, READ_TASK_LIST } from '@/protocol/tasks';
 import type { AppManager } from '../app-manager';
 import { paths } from '../paths';
 import { TaskList } from './task-list';
@@ -12,7 +12,7 @@ export function registerTaskList({ ipc, disposeBeforeQuitHandlers }: Host): void
   const list = new TaskList(path.join(paths.data, TASK_LIST_FILE));
   ipc.registerHandlers({
     [READ_TASK_LIST]: () => list.read(),
-    [CHANGE_TASK_LIST]: (_, change: TaskListChange) => list.change(change),
+    [CHANGE_TASK_LIST]: (_, change) => list.change(change),
   });
   // What is still being written ends before the host does.
   disposeBeforeQuitHandlers.add(() => list.read().catch(() => {}));

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { cp, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
+import type { ContentQuery, ContentUpdate, PackageFile, PackageInstallation } from '@/protocol/content-updates';
 import type { DeviceModel } from '@/protocol/device-models';
 import { compareVersion } from '@/protocol/versions';
 import { decompress } from '../files/archives';
@@ -9,7 +10,7 @@ import { replaceFile } from '../files/replace-file';
 import { downloadVerified, WrongDigest } from '../files/verified-download';
 import { paths } from '../paths';
 import { installFolder, recoverFolders } from './install-folder';
-import { type ContentQuery, type ContentUpdate, queryContentUpdate } from './query-content-update';
+import { queryContentUpdate } from './query-content-update';
 import { tryUpdate } from './try-update';
 
 /** `ext.json` of the user's folder. */
@@ -22,9 +23,7 @@ interface UserExtConfig {
   list: DeviceModel[];
 }
 
-interface PackageRequest {
-  filePath?: string;
-  extId?: unknown;
+interface PackageRequest extends PackageInstallation {
   /** Leaves a newer version where it is. */
   keepsNewer?: boolean;
 }
@@ -125,14 +124,14 @@ export class ExtUpdater {
   }
 
   /** Gives the path of a package that waits to be installed. Views that ask for the same one share its download. */
-  downloadExt(request: { url: string; md5: string; name: string }): Promise<string> {
+  downloadExt(request: PackageFile): Promise<string> {
     const { url } = request;
     const running = this.downloads.get(url) ?? this.download(request).finally(() => this.downloads.delete(url));
     this.downloads.set(url, running);
     return running;
   }
 
-  private async download({ url, md5, name }: { url: string; md5: string; name: string }): Promise<string> {
+  private async download({ url, md5, name }: PackageFile): Promise<string> {
     if (typeof name !== 'string' || extname(name) !== '.ext' || !isPlainId(name)) throw new Error('文件格式错误');
     try {
       return await cancellable('downloadExt', signal =>

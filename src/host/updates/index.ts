@@ -1,5 +1,5 @@
 import { DeviceChannel } from '@/protocol/device-channels';
-import { INSTALL_MODEL_FILES, type ModelInstallation } from '@/protocol/model-packages';
+import { INSTALL_MODEL_FILES } from '@/protocol/model-packages';
 import packageJson from '../../../package.json';
 import type { AppManager } from '../app-manager';
 import { UpdateController } from './application/update-controller';
@@ -20,23 +20,17 @@ export const resourceUpdates: ResourceUpdate[] = [
   () => recoverModelFiles(),
 ];
 
-type Options<Name extends keyof ExtUpdater> = ExtUpdater[Name] extends (options: infer Given) => unknown
-  ? Given
-  : never;
-
 export const registerUpdates = (app: AppManager): void => {
   const { ipc } = app;
   const controller = new UpdateController(app);
   ipc.injectIPCHandler({
     CheckUpdate: () => controller.checkUpdate(),
-    [DeviceChannel.CHECK_EXTENSION_CONFIG]: (_, options: Options<'checkConfigUpdate'>) =>
-      extUpdater.checkConfigUpdate(options),
-    [DeviceChannel.CHECK_EXT_SHOULD_UPDATE]: (_, options: Options<'checkExtShouldUpdate'>) =>
-      extUpdater.checkExtShouldUpdate(options),
-    [DeviceChannel.GET_BUILTIN_EXT_VERSION]: (_, extId: unknown) => extUpdater.getBuildInVersionById(extId),
-    [DeviceChannel.DOWNLOAD_EXT]: (_, options: Options<'downloadExt'>) => extUpdater.downloadExt(options),
-    [DeviceChannel.UPDATE_EXT]: (_, options: Options<'doUpdatedDlExtPkg'>) => extUpdater.doUpdatedDlExtPkg(options),
+    [DeviceChannel.CHECK_EXTENSION_CONFIG]: (_, query) => extUpdater.checkConfigUpdate(query),
+    [DeviceChannel.CHECK_EXT_SHOULD_UPDATE]: (_, query) => extUpdater.checkExtShouldUpdate(query),
+    [DeviceChannel.GET_BUILTIN_EXT_VERSION]: (_, extId) => extUpdater.getBuildInVersionById(extId),
+    [DeviceChannel.DOWNLOAD_EXT]: (_, file) => extUpdater.downloadExt(file),
+    [DeviceChannel.UPDATE_EXT]: (_, request) => extUpdater.doUpdatedDlExtPkg(request),
   });
-  ipc.registerHandler(INSTALL_MODEL_FILES, (_, request: ModelInstallation) => installModelFiles(request));
+  ipc.registerHandlers({ [INSTALL_MODEL_FILES]: (_, request) => installModelFiles(request) });
   ipc.injectSyncIPCHandler({ [DeviceChannel.GET_EXT_SHOULD_DOWNLOAD]: () => extUpdater.extShouldDownload });
 };

@@ -1,16 +1,4 @@
-export interface ContentQuery {
-  /** Of the service that knows the newest version of each package. */
-  url: string;
-  contentId?: string;
-  version?: string;
-  deviceId?: string | null;
-  extraFilter?: { key: string; op: string; values: unknown }[];
-}
-
-export interface ContentUpdate {
-  shouldUpdate: boolean;
-  data: { version?: string; contents?: { url: string; md5: string; name: string }[] };
-}
+import type { ContentQuery, ContentUpdate } from '@/protocol/content-updates';
 
 const PATIENCE = 30_000;
 

@@ -1,9 +1,10 @@
 import { getBridge } from '@/platform/get-bridge';
 import { SHELL_CHANNELS } from '@/protocol/channels';
+import type { HostChannel } from '@/protocol/host-channels';
 import './agreement.css';
 
 const find = <T extends HTMLElement>(selector: string) => document.querySelector<T>(selector)!;
-const tellHost = (channel: string, checked?: boolean) =>
+const tellHost = (channel: HostChannel, checked?: boolean) =>
   void getBridge()?.postMessageToMain(`MAIN_PROCESS:${channel}`, checked);
 
 const checkBox = find<HTMLInputElement>('input');

@@ -1,12 +1,13 @@
 import { getBridge, pageGlobals } from '@/platform/get-bridge';
 import { SHELL_CHANNELS } from '@/protocol/channels';
+import type { HostChannel } from '@/protocol/host-channels';
 import './launch.css';
 import { weave } from './weaving';
 
 /** The longest that the finished application waits for the animation. */
 const LONGEST_WAIT = 600;
 
-const tellHost = (channel: string) => void getBridge()?.postMessageToMain(`MAIN_PROCESS:${channel}`);
+const tellHost = (channel: HostChannel) => void getBridge()?.postMessageToMain(`MAIN_PROCESS:${channel}`);
 const find = <T extends Element>(selector: string) => document.querySelector<T>(selector)!;
 
 const woven = weave(find('#threads'), find<SVGCircleElement>('#head'));

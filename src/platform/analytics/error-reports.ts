@@ -1,3 +1,4 @@
+import type { RpcClient } from '@/bridge/types';
 import { pageGlobals } from '../get-bridge';
 import { logger } from '../logger';
 import { getServiceSettings } from '../services/service-settings';
@@ -71,11 +72,11 @@ export async function initSentry(): Promise<void> {
   }
 }
 
-const tellHost = (type: string, payload: unknown) => {
+const tellHost = (tell: (host: RpcClient) => void) => {
   try {
-    pageGlobals.$rpcClient?.sendSync(type, payload);
+    if (pageGlobals.$rpcClient) tell(pageGlobals.$rpcClient);
   } catch (error) {
-    logger.debug(type, error);
+    logger.debug('=> error reports of the host', error);
   }
 };
 
@@ -86,13 +87,13 @@ export function setSentryUser(user?: ReportedUser): void {
   const { uid, email, userName } = current;
   client?.setUser({ id: uid, email, username: userName });
   if (!user) return;
-  tellHost('setSentryUser', { id: uid, email, username: userName });
+  tellHost(host => host.sendSync('setSentryUser', { id: uid, email, username: userName }));
   localStorage.setItem(USER_KEY, JSON.stringify({ uid, email, userName }));
 }
 
 export function setSentryTags(tags: Record<string, string | undefined>): void {
   client?.setTags(tags);
-  tellHost('setSentryTags', tags);
+  tellHost(host => host.sendSync('setSentryTags', tags));
   localStorage.setItem(TAGS_KEY, JSON.stringify({ ...getJsonFromLocalStorage<object>(TAGS_KEY), ...tags }));
 }
 

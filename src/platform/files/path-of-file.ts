@@ -9,7 +9,7 @@ export async function pathOfFile(file: File): Promise<string | undefined> {
   const name = `file-${v4()}`;
   Object.defineProperty(globalThis, name, { value: file, configurable: true });
   try {
-    return await $rpcClient.invoke<string | undefined>('PATH_OF_FILE', name);
+    return await $rpcClient.invoke('PATH_OF_FILE', name);
   } catch {
     return undefined;
   } finally {

@@ -84,7 +84,7 @@ async function exchange(request: ServiceRequest, signal?: AbortSignal): Promise<
     };
     signal?.addEventListener('abort', cancel, { once: true });
     rpc
-      .invoke<ServiceAnswer>(SERVICE_REQUEST, request)
+      .invoke(SERVICE_REQUEST, request)
       .then(resolve, reject)
       .finally(() => signal?.removeEventListener('abort', cancel));
   });

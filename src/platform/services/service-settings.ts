@@ -5,7 +5,7 @@ let settings: ServiceSettings | undefined;
 
 /** The deployment's addresses, asked of the host on first use. */
 export function getServiceSettings(): ServiceSettings {
-  settings ??= pageGlobals.$rpcClient?.sendSync<ServiceSettings | undefined>(SERVICE_SETTINGS) ?? {};
+  settings ??= pageGlobals.$rpcClient?.sendSync(SERVICE_SETTINGS) ?? {};
   return settings;
 }
 

@@ -77,7 +77,7 @@ class TaskManager {
   async readTaskList(): Promise<TaskRecord[]> {
     if (this.list) return this.list;
     try {
-      const shared = await rpcClient.invoke<TaskRecord[]>(READ_TASK_LIST);
+      const shared = await rpcClient.invoke(READ_TASK_LIST);
       if (!this.list) {
         this.known = shared;
         this.list = cloneDeep(shared);
@@ -103,7 +103,7 @@ class TaskManager {
     const removed = [...known.keys()].filter(id => !ids.has(id));
     if (changed.length === 0 && removed.length === 0) return;
     try {
-      const shared = await rpcClient.invoke<TaskRecord[]>(CHANGE_TASK_LIST, { changed, removed });
+      const shared = await rpcClient.invoke(CHANGE_TASK_LIST, { changed, removed });
       // What this page changed while the host was writing stays; the rest is now as all pages see it.
       const since = this.list.filter(
         record =>

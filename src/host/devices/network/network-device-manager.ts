@@ -1,7 +1,7 @@
 import { connectTypeOf, ETH_DEVICE_IP, USB_NET_DEVICE_IPS } from '@/protocol/device-address';
 import { DeviceChannel } from '@/protocol/device-channels';
-import { type DeviceModel, parseProductByVersion } from '@/protocol/device-models';
-import type { CONNECT_TYPE } from '@/protocol/processing';
+import { parseProductByVersion } from '@/protocol/device-models';
+import type { Connection, MachineInfo } from '@/protocol/machine-requests';
 import { startChildSpan } from '../../reporting';
 import type { RequestContext } from '../../request-server';
 import type { MachineViews } from '../machine-views';
@@ -11,16 +11,8 @@ import { listInterfaces } from './interfaces';
 import { LanListing } from './lan-listing';
 import { NetworkDeviceSession } from './network-session';
 
-export interface NetworkDevice extends DeviceModel {
-  connectIdentity: string;
-  ip: string;
-  product: string;
-  type: CONNECT_TYPE;
-  version: string;
-}
-
 /** A machine as pages know it; nothing when its version names no known model. */
-const getProductData = ({ ip, name, version }: DeviceInfo, models = readModels()): NetworkDevice | undefined => {
+const getProductData = ({ ip, name, version }: DeviceInfo, models = readModels()): MachineInfo | undefined => {
   const product = parseProductByVersion(version, models);
   const model = models.find(({ extId }) => extId === product);
   if (!model || !product) return undefined;
@@ -31,12 +23,12 @@ const getProductData = ({ ip, name, version }: DeviceInfo, models = readModels()
 /** Machines that answer at an IPv4 address, which is their identity. */
 export class NetworkDeviceManager {
   private readonly sessions = new Map<string, NetworkDeviceSession>();
-  private readonly opening = new Map<string, Promise<{ connectIdentity: string }>>();
+  private readonly opening = new Map<string, Promise<Connection>>();
   private listing: LanListing | undefined;
 
   constructor(private readonly views: MachineViews) {}
 
-  get items(): { connectIdentity: string }[] {
+  get items(): Connection[] {
     return [...this.sessions.keys()].map(connectIdentity => ({ connectIdentity }));
   }
 
@@ -60,8 +52,8 @@ export class NetworkDeviceManager {
   }
 
   /** Machines on a USB cable that works as a network. */
-  async getUsbList(context: RequestContext): Promise<NetworkDevice[]> {
-    const found: NetworkDevice[] = [];
+  async getUsbList(context: RequestContext): Promise<MachineInfo[]> {
+    const found: MachineInfo[] = [];
     for (const ip of await this.reachable(USB_NET_DEVICE_IPS)) {
       const device = await this.getInfoByIp(ip);
       if (!device) continue;
@@ -71,12 +63,12 @@ export class NetworkDeviceManager {
     return found;
   }
 
-  async getEthList(): Promise<NetworkDevice[]> {
+  async getEthList(): Promise<MachineInfo[]> {
     const devices = (await this.reachable([ETH_DEVICE_IP])).map(ip => this.getInfoByIp(ip));
     return (await Promise.all(devices)).filter(device => device !== undefined);
   }
 
-  async getInfoByIp(ip: string): Promise<NetworkDevice | undefined> {
+  async getInfoByIp(ip: string): Promise<MachineInfo | undefined> {
     const models = readModels();
     const info = await fetchDeviceInfo(ip, { models });
     return info && getProductData(info, models);

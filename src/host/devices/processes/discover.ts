@@ -1,16 +1,14 @@
 /** The process that looks for machines on behalf of one page. */
 import { ETH_DEVICE_IP, USB_NET_DEVICE_IPS } from '@/protocol/device-address';
 import type { DeviceModel } from '@/protocol/device-models';
+import type { DiscoveryRequest } from '@/protocol/machine-requests';
 import { fetchDeviceInfo, type DeviceInfo } from '../network/fetch-device-info';
 import { listInterfaces } from '../network/interfaces';
 import { discoverLocalNet } from '../network/discover-local-net';
 import { discoverSerialPorts, releasePort } from '../serial/probe-port';
 import { ChildProcess } from './child-process';
 
-export interface DiscoverRequest {
-  type: 'usb' | 'localNet' | 'eth';
-  /** Names the messages about machines that are found on the way. */
-  eventKey: string;
+export interface DiscoverRequest extends DiscoveryRequest {
   models: readonly DeviceModel[];
   /** Serial ports that are in use. */
   held: readonly string[];

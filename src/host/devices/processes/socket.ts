@@ -1,7 +1,8 @@
 /** The process that holds the socket to one machine. */
 import { randomUUID } from 'node:crypto';
 import type { RawData, WebSocket } from 'ws';
-import { type CommandProtocol, isMatchF0F7, type MachineMessage, makeCmd } from '../framing';
+import type { CommandProtocol } from '@/protocol/machine-requests';
+import { isMatchF0F7, type MachineMessage, makeCmd } from '../framing';
 import { MessageStream } from '../message-stream';
 import { ChildProcess } from './child-process';
 import { OWN_CLOSE, SocketService } from './socket-service';

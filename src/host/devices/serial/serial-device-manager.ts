@@ -1,9 +1,10 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { DeviceChannel } from '@/protocol/device-channels';
 import { type DeviceModel, parseProductByVersion } from '@/protocol/device-models';
+import type { CommandProtocol, Connection, MachineInfo } from '@/protocol/machine-requests';
 import { CONNECT_TYPE } from '@/protocol/processing';
 import type { RequestContext } from '../../request-server';
-import { type CommandProtocol, makeCmd } from '../framing';
+import { makeCmd } from '../framing';
 import type { MachineViews } from '../machine-views';
 import { readModels } from '../model-list';
 import { F3F4FileTransfer, type UploadRequest } from './file-transfer';
@@ -15,13 +16,6 @@ import { type FirmwareRequest, updateFirmware, updateFirmwareByUsb } from './upd
 export interface ProductData extends DeviceModel {
   version: string;
   product: string;
-}
-
-export interface SerialDeviceInfo extends Partial<ProductData> {
-  connectIdentity: string;
-  id: string;
-  port: string;
-  type: typeof CONNECT_TYPE.SERIAL;
 }
 
 /** What pages may call on an open port, by name. */
@@ -66,7 +60,7 @@ export class SerialDeviceManager {
     private readonly release: (path: string) => Promise<void> = async () => {},
   ) {}
 
-  get items(): { connectIdentity: string }[] {
+  get items(): Connection[] {
     return [...this.ports.keys()].map(connectIdentity => ({ connectIdentity }));
   }
 
@@ -76,9 +70,9 @@ export class SerialDeviceManager {
   }
 
   /** With `filter` the machines behind the ports, each told to the asking page as soon as it has answered. */
-  async list(context: RequestContext, filter: boolean): Promise<PortInfo[] | SerialDeviceInfo[]> {
+  async list(context: RequestContext, filter: boolean): Promise<PortInfo[] | MachineInfo[]> {
     if (!filter) return listPorts();
-    const found: SerialDeviceInfo[] = [];
+    const found: MachineInfo[] = [];
     for (const path of await listMachinePorts()) {
       if (this.updating.has(path)) continue;
       const info = await this.getInfoByPort(path).catch(error => console.error('=> serial port', path, error));
@@ -89,7 +83,7 @@ export class SerialDeviceManager {
     return found;
   }
 
-  async getInfoByPort(path: string): Promise<SerialDeviceInfo | undefined> {
+  async getInfoByPort(path: string): Promise<MachineInfo | undefined> {
     const apis = await this.open(path);
     return apis && { connectIdentity: path, ...apis.productData, id: path, port: path, type: CONNECT_TYPE.SERIAL };
   }

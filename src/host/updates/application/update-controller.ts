@@ -98,8 +98,9 @@ export class UpdateController {
 
   private initAutoUpdateIpcEvent(): void {
     // What is asked for here ends in a program that runs: no page but the tab bar's may do so.
-    const hear = (channel: string, act: (text: string) => unknown) =>
-      this.app.ipc.on(channel, ({ viewId }: RequestContext, text: string) => {
+    type Order = 'check-for-update' | 'cancel-download' | 'quit-and-install';
+    const hear = (channel: Order, act: (text: string) => unknown) =>
+      this.app.ipc.on(channel, ({ viewId }: RequestContext, text = '') => {
         if (viewId === 'common') return act(text);
         console.warn('=> [Updater]', channel, 'refused from', viewId);
       });
