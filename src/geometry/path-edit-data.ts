@@ -69,9 +69,10 @@ function assignHandles(
   current: PointLike,
 ): void {
   if (!previous || previous.type === 'Z' || !nodes.length) return;
+  const { type, values: v } = previous;
+  if (type !== 'C' && type !== 'Q' && next?.type !== 'C') return;
   const last = nodes[nodes.length - 1];
   const second = nodes[nodes.length - 2];
-  const { type, values: v } = previous;
   const incoming = type === 'Q' ? point(v[0], v[1]) : type === 'C' ? point(v[2], v[3]) : endPoint(previous);
   const isCurve = next?.type === 'Q' || next?.type === 'C';
   const outgoing = !next
@@ -154,6 +155,16 @@ function toCubic(command: PathCommand, i: number, commands: readonly PathCommand
   return { type: 'C', values: [...near(from), ...near({ x, y }), x, y] };
 }
 
+/** One contour after the other. */
+export function* nodesOfContours(path: PathData): Generator<PathNode[]> {
+  for (const contour of path.iterateContoursAsPathData({ unArc: true })) {
+    const commands = splitLoop(contour.commands);
+    let nodes = readNodes(commands);
+    if (!keepsQuadratics(nodes, commands)) nodes = readNodes(commands.map(toCubic));
+    if (nodes.length > 1) yield nodes;
+  }
+}
+
 /** A path as the node editor sees it: contours of nodes with handles. */
 export class PathEditData {
   /** In a closed contour the last node is a copy of the first. */
@@ -169,12 +180,7 @@ export class PathEditData {
 
   /** Appends the contours of a path. */
   fromPathData(path: PathData): this {
-    for (const contour of path.iterateContoursAsPathData({ unArc: true })) {
-      const commands = splitLoop(contour.commands);
-      let nodes = readNodes(commands);
-      if (!keepsQuadratics(nodes, commands)) nodes = readNodes(commands.map(toCubic));
-      if (nodes.length > 1) this.contours.push(nodes);
-    }
+    for (const nodes of nodesOfContours(path)) this.contours.push(nodes);
     return this;
   }
 

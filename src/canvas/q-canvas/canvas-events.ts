@@ -18,6 +18,7 @@ import {
 import { getMatrixWithin } from '../model/element-transform';
 import type { ScenePointerEvent } from '../scene';
 import { setMatrixWithin } from './element-placement';
+import { openNodes } from './open-nodes';
 import type { QCanvas } from './q-canvas';
 
 const { MESSAGE_TO_MAIN, MESSAGE_TO_PLUGIN } = BUILD_IN_PLUGIN_EVENT;
@@ -190,11 +191,10 @@ export class CanvasEventsMixin {
     } else if (element.type === DISPLAY_TYPE.BITMAP) {
       if (element.mask) this.onSelectedDoubleClick(element);
     } else if (this.canvasOptions.vectorEditorConfig?.enable) {
-      if (!element.toPathData().toPathEditData().contours.length) return;
       transformer.emit('pointerup', event);
-      this.clearSelected();
-      this.updateSubEditMode(SUB_EDIT_MODE.VECTOR_EDITOR, { display: element.id });
-      this.canvasOptions.vectorEditorConfig.lifeCycleConfig?.onStart?.();
+      void openNodes(this, element).then(
+        isOpen => isOpen && this.canvasOptions.vectorEditorConfig?.lifeCycleConfig?.onStart?.(),
+      );
     }
   }
 

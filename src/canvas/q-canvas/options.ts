@@ -32,7 +32,12 @@ export interface CanvasOptions {
   /** Name of the multi-select key, a member of `MULTI_SELECT_KEY`. */
   shortcutKeyConfig?: { multiSelectKey?: string };
   pointerInteractionConfig?: PointerInteractionConfig;
-  vectorEditorConfig?: { enable?: boolean; lifeCycleConfig?: VectorEditorLifeCycle };
+  vectorEditorConfig?: {
+    enable?: boolean;
+    lifeCycleConfig?: VectorEditorLifeCycle;
+    /** While a long path is read: how far that is, and how to give it up. It ends with 100 percent. */
+    onReading?(percent: number, leave?: () => void): void;
+  };
   /** Finds a plug-in that the page supplies, of a device extension for example. */
   extConfig?: { getPlugin?(name: string): CanvasPlugin | null | undefined };
   [key: string]: unknown;

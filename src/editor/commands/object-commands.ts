@@ -1,4 +1,5 @@
-import { SUB_EDIT_MODE, VectorModel } from '@/canvas/enums';
+import { SUB_EDIT_MODE } from '@/canvas/enums';
+import { openNodes } from '@/canvas/q-canvas/open-nodes';
 import { gtmVectorEditor } from '@/platform/analytics/editor-events';
 import { VectorLikeTypes, VectorTypes } from '@/project/editor-constants';
 import { useEditorStore } from '@/project/stores/editor-store';
@@ -42,10 +43,8 @@ export const objectCommands = defineCommands({
     icon: 'editor-tool-vector',
     enabled: () => canReshape() && isSelected(VectorTypes, 1, 1),
     run() {
-      editor().canvas?.updateSubEditMode(SUB_EDIT_MODE.VECTOR_EDITOR, {
-        mode: VectorModel.EDITOR,
-        display: firstSelected(),
-      });
+      const { canvas } = editor();
+      if (canvas) void openNodes(canvas, canvas.selected[0]);
       gtmVectorEditor({ type: 'rightPanel' });
     },
   },

@@ -294,6 +294,11 @@ export class QCanvasManager {
       cursorConfig: CURSORS,
       vectorEditorConfig: {
         enable: true,
+        onReading(percent, leave) {
+          const editor = useEditorStore();
+          editor.progressDialogPercent(percent);
+          editor.progressDialogVisible(percent < 100, leave, 'editor.v1_0.edit_node');
+        },
         lifeCycleConfig: {
           onStart: () => track('vectorEditor', { type: 'doubleClick' }),
           onAnchorTypeChange: trackWith('anchorTypeChange'),

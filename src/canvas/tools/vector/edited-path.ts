@@ -2,15 +2,15 @@ import { BezierCurveUtil, pointDistance } from '@/geometry/bezier';
 import { PathEditData, type PathNode } from '@/geometry/path-edit-data';
 import type { PointLike } from '@/geometry/point';
 import {
-  cloneNode,
   closesContour,
   createPathNode,
   INCOMING,
-  isSameNode,
+  isSamePlace,
   logNode,
   OUTGOING,
   readContour,
   removeHandle,
+  setHandle,
   toPathNode,
   type Contour,
   type NodeLog,
@@ -22,6 +22,12 @@ import { PathNodeList } from './path-node-list';
 /** The nodes of every contour; a closed one repeats its first node at the end. Never changed once taken. */
 export type ContourSnapshot = readonly (readonly PathNodeData[])[];
 
+export function hasSameOutline(one: ContourSnapshot, other: ContourSnapshot): boolean {
+  const isSame = (a: readonly PathNodeData[], b: readonly PathNodeData[] | undefined) =>
+    a.length === b?.length && a.every((node, i) => isSamePlace(node, b[i]));
+  return one.length === other.length && one.every((nodes, i) => isSame(nodes, other[i]));
+}
+
 /** Neighbours, and the two ends of a contour, that come as near as this become one; in screen pixels. */
 export const MERGE_DISTANCE = 5;
 
@@ -30,9 +36,8 @@ const bezier = new BezierCurveUtil();
 /** A path taken apart into the anchors of its contours. It knows nothing of how they are shown. */
 export class EditedPath {
   pointLinkList: Contour[] = [];
-  #nodes = new Map<string, PathNodeEntry>();
-  /** By id, so that snapshots share the nodes that have stayed as they were. */
-  #copies = new Map<string, PathNodeData>();
+  /** Made for the first that is asked for: a long path is there sooner without it. */
+  #nodes: Map<string, PathNodeEntry> | undefined;
 
   /** The path of an element; `place` brings its points into the viewport's coordinates. */
   read(contours: readonly (readonly PathNode[])[], place: (point: PointLike) => PointLike = point => point): void {
@@ -40,32 +45,22 @@ export class EditedPath {
   }
 
   snapshot(): ContourSnapshot {
-    const copies = new Map<string, PathNodeData>();
-    const contours = this.#contours.map(list =>
-      list.toJSON().map(node => {
-        let copy = copies.get(node.id) ?? this.#copies.get(node.id);
-        if (!copy || !isSameNode(copy, node)) copy = cloneNode(node);
-        copies.set(node.id, copy);
-        return copy;
-      }),
-    );
-    this.#copies = copies;
-    return contours;
+    return this.#contours.map(list => list.toJSON());
   }
 
   restore(contours: ContourSnapshot): void {
-    this.pointLinkList = contours.map(nodes => PathNodeList.create(nodes.map(cloneNode), closesContour));
-    this.#nodes = new Map([...this.nodes()].map(node => [node.value.id, node]));
+    this.pointLinkList = contours.map(nodes => PathNodeList.create(nodes, closesContour));
+    this.#nodes = undefined;
   }
 
   get #contours(): Contour[] {
     return this.pointLinkList.filter(({ length }) => length > 0);
   }
   get isEmpty(): boolean {
-    return this.#nodes.size === 0;
+    return this.nodeCount === 0;
   }
   get nodeCount(): number {
-    return this.#nodes.size;
+    return this.pointLinkList.reduce((sum, { length }) => sum + length, 0);
   }
 
   *nodes(): Generator<PathNodeEntry> {
@@ -73,7 +68,12 @@ export class EditedPath {
   }
 
   node(id: string | null | undefined): PathNodeEntry | undefined {
-    return this.#nodes.get(id ?? '');
+    if (!id) return undefined;
+    if (!this.#nodes) {
+      this.#nodes = new Map();
+      for (const node of this.nodes()) this.#nodes.set(node.value.id, node);
+    }
+    return this.#nodes.get(id);
   }
 
   logs(nodes: Iterable<PathNodeEntry> = this.nodes()): Record<string, NodeLog> {
@@ -93,7 +93,7 @@ export class EditedPath {
       list.insert(node);
       this.pointLinkList = [...this.#contours, list];
     }
-    this.#nodes.set(data.id, node);
+    this.#nodes?.set(data.id, node);
     return node;
   }
 
@@ -103,7 +103,7 @@ export class EditedPath {
     // A ring that is opened begins behind the gap.
     if (!relink) list.beginWith(node);
     list.delete(node, relink);
-    this.#nodes.delete(node.value.id);
+    this.#nodes?.delete(node.value.id);
     this.pointLinkList = this.#contours;
   }
 
@@ -117,10 +117,10 @@ export class EditedPath {
     const levels = bezier.calculateControlPoints(bezier.computeT(curve, at), curve);
     const [first] = levels;
     if (h1 && h2) {
-      start.value.controlPoints[OUTGOING] = first[0];
-      end.value.controlPoints[INCOMING] = first[2];
-    } else if (h1) removeHandle(start.value, OUTGOING);
-    else removeHandle(end.value, INCOMING);
+      setHandle(start, OUTGOING, first[0]);
+      setHandle(end, INCOMING, first[2]);
+    } else if (h1) removeHandle(start, OUTGOING);
+    else removeHandle(end, INCOMING);
     const [incoming, outgoing] = levels[levels.length - 2];
     return this.add(createPathNode(at, [incoming, outgoing]), { before: end });
   }
@@ -172,7 +172,7 @@ export class EditedPath {
     const at = nodes.indexOf(end.value);
     const parts = [nodes.slice(0, at), nodes.slice(at)].map(part => PathNodeList.create(part));
     this.pointLinkList = [...this.pointLinkList.filter(other => other !== list), ...parts];
-    for (const part of parts) for (const node of part) this.#nodes.set(node.value.id, node);
+    for (const part of parts) for (const node of part) this.#nodes?.set(node.value.id, node);
     return [];
   }
 

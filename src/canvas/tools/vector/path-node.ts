@@ -12,14 +12,17 @@ import type { PathListNode, PathNodeList } from './path-node-list';
 
 type Pair<T> = [incoming: T, outgoing: T];
 
-/** An anchor of a path that is being edited, in the viewport's coordinates. */
+/**
+ * An anchor of a path that is being edited, in the viewport's coordinates. It never changes: whoever changes an anchor
+ * gives its place in the contour another one. So each step of the history holds the whole path and costs next to nothing.
+ */
 export interface PathNodeData {
-  id: string;
-  position: PointLike;
+  readonly id: string;
+  readonly position: Readonly<PointLike>;
   /** The incoming handle shapes the segment before the anchor, the outgoing one the segment after it. */
-  controlPoints: Pair<PointLike | null>;
-  cpIds: Pair<string | null>;
-  cpType: PathControlPointType;
+  readonly controlPoints: Readonly<Pair<Readonly<PointLike> | null>>;
+  readonly cpIds: Readonly<Pair<string | null>>;
+  readonly cpType: PathControlPointType;
 }
 
 export type PathNodeEntry = PathListNode<PathNodeData>;
@@ -42,87 +45,80 @@ const newNodeId = () => `${session}${(count++).toString(36)}`;
 export const INCOMING = 0;
 export const OUTGOING = 1;
 export type HandleSlot = typeof INCOMING | typeof OUTGOING;
+const CORNER = PATH_CONTROL_POINT_TYPE.STRAIGHT;
 const otherSlot = (slot: HandleSlot): HandleSlot => (slot === INCOMING ? OUTGOING : INCOMING);
 
 const copyPoint = (point: PointLike | null) => point && { x: point.x, y: point.y };
 
-export function cloneNode({ id, position, controlPoints, cpIds, cpType }: PathNodeData): PathNodeData {
-  return {
-    id,
-    position: { x: position.x, y: position.y },
-    controlPoints: [copyPoint(controlPoints[INCOMING]), copyPoint(controlPoints[OUTGOING])],
-    cpIds: [...cpIds],
-    cpType,
-  };
-}
+type Handles = Readonly<Pair<Readonly<PointLike> | null>>;
 
-const isSame = (a: PointLike | null, b: PointLike | null) => a === b || (!!a && !!b && a.x === b.x && a.y === b.y);
-
-export function isSameNode(a: PathNodeData, b: PathNodeData): boolean {
-  return (
-    isSame(a.position, b.position) &&
-    a.cpType === b.cpType &&
-    [INCOMING, OUTGOING].every(
-      slot => a.cpIds[slot] === b.cpIds[slot] && isSame(a.controlPoints[slot], b.controlPoints[slot]),
-    )
-  );
-}
-
-export function createPathNode(
-  position: PointLike,
-  handles: Pair<PointLike | null> = [null, null],
-  cpType?: PathControlPointType,
-): PathNodeData {
-  const data: PathNodeData = {
-    id: newNodeId(),
-    position: { x: position.x, y: position.y },
-    controlPoints: [null, null],
-    cpIds: [null, null],
-    cpType: PATH_CONTROL_POINT_TYPE.STRAIGHT,
-  };
-  setHandles(data, handles, cpType);
-  return data;
-}
+/** Thousands of corners share it. */
+const NONE: readonly [null, null] = [null, null];
 
 /** Without a type, the one that the handles satisfy. */
-export function setHandles(
-  node: PathNodeData,
-  [incoming, outgoing]: Pair<PointLike | null>,
+export function createPathNode(
+  { x, y }: PointLike,
+  handles: Handles = NONE,
   cpType?: PathControlPointType,
-): void {
-  node.controlPoints = [copyPoint(incoming), copyPoint(outgoing)];
-  node.cpIds = [incoming && newNodeId(), outgoing && newNodeId()];
-  node.cpType = cpType ?? typeOfHandles(node);
+): PathNodeData {
+  return { id: newNodeId(), position: { x, y }, ...handlesAt({ x, y }, handles, cpType) };
 }
 
-function typeOfHandles({ position, controlPoints: [incoming, outgoing] }: PathNodeData): PathControlPointType {
-  if (!incoming && !outgoing) return PATH_CONTROL_POINT_TYPE.STRAIGHT;
+export function setHandles(entry: PathNodeEntry, handles: Handles, cpType?: PathControlPointType): void {
+  const { id, position } = entry.value;
+  entry.value = { id, position, ...handlesAt(position, handles, cpType) };
+}
+
+function handlesAt(
+  position: PointLike,
+  [incoming, outgoing]: Handles,
+  cpType?: PathControlPointType,
+): Omit<PathNodeData, 'id' | 'position'> {
+  if (!incoming && !outgoing) return { controlPoints: NONE, cpIds: NONE, cpType: cpType ?? CORNER };
+  return {
+    controlPoints: [copyPoint(incoming), copyPoint(outgoing)],
+    cpIds: [incoming && newNodeId(), outgoing && newNodeId()],
+    cpType: cpType ?? typeOfHandles(position, [incoming, outgoing]),
+  };
+}
+
+function typeOfHandles(position: PointLike, [incoming, outgoing]: Handles): PathControlPointType {
+  if (!incoming && !outgoing) return CORNER;
   if (!incoming || !outgoing) return PATH_CONTROL_POINT_TYPE.NO_MIRRORING;
   return getControlPointType({ position, controlPoints: [incoming, outgoing] })!;
 }
 
-export function removeHandle(node: PathNodeData, slot: HandleSlot): void {
-  node.controlPoints[slot] = null;
-  node.cpIds[slot] = null;
-  node.cpType = typeOfHandles(node);
-  if (node.cpType !== PATH_CONTROL_POINT_TYPE.STRAIGHT) node.cpType = PATH_CONTROL_POINT_TYPE.NO_MIRRORING;
+/** With a handle elsewhere, or without it. The other one stays what it is. */
+function withHandle({ controlPoints, cpIds, ...node }: PathNodeData, slot: HandleSlot, to: PointLike | null) {
+  const put = <T>([incoming, outgoing]: Readonly<Pair<T>>, value: T): Pair<T> =>
+    slot === INCOMING ? [value, outgoing] : [incoming, value];
+  return { ...node, controlPoints: put(controlPoints, copyPoint(to)), cpIds: to ? cpIds : put(cpIds, null) };
 }
 
-export function moveNode(node: PathNodeData, to: PointLike): void {
-  const [dx, dy] = [to.x - node.position.x, to.y - node.position.y];
-  node.position = { x: to.x, y: to.y };
-  for (const handle of node.controlPoints)
-    if (handle) {
-      handle.x += dx;
-      handle.y += dy;
-    }
+export function setHandle(entry: PathNodeEntry, slot: HandleSlot, to: PointLike): void {
+  entry.value = withHandle(entry.value, slot, to);
+}
+
+export function removeHandle(entry: PathNodeEntry, slot: HandleSlot): void {
+  const node = withHandle(entry.value, slot, null);
+  const isCorner = !node.controlPoints[INCOMING] && !node.controlPoints[OUTGOING];
+  entry.value = { ...node, cpType: isCorner ? CORNER : PATH_CONTROL_POINT_TYPE.NO_MIRRORING };
+}
+
+export function moveNode(entry: PathNodeEntry, { x, y }: PointLike): void {
+  const { position, controlPoints, ...node } = entry.value;
+  const [dx, dy] = [x - position.x, y - position.y];
+  const move = (handle: PointLike | null) => handle && { x: handle.x + dx, y: handle.y + dy };
+  const [incoming, outgoing] = controlPoints;
+  entry.value = { ...node, position: { x, y }, controlPoints: [move(incoming), move(outgoing)] };
 }
 
 /** Moves one handle; the other one follows as the anchor's type ties them. */
-export function moveHandle(node: PathNodeData, slot: HandleSlot, to: PointLike): void {
-  node.controlPoints[slot] = { x: to.x, y: to.y };
-  const other = node.controlPoints[otherSlot(slot)];
-  if (other) node.controlPoints[otherSlot(slot)] = followHandle(node.cpType, to, other, node.position);
+export function moveHandle(entry: PathNodeEntry, slot: HandleSlot, to: PointLike): void {
+  const { controlPoints, cpType, position } = entry.value;
+  const other = controlPoints[otherSlot(slot)];
+  setHandle(entry, slot, to);
+  if (other) setHandle(entry, otherSlot(slot), followHandle(cpType, to, other, position));
 }
 
 function followHandle(type: PathControlPointType, moved: PointLike, other: PointLike, anchor: PointLike): PointLike {
@@ -138,7 +134,7 @@ function followHandle(type: PathControlPointType, moved: PointLike, other: Point
 
 /** Handles for an anchor that gets a type it had none for; they run as its neighbours lie. */
 function handlesForType(type: PathControlPointType, { prev, next, value }: PathNodeEntry): Pair<PointLike | null> {
-  if (type === PATH_CONTROL_POINT_TYPE.STRAIGHT) return [null, null];
+  if (type === CORNER) return [null, null];
   const before = (prev ?? next)?.value.position;
   const after = (next ?? prev)?.value.position;
   const isSymmetric = type === PATH_CONTROL_POINT_TYPE.MIRROR_ANGLE_AND_LENGTH;
@@ -157,23 +153,29 @@ const RELAXED: Partial<Record<PathControlPointType, PathControlPointType[]>> = {
 
 /** Loosening the tie keeps the handles; any other change makes new ones. */
 export function changeNodeType(entry: PathNodeEntry, type: PathControlPointType): void {
-  const node = entry.value;
-  if (RELAXED[node.cpType]?.includes(type)) node.cpType = type;
-  else setHandles(node, handlesForType(type, entry), type);
+  if (RELAXED[entry.value.cpType]?.includes(type)) entry.value = { ...entry.value, cpType: type };
+  else setHandles(entry, handlesForType(type, entry), type);
 }
 
 export function logNode({ value, prev, next, list }: PathNodeEntry): NodeLog {
   return {
-    data: cloneNode(value),
+    data: value,
     prevNodeTag: prev?.value.id,
     nextNodeTag: next?.value.id,
     headTag: list?.head?.value.id,
   };
 }
 
+const isSamePoint = (a: PointLike | null, b: PointLike | null) => a === b || (a?.x === b?.x && a?.y === b?.y);
+
+/** Whether two anchors and their handles shape the same outline. */
+export const isSamePlace = (a: PathNodeData, b: PathNodeData): boolean =>
+  a === b ||
+  (isSamePoint(a.position, b.position) &&
+    [INCOMING, OUTGOING].every(slot => isSamePoint(a.controlPoints[slot], b.controlPoints[slot])));
+
 // ---- to and from path data
 
-const isSamePoint = (a: PointLike, b: PointLike) => a.x === b.x && a.y === b.y;
 export const closesContour = (first: PathNodeData, last: PathNodeData) => isSamePoint(first.position, last.position);
 
 /** Path data keeps a handle on the anchor itself where there is none; here it counts only where it shapes a curve. */

@@ -1,3 +1,4 @@
+import { mirrorPoint } from '@/geometry/bezier';
 import type { PointLike } from '@/geometry/point';
 import type { SceneElement } from '../../contracts';
 import { SUB_EDIT_MODE, VECTOR_CURSOR, VectorModel } from '../../enums';
@@ -99,17 +100,17 @@ export class VectorDrawOperator extends VectorEditorBase {
     const { position } = this.takePosition(event);
     const added = this.#added;
     if (added && this.mouseDownPosition) {
-      const node = added.node.value;
+      const { node } = added;
+      const { position: anchor, controlPoints } = node.value;
       const isStill = this.#screenDistance(position, this.mouseDownPosition) < HANDLE_DRAG_DISTANCE;
-      if (isStill && !node.controlPoints[OUTGOING]) return;
+      if (isStill && !controlPoints[OUTGOING]) return;
       this.view.hidePreview();
-      if (node.controlPoints[OUTGOING]) moveHandle(node, OUTGOING, position);
+      if (controlPoints[OUTGOING]) moveHandle(node, OUTGOING, position);
       else {
-        const { x, y } = node.position;
-        setHandles(node, [{ x: 2 * x - position.x, y: 2 * y - position.y }, position], 'MIRROR_ANGLE_AND_LENGTH');
+        setHandles(node, [mirrorPoint(position, anchor), position], 'MIRROR_ANGLE_AND_LENGTH');
         this.view.showSelection(this.selectedTags);
       }
-      this.view.redraw(added.node);
+      this.view.redraw(node);
       this.emitDataToGuideLine();
     } else this.drawAuxiliaryGraphics(position);
     if (!this.viewport.isDragMode)

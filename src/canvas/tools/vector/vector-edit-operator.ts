@@ -75,7 +75,6 @@ export class VectorEditOperator extends VectorEditorBase {
       type: OPERATION_TYPE.VECTOR_EDITOR_ENTER,
       activeNodeTags: [...this.selectedTags],
       contours,
-      updateNodes: this.path.logs(),
       onUndo: () =>
         plugin.tellManager('UPDATE_SUB_EDIT_MODE', { mode: null, options: { saveChanged: false, isByHistory: true } }),
       onRedo: () => {
@@ -280,7 +279,7 @@ export class VectorEditOperator extends VectorEditorBase {
     const isSmooth = node.value.cpType === 'MIRROR_ANGLE_AND_LENGTH';
     const type: PathControlPointType = isSmooth ? 'STRAIGHT' : 'MIRROR_ANGLE_AND_LENGTH';
     if (isSmooth) {
-      for (const slot of [0, 1] as const) removeHandle(node.value, slot);
+      for (const slot of [0, 1] as const) removeHandle(node, slot);
       this.view.redraw(node);
       const activeNodeTags = [...this.selectedTags];
       this.select(activeNodeTags);

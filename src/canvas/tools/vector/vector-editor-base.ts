@@ -200,8 +200,8 @@ export abstract class VectorEditorBase extends EventEmitter {
   // ---- moving
 
   protected movePoint({ node, slot }: PointRef, to: PointLike): void {
-    if (slot === undefined) moveNode(node.value, to);
-    else moveHandle(node.value, slot, to);
+    if (slot === undefined) moveNode(node, to);
+    else moveHandle(node, slot, to);
     this.view.redraw(node);
   }
 
@@ -301,7 +301,7 @@ export abstract class VectorEditorBase extends EventEmitter {
       next = [...removed].flatMap(node => node.next ?? []).find(node => !removed.has(node));
     for (const { node, slot } of points)
       if (slot === undefined) this.path.remove(node);
-      else removeHandle(node.value, slot);
+      else removeHandle(node, slot);
     this.view.sync();
     this.select(next ? [next.value.id] : []);
     this.plugin.record('DELETE', { activeNodeTags, updateNodes }, tags);

@@ -31,8 +31,7 @@ import { INHERITABLE_ATTRIBUTE_KEYS } from '../../model/inherited-attributes';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
 import { askMain, pendingRecordId, queryElement, tellMain } from '../modes/canvas-requests';
 import { GUIDE_LINE_MESSAGE, GUIDE_LINE_MODEL, GuidelineTrigger } from '../settings';
-import { EditedPath, MERGE_DISTANCE, type ContourSnapshot } from './edited-path';
-import type { NodeLog } from './path-node';
+import { EditedPath, hasSameOutline, MERGE_DISTANCE, type ContourSnapshot } from './edited-path';
 import { PathView } from './path-view';
 import { VectorDrawOperator } from './vector-draw-operator';
 import { VectorEditOperator } from './vector-edit-operator';
@@ -49,7 +48,7 @@ export interface VectorEditOptions extends ModeOptions {
   /** Its path, when it is at hand; in the element's coordinates unless `needTransform` is false. */
   pathPoints?: PathEditData;
   needTransform?: boolean;
-  /** The path as an earlier edit left it. */
+  /** Its nodes, when they are known: from an earlier edit, or because a long path has been read beforehand. */
   contours?: ContourSnapshot;
   /** What the edited element was, should it be gone by the end. */
   origin?: ElementRecord;
@@ -77,8 +76,8 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   /** The state after the last step. */
   committed!: VectorState;
   #origin: ElementRecord | undefined;
-  /** The path of the edited element, as long as it has only been looked at. */
-  #found: string | undefined;
+  /** What the edited element was like: it stays as long as its nodes have only been looked at. */
+  #found: ContourSnapshot | undefined;
   /** The press that opened the edit reaches it, too. */
   #openedAt = -1;
 
@@ -112,7 +111,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     );
     this.#takeOperator(options.mode ?? VectorModel.EDITOR);
     this.committed = this.#state();
-    if (display && !options.contours) this.#found = this.path.toPathString();
+    if (display && !options.isByHistory) this.#found = this.committed.contours;
     if (this.model === VectorModel.EDITOR && !options.isByHistory)
       this.vectorOperator.reportEventTracking(VECTOR_TRACKING_EVENT.parseNode, { pointCount: this.path.nodeCount });
   }
@@ -333,7 +332,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   saveEditObject({ saveChanged }: { saveChanged: boolean }): SceneElement | undefined {
     const edited = this.getEditorOriginDisplay();
     // A rectangle whose nodes were only looked at stays one.
-    if (edited && saveChanged && this.path.toPathString() === this.#found) {
+    if (edited && saveChanged && this.#found && hasSameOutline(this.path.snapshot(), this.#found)) {
       tellMain(this, 'SELECTION_EXEC_SELECT', { obj: edited, withGroup: false });
       return edited;
     }
@@ -368,10 +367,9 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
       willRecord: false,
       isByHistory: true,
     };
-    const props: OperationRecord & { updateNodes: Record<string, NodeLog> } = {
+    const props: OperationRecord = {
       action: 'EXIT_VECTOR_EDIT',
       activeNodeTags: selected,
-      updateNodes: this.path.logs(),
       contours,
       subEditModeName: mode,
       onUndo: () => {
