@@ -4,6 +4,7 @@ import type { ElementRecord, GroupMap, SceneElement } from '../contracts';
 import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, OPERATION_TYPE } from '../enums';
 import { ascending } from '../grouping';
 import type { QCanvas } from './q-canvas';
+import { bringIntoView } from './uncover';
 import { moveUnit } from './unit-geometry';
 
 export interface PasteOptions {
@@ -49,11 +50,13 @@ export class PasteMixin {
         effectData: options.effectData,
       },
     });
-    if (options.autoSelected ?? true)
+    if (options.autoSelected ?? true) {
       this.executeSelect(
         elements,
         Object.keys(this.groupMap).filter(tag => !groupsBefore.has(tag)),
       );
+      bringIntoView(this, elements);
+    }
     this.recordOperationLog(elements, {
       type: OPERATION_TYPE.DISPLAY_PARSE,
       needRecord: options.needRecord,

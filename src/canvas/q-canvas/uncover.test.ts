@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { QCanvas } from './q-canvas';
 import { createTestCanvas, shapeRecord } from './testing/test-canvas';
-import { uncoverDrawing, type Cover } from './uncover';
+import { bringIntoView, uncoverDrawing, type Cover } from './uncover';
 
 /** On the page the canvas begins beside the tools and below the bar. */
 const [LEFT, TOP, RULER] = [69, 48, 20];
@@ -70,4 +70,22 @@ it('follows a window that gets longer, unless the user has moved the drawing bel
   open(window(500));
   open(NOTHING);
   expect(drawingOnPage()).toEqual(moved);
+});
+
+it('brings the drawing out again after the window has changed its size', () => {
+  open({ left: 0, top: 0, window: { right: 420, bottom: 400 } });
+  canvas.app.resize(1000, 700);
+  expect(drawingOnPage()[0]).toBe(432);
+});
+
+it.each([
+  ['above and beside the view', [-900, -900], [RULER + 12, RULER + 12]],
+  ['below the view', [60, 650], [60, 600 - 12 - 10]],
+  ['in sight', [200, 100], [200, 100]],
+])('shows what was added %s', (_name, [x, y], expected) => {
+  canvas.importDisplayJSON([shapeRecord('a', { x: x! - 60, y: y! - 70 })]);
+  const [added] = canvas.getInteractiveElements();
+  bringIntoView(canvas, [added!]);
+  const { tx, ty } = added!.worldTransform;
+  expect([tx, ty].map(Math.round)).toEqual(expected);
 });

@@ -1,4 +1,5 @@
 import type { PointLike } from '@/geometry/point';
+import type { SceneNode } from '../scene';
 import { calculateGroupOrientedBounds } from '../tools/transformer/measure';
 import type { QCanvas } from './q-canvas';
 
@@ -15,6 +16,9 @@ interface Detour {
   by: PointLike;
   /** Where it has brought the drawing on the page: elsewhere, the user has moved or zoomed it since. */
   place: PointLike & { scaled: number };
+  /** What it was made for. */
+  cover: Cover;
+  origin: PointLike;
 }
 const detours = new WeakMap<QCanvas, Detour>();
 
@@ -54,7 +58,34 @@ export function uncoverDrawing(canvas: QCanvas, cover: Cover, former: Cover, ori
   }
   if (by.x !== before.x || by.y !== before.y)
     viewport.updatePosition(viewport.x + by.x - before.x, viewport.y + by.y - before.y);
-  detours.set(canvas, { by, place: placeOf() });
+  detours.set(canvas, { by, place: placeOf(), cover, origin });
+}
+
+/** The view was fitted into a window of another size, and not by the user: what lies over it is still there. */
+export function uncoverFittedDrawing(canvas: QCanvas): void {
+  const detour = detours.get(canvas);
+  if (!detour) return;
+  const { cover, origin } = detour;
+  detours.delete(canvas);
+  // Panels beside the canvas have left it the room that it was fitted into.
+  uncoverDrawing(canvas, cover, { ...cover, window: undefined }, origin);
+}
+
+/** The view moves as little as it takes to see what was just added: people scroll away, and what comes lies elsewhere. */
+export function bringIntoView({ viewport }: QCanvas, added: readonly SceneNode[]): void {
+  if (!added.length) return;
+  const { topLeft, bottomRight } = calculateGroupOrientedBounds(added, 0);
+  const { offsetX: edge, screenWidth, screenHeight, x, y } = viewport;
+  const byX = wayIn(topLeft.x, bottomRight.x, edge, screenWidth);
+  const byY = wayIn(topLeft.y, bottomRight.y, edge, screenHeight);
+  if (byX || byY) viewport.updatePosition(x + byX, y + byY);
+}
+
+/** Something larger than the view lies in its middle, if that isn't full of it already. */
+function wayIn(start: number, end: number, from: number, to: number): number {
+  if (start >= from && end <= to) return 0;
+  if (end - start > to - from - 2 * ROOM) return start <= from && end >= to ? 0 : (from + to - start - end) / 2;
+  return start < from ? from + ROOM - start : to - ROOM - end;
 }
 
 /** How far something that begins at `start` has to move, if it was in sight before the view's edge came nearer. */

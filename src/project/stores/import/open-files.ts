@@ -1,5 +1,6 @@
 import { decodeAhead } from '@/canvas/model/bitmap/image-loading';
 import type { ElementRecord } from '@/canvas/model/record';
+import { bringIntoView } from '@/canvas/q-canvas/uncover';
 import type { EditorResource } from '@/io/import/editor-resource';
 import { loadFileToEditorRes } from '@/io/import/load-file';
 import { gtmImportFile } from '@/platform/analytics/application-events';
@@ -77,6 +78,12 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
     useProjectState().status = PROJECT_STATUS.OPEN_ERROR;
   }
 
+  const show = (added: readonly ElementRecord[]): void => {
+    const canvas = currentCanvas();
+    const ids = added.flatMap(({ id }) => id ?? []);
+    if (ids.length) bringIntoView(canvas, canvas.getViewportDisplayObjects(ids));
+  };
+
   /** Also of a drawing in which there was nothing to see. */
   function tell(request: OpenImageOptions, resource: EditorResource, added: readonly ElementRecord[]): void {
     const omitted = omittedOf(resource);
@@ -110,6 +117,7 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
       const fitToViewPort = await askToFit([resource], request.fitToViewPort);
       const options = { ...placing(request), fitToViewPort };
       const added = await canvas.loadResToViewport(resource.name, { ...resource.data, parseColor }, options);
+      show(added);
       tell(request, resource, added);
       return added;
     } catch (error) {
@@ -150,6 +158,7 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
           options: { ...placing({ ...request, isAlignToViewCenter: false }), ...place, fitToViewPort },
         })),
       });
+      show(records.flat());
       readable.forEach(({ request, resource }, i) => {
         tell(request, resource, records[i]!);
       });
