@@ -93,6 +93,7 @@ export class BatchCreateMixin {
       preview.sourceDisplays = [...selected];
       preview.sourceDisplaysVisibleState = Object.fromEntries(selected.map(({ id, visible }) => [id, visible]));
       for (const element of selected) element.visible = false;
+      this.setEnableTransformer(false);
       preview.editing = true;
     }
     const records = this.recordsOf(
@@ -124,6 +125,7 @@ export class BatchCreateMixin {
     const res = accepts ? this.acceptArray(added, sourceDisplays, groupTogether) : [];
     previews.delete(this);
     if (!accepts) for (const element of added) element.removeFromParent();
+    if (preview.editing) this.setEnableTransformer(true);
     batchCreate.clearTemp(!accepts);
     const { matrixResult, descriptionResult } = batchCreate;
     const result = { res, matrixResult: [...matrixResult], descriptionResult: [...descriptionResult] };
