@@ -1,6 +1,7 @@
 import type { FamilyEntry, FontSource, LocalNames, SubFontRecord } from './types';
 
-const SUBFAMILY_ORDER = `Regular, Regular Italic, Italic, Oblique, Thin, Thin Italic, ExtraLight, ExtraLight Italic,
+/** Many families call their upright face of usual weight otherwise. */
+const SUBFAMILY_ORDER = `Regular, Normal, Roman, Book, Regular Italic, Italic, Oblique, Thin, Thin Italic, ExtraLight, ExtraLight Italic,
 UltraLight, UltraLight Italic, Light, Light Italic, Light Oblique, Medium, Medium Italic, Medium Oblique, Semibold,
 SemiBold Italic, Demi, DemiBold, DemiBold Italic, Bold, Bold Italic, Bold Oblique, ExtraBold, ExtraBold Italic,
 UltraBold, UltraBold Italic, Black, Black Italic, Black Oblique, Heavy, Heavy Italic, Heavy Oblique, ExtraBlack,

@@ -35,6 +35,8 @@ const list: GroupedFontList = {
       [
         face('Hei', 'Light', { 'zh-TW': '黑體' }),
         face('Hei', 'Regular'),
+        face('Deja', 'Oblique'),
+        face('Deja', 'Book'),
         face('Arial 10', 'Narrow'),
         face('Arial 9', 'X'),
       ],
@@ -58,6 +60,7 @@ describe('font options', () => {
     ['Lato', 'build-in', 'Bold', 'Bold'],
     ['Hei', 'system', 'Bold', 'Regular'],
     ['Arial 9', 'system', 'Bold', 'X'],
+    ['Deja', 'system', 'Regular', 'Book'],
   ])('changing to %s (%s) from %s selects %s', (fontFamily, fontSource, previous, expected) => {
     const style = { fontFamily, fontSource: fontSource as FontSource, fontSubfamily: previous };
     expect(adjustSubfamilyForFamilyChanges(style, previous, list).fontSubfamily).toBe(expected);
