@@ -76,6 +76,12 @@ it('brings the drawing out again after the window has changed its size', () => {
   open({ left: 0, top: 0, window: { right: 420, bottom: 400 } });
   canvas.app.resize(1000, 700);
   expect(drawingOnPage()[0]).toBe(432);
+  open(NOTHING);
+  open({ left: 240, top: 0 });
+  canvas.app.resize(760, 700);
+  const middle = drawingOnPage()[0]!;
+  open(NOTHING);
+  expect(drawingOnPage()[0]).toBeCloseTo(middle - 120);
 });
 
 it.each([

@@ -32,8 +32,7 @@ const ROOM = 12;
  */
 export function uncoverDrawing(canvas: QCanvas, cover: Cover, former: Cover, origin: PointLike): void {
   const { viewport } = canvas;
-  const placeOf = () => ({ x: origin.x + viewport.x, y: origin.y + viewport.y, scaled: viewport.scaled });
-  const now = placeOf();
+  const now = placeOnPage(canvas, origin);
   const last = detours.get(canvas);
   const isUntouched = last && (['x', 'y', 'scaled'] as const).every(key => Math.abs(last.place[key] - now[key]) < 0.01);
   // What the user has put below an open window stays there, also when that gets longer.
@@ -58,7 +57,7 @@ export function uncoverDrawing(canvas: QCanvas, cover: Cover, former: Cover, ori
   }
   if (by.x !== before.x || by.y !== before.y)
     viewport.updatePosition(viewport.x + by.x - before.x, viewport.y + by.y - before.y);
-  detours.set(canvas, { by, place: placeOf(), cover, origin });
+  detours.set(canvas, { by, place: placeOnPage(canvas, origin), cover, origin });
 }
 
 /** The view was fitted into a window of another size, and not by the user: what lies over it is still there. */
@@ -66,10 +65,17 @@ export function uncoverFittedDrawing(canvas: QCanvas): void {
   const detour = detours.get(canvas);
   if (!detour) return;
   const { cover, origin } = detour;
-  detours.delete(canvas);
-  // Panels beside the canvas have left it the room that it was fitted into.
+  // It lies in the middle of what a panel beside it has left, and will return to the middle of all.
+  const by = { x: cover.left / 2, y: 0 };
+  detours.set(canvas, { ...detour, by, place: placeOnPage(canvas, origin) });
   uncoverDrawing(canvas, cover, { ...cover, window: undefined }, origin);
 }
+
+const placeOnPage = ({ viewport: { x, y, scaled } }: QCanvas, origin: PointLike) => ({
+  x: origin.x + x,
+  y: origin.y + y,
+  scaled,
+});
 
 /** The view moves as little as it takes to see what was just added: people scroll away, and what comes lies elsewhere. */
 export function bringIntoView({ viewport }: QCanvas, added: readonly SceneNode[]): void {
