@@ -154,30 +154,38 @@ const offeredInList = async ({ name }: Bench): Promise<string[]> =>
     return [...(row?.querySelectorAll('[aria-label]') ?? [])].map(button => button.ariaLabel!);
   }, name);
 
-async function pressInList(bench: Bench, label: string): Promise<void> {
+type Press = 'click' | 'doubleClick';
+
+async function pressInList(bench: Bench, label: string, press: Press): Promise<void> {
   await showList(true);
   const bar = await tabBar();
   const place = await bar.evaluate(
     machine => [...document.querySelectorAll('.task-item')].findIndex(one => one.textContent!.includes(machine)) + 1,
     bench.name,
   );
-  await bench.maker.click(`.task-item:nth-child(${place}) [aria-label="${label}"]`, bar);
+  await bench.maker[press](`.task-item:nth-child(${place}) [aria-label="${label}"]`, bar);
 }
 
 const isVisible = (bench: Bench, selector: string) =>
   bench.maker.project.evaluate(wanted => Boolean(document.querySelector(wanted)?.checkVisibility()), selector);
 
 /** Where the order is given: on the job's own screens, if they are there, or in the list. */
-async function order(bench: Bench, random: Random, selector: string, label: string): Promise<'page' | 'list'> {
+async function order(
+  bench: Bench,
+  random: Random,
+  selector: string,
+  label: string,
+  press: Press = 'click',
+): Promise<'page' | 'list'> {
   if (!bench.hasCrashed && random.chance()) {
     await showList(false);
     await bench.maker.show();
     if (await isVisible(bench, selector)) {
-      await bench.maker.click(selector);
+      await bench.maker[press](selector);
       return 'page';
     }
   }
-  await pressInList(bench, label);
+  await pressInList(bench, label, press);
   return 'list';
 }
 
@@ -242,7 +250,12 @@ const deeds: Record<string, Deed> = {
     weight: 4,
     when: ['START_PROCESS'],
     async run(bench, random) {
-      await order(bench, random, '#process-pause', 'Pause');
+      const press = random.pick(['click', 'doubleClick'] as const);
+      await order(bench, random, '#process-pause', 'Pause', press);
+      await bench.reaches('PAUSE_PROCESS');
+      if (press === 'click') return;
+      // Continue has come where Pause was.
+      await pause(300);
       await bench.reaches('PAUSE_PROCESS');
     },
   },

@@ -2,9 +2,10 @@ import { useMessageStore, type MessageEntry, type MessageType } from '@/platform
 import { v4 } from '@/platform/uuid';
 import { postMessageToMain } from '@/platform/view-messages';
 import { KVX_PROJECT_EXT } from '@/protocol/processing';
-import { COMMON_VIEW_EVENT, FileType, HOME_VIEW_EVENT, MAIN_PROCESS_EVENT } from '@/protocol/view-events';
+import { FileType, HOME_VIEW_EVENT, MAIN_PROCESS_EVENT } from '@/protocol/view-events';
 import type { TextKey } from '@/texts/text-keys';
 import { useProjectState } from './stores/project-state';
+import { tellTab } from './tell-tab';
 
 // What the cloud's side does to the project and its tab.
 
@@ -26,8 +27,7 @@ export function setProjectFileType(type: FileType): void {
   project.setFileType(type);
 }
 
-const updateTab = (change: Record<string, unknown>) =>
-  postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id: useProjectState().projectID, ...change });
+const updateTab = (change: Record<string, unknown>) => tellTab({ id: useProjectState().projectID, ...change });
 export const updateCurrentProjectTabInfo = (url: string) => updateTab({ url });
 
 export const handleGoToHome = () => postMessageToMain(MAIN_PROCESS_EVENT.ChangeView, { id: 'home' });

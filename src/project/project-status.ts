@@ -1,7 +1,6 @@
 import { throttle } from 'lodash-es';
-import { postMessageToMain } from '@/platform/view-messages';
-import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { tellTab } from './tell-tab';
 
 let revision = 0;
 let savedAt = -Infinity;
@@ -12,7 +11,7 @@ const LATE_REPORTS = 500;
 export const projectRevision = (): number => revision;
 
 const send = throttle((id: string, isChanged: boolean) => {
-  void postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id, isChanged });
+  void tellTab({ id, isChanged });
 }, 1000);
 
 /**

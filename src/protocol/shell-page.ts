@@ -17,8 +17,8 @@ export interface FrameState {
   /** Gets no keys, no focus and no clicks. */
   inert: boolean;
   background: string;
-  /** So many pixels at its top belong to what lies behind it. */
-  openTop?: number;
+  /** The part of it that is there, as a CSS shape; the rest belongs to what lies behind it. */
+  shape?: string;
 }
 
 /** What the pages of views may use of the browser. */
@@ -31,11 +31,11 @@ export const frameStyle = ({
   visible,
   level,
   background,
-  openTop,
+  shape,
 }: FrameState): string =>
   `left:${x}px;top:${y}px;width:${width}px;height:${height}px;z-index:${level};background:${background};` +
   `visibility:${visible && height > 0 ? 'visible' : 'hidden'}` +
-  (openTop ? `;clip-path:inset(${openTop}px 0 0)` : '');
+  (shape ? `;clip-path:${shape}` : '');
 
 export interface MenuItem {
   id: string;

@@ -174,6 +174,8 @@ const toProject = {
   SaveConfirm: message<{ data: string }>(),
   /** The page is about to go without its project having been closed. */
   KeepWork: message<null>(),
+  /** Is answered when the user presses something there. */
+  AwaitPress: message<object>(),
   openProjectEmbedPage: message<{ url: string }>(),
   OssFileTips: message<object>(),
   SYNC_BACKUP_TAB_STATUS: message<object>(),
@@ -223,6 +225,8 @@ const toHost = {
   /** The id of the view that asks; for a project also the project's. */
   GetProjectViewId: message<undefined, string>(),
   ToggleCommonView: message<{ type: 'max' | 'min' }>(),
+  /** Where the tab bar shows a tip below its strip, or nowhere. */
+  ShowTip: message<Bounds | undefined>(),
   ToggleMessageView: message<{ type: 'max' | 'min' | 'size'; size?: Partial<Bounds> }>(),
   ViewResized: message(),
   MinimizeWindow: message(),

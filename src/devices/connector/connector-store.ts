@@ -9,6 +9,7 @@ import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { neighbours } from '@/project/neighbours';
 import { useProjectStore } from '@/project/stores/project-store';
+import { tellTab } from '@/project/tell-tab';
 import type { DeviceExtension } from '@/project/device-extension';
 import { stopDiscovery } from '../discovery';
 import { ExtManager } from '../extension/ext-manager';
@@ -100,8 +101,7 @@ export const useConnectorStore = defineStore('connector', () => {
     () => [state.extId.value, String(state.currentPower.value)] as const,
     ([extId, power]) => {
       if (!extId) return;
-      const tab = { id: useProjectStore().projectID, extId, power: power === '0' ? '' : power };
-      Promise.resolve(postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, tab)).catch(() => {});
+      void tellTab({ id: useProjectStore().projectID, extId, power: power === '0' ? '' : power });
     },
   );
 

@@ -3,6 +3,7 @@ import { postMessageToAllView } from '@/platform/view-messages';
 import { neighbours } from '@/project/neighbours';
 import { MachineType } from '@/protocol/processing';
 import { hasOpenDialog } from '@/ui';
+import { ExtIndexDBWrapper } from '../used-devices';
 import type { DeviceGuide } from './guide-types';
 import { isGuideUnderWay, useProjectGuideStore } from './project-guide-store';
 
@@ -11,9 +12,9 @@ type Options = { element?: string }[] | undefined;
 
 const LOOK_AGAIN = 300;
 
-/** Someone with several machines knows how they work. */
-function hasSeveralMachines(): boolean {
-  const used = Object.values(neighbours.device.usedDevices ?? {});
+/** Someone with several machines knows how they work. The page itself hears of a new one a moment later. */
+async function hasSeveralMachines(): Promise<boolean> {
+  const used = await ExtIndexDBWrapper.getInstance().getAllData();
   const isOfType =
     used.some(({ machineType }) => machineType) || neighbours.device.ext?.machineType === MachineType.LASER;
   return used.length > 1 && isOfType;
@@ -54,11 +55,12 @@ function showForProject(): boolean {
 /** What packages of machine models ask for after a connection. */
 export const deviceGuide = {
   async show(options?: Options): Promise<void> {
+    const isNewcomer = !(await hasSeveralMachines());
     await untilNoDialog();
     if (isGuideUnderWay() || isAtWork()) return;
     const { deviceInfo, machineType } = neighbours.device.ext ?? {};
     const steps = findSteps(options);
-    if (steps && deviceInfo?.shouldShowGuide && machineType && !hasSeveralMachines()) return introduce(steps);
+    if (steps && deviceInfo?.shouldShowGuide && machineType && isNewcomer) return introduce(steps);
     const guide = useProjectGuideStore();
     if (!showForProject() && !guide.isGuide) await guide.runAfterGuideTasks();
   },

@@ -45,6 +45,7 @@ export const viewRequests = ({ winManager: { viewManager }, i18nManager, shell }
   },
   ChangeView: (_, { id, needInitDeviceInfo }) => viewManager.changeCurrentView(id, needInitDeviceInfo),
   ToggleCommonView: (_, { type }) => viewManager.toggleCommonView(type),
+  ShowTip: (_, tip) => viewManager.showTip(tip),
   ToggleMessageView: (_, { type, size }) => viewManager.toggleMessageView(type, size),
   ReloadProjectView: (_, tab) => viewManager.reloadTab(typeof tab === 'string' ? tab : tab.id),
   ENABLE_CUSTOM_HMR(_, { enable }) {

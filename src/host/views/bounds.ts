@@ -24,6 +24,7 @@ const belowBar: Rule = ({ width, height }) => ({
 const rules: Record<string, Rule> = {
   common: ({ width }) => ({ x: 0, y: 0, width, height: BAR_HEIGHT }),
   common_max: whole,
+  common_tip: whole,
   home: belowBar,
   message: ({ width }) => ({ x: 0, y: 0, width, height: 0 }),
   message_size: ({ height, winWidth }) => ({ x: winWidth - MESSAGE_WIDTH, y: 0, width: MESSAGE_WIDTH, height }),
@@ -35,6 +36,13 @@ const rules: Record<string, Rule> = {
 /** Where a view of this name lies, or nothing for names that have no place of their own. */
 export const getViewBounds = (name: string, size: Size, winWidth = size.width): Bounds | undefined =>
   Object.hasOwn(rules, name) ? rules[name]!({ ...size, winWidth }) : undefined;
+
+/** The tab bar's strip with what hangs below it. */
+export const stripWith = ({ x, width }: Bounds): string => {
+  const [left, right, strip] = [`${x}px`, `${x + width}px`, `${BAR_HEIGHT}px`];
+  const corners = [`0 0`, `100% 0`, `100% ${strip}`, `${right} ${strip}`, `${right} 100%`, `${left} 100%`];
+  return `polygon(${[...corners, `${left} ${strip}`, `0 ${strip}`].join()})`;
+};
 
 /** Where messages come up by themselves: between the buttons that start and stop a machine. */
 export const placeCards = (window: Size, height = 0): Bounds => {

@@ -54,7 +54,7 @@ export class PageView implements PlacedView {
   background: string;
   layer: Layer;
   raised = 0;
-  openTop = 0;
+  shape = '';
   bounds: Bounds = none;
 
   protected readonly served: ServedView;
@@ -121,6 +121,10 @@ export class PageView implements PlacedView {
     this.update();
   }
 
+  shows(url: string): boolean {
+    return url === this.shownUrl;
+  }
+
   /** Fire and forget. What is sent while the page loads reaches it as soon as it listens. */
   send(message: ViewMessage): void {
     if (!this.isAlive)
@@ -158,7 +162,7 @@ export class PageView implements PlacedView {
   /** Lets the page write what its user has not saved, before it goes. */
   async keepWork(limit: number): Promise<void> {
     // After a crash another page stands here, which has nothing to write and wouldn't answer.
-    if (this.name !== 'project' || !this.link || this.shownUrl !== this.url) return;
+    if (this.name !== 'project' || !this.link || !this.shows(this.url)) return;
     const message = { eventName: 'KeepWork', data: null };
     await this.sendToWebContent(message, limit).catch(error =>
       console.warn('=> work not kept', this.id, String(error)),
@@ -268,7 +272,7 @@ export class PageView implements PlacedView {
       level,
       inert: isCovered,
       background: this.background,
-      openTop: this.openTop,
+      shape: this.shape,
     };
     const text = JSON.stringify(state);
     if (text === this.shownState) return;

@@ -4,7 +4,7 @@ import type { Bounds } from '@/protocol/shell-page';
 import { PAGES } from '../page-table';
 import type { PageServer } from '../page-server';
 import type { GoneDetails, Shell } from '../shell/shell';
-import { BAR_HEIGHT, placeCards } from './bounds';
+import { BAR_HEIGHT, placeCards, stripWith } from './bounds';
 import { FloatingView, type FloatingViewOptions } from './floating-view';
 import { PageView, type PageViewOptions, type ViewHost } from './page-view';
 import { PreparedView } from './prepared-view';
@@ -38,6 +38,7 @@ export class ViewManager implements ViewHost {
   enableCustomHMR = false;
   currentId = '';
 
+  private tip: Bounds | undefined;
   private isFullScreen = false;
   /** All that lies in the window, the start's own screens too. */
   private readonly placed = new Set<PageView>();
@@ -109,6 +110,9 @@ export class ViewManager implements ViewHost {
       this.prepared.discard();
       // Without its dialogs it would cover the window for nothing.
       if (this.toggleType === 'max') this.toggleCommonView('min');
+      this.showTip();
+      // What ends both it and a project, such as a lack of memory, leaves nobody to hear of the other's end.
+      for (const one of this.views.values()) if (one.shows(PAGES.crash)) view.tell('BrowserViewGone', { id: one.id });
     };
     return view;
   }
@@ -216,7 +220,7 @@ export class ViewManager implements ViewHost {
     const isChange = type !== this.toggleType;
     this.toggleType = type;
     this.commonView?.raise(type === 'max' ? 'dialogs' : 'strip');
-    this.commonView?.setBounds(type === 'max' ? 'common_max' : 'common');
+    this.placeCommonView();
     if (!isChange) return;
     // The strip has been raised to change its size: the current view comes back in front of it. Only here is known which
     // one that is, since the user may have gone to another tab meanwhile.
@@ -224,11 +228,25 @@ export class ViewManager implements ViewHost {
     else this.focus();
   }
 
+  /** A tip of the tab bar hangs below its strip. All around it, presses reach the page. */
+  showTip(tip?: Bounds): void {
+    this.tip = tip;
+    this.placeCommonView();
+  }
+
+  private placeCommonView(): void {
+    const tip = this.toggleType === 'max' ? undefined : this.tip;
+    if (!this.commonView) return;
+    this.commonView.shape = tip ? stripWith(tip) : '';
+    if (tip) this.commonView.setBounds('common_tip', { height: tip.y + tip.height });
+    else this.commonView.setBounds(this.toggleType === 'max' ? 'common_max' : 'common');
+  }
+
   toggleMessageView(type: ToggleMessageType, bounds?: Partial<Bounds>): void {
     const isChange = [type, this.toggleMessageType].includes('max') && type !== this.toggleMessageType;
     this.toggleMessageType = type;
     // Cards hang below the tab bar, whose buttons can still be pressed.
-    if (this.messageView) this.messageView.openTop = type === 'size' ? BAR_HEIGHT : 0;
+    if (this.messageView) this.messageView.shape = type === 'size' ? `inset(${BAR_HEIGHT}px 0 0)` : '';
     if (type === 'max') this.messageView?.setBounds('message_max');
     else if (type === 'min') this.messageView?.setBounds('message');
     else if (bounds) {
@@ -244,7 +262,9 @@ export class ViewManager implements ViewHost {
   }
 
   resizeViews(): void {
-    this.commonView?.setBounds(this.toggleType === 'max' ? 'common_max' : 'common');
+    // What it points at moves.
+    this.tip = undefined;
+    this.placeCommonView();
     if (this.toggleMessageType === 'size') this.placeCards();
     else this.messageView?.setBounds(this.toggleMessageType === 'max' ? 'message_max' : 'message');
     for (const view of [this.homeView, ...this.projectsViews.values(), ...this.embedViews.values()]) view?.setBounds();

@@ -90,7 +90,9 @@ async function reopen(path: string): Promise<void> {
 /** The page of a project has ended by itself; the host shows the crash page in its place. */
 export async function noteCrash({ id }: { id: string }): Promise<void> {
   const headerStore = useHeaderStore();
-  const extId = headerStore.GetTabInfo(id)?.extId;
+  const { extId, status } = headerStore.GetTabInfo(id) ?? {};
+  // The host says it again to a tab bar that begins anew.
+  if (status === 'noResponse') return;
   headerStore.UpdateTabInfo({ id, status: 'noResponse', isChanged: false });
   const projectNum = headerStore.tabsData.filter(({ key }) => key === PROJECT_TAB_KEY).length;
   gtmProjectCrash({ ...(await computer()), extId, fullProject: headerStore.fullProject ? 'yes' : 'no', projectNum });

@@ -1,7 +1,5 @@
 import { delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
-import { postMessageToMain } from '@/platform/view-messages';
-import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { getProjectShot } from '../canvas-pictures';
 import { QCanvasManager } from '../canvases/registry';
 import type { ProjectDocument } from './project-document';
@@ -13,6 +11,7 @@ import { useEditorState } from '../stores/editor-state';
 import type { CanvasEntry } from '../stores/editor/state';
 import { useProcessingParamStore } from '../stores/processing-param-store';
 import { useProjectState } from '../stores/project-state';
+import { tellTab } from '../tell-tab';
 
 export const visibleCanvases = (): CanvasEntry[] => useEditorState().canvasList.filter(({ hidden }) => !hidden);
 
@@ -70,5 +69,5 @@ export async function takeCover(): Promise<string | undefined> {
 export async function reportProjectStatus(): Promise<void> {
   const { projectID: id } = useProjectState();
   flushProjectStatus();
-  await postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id, isChanged: await hasUnsavedChanges() });
+  await tellTab({ id, isChanged: await hasUnsavedChanges() });
 }

@@ -1,10 +1,9 @@
 import { basename } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
 import { RecentProjectsManager } from '@/platform/recent-projects';
-import { postMessageToMain } from '@/platform/view-messages';
-import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { useProjectState } from '../stores/project-state';
+import { tellTab } from '../tell-tab';
 import { renameFile } from './project-file';
 
 /** The file on the disk gets the name, too. */
@@ -15,7 +14,7 @@ export async function projectUpdateName(name: string, sync = true): Promise<void
   project.path = path;
   const isFile = basename(path) !== path;
   // By its address, the tab is found when the file is opened once more.
-  void postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id, name, ...(isFile && { url: path }) });
+  void tellTab({ id, name, ...(isFile && { url: path }) });
   if (isFile)
     await RecentProjectsManager.getInstance()
       .renameProject(before, { path, name })

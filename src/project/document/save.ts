@@ -3,9 +3,8 @@ import { isInBrowser } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { RecentProjectsManager } from '@/platform/recent-projects';
-import { postMessageToMain } from '@/platform/view-messages';
 import { PROJECT_STATUS } from '@/project/editor-constants';
-import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
+import { FileType } from '@/protocol/view-events';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
@@ -15,6 +14,7 @@ import { useEditorState } from '../stores/editor-state';
 import { exitCanvasAllEditing } from '../stores/editor/modes-and-selection';
 import { changesEnd } from '../stores/editor/pending-changes';
 import { useProjectState } from '../stores/project-state';
+import { tellTab } from '../tell-tab';
 import { buildDocument, isProjectChanged, isProjectOpen, takeCover, visibleCanvases } from './live-document';
 import { noteUnchanged } from './opened-document';
 import { prepareDocument } from './prepare';
@@ -50,7 +50,7 @@ export async function handleUpdateProjectName(written: string, saveAs = false): 
   const name = file.includes('.') ? file.slice(0, file.lastIndexOf('.')) : file;
   if (saveAs && useCloudSyncQueueStore().cloudProjectId) return name;
   useProjectState().path = written;
-  void postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id: useProjectState().projectID, url: written, name });
+  void tellTab({ id: useProjectState().projectID, url: written, name });
   await useProjectStorage().handleUpdateProject({ id: useProjectState().projectID, name }, true, '修改项目名称');
   return undefined;
 }

@@ -4,9 +4,8 @@ import { isInBrowser } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { getGraphicsCurvesQualityStorage } from '@/platform/settings';
-import { postMessageToMain } from '@/platform/view-messages';
 import { KVX_PROJECT_EXT } from '@/protocol/processing';
-import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
+import { FileType } from '@/protocol/view-events';
 import { CacheProjectManager } from '@/recovery/copy-folders';
 import { useProjectStorage } from '@/recovery/project-storage';
 import type { TabRecord } from '@/protocol/tabs';
@@ -20,6 +19,7 @@ import { useEditorStore } from '../stores/editor-store';
 import { useLocaleStore } from '../stores/locale-store';
 import { useProcessingParamStore } from '../stores/processing-param-store';
 import { useProjectStore } from '../stores/project-store';
+import { tellTab } from '../tell-tab';
 import { isProjectChanged, isProjectOpen } from '../document/live-document';
 import { readOwnTab } from './own-tab';
 
@@ -73,10 +73,10 @@ async function openTabProject(): Promise<void> {
       await useEditorStore().initEditor({ source });
       await connectLastDevice();
     }
-    await postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id, status: 'loaded' });
+    await tellTab({ id, status: neighbours.device.hasProcessing ? 'isProcessing' : 'loaded' });
   } catch (error) {
     logger.error('=> page loading', error);
-    await postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id, status: 'error' });
+    await tellTab({ id, status: 'error' });
   }
 }
 

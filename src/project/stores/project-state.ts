@@ -1,10 +1,10 @@
 import { defineStore } from 'pinia';
 import { computed } from 'vue';
 import { basename } from '@/platform/files/read-file';
-import { postMessageToMain } from '@/platform/view-messages';
 import { KVX_PROJECT_EXT } from '@/protocol/processing';
-import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
+import { FileType } from '@/protocol/view-events';
 import { KVX_DEFAULT_NAME } from '../document/project-document';
+import { tellTab } from '../tell-tab';
 import { createProjectState } from './project/state';
 
 /** What the tab's project is called, where it lies and how it is. Pages have it in `useProjectStore`. */
@@ -20,7 +20,7 @@ export const useProjectState = defineStore('projectState', () => {
     /** The tab bar follows. */
     setFileType(type: FileType = FileType.NEW): void {
       fileType.value = type || FileType.NEW;
-      void postMessageToMain(COMMON_VIEW_EVENT.UpdateTabInfo, { id: projectID.value, type: fileType.value });
+      void tellTab({ id: projectID.value, type: fileType.value });
     },
   };
 });

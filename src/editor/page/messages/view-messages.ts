@@ -26,6 +26,8 @@ export const viewMessages: MessageTable = {
     logger.info('[失活所有画布]');
     QCanvasManager.inactiveAllCanvas();
   },
+  [PROJECT_VIEW_EVENT.AwaitPress]: () =>
+    new Promise<void>(resolve => addEventListener('pointerdown', () => resolve(), { once: true, capture: true })),
   [MAIN_PROCESS_EVENT.PREOJECT_RECOVER]: () => location.reload(),
   [PROJECT_VIEW_EVENT.SYNC_BACKUP_TAB_STATUS]: () => {},
   'network-error': () => useMessageStore().pushMessage({ type: 'error', contentI18nKey: 'announcement.network_error' }),

@@ -11,7 +11,7 @@ import { type CancelAnswer, cancelAfterAsking } from '@/processing/job/headers/s
 import { useHeaderStore } from '../stores/header-store';
 
 const SHOWN_BY_THEN = 300;
-const ANSWER_LIMIT = 1000;
+const ANSWER_LIMIT = 300;
 
 const addressOf = ({ projectId, extInstanceId, id: taskId }: TaskRecord) => ({ projectId, extInstanceId, taskId });
 

@@ -69,7 +69,6 @@ export function useTaskList() {
     count: computed(() => processingTasks.value.length),
     isShown,
     toggle,
-    cover,
     setTaskToHistory,
   };
 }

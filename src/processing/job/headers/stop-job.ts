@@ -1,5 +1,18 @@
 import { watch } from 'vue';
 
+const REST = 600;
+
+/** Continue stands where Pause stood: the second half of a double click must not light the beam again. */
+export function restAfterPause() {
+  let pausedAt = -Infinity;
+  return {
+    notePause(): void {
+      pausedAt = performance.now();
+    },
+    mayGoOn: ({ detail }: MouseEvent): boolean => detail < 2 && performance.now() - pausedAt > REST,
+  };
+}
+
 export interface JobOrders {
   pause(): Promise<unknown>;
   cancel(): Promise<unknown>;

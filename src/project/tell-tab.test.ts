@@ -1,0 +1,19 @@
+import { expect, it } from 'vitest';
+import { host, messages } from './testing/fake-host';
+import { tellTab } from './tell-tab';
+
+it('tells the tab bar again what it missed while it crashed, and nothing that is no longer true', async () => {
+  let isDown = true;
+  host.answer = () => {
+    if (isDown) throw new Error('crashed');
+  };
+  const first = tellTab({ id: 'a', status: 'isProcessing' });
+  const second = tellTab({ id: 'a', status: 'loaded' });
+  isDown = false;
+  messages.length = 0;
+  await Promise.all([first, second]);
+  expect(messages.map(({ data }) => data)).toEqual([
+    { id: 'a', status: 'loaded' },
+    { id: 'a', status: 'loaded' },
+  ]);
+});
