@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { Bounds } from '@/geometry/bounds';
 import { pointInOrOnPolygon } from '@/geometry/polylines';
 import { replaceFile } from '@/host/files/replace-file';
 import { flattenPath } from '../geometry/flatten-path';
@@ -69,6 +70,8 @@ interface Part extends Area {
   contours: number[][];
   /** Open lines, which enclose nothing. */
   lines: number[][];
+  /** Around all of these. */
+  box: Bounds;
   margins: number[];
   corners: number[];
   size: number;
@@ -88,6 +91,9 @@ function readPart(item: string, displays: Display[]): Part {
   const pick = (paths: typeof drawn, wanted: boolean) =>
     paths.flatMap(({ contours }) => contours.flatMap(({ points, closed }) => (closed === wanted ? [points] : [])));
   const [contours, lines] = [pick(drawn, true), pick(drawn, false)];
+  const box = new Bounds();
+  for (const points of [...contours, ...lines])
+    for (let i = 0; i < points.length; i += 2) box.add(points[i]!, points[i + 1]!);
   const areas = [...drawn, ...beside].flatMap(path =>
     toConvexPieces(pick([path], true)).map(piece => ({ piece, margin: isCurved(path) ? TOLERANCE : 0 })),
   );
@@ -97,6 +103,7 @@ function readPart(item: string, displays: Display[]): Part {
     displays: displays.map(display => ({ ...display, item })),
     contours,
     lines,
+    box,
     pieces: [...areas, ...thin].map(({ piece }) => piece),
     margins: [...areas, ...thin].map(({ margin }) => margin),
     corners: [...drawn, ...beside].flatMap(({ path }) => flattenPath(path).flatMap(({ points }) => points)),
@@ -122,10 +129,13 @@ function shareInside(contour: readonly number[], line: readonly number[]): numbe
   return inside / count;
 }
 
+const meet = (one: Bounds, other: Bounds) =>
+  one.minX <= other.maxX && other.minX <= one.maxX && one.minY <= other.maxY && other.minY <= one.maxY;
+
 /** A contour lies in another with all its points, a line on a part with more than half of it: it may reach beyond. */
 function liesOn(inner: Part, outer: Part): boolean {
   // What can't be seen lies nowhere.
-  if (inner.contours.length + inner.lines.length === 0) return false;
+  if (inner.contours.length + inner.lines.length === 0 || !meet(inner.box, outer.box)) return false;
   return outer.contours.some(
     contour =>
       inner.contours.every(points => shareInside(contour, points) === 1) &&
