@@ -1,11 +1,13 @@
-// Checks each side of the application with only the types that it may use, and that its rooms keep their order:
-// `npm run check [core|host|pages|tests|order]`.
+// Checks each side of the application with only the types that it may use, that its rooms keep their order, and that
+// nothing is left which nobody calls: `npm run check [core|host|pages|tests|order|unused]`.
 import { spawn } from 'node:child_process';
 
-const sides = process.argv.length > 2 ? process.argv.slice(2) : ['core', 'host', 'pages', 'tests', 'order'];
+const sides = process.argv.length > 2 ? process.argv.slice(2) : ['core', 'host', 'pages', 'tests', 'order', 'unused'];
 
 const commandOf = side => {
   if (side === 'order') return ['depcruise', 'src', 'extensions', 'simulator', '--config', '.dependency-cruiser.mjs'];
+  if (side === 'unused')
+    return ['knip', '--production', '--no-progress', '--preprocessor', './scripts/known-names.mjs'];
   const compiler = side === 'core' || side === 'host' ? 'tsc' : 'vue-tsc';
   // What hasn't changed since the last check is taken from there.
   const memory = ['--incremental', '--tsBuildInfoFile', `node_modules/.cache/${side}.tsbuildinfo`];

@@ -4,7 +4,8 @@ import { join } from 'node:path';
 import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { DeviceService } from '../src/bridge/device-types';
-import { COMMAND, NetworkSide, SerialSide, SimulatedMachine } from '../simulator/machine';
+import { COMMAND } from '@/protocol/machine-commands';
+import { NetworkSide, SerialSide, SimulatedMachine } from '../simulator/machine';
 import { App, waitFor } from './app';
 import { network } from './helpers/own-network';
 

@@ -2,7 +2,7 @@ import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { DeviceApiEntry, DeviceApis, DeviceService, MachineHandle } from '@/bridge/device-types';
 import { BaseExtension } from '@/devices/extension/base-extension';
 import type { DeviceInfo, Values } from '@/project/device-extension';
-import type { JobTask } from '@/platform/tasks';
+import type { JobTask } from '@/platform/tasks/job-task';
 import { jobStatus, secondsDone, timeShare } from '@/protocol/machine-orders';
 import { CONNECT_TYPE, PROCESSING_EVENT } from '@/protocol/processing';
 import type { TaskRecord } from '@/protocol/tasks';

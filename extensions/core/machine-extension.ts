@@ -1,7 +1,7 @@
 import type { DeviceService } from '@/bridge/device-types';
 import type { Contexts } from '@/devices/extension/contexts';
 import type { DeviceExtension, ExtensionConfig, UploadOptions, Values } from '@/project/device-extension';
-import type { JobTask } from '@/platform/tasks';
+import type { JobTask } from '@/platform/tasks/job-task';
 import type { OrderName } from '@/protocol/machine-orders';
 import { ERROR_MESSAGE, PROCESSING_EVENT } from '@/protocol/processing';
 import { FRAME_FILE } from '@/protocol/machine-commands';

@@ -7,7 +7,7 @@ import type {
   ProcessingTypeDescriptor,
   Values,
 } from '@/project/device-extension';
-import type { JobTask } from '@/platform/tasks';
+import type { JobTask } from '@/platform/tasks/job-task';
 import {
   DTDeviceMode,
   MachineType,

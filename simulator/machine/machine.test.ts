@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { COMMAND, SimulatedMachine } from '.';
+import { COMMAND } from '../../src/protocol/machine-commands';
+import { SimulatedMachine } from '.';
 
 let machine: SimulatedMachine;
 afterEach(() => machine.dispose());

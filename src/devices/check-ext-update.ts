@@ -1,4 +1,4 @@
-import { gtmUpdatePlugin } from '@/platform/analytics';
+import { gtmUpdatePlugin } from '@/platform/analytics/device-events';
 import { deviceService } from '@/platform/bridge';
 import { getUpdateParams } from '@/platform/check-update';
 import { logger } from '@/platform/logger';

@@ -1,11 +1,8 @@
 export * from './types';
-export { DEFAULT_FONT, FALLBACK_FONT } from './built-in-fonts';
-export { createFontEnvironment, type FontBridge, type FontEnvironment, type FontRecordStore } from './font-environment';
-export { FontManager, type TextGlyphsRequest } from './font-manager';
+export { createFontEnvironment, type FontBridge } from './font-environment';
 export * from './font-options';
-export { createFontRecordStore, FONT_DATABASE } from './font-record-store';
+export { createFontRecordStore } from './font-record-store';
 export type { StoredFontRecords } from './font-records';
 export { FontService } from './font-service';
 export * from './lost-fonts';
-export { isSingleLineFont } from './single-line';
-export { getTextFontAttrs, textFontAttrsToFontData, toTextFontAttrs } from './text-font-attributes';
+export { getTextFontAttrs, textFontAttrsToFontData } from './text-font-attributes';

@@ -51,16 +51,6 @@ export class Matrix implements MatrixLike {
     return this.set(m.a, m.b, m.c, m.d, m.tx, m.ty);
   }
 
-  copyTo<T extends MatrixLike>(m: T): T {
-    m.a = this.a;
-    m.b = this.b;
-    m.c = this.c;
-    m.d = this.d;
-    m.tx = this.tx;
-    m.ty = this.ty;
-    return m;
-  }
-
   equals(m: MatrixLike, tolerance = 0): boolean {
     return (
       Math.abs(this.a - m.a) <= tolerance &&

@@ -1,7 +1,5 @@
 import type { CodedName, Material, MaterialRow } from '@/protocol/materials';
 import { PROCESSING_MODE } from '@/protocol/processing';
-import { getDomain } from './services/environment';
-import { getJsonFromLocalStorage } from './settings';
 
 export const DEFAULT_MATERIAL_NAME = 'v2_4.unknown_material';
 
@@ -133,23 +131,4 @@ export function formateUpdatedMaterials<Item extends Material>(
   const byId = new Map(materials.map(material => [material.id, material]));
   for (const material of changes) byId.set(material.id, material);
   return [...byId.values()];
-}
-
-/** The user's materials as page storage holds them for the selected environment. */
-export function readStoredMaterials<Item extends Material>(): Item[] {
-  const stored = getJsonFromLocalStorage<unknown>(getDomain().LOCAL_MATERIALS);
-  return Array.isArray(stored) ? (stored as Item[]) : [];
-}
-
-type WriteMaterials = (materials: Material[]) => unknown;
-let writeMaterials: WriteMaterials | undefined;
-
-/** The keeper of the local materials file hands itself in here. */
-export function setMaterialWriter(write: WriteMaterials): void {
-  writeMaterials = write;
-}
-
-export function writeLocalMaterial(materials: Material[]): unknown {
-  if (!writeMaterials) throw new Error('Nobody keeps the local materials file yet.');
-  return writeMaterials(materials);
 }

@@ -74,10 +74,6 @@ export class IndexedDBWrapper {
     return this.one<T[]>({ do: 'getAll', store, query });
   }
 
-  getByIndex<T>(store: string, index: string, key: DatabaseKey): Promise<T[]> {
-    return this.getAllData<T>(store, { index, key });
-  }
-
   keys(store: string, query?: RecordQuery): Promise<DatabaseKey[]> {
     return this.one<DatabaseKey[]>({ do: 'keys', store, query });
   }

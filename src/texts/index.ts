@@ -1,8 +1,7 @@
 import { localization, type TextValues } from './localization';
 import type { TextKey } from './text-keys';
 
-export { Localization, localization, type SupportedLanguage, type TextValues } from './localization';
-export type { TextTree } from './text-tree';
+export { localization, type TextValues } from './localization';
 export type { TextKey };
 
 /** The text under a key that is only known while the page runs: any text without an entry is given back as it is. */

@@ -8,12 +8,10 @@
 export * from './form';
 export * from './icons';
 export * from './inputs';
-export { createInstaller } from './install';
 export * from './layout';
 export * from './modal';
 export * from './page';
-export { kvxUI, registry } from './registry';
-export { palette, themeOverrides } from './theme';
+export { kvxUI } from './registry';
 export * from './toolbar';
 export { labelText } from './translate';
 export * from './widgets';

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import WebSocket from 'ws';
-import { COMMAND, NetworkSide, SimulatedMachine } from '../../simulator/machine';
+import { COMMAND } from '@/protocol/machine-commands';
+import { NetworkSide, SimulatedMachine } from '../../simulator/machine';
 import { MachineSocket, type MachineSocketMessage } from './machine-socket';
 
 const address = `127.${process.pid % 250}.${(process.pid >> 8) % 250}.4`;

@@ -18,9 +18,6 @@ export {
 /** Folders, version and platform of the host. */
 export const environment = config.environment;
 
-/** Which view this page is. */
-export const view = { id: config.viewId, name: config.viewName };
-
 /** An address from which this page may load a local file, as long as it lies in a folder that the host serves. */
 export const localFileUrl = (path: string): string =>
   HOST_PATHS.file + path.replaceAll('\\', '/').split('/').map(encodeURIComponent).join('/');

@@ -31,7 +31,7 @@ import type { DisplayStyle, ElementRecord, PaintRecord } from './record';
 import { buildStrokeDisplay, buildStrokeMask } from './stroke-display';
 import { getElementSvgWriter, type SvgDataOptions, type SvgNode } from './svg-hooks';
 
-export type { DisplayStyle, ElementRecord, GradientRecord, GradientStop, PaintRecord, StrokeRecord } from './record';
+export type { DisplayStyle, ElementRecord, PaintRecord } from './record';
 export type { SvgDataOptions, SvgNode } from './svg-hooks';
 
 /** Options of `toPathData`; those of the path itself pass through. */

@@ -1,8 +1,8 @@
 import { fitSizeTo } from '@/geometry/sizes';
 import { loadImg } from './image-routines';
-import { createSurface, getImageSize, imageToSurface, isSurface, pixelsToSurface } from './surface';
+import { createSurface, getImageSize, imageToSurface, isSurface } from './surface';
 
-export { getImageSize, pixelsToSurface };
+export { getImageSize };
 
 /** JPEG for the formats "jpg" and "jpeg", else PNG. */
 export function imageToDataURL(image: HTMLCanvasElement | HTMLImageElement, { format = '' } = {}): string {

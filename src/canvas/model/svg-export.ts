@@ -1,6 +1,5 @@
 import { Matrix, type MatrixLike } from '@/geometry/matrix';
 import { getPathBounds } from '@/geometry/path-bounds';
-import type { PathCommand } from '@/geometry/path-command';
 import { PathData } from '@/geometry/path-data';
 import { matrixToArray } from '@/geometry/transforms';
 import { PaintType } from '../enums';
@@ -27,16 +26,6 @@ function toColorText(color = 0): string {
 
 function toMatrixText(matrix: MatrixLike, fractionPrecision?: number): string {
   return `matrix(${matrixToArray(matrix, { fractionPrecision }).join()})`;
-}
-
-/** Writes commands with blanks between all values. */
-export function commandsToPathText(commands: Iterable<PathCommand>): string {
-  let text = '';
-  for (const { type, values } of commands) {
-    if (!/^[MLHVQCSTAZ]$/.test(type)) console.error('Invalid command type', type);
-    else text += [type, ...(values ?? []), ''].join(' ');
-  }
-  return text;
 }
 
 const RADIANS = Math.PI / 180;

@@ -17,7 +17,7 @@ export type ProjectState = Record<string, string>;
 /** Which canvases there are, and the machine. */
 export const DESIGN = '#design';
 /** Names, which others may change without making a project newer. */
-export const NAMES = '#names';
+const NAMES = '#names';
 
 /** A file of the project's folder that the storage must have before anything names it there. */
 export interface NeededFile {

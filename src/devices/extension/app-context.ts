@@ -11,6 +11,7 @@ import { taskManager } from '@/platform/tasks/task-manager';
 import { useNetwork } from '@/platform/use-network';
 import { getUnitData } from '@/protocol/units';
 import { PrefixedStorage } from '@/platform/files/prefixed-storage';
+import { QCanvasManager } from '@/project/canvases/registry';
 import { useOperationStore } from '@/project/history/operation-store';
 import { neighbours } from '@/project/neighbours';
 import { useBitmapStore } from '@/project/stores/bitmap-store';
@@ -22,7 +23,7 @@ import { useSettingStore } from '@/project/stores/setting-store';
 import { useUserStore } from '@/project/stores/user-store';
 import type { DeviceExtension, Values } from '@/project/device-extension';
 import { KVX_DEFAULT_NAME } from '@/project/document/project-document';
-import { useProjectStorage } from '@/recovery/project-storage';
+import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { translate, type TextKey } from '@/texts';
 import { useKvxDialog, useKvxModal } from '@/ui';
 import { deviceGuide } from '../guide/guide-for-machines';
@@ -257,8 +258,8 @@ export class AppContext {
     useOperationStore().subscribeEvent(...subscription);
     return () => useOperationStore().unsubscribeEvent(...subscription);
   }
-  customProjectDataUpdate(): void {
-    void useProjectStorage().handleUpdateDevice();
+  customProjectDataUpdate(data?: unknown): void {
+    useCloudStorageActionStore().recordTangentLineUpdateAction(QCanvasManager.id, data);
   }
 
   // ---- the job

@@ -51,11 +51,6 @@ export function hotkeyTextOf(id: CommandId): string {
   return hotkey ? HotkeyTexts[hotkey] : '';
 }
 
-export {
-  actionSelectedLimitMap,
-  isArrangeGroupEnabled,
-  type ArrangeCommandId,
-  type ArrangeGroup,
-} from './arrange-commands';
+export { isArrangeGroupEnabled, type ArrangeCommandId, type ArrangeGroup } from './arrange-commands';
 export { isSelected } from './object-commands';
 export type { Command, CommandSource } from '@/project/command';

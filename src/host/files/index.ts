@@ -4,12 +4,6 @@ import type { RequestContext } from '../request-server';
 import { cancelDownload } from './file-helper';
 import { ensureInstallationId } from './installation-id';
 
-export { dataFolder, dataPath } from './data-paths';
-export { getFileHash } from './file-hash';
-export { fileHelper } from './file-helper';
-export { tryUnlockFiles } from './unlock-files';
-export { WorkerRunner } from './worker-runner';
-
 /** Files, images, transfers and system facts for pages. */
 export const registerFiles = ({ ipc, pageStorage }: Pick<AppManager, 'ipc' | 'pageStorage'>): void => {
   ensureInstallationId(pageStorage);

@@ -56,3 +56,5 @@ class MaterialUtil {
 }
 
 export const materialUtil = new MaterialUtil();
+
+export const writeLocalMaterial = (list: Material[]): Promise<void> => materialUtil.writeMaterialData(list);

@@ -11,7 +11,15 @@ const open = async (settings: object, invoke: (type: string, request: any) => un
     HxApi: { version: '1.2.3', logger: { takes: () => false, emit: () => {} } },
     $rpcClient: { sendSync: () => settings, invoke: async (type: string, request: unknown) => asked(type, request) },
   });
-  return { asked, analytics: await import('./') };
+  const files = [
+    import('./application-events'),
+    import('./click-tracking'),
+    import('./device-events'),
+    import('./measurement'),
+    import('./usage-client'),
+  ] as const;
+  const [application, clicks, devices, measurement, client] = await Promise.all(files);
+  return { asked, analytics: { ...application, ...clicks, ...devices, ...measurement, ...client } };
 };
 
 beforeEach(() => localStorage.clear());

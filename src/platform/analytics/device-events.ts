@@ -1,5 +1,5 @@
 import { setSentryTags } from './error-reports';
-import { ga4ProcessingResult, updateGA4OriginInfo } from './measurement';
+import { ga4ConnectDevice, updateGA4OriginInfo } from './measurement';
 import { sensorsTrack, withUsageClient } from './usage-client';
 
 type Properties = Record<string, unknown>;
@@ -53,7 +53,10 @@ function trackFor(device: ReportedDevice | undefined, event: string, properties:
   if (isOther && remembered) register(...remembered);
 }
 
-export const gtmConnectDevice = (properties: Properties) => sensorsTrack('connectDevice', properties);
+export function gtmConnectDevice(properties: Properties): void {
+  sensorsTrack('connectDevice', properties);
+  ga4ConnectDevice(properties);
+}
 
 export const gtmDeviceException = (
   { code, msg, snCode }: { code?: unknown; msg?: unknown; snCode?: string },
@@ -62,8 +65,6 @@ export const gtmDeviceException = (
 
 export const trackProcessingResult = (result: unknown, device?: ReportedDevice, extra: Properties = {}) =>
   trackFor(device, 'processingResult', { result, ...extra });
-
-export { ga4ProcessingResult };
 
 const toJobProperties = (payload: Properties) => ({
   processPath: payload.pathPlanning,

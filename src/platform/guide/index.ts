@@ -1,2 +1,2 @@
-export { GuideManager, type GuideManagerOptions } from './guide-manager';
+export { GuideManager } from './guide-manager';
 export * from './guide-step';

@@ -30,7 +30,7 @@ const openPage = async () => {
         structuredClone(await (type === 'readTaskList' ? host.read() : host.change(change))),
     },
   });
-  return import('./');
+  return { ...(await import('./task-manager')), ...(await import('./job-task')) };
 };
 
 beforeEach(async () => {

@@ -1,5 +1,5 @@
 export { coverDrawing } from './cover-drawing';
 export { default as QCanvasView, type UnitData } from './q-canvas.vue';
 export { useUnitData } from './use-unit-data';
-export { default as ZoomControl, type ZoomOption } from './zoom-control.vue';
+export { default as ZoomControl } from './zoom-control.vue';
 export { nextZoom } from './zoom-step';

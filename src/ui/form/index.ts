@@ -2,6 +2,4 @@ export type { KvxFormEntry } from './kvx-form-types';
 export { default as KvxForm } from './kvx-form.vue';
 export { default as KvxSetting } from './kvx-setting.vue';
 export type { FormHandler, FormItemRecord, FormRules, FormValues } from './types';
-export { default as XFormItem } from './x-form-item.vue';
-export { default as XFormItems } from './x-form-items.vue';
 export { default as XForm } from './x-form.vue';

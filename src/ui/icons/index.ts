@@ -1,4 +1,4 @@
 export { glyphs } from './glyphs';
 export type { IconName } from './glyphs';
-export { placeIconSprite, symbolId } from './sprite';
+export { placeIconSprite } from './sprite';
 export { default as SvgIcon } from './svg-icon.vue';

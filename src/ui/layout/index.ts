@@ -1,5 +1,3 @@
-export { default as LayoutBottom } from './layout-bottom.vue';
-export { default as LayoutMiddle } from './layout-middle.vue';
 export { default as ProcessingHeaderLayout } from './processing-header-layout.vue';
 export { default as QarroSelect } from './qarro-select.vue';
 export { default as RightSideBarLayout } from './right-side-bar-layout.vue';

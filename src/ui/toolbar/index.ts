@@ -1,11 +1,6 @@
-export { default as ActionItem } from './action-item.vue';
-export { default as ActionTrigger } from './action-trigger.vue';
 export { default as ActionView } from './action-view.vue';
-export { default as Button } from './button.vue';
-export { default as DropdownButton } from './dropdown-button.vue';
 export { default as DropdownTooltip } from './dropdown-tooltip.vue';
 export { default as IconButton } from './icon-button.vue';
-export { renderMenuOption, updateRightArrowNode, updateSuffixNode } from './menu-option';
-export { default as PopoverButton } from './popover-button.vue';
+export { renderMenuOption } from './menu-option';
 export { default as TooltipsGroup } from './tooltips-group.vue';
-export type { Action, ActionData, MenuOption, TooltipOwner } from './types';
+export type { Action } from './types';

@@ -1,6 +1,4 @@
-export type { WidgetProps } from './types';
 export { useInputHandler } from './use-input-handler';
-export type { InputHandler } from './use-input-handler';
 export { default as WidgetAlert } from './widget-alert.vue';
 export { default as WidgetButtonGroup } from './widget-button-group.vue';
 export { default as WidgetButton } from './widget-button.vue';
@@ -12,7 +10,6 @@ export { default as WidgetInputNumber } from './widget-input-number.vue';
 export { default as WidgetInput } from './widget-input.vue';
 export { default as WidgetPopoverGroup } from './widget-popover-group.vue';
 export { default as WidgetPopover } from './widget-popover.vue';
-export { default as WidgetPreviewSelect } from './widget-preview-select.vue';
 export { default as WidgetRadioGroup } from './widget-radio-group.vue';
 export { default as WidgetSelect } from './widget-select.vue';
 export { default as WidgetSliderRange } from './widget-slider-range.vue';

@@ -16,14 +16,7 @@ import {
 } from './surfaces';
 
 export { calcBinaryImg, getExtraChannelsCanvas } from './binary-image';
-export { PrintBlockQuery, scanPrintRowBlocks } from './row-blocks';
-export {
-  drawPrintColorBars,
-  extendContentShotToWorld,
-  flipCanvas,
-  genColorBarImage,
-  trimPrintBlankSpace,
-} from './surfaces';
+export { extendContentShotToWorld, flipCanvas, genColorBarImage } from './surfaces';
 
 /** All lengths are millimetres. */
 export interface PrintImageOptions extends Partial<WorldArea> {

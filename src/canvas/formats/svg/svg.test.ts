@@ -4,7 +4,7 @@ import { GradientType, PaintType } from '../../enums';
 import { createDisplayByType, registerElementKind } from '../../model/kinds';
 import { PathElement } from '../../model/path-element';
 import { CircleElement, PenElement, RectElement } from '../../model/shapes';
-import { addTransform, commandsToPathText, parseSvgTransform } from '../../model/svg-export';
+import { addTransform, parseSvgTransform } from '../../model/svg-export';
 import type { SvgNode } from '../../model/svg-hooks';
 import type { QCanvas } from '../../q-canvas/q-canvas';
 import { SceneNode } from '../../scene';
@@ -189,15 +189,6 @@ describe('outline paths', () => {
 
 describe('small routines', () => {
   it('write and read parts of documents', () => {
-    const log = vi.spyOn(console, 'error').mockImplementation(() => {});
-    const commands = [
-      { type: 'M', values: [1, 2] },
-      { type: 'l', values: [3, 4] },
-      { type: 'Z', values: [] },
-    ];
-    expect(commandsToPathText(commands)).toBe('M 1 2 Z ');
-    expect(log).toHaveBeenCalledWith('Invalid command type', 'l');
-    log.mockRestore();
     expect(addTransform({ tag: 'a', attrs: { transform: 'translate(1)' } }, 'scale(2)').attrs.transform).toBe(
       'translate(1) scale(2)',
     );

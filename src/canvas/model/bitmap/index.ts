@@ -1,4 +1,3 @@
-export { BitmapElement, CanvasPicture, getOriginSizeFromJSON, type PictureSource } from './bitmap-element';
+export { BitmapElement, CanvasPicture } from './bitmap-element';
 export { isTrustedPicture } from './image-loading';
 export * from './kernels';
-export { FILTER_SYNC_CONFIG, type ProcessAttributes } from './process-attributes';

@@ -1,1 +1,1 @@
-export { CanvasRenderer, type CanvasRendererOptions, type ExtractOptions } from './canvas-renderer';
+export { CanvasRenderer } from './canvas-renderer';

@@ -1,5 +1,5 @@
-/** The sub-edit modes; importing this makes them all known to the mode manager. */
-export * from './text-edit';
-export * from '../vector';
-export * from '../compound-path';
-export * from '../tangent-line';
+/** Importing this makes the sub-edit modes known to the mode manager. */
+import './text-edit/text-edit-mode';
+import '../vector/vector-edit-mode';
+import '../compound-path';
+import '../tangent-line';

@@ -2,7 +2,6 @@
 import { expect, it, vi } from 'vitest';
 import {
   angleBetween,
-  countDecimals,
   createImageDataStore,
   getThemeConfig,
   projectionParameter,
@@ -27,12 +26,7 @@ it('measures angles all the way round', () => {
 });
 
 it('writes labels without a lost minus', () => {
-  expect([roundLabel(12.345, 1), roundLabel(-0.04, 1), toMarkLabel('-0'), countDecimals(1.25)]).toEqual([
-    12.3,
-    0,
-    '0',
-    2,
-  ]);
+  expect([roundLabel(12.345, 1), roundLabel(-0.04, 1), toMarkLabel('-0')]).toEqual([12.3, 0, '0']);
 });
 
 it('gives an unknown button theme the plain values', () => {

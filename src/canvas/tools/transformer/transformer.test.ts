@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { Matrix } from '@/geometry/matrix';
 import type { PointLike } from '@/geometry/point';
-import { calculateGroupOrientedBounds, calculateOrientedBounds, resizeElementsToSize, SelectionTransformer } from '.';
+import { calculateGroupOrientedBounds, calculateOrientedBounds, SelectionTransformer } from '.';
+import { resizeElementsToSize } from './selection-transformer';
 import type { SceneElement } from '../../contracts';
 import { GraphicsNode, SceneInteraction, SceneNode, type SourcePointerEvent } from '../../scene';
 import { FRAME_DEFAULTS, snapAngle } from './handle-table';

@@ -7,9 +7,8 @@ import { DesignElement } from './design-element';
 import { MOCKUP_EVENT, MockupPlugin, type PreviewOptions, type ScaleInfos, type SceneOptions } from './mockup-plugin';
 import type { MockupScene } from './scene-images';
 
-export { MOCKUP_EVENT, type PreviewOptions, type ScaleInfos } from './mockup-plugin';
-export { createDisplacementImg } from './displacement';
-export type { ImageProcessing, MockupImage, MockupScene, ProcessedImages, SceneImages } from './scene-images';
+export { type PreviewOptions, type ScaleInfos } from './mockup-plugin';
+export type { MockupScene } from './scene-images';
 
 export interface MockupStart {
   /** The design. */

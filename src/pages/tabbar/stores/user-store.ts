@@ -3,6 +3,7 @@ import { ref } from 'vue';
 import { getPassport, PROFILE_TIMEOUT, type ProfileAnswer } from '@/cloud/account';
 import { gtmEvokePassport, gtmLoginResult } from '@/platform/analytics/application-events';
 import { setSentryUser } from '@/platform/analytics/error-reports';
+import { updateUseInfo } from '@/platform/analytics/measurement';
 import { gtmLoginWithKey, gtmLogout } from '@/platform/analytics/usage-client';
 import { delay } from '@/platform/async';
 import { commonViewManager, CommonViewScenes } from '@/platform/common-view-manager';
@@ -113,7 +114,7 @@ export const useUserStore = defineStore('userStore', () => {
       updateUToken(profile.ut);
       userInfo.value = profile.userInfo;
       setSentryUser(profile.userInfo);
-      localStorage.setItem('userInfo', JSON.stringify(profile.userInfo));
+      updateUseInfo(profile.userInfo);
     }
     const subscriptionType = await Promise.race([
       safeGetUserSubscription(),
@@ -146,7 +147,7 @@ export const useUserStore = defineStore('userStore', () => {
     const left = getPassport()?.logout();
     updateUToken('');
     userInfo.value = {};
-    localStorage.removeItem('userInfo');
+    updateUseInfo();
     void postMessageToAllView({ eventName: HOME_VIEW_EVENT.LogoutResult });
     gtmLogout();
     await left?.catch((error: unknown) => logger.warn('=> logout', error));

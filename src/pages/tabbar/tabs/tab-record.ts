@@ -1,4 +1,4 @@
-export type { SerializedProject, TabRecord, TabRequest, TabStatus } from '@/protocol/tabs';
+export type { SerializedProject, TabRecord, TabRequest } from '@/protocol/tabs';
 
 export const UNTITLED = 'Untitled';
 const EXTENSION = '.kvx';

@@ -33,5 +33,3 @@ export const createProjectState = () => ({
   projectLoading: ref(false),
   fileType: ref<FileType>(FileType.NEW),
 });
-
-export type ProjectState = ReturnType<typeof createProjectState>;
