@@ -10,6 +10,8 @@ export interface CanvasHandlers {
   ofCanvas(canvas: QCanvas): EventTable;
   ofToolCanvas(): EventTable;
   readonly ofRuler: EventTable;
+  /** How far a long path is on its way to being edited. `leave` lets go of it. */
+  onReading(percent: number, leave?: () => void): void;
 }
 
 let handlers: CanvasHandlers | undefined;

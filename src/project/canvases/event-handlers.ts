@@ -250,6 +250,10 @@ export const editorCanvasHandlers: CanvasHandlers = {
   ofCanvas: createCanvasEventHandlers,
   ofToolCanvas: createToolCanvasEventHandlers,
   ofRuler: rulerEventHandlers,
+  onReading(percent, leave) {
+    editor().progressDialogPercent(percent);
+    editor().progressDialogVisible(percent < 100, leave, 'editor.v1_0.edit_node');
+  },
 };
 
 const has = (value: unknown, key: string): boolean =>

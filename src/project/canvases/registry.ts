@@ -294,11 +294,7 @@ export class QCanvasManager {
       cursorConfig: CURSORS,
       vectorEditorConfig: {
         enable: true,
-        onReading(percent, leave) {
-          const editor = useEditorStore();
-          editor.progressDialogPercent(percent);
-          editor.progressDialogVisible(percent < 100, leave, 'editor.v1_0.edit_node');
-        },
+        onReading: canvasHandlers().onReading,
         lifeCycleConfig: {
           onStart: () => track('vectorEditor', { type: 'doubleClick' }),
           onAnchorTypeChange: trackWith('anchorTypeChange'),
