@@ -38,11 +38,12 @@ let isLeaving = false;
  * Acts on the release. A list, a menu or a dialog that was open has closed on the press, and that was all the key was for.
  */
 function leave(event: KeyboardEvent): void {
+  const isOfList = isActiveSelect(event.target as Element | null);
   if (event.type !== 'keyup') {
-    isLeaving = !isTakenByWindow(event) && !hasOpenMenu();
+    isLeaving = !isTakenByWindow(event) && !hasOpenMenu() && !isOfList;
     return;
   }
-  const isMeant = isLeaving && !isActiveSelect(event.target as Element | null);
+  const isMeant = isLeaving && !isOfList;
   isLeaving = false;
   if (!isMeant) return;
   canvas()?.onEsc({ isHotKey: true });
