@@ -55,7 +55,8 @@ export class PasteMixin {
         elements,
         Object.keys(this.groupMap).filter(tag => !groupsBefore.has(tag)),
       );
-      bringIntoView(this, elements);
+      // Whoever works on a detail stays there.
+      bringIntoView(this, elements, 0);
     }
     this.recordOperationLog(elements, {
       type: OPERATION_TYPE.DISPLAY_PARSE,

@@ -77,20 +77,24 @@ const placeOnPage = ({ viewport: { x, y, scaled } }: QCanvas, origin: PointLike)
   scaled,
 });
 
-/** The view moves as little as it takes to see what was just added: people scroll away, and what comes lies elsewhere. */
-export function bringIntoView({ viewport }: QCanvas, added: readonly SceneNode[]): void {
+/**
+ * The view moves as little as it takes to see what was just added: people scroll away, and what comes lies elsewhere.
+ * `share` is how much of it has to be in sight already for the view to stay.
+ */
+export function bringIntoView({ viewport }: QCanvas, added: readonly SceneNode[], share = 1): void {
   if (!added.length) return;
   const { topLeft, bottomRight } = calculateGroupOrientedBounds(added, 0);
   const { offsetX: edge, screenWidth, screenHeight, x, y } = viewport;
-  const byX = wayIn(topLeft.x, bottomRight.x, edge, screenWidth);
-  const byY = wayIn(topLeft.y, bottomRight.y, edge, screenHeight);
+  const byX = wayIn(topLeft.x, bottomRight.x, edge, screenWidth, share);
+  const byY = wayIn(topLeft.y, bottomRight.y, edge, screenHeight, share);
   if (byX || byY) viewport.updatePosition(x + byX, y + byY);
 }
 
-/** Something larger than the view lies in its middle, if that isn't full of it already. */
-function wayIn(start: number, end: number, from: number, to: number): number {
-  if (start >= from && end <= to) return 0;
-  if (end - start > to - from - 2 * ROOM) return start <= from && end >= to ? 0 : (from + to - start - end) / 2;
+function wayIn(start: number, end: number, from: number, to: number, share: number): number {
+  const seen = Math.min(end, to) - Math.max(start, from);
+  // Of something larger than the view no more can be seen than fills it.
+  if (seen >= 0 && seen >= share * Math.min(end - start, to - from)) return 0;
+  if (end - start > to - from - 2 * ROOM) return (from + to - start - end) / 2;
   return start < from ? from + ROOM - start : to - ROOM - end;
 }
 
