@@ -165,6 +165,49 @@ export interface GradientLineStop {
   alpha: number;
 }
 
+// ---- what the canvas does for its tools
+
+/**
+ * Comes to each plug-in with `init`. Packages ask for the same by messages. An order that fails is logged and answers
+ * nothing; the tool goes on.
+ */
+export interface ToolCanvas {
+  /** On the canvas, or among what an edit mode works on. */
+  find<Kind = SceneElement>(id: string | undefined): Kind | undefined;
+  /** Also what only holds elements together. */
+  findNodes(ids: string[]): SceneElement[] | undefined;
+  /** What a press there means. */
+  hit(press: { point: PointLike; rightClick?: boolean }): SceneElement | undefined;
+  /** It isn't on the canvas yet. */
+  create<Kind = SceneElement>(type: string, options: ElementRecord): Kind | undefined;
+  add(element: SceneNode, options?: { autoSelected?: boolean; ignoreUpdateZOrder?: boolean }): void;
+  destroy(element: SceneNode, options?: { forceUploadCloud?: boolean }): void;
+  /** Lists show it as it is now. */
+  updateThumbnail(element: SceneNode): void;
+  /** Where new elements belong. */
+  currentLayer(): { layerTag?: string; layerColor?: string } | undefined;
+
+  select(elements: readonly SceneNode[]): void;
+  /** As a press does it; without an element nothing is selected. */
+  pick(element: SceneElement | undefined, withGroup: boolean): void;
+  /** The frame around what is selected, and the handle of bent texts. */
+  showFrame(isShown: boolean): void;
+
+  /** Makes a step of the history, with these elements as they are now. */
+  record(
+    elements: readonly SceneNode[],
+    step: OperationRecord,
+    options?: { type?: string; actionTag?: string | null },
+  ): void;
+  /** What is recorded for one action of the user carries the same id. */
+  recordId(): string | undefined;
+
+  /** Ends the edit. The options go to the mode that is left. */
+  backToSelecting(options?: ModeOptions): void;
+  /** Tells the page what an edit has changed of the selected element. */
+  reportEdit(changedAttrs: string): void;
+}
+
 // ---- messages between the canvas, its plug-ins and its modes
 
 /** On "MESSAGE_TO_MAIN". The answer has arrived when `emit` returns. */
@@ -193,7 +236,7 @@ export interface CanvasPlugin {
   once?(event: string, listener: (...args: any[]) => void): unknown;
   emit?(event: string, ...args: any[]): unknown;
   getDisplayObject?(): SceneNode | null | undefined;
-  init?(viewport: CanvasViewport, transformer: SelectionTransformer): void;
+  init?(viewport: CanvasViewport, transformer: SelectionTransformer, canvas: ToolCanvas): void;
   updateKVXGlobalConf?(conf: Map<string, unknown>): void;
   initStageDisplay?(createDisplay: CreateDisplay): SceneNode | null | undefined;
   initViewportDisplay?(

@@ -1,5 +1,5 @@
 import EventEmitter from 'eventemitter3';
-import type { CanvasPlugin, GroupMap, PluginMessage } from '../contracts';
+import type { CanvasPlugin, GroupMap, PluginMessage, ToolCanvas } from '../contracts';
 import { BUILD_IN_PLUGIN_EVENT } from '../enums';
 import type { ScenePointerEvent } from '../scene';
 import { GUIDE_LINE_MESSAGE, GUIDE_LINE_MODEL, GUIDE_SOURCE, GuidelineKind, GuidelineTrigger } from '../tools/settings';
@@ -37,6 +37,7 @@ export class GuideLinePlugin extends EventEmitter implements CanvasPlugin {
   readonly name = 'guideLine';
   readonly type = BUILT_IN_PLUGIN_TYPE;
   transformer: SelectionTransformer | undefined = undefined;
+  canvas: ToolCanvas | undefined = undefined;
   guideLine: GuidelineSnapper;
 
   constructor(options: Partial<SnapperOptions> = GUIDE_LINE_PLUGIN_DEFAULTS) {
@@ -44,7 +45,8 @@ export class GuideLinePlugin extends EventEmitter implements CanvasPlugin {
     this.guideLine = this.#relay(new NormalGuidelineSnapper({ ...options, plugin: this }));
   }
 
-  init(viewport: CanvasViewport): void {
+  init(viewport: CanvasViewport, _transformer: SelectionTransformer, canvas: ToolCanvas): void {
+    this.canvas = canvas;
     this.guideLine.setContext(viewport);
     viewport.addChild(this.guideLine.container);
   }

@@ -1,11 +1,8 @@
 import EventEmitter from 'eventemitter3';
 import type { PointLike } from '@/geometry/point';
-import type { CanvasPlugin, SceneElement } from '../contracts';
-import { BUILD_IN_PLUGIN_EVENT, OBJECT_ACTION, VIEW_ACTION } from '../enums';
+import type { CanvasPlugin } from '../contracts';
 import { findNearestSegments } from '../model/segment-hits';
-import type { ListMultiMap } from '../model/multi-map';
 import { GraphicsNode, type ScenePointerEvent } from '../scene';
-import { askMain } from '../tools/modes/canvas-requests';
 import type { CanvasViewport } from '../tools/view/canvas-viewport';
 
 const MEASURE_LINE_STYLE = { width: 1, color: 0xff00f5, alignment: 0, native: true };
@@ -53,10 +50,7 @@ export class MeasurePlugin extends EventEmitter implements CanvasPlugin {
   init(viewport: CanvasViewport): void {
     this.active = true;
     this.viewport = viewport;
-    this.emit(BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_MAIN, {
-      eventName: VIEW_ACTION.CHANGE_CURSOR,
-      data: { type: MEASURE_CURSOR },
-    });
+    viewport.updateCursor(MEASURE_CURSOR);
     this.callbacks.afterInit?.();
   }
 
@@ -84,10 +78,8 @@ export class MeasurePlugin extends EventEmitter implements CanvasPlugin {
 
   #findOutline(event: ScenePointerEvent, reach: number): { point: PointLike; segments: number[][] } {
     const point = this.getPositionInViewport(event);
-    const answer = askMain(this, OBJECT_ACTION.QUERY, { targets: 'all' })?.result as
-      ListMultiMap<string, SceneElement> | undefined;
     const nearest = { ...point };
-    const elements = answer ? [...answer.values()].filter(({ visible }) => visible) : [];
+    const elements = this.viewport!.getInteractiveElements().filter(({ visible }) => visible);
     const segments = findNearestSegments(elements, point, reach, this.viewport!, nearest);
     return { point: segments.length ? nearest : point, segments };
   }

@@ -7,7 +7,6 @@ import {
   CANVAS_EVENT,
   DISPLAY_CONTAINER,
   DISPLAY_SCOPE,
-  EDIT_MODE,
   GUIDE_LINE_ACTION,
   IMPORT_ACTION,
   MODE_ACTION,
@@ -31,6 +30,7 @@ import { hitCurveOnDisplays } from '../model/segment-hits';
 import { createDisplayByType } from '../model/kinds';
 import type { SceneNode } from '../scene';
 import type { QCanvas } from './q-canvas';
+import { ordersTo } from './tool-canvas';
 
 const { MESSAGE_TO_MAIN, MESSAGE_TO_PLUGIN } = BUILD_IN_PLUGIN_EVENT;
 
@@ -47,17 +47,12 @@ type Handler = (canvas: QCanvas, data: any) => Answer;
  */
 const HANDLERS: Record<string, Handler> = {
   // ---- selection
-  [SELECTION_ACTION.SELECT]: (canvas, elements: SceneElement[]) => {
-    canvas.transformer.selected = elements;
-  },
+  [SELECTION_ACTION.SELECT]: (canvas, elements) => ordersTo(canvas).select(elements),
   [SELECTION_ACTION.SELECT_REMOVE]: (canvas, elements: SceneElement[]) => {
     const rest = canvas.transformer.selected.filter(element => !elements.includes(element));
     if (rest.length !== canvas.transformer.selected.length) canvas.transformer.selected = rest;
   },
-  [SELECTION_ACTION.EXEC_SELECT]: (canvas, { obj, withGroup = true } = {}) => {
-    if (obj && withGroup) canvas.selectSameGroup(obj);
-    else canvas.selected = obj ? [obj] : [];
-  },
+  [SELECTION_ACTION.EXEC_SELECT]: (canvas, { obj, withGroup = true } = {}) => ordersTo(canvas).pick(obj, withGroup),
   [SELECTION_ACTION.CUR_SELECT_ELES]: canvas => ({ result: canvas.selected }),
   [SELECTION_ACTION.SEL_REGIONAL_ELEMENTS]: (canvas, { startPoint, endPoint }) => {
     const targets = canvas
@@ -67,18 +62,12 @@ const HANDLERS: Record<string, Handler> = {
   },
 
   // ---- modes
-  [MODE_ACTION.BACK_TO_NORMAL_SELECT]: (canvas, options) => {
-    canvas.updateSubEditMode(null, { ...options });
-    canvas.updateEditMode(EDIT_MODE.SELECT);
-  },
+  [MODE_ACTION.BACK_TO_NORMAL_SELECT]: (canvas, options) => ordersTo(canvas).backToSelecting(options),
   [MODE_ACTION.GET_MODE_MANAGER]: canvas => ({ result: canvas.modeManager }),
   [MODE_ACTION.UPDATE_SUB_EDIT_MODE]: (canvas, { mode, options } = {}) =>
     canvas.updateSubEditMode(mode || null, options ?? {}),
   [MODE_ACTION.UPDATE_EDIT_MODE]: (canvas, { mode }) => canvas.updateEditMode(mode),
-  [MODE_ACTION.SUB_EDIT_MODE_END]: (canvas, { changedAttrs } = {}) => {
-    const summary = { getData: () => canvas.selectionSummary() };
-    canvas.emit(CANVAS_EVENT.SELECT_OBJECT_TRANSFORMERED, summary, changedAttrs);
-  },
+  [MODE_ACTION.SUB_EDIT_MODE_END]: (canvas, { changedAttrs } = {}) => ordersTo(canvas).reportEdit(changedAttrs),
 
   // ---- history
   [RECORD_ACTION.RECORD]: (canvas, { props, ignoreSelected, objs, options }) => {
@@ -104,7 +93,7 @@ const HANDLERS: Record<string, Handler> = {
   },
   [OBJECT_ACTION.CREATE]: (canvas, { params, withLayerTag }) => {
     const { type, options } = params;
-    const layer = options && withLayerTag ? pick(canvas.configManager.displayConfig, 'layerTag', 'layerColor') : {};
+    const layer = options && withLayerTag ? ordersTo(canvas).currentLayer() : {};
     return { result: createDisplayByType(type, options && { ...options, ...layer }) };
   },
   [OBJECT_ACTION.DESTROY]: (canvas, { objs, options = {} }) => {

@@ -4,6 +4,7 @@ import { BUILD_IN_PLUGIN_EVENT } from '../enums';
 import { createDisplayByType } from '../model/kinds';
 import { SceneNode } from '../scene';
 import type { QCanvas } from './q-canvas';
+import { canvasForTools } from './tool-canvas';
 
 const { MESSAGE_TO_MAIN, MESSAGE_TO_PLUGIN } = BUILD_IN_PLUGIN_EVENT;
 
@@ -17,7 +18,7 @@ export class PluginManagerMixin {
 
     const own = plugin.getDisplayObject?.();
     if (own) this.app.stage.addChild(own);
-    plugin.init?.(this.viewport, this.transformer);
+    plugin.init?.(this.viewport, this.transformer, canvasForTools(this));
     plugin.updateKVXGlobalConf?.(this.kvxGlobalConf);
     const onStage = plugin.initStageDisplay?.(createPluginDisplay);
     if (onStage) {

@@ -3,13 +3,19 @@ import { pick, throttle } from 'lodash-es';
 import { nanoid } from 'nanoid';
 import { Matrix } from '@/geometry/matrix';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import type { CanvasPlugin, ElementRecord, OperationRecord, PluginMessage, SceneElement } from '../contracts';
-import { DISPLAY_EVENT, OPERATION_TYPE, SUB_EDIT_MODE } from '../enums';
+import type {
+  CanvasPlugin,
+  ElementRecord,
+  OperationRecord,
+  PluginMessage,
+  SceneElement,
+  ToolCanvas,
+} from '../contracts';
+import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, DISPLAY_EVENT, OPERATION_TYPE } from '../enums';
 import { clonePickDisplayStyle } from '../model/display-style';
 import { getMatrixWithin } from '../model/element-transform';
 import type { PathElement } from '../model/path-element';
 import { reparentKeepingTransform } from '../model/placement';
-import { askMain, pendingRecordId, queryElement, tellMain } from './modes/canvas-requests';
 import { EditMode, type EditModeConstruction } from './modes/edit-mode';
 import { SUB_EDIT_MODE_TABLE } from './modes/mode-table';
 import {
@@ -41,6 +47,7 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
   readonly type = 'build-in';
   viewport!: CanvasViewport;
   transformer!: SelectionTransformer;
+  canvas!: ToolCanvas;
   #target: PathElement | undefined;
   #before = { zOrder: 0, visible: true };
   readonly #contours = new Set<PathElement>();
@@ -70,9 +77,10 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
     return this.#points < COMPOUND_PATH_EDIT_PLUGIN_CONFIG.completeRealTimeRenderMaxGraphicsPoints;
   }
 
-  init(viewport: CanvasViewport, transformer: SelectionTransformer): void {
+  init(viewport: CanvasViewport, transformer: SelectionTransformer, canvas: ToolCanvas): void {
     this.viewport = viewport;
     this.transformer = transformer;
+    this.canvas = canvas;
   }
 
   onMessage({ eventName, data }: PluginMessage): void {
@@ -84,14 +92,14 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
 
   startEditModeAction(options: CompoundPathEditOptions = {}): void {
     const { target: wanted, targetJSON, pathIds, willRecord = true, isByHistory = false } = options;
-    const found = typeof wanted === 'string' ? queryElement<PathElement>(this, wanted) : wanted;
+    const found = typeof wanted === 'string' ? this.canvas.find<PathElement>(wanted) : wanted;
     const target = found ?? (targetJSON && this.#create(targetJSON));
     if (!isPath(target)) return;
     if (typeof wanted === 'string') target.id = wanted;
     const { displayLayer } = this.viewport;
     displayLayer.interactiveChildren = false;
     displayLayer.alpha = COMPOUND_PATH_EDIT_PLUGIN_CONFIG.displayLayerAlpha;
-    tellMain(this, 'SELECT', []);
+    this.canvas.select([]);
 
     reparentKeepingTransform(target, displayLayer);
     this.#target = target;
@@ -99,16 +107,15 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
     const contours = this.#split(target, pathIds);
     target.zOrder = -1;
     target.visible = target.visible && this.showFill;
-    const objs = [target, ...contours];
-    tellMain(this, 'ADD_CHILD', { type: 'tempLayer', objs, options: { skipBeforeAdd: true } });
-    if (willRecord) this.#recordSwitch('START_EDIT', objs, OPERATION_TYPE.COMPOUND_PATH_ENTER);
+    this.viewport.tempLayer!.addChild(target, ...contours);
+    if (willRecord) this.#recordSwitch('START_EDIT', [target, ...contours], OPERATION_TYPE.COMPOUND_PATH_ENTER);
 
     (target as { snapAble?: boolean }).snapAble = false;
     this.#report('onStartEdit', 'startedit', isByHistory, contours.length);
   }
 
   #create(options: ElementRecord): PathElement | undefined {
-    return askMain(this, 'CREATE', { withLayerTag: false, params: { type: DISPLAY_TYPE.PATH, options } })?.result;
+    return this.canvas.create<PathElement>(DISPLAY_TYPE.PATH, options);
   }
 
   #split(target: PathElement, ids?: readonly string[]): PathElement[] {
@@ -187,10 +194,9 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
   endEditModeAction(options: CompoundPathEditOptions = {}): void {
     const { willRecord = true, isByHistory = false, autoSelected = true } = options;
     const target = this.#target;
-    tellMain(this, 'OPERATION_EXEC', {
-      name: 'compoundPathEdit',
-      stage: 'beforeEnd',
-      data: { add: [{ id: target?.id }] },
+    this.emit(BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_MAIN, {
+      eventName: CANVAS_EVENT.OPERATION_EXEC,
+      data: { name: 'compoundPathEdit', stage: 'beforeEnd', data: { add: [{ id: target?.id }] } },
     });
     this.#rebuildSoon.cancel();
     if (target) {
@@ -200,7 +206,7 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
     const isValid = !!target?.dPath && target.isVaild();
     const contours = this.paths;
     const pathIds = contours.map(({ id }) => id);
-    if (target) tellMain(this, 'SELECT', []);
+    if (target) this.canvas.select([]);
     for (const detach of this.#detach) detach();
     this.#detach = [];
     for (const path of contours) path.destroy();
@@ -211,16 +217,15 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
 
     if (target) {
       Object.assign(target, this.#before);
-      if (!isValid) tellMain(this, 'REMOVE_CHILD', { type: 'tempLayer', objs: [target] });
+      if (!isValid) this.viewport.tempLayer!.removeChild(target);
       if (willRecord)
         this.#recordSwitch('END_EDIT', isValid ? [target] : [], OPERATION_TYPE.COMPOUND_PATH_EXIT, pathIds);
-      const added = { autoSelected: isValid && autoSelected, ignoreUpdateZOrder: true };
-      tellMain(this, 'ADD_CHILD', { type: 'viewport', objs: [target], options: added });
-      if (!isValid) tellMain(this, 'DESTROY', { objs: [target] });
+      this.canvas.add(target, { autoSelected: isValid && autoSelected, ignoreUpdateZOrder: true });
+      if (!isValid) this.canvas.destroy(target);
       this.#report('onEndEdit', 'endedit', isByHistory, contours.length);
       this.#target = undefined;
     }
-    tellMain(this, 'SUB_EDIT_MODE_END', { subMode: SUB_EDIT_MODE.COMPOUND_PATH_EDIT, changedAttrs: 'path' });
+    this.canvas.reportEdit('path');
   }
 
   #report(hook: 'onStartEdit' | 'onEndEdit', type: string, isByHistory: boolean, contourNum: number): void {
@@ -234,7 +239,7 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
   // ---- steps
 
   generateRecordId(): string | null {
-    return pendingRecordId(this);
+    return this.canvas.recordId() ?? null;
   }
 
   #stepData(more: object): OperationRecord['data'] {
@@ -251,7 +256,7 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
     const targetJSON = command === 'END_EDIT' && { targetJSON: pick(this.#target, COPIED_ATTRIBUTES) };
     const data = this.#stepData({ ...targetJSON, pathIds });
     const options = { type, actionTag: this.generateRecordId() };
-    tellMain(this, 'RECORD', { objs, props: { cmd: COMPOUND_PATH_EDIT_COMMAND[command], data }, options });
+    this.canvas.record(objs, { cmd: COMPOUND_PATH_EDIT_COMMAND[command], data }, options);
   }
 
   #recordPaths(
@@ -274,7 +279,7 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
       return { skipRedraw: true };
     };
     const isAdding = command === 'ADD_PATH';
-    const props: OperationRecord = {
+    const step: OperationRecord = {
       cmd: COMPOUND_PATH_EDIT_COMMAND[command],
       data,
       pathJSONs,
@@ -283,7 +288,7 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
       onUndo: isAdding ? remove : add,
       onRedo: isAdding ? add : remove,
     };
-    tellMain(this, 'RECORD', { objs: isAdding ? paths : [], props });
+    this.canvas.record(isAdding ? paths : [], step);
   }
 
   #recordsOf(paths: readonly PathElement[]): Record<string, ElementRecord> {
@@ -297,7 +302,7 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
     const added = paths.filter(isPath).filter(path => !this.#contours.has(path));
     if (!added.length) return;
     for (const path of added) this.#adopt(path);
-    tellMain(this, 'ADD_CHILD', { type: 'tempLayer', objs: added, options: { skipBeforeAdd: true } });
+    for (const path of added) this.viewport.tempLayer!.addChild(path);
     this.requestRebuild();
     if (willRecord) this.#recordPaths('ADD_PATH', added, this.#recordsOf(added));
   }
@@ -307,7 +312,7 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
     if (!removed.length) return;
     this.#points = undefined;
     const records = this.#recordsOf(removed);
-    tellMain(this, 'REMOVE_CHILD', { type: 'tempLayer', objs: removed });
+    this.viewport.tempLayer!.removeChild(...removed);
     this.requestRebuild();
     if (willRecord) this.#recordPaths('REMOVE_PATH', removed, records);
   }
@@ -328,10 +333,10 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
   }
 
   queryObjects(ids: readonly string[]): PathElement[] {
-    return ids.flatMap(id => queryElement<PathElement>(this, id) ?? []);
+    return ids.flatMap(id => this.canvas.find<PathElement>(id) ?? []);
   }
   selectObjectByIDs(ids: readonly string[]): void {
-    tellMain(this, 'SELECT', this.queryObjects(ids));
+    this.canvas.select(this.queryObjects(ids));
   }
 
   /** Undo has put other objects in the place of some contours. */

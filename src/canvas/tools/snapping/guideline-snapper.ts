@@ -4,7 +4,7 @@ import type { PointLike } from '@/geometry/point';
 import { Rectangle, type RectangleLike } from '@/geometry/rectangle';
 import { applyWorldMatrixToElements } from '@/geometry/transforms';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import type { CanvasPlugin, GroupMap, SceneElement } from '../../contracts';
+import type { CanvasPlugin, GroupMap, SceneElement, ToolCanvas } from '../../contracts';
 import { GUIDE_SNAPPER_DEFAULTS } from '../../defaults';
 import { BUILD_IN_PLUGIN_EVENT, MODE_EVENT } from '../../enums';
 import { GraphicsNode, LabelNode, SceneNode, type ScenePointerEvent } from '../../scene';
@@ -17,7 +17,7 @@ import { SnapIndex } from './snap-index';
 import type { CanvasViewport } from '../view/canvas-viewport';
 
 export type SnapperOptions = typeof GUIDE_SNAPPER_DEFAULTS;
-export type SnapperPlugin = CanvasPlugin & { transformer?: SelectionTransformer };
+export type SnapperPlugin = CanvasPlugin & { transformer?: SelectionTransformer; canvas?: ToolCanvas };
 /** What moves and what it is compared with: elements, nodes of a path, ruler guides. */
 export type SnapItem = SceneElement | RulerGuideLine;
 

@@ -1,9 +1,8 @@
 import type { PointLike } from '@/geometry/point';
 import type { Rectangle } from '@/geometry/rectangle';
 import type { SceneElement } from '../../contracts';
-import { BUILD_IN_PLUGIN_EVENT, DISPLAY_SCOPE, VIEW_ACTION } from '../../enums';
+import { BUILD_IN_PLUGIN_EVENT } from '../../enums';
 import type { ScenePointerEvent } from '../../scene';
-import { askMain, type PluginEmitter } from '../modes/canvas-requests';
 import { GuidelineKind, GuidelineTrigger } from '../settings';
 import type { SelectionTransformer } from '../transformer/selection-transformer';
 import { RulerGuideLine } from '../view/ruler-guide-line';
@@ -93,10 +92,8 @@ export class TangentLineSnapper extends SelectionSnapper {
     this.calDeltaToSelected();
   }
 
-  #findElements(displays: string[]): SceneElement[] {
-    const data = { scope: DISPLAY_SCOPE.DISPLAY_LAYER, options: { displays } };
-    const plugin = this.plugin as unknown as PluginEmitter | undefined;
-    return (plugin && askMain(plugin, VIEW_ACTION.GET_ELEMENT, data)?.result) ?? [];
+  #findElements(ids: string[]): SceneElement[] {
+    return this.plugin?.canvas?.findNodes(ids) ?? [];
   }
 }
 

@@ -4,7 +4,6 @@ import type { PointLike } from '@/geometry/point';
 import type { SceneElement } from '../../contracts';
 import { OPERATION_TYPE, SUB_EDIT_MODE, VECTOR_CURSOR, VECTOR_TRACKING_EVENT, VectorModel } from '../../enums';
 import { SceneNode, type ScenePointerEvent } from '../../scene';
-import { pendingRecordId } from '../modes/canvas-requests';
 import { AnchorPointGraphic } from './anchor-point-graphic';
 import { logNode, removeHandle } from './path-node';
 import { SegmentGraphic } from './segment-graphic';
@@ -82,7 +81,7 @@ export class VectorEditOperator extends VectorEditorBase {
         return { skipRedraw: true };
       },
     };
-    const options = { actionTag: pendingRecordId(plugin), action: 'ENTER_VECTOR_EDIT' };
+    const options = { actionTag: plugin.canvas.recordId(), action: 'ENTER_VECTOR_EDIT' };
     this.send('RECORD', { props, objs: display ? [display] : [], options });
   }
 

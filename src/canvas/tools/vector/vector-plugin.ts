@@ -12,9 +12,11 @@ import type {
   OperationRecord,
   PluginMessage,
   SceneElement,
+  ToolCanvas,
 } from '../../contracts';
 import {
   BUILD_IN_PLUGIN_EVENT,
+  CANVAS_EVENT,
   GESTURE_EVENT,
   MODE_EVENT,
   OPERATION_TYPE,
@@ -29,17 +31,17 @@ import { clonePickDisplayStyle } from '../../model/display-style';
 import { getMatrixWithin } from '../../model/element-transform';
 import { INHERITABLE_ATTRIBUTE_KEYS } from '../../model/inherited-attributes';
 import type { SceneNode, ScenePointerEvent } from '../../scene';
-import { askMain, pendingRecordId, queryElement, tellMain } from '../modes/canvas-requests';
 import { GUIDE_LINE_MESSAGE, GUIDE_LINE_MODEL, GuidelineTrigger } from '../settings';
 import { EditedPath, hasSameOutline, MERGE_DISTANCE, type ContourSnapshot } from './edited-path';
 import { PathView } from './path-view';
 import { VectorDrawOperator } from './vector-draw-operator';
 import { VectorEditOperator } from './vector-edit-operator';
 import type { VectorEditorBase, VectorState } from './vector-editor-base';
+import type { SelectionTransformer } from '../transformer/selection-transformer';
 import type { CanvasViewport } from '../view/canvas-viewport';
 import type { ModeManager } from '../modes/mode-manager';
 
-const { MESSAGE_TO_MANAGER, MESSAGE_TO_PLUGIN } = BUILD_IN_PLUGIN_EVENT;
+const { MESSAGE_TO_MAIN, MESSAGE_TO_MANAGER, MESSAGE_TO_PLUGIN } = BUILD_IN_PLUGIN_EVENT;
 
 export interface VectorEditOptions extends ModeOptions {
   mode?: VectorModel;
@@ -70,6 +72,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   readonly type = 'build-in';
   readonly path = new EditedPath();
   viewport!: CanvasViewport;
+  canvas!: ToolCanvas;
   view!: PathView;
   vectorOperator!: VectorEditorBase;
   selectedTags: readonly string[] = [];
@@ -94,8 +97,9 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
 
   // ---- beginning
 
-  init(viewport: CanvasViewport): void {
+  init(viewport: CanvasViewport, _transformer: SelectionTransformer, canvas: ToolCanvas): void {
     this.viewport = viewport;
+    this.canvas = canvas;
     const { options } = this;
     options.layerColor = this.getCurLayerColor();
     const display = this.#findDisplay();
@@ -117,15 +121,14 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   }
 
   getCurLayerColor(): string | undefined {
-    const config = askMain(this, 'CUR_LAYER_CONFIG', { attrs: ['layerColor'] })?.result;
-    return config?.layerColor?.replace('#', '0x');
+    return this.canvas.currentLayer()?.layerColor?.replace('#', '0x');
   }
 
   #findDisplay(): SceneElement | undefined {
     const { display } = this.options;
-    if (typeof display === 'string') return queryElement<SceneElement>(this, display);
+    if (typeof display === 'string') return this.canvas.find(display);
     // Undo may have put another object in its place.
-    return display?.destroyed ? queryElement<SceneElement>(this, display.id) : display;
+    return display?.destroyed ? this.canvas.find(display.id) : display;
   }
 
   getEditorOriginDisplay(): SceneElement | undefined {
@@ -320,7 +323,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     const isPen = model === VectorModel.ADD;
     const update = [{ id: this.#origin?.id }];
     const operation = { name: isPen ? 'vectorAdd' : 'vectorEditor', stage: 'beforeEnd', data: { update } };
-    tellMain(this, 'OPERATION_EXEC', operation);
+    this.emit(MESSAGE_TO_MAIN, { eventName: CANVAS_EVENT.OPERATION_EXEC, data: operation });
     // Its points are no elements of the canvas.
     this.view.container.removeFromParent();
     const saved = this.saveEditObject({ saveChanged });
@@ -333,26 +336,20 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     const edited = this.getEditorOriginDisplay();
     // A rectangle whose nodes were only looked at stays one.
     if (edited && saveChanged && this.#found && hasSameOutline(this.path.snapshot(), this.#found)) {
-      tellMain(this, 'SELECTION_EXEC_SELECT', { obj: edited, withGroup: false });
+      this.canvas.pick(edited, false);
       return edited;
     }
     const origin = edited ? originOf(edited) : this.#origin;
     // A stray click of the pen leaves nothing behind; short lines that were there stay, however far away they are seen.
     const shortest = this.model === VectorModel.ADD ? MERGE_DISTANCE / this.viewport.scaled : 0;
     const dPath = saveChanged ? this.path.toPathString(shortest) : '';
-    const params = { type: DISPLAY_TYPE.PATH, options: { dPath, ...origin } };
-    const saved = dPath
-      ? (askMain(this, 'CREATE', { withLayerTag: !origin, params })?.result as SceneElement | undefined)
-      : undefined;
+    const look = origin ?? this.canvas.currentLayer();
+    const saved = dPath ? this.canvas.create(DISPLAY_TYPE.PATH, { dPath, ...look }) : undefined;
     // Rather the old path than none.
     if (dPath && !saved) return undefined;
-    if (edited) {
-      const options = { needRecord: false, needEmit: true, forceUploadCloud: true };
-      tellMain(this, 'DESTROY', { objs: [edited], options });
-    }
+    if (edited) this.canvas.destroy(edited, { forceUploadCloud: true });
     if (!saved) return undefined;
-    const options = { autoSelected: true, ignoreUpdateZOrder: !!origin };
-    tellMain(this, 'ADD_CHILD', { type: 'viewport', objs: [saved], options });
+    this.canvas.add(saved, { autoSelected: true, ignoreUpdateZOrder: !!origin });
     handOverGradientLine(edited, saved);
     return saved;
   }
@@ -379,7 +376,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
       onRedo: () =>
         this.tellManager('UPDATE_SUB_EDIT_MODE', { mode: null, options: { saveChanged: false, isByHistory: true } }),
     };
-    const options = { type: OPERATION_TYPE.VECTOR_EDITOR_EXIT, actionTag: pendingRecordId(this) };
+    const options = { type: OPERATION_TYPE.VECTOR_EDITOR_EXIT, actionTag: this.canvas.recordId() };
     this.tellManager('RECORD', { props, objs: saved ? [saved] : [], options });
   }
 

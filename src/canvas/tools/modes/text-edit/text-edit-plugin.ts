@@ -2,14 +2,13 @@ import EventEmitter from 'eventemitter3';
 import { pick } from 'lodash-es';
 import type { PointLike } from '@/geometry/point';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
-import type { CanvasPlugin, OperationRecord, PluginMessage } from '../../../contracts';
+import type { CanvasPlugin, OperationRecord, PluginMessage, SceneElement, ToolCanvas } from '../../../contracts';
 import { GESTURE_EVENT, OPERATION_TYPE, SUB_EDIT_MODE, TRANSFORMER_EVENT } from '../../../enums';
 import type { ElementRecord } from '../../../model/element';
 import type { TextElement } from '../../../model/text/text-element';
 import { TextGlyphs } from '../../../model/text/text-glyphs';
 import type { SceneNode, ScenePointerEvent } from '../../../scene';
 import { collapseQuad, TEXT_EDIT_CONFIG, TEXT_EDIT_MESSAGE, type Quad } from '../../settings';
-import { askMain, pendingRecordId, queryElement, tellMain } from '../canvas-requests';
 import { afterEvent, TextArea, type TextAreaState } from './text-area';
 import { TextEditMetrics, type GlyphHit } from './text-edit-metrics';
 import { TextEditOverlay } from './text-edit-overlay';
@@ -43,6 +42,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
   readonly type = 'build-in';
   viewport!: CanvasViewport;
   transformer!: SelectionTransformer;
+  canvas!: ToolCanvas;
   mode: 'create' | 'update' = 'update';
   /** Positions in UTF-16 units, as the text area counts. */
   selectionStart = 0;
@@ -92,13 +92,14 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
 
   // ---- as a plug-in
 
-  init(viewport: CanvasViewport, transformer: SelectionTransformer): void {
+  init(viewport: CanvasViewport, transformer: SelectionTransformer, canvas: ToolCanvas): void {
     this.viewport = viewport;
     this.transformer = transformer;
+    this.canvas = canvas;
     this.#area ??= new TextArea({
       onInput: ({ value, start, end }) => this.#updateText(value, start, end),
       onSelectionChange: state => this.#followArea(state),
-      onEscape: () => this.#target && tellMain(this, 'BACK_TO_NORMAL_SELECT'),
+      onEscape: () => this.#target && this.canvas.backToSelecting(),
       onLeave: () => this.#storeTyping(),
     });
   }
@@ -125,11 +126,11 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
 
   startTextEditModeAction(options: TextEditOptions = {}): void {
     const { target: wanted } = options;
-    const found = typeof wanted === 'string' ? queryElement<TextElement>(this, wanted) : wanted;
+    const found = typeof wanted === 'string' ? this.canvas.find<TextElement>(wanted) : wanted;
     const target = found ?? this.#createText(options);
     if (!target) return;
-    tellMain(this, 'SELECT', [target]);
-    if (target.type === DISPLAY_TYPE.TEXT) this.#showFrame(false);
+    this.canvas.select([target]);
+    if (target.type === DISPLAY_TYPE.TEXT) this.canvas.showFrame(false);
     this.startEditMode({ ...options, target });
   }
 
@@ -137,11 +138,10 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
   #createText({ target: id, globalPoint, targetJSON }: TextEditOptions): TextElement | undefined {
     const place = globalPoint ? this.viewport.toLocal(globalPoint) : undefined;
     const options = { ...(place && { x: place.x, y: place.y }), ...targetJSON };
-    const params = { type: DISPLAY_TYPE.TEXT, options };
-    const text = askMain(this, 'CREATE', { withLayerTag: false, params })?.result as TextElement | undefined;
+    const text = this.canvas.create<TextElement>(DISPLAY_TYPE.TEXT, options);
     if (!text) return undefined;
     if (typeof id === 'string') text.id = id;
-    tellMain(this, 'ADD_CHILD', { type: 'viewport', objs: [text], options: { autoSelected: false } });
+    this.canvas.add(text, { autoSelected: false });
     const box = text.metrics?.bbox;
     const corner = text.localTransform.apply(box ? { x: box.minX, y: box.minY } : text.getLocalBounds());
     text.position.set(2 * text.x - corner.x, 2 * text.y - corner.y);
@@ -213,15 +213,14 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
       this.#endingPress = undefined;
       if (press) {
         const { viewportPt: point, isRightButton: rightClick } = press;
-        const hit = askMain(this, 'HIT_ELEMENT', { point, rightClick })?.element;
-        const obj = hit ?? (!rightClick && isValid ? text : undefined);
-        tellMain(this, 'SELECTION_EXEC_SELECT', { obj, withGroup: !!hit });
+        const hit = this.canvas.hit({ point, rightClick });
+        this.canvas.pick(hit ?? (!rightClick && isValid ? (text as SceneElement) : undefined), !!hit);
       }
-      if (isValid) tellMain(this, 'UPDATE_THUMBNAIL', { displays: [text] });
-      else tellMain(this, 'DESTROY', { objs: [text] });
+      if (isValid) this.canvas.updateThumbnail(text);
+      else this.canvas.destroy(text);
     }
-    this.#showFrame(true);
-    tellMain(this, 'SUB_EDIT_MODE_END', { subMode: SUB_EDIT_MODE.TEXT_EDIT, changedAttrs: 'text' });
+    this.canvas.showFrame(true);
+    this.canvas.reportEdit('text');
   }
 
   endEditMode({ willRecord = true, isByHistory = false }: Pick<TextEditOptions, 'willRecord' | 'isByHistory'> = {}):
@@ -248,15 +247,10 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     return target;
   }
 
-  #showFrame(visible: boolean): void {
-    tellMain(this, 'TRANSFORMER_CHANGE_VISIBLE', visible);
-    tellMain(this, 'TEXT_CURVE_CHANGE_VISIBLE', visible);
-  }
-
   // ---- steps of the history
 
   generateRecordId(): string | null {
-    return pendingRecordId(this);
+    return this.canvas.recordId() ?? null;
   }
 
   /** `data` is what undo and redo enter or leave the edit with. */
@@ -272,7 +266,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
       isByHistory: true,
     });
     const actionTag = this.generateRecordId();
-    tellMain(this, 'RECORD', { objs: [target], props: { cmd, data }, options: { type, actionTag } });
+    this.canvas.record([target], { cmd, data }, { type, actionTag });
   }
 
   #restartRecorder(): void {
@@ -289,14 +283,14 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     const target = this.#target;
     if (!target) return;
     const restoreCaret = (stack: HistoryStack) => this.#restoreCaret(stack.top?.data);
-    const props = {
+    const step = {
       cmd: 'InputText',
       data: { selection: [this.selectionStart, this.selectionEnd], target: target.id },
       subMode: SUB_EDIT_MODE.TEXT_EDIT,
       onUndo: restoreCaret,
       onRedo: restoreCaret,
     };
-    tellMain(this, 'RECORD', { objs: [target], props });
+    this.canvas.record([target], step);
   }
 
   /** The canvas has brought the text back to another state: what was typed on the old one is void. */
@@ -310,8 +304,8 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     setTimeout(() => {
       if (!this.#target) return;
       if (data?.selection) this.setSelection(data.selection[0], data.selection[1]);
-      const element = queryElement(this, data?.target);
-      if (element) tellMain(this, 'SELECT', [element]);
+      const element = this.canvas.find(data?.target);
+      if (element) this.canvas.select([element]);
     });
   }
 
@@ -449,7 +443,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     if (event.target === (this.viewport as SceneNode)) {
       event.stopPropagation();
       this.#endingPress = { viewportPt: event.getLocalPosition(this.viewport), isRightButton };
-      afterEvent('pointerdown', () => tellMain(this, 'BACK_TO_NORMAL_SELECT'));
+      afterEvent('pointerdown', () => this.canvas.backToSelecting());
       return;
     }
     this.#pressed = event.originalEvent.timeStamp !== this.#allSelectedAt;
