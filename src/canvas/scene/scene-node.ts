@@ -314,13 +314,6 @@ export class SceneNode extends EventEmitter {
     return this;
   }
 
-  /** Sets the local transform so that the node has this transform in world coordinates. */
-  setFromWorldMatrix(matrix: MatrixLike): this {
-    const local = Matrix.from(matrix);
-    if (this.parent) local.prepend(this.parent.worldTransform.clone().invert());
-    return this.setFromMatrix(local);
-  }
-
   /** Position, scale, pivot and skew tell of their changes here. */
   transformChanged(): void {
     this.#localStale = true;

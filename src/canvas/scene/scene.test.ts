@@ -52,7 +52,7 @@ describe('SceneNode', () => {
       new Matrix(0.5, 2, -1, 0.25, 3, 4),
       new Matrix(1, 0, 1, -1, 0, 0),
     ]) {
-      node.setFromWorldMatrix(matrix);
+      node.setFromMatrix(parent.worldTransform.clone().invert().append(matrix));
       expect(node.worldTransform.equals(matrix, 1e-12)).toBe(true);
     }
   });

@@ -4,7 +4,7 @@ import { isInBrowser } from '@/platform/bridge';
 import { getJsonFromLocalStorage } from '@/platform/settings';
 import type { KvxFormEntry } from '@/ui';
 import { useFilterLogStore } from '../log-filter/filter-log-store';
-import { clearCloudDatabase } from './clear-cloud-database';
+import { clearCopies } from './clear-copies';
 import { materialExports } from './export-materials';
 import { documentTip } from './document-tip';
 
@@ -106,16 +106,16 @@ export function useDeveloperForm() {
       tips: documentTip('生产开启后可在ip连接tab页使用历史记录'),
     },
     {
-      id: 'clearCloudDatabase',
+      id: 'clearCopies',
       type: 'group',
       label: '🔥云存储 IndexedDB 数据🔥',
       tips: '注意⚠️：请先关闭所有项目 tab 页面，再执行此操作',
       children: [
         {
-          id: 'clearCloudDatabaseButton',
+          id: 'clearCopiesButton',
           type: 'button',
           label: '清除数据库所有数据',
-          attrs: { onClick: () => clearCloudDatabase(messages) },
+          attrs: { onClick: () => clearCopies(messages) },
         },
       ],
     },

@@ -5,7 +5,7 @@ import { CloudStorageDBManager } from '@/recovery/copy-database';
 import { DB_TABLES } from '@/recovery/database-names';
 
 /** Removes the copies of all projects, while none is open. */
-export async function clearCloudDatabase(messages: MessageApi): Promise<void> {
+export async function clearCopies(messages: MessageApi): Promise<void> {
   const openProjects = (await postMessageToMain(COMMON_VIEW_EVENT.GetProjectTabLength)) ?? 0;
   if (openProjects > 0) return void messages.error('请关闭所有项目 tab 页面后再执行此操作');
   try {
