@@ -68,6 +68,7 @@ export abstract class GuidelineSnapper extends EventEmitter {
   /** Within one step, what moves is measured once, and its box moves along: it may hold thousands. */
   #isStepping = false;
   #box: Rectangle | null = null;
+  #isFrameStale = false;
 
   constructor({ plugin, ...options }: Partial<SnapperOptions> & { plugin?: SnapperPlugin } = {}) {
     super();
@@ -205,9 +206,18 @@ export abstract class GuidelineSnapper extends EventEmitter {
   get worldGroupBounds(): Rectangle | null {
     if (this.#box) return this.#box.clone();
     const moving = this.selected.filter(item => !item.destroyed && item.enableTransform);
-    const box = moving.length ? this.toLocal(this.calcDisplayBounds(moving)) : null;
+    const bounds = this.#frameAround(moving)?.groupBounds;
+    const known = bounds?.rotation === 0 ? bounds.innerBounds : undefined;
+    const box = moving.length ? this.toLocal(known ?? this.calcDisplayBounds(moving)) : null;
     if (this.#isStepping) this.#box = box?.clone() ?? null;
     return box;
+  }
+
+  /** The selection's frame, if it holds just what moves: it needn't measure thousands of elements again. */
+  #frameAround(moving: readonly SnapItem[]): SelectionTransformer | undefined {
+    const transformer = this.plugin?.transformer;
+    const isFramed = transformer?.selected === this.#selected && moving.length === this.#selected.length;
+    return isFramed ? transformer : undefined;
   }
 
   get selectedReferencePoints(): { sHorizontal: number[]; sVertical: number[] } {
@@ -262,6 +272,7 @@ export abstract class GuidelineSnapper extends EventEmitter {
   onObjectMoving(event: ScenePointerEvent): void {
     if (!this.isFollowing()) return;
     this.#isStepping = true;
+    this.#isFrameStale = false;
     try {
       this.#step(event);
     } finally {
@@ -276,7 +287,7 @@ export abstract class GuidelineSnapper extends EventEmitter {
     this.clear();
     if (!this.options.enableAdsorb) return;
     this.compareWithUnselected();
-    this.plugin?.transformer?.updateGroupBoundsNoDrawWireframe?.();
+    if (this.#isFrameStale) this.plugin?.transformer?.updateGroupBoundsNoDrawWireframe?.();
   }
 
   protected isFollowing(): boolean {
@@ -313,6 +324,9 @@ export abstract class GuidelineSnapper extends EventEmitter {
     const matrix = new Matrix().translate(dx * context.scale.x, dy * context.scale.y);
     const moving = this.selected.filter(item => !item.destroyed && this.canMove(item));
     applyWorldMatrixToElements(moving, matrix);
+    const frame = this.#frameAround(moving);
+    if (frame) frame.moveGroupBounds(matrix);
+    else this.#isFrameStale = true;
     const box = this.#box;
     if (box && moving.length === this.selected.length)
       this.#box = box.clone().copyFrom({ ...box, x: box.x + dx, y: box.y + dy });

@@ -1,4 +1,4 @@
-import { Matrix } from '@/geometry/matrix';
+import { Matrix, type MatrixLike } from '@/geometry/matrix';
 import { Point, type PointLike } from '@/geometry/point';
 import type { BoundsLike, GroupMap, SceneElement } from '../../contracts';
 import { SceneNode } from '../../scene';
@@ -256,6 +256,13 @@ export class TransformerFrame extends SceneNode {
   /** Without the outlines of the single elements: enough while a drag goes on. */
   updateGroupBoundsNoDrawWireframe(rotation?: number): void {
     this.#measure(rotation);
+    this.draw(false);
+  }
+
+  /** All elements were moved by this way. */
+  moveGroupBounds({ tx, ty }: Pick<MatrixLike, 'tx' | 'ty'>): void {
+    this.groupBounds.innerBounds.x += tx;
+    this.groupBounds.innerBounds.y += ty;
     this.draw(false);
   }
 

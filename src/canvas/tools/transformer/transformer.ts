@@ -305,9 +305,7 @@ export class Transformer extends TransformerFrame {
       groupBounds.rotation = (groupBounds.rotation + Math.atan2(matrix.b, matrix.a)) % (Math.PI * 2);
       this.draw(false);
     } else if (this.#transformType === 'translate' && this.group.every(element => this.checkEnableTransform(element))) {
-      this.groupBounds.innerBounds.x += matrix.tx;
-      this.groupBounds.innerBounds.y += matrix.ty;
-      this.draw(false);
+      this.moveGroupBounds(matrix);
     } else if (this.#transformType !== 'skew') this.updateGroupBoundsNoDrawWireframe();
     this.emit('transformchange', 'matrix', this.#appliedMatrix.copyFrom(matrix), { fromTransformer: true });
   }
