@@ -1,5 +1,7 @@
 import { contoursOf, separate, type Boxed } from './islands';
-import { checked, getPathKit, PATH_VERB, type LibraryEnum, type LibraryPath } from './path-kit';
+import { checked, getPathKit, PATH_VERB, type LibraryCommand, type LibraryEnum, type LibraryPath } from './path-kit';
+
+type PathReader = (path: LibraryPath) => readonly LibraryCommand[];
 
 interface BoxedPath extends Boxed {
   path: LibraryPath;
@@ -60,8 +62,7 @@ function splitApart(whole: BoxedPath): BoxedPath[] {
 }
 
 /** Whether there is one outline that always turns the same way; curves count by their control points. */
-function turnsOneWay({ path }: BoxedPath): boolean {
-  const commands = path.toCmds();
+function turnsOneWay(commands: readonly LibraryCommand[]): boolean {
   const [[, startX, startY] = [0, 0, 0]] = commands;
   let [x0, y0, x1, y1] = [startX, startY, startX, startY];
   let direction = 0;
@@ -137,9 +138,9 @@ function uniteGroups(paths: readonly BoxedPath[], unite: (group: readonly BoxedP
   }
 }
 
-function uniteShapes(group: readonly BoxedPath[]): LibraryPath {
+function uniteShapes(group: readonly BoxedPath[], read: PathReader): LibraryPath {
   if (group.length === 1) return simplified(group[0].path);
-  if (group.every(turnsOneWay)) return uniteAtOnce(group);
+  if (group.every(({ path }) => turnsOneWay(read(path)))) return uniteAtOnce(group);
   const parts = group.flatMap(splitApart);
   try {
     return uniteGroups(parts, uniteHalves);
@@ -148,17 +149,21 @@ function uniteShapes(group: readonly BoxedPath[]): LibraryPath {
   }
 }
 
-/** Combines library paths into a new one, which the caller owns as it owns the paths given. */
+/**
+ * Combines library paths into a new one, which the caller owns as it owns the paths given. Who still has the commands
+ * that a path was made of can give them: the library takes its time to tell them.
+ */
 export async function foldPathOperation(
   paths: readonly LibraryPath[],
   op: LibraryEnum = getPathKit().PathOp.UNION,
+  read: PathReader = path => path.toCmds(),
 ): Promise<LibraryPath> {
   const { PathOp, NewPath } = getPathKit();
   if (!paths.length) return NewPath();
   let [first, ...others] = paths;
   if (op === PathOp.UNION) {
     const different = dropCopies(paths);
-    if (different.length !== 2) return uniteGroups(different, uniteShapes);
+    if (different.length !== 2) return uniteGroups(different, group => uniteShapes(group, read));
     [first, ...others] = different.map(({ path }) => path);
   }
   const result = first.copy();

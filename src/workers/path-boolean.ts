@@ -26,10 +26,15 @@ const OPERATIONS: Record<string, keyof PathKit['PathOp']> = {
   xor: 'XOR',
 };
 
-function readPath({ FromCmds, FillType }: PathKit, [path, matrix, fillRule]: BoolPathInfo): LibraryPath | undefined {
+function readPath(
+  { FromCmds, FillType }: PathKit,
+  [path, matrix, fillRule]: BoolPathInfo,
+  given?: Map<LibraryPath, LibraryCommand[]>,
+): LibraryPath | undefined {
   try {
     const commands = typeof path === 'string' ? new PathData().addString(path).toLibraryCommands() : path;
     const read = FromCmds(commands);
+    given?.set(read, commands);
     if (matrix) read.transform(...matrix);
     if (fillRule === 'nonzero') read.setFillType(FillType.WINDING);
     else if (fillRule === 'evenodd') read.setFillType(FillType.EVENODD);
@@ -47,12 +52,13 @@ export async function combinePaths(
 ): Promise<BoolResult | null> {
   if (!Object.hasOwn(OPERATIONS, op)) return null;
   const kit = await load();
-  const paths = pathInfos.map(info => readPath(kit, info)).filter(path => path !== undefined);
+  const given = new Map<LibraryPath, LibraryCommand[]>();
+  const paths = pathInfos.map(info => readPath(kit, info, given)).filter(path => path !== undefined);
   if (!paths.length) return null;
   let result: LibraryPath | undefined;
   try {
     const isRisky = op === 'union' && haveNearCopies(paths);
-    const folded = foldPathOperation(paths, kit.PathOp[OPERATIONS[op]]);
+    const folded = foldPathOperation(paths, kit.PathOp[OPERATIONS[op]], path => given.get(path) ?? path.toCmds());
     result = await (isRisky ? folded.catch(() => undefined) : folded);
     const lines = isRisky ? await checkUnion(paths, result) : undefined;
     if (lines) {
