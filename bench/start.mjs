@@ -42,21 +42,26 @@ const bareArgs = [
   `data:text/html,<script>console.error('empty page is there')</script>`,
 ];
 const bare = () => timeUntil(findBrowser(), bareArgs, 'empty page is there');
-const loomwork = () =>
-  timeUntil('npm', ['start', '--', '--headless', '--verbose', `--user-data-dir=${folder}/data`], 'Tab bar answers');
+const switches = ['--headless', '--verbose', `--user-data-dir=${folder}/data`];
+const loomwork = () => timeUntil('npm', ['start', '--', ...switches], 'Tab bar answers');
+const withoutNpm = () => timeUntil(process.execPath, ['scripts/start.mjs', ...switches], 'Tab bar answers');
 
 try {
   // The first start of each fills its profile.
   await bare();
   await loomwork();
-  const times = { bare: [], loomwork: [] };
+  const times = { bare: [], loomwork: [], withoutNpm: [] };
   for (let round = 0; round < ROUNDS; round++) {
     times.bare.push(await bare());
     times.loomwork.push(await loomwork());
+    times.withoutNpm.push(await withoutNpm());
   }
-  const [reference, value] = [median(times.bare), median(times.loomwork)];
+  const [reference, value, own] = [median(times.bare), median(times.loomwork), median(times.withoutNpm)];
   console.log(
     `Start until the tab bar answers: ${Math.round(value)} ms; a bare browser window: ${Math.round(reference)} ms; ratio ${(value / reference).toFixed(2)} (at most 2)`,
+  );
+  console.log(
+    `  without npm, which only passes the start on: ${Math.round(own)} ms; ratio ${(own / reference).toFixed(2)}`,
   );
 } finally {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
