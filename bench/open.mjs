@@ -106,10 +106,10 @@ try {
   const [small, large] = [await saveFile(1), await saveFile(ELEMENTS)];
   const ways = [
     { what: 'a new project', most: 3 },
-    { what: 'a new project without a prepared page', isUnprepared: true, most: 15 },
-    { what: 'a small file', path: small, most: 5 },
-    { what: `a file of ${ELEMENTS} elements`, path: large, most: 15 },
-    { what: `a file of ${ELEMENTS} elements without a prepared page`, path: large, isUnprepared: true, most: 25 },
+    { what: 'a new project without a prepared page', isUnprepared: true, most: 12 },
+    { what: 'a small file', path: small, most: 4 },
+    { what: `a file of ${ELEMENTS} elements`, path: large, most: 12 },
+    { what: `a file of ${ELEMENTS} elements without a prepared page`, path: large, isUnprepared: true, most: 20 },
   ];
   const times = ways.map(() => []);
   const empty = [];
