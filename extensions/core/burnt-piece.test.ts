@@ -105,7 +105,11 @@ const follow = (file: string, { diameter }: Workpiece) => {
     return step;
   });
   let seconds = 0;
-  const clock = moves.map(move => ({ progress: move.line / lines.length, seconds: (seconds += move.seconds) }));
+  const clock = moves.flatMap((move, at) => {
+    const before = moves[at - 1]?.line ?? 0;
+    const half = { progress: (before + move.line) / 2 / lines.length, seconds: seconds + move.seconds / 2 };
+    return [half, { progress: move.line / lines.length, seconds: (seconds += move.seconds) }];
+  });
   return { steps, clock, seconds };
 };
 

@@ -1,6 +1,6 @@
 /** In seconds, at first; a long job has fewer marks. */
-const STEP = 0.5;
-const MOST = 128;
+const STEP = 0.25;
+const MOST = 256;
 
 /** Machines tell how many lines of a job they have done, and lines may take any time: this tells how much that is. */
 export class Pace {
@@ -8,15 +8,26 @@ export class Pace {
   private marks: number[] = [];
   private step = STEP;
   private next = STEP;
+  private lines = 0;
+  private seconds = 0;
 
   note(lines: number, seconds: number): void {
-    if (seconds < this.next) return;
-    this.marks.push(lines, seconds);
-    this.next = seconds + this.step;
-    if (this.marks.length <= 2 * MOST) return;
+    const { marks, step } = this;
+    if (seconds >= this.next) {
+      // A line that takes long begins here.
+      if (seconds - this.seconds > step / 2 && marks.at(-1) !== this.seconds) marks.push(this.lines, this.seconds);
+      marks.push(lines, seconds);
+      this.next = seconds + step;
+    }
+    [this.lines, this.seconds] = [lines, seconds];
+    if (marks.length > MOST) this.thin();
+  }
+
+  private thin(): void {
     const { marks } = this;
     this.marks = [];
-    this.next = this.step = (2 * seconds) / MOST;
+    this.next = this.step *= 2;
+    this.lines = this.seconds = 0;
     for (let at = 0; at < marks.length; at += 2) this.note(marks[at]!, marks[at + 1]!);
   }
 
