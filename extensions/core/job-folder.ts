@@ -44,7 +44,8 @@ const elementSettings = ({ enableKerf: _hasKerf, kerfDistance: _kerf, ...values 
     speed: speed * SECONDS,
     repeat,
     ...(lines && { dpi: [lines, lines] }),
-    ...(bitmapMode === 'grayscale' ? powerMinMaxRange && { powerMinMaxRange } : bitmapMode && { bitmapMode }),
+    // Dots have one power; greys and reliefs a range.
+    ...(bitmapMode && bitmapMode !== 'grayscale' ? { bitmapMode } : powerMinMaxRange && { powerMinMaxRange }),
     ...(bitmapScanMode && { bitmapScanMode }),
     ...(common_edge && { common_edge }),
     ...(enableBreakPoint && {
