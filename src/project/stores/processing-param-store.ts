@@ -11,6 +11,8 @@ import { neighbours } from '../neighbours';
 
 const GARMENT_PRINTER = 'KM410';
 
+const contentOf = ({ name, processingType, data }: ParamScheme) => JSON.stringify([name, processingType, data]);
+
 /** The user's own sets of processing parameters. The tab bar's page keeps them. */
 export const useProcessingParamStore = defineStore('processingParamStore', () => {
   const paramSchemeList = shallowRef<ParamScheme[]>([]);
@@ -58,6 +60,7 @@ export const useProcessingParamStore = defineStore('processingParamStore', () =>
     const taken = (schemes as (ParamScheme | null)[]).filter(scheme => {
       if (!scheme?.id) return false;
       const local = byId.get(scheme.id);
+      if (local && contentOf(local) === contentOf(scheme)) return false;
       return !local?.updateAt || local.updateAt < (scheme.updateAt ?? 0);
     }) as ParamScheme[];
     if (!taken.length) return;

@@ -218,9 +218,10 @@ describe('smaller stores', () => {
 
   it('takes newer parameter schemes from a document, and only those', async () => {
     const saved: unknown[] = [];
-    const localList = [{ id: 'old', updateAt: 1 }, { id: 'new', updateAt: 9 }, { id: 'undated' }];
+    const localList = [{ id: 'old', updateAt: 1 }, { id: 'new', updateAt: 9 }, { id: 'undated' }, { id: 'same' }];
     const cloudList = [{ id: 'x', associationId: 'old' }, { id: 'y' }];
-    const schemes = ['old', 'new', 'undated', 'other'].map(id => ({ id, updateAt: 5 }));
+    const changed = ['old', 'new', 'undated', 'other'].map(id => ({ id, updateAt: 5, name: 'Changed' }));
+    const schemes = [...changed, { id: 'same', updateAt: 5 }];
     host.answer = (event, data) => (event === 'SaveLocalParamScheme' ? saved.push(...data) : undefined);
     const store = useProcessingParamStore();
     // Who doesn't know the user's own replaces none of them.
@@ -231,6 +232,6 @@ describe('smaller stores', () => {
       event === 'UpdateParamSchemeList' ? { localList, cloudList } : (answer(event, data) as unknown);
     await store.importParamScheme([null, ...schemes]);
     expect(saved).toMatchObject([{ id: 'old' }, { id: 'undated' }, { id: 'other' }]);
-    expect(store.paramSchemeList.map(({ id }) => id)).toEqual(['y', 'old', 'new', 'undated']);
+    expect(store.paramSchemeList.map(({ id }) => id)).toEqual(['y', 'old', 'new', 'undated', 'same']);
   });
 });
