@@ -125,3 +125,27 @@ it('makes a typed width one step, which can be taken back and made again at once
   await maker.press('Redo');
   await shows(WIDTH, ['33', '50']);
 });
+
+it('takes back a width after Tab, also when the height has followed it into the next field', async () => {
+  const height = () => maker.project.$eval('.transform-section [aria-label="H"]', field => (field as any).value);
+  await type(WIDTH, '33');
+  await maker.keys('Tab');
+  await waitFor(async () => (await height()) === '33', 'the height');
+  await maker.keys('Control+z');
+  await waitFor(async () => (await height()) === '50', 'the height from before');
+  await shows(WIDTH, ['50', '50']);
+});
+
+it('keeps what is selected when Escape closes a list', async () => {
+  const isOpen = () =>
+    maker.project.evaluate(() =>
+      [...document.querySelectorAll('.n-base-select-menu')].some(list => list.getClientRects().length > 0),
+    );
+  await maker.click('[data-name="processingType"] .n-base-selection');
+  await waitFor(isOpen, 'the list');
+  await maker.keys('Escape');
+  await waitFor(async () => !(await isOpen()), 'the end of the list');
+  await maker.shows({ selected: 1 });
+  await maker.keys('Escape');
+  await maker.shows({ selected: 0 });
+});
