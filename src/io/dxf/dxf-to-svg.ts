@@ -2,6 +2,7 @@ import { Bounds } from '@/geometry/bounds';
 import { Matrix } from '@/geometry/matrix';
 import { measureCommands } from '@/geometry/path-bounds';
 import type { PathData } from '@/geometry/path-data';
+import type { PointLike } from '@/geometry/point';
 import { CommandMapper, PathStringWriter } from '@/geometry/path-text';
 import { getUnitScaleByDxfUnit } from '@/protocol/units';
 import { toRGB } from './dxf-colours';
@@ -36,6 +37,9 @@ interface Drawn {
 
 const NO_DASHES: readonly number[] = [];
 
+/** How a drawing shows its points, by `$PDMODE`; other values are crosses, circles and squares. */
+const [DOT, INVISIBLE] = [0, 1];
+
 const BY_BLOCK = 0;
 const BY_LAYER = 256;
 /** A few lines can ask for millions of copies. */
@@ -62,6 +66,9 @@ export class DxfSvgConverter {
   readonly #drawn: Drawn[] = [];
   #drawing!: DxfDrawing;
   #hasDashes = false;
+  /** Where single points lie on the page. */
+  readonly #dots: PointLike[] = [];
+  #visits = 0;
 
   /** Fails when the text is no drawing. */
   parse(text: string): ConvertedDxf {
@@ -71,6 +78,7 @@ export class DxfSvgConverter {
     // Drawings count upwards, pages downwards.
     const matrix = new Matrix(scale, 0, 0, -scale);
     for (const entity of this.#drawing.entities) this.parseEntity(entity, { matrix, open: [] });
+    this.#countDots();
     return { svg: this.#write(), omitted: this.#omitted };
   }
 
@@ -79,6 +87,7 @@ export class DxfSvgConverter {
   }
 
   parseEntity(entity: DxfEntity, place: Place): void {
+    this.#visits++;
     const own = (entity.text(8) ?? '0').toUpperCase();
     const layer = own === '0' && place.layer !== undefined ? place.layer : own;
     // Layouts on paper show the drawing itself once more.
@@ -87,6 +96,11 @@ export class DxfSvgConverter {
     const lineType = this.#hasDashes ? this.#lineTypeOf(entity, layer, place) : '';
     if (entity.type === 'INSERT') {
       this.#insert(entity, { ...place, layer, colour, lineType });
+      return;
+    }
+    if (entity.type === 'POINT') {
+      const [x, y] = entity.points(10)[0] ?? [0, 0];
+      this.#dots.push(place.matrix.apply({ x, y }));
       return;
     }
     const path = this.#drawn.length < MOST_ENTITIES ? drawEntity(entity) : undefined;
@@ -99,6 +113,21 @@ export class DxfSvgConverter {
     const pattern = lineType ? this.#drawing.lineTypes.get(lineType) : undefined;
     const dashes = pattern?.length ? this.#scaleDashes(pattern, entity, matrix) : NO_DASHES;
     this.#drawn.push({ path, matrix, colour: toRGB(colour), isFilled: isFilledEntity(entity), dashes });
+  }
+
+  /** Libraries mark where their lines are joined: nobody sees a dot at the end of a line, or misses it. */
+  #countDots(): void {
+    const look = Number(this.#drawing.header.get('$PDMODE') ?? 0);
+    if (!this.#dots.length || look === INVISIBLE) return;
+    const nameOf = ({ x, y }: PointLike) => [x, y].map(value => Math.round(value * 1000)).join();
+    const ends = new Set<string>();
+    if (look === DOT)
+      for (const { path, matrix } of this.#drawn)
+        path.forEachCommand(({ values }) => {
+          const [x, y] = values.slice(-2);
+          if (y !== undefined) ends.add(nameOf(matrix.apply({ x: x!, y })));
+        });
+    for (const dot of this.#dots) if (!ends.has(nameOf(dot))) this.#omit('POINT');
   }
 
   #scaleDashes(pattern: readonly number[], entity: DxfEntity, matrix: Matrix): number[] {
@@ -137,7 +166,7 @@ export class DxfSvgConverter {
     const rows = Math.max(1, entity.number(71, 1));
     for (let row = 0; row < rows; row++)
       for (let column = 0; column < columns; column++) {
-        if (this.#drawn.length >= MOST_ENTITIES) return;
+        if (this.#visits >= MOST_ENTITIES) return;
         const local = base
           .clone()
           .translate(column * entity.number(44), row * entity.number(45))

@@ -206,6 +206,23 @@ describe('a DXF drawing', () => {
     expect(preprocess({ text, options: { parser: 'new' } }).omitted).toEqual({ HATCH: 1 });
   });
 
+  it.each([
+    [0, 1],
+    [1, undefined],
+    [3, 2],
+  ])('names the points that one sees when they look like %i', (look, count) => {
+    const header: Group[] = [
+      [9, '$PDMODE'],
+      [70, look],
+    ];
+    // The first is a dot at the end of a line.
+    const points = [9, 5].flatMap(x => entity('POINT', [10, x], [20, x === 9 ? 3 : 0]));
+    const text = write([...line(0, 0, 9, 3), ...points], { header });
+    const omitted = count ? { POINT: count } : {};
+    expect(convert(text).omitted).toEqual(omitted);
+    expect(preprocess({ text, options: { parser: 'new' } }).omitted).toEqual(omitted);
+  });
+
   it('is read by ours where the other reader fails', () => {
     vi.spyOn(console, 'warn').mockReturnValue();
     const text = write([...line(0, 0, 30, 10), [0, 'ENDSEC']]);

@@ -40,13 +40,20 @@ function passedOver({ entities, blocks, layers }: DxfDrawing): Record<string, nu
   return omitted;
 }
 
+/** What that reader passes over; which points can be seen depends on the lines around them. */
+function omittedByPackage(text: string): Record<string, number> {
+  const { POINT, ...omitted } = passedOver(readDxf(text));
+  const seen = POINT && new DxfSvgConverter().parse(text).omitted.POINT;
+  return seen ? { ...omitted, POINT: seen } : omitted;
+}
+
 /** The other reader, for drawings that ours reads badly: it writes SVG in the drawing's own units. */
 function convertByPackage(text: string): ConvertedDxf & { unitScale: number } {
-  const drawing = readDxf(text);
+  const omitted = omittedByPackage(text);
   try {
     const helper = new Helper(text);
     const { insUnits = 0 } = helper.parsed.header;
-    return { svg: helper.toSVG(), unitScale: getUnitScaleByDxfUnit(insUnits), omitted: passedOver(drawing) };
+    return { svg: helper.toSVG(), unitScale: getUnitScaleByDxfUnit(insUnits), omitted };
   } catch (error) {
     // It fails at slips that some programs write, such as the end of a section that never began.
     console.warn('The other reader failed:', error);
