@@ -23,6 +23,10 @@ const CONTRAST = { least: 14, more: 4, timesUsual: 2.5, share: 0.2 };
 const FAINT = 0.5;
 /** How far a line is followed so, in millimetres. */
 const REACH = 3;
+/** What is followed further is so much clearer than the grain within so many millimetres. */
+const CLEARER = 2.2;
+const AROUND_LINE = 2;
+const FAINTEST = 0.15;
 /** In millimetres that stand out fully: less is a fleck. */
 const SMALLEST_MARK = 1.5;
 /** In millimetres: where it ends, its other end is looked for. */
@@ -37,19 +41,43 @@ const SMALLEST_HOLE = 16;
 
 const sorted = (values: number[]) => values.sort((one, other) => one - other);
 
-/** Marks what stands out, and what goes on from there faintly: a cut does where it crosses dark grain. */
+/** The mean of the values around each place, so many to each side. */
+function meansAround(values: Float32Array, width: number, reach: number): Float32Array {
+  const along = (from: Float32Array, length: number, step: number, nextLine: number) => {
+    const means = new Float32Array(from.length);
+    for (let line = 0; line < from.length / length; line++) {
+      const start = line * nextLine;
+      let sum = 0;
+      for (let at = -reach; at < length; at++) {
+        if (at + reach < length) sum += from[start + (at + reach) * step]!;
+        if (at > reach) sum -= from[start + (at - reach - 1) * step]!;
+        if (at >= 0) means[start + at * step] = sum / (Math.min(at + reach, length - 1) - Math.max(at - reach, 0) + 1);
+      }
+    }
+    return means;
+  };
+  return along(along(values, width, 1, width), values.length / width, width, 1);
+}
+
+/**
+ * Marks what stands out, and what goes on from there faintly: a cut does where it crosses dark grain. It is followed as
+ * long as it is clearer than the grain around it.
+ */
 function followFaintly(strengths: Float32Array, width: number): Uint8Array {
+  const means = meansAround(strengths, width, AROUND_LINE * SCALE);
   const marks = new Uint8Array(strengths.length);
   let ends: number[] = [];
   strengths.forEach((strength, pixel) => {
     if (strength > 1) marks[ends[ends.push(pixel) - 1]!] = 1;
   });
-  for (let step = 0; step < REACH * SCALE; step++) {
+  for (let step = 0; ends.length > 0; step++) {
     const next: number[] = [];
     for (const pixel of ends)
       for (const row of [-width, 0, width])
         for (const other of [pixel + row - 1, pixel + row, pixel + row + 1]) {
-          if (marks[other] || !(strengths[other]! > FAINT)) continue;
+          if (marks[other]) continue;
+          const isClear = strengths[other]! > Math.max(FAINTEST, CLEARER * means[other]!);
+          if (!isClear && !(step < REACH * SCALE && strengths[other]! > FAINT)) continue;
           marks[other] = 1;
           next.push(other);
         }

@@ -21,35 +21,41 @@ const BURNED = { x: 195, y: 180, half: 12 };
 const distanceTo = ({ x, y, half }: typeof SQUARE, px: number, py: number) =>
   Math.max(Math.abs(px - x), Math.abs(py - y)) - half;
 
+const lead = (record: MoveRecord, ...points: [number, number][]) =>
+  points.slice(1).forEach(([x, y], i) => {
+    const [fromX, fromY] = points[i]!;
+    record.add({ fromX, fromY, x, y, z: 0, power: 1000, start: 0, seconds: 0.1 });
+  });
+function cutDisc(record: MoveRecord, { x, y, radius }: typeof DISC): void {
+  const around = Array.from({ length: 127 }, (_, i) => (i * Math.PI) / 63);
+  lead(record, ...around.map(at => [x + radius * Math.cos(at), y + radius * Math.sin(at)] as [number, number]));
+}
+
 /** A disc and a square that are cut out, and an area that is burned all over. */
 function burn(): MoveRecord {
   const record = new MoveRecord();
-  const lead = (...points: [number, number][]) =>
-    points.slice(1).forEach(([x, y], i) => {
-      const [fromX, fromY] = points[i]!;
-      record.add({ fromX, fromY, x, y, z: 0, power: 1000, start: 0, seconds: 0.1 });
-    });
-  const around = Array.from({ length: 127 }, (_, i) => (i * Math.PI) / 63);
-  lead(
-    ...around.map(at => [DISC.x + DISC.radius * Math.cos(at), DISC.y + DISC.radius * Math.sin(at)] as [number, number]),
-  );
+  cutDisc(record, DISC);
   const { x, y, half } = SQUARE;
-  lead([x - half, y - half], [x + half, y - half], [x + half, y + half], [x - half, y + half], [x - half, y - half]);
+  const [left, top, right, bottom] = [x - half, y - half, x + half, y + half];
+  lead(record, [left, top], [right, top], [right, bottom], [left, bottom], [left, top]);
   for (let row = BURNED.y - BURNED.half; row <= BURNED.y + BURNED.half; row += 0.2)
-    lead([BURNED.x - BURNED.half, row], [BURNED.x + BURNED.half, row]);
+    lead(record, [BURNED.x - BURNED.half, row], [BURNED.x + BURNED.half, row]);
   return record;
 }
 
-it.each([...new Set(RECIPES.map(({ picture }) => picture))])('tells cuts on %s from its grain', async picture => {
+/** Tells of a place on the sheet whether the camera sees that it is free. */
+async function lookAt(picture: string, record: MoveRecord): Promise<(x: number, y: number) => boolean> {
   const imgpath = join(folder, `${picture}.jpg`);
   const savepath = join(folder, `${picture}.json`);
-  writeFileSync(imgpath, await photograph({ area: size } as MachineLimits, [{ ...sheet, picture }], burn()));
+  writeFileSync(imgpath, await photograph({ area: size } as MachineLimits, [{ ...sheet, picture }], record));
   expect(await findFreeRegions({ imgpath, savepath, size })).toEqual({ code: 0 });
   const [region] = (JSON.parse(readFileSync(savepath, 'utf8')) as SheetRegions).regions;
   const [outline, ...holes] = [region!.outline, ...(region!.holes ?? [])].map(points => points.flat());
-  const isFree = (x: number, y: number) =>
-    pointInOrOnPolygon(outline!, x, y) && !holes.some(hole => pointInOrOnPolygon(hole, x, y));
+  return (x, y) => pointInOrOnPolygon(outline!, x, y) && !holes.some(hole => pointInOrOnPolygon(hole, x, y));
+}
 
+it.each([...new Set(RECIPES.map(({ picture }) => picture))])('tells cuts on %s from its grain', async picture => {
+  const isFree = await lookAt(picture, burn());
   const found = { free: 0, untouched: 0, freeInCuts: 0 };
   for (let x = sheet.x + 3; x < sheet.x + sheet.width - 3; x += 2)
     for (let y = sheet.y + 3; y < sheet.y + sheet.height - 3; y += 2) {
@@ -67,4 +73,16 @@ it.each([...new Set(RECIPES.map(({ picture }) => picture))])('tells cuts on %s f
     }
   expect(found.freeInCuts).toBe(0);
   expect(found.free / found.untouched).toBeGreaterThan(0.97);
+});
+
+it('follows a cut across dark grain', async () => {
+  const discs = [
+    { x: 150, y: 180, radius: 20 },
+    { x: 227, y: 125, radius: 27 },
+    { x: 278, y: 158, radius: 10 },
+  ];
+  const record = new MoveRecord();
+  for (const disc of discs) cutDisc(record, disc);
+  const isFree = await lookAt('walnut', record);
+  expect(discs.filter(({ x, y }) => isFree(x, y))).toEqual([]);
 });
