@@ -37,6 +37,9 @@ it.each(
       <g style="fill:navy;opacity:.5"><rect x="140" width="50" height="60" style="opacity:.5"/></g>
       <g visibility="hidden"><rect y="70" width="80" height="70"/><rect visibility="visible" x="100" y="70" width="80" height="70" fill="brown"/></g>
       <g display="none"><rect width="200" height="150"/></g>`),
+    'names that sound like addresses':
+      page(`<defs><g id="image1"><path d="M0 0h60v60h-60z"/></g><clipPath id="import"><circle cx="30" cy="30" r="30"/></clipPath></defs>
+      <style>.curl{fill:green}</style><use href="#image1" class="curl"/><use href="#image1" x="80" clip-path="url(#import)" fill="red"/>`),
     references:
       page(`<defs><g id="g"><rect width="20" height="20"/></g><symbol id="s" viewBox="0 0 10 10"><circle cx="5" cy="5" r="5"/></symbol></defs>
       <use href="#g" x="10" y="10" fill="red"/><use xlink:href="#g" transform="translate(50 10) scale(2)" fill="green"/>

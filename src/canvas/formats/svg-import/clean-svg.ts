@@ -35,8 +35,8 @@ const ATTRIBUTES = list(
 /** Notes of drawing programs, our own among them; the browser doesn't know them. */
 const NOTES = /^(data-|kvx:|inkscape:|sodipodi:)/;
 
-/** What a value needs to name an address. Escapes could hide that. */
-const SUSPICIOUS = /url|image|src|@|\\|import|expression/i;
+/** What a value needs to name an address; names such as "image1" and "Curlz MT" don't. Escapes could hide it. */
+const SUSPICIOUS = /(?:url|src|image|image-set|expression)\(|\\/i;
 const LOCAL_URL = /url\(\s*(["']?)(#[^"')]*|data:image\/[^"')]*)\1\s*\)/gi;
 
 /** Nothing but references within the document. */

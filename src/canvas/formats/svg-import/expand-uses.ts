@@ -10,7 +10,7 @@ const referenceOf = (element: Element) =>
 
 /**
  * Puts what each `use` refers to in its place, so that everything a drawing shows stands where it is seen, with the styles
- * that it has there. References that lead back to themselves end. Answers how many were left out.
+ * that it has there. References that lead back to themselves end. Answers how many were left out that one would see.
  */
 export function expandUses(root: Element): number {
   const targets = new Map<string, Element>();
@@ -25,10 +25,13 @@ export function expandUses(root: Element): number {
         for (const child of [...element.children]) expand(child, open);
       return;
     }
-    const target = targets.get(referenceOf(element).slice(1));
+    const reference = referenceOf(element);
+    const target = targets.get(reference.slice(1));
     const size = target ? target.getElementsByTagName('*').length + 1 : 0;
-    if (!target || open.includes(target) || target.contains(element) || copies + size > MOST_COPIES) {
-      skipped++;
+    const isCircular = target && (open.includes(target) || target.contains(element));
+    if (!target || isCircular || copies + size > MOST_COPIES) {
+      // Where nothing has the name, or only the copy itself, no program shows anything.
+      if (!reference || copies + size > MOST_COPIES) skipped++;
       element.remove();
       return;
     }
@@ -44,7 +47,7 @@ export function expandUses(root: Element): number {
 
 /** A group with everything that the reference says of style and place, and the group inside it that takes the copy. */
 function toGroup(use: Element): { group: Element; inner: Element } {
-  const create = () => use.ownerDocument.createElementNS(SVG, 'g');
+  const create = () => use.ownerDocument.createElementNS(SVG, 'g') as SVGGElement;
   const group = create();
   for (const { name, value } of use.attributes)
     if (!/^(x|y|width|height|href|xlink:.*)$/.test(name)) group.setAttribute(name, value);
@@ -53,6 +56,14 @@ function toGroup(use: Element): { group: Element; inner: Element } {
   // A style sheet may set the group's own transform.
   const inner = group.appendChild(create());
   inner.setAttribute('transform', `translate(${x} ${y})`);
+  // What hides parts of the copy moves with it.
+  for (const name of ['clip-path', 'mask']) {
+    const value = group.style.getPropertyValue(name) || group.getAttribute(name);
+    if (!value) continue;
+    inner.setAttribute(name, value);
+    group.style.removeProperty(name);
+    group.removeAttribute(name);
+  }
   return { group, inner };
 }
 
