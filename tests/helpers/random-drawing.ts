@@ -133,6 +133,7 @@ export function randomDrawing(random: Random): string {
         `transform="${transform()}"`,
         `clip-path="${clip()}"`,
         `fill="${random.pick(COLOURS)}"`,
+        'opacity=".5"',
       ]);
       return `<g ${own}>${part(depth + 1)}${part(depth + 1)}</g>`;
     }

@@ -66,6 +66,16 @@ const sizeOf = (path: PathData) =>
     [...path.iterateContoursAsPathData()].reduce((sum, contour) => sum + signedPolygonArea(contour.getPoints()), 0),
   );
 
+function isWithin({ left, top, right, bottom }: Rectangle, around: Rectangle): boolean {
+  const hair = 2e-3 * Math.max(around.width, around.height);
+  return (
+    left >= around.left - hair &&
+    top >= around.top - hair &&
+    right <= around.right + hair &&
+    bottom <= around.bottom + hair
+  );
+}
+
 /** Of areas whose contours don't overlap. */
 export function combineAreas(one: PathData, other: PathData, operation: Operation): PathData {
   const run =
@@ -74,12 +84,15 @@ export function combineAreas(one: PathData, other: PathData, operation: Operatio
       first.op(second, PathOp[name]);
   if (operation === 'UNION') return withLibrary([one, other], run(operation));
   const whole = sizeOf(one);
+  const around = boxOf(other);
   let size = WORKING_SIZE;
   return untilSound(
     next => withLibrary([one, other], run(operation), (size = next)),
     result => {
       const rest = withLibrary([one, other], run(operation === 'INTERSECT' ? 'DIFFERENCE' : 'INTERSECT'), size);
-      return isNear(sizeOf(result) + sizeOf(rest), whole, whole);
+      const shared = operation === 'INTERSECT' ? result : rest;
+      const isInside = !shared.commandCount || isWithin(boxOf(shared), around);
+      return isInside && isNear(sizeOf(result) + sizeOf(rest), whole, whole);
     },
   );
 }

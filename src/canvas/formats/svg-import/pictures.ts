@@ -1,21 +1,44 @@
 import { BitmapElement } from '../../model/bitmap';
+import { loadPicture } from '../../model/bitmap/image-loading';
+import { encodePicture } from '../../model/bitmap/picture-tasks';
 import { rasterizeSvg } from '../../model/images';
 import { getSvgLength } from '../../model/shapes/svg-lengths';
+import { createSurface } from '../../model/surface';
 import { parseSvg } from './clean-svg';
 
 const DOTS_PER_MM = 300 / 25.4;
 const MOST_PIXELS = 16e6;
 
-/** The picture of an image element in its place; nothing when it can't be shown. `scale` is how long a unit is in mm. */
-export async function loadSvgPicture(image: SVGImageElement, scale: number): Promise<BitmapElement | undefined> {
-  const address = (image.getAttribute('href') ?? image.getAttribute('xlink:href') ?? '').trim();
+interface Look {
+  /** How long a unit is in millimetres. */
+  scale: number;
+  opacity: number;
+}
+
+/** The picture of an image element in its place; nothing when it can't be shown. */
+export async function loadSvgPicture(
+  image: SVGImageElement,
+  { scale, opacity }: Look,
+): Promise<BitmapElement | undefined> {
+  let address = (image.getAttribute('href') ?? image.getAttribute('xlink:href') ?? '').trim();
   if (!address.startsWith('data:')) return undefined;
-  const isDrawing = address.startsWith('data:image/svg');
-  const bitmap = new BitmapElement(isDrawing ? ((await drawDrawing(address, image, scale)) ?? '') : address);
+  if (address.startsWith('data:image/svg')) address = (await drawDrawing(address, image, scale)) ?? '';
+  if (opacity < 1) address = await fade(address, opacity).catch(() => '');
+  const bitmap = new BitmapElement(address);
   await bitmap.ready;
   if (!bitmap.getTextureImageSource()) return undefined;
   bitmap.embedImage(image);
   return bitmap;
+}
+
+/** A picture of the canvas is as opaque as its pixels. */
+async function fade(address: string, opacity: number): Promise<string> {
+  const picture = await loadPicture(address);
+  const surface = createSurface(picture.naturalWidth, picture.naturalHeight);
+  const context = surface.getContext('2d')!;
+  context.globalAlpha = opacity;
+  context.drawImage(picture, 0, 0);
+  return encodePicture(surface);
 }
 
 /** A drawing has no pixels of its own: it gets as many as its frame is worth, which also says its size when it doesn't. */

@@ -19,6 +19,7 @@ import {
 import { SceneNode } from '../../scene';
 import { boxOf, rectangleArea } from './areas';
 import { clipsOf, frameClip, type Clip } from './clips';
+import { hasOverlaps } from './overlaps';
 import { cuttingClips, isDashed, partsOfShape, sharedArea } from './parts';
 import { loadSvgPicture } from './pictures';
 import { hasMarkers, unseenOf } from './unseen';
@@ -104,7 +105,11 @@ export class SvgScene {
       const children = name === 'switch' ? [...element.children].filter(isOffered).slice(0, 1) : element.children;
       const before = this.root.children.length;
       for (const child of children) await this.populateSceneRecursive(child, inside);
-      if (this.root.children.length > before) for (const kind of unseenOf(graphics, style)) this.omit(kind);
+      const added = this.root.children.slice(before) as SceneElement[];
+      if (!added.length) return;
+      for (const kind of unseenOf(graphics, style)) this.omit(kind);
+      const isSheer = this.options.isPrinted && opacity !== around.opacity;
+      if (isSheer && hasOverlaps(added, this.options.scale ?? 1)) this.omit('effect');
       return;
     }
     if (style.visibility !== 'visible') return;
@@ -160,7 +165,10 @@ export class SvgScene {
   }
 
   async #addPicture(element: SVGImageElement, style: CSSStyleDeclaration, around: Surroundings): Promise<void> {
-    const bitmap = await loadSvgPicture(element, (this.options.scale ?? 1) * scaleOf(around.matrix));
+    const opacity = around.opacity * Number.parseFloat(style.opacity);
+    if (!opacity) return;
+    const size = (this.options.scale ?? 1) * scaleOf(around.matrix);
+    const bitmap = await loadSvgPicture(element, { scale: size, opacity });
     if (!bitmap) return this.omit('image');
     const node = bitmap as unknown as SceneElement;
     applySvgPaint(bitmap as never, style, element, this.#paintContext(around));
@@ -196,12 +204,13 @@ export class SvgScene {
     const clips = this.#clipsOver(node, around, reach);
     let isSeen: boolean;
     let isHidden = false;
-    const isSeeThrough =
+    const isSheer =
       isPrinted &&
       isForeign &&
-      isOpaque(paints.stroke) &&
+      hasLine &&
       paints.fill.kind !== 'none' &&
       around.opacity * Number.parseFloat(style.opacity) < 1;
+    const isSeeThrough = isSheer && isOpaque(paints.stroke);
     if (!clips.length && !isStretched && !isSeeThrough && !(hasLine && isDashed(style)))
       isSeen = add(node as never, paints);
     else {
@@ -215,6 +224,8 @@ export class SvgScene {
     const isUnknown = !isHidden && [paints.fill, paints.stroke].some(({ kind }) => kind === 'unknown');
     if (isSeen || isUnknown || hasMarkers(element, style))
       for (const kind of unseenOf(element, style, paints)) this.omit(kind);
+    // Below a sheer line the area is seen, less than where each has the opacity for itself.
+    if (isSeen && isSheer && !isSeeThrough) this.omit('effect');
   }
 
   /** One canvas element for one shape or picture, in the shape's own coordinates. */
