@@ -261,6 +261,8 @@ async function sendRandomEdits(random: Random): Promise<void> {
   const { cloudUserId } = useCloudSyncQueueStore();
   people.back(cloudUserId ?? people.uid);
   if (!cloudUserId) expect(await firstUploadProject('upload')).toBe(true);
+  // With its next change the project hears of a new name there.
+  draw(rectangle(newId()));
   // Parameters are recorded once a second.
   await delay(1200);
   while (useCloudSyncQueueStore().syncQueue.length) {
