@@ -9,7 +9,7 @@ import { readContour } from '../tools/vector/path-node';
 import type { QCanvas } from './q-canvas';
 
 /** In milliseconds. Work that lasts longer lets the page breathe, and after a while it tells how far it is. */
-const LONGEST_TURN = 40;
+const LONGEST_TURN = 100;
 const SILENCE = 300;
 /** A path of more points takes so long on any machine that this is told at once. */
 const MANY = 200_000;
