@@ -190,8 +190,10 @@ export interface ToolCanvas {
   select(elements: readonly SceneNode[]): void;
   /** As a press does it; without an element nothing is selected. */
   pick(element: SceneElement | undefined, withGroup: boolean): void;
-  /** The frame around what is selected, and the handle of bent texts. */
+  /** Around what is selected. */
   showFrame(isShown: boolean): void;
+  /** Of bent texts. */
+  showCurveHandle(isShown: boolean): void;
 
   /** Makes a step of the history, with these elements as they are now. */
   record(
@@ -199,11 +201,25 @@ export interface ToolCanvas {
     step: OperationRecord,
     options?: { type?: string; actionTag?: string | null },
   ): void;
+  /** The same with nothing but what the step itself holds. */
+  recordStep(step: OperationRecord): void;
   /** What is recorded for one action of the user carries the same id. */
   recordId(): string | undefined;
 
-  /** Ends the edit. The options go to the mode that is left. */
+  /** Enters an edit mode, changes it or, without a name, leaves it. */
+  updateEdit(mode: string | null, options?: ModeOptions): void;
+  /** Leaves the edit mode, and takes the tool for selecting. */
   backToSelecting(options?: ModeOptions): void;
+  /** The plug-in that edits now. Each entry into a mode may have its own. */
+  editingPlugin(): any;
+  /** What the machine's package brings for its own tools. */
+  pluginOfMachine(name: string): unknown;
+  register(plugin: CanvasPlugin): void;
+  unregister(plugin: CanvasPlugin): void;
+  /** All elements but this one step back, and hear no pointer; or they return. */
+  setAside(isAside: boolean, except?: SceneElement): void;
+  /** What snaps to what has changed. */
+  refreshGuides(model?: string): void;
   /** Tells the page what an edit has changed of the selected element. */
   reportEdit(changedAttrs: string): void;
 }

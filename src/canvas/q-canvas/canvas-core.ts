@@ -12,6 +12,7 @@ import { CanvasConfigManager, type LayerEntry, type ProcessingLook } from './con
 import { OperationStack } from './operation-stack';
 import type { CanvasOptions } from './options';
 import type { QCanvas } from './q-canvas';
+import { canvasForTools } from './tool-canvas';
 import { uncoverFittedDrawing } from './uncover';
 import { CanvasViewport } from '../tools/view/canvas-viewport';
 import { SelectionTransformer } from '../tools/transformer/selection-transformer';
@@ -112,7 +113,7 @@ export class CanvasCore extends EventEmitter {
 
   constructor() {
     super();
-    this.modeManager = new ModeManager();
+    this.modeManager = new ModeManager(canvasForTools(this as unknown as QCanvas));
     this.batchCreate = new ArrayCreator();
     this.alignController = new AlignController();
   }

@@ -14,7 +14,6 @@ import {
   PLUGIN_REGISTRY_ACTION,
   RECORD_ACTION,
   SELECTION_ACTION,
-  SUB_EDIT_MODE,
   TEXT_CURVE_ACTION,
   TRACKING_ACTION,
   TRANSFORMER_ACTION,
@@ -33,9 +32,6 @@ import type { QCanvas } from './q-canvas';
 import { ordersTo } from './tool-canvas';
 
 const { MESSAGE_TO_MAIN, MESSAGE_TO_PLUGIN } = BUILD_IN_PLUGIN_EVENT;
-
-/** Name of the plug-in that a device extension brings for lead-in lines. */
-const TANGENT_LINE_PLUGIN = 'TangentLineViewPlugin';
 
 /** What a request answers: the reply without its name, or nothing when none is sent. */
 type Answer = { result?: unknown; [field: string]: unknown } | void;
@@ -184,15 +180,7 @@ const HANDLERS: Record<string, Handler> = {
   },
 
   // ---- guides, plug-ins, reports
-  [GUIDE_LINE_ACTION.UPDATE_INTERNAL_DATA]: (canvas, data) => {
-    if (canvas.subEditMode === SUB_EDIT_MODE.VECTOR_EDITOR) {
-      canvas.emit(MESSAGE_TO_PLUGIN, { eventName: GUIDE_LINE_ACTION.UPDATE_INTERNAL_DATA });
-      return;
-    }
-    const model = data?.model ?? (canvas.getPluginByName(TANGENT_LINE_PLUGIN) ? 'tangentLine' : 'normal');
-    const { selected, unSelected } = canvas.transformer;
-    canvas.emit(MESSAGE_TO_PLUGIN, { eventName: 'TOGGLE_MODEL', data: { model, selected, unSelected } });
-  },
+  [GUIDE_LINE_ACTION.UPDATE_INTERNAL_DATA]: (canvas, data) => ordersTo(canvas).refreshGuides(data?.model),
   [GUIDE_LINE_ACTION.CLEAR_LINE]: canvas => {
     canvas.emit(MESSAGE_TO_PLUGIN, { eventName: GUIDE_LINE_ACTION.CLEAR_LINE });
   },

@@ -367,7 +367,7 @@ class CompoundPathEditMode extends EditMode {
   }
 
   override startMode(options?: CompoundPathEditOptions): void {
-    this.request('REGISTER', { plugins: this.curPlugin });
+    this.canvas.register(this.curPlugin);
     this.curPlugin.startEditModeAction(options);
     this.#followContours();
   }
@@ -376,20 +376,20 @@ class CompoundPathEditMode extends EditMode {
     this.selected = [];
     this.curPlugin.endEditModeAction(options);
     this.curPlugin.removeAllListeners();
-    this.request('UNREGISTER', { plugins: this.curPlugin });
+    this.canvas.unregister(this.curPlugin);
     this.selectScope = [];
   }
 
   override setSelected(elements: SceneElement[]): void {
     this.selected = elements.filter(isPath) as unknown as SceneElement[];
-    this.request('SELECT', elements);
+    this.canvas.select(elements);
   }
 
   override removeSelected(): void {
     const { selected } = this;
     if (!selected.length) return;
     this.selected = [];
-    this.request('SELECT', []);
+    this.canvas.select([]);
     this.curPlugin.removePaths(selected);
     this.#followContours();
   }
@@ -419,7 +419,7 @@ class CompoundPathEditMode extends EditMode {
 
   override onEsc(): void {
     this.setSelected([]);
-    this.request('BACK_TO_NORMAL_SELECT');
+    this.canvas.backToSelecting();
   }
 }
 

@@ -39,15 +39,10 @@ class TangentLineEditMode extends EditMode {
     willRecord = true,
     ...rest
   }: TangentLineOptions = {}): void {
-    const getOptions = {
-      cb: (options?: { extConfig?: { getPlugin?(name: string): unknown } }) => {
-        this.curPlugin = options?.extConfig?.getPlugin?.(TANGENT_LINE_EDIT_PLUGIN_NAME) as TangentLineEditPlugin;
-      },
-    };
-    this.request('CANVAS_CONFIG', getOptions);
+    this.curPlugin = this.canvas.pluginOfMachine(TANGENT_LINE_EDIT_PLUGIN_NAME) as TangentLineEditPlugin | undefined;
     if (!this.curPlugin) {
       console.warn('No device extension draws lead-in lines.');
-      this.request('BACK_TO_NORMAL_SELECT', { willRecord: false, autoSelected: false });
+      this.canvas.backToSelecting({ willRecord: false, autoSelected: false });
       return;
     }
     this.curPlugin.on(MESSAGE_TO_MANAGER, this.#forward);
@@ -70,8 +65,8 @@ class TangentLineEditMode extends EditMode {
     if (!plugin) return;
     const pluginMode = plugin.mode;
     plugin.beforeExit?.();
-    this.request('UNREGISTER', { plugins: plugin });
-    this.request('BACK_TO_NORMAL_SELECT', { willRecord: false, autoSelected: false });
+    this.canvas.unregister(plugin);
+    this.canvas.backToSelecting({ willRecord: false, autoSelected: false });
     this.request('MESSAGE_TO_PLUGIN', { eventName: 'TANGENT_LINE_UPDATE', data: {} });
     if (willRecord) this.#record('ExitTangentLineMode', { pluginMode });
     plugin.off(MESSAGE_TO_MANAGER, this.#forward);
@@ -83,21 +78,20 @@ class TangentLineEditMode extends EditMode {
     const { undo, redo } = REPLAYS[action];
     const replay = (options: TangentLineOptions | null) => {
       const mode = options && SUB_EDIT_MODE.TANGENT_LINE_EDIT;
-      this.request('UPDATE_SUB_EDIT_MODE', { mode, options: { willRecord: false, ...options } });
+      this.canvas.updateEdit(mode, { willRecord: false, ...options });
       return { skipRedraw: true };
     };
-    const props = (): OperationRecord => ({
+    this.canvas.record([], {
       action,
       ...fields,
       onUndo: stack => replay(undo((stack as HistoryStack).redoStack.at(-1)!)),
       onRedo: stack => replay(redo((stack as HistoryStack).top!)),
     });
-    this.request('RECORD', { props });
   }
 
   override setSelected(elements: SceneElement[]): void {
     this.selected = elements.filter(({ type }) => type !== DISPLAY_TYPE.BITMAP);
-    this.request('SELECT', elements);
+    this.canvas.select(elements);
   }
 }
 

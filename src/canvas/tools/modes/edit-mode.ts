@@ -1,5 +1,5 @@
 import EventEmitter from 'eventemitter3';
-import type { ModeConfig, ModeOptions, SceneElement } from '../../contracts';
+import type { ModeConfig, ModeOptions, SceneElement, ToolCanvas } from '../../contracts';
 import { BUILD_IN_PLUGIN_EVENT } from '../../enums';
 
 const { MESSAGE_TO_MANAGER } = BUILD_IN_PLUGIN_EVENT;
@@ -13,6 +13,7 @@ export const defaultModeConfig = (): ModeConfig => ({
 
 export interface EditModeConstruction {
   name: string;
+  canvas: ToolCanvas;
   modeConfig?: Partial<ModeConfig>;
   plugin?: any;
 }
@@ -23,6 +24,7 @@ export interface EditModeConstruction {
  */
 export class EditMode extends EventEmitter {
   readonly name: string;
+  readonly canvas: ToolCanvas;
   readonly modeConfig: ModeConfig;
   selectScope: string | SceneElement[] = 'displayLayer';
   curPlugin?: any;
@@ -42,9 +44,10 @@ export class EditMode extends EventEmitter {
   updateAnchorType?(type: string): void;
   toggleTools?(tool: unknown): void;
 
-  constructor({ name, modeConfig, plugin }: EditModeConstruction) {
+  constructor({ name, canvas, modeConfig, plugin }: EditModeConstruction) {
     super();
     this.name = name;
+    this.canvas = canvas;
     this.modeConfig = { ...defaultModeConfig(), ...modeConfig };
     this.curPlugin = plugin;
   }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import type { ToolCanvas } from '../../contracts';
 import { EditMode } from './edit-mode';
 import { ModeManager } from './mode-manager';
 import { SUB_EDIT_MODE_TABLE } from './mode-table';
@@ -14,7 +15,7 @@ class Probe extends EditMode {
 }
 
 function manager(): ModeManager {
-  const modes = new ModeManager();
+  const modes = new ModeManager({} as ToolCanvas);
   let id = 0;
   modes.on('MESSAGE_TO_MAIN', ({ eventName, data }) =>
     eventName === 'GENERATOR_RECORD_ID' ? data.cb(`r${id++}`) : log.push(`main ${eventName}`),

@@ -1,5 +1,5 @@
 import EventEmitter from 'eventemitter3';
-import type { ModeConfig, ModeOptions } from '../../contracts';
+import type { ModeConfig, ModeOptions, ToolCanvas } from '../../contracts';
 import { BUILD_IN_PLUGIN_EVENT, MODE_EVENT } from '../../enums';
 import { defaultModeConfig } from './edit-mode';
 import { SUB_EDIT_MODE_TABLE } from './mode-table';
@@ -26,6 +26,10 @@ export class ModeManager extends EventEmitter {
   #mode: string | undefined;
   #subMode: EditMode | undefined;
   #subscribed = new WeakSet<EditMode>();
+
+  constructor(private readonly canvas: ToolCanvas) {
+    super();
+  }
 
   get curMode(): string | undefined {
     return this.#mode;
@@ -74,7 +78,7 @@ export class ModeManager extends EventEmitter {
     if (kept) return kept;
     const row = SUB_EDIT_MODE_TABLE[name];
     if (!row) return null;
-    const mode = new row.mode({ name, modeConfig: row.modeConfig });
+    const mode = new row.mode({ name, canvas: this.canvas, modeConfig: row.modeConfig });
     if (row.persistent) this.subEditModes.set(name, mode);
     return mode;
   }

@@ -34,16 +34,11 @@ export class VectorDrawOperator extends VectorEditorBase {
   }
 
   #recordStart(): void {
-    const props = {
-      onUndo: () =>
-        this.plugin.tellManager('BACK_TO_NORMAL_SELECT', { saveChanged: false, willRecord: false, autoSelected: true }),
-      onRedo: () =>
-        this.plugin.tellManager('UPDATE_SUB_EDIT_MODE', {
-          mode: SUB_EDIT_MODE.VECTOR_EDITOR,
-          options: { mode: VectorModel.ADD, willRecord: false },
-        }),
-    };
-    this.send('RECORD', { props, ignoreSelected: true });
+    const { canvas } = this.plugin;
+    canvas.recordStep({
+      onUndo: () => canvas.backToSelecting({ saveChanged: false, willRecord: false, autoSelected: true }),
+      onRedo: () => canvas.updateEdit(SUB_EDIT_MODE.VECTOR_EDITOR, { mode: VectorModel.ADD, willRecord: false }),
+    });
   }
 
   // ---- preview

@@ -19,33 +19,30 @@ export class VectorEditMode extends EditMode {
     this.curPlugin = new VectorPlugin({ ...options });
     this.setupPluginToManagerEvents();
     this.switchToEditMode(options.mode ?? VectorModel.EDITOR);
-    this.request('TRANSFORMER_CHANGE_VISIBLE', false);
-    this.request('REGISTER', { plugins: this.curPlugin });
-    this.request('UPDATE_INTERNAL_DATA');
-    const edited = this.curPlugin.getEditorOriginDisplay();
-    this.request('DISPLAY_LAYER_TRANSLUCENT', { translucent: true, ...(edited && { excludes: [edited] }) });
-    this.request('INTERACTIVE_CHILDREN', { displays: 'all', interactive: false });
+    this.canvas.showFrame(false);
+    this.canvas.register(this.curPlugin);
+    this.canvas.refreshGuides();
+    this.canvas.setAside(true, this.curPlugin.getEditorOriginDisplay());
     // Neither a path to edit nor a pen to draw one.
     if (this.curPluginMode === VectorModel.EDITOR && this.curPlugin.path.isEmpty && !options.isByHistory)
-      this.request('BACK_TO_NORMAL_SELECT', { saveChanged: false, willRecord: false });
+      this.canvas.backToSelecting({ saveChanged: false, willRecord: false });
   }
 
   override updateMode(options: VectorEditOptions = {}): void {
     if (!options.mode || options.mode === this.curPluginMode) return;
     this.curPlugin.exchangeModel(options);
     this.switchToEditMode(options.mode);
-    this.request('UPDATE_INTERNAL_DATA');
+    this.canvas.refreshGuides();
   }
 
   override endMode(options?: VectorEditOptions): void {
     this.curPlugin.beforeExit(options);
-    this.request('TRANSFORMER_CHANGE_VISIBLE', true);
-    this.request('UNREGISTER', { plugins: this.curPlugin });
-    this.request('BACK_TO_NORMAL_SELECT', { willRecord: false, autoSelected: true });
-    this.request('UPDATE_INTERNAL_DATA');
-    this.request('DISPLAY_LAYER_TRANSLUCENT', { translucent: false });
-    this.request('CHANGE_CURSOR', { type: 'default' });
-    this.request('INTERACTIVE_CHILDREN', { displays: 'all', interactive: true });
+    this.canvas.showFrame(true);
+    this.canvas.unregister(this.curPlugin);
+    this.canvas.backToSelecting({ willRecord: false, autoSelected: true });
+    this.canvas.refreshGuides();
+    this.canvas.setAside(false);
+    this.curPlugin.viewport.updateCursor('default');
   }
 
   switchToEditMode(model: VectorModel): void {

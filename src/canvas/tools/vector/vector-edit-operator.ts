@@ -58,6 +58,7 @@ export class VectorEditOperator extends VectorEditorBase {
 
   #recordEnter(): void {
     const { plugin } = this;
+    const { canvas } = plugin;
     const display = plugin.getEditorOriginDisplay();
     const { contours } = plugin.committed;
     const id = display?.id;
@@ -69,20 +70,19 @@ export class VectorEditOperator extends VectorEditorBase {
       willRecord: false,
       isByHistory: true,
     };
-    const props = {
+    const step = {
       action: 'ENTER_VECTOR_EDIT',
       type: OPERATION_TYPE.VECTOR_EDITOR_ENTER,
       activeNodeTags: [...this.selectedTags],
       contours,
-      onUndo: () =>
-        plugin.tellManager('UPDATE_SUB_EDIT_MODE', { mode: null, options: { saveChanged: false, isByHistory: true } }),
+      onUndo: () => canvas.updateEdit(null, { saveChanged: false, isByHistory: true }),
       onRedo: () => {
-        plugin.tellManager('UPDATE_SUB_EDIT_MODE', { mode: SUB_EDIT_MODE.VECTOR_EDITOR, options: enter });
+        canvas.updateEdit(SUB_EDIT_MODE.VECTOR_EDITOR, enter);
         return { skipRedraw: true };
       },
     };
-    const options = { actionTag: plugin.canvas.recordId(), action: 'ENTER_VECTOR_EDIT' };
-    this.send('RECORD', { props, objs: display ? [display] : [], options });
+    const options = { actionTag: canvas.recordId(), action: 'ENTER_VECTOR_EDIT' };
+    canvas.record(display ? [display] : [], step, options);
   }
 
   // ---- hovering over a segment

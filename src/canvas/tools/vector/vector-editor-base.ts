@@ -5,7 +5,6 @@ import { Rectangle } from '@/geometry/rectangle';
 import type { SceneElement } from '../../contracts';
 import {
   BUILD_IN_PLUGIN_EVENT,
-  MODE_ACTION,
   SUB_EDIT_MODE,
   VECTOR_CURSOR,
   VECTOR_TRACKING_EVENT,
@@ -112,6 +111,7 @@ export abstract class VectorEditorBase extends EventEmitter {
 
   // ---- messages
 
+  /** For notices: whoever wants something of the canvas calls it. */
   send(eventName: string, data?: unknown): void {
     this.emit(BUILD_IN_PLUGIN_EVENT.MESSAGE_TO_MANAGER, { eventName, data });
   }
@@ -121,7 +121,7 @@ export abstract class VectorEditorBase extends EventEmitter {
   }
 
   changeCursor(type: string): void {
-    this.send('CHANGE_CURSOR', { type });
+    this.viewport.updateCursor(type);
   }
 
   emitDataToGuideLine(): void {
@@ -135,7 +135,7 @@ export abstract class VectorEditorBase extends EventEmitter {
   updateSubEditMode(mode: string | null, options: VectorEditOptions, change?: VectorChange): void {
     const { plugin } = this;
     const before = plugin.committed;
-    this.send(MODE_ACTION.UPDATE_SUB_EDIT_MODE, { mode, options });
+    plugin.canvas.updateEdit(mode, options);
     if (!options.willRecord || !change || !mode) return;
     plugin.committed = before;
     plugin.vectorOperator.record('MODEL_EXCHANGE', change);
@@ -178,7 +178,7 @@ export abstract class VectorEditorBase extends EventEmitter {
   }
 
   reportSelection(): void {
-    this.send('SELECT', this.selectedDisplays);
+    this.plugin.canvas.select(this.selectedDisplays);
     this.emitDataToGuideLine();
   }
 

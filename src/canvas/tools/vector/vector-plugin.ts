@@ -39,7 +39,6 @@ import { VectorEditOperator } from './vector-edit-operator';
 import type { VectorEditorBase, VectorState } from './vector-editor-base';
 import type { SelectionTransformer } from '../transformer/selection-transformer';
 import type { CanvasViewport } from '../view/canvas-viewport';
-import type { ModeManager } from '../modes/mode-manager';
 
 const { MESSAGE_TO_MAIN, MESSAGE_TO_MANAGER, MESSAGE_TO_PLUGIN } = BUILD_IN_PLUGIN_EVENT;
 
@@ -186,12 +185,9 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     const before: VectorState = { ...this.committed, selected: selectedBefore };
     const after = (this.committed = this.#state(tools));
     // Each entry into the mode has a plug-in of its own: the step works on the one that is there when it is undone.
-    const props = (manager: ModeManager) => {
-      const restore = (state: VectorState) => () =>
-        (manager.curSubEditMode?.curPlugin as VectorPlugin | undefined)?.restore?.(state);
-      return { action, ...fields, tools, onUndo: restore(before), onRedo: restore(after) };
-    };
-    this.tellManager('RECORD', { props, ignoreSelected: true });
+    const restore = (state: VectorState) => () =>
+      (this.canvas.editingPlugin() as VectorPlugin | undefined)?.restore?.(state);
+    this.canvas.recordStep({ action, ...fields, tools, onUndo: restore(before), onRedo: restore(after) });
   }
 
   /** Undoing the next step leads back to the path as it is now. */
@@ -202,8 +198,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   restore(state: VectorState): void {
     const { mode, contours, selected, tools } = state;
     if (mode !== this.model) {
-      const options = { mode, willRecord: false, tools };
-      this.tellManager('UPDATE_SUB_EDIT_MODE', { mode: SUB_EDIT_MODE.VECTOR_EDITOR, options });
+      this.canvas.updateEdit(SUB_EDIT_MODE.VECTOR_EDITOR, { mode, willRecord: false, tools });
     }
     this.path.restore(contours);
     this.view.sync();
@@ -286,10 +281,6 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     this.vectorOperator.onEsc(options);
   }
 
-  tellManager(eventName: string, data?: unknown): void {
-    this.emit(MESSAGE_TO_MANAGER, { eventName, data });
-  }
-
   // ---- simplifying
 
   getCurEditPaths(): { path: string; diagonal: number } {
@@ -364,20 +355,19 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
       willRecord: false,
       isByHistory: true,
     };
-    const props: OperationRecord = {
+    const step: OperationRecord = {
       action: 'EXIT_VECTOR_EDIT',
       activeNodeTags: selected,
       contours,
       subEditModeName: mode,
       onUndo: () => {
-        this.tellManager('UPDATE_SUB_EDIT_MODE', { mode: SUB_EDIT_MODE.VECTOR_EDITOR, options: { ...reenter } });
+        this.canvas.updateEdit(SUB_EDIT_MODE.VECTOR_EDITOR, { ...reenter });
         return { skipRedraw: true };
       },
-      onRedo: () =>
-        this.tellManager('UPDATE_SUB_EDIT_MODE', { mode: null, options: { saveChanged: false, isByHistory: true } }),
+      onRedo: () => this.canvas.updateEdit(null, { saveChanged: false, isByHistory: true }),
     };
     const options = { type: OPERATION_TYPE.VECTOR_EDITOR_EXIT, actionTag: this.canvas.recordId() };
-    this.tellManager('RECORD', { props, objs: saved ? [saved] : [], options });
+    this.canvas.record(saved ? [saved] : [], step, options);
   }
 
   destroy(): void {

@@ -12,7 +12,7 @@ export class TextEditMode extends EditMode {
   }
 
   override startMode(options?: TextEditOptions): void {
-    this.request('REGISTER', { plugins: this.curPlugin });
+    this.canvas.register(this.curPlugin);
     this.curPlugin.startTextEditModeAction(options);
     this.#editedId = this.curPlugin.activeTarget?.id ?? null;
   }
@@ -20,7 +20,7 @@ export class TextEditMode extends EditMode {
   override endMode(options?: TextEditOptions): void {
     this.curPlugin.endTextEditModeAction(options);
     this.curPlugin.removeAllListeners();
-    this.request('UNREGISTER', { plugins: this.curPlugin });
+    this.canvas.unregister(this.curPlugin);
     this.#editedId = null;
   }
 

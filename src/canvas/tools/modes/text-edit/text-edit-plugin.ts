@@ -130,7 +130,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     const target = found ?? this.#createText(options);
     if (!target) return;
     this.canvas.select([target]);
-    if (target.type === DISPLAY_TYPE.TEXT) this.canvas.showFrame(false);
+    if (target.type === DISPLAY_TYPE.TEXT) this.#showHandles(false);
     this.startEditMode({ ...options, target });
   }
 
@@ -219,8 +219,13 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
       if (isValid) this.canvas.updateThumbnail(text);
       else this.canvas.destroy(text);
     }
-    this.canvas.showFrame(true);
+    this.#showHandles(true);
     this.canvas.reportEdit('text');
+  }
+
+  #showHandles(isShown: boolean): void {
+    this.canvas.showFrame(isShown);
+    this.canvas.showCurveHandle(isShown);
   }
 
   endEditMode({ willRecord = true, isByHistory = false }: Pick<TextEditOptions, 'willRecord' | 'isByHistory'> = {}):
