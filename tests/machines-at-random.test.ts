@@ -222,10 +222,12 @@ const deeds: Record<string, Deed> = {
     weight: 4,
     when: ['IDLE'],
     onPage: true,
-    async run(bench) {
+    async run(bench, random) {
       await showDrawing(bench);
-      await bench.maker.start();
-      await waitFor(() => bench.state === 'START_PROCESS', `a job on ${bench.name}`);
+      await bench.maker.prepare();
+      // The second half of a double click may fall on Pause already, but never gives the job up.
+      await bench.maker[random.pick(['click', 'doubleClick'] as const)]('#processBtn');
+      await waitFor(() => ['START_PROCESS', 'PAUSE_PROCESS'].includes(bench.state), `a job on ${bench.name}`);
     },
   },
   frame: {
