@@ -8,6 +8,7 @@ export interface KeptFile extends StoredFile {
   lines: number;
 }
 
+const NEWLINE = 10;
 let count = 0;
 
 /** Takes a file in pieces, none of which stays in memory. */
@@ -16,7 +17,8 @@ export class FileWriter {
   private readonly path: string;
   private readonly file: number;
   private readonly hash = createHash('md5');
-  private lines = 1;
+  private lines = 0;
+  private isLineOpen = true;
 
   constructor(
     folder: string,
@@ -30,12 +32,14 @@ export class FileWriter {
     for (let done = 0; done < chunk.length;) done += writeSync(this.file, chunk, done);
     this.hash.update(chunk);
     this.size += chunk.length;
-    for (let at = chunk.indexOf(10); at !== -1; at = chunk.indexOf(10, at + 1)) this.lines++;
+    this.isLineOpen = chunk.at(-1) !== NEWLINE;
+    for (let at = chunk.indexOf(NEWLINE); at !== -1; at = chunk.indexOf(NEWLINE, at + 1)) this.lines++;
   }
 
   end(): KeptFile {
     closeSync(this.file);
-    const { name, path, size, lines } = this;
+    const { name, path, size } = this;
+    const lines = this.lines + Number(this.isLineOpen);
     return { name, path, size, lines, md5: this.hash.digest('hex') };
   }
 }
