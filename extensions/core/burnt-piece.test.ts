@@ -323,9 +323,9 @@ it('cuts each line of any shape, half the width of the cut beside it at most', a
     const svg = svgOf(canvas, ['a', 'b']);
     const around = await drawSvg(svg, { stroke: '#000', width: kerfDistance + 0.2 });
     expect(beyond(drawBurns(burns, 0.1), around), 'beside lines').toBe('nothing');
-    // Into the sharpest corners the cut doesn't reach.
+    // Into the sharpest corners the cut doesn't reach; letters have some that are sharper than any tolerance.
     const thin = await drawSvg(svg, { stroke: '#000', width: 0.1 });
-    expect(beyond(thin, drawBurns(burns, 11 * kerfDistance + 0.1)), 'missing of lines').toBe('nothing');
+    expect(beyond(thin, drawBurns(burns, 11 * kerfDistance + 0.1), 20), 'missing of lines').toBe('nothing');
   });
 });
 

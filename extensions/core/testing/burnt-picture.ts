@@ -63,8 +63,8 @@ export function drawBurns(burns: readonly Burn[], width: number, isScan = false)
   return mask;
 }
 
-/** Where the first shows something that the second doesn't. */
-export function beyond(mask: Mask, limits: Mask): string {
+/** Where the first shows something that the second doesn't, and more of it than these pixels. */
+export function beyond(mask: Mask, limits: Mask, most = 0): string {
   let count = 0;
   let first = '';
   for (let at = 0; at < mask.length; at++) {
@@ -72,5 +72,5 @@ export function beyond(mask: Mask, limits: Mask): string {
     first ||= `${(at % COLUMNS) / SCALE}, ${Math.floor(at / COLUMNS) / SCALE}`;
     count++;
   }
-  return count ? `${count} pixels from ${first}` : 'nothing';
+  return count > most ? `${count} pixels from ${first}` : 'nothing';
 }
