@@ -7,9 +7,17 @@ import type { Rectangle } from '@/geometry/rectangle';
 
 type Operation = 'UNION' | 'INTERSECT' | 'DIFFERENCE';
 
-/** The library takes points for one that lie closer than this part of its numbers. */
-const WORKING_SIZE = 4096;
-const OTHER_SIZES = [3400, 2823, 9000];
+/** How paths are given to the library, which takes points for one that lie closer than a part of its numbers. */
+interface Pose {
+  size: number;
+  /** In radians. */
+  turn: number;
+}
+
+const USUAL: Pose = { size: 4096, turn: 0 };
+const OTHERS: Pose[] = [3400, 2823, 9000]
+  .map(size => ({ size, turn: 0 }))
+  .concat([2, 4].map(turn => ({ ...USUAL, turn })));
 
 export const boxOf = (path: PathData): Rectangle =>
   measureCommands(visit => path.forEachCommand(visit), { isTight: true }).getRectangle();
@@ -17,11 +25,11 @@ export const boxOf = (path: PathData): Rectangle =>
 type Run = (paths: LibraryPath[], library: ReturnType<typeof getPathKit>) => LibraryPath | null;
 
 /** Works on the paths in a size that suits the library, whatever the drawing's units. */
-function withLibrary(paths: readonly PathData[], run: Run, size = WORKING_SIZE): PathData {
+function withLibrary(paths: readonly PathData[], run: Run, { size, turn } = USUAL): PathData {
   const library = getPathKit();
   const extents = paths.map(boxOf).map(({ x, y, width, height }) => Math.max(Math.abs(x), Math.abs(y), width, height));
   const scale = size / (Math.max(...extents) || 1);
-  const enlarge = new Matrix().scale(scale, scale);
+  const enlarge = new Matrix().scale(scale, scale).rotate(turn);
   const own = paths.map(path => library.FromCmds(path.clone().transform(enlarge).toLibraryCommands()));
   try {
     const result = run(own, library);
@@ -31,12 +39,12 @@ function withLibrary(paths: readonly PathData[], run: Run, size = WORKING_SIZE):
   }
 }
 
-/** Now and then the library loses a contour and says nothing. In another size it may do better. */
-function untilSound(work: (size: number) => PathData, isSound: (result: PathData) => boolean): PathData {
-  const first = work(WORKING_SIZE);
+/** Now and then the library loses a contour and says nothing. In another size, or turned, it may do better. */
+function untilSound(work: (pose: Pose) => PathData, isSound: (result: PathData) => boolean): PathData {
+  const first = work(USUAL);
   if (isSound(first)) return first;
-  for (const size of OTHER_SIZES) {
-    const result = work(size);
+  for (const pose of OTHERS) {
+    const result = work(pose);
     if (isSound(result)) return result;
   }
   return first;
@@ -52,7 +60,7 @@ export function areaOf(path: PathData, fillRule: PathFillRule | string): PathDat
     return one.simplify();
   };
   return untilSound(
-    size => withLibrary([path], simplify, size),
+    pose => withLibrary([path], simplify, pose),
     result => {
       const { width, height } = boxOf(result);
       return isNear(width, box.width, box.width) && isNear(height, box.height, box.height);
@@ -85,11 +93,11 @@ export function combineAreas(one: PathData, other: PathData, operation: Operatio
   if (operation === 'UNION') return withLibrary([one, other], run(operation));
   const whole = sizeOf(one);
   const around = boxOf(other);
-  let size = WORKING_SIZE;
+  let pose = USUAL;
   return untilSound(
-    next => withLibrary([one, other], run(operation), (size = next)),
+    next => withLibrary([one, other], run(operation), (pose = next)),
     result => {
-      const rest = withLibrary([one, other], run(operation === 'INTERSECT' ? 'DIFFERENCE' : 'INTERSECT'), size);
+      const rest = withLibrary([one, other], run(operation === 'INTERSECT' ? 'DIFFERENCE' : 'INTERSECT'), pose);
       const shared = operation === 'INTERSECT' ? result : rest;
       const isInside = !shared.commandCount || isWithin(boxOf(shared), around);
       return isInside && isNear(sizeOf(result) + sizeOf(rest), whole, whole);

@@ -19,6 +19,8 @@ import {
 import { SceneNode } from '../../scene';
 import { boxOf, rectangleArea } from './areas';
 import { clipsOf, frameClip, type Clip } from './clips';
+import { fitMiterLimit } from './miter-limit';
+import { outlineOf } from './outlines';
 import { hasOverlaps } from './overlaps';
 import { cuttingClips, isDashed, partsOfShape, sharedArea } from './parts';
 import { loadSvgPicture } from './pictures';
@@ -190,6 +192,7 @@ export class SvgScene {
     if (node.type === DISPLAY_TYPE.LINE || (node as { isNoArea?: boolean }).isNoArea) paints.fill = NO_PAINT;
     const add = (target: QGraphic, own: SvgPaints) => {
       applySvgPaint(target as never, style, element, { ...this.#paintContext(around), paints: own });
+      if (miterLimit) target.setDisplayStyle({ stroke: { miterLimit } });
       target.addHitArea();
       target.toggleFill();
       target.shouldRedrawStroke = true;
@@ -200,6 +203,9 @@ export class SvgScene {
     // Lines of our own are as wide as the element says, however it is stretched.
     const isForeign = !element.hasAttribute('data-stroke-width');
     const isStretched = isPrinted && hasLine && isForeign && style.vectorEffect === 'none' && isUneven(around.matrix);
+    const isMitred = isPrinted && hasLine && isForeign && style.strokeLinejoin === 'miter';
+    const outline = isMitred && element.localName === 'path' && outlineOf(element, style);
+    const miterLimit = outline && fitMiterLimit(outline, Number.parseFloat(style.strokeMiterlimit));
     const reach = isPrinted && hasLine ? Number.parseFloat(style.strokeWidth) / 2 : 0;
     const clips = this.#clipsOver(node, around, reach);
     let isSeen: boolean;
