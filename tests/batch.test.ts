@@ -5,7 +5,7 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { SerialSide, SimulatedMachine } from '../simulator/machine';
 import { App, waitFor } from './app';
-import { addVariables, importArchive, isFree, readTable } from './helpers/batch-wizard';
+import { addVariables, importArchive, readTable } from './helpers/batch-wizard';
 import { Maker } from './helpers/maker';
 import { rar, sevenZip, sheet, zip, type Packed } from './helpers/pack';
 
@@ -88,6 +88,13 @@ async function reload(): Promise<void> {
   await waitFor(isNew, 'the new page');
 }
 
+/** Into the second row. */
+async function writeName(name: string): Promise<void> {
+  await maker.doubleClick('.batch-table .is-head + * + * [role=gridcell]:last-child');
+  await maker.type(name);
+  await maker.keys('Enter');
+}
+
 it('makes a piece of each row, one after another, also when the page is loaded anew', async () => {
   await drawBadge(`data:image/png;base64,${(await photoOf(3).png().toBuffer()).toString('base64')}`);
   await maker.press('Laser flatbed');
@@ -98,10 +105,7 @@ it('makes a piece of each row, one after another, also when the page is loaded a
   await rowsAre([['Name']]);
   await maker.press('Add');
   await rowsAre([['Name'], ['Name']]);
-  const cells = await maker.project.$$('.batch-table [role=gridcell]');
-  await cells[1]!.click({ count: 2 });
-  await app.page.keyboard.type('A much longer one');
-  await app.page.keyboard.press('Enter');
+  await writeName('A much longer one');
   await rowsAre([['Name'], ['A much longer one']]);
   await maker.press('Confirm');
 
@@ -142,24 +146,18 @@ it('fills badges from a table, corrects one, and lays them out on three canvases
 
   // One press of Escape asks, and the next one leaves everything as it is.
   const asks = () => maker.project.evaluate(() => document.querySelector('.n-dialog')?.checkVisibility() === true);
-  await app.page.keyboard.press('Escape');
+  await maker.keys('Escape');
   await waitFor(asks, 'the question');
   await new Promise(done => setTimeout(done, 500));
   expect(await asks()).toBe(true);
-  await app.page.keyboard.press('Escape');
+  await maker.keys('Escape');
   await waitFor(async () => !(await asks()), 'the end of the question');
   expect(await table()).toHaveLength(NAMES.length);
 
   const corrected = NAMES.with(1, 'Björk');
-  const cell = (await maker.project.$$('.batch-table [role=gridcell]'))[3]!;
-  await waitFor(() => isFree(cell), 'the table');
-  await cell.click({ count: 2 });
-  await app.page.keyboard.type('Björk');
-  await app.page.keyboard.press('Enter');
+  await writeName('Björk');
   await rowsAre(corrected.map(name => ['picture', name]));
-  await app.page.keyboard.down('Control');
-  await app.page.keyboard.press('z');
-  await app.page.keyboard.up('Control');
+  await maker.keys('Control+z');
   await rowsAre(NAMES.map(name => ['picture', name]));
   await maker.press('Redo');
   await maker.press('Close');

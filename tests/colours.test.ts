@@ -63,17 +63,6 @@ const painted = () =>
           .join(' '),
       ),
   ) as Promise<string[]>;
-/** Where something lies as soon as it no longer moves: panels open in their own time. */
-const stillBox = async (selector: string) => {
-  let last = '';
-  return waitFor(async () => {
-    const box = await (await maker.project.$(selector))?.boundingBox();
-    const before = last;
-    last = JSON.stringify(box);
-    await new Promise(done => setTimeout(done, 200));
-    return box && last === before ? box : undefined;
-  }, selector);
-};
 const swatch = (colour: number) => `rgba(${[16, 8, 0].map(shift => (colour >> shift) & 255).join(', ')}, 1)`;
 
 it('replaces a colour in the whole drawing in one step, and looks at others without a trace', async () => {
@@ -81,12 +70,9 @@ it('replaces a colour in the whole drawing in one step, and looks at others with
   // Only the whole drawing has paints that are switched off: the bar no longer shows the last element alone.
   await maker.project.waitForSelector('.color-collector [aria-label="Knock out"]');
   await maker.press(swatch(RED));
-  const area = await stillBox('.color-picker__area');
+  const [x, y] = await maker.point('.color-picker__area');
   await app.look('batch-colour');
-  const { mouse, keyboard } = app.page;
-  await mouse.move(area.x + 40, area.y + 40);
-  await mouse.down();
-  await mouse.move(area.x + 60, area.y + 60, { steps: 3 });
+  await maker.mouse.hold([x - 20, y - 20], [x, y]);
   const isRed = async () => (await painted()).join().includes('ff0000');
   await waitFor(async () => !(await isRed()), 'the colour that is looked at').catch(async error => {
     throw new Error(`${error.message} ${(await painted()).join()}`);
@@ -94,18 +80,16 @@ it('replaces a colour in the whole drawing in one step, and looks at others with
   // After an introduction the main menu shows itself for a while; the key isn't meant for it.
   await maker.project.evaluate(() => pinia._s.get('leftPanelStore').showGuideLearning());
   await maker.project.waitForSelector('.editor-menu');
-  await keyboard.press('Escape');
+  await maker.keys('Escape');
   await waitFor(async () => !(await maker.project.$('.color-palette__input')), 'the end of the panel');
-  await mouse.up();
+  await maker.mouse.release();
   expect(await painted()).toEqual(RED_AND_BLUE);
 
   await maker.press(swatch(RED));
-  const again = await waitFor(() => maker.project.$('.color-palette__input input'), 'the colour’s number');
-  await again.click({ count: 3 });
-  await app.page.keyboard.type('00AA00');
-  await app.page.keyboard.press('Enter');
+  await maker.fill('.color-palette__input input', '00AA00');
+  await maker.keys('Enter');
   await waitFor(async () => (await painted()).join() === 'aa00 -,aa00 -,ff aa00', 'green in place of red');
-  await app.page.keyboard.press('Escape');
+  await maker.keys('Escape');
   await maker.press('Undo');
   await waitFor(async () => (await painted()).join() === RED_AND_BLUE.join(), 'red again');
 });
@@ -117,24 +101,17 @@ it('selects all that looks alike by a right-click', async () => {
     canvas.updateSelectedByIds([all[0]]);
     return all;
   });
-  const canvas = (await (await maker.project.$('#canvasContainer canvas'))!.boundingBox())!;
   const place = await maker.project.evaluate(() => {
-    const { canvas: drawing } = QCanvasManager;
-    const { x, y } = drawing.viewport.toGlobal({ x: 80, y: 80 });
-    return { x, y };
+    const { viewport, view } = QCanvasManager.canvas;
+    const { left, top } = view.getBoundingClientRect();
+    const { x, y } = viewport.toGlobal({ x: 80, y: 80 });
+    return [left + x, top + y] as const;
   });
-  await app.page.mouse.click(canvas.x + place.x, canvas.y + place.y, { button: 'right' });
-  const row = (text: string) =>
-    waitFor(async () => {
-      const rows = await maker.project.$$('.n-dropdown-option-body');
-      for (const one of rows)
-        if ((await one.evaluate(body => (body as HTMLElement).innerText.trim())) === text) return one;
-      return undefined;
-    }, text);
-  await (await row('Select same')).hover();
-  await row('All the same');
+  await maker.mouse.rightClick(place);
+  await maker.press('Select same');
+  await maker.sees('All the same');
   await app.look('select-same');
-  await (await row('Fill')).click();
+  await maker.press('Fill');
   const selected = () =>
     maker.project.evaluate(() => QCanvasManager.canvas.selected.map(({ id }: any) => id) as string[]);
   await waitFor(async () => (await selected()).length === 2, 'both red squares');
@@ -143,19 +120,17 @@ it('selects all that looks alike by a right-click', async () => {
 
 it('gives a text a ready-made style in one step', async () => {
   await maker.select(false);
-  const { keyboard, mouse } = app.page;
-  const canvas = (await (await maker.project.$('#canvasContainer canvas'))!.boundingBox())!;
-  await keyboard.press('t');
-  await mouse.click(canvas.x + 300, canvas.y + 500);
+  await maker.keys('t');
+  await maker.mouse.click([370, 550]);
   const isTyping = () => maker.project.evaluate(() => QCanvasManager.canvas.subEditMode === 'TEXT_EDIT');
   await waitFor(isTyping, 'the text’s cursor');
-  await keyboard.type('Sea');
-  await keyboard.press('Escape');
+  await maker.type('Sea');
+  await maker.keys('Escape');
   await maker.press('Styles');
   await maker.press('ocean');
   await waitFor(async () => (await painted()).at(-1) === 'gradient 32b43', 'the style');
   await app.look('styles');
-  await keyboard.press('Escape');
+  await maker.keys('Escape');
   await maker.press('Undo');
   await waitFor(async () => (await painted()).at(-1) !== 'gradient 32b43', 'the style before');
 });
@@ -181,7 +156,7 @@ it('names a picture that is too coarse for a garment, and leads to its enhanceme
   await waitFor(isSelected, 'the picture');
   await maker.project.evaluate(() => kvxStores.editor.updateDisplayAttr({ width: 100 }));
   await maker.select(false);
-  await (await maker.project.waitForSelector('.image-dpi'))!.hover();
+  await maker.point('.image-dpi');
   await maker.sees('76 dpi. Consider resizing the image or using Enhance.');
   await app.look('coarse-picture');
   await maker.press('Enhance');

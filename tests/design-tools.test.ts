@@ -26,25 +26,15 @@ afterAll(async () => {
 const run = <T>(code: string) => maker.project.evaluate(code) as Promise<T>;
 const count = () => run<number>('QCanvasManager.canvas.getInteractiveElements().length');
 const counts = (wanted: number) => waitFor(async () => (await count()) === wanted, `${wanted} elements`);
-const press = (selector: string) =>
-  waitFor(
-    () =>
-      run<boolean>(`(() => {
-        const found = document.querySelector(${JSON.stringify(selector)});
-        found?.click();
-        return Boolean(found);
-      })()`),
-    selector,
-  );
+
 it('places a shape of each category, and takes each back', async () => {
-  await press('#shapeList, [data-id="shapeList"]');
-  const first = '#shapePanelContainer section [aria-label]:not(.kvx-icon-button)';
-  await waitFor(() => run(`Boolean(document.querySelector(${JSON.stringify(first)}))`), 'the shapes');
+  await maker.click('#shapeList, [data-id="shapeList"]');
+  const first = 'button[aria-label]:not(.kvx-icon-button)';
+  await maker.project.waitForSelector(`#shapePanelContainer section ${first}`);
   const sections = await run<number>(`document.querySelectorAll('#shapePanelContainer section').length`);
   expect(sections).toBeGreaterThan(5);
-  for (let section = 0; section < sections; section++) {
-    await run(`document.querySelectorAll('#shapePanelContainer section')[${section}]
-      .querySelector('button[aria-label]:not(.kvx-icon-button)').click()`);
+  for (let section = 1; section <= sections; section++) {
+    await maker.click(`#shapePanelContainer section:nth-of-type(${section}) ${first}`);
     await counts(1);
     await maker.press('Undo');
     await counts(0);
@@ -88,18 +78,9 @@ it('draws a QR code and a barcode that can be read', async () => {
     [true, 'LW0042'],
   ] as const) {
     await maker.openTool('Code generation');
-    if (isBarcode)
-      await run(
-        `[...document.querySelectorAll('.qr-code label, .qr-code .n-radio')].find(one => one.innerText.trim() === 'Barcode').click()`,
-      );
-    await waitFor(() => run(`Boolean(document.querySelector('.qr-code textarea'))`), 'the field');
-    await run(`(() => {
-      const field = document.querySelector('.qr-code textarea');
-      field.focus();
-      document.execCommand('insertText', false, ${JSON.stringify(text)});
-      field.blur();
-    })()`);
-    await press(isBarcode ? '#oneDimensionalCode:enabled' : '#createQrCode:enabled');
+    if (isBarcode) await maker.press('Barcode');
+    await maker.fill('.qr-code textarea', text);
+    await maker.click(isBarcode ? '#oneDimensionalCode:enabled' : '#createQrCode:enabled');
     await counts(1);
     const address = await run<string>(`(async () => {
       const shot = await QCanvasManager.canvas.getDisplayLayerShot({ targetSize: { width: 1200, height: 1200 } });

@@ -42,11 +42,11 @@ it(
     await drag(300, 200, 500, 330);
     await waitFor(() => field('width'), 'the design strip');
 
-    await project.click('#width input');
-    await app.page.keyboard.type('50');
+    await maker.click('#width input');
+    await maker.type('50');
     await press('Enter');
     await shows('width', '50');
-    await project.click('#width input');
+    await maker.click('#width input');
     await press('ArrowUp');
     await press('ArrowUp');
     await press('Enter');
@@ -86,7 +86,7 @@ it('types into a text where it stands, also through an input method', async () =
   await showsCanvas({ tool: 'TEXT' });
   await drag(250, 600, 250, 600);
   await showsCanvas({ mode: 'TEXT_EDIT', texts: ['HELLO'] });
-  await app.page.keyboard.type('Loom');
+  await maker.type('Loom');
   // The letters wait for their glyphs and become one step.
   await showsCanvas({ texts: ['Loom'] });
   const input = await app.page.createCDPSession();
@@ -143,7 +143,7 @@ it('moves through an open menu and leaves the drawing where it is', async () => 
   await drag(900, 300, 960, 340);
   await showsCanvas({ selected: 1 });
   const place = await field('y');
-  await project.evaluate(() => document.querySelector<HTMLElement>('#mainMenu')!.click());
+  await maker.click('#mainMenu');
   const pending = () =>
     project.evaluate(() => document.querySelector('.n-dropdown-option-body--pending')?.textContent?.trim());
   for (const row of ['File', 'Edit']) {

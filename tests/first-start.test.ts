@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { App, waitFor } from './app';
+import { Maker } from './helpers/maker';
 
 const PATIENCE = 120_000;
 
@@ -21,27 +22,19 @@ afterAll(async () => {
 /** What the guide says now. */
 const guideText = (bar: Frame) => bar.evaluate(() => document.querySelector('.driver-popover p')?.textContent ?? '');
 const isWelcomed = (bar: Frame) => bar.evaluate(() => Boolean(document.querySelector('.welcome')));
-const pressKey = (key: 'Enter' | 'Tab') => app.page.keyboard.press(key);
 
 it('leads a newcomer to the connection of a machine, once, and all by keyboard', { timeout: 400_000 }, async () => {
   app = await App.start({ dataFolder, newcomer: true });
   await app.resize(1440, 900);
   await app.launched();
   const bar = await app.view('common');
+  const newcomer = new Maker(app, bar);
   await waitFor(() => isWelcomed(bar), 'the welcome', PATIENCE);
   await waitFor(() => bar.evaluate(() => document.activeElement?.textContent?.trim() === 'Start'), 'its main button');
-  await pressKey('Enter');
+  await newcomer.keys('Enter');
   await waitFor(async () => (await guideText(bar)).includes('create your project'), 'the first step', PATIENCE);
 
-  const place = await waitFor(
-    () =>
-      bar.evaluate(() => {
-        const { left, top, width, height } = document.querySelector('#homeHeaderNewProject')!.getBoundingClientRect();
-        return width > 0 ? { x: left + width / 2, y: top + height / 2 } : undefined;
-      }),
-    'the place of the button',
-  );
-  await app.page.mouse.click(place.x, place.y);
+  await newcomer.click('#homeHeaderNewProject');
   const texts: string[] = [];
   const nextText = async () => {
     const text = await waitFor(
@@ -60,7 +53,7 @@ it('leads a newcomer to the connection of a machine, once, and all by keyboard',
       () => bar.evaluate(() => document.activeElement?.matches('.driver-popover button')),
       'the focus on a button',
     );
-    await pressKey('Enter');
+    await newcomer.keys('Enter');
   }
   expect(texts[0]).toBe('Add more projects here');
   expect(texts[4]).toContain('Connect your device here');

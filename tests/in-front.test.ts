@@ -1,11 +1,16 @@
 import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { App, waitFor } from './app';
+import { TOP } from './helpers/hand';
+import { Maker } from './helpers/maker';
 
 let app: App;
+/** At the tab bar. */
+let maker: Maker;
 beforeAll(async () => {
   app = await App.start();
   await app.launched();
+  maker = new Maker(app, await app.view('common'));
 });
 afterAll(() => app.close());
 
@@ -31,9 +36,7 @@ it('keeps all else from keys and clicks while the tab bar asks something', async
 
 it('marks nothing in the window itself, which would tint all views for good', async () => {
   await app.page.evaluate(() => (document.activeElement as HTMLElement).blur());
-  await app.page.keyboard.down('Control');
-  await app.page.keyboard.press('a');
-  await app.page.keyboard.up('Control');
+  await maker.keys('Control+a');
   expect(await app.page.evaluate(() => getSelection()?.type)).toBe('None');
 });
 
@@ -47,7 +50,7 @@ it('keeps keys away from a project that nobody sees', async () => {
 
   const focused = new Set<string | undefined>();
   for (let press = 0; press < 30; press++) {
-    await app.page.keyboard.press('Tab');
+    await maker.keys('Tab');
     focused.add(await app.page.evaluate(() => document.activeElement?.id));
   }
   expect([...focused]).toContain('home');
@@ -78,30 +81,28 @@ it.each([
         const strip = document.getElementById('message')!.getBoundingClientRect();
         return [strip.x + 4, strip.y + 100] as const;
       });
-      await app.page.mouse.click(x, y);
+      await maker.mouse.click([x, y - TOP]);
       await waitFor(async () => !(await reached()).includes('message'), 'the message to go');
     },
   ],
   [
     'a press beside a menu',
     async project => {
-      const bar = await app.view('common');
-      await (await bar.$('[aria-label="Main Menu"]'))!.click();
+      await maker.press('Main Menu');
       await app.page.waitForSelector('.menu');
       // Until it is drawn, the browser gives a press to the project below it.
       await waitFor(async () => !(await project.evaluate(() => document.hasFocus())), 'the keyboard in the menu');
-      await app.page.mouse.click(700, 500);
+      await maker.mouse.click([700, 460]);
       await waitFor(async () => !(await app.page.$('.menu')), 'the menu to go');
     },
   ],
   [
     'Escape in the list of jobs',
     async () => {
-      const bar = await app.view('common');
-      await (await bar.$('#taskListButton'))!.click();
+      await maker.click('#taskListButton');
       await waitFor(async () => (await reached()).join() === 'common', 'the list');
-      await waitFor(() => bar.evaluate(() => document.hasFocus()), 'the keyboard in it');
-      await app.page.keyboard.press('Escape');
+      await waitFor(() => maker.project.evaluate(() => document.hasFocus()), 'the keyboard in it');
+      await maker.keys('Escape');
       await waitFor(async () => (await reached()).length > 1, 'the list to go');
     },
   ],

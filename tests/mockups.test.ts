@@ -46,18 +46,10 @@ const scene = () =>
     return { measures, design: [x, y, width, height].map(Math.round) };
   })()`);
 const closed = () => run<boolean>(`!document.querySelector('.mockup-title')?.getClientRects().length`);
-const choose = async (list: string, entry: number) => {
-  await run(`document.querySelector('#${list}').dispatchEvent(new MouseEvent('mouseenter'))`);
-  await run(`document.querySelector('#${list} .n-base-selection')?.click()`);
-  await waitFor(
-    () =>
-      run<boolean>(`(() => {
-        const options = [...document.querySelectorAll('.n-base-select-option')].filter(one => one.getClientRects().length);
-        options[${entry}]?.click();
-        return options.length > 0;
-      })()`),
-    `the list ${list}`,
-  );
+/** Its list opens under the mouse. */
+const chooseSize = async (entry: number) => {
+  await maker.point('#size');
+  await maker.click(`.n-base-select-option:nth-child(${entry})`);
 };
 
 it('shows a design on a shirt of three sizes and any colour, and brings back how large it has become', async () => {
@@ -68,8 +60,8 @@ it('shows a design on a shirt of three sizes and any colour, and brings back how
   // The drawing behind it goes on being shown.
   expect(await run(`QCanvasManager.canvas.app.running && QCanvasManager.canvas.app.view.childElementCount`)).toBe(1);
   let last = first;
-  for (const size of [0, 5]) {
-    await choose('size', size);
+  for (const size of [1, 6]) {
+    await chooseSize(size);
     const isOther = async () => {
       const now = await scene();
       return now && now.measures !== last.measures ? now : undefined;
@@ -78,11 +70,8 @@ it('shows a design on a shirt of three sizes and any colour, and brings back how
     expect(last.design).toEqual(first.design);
   }
   const tint = () => run<number>(`QCanvasManager.toolCanvas.getPluginByName('MockupPlugin').modelTint`);
-  await run(`(() => {
-    const field = document.querySelector('.tint-field input');
-    field.value = 'ff9090';
-    field.dispatchEvent(new Event('change'));
-  })()`);
+  await maker.fill('.tint-field input', 'ff9090');
+  await maker.keys('Enter');
   await waitFor(async () => (await tint()) === 0xff9090, 'the shirt in red');
   await app.look('mockup-red');
 
@@ -93,10 +82,10 @@ it('shows a design on a shirt of three sizes and any colour, and brings back how
   })()`;
   await run(enlarge);
   await waitFor(() => run(`!document.querySelector('.mockup-footer .is-off')`), 'a size to apply');
-  await app.page.keyboard.press('Escape');
+  await maker.keys('Escape');
   expect(await closed()).toBe(false);
   await app.look('mockup-large');
-  await run(`document.querySelector('.mockup-title').closest('.kvx-modal').querySelector('.kvx-modal__close').click()`);
+  await maker.click('.kvx-modal__close');
   await maker.press('Scale automatically');
   await waitFor(async () => (await widths())[0] === Math.round(before[0]! * 1.5), 'the larger picture');
   await waitFor(closed, 'the end of the mock-up');

@@ -48,9 +48,7 @@ it('goes into standby and wakes again', async () => {
   await maker.click('#deviceSwitch');
   await maker.press('Standby');
   await waitFor(() => printer.work.isAt('SLEEP'), 'the sleeping printer');
-  await maker.project.evaluate(() =>
-    document.querySelector<HTMLElement>('#manage-devices .n-base-close, #manage-devices [aria-label=Close]')?.click(),
-  );
+  await maker.click('#manage-devices .n-base-close, #manage-devices [aria-label=Close]');
   await maker.press('Wake up');
   await waitFor(() => printer.work.isAt('IDLE'), 'the printer that is awake');
 });

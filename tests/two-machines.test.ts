@@ -39,9 +39,7 @@ it('opens a project with the machine that was used last, and its settings', asyn
   await maker.draw('M50 50H110V110H50Z');
   await maker.select(true);
   await maker.setParameter('speed', '77');
-  await app.page.keyboard.down('Control');
-  await app.page.keyboard.press('s');
-  await app.page.keyboard.up('Control');
+  await maker.keys('Control+s');
   const file = await waitFor(() => readdirSync(app.dataFolder).find(name => name.endsWith('.kvx')), 'the file');
 
   const before = new Set(app.projects().map(frame => frame.url()));
@@ -60,23 +58,17 @@ it('opens a project with the machine that was used last, and its settings', asyn
 it('begins the next project with the machine that was switched to, and knows its new name everywhere', async () => {
   await maker.show();
   await maker.press('Manage devices');
-  await (await maker.project.waitForSelector('.device-card__switch'))!.evaluate(entry =>
-    (entry as HTMLElement).click(),
-  );
+  await maker.click('.device-card__switch');
   await worksWith('Workshop', maker);
   const next = await Maker.begin(app);
   await worksWith('Workshop', next);
+  // While it connects, it hears no new name.
+  await waitFor(() => next.project.evaluate(() => ext?.connected), 'the machine in the new project');
 
   await maker.show();
   await maker.press('Device settings');
-  // The dialog still moves when its field is there already.
-  const field = await maker.project.waitForSelector('.machine-settings__name input:enabled');
-  await waitFor(async () => {
-    await field!.click({ count: 3 });
-    return field!.evaluate(one => one === document.activeElement);
-  }, 'the cursor in the name');
-  await app.page.keyboard.type('Cellar');
-  await app.page.keyboard.press('Enter');
+  await maker.fill('.machine-settings__name input:enabled', 'Cellar');
+  await maker.keys('Enter');
   await worksWith('Cellar', next);
   expect(workshop.facts.name).toBe('Cellar');
 });

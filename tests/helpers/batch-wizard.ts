@@ -1,5 +1,4 @@
 import type { ElementHandle } from 'puppeteer-core';
-import { waitFor } from '../app';
 import type { Maker } from './maker';
 
 /** In the wizard of batch designs: what its table shows, and how files come into it. */
@@ -34,18 +33,7 @@ export async function addVariables(maker: Maker, ids: readonly string[]): Promis
 /** An archive with a table and its files. */
 export async function importArchive(maker: Maker, path: string): Promise<void> {
   await maker.press('Import');
-  await Promise.all([
-    maker.app.page.waitForFileChooser().then(chooser => chooser.accept([path])),
-    waitFor(
-      () =>
-        maker.project.evaluate(() => {
-          const option = [...document.querySelectorAll<HTMLElement>('.n-dropdown-option-body')].find(one =>
-            one.innerText.includes('From compressed file'),
-          );
-          option?.click();
-          return Boolean(option);
-        }),
-      'the menu',
-    ),
-  ]);
+  const chosen = maker.app.page.waitForFileChooser();
+  await maker.press('From compressed file');
+  await (await chosen).accept([path]);
 }

@@ -8,7 +8,7 @@ function findControl(wanted: string): Element | undefined {
     one.getAttribute('aria-label') === wanted ||
     (one.matches('.machine-row') && one.innerText.includes(wanted));
   const controls = document.querySelectorAll<HTMLButtonElement>(
-    'button, [role=tab], .n-base-select-option, .scheme-option',
+    'button, [role=tab], .n-base-select-option, .n-dropdown-option-body, .n-radio, .scheme-option',
   );
   return [...controls].findLast(one => isMeant(one) && one.getClientRects().length > 0 && !one.disabled);
 }
