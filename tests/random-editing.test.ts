@@ -196,6 +196,11 @@ async function stepTo(wanted: number): Promise<void> {
     await waitFor(async () => (await history()).applied !== before, `step ${before}, on the way to ${wanted}`);
   }
 }
+/** As far as it goes. A step counts as made while it still changes the drawing: one more, of which there is none, waits. */
+async function redoAll(): Promise<void> {
+  await stepTo((await history()).all);
+  await run(`${STORES}.find(store => store.historyManager).historyManager.redo().then(() => undefined)`);
+}
 
 it(
   'lists what is drawn after each step, and undo leads back to the very records of the beginning',
@@ -227,12 +232,12 @@ it(
         await expectTruth(done.join(', '));
       }
       await press('Escape');
-      await stepTo((await history()).all);
+      await redoAll();
       const end = await records();
       await stepTo(beginning);
       await expectTruth(`${done.join(', ')}, all undone`);
       expect(await records(), `${done.join(', ')}, all undone`).toEqual(start);
-      await stepTo((await history()).all);
+      await redoAll();
       expect(await records(), `${done.join(', ')}, made again`).toEqual(end);
     }),
   PATIENCE,
