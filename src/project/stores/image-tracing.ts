@@ -33,9 +33,12 @@ interface Trace {
 type TraceResult = string | (string | { path: string | string[]; color?: string })[];
 
 const LONGEST_CENTRE_TRACE = 60_000;
-/** Of more pixels mostly come more lines than can be filled. What is still too much then is traced in a smaller copy. */
-const MOST_TRACED_PIXELS = 8e6;
-const FEWER_TRACED_PIXELS = 2e6;
+/**
+ * Of more pixels mostly come more lines than can be filled. What is still too much then is traced in a smaller copy, and
+ * at last without specks that have so many pixels there.
+ */
+const ATTEMPTS = [{ most: 8e6 }, { most: 2e6 }, { most: 2e6, isCoarse: true }];
+const LEAST_PIXELS = 2e6;
 
 /** The pixels of a picture, or those of a smaller copy of a large one. */
 function readTraced(surface: HTMLCanvasElement, most: number): { pixels: ImageData; scale: number } {
@@ -57,18 +60,20 @@ async function tracePicture(
   params: TraceParams,
   key: string,
   addTask: AddCallback,
-  most = MOST_TRACED_PIXELS,
+  attempt = 0,
 ): Promise<Trace | undefined> {
+  const { most, isCoarse } = ATTEMPTS[attempt]!;
   const { pixels, scale } = readTraced(surface, most);
+  const turdsize = isCoarse ? params.turdsize : params.turdsize * scale ** 2;
   const unit = { x: surface.width / pixels.width, y: surface.height / pixels.height };
   const result: TraceResult =
     type === TraceType.IMAGE_TRACING
-      ? await QCanvasManager.convertToSvgPath(pixels, { ...params, turdsize: params.turdsize * scale ** 2 }, addTask)
+      ? await QCanvasManager.convertToSvgPath(pixels, { ...params, turdsize }, addTask)
       : await traceCentres(pixels, params, key, addTask);
   if (!result || result === 'cancel') return undefined;
   const [hardToFillSvg, isImpossible] = enableToFillSvg([result].flat());
-  if (isImpossible && surface.width * surface.height > FEWER_TRACED_PIXELS && most > FEWER_TRACED_PIXELS)
-    return tracePicture(surface, type, params, key, addTask, FEWER_TRACED_PIXELS);
+  const hasAnother = surface.width * surface.height > LEAST_PIXELS && attempt + 1 < ATTEMPTS.length;
+  if (isImpossible && hasAnother) return tracePicture(surface, type, params, key, addTask, attempt + 1);
   const paths = [result]
     .flat()
     .flatMap((item): TracedColour[] =>
