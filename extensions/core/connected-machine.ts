@@ -79,6 +79,12 @@ export class ConnectedMachine extends BaseExtension {
       unfinishedUpdate: null,
     });
     this.reactiveData.unfinishedUpdate = undefined;
+    // Another project may have renamed it since it was asked, and its record just took the old name.
+    const newName = await this.machine!.ask('name').catch(() => name);
+    if (newName && newName !== name) {
+      this.deviceInfo = { name: newName };
+      await this.updateUsedDevice({ name: newName });
+    }
     await (this.contexts.deviceContext.deviceService as Partial<DeviceService>).entrust?.(connectIdentity, orders);
     // A job may run that another page has started, or this one before it was loaded again.
     const report = await this.askStatus();
