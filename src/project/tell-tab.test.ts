@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { host, messages } from './testing/fake-host';
-import { tellTab } from './tell-tab';
+import { tellTab, tellTabAgain } from './tell-tab';
 
 it('tells the tab bar again what it missed while it crashed, and nothing that is no longer true', async () => {
   let isDown = true;
@@ -16,4 +16,13 @@ it('tells the tab bar again what it missed while it crashed, and nothing that is
     { id: 'a', status: 'loaded' },
     { id: 'a', status: 'loaded' },
   ]);
+});
+
+it('tells a tab bar that has begun anew what is true now, and nothing else', async () => {
+  host.answer = () => undefined;
+  await tellTab({ id: 'a', name: 'Badge', status: 'isProcessing', isChanged: true });
+  await tellTab({ id: 'a', status: 'loaded' });
+  messages.length = 0;
+  await tellTabAgain('a');
+  expect(messages.map(({ data }) => data)).toEqual([{ id: 'a', status: 'loaded', isChanged: true }]);
 });

@@ -27,3 +27,6 @@ export async function tellTab({ id, ...change }: Partial<TabRecord> & { id: stri
     }
   }
 }
+
+/** The tab bar has begun anew, and may not have kept what it heard last. */
+export const tellTabAgain = (id: string): Promise<void> => tellTab({ id, ...pick(latest, ['status', 'isChanged']) });

@@ -1,6 +1,7 @@
 import type { ViewMessage } from '@/protocol/channels';
 import { SHELL_CHANNELS } from '@/protocol/channels';
 import type { Bounds } from '@/protocol/shell-page';
+import { PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { PAGES } from '../page-table';
 import type { PageServer } from '../page-server';
 import type { GoneDetails, Shell } from '../shell/shell';
@@ -113,6 +114,8 @@ export class ViewManager implements ViewHost {
       this.showTip();
       // What ends both it and a project, such as a lack of memory, leaves nobody to hear of the other's end.
       for (const one of this.views.values()) if (one.shows(PAGES.crash)) view.tell('BrowserViewGone', { id: one.id });
+      // It may have heard what projects told it last, and not have kept it.
+      this.setToAllProjectViewWebContent({ eventName: PROJECT_VIEW_EVENT.SYNC_BACKUP_TAB_STATUS });
     };
     return view;
   }

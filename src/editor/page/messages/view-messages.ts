@@ -13,6 +13,8 @@ import { ExtraApp, useExtraAppStore, useLeftPanelStore } from '@/project/stores/
 import { QCanvasManager } from '@/project/canvases/registry';
 import type { MessageTable } from '@/platform/event-manager';
 import { isOwn } from '@/project/own-tab';
+import { useProjectState } from '@/project/stores/project-state';
+import { tellTabAgain } from '@/project/tell-tab';
 import { mapPictures } from '../applications/map-pictures';
 
 /** The life of the view, and the web pages in it. */
@@ -29,7 +31,7 @@ export const viewMessages: MessageTable = {
   [PROJECT_VIEW_EVENT.AwaitPress]: () =>
     new Promise<void>(resolve => addEventListener('pointerdown', () => resolve(), { once: true, capture: true })),
   [MAIN_PROCESS_EVENT.PREOJECT_RECOVER]: () => location.reload(),
-  [PROJECT_VIEW_EVENT.SYNC_BACKUP_TAB_STATUS]: () => {},
+  [PROJECT_VIEW_EVENT.SYNC_BACKUP_TAB_STATUS]: () => tellTabAgain(useProjectState().projectID),
   'network-error': () => useMessageStore().pushMessage({ type: 'error', contentI18nKey: 'announcement.network_error' }),
   usbChange({ data }) {
     useUsbDetect().setStatus(data?.status);
