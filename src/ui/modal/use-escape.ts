@@ -8,11 +8,12 @@ export const hasOpenMenu = () =>
     menu => isShown(menu) && !menu.closest('[class*="-leave-active"]'),
   );
 
+/** One that fades away is none. */
+const OPEN_WINDOW = '.n-modal:not([class*="-leave-active"])';
+
 /** A window with a mask keeps the user from what lies below it. */
 export const hasOpenDialog = () =>
-  [...document.querySelectorAll('.n-modal-container:has(.n-modal-mask) .n-modal:not([class*="-leave-active"])')].some(
-    isShown,
-  );
+  [...document.querySelectorAll(`.n-modal-container:has(.n-modal-mask) ${OPEN_WINDOW}`)].some(isShown);
 
 const spent = new WeakSet<Event>();
 /** A window has taken this press of Escape; by the time that others hear of it, the window may be gone. */
@@ -44,7 +45,7 @@ export function useEscape(options: {
       const own = options.container();
       if (!own || (!options.hasMask() && !own.contains(event.target as Node))) return;
       const others = [...document.querySelectorAll('.n-modal-container')].filter(
-        other => other !== own && [...other.querySelectorAll('.n-modal')].some(isShown),
+        other => other !== own && [...other.querySelectorAll(OPEN_WINDOW)].some(isShown),
       );
       if (others.some(other => liesAbove(own, other) <= 0)) return;
       spent.add(event);
