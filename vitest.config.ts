@@ -33,6 +33,7 @@ export default defineConfig({
         test: {
           name: 'end-to-end',
           include: ['tests/**/*.test.ts'],
+          setupFiles: ['tests/helpers/look-at-failures.ts'],
           testTimeout: 120_000,
           hookTimeout: 120_000,
           // A busy machine shows later what has been asked for.

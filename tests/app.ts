@@ -80,6 +80,7 @@ const nameServices = (dataFolder: string, settings: ServiceSettings) => {
 
 /** The running application, without a display. Its built form must be there: `npm run build`. */
 export class App {
+  static readonly running = new Set<App>();
   output = '';
   #downloads?: string;
 
@@ -92,6 +93,8 @@ export class App {
     const keep = (chunk: Buffer) => (this.output += chunk.toString());
     host.stdout?.on('data', keep);
     host.stderr?.on('data', keep);
+    App.running.add(this);
+    host.once('exit', () => App.running.delete(this));
   }
 
   browser!: Browser;
@@ -289,6 +292,14 @@ export class App {
     if (!process.env.LOOK) return;
     await pause(600);
     await this.page.screenshot({ path: `${process.env.LOOK}/${name}.png` });
+  }
+
+  /** What whoever finds out why a test has failed wants to see, in the same folder. */
+  async keepTraces(name: string): Promise<void> {
+    const folder = process.env.LOOK;
+    if (!folder) return;
+    writeFileSync(join(folder, `${name}.log`), this.output);
+    await this.look(name);
   }
 
   /** Answers every save dialog with this folder and the proposed name. */
