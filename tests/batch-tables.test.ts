@@ -5,7 +5,7 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { SerialSide, SimulatedMachine } from '../simulator/machine';
 import { type App, waitFor } from './app';
-import { addVariables, importArchive, isFree, readTable } from './helpers/batch-wizard';
+import { addVariables, importArchive, readTable } from './helpers/batch-wizard';
 import { Maker } from './helpers/maker';
 import { sheet, zip, type Packed } from './helpers/pack';
 import { inRandomRounds, type Random } from './helpers/random';
@@ -181,17 +181,10 @@ const stepNow = () =>
 
 /** The button at the right end, with the mouse: once, twice or thrice. */
 async function pressMain(random: Random): Promise<void> {
-  const find = async () => {
-    const button = await maker.project.$('.batch-footer button:last-child:not(:disabled)');
-    return button && (await isFree(button)) ? button : undefined;
-  };
-  const { x, y, width, height } = (await (await waitFor(find, 'the button')).boundingBox())!;
-  const { mouse } = app.page;
-  await mouse.move(x + width / 2, y + height / 2);
+  const place = await maker.point('.batch-footer button:last-child:not(:disabled)');
   const presses = 1 + random.below(3);
-  for (let clickCount = 1; clickCount <= presses; clickCount++) {
-    await mouse.down({ clickCount });
-    await mouse.up({ clickCount });
+  for (let count = 1; count <= presses; count++) {
+    await maker.mouse.click(place, count);
     await new Promise(done => setTimeout(done, random.below(200)));
   }
 }
@@ -200,9 +193,7 @@ async function close(): Promise<void> {
   await maker.press('Close');
   const answer = async () => {
     if (!(await isOpen())) return true;
-    await maker.project.evaluate(() =>
-      document.querySelector<HTMLElement>('.n-dialog .n-button--primary-type')?.click(),
-    );
+    await maker.clickIfThere('.n-dialog .n-button--primary-type');
     return false;
   };
   await waitFor(answer, 'the wizard’s end');

@@ -6,8 +6,6 @@ import { SerialSide, SimulatedMachine } from '../simulator/machine';
 import { type App, waitFor } from './app';
 import { Maker } from './helpers/maker';
 
-/** The tab bar lies above the project. */
-const TOP = 40;
 const LEFT = { x: 60, y: 60, width: 50, height: 50 };
 const RIGHT = { ...LEFT, x: 200 };
 
@@ -80,7 +78,7 @@ const pressOther = async () => {
     // Squares without a filling are taken by their outline.
     return [view.x + place.x + 1, view.y + place.y + place.height / 2] as const;
   });
-  await app.page.mouse.click(x, y + TOP);
+  await maker.mouse.click([x, y]);
 };
 const pressKeys = async (...keys: string[]) => {
   const { keyboard } = app.page;

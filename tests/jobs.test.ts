@@ -134,8 +134,7 @@ it('keeps settings for other projects', async () => {
   await maker.select(true);
   await maker.setParameter('speed', '55');
   // Not the project's button of the same name: this one wakes when the settings are the user's own.
-  const save = await waitFor(() => maker.project.$('.save-param:enabled'), 'the button that keeps the settings');
-  await save.click();
+  await maker.click('.save-param:enabled');
   await waitFor(() => maker.project.$('.dialog-input__actions'), 'the question for the name');
   await waitFor(() => maker.project.evaluate(() => document.activeElement?.matches('input')), 'the field');
   await app.page.keyboard.type('Slow and dark');
@@ -184,7 +183,7 @@ it('stops framing by one press, also when nothing is left to frame and the card 
   await maker.press('Framing settings');
   await maker.project.waitForSelector('.walk-border-settings-wrapper', { visible: true });
   await maker.sees('Stop framing');
-  await maker.project.click('#walkBorderBtn');
+  await maker.click('#walkBorderBtn');
   await state('IDLE');
 });
 

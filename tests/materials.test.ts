@@ -72,8 +72,7 @@ it('is chosen by its picture, recommends its speed, and is taken back in one ste
 
 it('is recognised by the code on its sheet, applied with its mode, and taken back', async () => {
   await maker.press('Laser flatbed');
-  await maker.project.waitForSelector('[data-mode=LASER_CYLINDER_ROLLER]');
-  await maker.project.click('[data-mode=LASER_CYLINDER_ROLLER]');
+  await maker.click('[data-mode=LASER_CYLINDER_ROLLER]');
   machine.sheets = [{ x: 60, y: 50, width: 240, height: 180, picture: 'cork', code: 'CORKTILE' }];
   await maker.press('Refresh background');
   await maker.sees('Materials identified');
@@ -97,13 +96,7 @@ it('is applied at once if the user wants that, and the message takes all of it b
   );
   await maker.press('Refresh background');
   await shows('Cork tile');
-  const undo = () => {
-    const link = [...document.querySelectorAll<HTMLElement>('.n-message *')].find(one => one.innerText === 'Undo');
-    link?.click();
-    return Boolean(link);
-  };
-  // It doesn't stay for long.
-  await waitFor(() => maker.project.evaluate(undo), 'the message');
+  await maker.click('.text-and-link button');
   await maker.dismiss();
   await shows('Unknown material');
   await maker.sees('Roller');

@@ -113,7 +113,8 @@ it(
     const finished = await drawing();
     while ((await drawing()).length) await change(() => press('Control+z'), 'a step back');
     while (String(await drawing()) !== String(finished)) await change(() => press('Control+Shift+z'), 'a step on');
-    await click('[data-layer] .object-item__toggle');
+    // It takes back what it shows, and the list follows a moment later.
+    await click('[data-layer] .object-item__toggle[aria-pressed=true]');
     await waitFor(async () => (await drawing()).every(one => !one.includes('false')), 'the shown layer');
   },
   2 * PATIENCE,

@@ -12,7 +12,8 @@ import { inRandomRounds, type Random } from './helpers/random';
 const PATIENCE = 180_000;
 const STEPS = 24;
 /** A part of the drawing that stays free while the layers are listed beside it. */
-const SHEET = { left: 400, top: 300, right: 1080, bottom: 780 };
+const SHEET = { left: 400, top: 260, right: 1080, bottom: 740 };
+const CORNER = [SHEET.right, SHEET.top] as const;
 
 const machine = new SimulatedMachine({ power: 20, name: 'Workshop' });
 const cable = new SerialSide(machine);
@@ -50,19 +51,9 @@ async function press(keys: string): Promise<void> {
   for (const key of all.slice(0, -1).reverse()) await keyboard.up(key);
 }
 async function drag(random: Random): Promise<void> {
-  const { mouse } = app.page;
   const x = random.between(SHEET.left, SHEET.right - 120);
   const y = random.between(SHEET.top, SHEET.bottom - 120);
-  await mouse.move(x, y);
-  await mouse.down();
-  await mouse.move(x + 20, y + 20);
-  await mouse.move(x + random.between(40, 120), y + random.between(40, 120), { steps: 3 });
-  await mouse.up();
-}
-async function click(selector: string, count = 1): Promise<boolean> {
-  const element = await maker.project.$(selector);
-  await element?.click({ count }).catch(() => undefined);
-  return Boolean(element);
+  await maker.mouse.drag([x, y], [x + random.between(40, 120), y + random.between(40, 120)]);
 }
 
 /** The drawing as it is stored, from the back to the front. A text's letters are made anew each time. */
@@ -133,11 +124,10 @@ const steps: Record<string, (random: Random) => Promise<unknown>> = {
     await press('Control+a');
   },
   async 'select a row'(random) {
-    const count = await run<number>(`document.querySelectorAll('.object-item').length`);
-    if (!count) return;
-    const row = (await maker.project.$$('.object-item'))[random.below(count)];
-    await row?.click().catch(() => undefined);
-    await app.page.mouse.move(SHEET.right, SHEET.top);
+    const rows = await run<string[]>(`[...document.querySelectorAll('.object-item')].map(row => row.dataset.key)`);
+    if (!rows.length) return;
+    await maker.clickIfThere(`.object-item[data-key="${random.pick(rows)}"]`);
+    await maker.mouse.point(CORNER);
   },
   async paste() {
     await press('Control+c');
@@ -149,21 +139,17 @@ const steps: Record<string, (random: Random) => Promise<unknown>> = {
   lock: () => press('Control+Alt+l'),
   delete: () => press('Delete'),
   async 'change the processing'(random) {
-    if (!(await click('[data-name="processingType"] .n-base-selection'))) return;
-    const wanted = random.pick(['Score', 'Cut', 'Engrave (fill)']);
-    const choose = `(() => {
-      const all = [...document.querySelectorAll('.n-base-select-option')].filter(one => one.getClientRects().length);
-      all.find(one => one.innerText.trim() === ${JSON.stringify(wanted)})?.click();
-      return all.length > 0;
-    })()`;
-    await waitFor(() => run<boolean>(choose), 'the ways of processing', 3000).catch(() => undefined);
+    if (!(await maker.clickIfThere('[data-name="processingType"] .n-base-selection'))) return;
+    await waitFor(() => maker.project.$('.n-base-select-option'), 'the ways of processing');
+    await maker.pressIfThere(random.pick(['Score', 'Cut', 'Engrave (fill)']));
     await press('Escape');
   },
   async 'type a value'(random) {
     const name = random.pick(['X', 'Y', 'W', 'H']);
     const isFree = `document.querySelector('.transform-section [aria-label="${name}"]')?.disabled === false`;
     if (!(await run<boolean>(isFree))) return;
-    if (!(await click(`.transform-section [aria-label="${name}"]`, 3))) return;
+    if (!(await maker.clickIfThere(`.transform-section [aria-label="${name}"]`))) return;
+    await press('Control+a');
     await app.page.keyboard.type(String(10 + random.below(80)));
     await press(random.pick(['Enter', 'Tab']));
   },
@@ -215,8 +201,8 @@ it(
         canvas.importDisplayJSON([square('a${random.seed}', 80, '#00befe'), square('b${random.seed}', 160, '#fe0002')]);
         canvas.clearSelected();
       })()`);
-      if (!(await run(`document.getElementById('leftSidePanel').offsetWidth`))) await click('#layer-object');
-      await app.page.mouse.move(SHEET.right, SHEET.top);
+      if (!(await run(`document.getElementById('leftSidePanel').offsetWidth`))) await maker.click('#layer-object');
+      await maker.mouse.point(CORNER);
       await expectTruth('the beginning');
       const start = await records();
       beginning = (await history()).applied;
@@ -228,7 +214,7 @@ it(
         await steps[name]!(random);
         await arrived();
         // The strip waits for the end of a double click and while the mouse is over a list.
-        await app.page.mouse.move(SHEET.right, SHEET.top + random.below(20));
+        await maker.mouse.point([SHEET.right, SHEET.top + random.below(20)]);
         await expectTruth(done.join(', '));
       }
       await press('Escape');

@@ -42,7 +42,7 @@ it(
     await waitFor(() => project.$('#btn-font-family'), 'the font button');
     const before = await font();
 
-    await project.click('#btn-font-family');
+    await maker.click('#btn-font-family');
     await waitFor(() => project.$('.fonts-panel__font'), 'the list');
     // It hears keys once its field has the focus.
     const isListening = () => project.evaluate(() => document.activeElement?.closest('.fonts-panel'));
@@ -55,7 +55,7 @@ it(
     expect(await font()).toEqual(before);
 
     await waitFor(async () => !(await project.$('.fonts-panel')), 'the closed list');
-    await project.click('#btn-font-family');
+    await maker.click('#btn-font-family');
     await waitFor(isListening, 'the search');
     await app.page.keyboard.type('lob');
     await maker.keys('Enter');

@@ -61,8 +61,11 @@ export class Hand {
     if (this.kind === 'mouse') await this.#send('move', place);
   }
 
-  async click(place: Place): Promise<void> {
-    await this.drag(place);
+  /** The `count`th one in a row. */
+  async click(place: Place, count = 1): Promise<void> {
+    await this.point(place);
+    await this.#send('down', place, { count });
+    await this.#send('up', place, { count });
   }
 
   async rightClick(place: Place): Promise<void> {

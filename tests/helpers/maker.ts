@@ -151,6 +151,10 @@ export class Maker {
     return !(await this.#tryToClick({ control }, frame));
   }
 
+  async clickIfThere(selector: string, frame = this.project): Promise<boolean> {
+    return !(await this.#tryToClick({ selector }, frame));
+  }
+
   async sees(text: string, frame = this.project): Promise<void> {
     const has = (wanted: string) => document.body.innerText.includes(wanted);
     await waitFor(() => frame.evaluate(has, text), `“${text}”`, PATIENCE);
@@ -301,6 +305,8 @@ export class Maker {
   /** From the drawing to the machine, which has the job then. */
   async start(): Promise<void> {
     await this.prepare();
+    // A page that was just loaded looks for its machine first.
+    await waitFor(() => this.project.evaluate(() => Boolean(ext?.connected)), 'the machine', PATIENCE);
     await this.press('Start processing');
   }
 }
