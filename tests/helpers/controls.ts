@@ -47,6 +47,9 @@ async function spotOf(element: Element, inside?: Place): Promise<Spot> {
   if (!isHit(find()) && !inside) element.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   const place = find();
   if (isDrawn === false) return { place, cover: 'a page that isn’t drawn' };
+  // A hand is slower than what comes up, and what goes hears nothing any more.
+  if (element.closest('[class*="-enter-active"], [class*="-leave-active"]'))
+    return { place, cover: 'nothing, but it is still coming or going' };
   if (isHit(place)) return { place };
   const cover = document.elementFromPoint(...place);
   const name = cover && [cover.localName, cover.id && `#${cover.id}`, ...[...cover.classList].map(one => `.${one}`)];
