@@ -171,6 +171,21 @@ it.each([
   expect(line.state).toBe('IDLE');
 });
 
+it('steers a machine that is back before any page has handed it over again', async () => {
+  const [line, other] = lines as [Line, Line];
+  const closed = new HeardViews();
+  await line.frame(closed);
+  other.begin('job');
+  for (const { id } of lines) steering.lost(id);
+  for (const { id } of lines) steering.hear(id, 'M99 V40.51.006');
+  closed.leave();
+  await pass();
+  expect(line.state).toBe('IDLE');
+  expect(told.findLast(({ id }) => id === 'job')).toMatchObject({ currentStatus: 'START_PROCESS' });
+  await order('pause');
+  expect(other.state).toBe('PAUSE_PROCESS');
+});
+
 it('leaves a job alone whose machine has framed before for a page that goes', async () => {
   const [line] = lines as [Line];
   const closed = new HeardViews();

@@ -11,6 +11,7 @@ import type { MachineMessage } from './framing';
 import { SteeredMachine } from './steered-machine';
 
 const TOLD_EVERY = 1000;
+const REPORT_LIMIT = 3000;
 
 export interface SteeringPorts {
   /** Gives the answer, or nothing when there is none in time; fails without a connection. */
@@ -24,12 +25,15 @@ export class Steering {
   private readonly machines = new Map<string, SteeredMachine>();
   /** The pages for which machines show the way round a job, also while a connection is lost. */
   private readonly framedFor = new Map<string, RequestContext>();
+  /** Of machines whose connection was lost. */
+  private readonly lostOrders = new Map<string, MachineOrders>();
   private readonly pages = new WeakSet<RequestContext>();
   private readonly gonePages = new WeakSet<RequestContext>();
 
   constructor(private readonly ports: SteeringPorts) {}
 
   entrust(connectIdentity: string, orders: MachineOrders): void {
+    this.lostOrders.delete(connectIdentity);
     const known = this.machines.get(connectIdentity);
     if (known) {
       known.orders = orders;
@@ -42,6 +46,7 @@ export class Steering {
   }
 
   hear(connectIdentity: string, message: MachineMessage): void {
+    if (typeof message === 'string') this.takeUp(connectIdentity);
     const machine = this.machines.get(connectIdentity);
     const before = machine?.last;
     // A report of rest may still be on its way when framing has been ordered.
@@ -61,6 +66,7 @@ export class Steering {
     const machine = this.machines.get(connectIdentity);
     if (!machine) return;
     this.machines.delete(connectIdentity);
+    this.lostOrders.set(connectIdentity, machine.orders);
     machine.lost();
     const { last, hasJob } = machine;
     // The same machine may be connected by another way as well.
@@ -84,6 +90,14 @@ export class Steering {
   /** For a list of jobs that begins anew. */
   tellAll(): void {
     for (const machine of this.machines.values()) if (machine.hasJob) this.tell(machine);
+  }
+
+  /** The page that connects it again may go before it has handed it over, and leave it at work. */
+  private takeUp(connectIdentity: string): void {
+    const orders = this.lostOrders.get(connectIdentity);
+    if (!orders) return;
+    this.entrust(connectIdentity, orders);
+    this.ports.ask(connectIdentity, orders.report, orders, REPORT_LIMIT).catch(() => {});
   }
 
   /** A job may be reached by two ways: the one that was heard last works. */
