@@ -5,7 +5,7 @@ import { App, waitFor } from './app';
 import { Maker } from './helpers/maker';
 import { network } from './helpers/own-network';
 import { inRandomRounds, type Random } from './helpers/random';
-import { findModelInCopy } from './helpers/recovery-copy';
+import { findModelInCopy, hasDrawingInCopy } from './helpers/recovery-copy';
 
 /** So slow that no job ends by itself. */
 const SLOW = 0.001;
@@ -75,8 +75,9 @@ abstract class Bench {
       return false;
     };
     await waitFor(isThere, `${this.name} in a new project`, 60_000);
-    const isKept = async () => (await findModelInCopy(app, this.id)) === extId;
-    await waitFor(isKept, `${this.name} in the project’s copy`);
+    const isKept = async () =>
+      (await findModelInCopy(app, this.id)) === extId && (await hasDrawingInCopy(app, this.id));
+    await waitFor(isKept, `${this.name} and the drawing in the project’s copy`);
   }
 
   /** Its page may just begin. */

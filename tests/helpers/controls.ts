@@ -28,6 +28,8 @@ export async function find(frame: Frame, wanted: Wanted): Promise<ElementHandle<
 
 interface Spot {
   place: Place;
+  /** It is still coming, or goes already. */
+  isOnItsWay?: boolean;
   /** What lies over it there. */
   cover?: string;
 }
@@ -48,8 +50,7 @@ async function spotOf(element: Element, inside?: Place): Promise<Spot> {
   const place = find();
   if (isDrawn === false) return { place, cover: 'a page that isn’t drawn' };
   // A hand is slower than what comes up, and what goes hears nothing any more.
-  if (element.closest('[class*="-enter-active"], [class*="-leave-active"]'))
-    return { place, cover: 'nothing, but it is still coming or going' };
+  if (element.closest('[class*="-enter-active"], [class*="-leave-active"]')) return { place, isOnItsWay: true };
   if (isHit(place)) return { place };
   const cover = document.elementFromPoint(...place);
   const name = cover && [cover.localName, cover.id && `#${cover.id}`, ...[...cover.classList].map(one => `.${one}`)];
@@ -63,7 +64,7 @@ export async function spotInWindow(element: ElementHandle): Promise<Spot> {
     const holder = await frame.frameElement();
     if (!holder) return { ...spot, cover: 'nothing: its page has gone' };
     const outside = await holder.evaluate(spotOf, spot.place);
-    spot = { place: outside.place, cover: spot.cover ?? outside.cover };
+    spot = { ...spot, place: outside.place, cover: spot.cover ?? outside.cover };
   }
   return spot;
 }

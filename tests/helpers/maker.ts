@@ -86,6 +86,7 @@ export class Maker {
       if (!element) return 'It isn’t there.';
       const spot = await spotInWindow(element).catch(() => undefined);
       if (!spot) return 'It has gone.';
+      if (spot.isOnItsWay) return 'It is still on its way.';
       if (spot.cover) {
         // Tips and messages stay as long as the mouse rests on them, or on what has called them up.
         await this.mouse.point(ASIDE);

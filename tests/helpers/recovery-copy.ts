@@ -21,6 +21,13 @@ export async function hasUnsavedCopy(app: App, project?: string): Promise<boolea
   return rows.some(({ isUnsaved, projectId }) => isUnsaved && (!project || projectId === project));
 }
 
+/** Whether one of its canvases comes back with something on it. */
+export async function hasDrawingInCopy(app: App, project: string): Promise<boolean> {
+  const keys = (await readRows(app, 'cacheProjectKey')).find(({ projectId }) => projectId === project);
+  const canvases = await readRows(app, 'canvas');
+  return canvases.some(({ id, displays }) => displays?.length > 0 && JSON.stringify(keys).includes(id));
+}
+
 /** The model that the project comes back with. */
 export async function findModelInCopy(app: App, project: string): Promise<string | undefined> {
   const rows = await readRows(app, 'project');
