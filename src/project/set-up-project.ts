@@ -11,7 +11,7 @@ import { editorCanvasHandlers } from './canvases/event-handlers';
 import { QCanvasManager } from './canvases/registry';
 import { setUpCanvasEngine } from './canvases/set-up-engine';
 import { QClipboard } from './clipboard/q-clipboard';
-import { getDeviceData, getExtension, getFormatProcessParams, VERSION } from './document/build';
+import { getDeviceData, getExtension, getFormatProcessParams, readCanvas, VERSION } from './document/build';
 import { opened } from './document/opened-document';
 import { ProjectManager } from './document/project-manager';
 import { fontManager } from './fonts';
@@ -19,7 +19,7 @@ import { neighbours } from './neighbours';
 import { useEditorStore } from './stores/editor-store';
 import { useProcessingParamStore } from './stores/processing-param-store';
 import { useProjectStore } from './stores/project-store';
-import { buildDocument, visibleCanvases } from './document/live-document';
+import { visibleCanvases } from './document/live-document';
 import { useUserStore } from './stores/user-store';
 
 /** Lets the project's copy in the database read the project. */
@@ -59,7 +59,7 @@ function connectProjectSource(): void {
     },
     readCanvas(canvasId) {
       const entry = useEditorStore().canvasList.find(({ id }) => id === canvasId);
-      return entry && buildDocument([entry]).canvas[0];
+      return entry && readCanvas(entry.id, entry.title);
     },
     readProcessParams: canvasId => getFormatProcessParams(...deviceParts()).get?.(canvasId),
     readDevice() {

@@ -160,8 +160,14 @@ export abstract class CanvasParameters extends ChangeNotice {
     return this.deviceDataFormatter(this.canvasId);
   }
 
+  /** Copies: values change in place, and what was saved is compared with them. */
   get projectData(): Map<string, StoredCanvasParameters> {
-    return new Map(Object.keys(this.data).map(id => [id, this.deviceDataFormatter(id)]));
+    const copyOf = ({ mode, data, displays }: StoredCanvasParameters): StoredCanvasParameters => ({
+      mode,
+      data: deepCopy(data),
+      displays: new Map([...displays].map(([id, element]) => [id, deepCopy(element)])),
+    });
+    return new Map(Object.keys(this.data).map(id => [id, copyOf(this.deviceDataFormatter(id))]));
   }
 
   deviceDataFormatter(canvasId: string): StoredCanvasParameters {

@@ -7,7 +7,8 @@ import { useOperationStore } from '@/project/history/operation-store';
 import { neighbours } from '@/project/neighbours';
 import { announceChange } from '@/project/announce-change';
 import { QCanvasManager } from '@/project/canvases/registry';
-import { buildDocument, visibleCanvases } from '@/project/document/live-document';
+import { buildDocument, isProjectChanged, visibleCanvases } from '@/project/document/live-document';
+import { noteUnchanged } from '@/project/document/opened-document';
 import { flushProcessParameters } from '@/project/project-mirror';
 import type { EditorStore } from '@/project/stores/editor-store';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
@@ -107,6 +108,19 @@ it('counts as unsaved work when something is undone or made again after saving',
   }
 });
 
+const noteSavedNow = async () => {
+  noteUnchanged(buildDocument(visibleCanvases()));
+  await useCloudStorageActionStore().noteSaved();
+};
+
+it('counts a value that was changed after saving as unsaved, so that nobody closes the tab without a question', async () => {
+  forms.elementDataHandler('power', 7);
+  await noteSavedNow();
+  expect(isProjectChanged()).toBe(false);
+  forms.elementDataHandler('power', 8);
+  expect(isProjectChanged()).toBe(true);
+});
+
 /** Anything that a user or a panel does, each without a word to the copy. */
 async function makeChange(random: Random, id: string): Promise<void> {
   const ids = editor.canvas!.getInteractiveElements().map(one => one.id);
@@ -137,11 +151,12 @@ async function makeChange(random: Random, id: string): Promise<void> {
 it('follows whatever is done, and counts as unsaved from then on', async () => {
   await inRandomRounds({ seed: 5, rounds: 12 }, async (random, round) => {
     await lateReports();
-    await useCloudStorageActionStore().noteSaved();
+    await noteSavedNow();
     const before = live();
     for (let step = 0; step < 3; step++) await makeChange(random, `r${round}-${step}`);
     await vi.waitFor(async () => expect(await copy()).toEqual(live()), { timeout: 5000, interval: 100 });
     if (JSON.stringify(before) === JSON.stringify(live())) return;
+    expect(isProjectChanged()).toBe(true);
     await vi.waitFor(async () => expect(await readCopyState(PROJECT)).toBe('unsaved'));
   });
 }, 240_000);

@@ -53,7 +53,8 @@ export function getExtension(ext: DeviceExtension | null | undefined): Pick<Proj
   return { extId: ext.id, extName: neighbours.device.extList?.find(({ extId }) => extId === ext.id)?.name };
 }
 
-function readCanvas(id: string, title: string): CanvasRecord | undefined {
+/** The part of a document that stands for one canvas. */
+export function readCanvas(id: string, title: string): CanvasRecord | undefined {
   const canvas = QCanvasManager.getCanvas(id);
   if (!canvas) {
     logger.warn('=> project document: canvas is missing', id);
