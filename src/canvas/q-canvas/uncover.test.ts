@@ -84,6 +84,22 @@ it('brings the drawing out again after the window has changed its size', () => {
   expect(drawingOnPage()[0]).toBeCloseTo(middle - 120);
 });
 
+it('keeps the drawing out from below a window when it is fitted into the view', () => {
+  canvas.importDisplayJSON([shapeRecord('a', { x: 5, y: 5 })]);
+  const window = { right: 420, bottom: 400 };
+  for (const fit of [() => canvas.setViewportToFit(), () => canvas.setDisplaysToFit('all')]) {
+    fit();
+    const fitted = drawingOnPage().map(Math.round);
+    open({ left: 0, top: 0, window });
+    fit();
+    canvas.updateSelectedByIds(['a']);
+    expect(LEFT + canvas.selected[0]!.worldTransform.tx).toBeGreaterThan(window.right);
+    canvas.clearSelected();
+    open(NOTHING);
+    expect(drawingOnPage().map(Math.round)).toEqual(fitted);
+  }
+});
+
 it.each([
   ['above and beside the view', [-900, -900], [RULER + 12, RULER + 12]],
   ['below the view', [60, 650], [60, 600 - 12 - 10]],

@@ -60,7 +60,7 @@ export function uncoverDrawing(canvas: QCanvas, cover: Cover, former: Cover, ori
   detours.set(canvas, { by, place: placeOnPage(canvas, origin), cover, origin });
 }
 
-/** The view was fitted into a window of another size, and not by the user: what lies over it is still there. */
+/** The view was fitted anew, into a window of another size or because somebody asked: what lies over it is still there. */
 export function uncoverFittedDrawing(canvas: QCanvas): void {
   const detour = detours.get(canvas);
   if (!detour) return;

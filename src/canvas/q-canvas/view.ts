@@ -4,6 +4,7 @@ import type { AppConfig } from './canvas-app';
 import type { ElementQuery } from './display-layer';
 import type { CanvasOptions, PointerInteractionConfig } from './options';
 import type { QCanvas } from './q-canvas';
+import { uncoverFittedDrawing } from './uncover';
 import type { SelectionTransformer } from '../tools/transformer/selection-transformer';
 
 type ViewportConfig = Parameters<QCanvas['viewport']['updateViewportConfig']>[0];
@@ -30,6 +31,7 @@ export class ViewMixin {
 
   setViewportToFit(this: QCanvas, option: string = ViewportAlignOption.AUTO): void {
     this.viewport.align(option);
+    uncoverFittedDrawing(this);
   }
 
   setViewportCenter(this: QCanvas): void {
@@ -38,6 +40,7 @@ export class ViewMixin {
 
   setDisplaysToFit(this: QCanvas, query: ElementQuery): void {
     this.viewport.focusDisplay(this.getViewportDisplayObjects(query));
+    uncoverFittedDrawing(this);
   }
 
   toWheelMode(this: QCanvas): void {
