@@ -147,3 +147,20 @@ it('keeps what is selected when Escape closes a list', async () => {
   await maker.keys('Escape');
   await maker.shows({ selected: 0 });
 });
+
+it('hears what is pressed while a panel that had the keys fades away', async () => {
+  await maker.press('Offset');
+  await maker.fill('.kvx-modal .n-input input', '5');
+  await maker.keys('Escape');
+  await maker.keys('Delete');
+  await maker.shows({ types: 'RECT' });
+});
+
+it('takes back an outline that is still being drawn, and nothing before it', async () => {
+  await maker.press('Offset');
+  await maker.fill('.kvx-modal .n-input input', '5');
+  await maker.press('Confirm');
+  await maker.keys('Control+z');
+  await maker.press('Redo');
+  await maker.shows({ types: 'RECT RECT PATH' });
+});

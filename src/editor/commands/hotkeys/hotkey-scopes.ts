@@ -30,6 +30,8 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
   let active = '';
   let isBound = false;
   let pressed: Element | null = null;
+  /** What `active` was read from. */
+  let holder: Element | null = null;
   const selector = [`[${ATTRIBUTE}]`, ...classToScopeMap.map(([given]) => given)].join(',');
 
   const show = () => document.documentElement.setAttribute('data-active-hotkey-scope', isBound ? active : '(unbind)');
@@ -68,15 +70,20 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
     );
   }
 
+  function follow(element: Element | null): void {
+    holder = element;
+    updateActiveHotkeyScope(scopeOf(element));
+  }
+
   const evaluate = debounce((next: EventTarget | null, previous: EventTarget | null, isLeaving: boolean) => {
     const lastPressed = pressed;
     pressed = null;
     const focused = document.activeElement;
     if (isLeaving && !next && isPageElement(previous)) {
       if (!previous.isConnected) return updateActiveHotkeyScope(getRootHotkeyScope());
-      if (!(focused instanceof HTMLIFrameElement)) return updateActiveHotkeyScope(scopeOf(previous.parentElement));
+      if (!(focused instanceof HTMLIFrameElement)) return follow(previous.parentElement);
     }
-    updateActiveHotkeyScope(scopeOf(focused === document.body && lastPressed ? lastPressed : focused));
+    follow(focused === document.body && lastPressed ? lastPressed : focused);
   }, ONE_FRAME);
 
   document.addEventListener(
@@ -99,15 +106,14 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
     { flush: 'sync' },
   );
 
-  /** A dialog that fades away keeps the focus until it has gone, but keys are meant for what comes out below it. */
+  /** A dialog that fades away keeps the keys until it has gone, but they are meant for what comes out below it. */
   const isFading = (): boolean =>
-    Boolean(document.activeElement?.closest('[class*="-leave-active"]')) && !hasOpenDialog();
+    [holder, document.activeElement].some(element => element?.closest('[class*="-leave-active"]')) && !hasOpenDialog();
 
   /** What follows a click at once finds the scope that the click has made. */
   const readActive = (): string => {
     evaluate.flush();
-    const isInWindow = active === SCOPE_TYPES.MODAL || active === SCOPE_TYPES.EDIT_PANEL;
-    return isInWindow && isFading() ? getRootHotkeyScope() : active;
+    return isFading() ? getRootHotkeyScope() : active;
   };
 
   // ---- clipboard
