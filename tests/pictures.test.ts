@@ -74,6 +74,17 @@ it('exports a picture as it will be seen, though it is still on its way', async 
   expect(seen).toEqual([245, 235, 225, 255]);
 });
 
+it('exports a stretched picture as sharp as it is', async () => {
+  const opacity = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
+    const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
+    const size = { originWidth: 100, originHeight: 100, scale: { x: 1, y: 0.1 } };
+    canvas.importDisplayJSON([{ type: 'BITMAP', base64: halfPicture('black', 100, 100), ...size }]);
+    const [{ imgData, oWidth }] = await canvas.getCanvasData({ excludeOutSide: false });
+    return [0.46, 0.54].map(place => imgData![Math.round(oWidth! * place) * 4 + 3]);
+  });
+  expect(opacity).toEqual([255, 0]);
+});
+
 it('paints imported gradients as they were drawn, however they are turned and stretched', async () => {
   const differences = await inPage(async ({ compareGradient }) => {
     const found: number[] = [];

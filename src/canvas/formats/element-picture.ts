@@ -76,7 +76,11 @@ export async function pictureOf(
         .scale(flipX ? -1 : 1, flipY ? -1 : 1)
         .translate(from.center.x, from.center.y);
       const matrix = getMatrixWithin(element, canvas.viewport);
-      finest = Math.max(finest, to.width / (from.width * Math.hypot(matrix.a, matrix.b)) || 0);
+      // A stretched one has more pixels in one direction: at fewer than those it would blur in both.
+      const { a, b, c, d } = matrix;
+      const across = to.width / (from.width * Math.hypot(a, b));
+      const down = to.height / (from.height * Math.hypot(c, d));
+      finest = Math.max(finest, across || 0, down || 0);
       copy.setFromMatrix(matrix.append(flip).append(fit));
       await (copy as SceneNode & Partial<Pick<SceneElement, 'asyncRenderComputeTask'>>).asyncRenderComputeTask?.();
       // A pen's line is a child of its own.
