@@ -51,6 +51,22 @@ it.each(
       <g clip-path="url(#all)"><rect width="90" height="60" fill="red" clip-path="url(#c)"/>
       <rect x="110" y="10" width="80" height="40" fill="blue" clip-path="url(#box)"/>
       <g clip-path="url(#c)" transform="translate(80 60)"><path d="M0 0h100v100h-100z" fill="green"/></g></g>`),
+    'clips within clips':
+      page(`<defs><circle id="o" cx="60" cy="60" r="50"/><clipPath id="round"><title>Round</title><use href="#o"/></clipPath>
+      <clipPath id="half" clip-path="url(#round)"><path d="M0 0h60v150h-60z"/></clipPath><mask id="m" fill="white"><use href="#o"/></mask></defs>
+      <rect width="200" height="150" fill="red" clip-path="url(#half)"/><g transform="translate(80 20)"><rect width="60" height="99" mask="url(#m)"/></g>`),
+    'lines below their areas':
+      page(`<g stroke="blue" stroke-width="12" fill="red" paint-order="stroke"><path d="M20 20h60v60"/>
+      <path d="M20 90h60v40z" stroke-dasharray="15"/><text x="100" y="70" font-family="Lato" font-size="50">am</text></g>
+      <path d="M110 90h60v40z" fill="none" stroke="green" stroke-width="8" paint-order="stroke"/>`),
+    'colours by variables, and the reader’s own language':
+      page(`<style>:root{--main:#c00} .a{fill:var(--main)} .b{fill:var(--other, green)}</style><rect class="a" width="60" height="60"/>
+      <rect class="b" x="80" width="60" height="60"/><switch><rect systemLanguage="xx" width="200" height="150"/>
+      <circle systemLanguage="xx, en" cx="50" cy="100" r="30"/></switch>`),
+    'texts that run down or to the left, or longer than their path':
+      page(`<path id="p" d="M90 120h60" stroke="red"/><g font-family="Lato" font-size="30"><text x="20" y="5" writing-mode="vertical-rl">Down</text>
+      <text x="60" y="5" style="writing-mode:vertical-rl;text-orientation:upright">Tall</text><text x="190" y="50" direction="rtl">left!</text>
+      <text><textPath href="#p">far too long</textPath></text></g>`),
     gradients:
       page(`<defs><linearGradient id="l"><stop stop-color="red"/><stop offset="1" stop-color="blue"/></linearGradient>
       <radialGradient id="r" href="#l" cx=".3"/></defs><rect width="90" height="140" fill="url(#l)"/><circle cx="150" cy="70" r="45" fill="url(#r)"/>`),

@@ -86,6 +86,7 @@ export function randomDrawing(random: Random): string {
     if (random.chance(0.3)) parts.push(`stroke-linecap="${random.pick(['round', 'square'])}"`);
     if (random.chance(0.2)) parts.push(`opacity="${number(0.3, 0.9)}"`);
     if (random.chance(0.2)) parts.push(`fill-rule="evenodd"`);
+    if (random.chance(0.1)) parts.push(`paint-order="stroke"`);
     if (random.chance(0.2)) parts.push(`clip-path="${clip()}"`);
     if (random.chance(0.1)) parts.push(`mask="${mask()}"`);
     if (random.chance(0.4)) parts.push(`transform="${transform()}"`);

@@ -62,15 +62,19 @@ function cleanRules(rules: CSSRuleList): string[] {
   return [...rules].flatMap(rule => {
     if (rule instanceof CSSMediaRule) return matchMedia(rule.conditionText).matches ? cleanRules(rule.cssRules) : [];
     if (!(rule instanceof CSSStyleRule)) return [];
-    return `${rule.selectorText}{${cleanDeclarations(rule.style)}}`;
+    // Where the drawing is read, the root is the page.
+    return `${rule.selectorText.replace(/:root\b/g, 'svg')}{${cleanDeclarations(rule.style)}}`;
   });
 }
 
 function cleanDeclarations(style: CSSStyleDeclaration): string {
-  return [...style]
-    .filter(name => PROPERTIES.has(name) && isLocal(style.getPropertyValue(name)))
-    .map(name => `${name}:${style.getPropertyValue(name)}${style.getPropertyPriority(name) && '!important'}`)
-    .join(';');
+  return (
+    [...style]
+      // Variables have names of their own.
+      .filter(name => (PROPERTIES.has(name) || name.startsWith('--')) && isLocal(style.getPropertyValue(name)))
+      .map(name => `${name}:${style.getPropertyValue(name)}${style.getPropertyPriority(name) && '!important'}`)
+      .join(';')
+  );
 }
 
 const scratch = () => document.implementation.createHTMLDocument('').createElement('i');

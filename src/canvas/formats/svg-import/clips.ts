@@ -57,14 +57,28 @@ function boxMatrix(element: SVGGraphicsElement): Matrix {
 
 const isHidden = ({ display, visibility }: CSSStyleDeclaration) => display === 'none' || visibility !== 'visible';
 
-/** The area of a shape or a group of a clip path; nothing when that can't be said. */
-function clipShape(element: Element, outer: Matrix): PathData | undefined {
+/** Nobody sees them. */
+const SILENT = new Set(['title', 'desc', 'defs', 'style']);
+
+/** The area of a clip path, or of a group or shape in it; nothing when that can't be said. `open` are the paths around. */
+function clipArea(element: Element, outer: Matrix, open: readonly Element[]): PathData | undefined {
   const style = getComputedStyle(element);
   const matrix = outer.clone().append(ownMatrix(style));
-  if (element.localName === 'g') return joinAreas([...element.children].map(child => clipShape(child, matrix)));
-  if (isHidden(style)) return new PathData();
-  const outline = outlineOf(element, style);
-  return outline && areaOf(outline.transform(matrix), style.clipRule);
+  let area: PathData | undefined;
+  if (element.localName === 'g' || element.localName === 'clipPath')
+    area = joinAreas([...element.children].map(child => clipArea(child, matrix, open)));
+  else if (isHidden(style)) return new PathData();
+  else {
+    const outline = outlineOf(element, style) ?? (SILENT.has(element.localName) ? new PathData() : undefined);
+    area = outline && areaOf(outline.transform(matrix), style.clipRule);
+  }
+  if (!area || !style.clipPath || style.clipPath === 'none') return area;
+  // What clips may be clipped itself.
+  const source = queryReference(element, style.clipPath);
+  if (!source) return style.clipPath.startsWith('url') ? area : undefined;
+  if (open.includes(source) || source.getAttribute('clipPathUnits') === 'objectBoundingBox') return undefined;
+  const own = clipArea(source, matrix, [...open, source]);
+  return own && combineAreas(area, own, 'INTERSECT');
 }
 
 /** Nothing when a part isn't known: then nobody can say what is hidden. */
@@ -76,10 +90,7 @@ function joinAreas(areas: readonly (PathData | undefined)[]): PathData | undefin
   );
 }
 
-function readClipPath(source: Element, outer: Matrix): PathData | undefined {
-  const matrix = outer.clone().append(ownMatrix(getComputedStyle(source)));
-  return joinAreas([...source.children].map(child => clipShape(child, matrix)));
-}
+const readClipPath = (source: Element, outer: Matrix) => clipArea(source, outer, [source]);
 
 const WHITE = 0xffffff;
 
@@ -102,7 +113,7 @@ function readMask(source: Element, outer: Matrix): PathData | undefined {
     if (element.localName === 'g') return [...element.children].every(child => visit(child, matrix));
     if (isHidden(style)) return true;
     const outline = outlineOf(element, style);
-    if (!outline) return ['title', 'desc', 'defs', 'style'].includes(element.localName);
+    if (!outline) return SILENT.has(element.localName);
     const { fill, stroke } = readSvgPaints(element as SVGGraphicsElement, style);
     return (
       add(fill, style.fillOpacity, () => areaOf(outline.clone().transform(matrix), style.fillRule)) &&

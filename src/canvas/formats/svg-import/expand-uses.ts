@@ -20,9 +20,10 @@ export function expandUses(root: Element): number {
 
   const expand = (element: Element, open: readonly Element[]) => {
     if (element.localName !== 'use') {
-      // Definitions are copied from where they stand; there they needn't be expanded.
-      if (element.localName !== 'defs' && element.localName !== 'symbol')
-        for (const child of [...element.children]) expand(child, open);
+      // Definitions are copied from where they stand; there only what cuts other elements is read.
+      const isStore = element.localName === 'defs' || element.localName === 'symbol';
+      const parts = isStore ? element.querySelectorAll('clipPath, mask') : element.children;
+      for (const part of [...parts]) expand(part, open);
       return;
     }
     const reference = referenceOf(element);

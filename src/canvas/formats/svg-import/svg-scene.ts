@@ -8,6 +8,7 @@ import { CircleElement, LineElement, RectElement } from '../../model/shapes';
 import { getSvgPoints } from '../../model/shapes/svg-lengths';
 import {
   applySvgPaint,
+  isLineFirst,
   isOpaque,
   NO_PAINT,
   parseSVGTextElement,
@@ -216,22 +217,27 @@ export class SvgScene {
       hasLine &&
       paints.fill.kind !== 'none' &&
       around.opacity * Number.parseFloat(style.opacity) < 1;
-    const isSeeThrough = isSheer && isOpaque(paints.stroke);
-    if (!clips.length && !isStretched && !isSeeThrough && !(hasLine && isDashed(style)))
-      isSeen = add(node as never, paints);
+    const isBelow = hasLine && paints.fill.kind !== 'none' && isLineFirst(style);
+    const isSeeThrough = isSheer && !isBelow && isOpaque(paints.stroke);
+    const isDivided = clips.length > 0 || isStretched || isSeeThrough || (hasLine && isDashed(style));
+    if (!isDivided) isSeen = add(node as never, paints);
     else {
       node.destroy();
       const linesAsAreas = isPrinted && (isStretched || isSeeThrough || clips.length > 0);
       const cut = { paints, clips, matrix: around.matrix, scale, linesAsAreas, isSeeThrough };
       const parts = partsOfShape(element, style, cut);
+      if (isLineFirst(style)) parts.reverse();
       isHidden = !parts.length;
       isSeen = parts.map(({ paints: own, ...record }) => add(new PathElement(null, record), own)).includes(true);
     }
     const isUnknown = !isHidden && [paints.fill, paints.stroke].some(({ kind }) => kind === 'unknown');
     if (isSeen || isUnknown || hasMarkers(element, style))
       for (const kind of unseenOf(element, style, paints)) this.omit(kind);
-    // Below a sheer line the area is seen, less than where each has the opacity for itself.
-    if (isSeen && isSheer && !isSeeThrough) this.omit('effect');
+    // Below a sheer line the area is seen, less than where each has the opacity for itself; and the other way round.
+    const isMixed = isBelow
+      ? isPrinted && (!isOpaque(paints.fill) || (isSheer && isDivided))
+      : isSheer && !isSeeThrough;
+    if (isSeen && isMixed) this.omit('effect');
   }
 
   /** One canvas element for one shape or picture, in the shape's own coordinates. */
@@ -291,8 +297,16 @@ function drawn(node: PathElement, embed: (node: PathElement) => void): PathEleme
   return node;
 }
 
+const languageOf = (tag: string) => tag.trim().toLowerCase().split('-')[0];
+
+/** A drawing may bring its texts in several languages. */
+function isUnderstood(element: Element): boolean {
+  const languages = element.getAttribute('systemLanguage');
+  return languages === null || languages.split(',').map(languageOf).includes(languageOf(navigator.language));
+}
+
 /** The first part of a `switch` that nothing of other programs is needed for is the one that is shown. */
-const isOffered = (element: Element) => !element.hasAttribute('requiredExtensions');
+const isOffered = (element: Element) => !element.hasAttribute('requiredExtensions') && isUnderstood(element);
 
 function matrixOf(matrix: DOMMatrix | SVGMatrix | null): Matrix {
   return matrix ? new Matrix(matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f) : new Matrix();

@@ -98,6 +98,9 @@ export function isOpaque(paint: SvgPaints['fill']): boolean {
   return paint.kind === 'colour' && paint.alpha === 1;
 }
 
+/** The area is painted over the line, as in most lettering with a rim. */
+export const isLineFirst = ({ paintOrder }: CSSStyleDeclaration) => /^(markers )?stroke/.test(paintOrder);
+
 /** Gradients are drawn by their stops alone, so these take on how opaque the paint is. */
 function toRecord(paint: SvgPaints['fill'], outer: number): PaintRecord {
   const opacity = outer * (paint.opacity ?? 1);
@@ -124,13 +127,15 @@ function toDisplayStyle(
   const width = isOurs
     ? Number(ownWidth) * parentScale
     : Math.min(WIDEST_STROKE, numberOr(style.strokeWidth, NaN) * scale * POINTS_PER_MM * drawnScale);
+  const isRim = !isOurs && stroke.kind !== 'none' && isLineFirst(style) && isOpaque(fill);
   const line: StrokeRecord = {
     ...toRecord(stroke, opacity),
     cap: (style.strokeLinecap || undefined) as StrokeRecord['cap'],
     join: (style.strokeLinejoin || undefined) as StrokeRecord['join'],
     miterLimit: numberOr(style.strokeMiterlimit, undefined),
-    width: Number.isFinite(width) ? width : undefined,
-    alignment: isOurs ? Number(alignment) : undefined,
+    // Of a line below the area, the half outside is seen.
+    width: Number.isFinite(width) ? width / (isRim ? 2 : 1) : undefined,
+    alignment: isOurs ? Number(alignment) : isRim ? 1 : undefined,
   };
   const known = Object.entries(line).filter(([, value]) => value !== undefined);
   return { fill: toRecord(fill, opacity), stroke: Object.fromEntries(known) };

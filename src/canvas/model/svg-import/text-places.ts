@@ -22,8 +22,13 @@ interface Place {
   width: number;
 }
 
+const isVertical = ({ writingMode }: CSSStyleDeclaration) => /^(vertical|tb)/.test(writingMode);
+
 /** From the line that letters are placed on to the one that they stand on. */
-function measureDrop(text: Element, { dominantBaseline, fontFamily, fontSize }: CSSStyleDeclaration): number {
+function measureDrop(text: Element, style: CSSStyleDeclaration): number {
+  const { fontFamily, fontSize } = style;
+  // Letters that lie on their side are placed by their middle.
+  const dominantBaseline = isVertical(style) ? 'central' : style.dominantBaseline;
   if (!dominantBaseline || /^(auto|alphabetic)$/.test(dominantBaseline)) return 0;
   // Browsers measure in whole pixels.
   const large = 1000;
@@ -31,7 +36,12 @@ function measureDrop(text: Element, { dominantBaseline, fontFamily, fontSize }: 
   probe.textContent = 'x';
   text.closest('svg')!.append(probe);
   const topWith = (baseline: string) => {
-    Object.assign(probe.style, { fontFamily, fontSize: `${large}px`, dominantBaseline: baseline });
+    Object.assign(probe.style, {
+      fontFamily,
+      fontSize: `${large}px`,
+      dominantBaseline: baseline,
+      writingMode: 'horizontal-tb',
+    });
     return probe.getExtentOfChar(0).y;
   };
   const drop = topWith(dominantBaseline) - topWith('alphabetic');
@@ -50,7 +60,8 @@ export class TextPlaces {
     const isList = (value: string | null) => /\S[\s,]+\S/.test(value?.trim() ?? '');
     const parts = [text, ...text.querySelectorAll('*')];
     this.#isFree =
-      /^(vertical|tb)/.test(style.writingMode) ||
+      isVertical(style) ||
+      style.direction === 'rtl' ||
       LEFTWARD.test(text.textContent ?? '') ||
       parts.some(
         part =>
@@ -70,7 +81,12 @@ export class TextPlaces {
     const { text } = this;
     const { x, y } = text.getStartPositionOfChar(index);
     const end = text.getEndPositionOfChar(index);
-    return { x, y, rotation: text.getRotationOfChar(index), width: Math.hypot(end.x - x, end.y - y) };
+    const rotation = text.getRotationOfChar(index);
+    const [along, across] = [end.x - x, end.y - y];
+    const turn = (rotation * Math.PI) / 180;
+    // Letters that run to the left begin at their right side.
+    const { x: left, y: base } = along * Math.cos(turn) + across * Math.sin(turn) < 0 ? end : { x, y };
+    return { x: left, y: base, rotation, width: Math.hypot(along, across) };
   }
 
   /**
@@ -103,15 +119,20 @@ export class TextPlaces {
     for (const character of splitCharacters(run.text)) {
       const place = this.#at(start + index);
       const distance = Math.hypot(place.x - first.x - usualPlace(index), place.y - first.y);
-      if (place.rotation || distance > SLIGHT * size) isStraight = false;
       const glyph = metrics.fontData.glyphData[character];
-      const stretch = this.#isStretched && glyph?.advanceWidth ? place.width / (glyph.advanceWidth * scale) : 1;
+      const width = (glyph?.advanceWidth ?? 0) * scale;
+      // Where its path has ended, a text has no places any more.
+      const isHidden = width && !place.width;
+      if (isHidden || place.rotation || distance > SLIGHT * size) isStraight = false;
+      const stretch = this.#isStretched && width ? place.width / width : 1;
+      // One below the other, each in the middle of its own square.
+      const isUpright = isVertical(style) && !place.rotation;
       const matrix = new Matrix()
         .scale(scale * stretch, scale)
-        .translate(0, drop)
+        .translate(isUpright ? -width / 2 : 0, isUpright ? drop + place.width / 2 : drop)
         .rotate((place.rotation * Math.PI) / 180)
         .translate(place.x, place.y);
-      if (glyph?.dPath) outline.addString(glyph.dPath, matrix);
+      if (glyph?.dPath && !isHidden) outline.addString(glyph.dPath, matrix);
       index += character.length;
     }
     if (isStraight) return undefined;
