@@ -226,6 +226,8 @@ const deeds: Record<string, Deed> = {
     async run(bench, random) {
       await showDrawing(bench);
       await bench.maker.prepare();
+      // One that fell silent comes back by itself; until then Start only says that it is missing.
+      await waitFor(bench.isConnected, `the connection of ${bench.name}`);
       // The second half of a double click may fall on Pause already, but never gives the job up.
       await bench.maker[random.pick(['click', 'doubleClick'] as const)]('#processBtn');
       await waitFor(() => ['START_PROCESS', 'PAUSE_PROCESS'].includes(bench.state), `a job on ${bench.name}`);
