@@ -92,7 +92,8 @@ function createCanvasEventHandlers(canvas: QCanvas): EventTable {
     announceChange();
 
     const attributes = changes.map(({ options }) => options.changedAttr);
-    const editsText = editor().subOpMode === SUB_EDIT_MODE.TEXT_EDIT && attributes.includes('text');
+    // What is typed is safe before the edit ends.
+    const editsText = editor().subOpMode === SUB_EDIT_MODE.TEXT_EDIT && attributes.some(one => has(one, 'text'));
     if (!ableToSyncCloudStorage({ emitAction: editsText ? 'add' : '' })) return;
     if (attributes.some(changesLayer)) recorder().recordLayerUpdateAction({ id: canvas.id });
     if (attributes.includes('group')) recorder().recordGroupUpdateAction({ id: canvas.id });

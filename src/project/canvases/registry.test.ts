@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { CanvasRendererLike } from '@/canvas/contracts';
-import { CANVAS_EVENT, MODE_EVENT, SUB_EDIT_MODE } from '@/canvas/enums';
+import { CANVAS_EVENT, MODE_EVENT, SUB_EDIT_MODE, TRANSFORMER_EVENT } from '@/canvas/enums';
 import { shapeRecord } from '@/canvas/q-canvas/testing/test-canvas';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
@@ -117,6 +117,18 @@ describe('the editor', () => {
     canvas.importDisplayJSON([shapeRecord('b')]);
     canvas.removeElements(['b'], false, true, { forceUploadCloud: true });
     expect(host.recordDisplayRemoveAction).toHaveBeenCalledWith({ id: 'one', displayIds: ['b'] });
+  });
+
+  it('has the recovery copy follow a text while it is typed', () => {
+    const canvas = QCanvasManager.add('one');
+    canvas.importDisplayJSON([shapeRecord('a')]);
+    canvas.updateSelectedByIds(['a']);
+    vi.advanceTimersByTime(2000);
+    host.recordDisplayUpdateAction.mockClear();
+    host.editor.subOpMode = SUB_EDIT_MODE.TEXT_EDIT;
+    canvas.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, { text: 'Dear' });
+    vi.advanceTimersByTime(200);
+    expect(host.recordDisplayUpdateAction).toHaveBeenCalledOnce();
   });
 
   it('refreshes all thumbnails when a mode is left, not for lead-in lines', () => {
