@@ -182,3 +182,17 @@ it('looks for a lost machine when something is plugged in, unless the user has d
   await new Promise(setImmediate);
   expect(ask).not.toHaveBeenCalled();
 });
+
+it('goes on asking about another machine while the one before is found again', async () => {
+  const connector = useConnectorStore();
+  const before = await connect('usb1');
+  open.clear();
+  before.onDisconnect();
+  const other = await connect('usb3');
+  await connector.tryToConnectExt(before, 'disConnect');
+  expect(before.connected).toBe(true);
+  expect(switchExtConfirm.visible).toBe(true);
+  switchExtConfirm.handler.confirm();
+  await vi.waitFor(() => expect(connector.ext).toBe(other));
+  expect(switchExtConfirm.visible).toBe(false);
+});

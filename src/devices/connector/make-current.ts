@@ -86,7 +86,6 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
     const isOther = projectData && (isOtherModel || isOtherPower);
     const known = isOther ? exchangeParameters(ext, dataSource) : undefined;
     bindDataSource(ext);
-    switchExtConfirm.visible = false;
     if (closeDialogs) {
       connectVisible.value = false;
       connectDeviceModalVisible.value = false;
@@ -142,7 +141,10 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
     if (!isOtherModel && !isOtherPower) return proceed();
     switchExtConfirm.type = isOtherModel ? 'extId' : 'power';
     switchExtConfirm.handler = {
-      confirm: () => void proceed().catch(log),
+      confirm() {
+        switchExtConfirm.visible = false;
+        void proceed().catch(log);
+      },
       cancel() {
         switchExtConfirm.visible = false;
         const current = state.ext.value;
