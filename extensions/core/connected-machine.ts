@@ -59,6 +59,8 @@ export class ConnectedMachine extends BaseExtension {
     this.isLost = false;
     this.connected = true;
     const { extId, snCode, productID, power, name, version, type, connectIdentity } = this.deviceInfo;
+    // From now on its brakes are offered, and whatever follows may wait for lost answers.
+    await (this.contexts.deviceContext.deviceService as Partial<DeviceService>).entrust?.(connectIdentity, orders);
     const connectList = this.getConnectList({ id: connectIdentity, type });
     this.deviceInfo = { connectList };
     const table = this.contexts.appContext.indexedDBWrapper;
@@ -85,7 +87,6 @@ export class ConnectedMachine extends BaseExtension {
       this.deviceInfo = { name: newName };
       await this.updateUsedDevice({ name: newName });
     }
-    await (this.contexts.deviceContext.deviceService as Partial<DeviceService>).entrust?.(connectIdentity, orders);
     // A job may run that another page has started, or this one before it was loaded again.
     const report = await this.askStatus();
     if (!(await this.resumeJob(report))) return this.follow(report);

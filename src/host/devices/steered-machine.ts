@@ -56,6 +56,9 @@ export class SteeredMachine {
   get isStopping(): boolean {
     return [...this.running].some(({ name }) => name === 'stop');
   }
+  get isBraking(): boolean {
+    return [...this.running].some(({ name }) => BRAKES.includes(name));
+  }
 
   /** The report, if the message is one. */
   hear(message: MachineMessage): MachineReport | undefined {
@@ -74,7 +77,13 @@ export class SteeredMachine {
   }
 
   lost(): void {
-    for (const order of [...this.running]) order.end(new Error('The machine was disconnected.'));
+    for (const order of [...this.running])
+      if (!BRAKES.includes(order.name)) order.end(new Error('The machine was disconnected.'));
+  }
+
+  /** Connected anew: what it said before counts no longer. */
+  comeBack(orders: MachineOrders): void {
+    Object.assign(this, { orders, last: undefined, heardAt: 0, toldAt: 0 });
   }
 
   /** Pages go by the machine's reports, and the one that tells of the change may have been lost. */
@@ -111,11 +120,13 @@ export class SteeredMachine {
         await this.ask(this.orders.report, PATIENCE);
         if (!isBrake) end(new Error(`The machine refuses (${name}): ${String(answer)}`));
       };
+      // A lost connection may be back in a moment, and the machine works on meanwhile.
+      const onFailure = isBrake ? () => {} : end;
       const order = { name, end };
       const limit = setTimeout(() => end(new Error(`The machine doesn’t answer (${name}).`)), PATIENCE);
-      const repetition = isBrake ? setInterval(() => void say().catch(end), REPEAT) : undefined;
+      const repetition = isBrake ? setInterval(() => void say().catch(onFailure), REPEAT) : undefined;
       this.running.add(order);
-      say().catch(end);
+      say().catch(onFailure);
     });
   }
 }

@@ -14,6 +14,7 @@ class Line {
   readonly machine = new SimulatedMachine({ speed: 0.01 });
   losesOrder = () => false;
   losesAnswer = () => false;
+  isCut = false;
 
   constructor(readonly id: string) {
     Line.all.push(this);
@@ -21,6 +22,7 @@ class Line {
   }
 
   async ask(cmd: string, timeout: number): Promise<unknown> {
+    if (this.isCut) throw new Error('The port is not open.');
     const answer = this.losesOrder() ? undefined : this.machine.answer(cmd);
     if (answer !== undefined && this.answer(answer)) return answer.slice(cmd.length).trim();
     return new Promise(resolve => setTimeout(resolve, timeout));
@@ -124,6 +126,34 @@ it('pauses again at once, though the answer to Continue is lost', async () => {
   line.losesAnswer = () => false;
   await pass();
   await Promise.all([pausing, going]);
+});
+
+it('brakes as soon as a lost connection is back, unless somebody lets it go on meanwhile', async () => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  const loseWhilePausing = async () => {
+    line.isCut = true;
+    const pausing = order('pause');
+    steering.lost(line.id);
+    await pass(1000);
+    expect(line.state).toBe('START_PROCESS');
+    line.isCut = false;
+    steering.entrust(line.id, orders);
+    return { pausing };
+  };
+  const { pausing } = await loseWhilePausing();
+  await pass(500);
+  expect(line.state).toBe('PAUSE_PROCESS');
+  await pausing;
+
+  await order('resume');
+  line.losesAnswer = () => true;
+  const later = await loseWhilePausing();
+  await pass(500);
+  expect(line.state).toBe('PAUSE_PROCESS');
+  const going = steering.order(page.context, { connectIdentity: line.id }, 'resume');
+  await Promise.all([later.pausing, pass(), expect(going).rejects.toThrow('doesn’t answer')]);
+  expect(line.state).toBe('START_PROCESS');
 });
 
 it('doesn’t take a lost Stop for done while the machine frames on', async () => {

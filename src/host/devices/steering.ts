@@ -23,6 +23,8 @@ export interface SteeringPorts {
 /** Steers machines without their pages: each order goes straight out, and what a page began for itself ends with it. */
 export class Steering {
   private readonly machines = new Map<string, SteeredMachine>();
+  /** Lost while somebody pressed Pause or Stop: the same connection may come back in time. */
+  private readonly braking = new Map<string, SteeredMachine>();
   /** The pages for which machines show the way round a job, also while a connection is lost. */
   private readonly framedFor = new Map<string, RequestContext>();
   /** Of machines whose connection was lost. */
@@ -37,6 +39,13 @@ export class Steering {
     const known = this.machines.get(connectIdentity);
     if (known) {
       known.orders = orders;
+      return;
+    }
+    const back = this.braking.get(connectIdentity);
+    this.braking.delete(connectIdentity);
+    if (back?.isBraking) {
+      back.comeBack(orders);
+      this.machines.set(connectIdentity, back);
       return;
     }
     const machine: SteeredMachine = new SteeredMachine(connectIdentity, orders, (cmd, timeout) =>
@@ -68,6 +77,7 @@ export class Steering {
     this.machines.delete(connectIdentity);
     this.lostOrders.set(connectIdentity, machine.orders);
     machine.lost();
+    if (machine.isBraking) this.braking.set(connectIdentity, machine);
     const { last, hasJob } = machine;
     // The same machine may be connected by another way as well.
     if (last && hasJob && !this.find(last)) this.tell(machine, PROCESSING_EVENT.DISCONNECT);
