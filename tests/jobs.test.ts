@@ -103,6 +103,10 @@ it('says when the cable is pulled, and works again afterwards', async () => {
   await maker.sees('Pause');
   await cable.unplug();
   await maker.sees('Device disconnected');
+  // The other project has lost the same machine, but has no part in the job.
+  await waitFor(() => other.project.evaluate(() => !ext.connected), 'the loss in the other project');
+  const pictures = () => [...document.querySelectorAll<HTMLImageElement>('.task-item img')].map(({ src }) => src);
+  expect(await (await app.view('common')).evaluate(pictures)).toEqual([expect.stringContaining('/PC_Marlo_')]);
   await cable.plug();
   await maker.press('OK');
   machine.head.speed = QUICK;

@@ -320,13 +320,13 @@ export class ConnectedMachine extends BaseExtension {
     const { commonEventNames, postMessageToMain } = this.contexts.deviceContext;
     const { snCode, taskId } = this.deviceInfo;
     const task = this.taskManager.getTask(snCode);
-    const id = taskId || task.id;
-    if (!id) return;
+    const { id } = task;
+    // Another project's job bears that project's name and picture.
+    if (!id || (taskId && taskId !== id)) return;
     const { FINISH_PROCESS, CANCEL_PROCESS, DISCONNECT } = PROCESSING_EVENT;
     const hasStopped = [FINISH_PROCESS, CANCEL_PROCESS, DISCONNECT].includes(status as never);
     await postMessageToMain(commonEventNames.GetProcessTaskInfo, {
       ...this.describe(task),
-      id,
       currentStatus: status,
       ...(hasStopped && { finishTime: finishTime() }),
     });
