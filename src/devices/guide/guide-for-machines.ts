@@ -55,8 +55,9 @@ function showForProject(): boolean {
 /** What packages of machine models ask for after a connection. */
 export const deviceGuide = {
   async show(options?: Options): Promise<void> {
-    const isNewcomer = !(await hasSeveralMachines());
     await untilNoDialog();
+    // That dialog may have led to another machine.
+    const isNewcomer = !(await hasSeveralMachines());
     if (isGuideUnderWay() || isAtWork()) return;
     const { deviceInfo, machineType } = neighbours.device.ext ?? {};
     const steps = findSteps(options);
