@@ -86,6 +86,9 @@ it('believes the host before a page that lags behind, and keeps the job when the
   report('job', 'START_PROCESS', 2);
   report('someone else’s', 'START_PROCESS');
   expect(running()).toMatchObject([{ id: 'job', fileName: 'Box', currentStatus: 'START_PROCESS', timeUse: 2000 }]);
+  manager.receiveProcessInfo({ id: 'job', countTime: true, totalTime: 60, timeUse: 58_000 });
+  expect(running()).toMatchObject([{ timeUse: 58_000 }]);
+  manager.receiveProcessInfo({ id: 'job', countTime: false, totalTime: -1, timeUse: 1000 });
   report('job', 'PAUSE_PROCESS', 3);
   manager.receiveProcessInfo(task('job', 'START_PROCESS', { totalTime: 60 }));
   manager.releaseJobs('crashed');

@@ -139,8 +139,12 @@ export class ProcessingTaskManager {
 
   private readPage(update: TaskRecord): TaskRecord {
     if (update.currentStatus === BEFORE_START) this.waiting.set(update.id, update);
-    const { id } = update;
-    return this.followed.has(id) ? { id, ...omit(update, 'currentStatus', 'timeUse', 'finishTime') } : update;
+    const { id, countTime } = update;
+    if (!this.followed.has(id)) return update;
+    const told = { id, ...omit(update, 'currentStatus', 'timeUse', 'finishTime') };
+    // From now on its time is the time left, or no longer: what the host has told so far would mean something else.
+    const isOtherTime = countTime !== undefined && countTime !== Boolean(this.getTaskDetail(id)?.countTime);
+    return isOtherTime ? { ...told, timeUse: update.timeUse } : told;
   }
 
   private follow(update: TaskRecord): void {
