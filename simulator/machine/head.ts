@@ -42,6 +42,7 @@ export class Head {
   /** Stands still where it is, with the beam off; whatever it does ends with false. */
   stop(): void {
     this.run++;
+    this.due = 0;
     this.isHeld = false;
     this.planner.reset();
     this.planner.stand(this.x, this.y);
@@ -66,7 +67,7 @@ export class Head {
       this.due += length;
       this.underway = length > 0 ? { move, length } : undefined;
       let held = 0;
-      while (this.due > performance.now() + 2 || this.isHeld) {
+      while (this.run === run && (this.due > performance.now() + 2 || this.isHeld)) {
         const before = performance.now();
         await sleep(Math.min(PIECE, Math.max(1, this.due - before)));
         if (this.isHeld) {
@@ -74,7 +75,8 @@ export class Head {
           held += pause;
           this.due += pause;
         }
-        if (this.run === run) continue;
+      }
+      if (this.run !== run) {
         this.go(move, Math.min(1, Math.max(0, (performance.now() - begin - held) / length)));
         return false;
       }

@@ -63,4 +63,13 @@ describe('a job', () => {
     expect(head.x).toBeLessThan(70);
     expect(head.planner.standingPower).toBe(0);
   });
+
+  it('begins at once after another one that was stopped in the middle of a long line', async () => {
+    await start(0.001, 'G1X400F6000S500\n');
+    await vi.waitFor(() => expect(machine.head.behind.seconds).toBeGreaterThan(0));
+    machine.answer(COMMAND.stop);
+    machine.head.speed = Infinity;
+    machine.answer(COMMAND.start);
+    await finish();
+  });
 });
