@@ -17,7 +17,12 @@ beforeAll(async () => {
   maker = await Maker.start();
   ({ app } = maker);
   await maker.connect('Shirt printer', 'Wi-Fi');
-  await maker.draw('M50 50H200V250H50Z');
+  await maker.draw('M50 50H200V250H50Z', 'M-90 -90H-80V-80Z');
+  // What is hidden isn't printed, and so may lie beside the film.
+  await maker.project.evaluate(() => {
+    const { canvas } = QCanvasManager;
+    canvas.toggleVisibleStateByIds([canvas.getInteractiveElements()[1]!.id]);
+  });
 }, 180_000);
 afterAll(async () => {
   await app?.close();

@@ -203,7 +203,9 @@ const SETTINGS = {
 const PHOTO = { power: 80, speed: 100 };
 
 const svgOf = (canvas: QCanvas, ids: string[]) => {
-  const objs = canvas.getInteractiveElements().filter(({ id }: { id: string }) => ids.includes(id));
+  const objs = canvas
+    .getInteractiveElements({ excludeHidden: true })
+    .filter(({ id }: { id: string }) => ids.includes(id));
   return objs.length ? canvas.exportSVG({ objs }).data : '';
 };
 
@@ -256,6 +258,8 @@ it('engraves what the canvas shows, on any workpiece', async () => {
     removeOutside(canvas);
     if (!canvas.getInteractiveElements().length) return;
     if (shapes.length > 2 && random.chance()) canvas.createGroup(['e0', 'e1']);
+    const [hidden, ...shown] = canvas.getInteractiveElements();
+    if (shown.length && random.chance(0.3)) canvas.toggleVisibleStateByIds([hidden!.id]);
     const kinds = shapes.map((): Kind => random.pick([VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING]));
     const repeat = 1 + random.below(2);
     const records = Object.fromEntries(

@@ -111,6 +111,7 @@ export async function writeJobFolder(
     clearSelected: false,
     pathOptions: { keepCurve: true },
     ...(piece && { ids: piece.ids }),
+    excludeHidden: true,
     excludeIds: elementsOnIt.filter(element => recordOf(element)?.processIgnore).map(({ id }) => id),
     // One after the other: together they would fill the memory.
     dataImageExport: async ({ imgData, ...size }: { imgData: Uint8ClampedArray; width: number; height: number }) => {

@@ -243,7 +243,7 @@ export class Ext extends extensionOf(printer) {
     const canvas = this.contexts.appContext.editorStore.canvas!;
     const values: Values = this.dataSource.currentDeviceModeData;
     const image = await canvas.exportPrintImg({
-      ...(this.printed && { query: this.printed }),
+      query: canvas.getInteractiveElements({ ids: this.printed, excludeHidden: true }).map(({ id }) => id),
       objShot: { scaleNum: RESOLUTION },
       binaryImg: { enabled: true, ...(values.whiteInkLayer !== 'fill' && { bitmapAreaType: 'spot-W1' }) },
     });
