@@ -7,6 +7,7 @@ import { skPathBoolHelper, SkPathHelper } from '@/workers/clients/path-boolean';
 import { ClipperHelper } from '@/workers/clients/shapes';
 import { CenterTracingHelper, PathSimplifyHelper, PotraceHelper } from '@/workers/clients/tracing';
 import type { DrawingParts } from './canvases/drawing-parts';
+import { followEditedPath, withEditedPath } from './canvases/edited-path';
 import { editorCanvasHandlers } from './canvases/event-handlers';
 import { QCanvasManager } from './canvases/registry';
 import { setUpCanvasEngine } from './canvases/set-up-engine';
@@ -59,7 +60,8 @@ function connectProjectSource(): void {
     },
     readCanvas(canvasId) {
       const entry = useEditorStore().canvasList.find(({ id }) => id === canvasId);
-      return entry && readCanvas(entry.id, entry.title);
+      const record = entry && readCanvas(entry.id, entry.title);
+      return record && withEditedPath(record);
     },
     readProcessParams: canvasId => getFormatProcessParams(...deviceParts()).get?.(canvasId),
     readDevice() {
@@ -106,6 +108,7 @@ export function setUpProject({ drawing = {} }: { drawing?: DrawingParts } = {}):
     },
   };
   connectProjectSource();
+  followEditedPath();
   // For developers, in the console.
   Object.assign(globalThis, { QCanvasManager, ProjectManager, QClipboard, fontManager: fontManager() });
 }

@@ -304,6 +304,26 @@ describe('after a crash', () => {
     expect(await readCopyState('left')).toBe('saved');
   });
 
+  it('has a path as its nodes were, also when their edit had not ended', async () => {
+    const editor = await openEditor('nodes', false);
+    await useProjectStorage().handleCreateProject({ id: 'nodes', name: 'Plan' });
+    await editor.initEditor();
+    draw(rectangle('a'), rectangle('b', { x: 50 }));
+    const { flush } = useCloudStorageActionStore();
+    await flush();
+    const canvas = QCanvasManager.canvas!;
+    canvas.updateSubEditMode('VECTOR_EDITOR', { display: 'a' });
+    const { curPlugin: plugin } = canvas.modeManager.curSubEditMode!;
+    plugin.vectorOperator.select([[...plugin.path.nodes()][0].value.id]);
+    plugin.translateSelected({ x: -8, y: 0 });
+    await flush();
+    await open('cache', 'nodes');
+    expect(placesOf()).toEqual([
+      { id: 'b', x: 50, y: 10 },
+      { id: 'a', x: 2, y: 10 },
+    ]);
+  });
+
   it.each(['closeUnchanged', 'closeWinSaveConfirmNo'] as const)(
     'calls off what a closing tab would lose: %s',
     async end => {

@@ -1,5 +1,5 @@
 import EventEmitter from 'eventemitter3';
-import type { ModeConfig, ModeOptions, SceneElement, ToolCanvas } from '../../contracts';
+import type { ElementRecord, ModeConfig, ModeOptions, SceneElement, ToolCanvas } from '../../contracts';
 import { BUILD_IN_PLUGIN_EVENT } from '../../enums';
 
 const { MESSAGE_TO_MANAGER } = BUILD_IN_PLUGIN_EVENT;
@@ -37,6 +37,8 @@ export class EditMode extends EventEmitter {
   selectAll?(): void;
   afterUndo?(stack: unknown, record: unknown): void;
   afterRedo?(stack: unknown, record: unknown): void;
+  /** What the edit would leave behind if it ended now, unless the edited element would stay as it is. */
+  draft?(): ElementRecord | undefined;
   /** Offered by the vector editor. */
   updateCurEditorPath?(data: { path?: string; points?: unknown[] }): number;
   getCurEditorPathInfo?(): { curNodes?: unknown } | undefined;

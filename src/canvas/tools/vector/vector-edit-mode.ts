@@ -1,5 +1,5 @@
 import type { PathControlPointType } from '@/geometry/path-edit-data';
-import type { SceneElement } from '../../contracts';
+import type { ElementRecord, SceneElement } from '../../contracts';
 import { EDIT_MODE, SUB_EDIT_MODE, VECTOR_TOOL, VectorModel } from '../../enums';
 import { EditMode } from '../modes/edit-mode';
 import { SUB_EDIT_MODE_TABLE } from '../modes/mode-table';
@@ -85,6 +85,10 @@ export class VectorEditMode extends EditMode {
       vectorOperator.updateSubEditMode(SUB_EDIT_MODE.VECTOR_EDITOR, options, { activeNodeTags, tools });
     }
     this.curPlugin.toggleCutting(on);
+  }
+
+  override draft(): ElementRecord | undefined {
+    return this.curPlugin.draft();
   }
 
   override getCurEditorPathInfo() {

@@ -106,6 +106,21 @@ describe('the pen', () => {
     expect(path()).toBe(expected.replace('79,50', `90,${Math.round((50 - by) * 1e6) / 1e6}`));
   });
 
+  it('tells meanwhile what it would leave behind', () => {
+    const { canvas, click, elements } = open();
+    const draft = () => canvas.modeManager.curSubEditMode!.draft!();
+    canvas.updateEditMode('PEN');
+    click(50, 50);
+    expect(draft()).toBeUndefined();
+    click(150, 50);
+    const drawn = draft();
+    canvas.onEsc();
+    canvas.onEsc();
+    const [path] = canvas.exportCanvasJSON();
+    expect(drawn).toEqual({ ...path, id: drawn!.id, zOrder: drawn!.zOrder, groupTag: drawn!.groupTag });
+    expect(elements()).toHaveLength(1);
+  });
+
   it('leaves nothing behind when nothing was drawn', () => {
     const { canvas, elements, click } = open();
     canvas.updateEditMode('PEN');

@@ -322,20 +322,39 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     if (willRecord && isPen) vectorOperator.reportEventTracking(VECTOR_DRAW_TRACKING_EVENT.exitVectorDraw);
   }
 
+  /** A rectangle whose nodes were only looked at stays one. */
+  #isUntouched(): boolean {
+    return !!this.#found && hasSameOutline(this.path.snapshot(), this.#found);
+  }
+
+  /** A stray click of the pen leaves nothing behind; short lines that were there stay, however far away they are seen. */
+  #outline(): string {
+    return this.path.toPathString(this.model === VectorModel.ADD ? MERGE_DISTANCE / this.viewport.scaled : 0);
+  }
+
+  #createPath(dPath: string, origin: ElementRecord | undefined): SceneElement | undefined {
+    return this.canvas.create(DISPLAY_TYPE.PATH, { dPath, ...(origin ?? this.canvas.currentLayer()) });
+  }
+
+  draft(): ElementRecord | undefined {
+    const edited = this.getEditorOriginDisplay();
+    const dPath = edited && this.#isUntouched() ? '' : this.#outline();
+    const path = dPath ? this.#createPath(dPath, edited ? originOf(edited) : this.#origin) : undefined;
+    const record = path?.toJSON();
+    path?.destroy();
+    return record;
+  }
+
   /** Puts the path in the place of the edited element, which is there until its successor is ready. */
   saveEditObject({ saveChanged }: { saveChanged: boolean }): SceneElement | undefined {
     const edited = this.getEditorOriginDisplay();
-    // A rectangle whose nodes were only looked at stays one.
-    if (edited && saveChanged && this.#found && hasSameOutline(this.path.snapshot(), this.#found)) {
+    if (edited && saveChanged && this.#isUntouched()) {
       this.canvas.pick(edited, false);
       return edited;
     }
     const origin = edited ? originOf(edited) : this.#origin;
-    // A stray click of the pen leaves nothing behind; short lines that were there stay, however far away they are seen.
-    const shortest = this.model === VectorModel.ADD ? MERGE_DISTANCE / this.viewport.scaled : 0;
-    const dPath = saveChanged ? this.path.toPathString(shortest) : '';
-    const look = origin ?? this.canvas.currentLayer();
-    const saved = dPath ? this.canvas.create(DISPLAY_TYPE.PATH, { dPath, ...look }) : undefined;
+    const dPath = saveChanged ? this.#outline() : '';
+    const saved = dPath ? this.#createPath(dPath, origin) : undefined;
     // Rather the old path than none.
     if (dPath && !saved) return undefined;
     if (edited) this.canvas.destroy(edited, { forceUploadCloud: true });
