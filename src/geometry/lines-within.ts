@@ -29,32 +29,36 @@ function isWithin(x: number, y: number, edges: readonly Edge[], tolerance: numbe
   return isInside;
 }
 
-/** Where the way from one point to another meets edges, as parts of the way. */
-function crossings(x: number, y: number, dx: number, dy: number, edges: readonly Edge[]): number[] {
+/** Where the way from one point to another meets edges, or the ends of edges beside it, as parts of the way. */
+function crossings(x: number, y: number, dx: number, dy: number, edges: readonly Edge[], tolerance: number): number[] {
   const found: number[] = [];
-  const [left, right] = dx < 0 ? [x + dx, x] : [x, x + dx];
-  const [top, bottom] = dy < 0 ? [y + dy, y] : [y, y + dy];
+  const length = dx * dx + dy * dy;
+  const reach = tolerance * Math.sqrt(length);
+  const [left, right] = [Math.min(x, x + dx) - tolerance, Math.max(x, x + dx) + tolerance];
+  const [top, bottom] = [Math.min(y, y + dy) - tolerance, Math.max(y, y + dy) + tolerance];
   for (const { x1, y1, x2, y2 } of edges) {
     if ((x1 < left && x2 < left) || (x1 > right && x2 > right)) continue;
     if ((y1 < top && y2 < top) || (y1 > bottom && y2 > bottom)) continue;
     const [ex, ey] = [x2 - x1, y2 - y1];
     const cross = dx * ey - dy * ex;
-    const length = dx * dx + dy * dy;
     if (Math.abs(cross) > 1e-12 * length) {
       const t = ((x1 - x) * ey - (y1 - y) * ex) / cross;
       const u = ((x1 - x) * dy - (y1 - y) * dx) / cross;
       if (t > 0 && t < 1 && u >= -1e-9 && u <= 1 + 1e-9) found.push(t);
-    } else
-      for (const [px, py] of [
-        [x1, y1],
-        [x2, y2],
-      ]) {
-        const t = ((px - x) * dx + (py - y) * dy) / length;
-        if (t > 0 && t < 1) found.push(t);
-      }
+    }
+    for (const [px, py] of [
+      [x1, y1],
+      [x2, y2],
+    ]) {
+      const t = ((px - x) * dx + (py - y) * dy) / length;
+      if (t > 0 && t < 1 && Math.abs((px - x) * dy - (py - y) * dx) <= reach) found.push(t);
+    }
   }
   return found.sort((one, other) => one - other);
 }
+
+/** Parts of a stretch. One that runs along an edge is near it everywhere, one that touches it only somewhere. */
+const PROBES = [0.5, 0.21, 0.83];
 
 /** The stretches of polylines x0, y0, x1, y1, … that lie within an area, whose contours leave holes where they overlap. */
 export function linesWithin(lines: readonly Flat[], area: readonly Flat[], tolerance = 1e-6): number[][] {
@@ -66,12 +70,15 @@ export function linesWithin(lines: readonly Flat[], area: readonly Flat[], toler
       const [x, y] = [line[i - 2], line[i - 1]];
       const [dx, dy] = [line[i] - x, line[i + 1] - y];
       if (!dx && !dy) continue;
-      const stops = [0, ...crossings(x, y, dx, dy, edges), 1];
+      const stops = [0, ...crossings(x, y, dx, dy, edges, tolerance), 1];
       for (let k = 1; k < stops.length; k++) {
         const [from, to] = [stops[k - 1], stops[k]];
-        const middle = (from + to) / 2;
         if (to - from < 1e-12) continue;
-        if (!isWithin(x + middle * dx, y + middle * dy, edges, tolerance)) stretch = undefined;
+        const isSeen = PROBES.every(part => {
+          const at = from + part * (to - from);
+          return isWithin(x + at * dx, y + at * dy, edges, tolerance);
+        });
+        if (!isSeen) stretch = undefined;
         else {
           if (!stretch) result.push((stretch = [x + from * dx, y + from * dy]));
           stretch.push(x + to * dx, y + to * dy);
