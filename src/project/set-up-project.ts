@@ -7,7 +7,7 @@ import { skPathBoolHelper, SkPathHelper } from '@/workers/clients/path-boolean';
 import { ClipperHelper } from '@/workers/clients/shapes';
 import { CenterTracingHelper, PathSimplifyHelper, PotraceHelper } from '@/workers/clients/tracing';
 import type { DrawingParts } from './canvases/drawing-parts';
-import { followEditedPath, withEditedPath } from './canvases/edited-path';
+import { editedPathOf, followEditedPath, withEditedPath } from './canvases/edited-path';
 import { editorCanvasHandlers } from './canvases/event-handlers';
 import { QCanvasManager } from './canvases/registry';
 import { setUpCanvasEngine } from './canvases/set-up-engine';
@@ -30,7 +30,7 @@ function connectProjectSource(): void {
     const { ext, dataSource } = neighbours.device;
     const canvases = visibleCanvases().flatMap(({ id }) => {
       const displays = QCanvasManager.getCanvas(id)?.getInteractiveElements();
-      return displays ? { id, displays } : [];
+      return displays ? { id, displays: [...displays, ...editedPathOf(id)] } : [];
     });
     return [ext, dataSource, canvases, useProcessingParamStore().localParamSchemeList] as const;
   };

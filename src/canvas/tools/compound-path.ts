@@ -189,6 +189,13 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
     else target.updatePath({ dPath });
   }
 
+  /** The joined path as it is now: while its contours are edited, it isn't among the elements. */
+  draft(): ElementRecord | undefined {
+    this.#rebuild();
+    const target = this.#target;
+    return target?.dPath && target.isVaild() ? { ...target.toJSON(this.viewport), ...this.#before } : undefined;
+  }
+
   // ---- ending
 
   endEditModeAction(options: CompoundPathEditOptions = {}): void {
@@ -411,6 +418,10 @@ class CompoundPathEditMode extends EditMode {
   }
   override afterRedo(): void {
     this.afterUndo();
+  }
+
+  override draft(): ElementRecord | undefined {
+    return this.curPlugin.draft();
   }
 
   override getCurModeEditDisplayId(): string | null {

@@ -304,22 +304,27 @@ describe('after a crash', () => {
     expect(await readCopyState('left')).toBe('saved');
   });
 
-  it('has a path as its nodes were, also when their edit had not ended', async () => {
-    const editor = await openEditor('nodes', false);
-    await useProjectStorage().handleCreateProject({ id: 'nodes', name: 'Plan' });
+  it.each(['VECTOR_EDITOR', 'COMPOUND_PATH_EDIT'])('has a path that was being edited: %s', async mode => {
+    const editor = await openEditor('edited', false);
+    await useProjectStorage().handleCreateProject({ id: 'edited', name: 'Plan' });
     await editor.initEditor();
-    draw(rectangle('a'), rectangle('b', { x: 50 }));
+    draw(rectangle('a', { type: 'PATH', dPath: 'M10 10H30V20H10ZM40 10H50V20Z' }), rectangle('b', { x: 80 }));
+    const canvas = QCanvasManager.canvas!;
+    canvas.updateSubEditMode(mode, { display: 'a', target: 'a' });
     const { flush } = useCloudStorageActionStore();
     await flush();
-    const canvas = QCanvasManager.canvas!;
-    canvas.updateSubEditMode('VECTOR_EDITOR', { display: 'a' });
     const { curPlugin: plugin } = canvas.modeManager.curSubEditMode!;
-    plugin.vectorOperator.select([[...plugin.path.nodes()][0].value.id]);
-    plugin.translateSelected({ x: -8, y: 0 });
+    if (mode === 'VECTOR_EDITOR') {
+      plugin.vectorOperator.select([[...plugin.path.nodes()][0].value.id]);
+      plugin.translateSelected({ x: -8, y: 0 });
+    } else {
+      canvas.selected = [plugin.paths[0]];
+      canvas.translateSelected({ x: -8, y: 0 });
+    }
     await flush();
-    await open('cache', 'nodes');
+    await open('cache', 'edited');
     expect(placesOf()).toEqual([
-      { id: 'b', x: 50, y: 10 },
+      { id: 'b', x: 80, y: 10 },
       { id: 'a', x: 2, y: 10 },
     ]);
   });
