@@ -7,7 +7,7 @@ import { skPathBoolHelper, SkPathHelper } from '@/workers/clients/path-boolean';
 import { ClipperHelper } from '@/workers/clients/shapes';
 import { CenterTracingHelper, PathSimplifyHelper, PotraceHelper } from '@/workers/clients/tracing';
 import type { DrawingParts } from './canvases/drawing-parts';
-import { editedPathOf, followEditedPath, withEditedPath } from './canvases/edited-path';
+import { editedElementOf, followEdits, withEditedElement } from './canvases/edited-element';
 import { editorCanvasHandlers } from './canvases/event-handlers';
 import { QCanvasManager } from './canvases/registry';
 import { setUpCanvasEngine } from './canvases/set-up-engine';
@@ -30,7 +30,7 @@ function connectProjectSource(): void {
     const { ext, dataSource } = neighbours.device;
     const canvases = visibleCanvases().flatMap(({ id }) => {
       const displays = QCanvasManager.getCanvas(id)?.getInteractiveElements();
-      return displays ? { id, displays: [...displays, ...editedPathOf(id)] } : [];
+      return displays ? { id, displays: [...displays, ...editedElementOf(id)] } : [];
     });
     return [ext, dataSource, canvases, useProcessingParamStore().localParamSchemeList] as const;
   };
@@ -61,7 +61,7 @@ function connectProjectSource(): void {
     readCanvas(canvasId) {
       const entry = useEditorStore().canvasList.find(({ id }) => id === canvasId);
       const record = entry && readCanvas(entry.id, entry.title);
-      return record && withEditedPath(record);
+      return record && withEditedElement(record);
     },
     readProcessParams: canvasId => getFormatProcessParams(...deviceParts()).get?.(canvasId),
     readDevice() {
@@ -108,7 +108,7 @@ export function setUpProject({ drawing = {} }: { drawing?: DrawingParts } = {}):
     },
   };
   connectProjectSource();
-  followEditedPath();
+  followEdits();
   // For developers, in the console.
   Object.assign(globalThis, { QCanvasManager, ProjectManager, QClipboard, fontManager: fontManager() });
 }

@@ -93,6 +93,12 @@ export class StoredCanvasMixin {
     };
   }
 
+  /** What is edited may be no element until that ends. This is its record as if it ended now. */
+  exportEdited(this: QCanvas): ElementRecord | undefined {
+    const record = this.recordOfMaskEditing() ?? this.modeManager.curSubEditMode?.draft?.();
+    return record && CanvasJsonConverter.getInstance().convertCanvasJSON([record])[0];
+  }
+
   /** Adds what a stored canvas holds; the caller starts from an empty one. */
   importCanvasProjectJSON(this: QCanvas, record: CanvasRecord, { needEmit = true, formHistory = false } = {}): void {
     this.id = record.id;

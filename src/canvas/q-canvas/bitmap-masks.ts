@@ -212,6 +212,14 @@ export class BitmapMaskMixin {
     this.executeSelect([mask]);
   }
 
+  /** The picture with its mask, as both lie now: while they are moved, neither is among the elements. */
+  recordOfMaskEditing(this: QCanvas): ElementRecord | undefined {
+    if (!this.bitmapMaskEditing) return undefined;
+    const { bitmap, mask, cachedTargetJSON } = this.bitmapMaskEditing;
+    const { zOrder } = cachedTargetJSON;
+    return { ...this.recordOf(bitmap, { texture: true }), zOrder, mask: mask.toJSON(bitmap) };
+  }
+
   /** Both belong together again. A mask that was moved off its picture becomes an element of its own. */
   endMaskEditMode(this: QCanvas, needRecord = false, autoSelected = false): void {
     const editing = this.bitmapMaskEditing;

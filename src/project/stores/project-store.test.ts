@@ -329,6 +329,20 @@ describe('after a crash', () => {
     ]);
   });
 
+  it('has a picture whose mask was being moved', async () => {
+    const editor = await openEditor('masked', false);
+    await useProjectStorage().handleCreateProject({ id: 'masked', name: 'Plan' });
+    await editor.initEditor();
+    draw(rectangle('p', { type: 'BITMAP', base64: 'data:image/png;base64,QUJD' }), rectangle('m', { x: 15 }));
+    const canvas = QCanvasManager.canvas!;
+    canvas.selectAll();
+    canvas.selectedBuildAndStartEditMaskAction();
+    await useCloudStorageActionStore().flush();
+    await open('cache', 'masked');
+    const displays = QCanvasManager.canvas!.exportCanvasProjectJSON().displays;
+    expect(displays).toMatchObject([{ id: 'p', x: 10, mask: { id: 'm', x: 5 } }]);
+  });
+
   it.each(['closeUnchanged', 'closeWinSaveConfirmNo'] as const)(
     'calls off what a closing tab would lose: %s',
     async end => {
