@@ -3,7 +3,7 @@ import type { DeviceApiEntry, DeviceApis, DeviceService, MachineHandle } from '@
 import { BaseExtension } from '@/devices/extension/base-extension';
 import type { DeviceInfo, Values } from '@/project/device-extension';
 import type { JobTask } from '@/platform/tasks/job-task';
-import { jobStatus, secondsDone, timeShare } from '@/protocol/machine-orders';
+import { HAS_JOB, jobStatus, secondsDone, timeShare } from '@/protocol/machine-orders';
 import { CONNECT_TYPE, PROCESSING_EVENT } from '@/protocol/processing';
 import type { TaskRecord } from '@/protocol/tasks';
 import { COMMAND, type MachineStatus } from '@/protocol/machine-commands';
@@ -196,7 +196,7 @@ export class ConnectedMachine extends BaseExtension {
     onProgress: (fraction: number) => void,
     way = this.connection.handle.connectIdentity,
   ): Promise<void> {
-    if (this.isInProcessing) throw new Error('The machine is at work.');
+    if (this.isInProcessing) throw new Error(HAS_JOB);
     const { reactiveData, contexts } = this;
     reactiveData.isUpdatingFirmware = true;
     try {

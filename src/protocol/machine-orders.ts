@@ -17,6 +17,9 @@ export interface MachineOrders {
   report: string;
 }
 
+/** Why a machine takes no new firmware now. */
+export const HAS_JOB = 'The machine is at work.';
+
 export type OrderName = 'frame' | 'pause' | 'resume' | 'stop';
 
 /** What a machine does now. The last one is the record of its job; whatever pages show comes from it. */

@@ -38,7 +38,11 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     tell: report => viewManager.commonView?.tell('GetProcessTaskInfo', report),
   });
   const views = new MachineViews(viewManager, steering);
-  const serial = new SerialDeviceManager(views, path => discovery.release(path));
+  const serial = new SerialDeviceManager(
+    views,
+    path => discovery.release(path),
+    path => steering.hasJob(path),
+  );
   const netManager = new NetworkDeviceManager(views);
   const discovery: DiscoveryRequests = new DiscoveryRequests(serial);
   migrateUsedDevices();

@@ -97,6 +97,10 @@ export class Steering {
     await Promise.allSettled(this.framingFor().map(machine => machine.order('stop')));
   }
 
+  hasJob(connectIdentity: string): boolean {
+    return this.machines.get(connectIdentity)?.hasJob ?? false;
+  }
+
   /** For a list of jobs that begins anew. */
   tellAll(): void {
     for (const machine of this.machines.values()) if (machine.hasJob) this.tell(machine);

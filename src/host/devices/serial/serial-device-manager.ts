@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { DeviceChannel } from '@/protocol/device-channels';
 import { type DeviceModel, parseProductByVersion } from '@/protocol/device-models';
+import { HAS_JOB } from '@/protocol/machine-orders';
 import type { CommandProtocol, Connection, MachineInfo } from '@/protocol/machine-requests';
 import { CONNECT_TYPE } from '@/protocol/processing';
 import type { RequestContext } from '../../request-server';
@@ -58,6 +59,7 @@ export class SerialDeviceManager {
     private readonly views: MachineViews,
     /** Resolves when no search of ours uses a port any more. */
     private readonly release: (path: string) => Promise<void> = async () => {},
+    private readonly hasJob: (path: string) => boolean = () => false,
   ) {}
 
   get items(): Connection[] {
@@ -152,6 +154,8 @@ export class SerialDeviceManager {
 
   private async whileUpdating(path: string, run: () => Promise<void>): Promise<void> {
     if (this.updating.has(path)) throw new Error('port is using');
+    // It would lose its brake first, and then its firmware in the middle of a job.
+    if (this.hasJob(path)) throw new Error(HAS_JOB);
     this.updating.add(path);
     try {
       await this.closeById(path);

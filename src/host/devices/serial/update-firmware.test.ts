@@ -31,11 +31,12 @@ describe('through the boot loader', () => {
   let cable: SerialSide;
   let heard: HeardViews;
   let manager: SerialDeviceManager;
+  let hasJob = false;
   beforeEach(async () => {
     machine = new SimulatedMachine();
     cable = await new SerialSide(machine).plug();
     heard = new HeardViews();
-    manager = new SerialDeviceManager(heard.views);
+    manager = new SerialDeviceManager(heard.views, undefined, () => hasJob);
   });
   afterEach(async () => {
     await manager.dispose();
@@ -65,6 +66,14 @@ describe('through the boot loader', () => {
     expect(percents().slice(0, 3)).toEqual([1024 / 9000, 2048 / 9000, 3000 / 9000]);
     expect(percents()[3]).toBeCloseTo(3064 / 9000);
     expect(percents().at(-1)).toBe(1);
+  });
+
+  it('leaves a machine alone that has a job', async () => {
+    await manager.open(cable.path);
+    hasJob = true;
+    await expect(update({ type: 5, firmwarePath: firmware('40.51.009') })).rejects.toThrow('at work');
+    hasJob = false;
+    expect([cable.isOpen, cable.boot.steps]).toEqual([true, []]);
   });
 
   it('sends nothing but firmware for the board', async () => {
