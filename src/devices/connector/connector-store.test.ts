@@ -196,3 +196,20 @@ it('goes on asking about another machine while the one before is found again', a
   await vi.waitFor(() => expect(connector.ext).toBe(other));
   expect(switchExtConfirm.visible).toBe(false);
 });
+
+it('tries again at once when the first try has waited long enough for a machine that was out of reach', async () => {
+  const connector = useConnectorStore();
+  const ext = await connect('usb1');
+  open.clear();
+  ext.onDisconnect();
+  vi.useFakeTimers();
+  try {
+    const late = () => new Promise<never>((_, fail) => setTimeout(fail, 6000, new Error('No answer.')));
+    vi.spyOn(deviceService, 'getConnectInfo').mockImplementationOnce(late);
+    void connector.tryToConnectExt(ext, 'disConnect');
+    await vi.advanceTimersByTimeAsync(6100);
+    expect(ext.connected).toBe(true);
+  } finally {
+    vi.useRealTimers();
+  }
+});

@@ -7,7 +7,8 @@ import type { ConnectorState } from './connector-state';
 import type { makingCurrent } from './make-current';
 
 const TRIES = 11;
-const PAUSE = 6000;
+/** From one try to the next; a machine that has been out of reach may keep the first one waiting as long. */
+const APART = 6000;
 const PATIENCE = 60_000;
 
 type Actions = Pick<ReturnType<typeof connecting>, 'connectExtByList'> & ReturnType<typeof makingCurrent>;
@@ -45,9 +46,12 @@ export const reconnecting = (state: ConnectorState, { connectExtByList, updateCu
     };
 
     try {
+      let tried = begin;
       for (let attempt = 0; ways.length && attempt < TRIES && !isOver(); attempt++) {
-        if (attempt > 0) await Promise.race([pause(own.signal), new Promise<void>(resolve => (wake = resolve))]);
+        const rest = Math.max(0, tried + APART - performance.now());
+        if (attempt > 0) await Promise.race([pause(rest, own.signal), new Promise<void>(resolve => (wake = resolve))]);
         if (isOver()) return;
+        tried = performance.now();
         try {
           const back = await connectExtByList(ways, { extId, from: from as ConnectOrigin, instanceId });
           // The user may have chosen another one meanwhile.
@@ -86,5 +90,5 @@ export const reconnecting = (state: ConnectorState, { connectExtByList, updateCu
   };
 };
 
-const pause = (signal: AbortSignal) =>
-  Promise.race([delay(PAUSE), new Promise(done => signal.addEventListener('abort', done, { once: true }))]);
+const pause = (time: number, signal: AbortSignal) =>
+  Promise.race([delay(time), new Promise(done => signal.addEventListener('abort', done, { once: true }))]);
