@@ -1,5 +1,8 @@
 export type Channel = Float64Array | number[];
 
+/** Weights hardly ever add up to exactly 1: without this, white would become a grey that lasers burn. */
+const SLIP = 1e-6;
+
 function gaussianWeights(radius: number, sigma: number): Float64Array {
   const weights = new Float64Array(2 * radius + 1);
   let sum = 0;
@@ -26,7 +29,7 @@ function blurRows(values: Channel, weights: Float64Array, width: number, height:
         sum += values[start + x + k] * weight;
         total += weight;
       }
-      values[start + x] = Math.floor(sum / total);
+      values[start + x] = Math.floor(sum / total + SLIP);
     }
   }
 }
@@ -47,7 +50,7 @@ function blurColumns(values: Channel, weights: Float64Array, width: number, heig
       for (let x = 0; x < width; x++) sums[x] += values[start + x] * weight;
     }
     const start = y * width;
-    for (let x = 0; x < width; x++) values[start + x] = Math.floor(sums[x] / total);
+    for (let x = 0; x < width; x++) values[start + x] = Math.floor(sums[x] / total + SLIP);
   }
 }
 

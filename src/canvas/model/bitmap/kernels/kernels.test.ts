@@ -79,6 +79,15 @@ describe('blurs', () => {
     expect(values).toEqual([0, 69, 134, 36, 13]);
   });
 
+  it('leaves white as it is', () => {
+    const white = Array<number>(400).fill(255);
+    for (const radius of [1, 3, 5, 20]) {
+      const values = [...white];
+      gaussianBlur(values, 20, 20, radius, Math.sqrt(radius));
+      expect(values).toEqual(white);
+    }
+  });
+
   it('takes a radius below one as three', () => {
     const one = [9, 200, 30, 40, 50];
     const other = [...one];
