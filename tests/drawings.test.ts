@@ -189,6 +189,19 @@ it('cuts pictures with a mask, and lines where they leave a clip', async () => {
   expect(seen).toEqual({ masked: ['PATH', null], line: expect.closeTo(30 / 40), omitted: {} });
 });
 
+it('sets texts whose font is missing in the usual one, where they stood', async () => {
+  const read = (font: string) =>
+    inPage(
+      async ({ openDrawing }, svg) =>
+        (await openDrawing(svg)).records.map(({ type, text, x, y, width }) => ({ type, text, x, y, width })),
+      page(`<path id="p" d="M10 60Q60 0 110 60" fill="none" stroke="red"/><g font-family="${font}"><text><textPath href="#p">Round</textPath></text>
+        <text x="150" y="80" text-anchor="middle">Straight <tspan>on</tspan></text></g>`),
+    );
+  const found = await read('Nowhere Sans');
+  expect(found.map(({ type }) => type).sort()).toEqual(['PATH', 'PATH', 'TEXT', 'TEXT']);
+  expect(found).toEqual(await read('Lato'));
+});
+
 it('writes what it has read as it was', async () => {
   const svg =
     page(`<g transform="rotate(20)"><rect x="30" width="50" height="30" rx="5" fill="#102030" stroke="#aa0000" stroke-width="3"/></g>

@@ -14,6 +14,7 @@ import { openCanvas } from '@/canvas/tools/testing/open-canvas';
 ColorUtil.convertFillColor = fill => fill;
 
 async function openDrawing(text: string, viewType: DISPLAY_VIEW_TYPE = DISPLAY_VIEW_TYPE.PRINT) {
+  if (text.includes('<text')) await (fontRule ??= loadFonts());
   const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
   canvas.configManager.displayConfig = { viewType, enableShowFill: true };
   const omitted = new Map<string, number>();

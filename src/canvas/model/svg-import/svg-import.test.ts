@@ -171,11 +171,14 @@ describe('texts of a drawing', () => {
     expect((first.left + second.right) / 2).toBeCloseTo(100);
   });
 
-  it('loads the fonts first', async () => {
+  it('loads the fonts first, the usual one in place of what is missing', async () => {
     const preload = vi.spyOn(TextGlyphs, 'preloadFontAndGlyphs').mockResolvedValue();
     document.body.innerHTML =
       '<svg><text style="font-family: Lato">A<tspan style="font-family: Foo"> B </tspan></text><text> </text></svg>';
     expect([...(await preloadSvgFonts(document.body)).lossFonts]).toEqual(['Foo']);
-    expect(preload.mock.calls).toEqual([[['A'], expect.objectContaining({ fontSubfamily: 'Bold' })]]);
+    expect(preload.mock.calls).toEqual([
+      [['A'], expect.objectContaining({ fontSubfamily: 'Bold' })],
+      [[' B '], expect.objectContaining({ fontFamily: 'Lato', fontSubfamily: 'Regular' })],
+    ]);
   });
 });

@@ -160,7 +160,7 @@ function readRuns(text: SVGTextContentElement, options: SvgTextStyleOptions): Ru
     const computed = (element === text && options.computedStyle) || getComputedStyle(element);
     if (computed.display === 'none') return 0;
     path.push({ element, startIndex });
-    const { style = {} } = readSvgText(element, { ...styleOnly, computedStyle: computed });
+    let style: Partial<TextStyle> | undefined;
     let count = 0;
     for (const node of element.childNodes) {
       if (isSpan(node)) {
@@ -174,6 +174,8 @@ function readRuns(text: SVGTextContentElement, options: SvgTextStyleOptions): Ru
           if (isAtEnd(node)) run = run.trimEnd();
         }
         if (!run) continue;
+        // Nobody misses the font of an element that has no letters of its own.
+        style ??= readSvgText(element, { ...styleOnly, computedStyle: computed }).style ?? {};
         runs.push({ text: run, element, computed, style, path: [...path], index: count });
         count += run.length;
         lastRun = run;
@@ -258,7 +260,7 @@ export async function preloadSvgFonts(root: Element): Promise<{ lossFonts: Set<s
     const computed = getComputedStyle(element);
     const font = TextGlyphs.fuzzyMatchFontByCssStyle(computed);
     if (!font) lossFonts.add(computed.fontFamily.replace(/["']/g, ''));
-    else found.push({ element, texts, font });
+    found.push({ element, texts, font: font ?? DEFAULT_TEXT_STYLE });
   }
   for (const { element, texts, font } of found) {
     for (const text of texts) await TextGlyphs.preloadFontAndGlyphs([text], font);
