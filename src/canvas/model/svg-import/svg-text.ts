@@ -175,7 +175,7 @@ function readRuns(text: SVGTextContentElement, options: SvgTextStyleOptions): Ru
         }
         if (!run) continue;
         // Nobody misses the font of an element that has no letters of its own.
-        style ??= readSvgText(element, { ...styleOnly, computedStyle: computed }).style ?? {};
+        style ??= (readSvgText(element, { ...styleOnly, computedStyle: computed }).style ?? {}) as Partial<TextStyle>;
         runs.push({ text: run, element, computed, style, path: [...path], index: count });
         count += run.length;
         lastRun = run;
