@@ -1,7 +1,8 @@
 import { parseSvg } from '@/canvas/formats/svg-import/clean-svg';
 import { measureSvg, type SvgResource } from '@/canvas/formats/svg-import/load-svg';
-import { readFileToText, type FileSource } from '@/platform/files/read-file';
+import { readFileToBuffer, type FileSource } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
+import { decodeSvg } from './decode-svg';
 
 /** The drawing in a text, safe to be shown, with its size; nothing when there is none. */
 export async function readSvgText(text: string, unitScale?: number): Promise<SvgResource | null> {
@@ -12,7 +13,7 @@ export async function readSvgText(text: string, unitScale?: number): Promise<Svg
 
 export async function svgLoader(file: FileSource): Promise<SvgResource | null> {
   try {
-    return await readSvgText(await readFileToText(file));
+    return await readSvgText(decodeSvg(await readFileToBuffer(file)));
   } catch (error) {
     logger.error('=> import: drawing', error);
     return null;
