@@ -7,7 +7,7 @@ import { skPathBoolHelper, SkPathHelper } from '@/workers/clients/path-boolean';
 import { ClipperHelper } from '@/workers/clients/shapes';
 import { CenterTracingHelper, PathSimplifyHelper, PotraceHelper } from '@/workers/clients/tracing';
 import type { DrawingParts } from './canvases/drawing-parts';
-import { editedElementOf, followEdits, withEditedElement } from './canvases/edited-element';
+import { editedElementOf, followEdits } from './canvases/edited-element';
 import { editorCanvasHandlers } from './canvases/event-handlers';
 import { QCanvasManager } from './canvases/registry';
 import { setUpCanvasEngine } from './canvases/set-up-engine';
@@ -60,8 +60,7 @@ function connectProjectSource(): void {
     },
     readCanvas(canvasId) {
       const entry = useEditorStore().canvasList.find(({ id }) => id === canvasId);
-      const record = entry && readCanvas(entry.id, entry.title);
-      return record && withEditedElement(record);
+      return entry && readCanvas(entry.id, entry.title);
     },
     readProcessParams: canvasId => getFormatProcessParams(...deviceParts()).get?.(canvasId),
     readDevice() {

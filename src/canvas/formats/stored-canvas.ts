@@ -70,15 +70,27 @@ const isOutOfReach = (record: ElementRecord | null): boolean =>
     text => typeof text === 'string' && /^https?:/i.test(text) && !isTrustedPicture(text),
   );
 
+/** Nodes, single contours, and a picture whose mask is moved are no elements until their edit ends. */
+function withEdited(records: ElementRecord[], edited: ElementRecord | undefined): ElementRecord[] {
+  if (!edited) return records;
+  const others = records.filter(({ id }) => id !== edited.id);
+  // A new one lies above all others.
+  const zOrder = edited.zOrder || 1 + ((others[0]?.zOrder as number | undefined) ?? 0);
+  const above = others.findIndex(other => (other.zOrder ?? 0) < zOrder);
+  return others.toSpliced(above < 0 ? others.length : above, 0, { ...edited, zOrder });
+}
+
 export class StoredCanvasMixin {
   exportCanvasJSON(this: QCanvas, options = { texture: true }): ElementRecord[] {
     warnOfRepeatedCall('exportCanvasJSON', 1000);
     return this.recordsOf(this.getInteractiveElements().sort(descending), options);
   }
 
+  /** What is being edited is in it as if the edit ended now. */
   exportCanvasProjectJSON(this: QCanvas, options = { texture: true }): CanvasRecord {
     warnOfRepeatedCall('exportCanvasProjectJSON', 1000);
-    const own = this.recordsOf(this.getInteractiveElements().sort(descending), options);
+    const elements = this.recordsOf(this.getInteractiveElements().sort(descending), options);
+    const own = withEdited(elements, this.recordOfMaskEditing() ?? this.modeManager.curSubEditMode?.draft?.());
     const displays = [...CanvasJsonConverter.getInstance().convertCanvasJSON(own), ...this.unreadableRecords];
     const ruler = this.getPluginByName('ruler');
     return {
@@ -91,12 +103,6 @@ export class StoredCanvasMixin {
         : displays,
       extendInfo: { version: this.version, ...(ruler && { rulerPluginData: ruler.exportPluginData?.() }) },
     };
-  }
-
-  /** What is edited may be no element until that ends. This is its record as if it ended now. */
-  exportEdited(this: QCanvas): ElementRecord | undefined {
-    const record = this.recordOfMaskEditing() ?? this.modeManager.curSubEditMode?.draft?.();
-    return record && CanvasJsonConverter.getInstance().convertCanvasJSON([record])[0];
   }
 
   /** Adds what a stored canvas holds; the caller starts from an empty one. */

@@ -191,9 +191,11 @@ class CompoundPathEditPlugin extends EventEmitter implements CanvasPlugin {
 
   /** The joined path as it is now: while its contours are edited, it isn't among the elements. */
   draft(): ElementRecord | undefined {
-    this.#rebuild();
     const target = this.#target;
-    return target?.dPath && target.isVaild() ? { ...target.toJSON(this.viewport), ...this.#before } : undefined;
+    // At the end of the edit they are gone before the path is back.
+    if (!target || !this.#contours.size) return undefined;
+    this.#rebuild();
+    return target.dPath && target.isVaild() ? { ...target.toJSON(this.viewport), ...this.#before } : undefined;
   }
 
   // ---- ending
