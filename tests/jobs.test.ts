@@ -182,6 +182,19 @@ it('stops framing by one press, also when nothing is left to frame and the card 
   machine.head.speed = 1;
   await maker.press('Framing');
   await state('FRAME_WORKING');
+  await maker.press('Stop framing');
+  await state('IDLE');
+  const isAtRest = async () => {
+    await new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)));
+    const button = document.getElementById('walkBorderBtn')!;
+    return button.innerText.trim() === 'Framing' && !button.querySelector('.n-base-loading');
+  };
+  await waitFor(() => maker.project.evaluate(isAtRest), 'the end of framing');
+  // The second half of a double click may come later than the machine’s answer.
+  await maker.mouse.click(await maker.point('#walkBorderBtn'), 2);
+  expect(await maker.project.evaluate(isAtRest)).toBe(true);
+  await maker.press('Framing');
+  await state('FRAME_WORKING');
   await maker.select(true);
   await maker.project.evaluate(() => QCanvasManager.canvas.removeSelected());
   await maker.press('Framing settings');
