@@ -169,7 +169,10 @@ function createCanvasEventHandlers(canvas: QCanvas): EventTable {
       neighbours.device.dataSource?.emit?.(DATA_SOURCE_EVENTS.UPDATE_PARAMETER_DATA);
   }, SHORT);
 
-  const updateZoom = debounce((scaled: number) => editor().updateCurrentEditorState({ scaled }), SHORT);
+  /** By then, another canvas may be in front. */
+  const updateZoom = debounce((scaled: number) => {
+    if (canvas === QCanvasManager.canvas) editor().updateCurrentEditorState({ scaled });
+  }, SHORT);
 
   return {
     [CANVAS_EVENT.SELECT_OBJECT]: (provider: SummaryProvider) => {

@@ -49,6 +49,24 @@ describe('the editor’s store', () => {
     expect(editor.canvas!.viewport.scaled).toBe(expected);
   });
 
+  it('tells the zoom of the shown canvas, also when another one was zoomed a moment ago', async () => {
+    const [first] = editor.canvasIds;
+    await editor.editorAddCanvas();
+    vi.useFakeTimers();
+    try {
+      editor.editorSetZoom(4);
+      void editor.editorChangeCanvas(first!);
+      editor.editorOnSelected(editor.canvas!.currentState);
+      vi.runAllTimers();
+      expect(editor.currentState.scaled).toBe(editor.canvas!.viewport.scaled);
+      editor.editorSetZoom(3);
+      vi.runAllTimers();
+      expect(editor.currentState.scaled).toBe(3);
+    } finally {
+      vi.useRealTimers();
+    }
+  });
+
   it('follows the selection of the shown canvas only', () => {
     const data = [{ ...rectangle('a'), type: 'PATH', isCompoundPath: true }];
     editor.editorOnSelected({ canvasId: 'other', selectedJSON: data, selectedLength: 1 });
