@@ -1,9 +1,10 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { SerialSide, SimulatedMachine } from '../simulator/machine';
 import { type App, waitFor } from './app';
+import { handFiles } from './helpers/hand-files';
 import { Maker } from './helpers/maker';
 
 const LEFT = { x: 60, y: 60, width: 50, height: 50 };
@@ -12,10 +13,15 @@ const RIGHT = { ...LEFT, x: 200 };
 const machine = new SimulatedMachine({ power: 20, name: 'Workshop' });
 const cable = new SerialSide(machine);
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-haste-'));
+const drawing = join(folder, 'leaf.svg');
 let app: App;
 let maker: Maker;
 
 beforeAll(async () => {
+  writeFileSync(
+    drawing,
+    '<svg xmlns="http://www.w3.org/2000/svg" width="9mm" height="9mm"><path d="M0 0Q20 -10 20 10Z" stroke="red"/></svg>',
+  );
   maker = await Maker.start({ cable });
   ({ app } = maker);
   await app.saveInto(folder);
@@ -156,11 +162,20 @@ it('hears what is pressed while a panel that had the keys fades away', async () 
   await maker.shows({ types: 'RECT' });
 });
 
-it('takes back an outline that is still being drawn, and nothing before it', async () => {
-  await maker.press('Offset');
-  await maker.fill('.kvx-modal .n-input input', '5');
-  await maker.press('Confirm');
+it.each<[string, string, () => Promise<unknown>]>([
+  [
+    'an outline',
+    'PATH',
+    async () => {
+      await maker.press('Offset');
+      await maker.fill('.kvx-modal .n-input input', '5');
+      await maker.press('Confirm');
+    },
+  ],
+  ['a dropped drawing', 'PATH', () => handFiles(maker.project, 'drop', drawing)],
+])('takes back %s that is still on its way, and nothing before it', async (_what, type, add) => {
+  await add();
   await maker.keys('Control+z');
   await maker.press('Redo');
-  await maker.shows({ types: 'RECT RECT PATH' });
+  await maker.shows({ types: `RECT RECT ${type}` });
 });
