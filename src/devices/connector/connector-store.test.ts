@@ -6,7 +6,8 @@ import { neighbours } from '@/project/neighbours';
 import { switchExtConfirm } from '@/project/stores/device-stores';
 import type { Contexts } from '@/devices/extension/contexts';
 import type { DeviceExtension, ExtensionConfig } from '@/project/device-extension';
-import { openEditor } from '@/project/testing/open-editor';
+import { useEditorStore } from '@/project/stores/editor-store';
+import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { CONNECT_TYPE, MachineType, PROCESSING_MODE } from '@/protocol/processing';
 import { BaseExtension } from '../extension/base-extension';
 import { ExtManager } from '../extension/ext-manager';
@@ -212,4 +213,19 @@ it('tries again at once when the first try has waited long enough for a machine 
   } finally {
     vi.useRealTimers();
   }
+});
+
+it('leaves alone what is selected when the same machine comes back', async () => {
+  const canvas = useEditorStore().canvas!;
+  const ext = await connect('usb1');
+  canvas.importDisplayJSON([rectangle('a')]);
+  expect(canvas.selected).toHaveLength(1);
+  open.clear();
+  ext.onDisconnect();
+  await useConnectorStore().tryToConnectExt(ext, 'disConnect');
+  expect(ext.connected).toBe(true);
+  expect(canvas.selected).toHaveLength(1);
+  await connect('usb3');
+  switchExtConfirm.handler.confirm();
+  await vi.waitFor(() => expect(canvas.selected).toHaveLength(0));
 });

@@ -78,7 +78,9 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
     materials.showQrRecommendMaterialModal?.(false);
     materials.resetReportData?.();
     materials.resetImgRecommendMaterialList?.();
-    if (!guide.isGuide && guide.currentStep?.to !== 'canvas') editor.canvas?.clearSelected();
+    // One that only comes back, as it does a moment after a project has begun, disturbs nobody's work.
+    const isBack = previous === ext.instanceId;
+    if (!isBack && !guide.isGuide && guide.currentStep?.to !== 'canvas') editor.canvas?.clearSelected();
     if (Array.isArray(ext.deviceInfo.power)) materials.setLaserSource?.('blue');
 
     const dataSource = job.DataSourceManage?.dataSource;
