@@ -146,7 +146,10 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
 
   async function writeMark(): Promise<void> {
     const wanted = isUnsaved;
-    if (wanted !== mark && (await markCopy(projectSource().projectId, wanted))) mark = wanted;
+    if (wanted === mark || !(await markCopy(projectSource().projectId, wanted))) return;
+    mark = wanted;
+    // Something was changed or saved meanwhile.
+    await writeMark();
   }
 
   let waiting: ReturnType<typeof setTimeout> | undefined;

@@ -108,6 +108,19 @@ it('counts as unsaved work when something is undone or made again after saving',
   }
 });
 
+it('counts as unsaved when a value is changed while the copy is being marked as saved', async () => {
+  const recorder = useCloudStorageActionStore();
+  for (let pause = 0; pause < 12; pause++) {
+    recorder.noteUnsaved();
+    await recorder.flush();
+    const saved = recorder.noteSaved();
+    for (let turn = 0; turn < pause; turn++) await null;
+    recorder.noteUnsaved();
+    await saved;
+    expect(await readCopyState(PROJECT), `after ${pause} turns`).toBe('unsaved');
+  }
+});
+
 const noteSavedNow = async () => {
   noteUnchanged(buildDocument(visibleCanvases()));
   await useCloudStorageActionStore().noteSaved();
