@@ -13,6 +13,14 @@ export function restAfterPause() {
   };
 }
 
+const DOUBLE_CLICK = 500;
+
+/** Cancel comes where Start was: the second half of a double click there doesn't mean it. */
+export function cancelAfterStart() {
+  const shownAt = performance.now();
+  return ({ detail }: MouseEvent): boolean => detail !== 2 || performance.now() - shownAt > DOUBLE_CLICK;
+}
+
 export interface JobOrders {
   pause(): Promise<unknown>;
   cancel(): Promise<unknown>;
