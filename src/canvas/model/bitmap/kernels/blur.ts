@@ -1,7 +1,14 @@
 export type Channel = Float64Array | number[];
 
-/** Weights hardly ever add up to exactly 1: without this, white would become a grey that lasers burn. */
+/** Weights hardly ever add up to exactly 1. */
 const SLIP = 1e-6;
+const WHITE = 255;
+
+/**
+ * Without its fraction. But what is all but white is white: each value has a part in the next ones, so that a single dark
+ * place would turn all white behind it into a grey, which lasers burn.
+ */
+const settle = (value: number) => (value > WHITE - 0.5 ? WHITE : Math.floor(value + SLIP));
 
 function gaussianWeights(radius: number, sigma: number): Float64Array {
   const weights = new Float64Array(2 * radius + 1);
@@ -29,7 +36,7 @@ function blurRows(values: Channel, weights: Float64Array, width: number, height:
         sum += values[start + x + k] * weight;
         total += weight;
       }
-      values[start + x] = Math.floor(sum / total + SLIP);
+      values[start + x] = settle(sum / total);
     }
   }
 }
@@ -50,7 +57,7 @@ function blurColumns(values: Channel, weights: Float64Array, width: number, heig
       for (let x = 0; x < width; x++) sums[x] += values[start + x] * weight;
     }
     const start = y * width;
-    for (let x = 0; x < width; x++) values[start + x] = Math.floor(sums[x] / total + SLIP);
+    for (let x = 0; x < width; x++) values[start + x] = settle(sums[x] / total);
   }
 }
 

@@ -79,13 +79,12 @@ describe('blurs', () => {
     expect(values).toEqual([0, 69, 134, 36, 13]);
   });
 
-  it('leaves white as it is', () => {
-    const white = Array<number>(400).fill(255);
-    for (const radius of [1, 3, 5, 20]) {
-      const values = [...white];
-      gaussianBlur(values, 20, 20, radius, Math.sqrt(radius));
-      expect(values).toEqual(white);
-    }
+  it.each([1, 3, 5, 20])('leaves white as it is, also behind what is dark (radius %i)', radius => {
+    const [width, height] = [160, 160];
+    const values = Array.from({ length: width * height }, (_, at) => (at % width < 5 && at < 5 * width ? 0 : 255));
+    gaussianBlur(values, width, height, radius, Math.sqrt(radius));
+    const isFar = (_value: number, at: number) => Math.max(at % width, at / width) > 100;
+    expect(new Set(values.filter(isFar))).toEqual(new Set([255]));
   });
 
   it('takes a radius below one as three', () => {
