@@ -117,8 +117,9 @@ it('draws lead lines and an outline, each taken back in one step', async () => {
   await maker.select(true);
   await maker.press('Offset');
   await app.look('tools-outline');
-  await maker.press('Confirm');
-  await counts(2);
+  // The buttons give way to the progress for a moment, perhaps just below the hand.
+  const isKept = async () => (await count()) === 2 || (await maker.pressIfThere('Confirm'), false);
+  await waitFor(isKept, 'the outline');
   await maker.press('Undo');
   await counts(1);
 });
