@@ -160,11 +160,12 @@ type Press = 'click' | 'doubleClick';
 async function pressInList(bench: Bench, label: string, press: Press): Promise<void> {
   await showList(true);
   const bar = await tabBar();
-  const place = await bar.evaluate(
-    machine => [...document.querySelectorAll('.task-item')].findIndex(one => one.textContent!.includes(machine)) + 1,
-    bench.name,
-  );
-  await bench.maker[press](`.task-item:nth-child(${place}) [aria-label="${label}"]`, bar);
+  // Its place changes as soon as another job has left the list.
+  await bar.evaluate(machine => {
+    const rows = [...document.querySelectorAll<HTMLElement>('.task-item')];
+    rows.find(one => one.textContent!.includes(machine))!.dataset.machine = machine;
+  }, bench.name);
+  await bench.maker[press](`[data-machine="${bench.name}"] [aria-label="${label}"]`, bar);
 }
 
 const isVisible = (bench: Bench, selector: string) =>
