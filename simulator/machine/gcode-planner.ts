@@ -75,8 +75,8 @@ export class GcodePlanner {
   }
 
   /** Where the head stands, when it was stopped on its way. */
-  stand(x: number, y: number): void {
-    Object.assign(this, { x, y });
+  stand(x: number, y: number, z: number): void {
+    Object.assign(this, { x, y, z });
   }
 
   /** Takes a line; gives what can be carried out before more is known. */

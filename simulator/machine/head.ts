@@ -13,6 +13,7 @@ export class Head {
   readonly planner: GcodePlanner;
   x = 0;
   y = 0;
+  z = 0;
   /** Machine time since the start. */
   seconds = 0;
   /** Of its file, the last one that is done. */
@@ -45,7 +46,7 @@ export class Head {
     this.due = 0;
     this.isHeld = false;
     this.planner.reset();
-    this.planner.stand(this.x, this.y);
+    this.planner.stand(this.x, this.y, this.z);
   }
 
   /** The lines and seconds behind it, with a part of the move under way. */
@@ -87,20 +88,23 @@ export class Head {
 
   /** The head stood, and perhaps the beam was on. */
   rest(milliseconds: number, power: number): void {
-    const { x, y } = this;
+    const { x, y, z } = this;
     const seconds = (milliseconds / 1000) * (Number.isFinite(this.speed) ? this.speed : 1);
-    this.record.add({ fromX: x, fromY: y, x, y, z: this.planner.z, power, start: this.seconds, seconds });
+    this.record.add({ fromX: x, fromY: y, x, y, z, power, start: this.seconds, seconds });
     this.seconds += seconds;
   }
 
   private go({ x, y, z, power, seconds, line }: PlannedMove, part: number) {
     this.underway = undefined;
     if (part === 1) this.line = line;
-    const { x: fromX, y: fromY, seconds: start } = this;
-    if (part === 1) Object.assign(this, { x, y });
-    else Object.assign(this, { x: fromX + (x - fromX) * part, y: fromY + (y - fromY) * part });
-    this.record.add({ fromX, fromY, x: this.x, y: this.y, z, power, start, seconds: seconds * part });
+    const { x: fromX, y: fromY, z: fromZ, seconds: start } = this;
+    if (part === 1) Object.assign(this, { x, y, z });
+    else {
+      const between = (from: number, to: number) => from + (to - from) * part;
+      Object.assign(this, { x: between(fromX, x), y: between(fromY, y), z: between(fromZ, z) });
+    }
+    this.record.add({ fromX, fromY, x: this.x, y: this.y, z: this.z, power, start, seconds: seconds * part });
     this.seconds += seconds * part;
-    if (part < 1) this.planner.stand(this.x, this.y);
+    if (part < 1) this.planner.stand(this.x, this.y, this.z);
   }
 }

@@ -53,7 +53,7 @@ describe('a job', () => {
   });
 
   it('stands still in a pause and after a stop, with the beam off', async () => {
-    await start(1, 'G1X400F6000S500\n');
+    await start(1, 'G1X400Z40F6000S500\n');
     const { head } = machine;
     setTimeout(() => machine.answer(COMMAND.pause), 300);
     setTimeout(() => machine.answer(COMMAND.stop), 800);
@@ -61,6 +61,7 @@ describe('a job', () => {
     await vi.waitFor(() => expect(head.record.length).toBe(1));
     expect(head.x).toBeGreaterThan(10);
     expect(head.x).toBeLessThan(70);
+    expect(head.z).toBeCloseTo(head.x / 10);
     expect(head.planner.standingPower).toBe(0);
   });
 
