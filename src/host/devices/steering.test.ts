@@ -216,6 +216,19 @@ it('steers a machine that is back before any page has handed it over again', asy
   expect(other.state).toBe('PAUSE_PROCESS');
 });
 
+it('learns what a machine does that is back, though its page goes before an answer has come', async () => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  steering.lost(line.id);
+  line.losesAnswer = () => true;
+  steering.entrust(line.id, orders);
+  await pass(2500);
+  told = [];
+  line.losesAnswer = () => false;
+  await pass(1500);
+  expect(told).toMatchObject([{ id: 'job', currentStatus: 'START_PROCESS' }]);
+});
+
 it('leaves a job alone whose machine has framed before for a page that goes', async () => {
   const [line] = lines as [Line];
   const closed = new HeardViews();

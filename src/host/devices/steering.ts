@@ -11,7 +11,9 @@ import type { MachineMessage } from './framing';
 import { SteeredMachine } from './steered-machine';
 
 const TOLD_EVERY = 1000;
-const REPORT_LIMIT = 3000;
+const ANSWER_LIMIT = 1000;
+/** A machine that gives no report to so many has none. */
+const QUESTIONS = 10;
 
 export interface SteeringPorts {
   /** Gives the answer, or nothing when there is none in time; fails without a connection. */
@@ -46,12 +48,25 @@ export class Steering {
     if (back?.isBraking) {
       back.comeBack(orders);
       this.machines.set(connectIdentity, back);
+      void this.learn(back);
       return;
     }
     const machine: SteeredMachine = new SteeredMachine(connectIdentity, orders, (cmd, timeout) =>
       this.ports.ask(connectIdentity, cmd, machine.orders, timeout),
     );
     this.machines.set(connectIdentity, machine);
+    void this.learn(machine);
+  }
+
+  /** What it does now. Its page asks as well, but may go before an answer has come. */
+  private async learn(machine: SteeredMachine): Promise<void> {
+    const { connectIdentity } = machine;
+    for (let attempt = 0; attempt < QUESTIONS; attempt++) {
+      if (machine.last || this.machines.get(connectIdentity) !== machine) return;
+      const { orders } = machine;
+      const pause = new Promise(done => setTimeout(done, ANSWER_LIMIT));
+      await this.ports.ask(connectIdentity, orders.report, orders, ANSWER_LIMIT).catch(() => pause);
+    }
   }
 
   hear(connectIdentity: string, message: MachineMessage): void {
@@ -109,9 +124,7 @@ export class Steering {
   /** The page that connects it again may go before it has handed it over, and leave it at work. */
   private takeUp(connectIdentity: string): void {
     const orders = this.lostOrders.get(connectIdentity);
-    if (!orders) return;
-    this.entrust(connectIdentity, orders);
-    this.ports.ask(connectIdentity, orders.report, orders, REPORT_LIMIT).catch(() => {});
+    if (orders) this.entrust(connectIdentity, orders);
   }
 
   /** A job may be reached by two ways: the one that was heard last works. */
