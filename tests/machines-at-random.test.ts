@@ -209,6 +209,15 @@ async function showDrawing(bench: Bench): Promise<void> {
   await waitFor(isThere, 'the drawing');
 }
 
+/** A page that was busy may bring up the screens of a job that has ended only now. */
+async function pressOnDrawing(bench: Bench, control: string): Promise<void> {
+  const isPressed = async () => {
+    await showDrawing(bench);
+    return bench.maker.pressIfThere(control);
+  };
+  await waitFor(isPressed, `“${control}” on the drawing`);
+}
+
 interface Deed {
   when: State[];
   /** Whether it needs the project's page. */
@@ -225,8 +234,8 @@ const deeds: Record<string, Deed> = {
     when: ['IDLE'],
     onPage: true,
     async run(bench, random) {
-      await showDrawing(bench);
-      await bench.maker.prepare();
+      await pressOnDrawing(bench, 'Process');
+      await bench.maker.jobStands();
       // One that fell silent comes back by itself; until then Start only says that it is missing.
       await waitFor(bench.isConnected, `the connection of ${bench.name}`);
       // The second half of a double click may fall on Pause already, but never gives the job up.
@@ -238,8 +247,7 @@ const deeds: Record<string, Deed> = {
     when: ['IDLE'],
     onPage: true,
     async run(bench) {
-      await showDrawing(bench);
-      await bench.maker.press('Framing');
+      await pressOnDrawing(bench, 'Framing');
       await waitFor(() => bench.state === 'FRAME_WORKING', `framing on ${bench.name}`);
     },
   },
@@ -331,6 +339,8 @@ const deeds: Record<string, Deed> = {
     onPage: true,
     async run(bench) {
       const wasFraming = bench.state === 'FRAME_WORKING';
+      // A network machine that was silent too long is given up a moment later, and only a page connects it again.
+      if (bench === air) await pause(Math.max(0, bench.silentUntil + 2000 - performance.now()));
       await waitFor(() => !bench.machine.faults.silent && bench.isConnected(), `the connection of ${bench.name}`);
       await app.crash(bench.id);
       bench.hasCrashed = true;

@@ -237,6 +237,10 @@ export class Maker {
   /** The job stands on the screen, and could be started. */
   async prepare(): Promise<void> {
     await this.press('Process');
+    await this.jobStands();
+  }
+
+  async jobStands(): Promise<void> {
     const isReady = () =>
       [...document.querySelectorAll('button')].some(one => one.innerText === 'Start processing' && !one.disabled);
     await waitFor(() => this.project.evaluate(isReady), 'the job', PATIENCE);
