@@ -160,11 +160,18 @@ type Press = 'click' | 'doubleClick';
 async function pressInList(bench: Bench, label: string, press: Press): Promise<void> {
   await showList(true);
   const bar = await tabBar();
-  // Its place changes as soon as another job has left the list.
-  await bar.evaluate(machine => {
-    const rows = [...document.querySelectorAll<HTMLElement>('.task-item')];
-    rows.find(one => one.textContent!.includes(machine))!.dataset.machine = machine;
-  }, bench.name);
+  // Rows come and go while machines are lost and found, and bear no machine's name that could be asked for.
+  await bar.evaluate(
+    machines => {
+      const name = () => {
+        for (const row of document.querySelectorAll<HTMLElement>('.task-item'))
+          row.dataset.machine = machines.find(machine => row.textContent!.includes(machine)) ?? '';
+      };
+      name();
+      new MutationObserver(name).observe(document.body, { childList: true, characterData: true, subtree: true });
+    },
+    benches.map(({ name }) => name),
+  );
   await bench.maker[press](`[data-machine="${bench.name}"] [aria-label="${label}"]`, bar);
 }
 
