@@ -56,9 +56,6 @@ export class SteeredMachine {
   get isStopping(): boolean {
     return [...this.running].some(({ name }) => name === 'stop');
   }
-  get isBraking(): boolean {
-    return [...this.running].some(({ name }) => BRAKES.includes(name));
-  }
 
   /** The report, if the message is one. */
   hear(message: MachineMessage): MachineReport | undefined {

@@ -25,35 +25,27 @@ export interface SteeringPorts {
 /** Steers machines without their pages: each order goes straight out, and what a page began for itself ends with it. */
 export class Steering {
   private readonly machines = new Map<string, SteeredMachine>();
-  /** Lost while somebody pressed Pause or Stop: the same connection may come back in time. */
-  private readonly braking = new Map<string, SteeredMachine>();
+  /** Whose connection was lost. It may come back while Pause or Stop is still being said. */
+  private readonly away = new Map<string, SteeredMachine>();
   /** The pages for which machines show the way round a job, also while a connection is lost. */
   private readonly framedFor = new Map<string, RequestContext>();
-  /** Of machines whose connection was lost. */
-  private readonly lostOrders = new Map<string, MachineOrders>();
   private readonly pages = new WeakSet<RequestContext>();
   private readonly gonePages = new WeakSet<RequestContext>();
 
   constructor(private readonly ports: SteeringPorts) {}
 
   entrust(connectIdentity: string, orders: MachineOrders): void {
-    this.lostOrders.delete(connectIdentity);
     const known = this.machines.get(connectIdentity);
     if (known) {
       known.orders = orders;
       return;
     }
-    const back = this.braking.get(connectIdentity);
-    this.braking.delete(connectIdentity);
-    if (back?.isBraking) {
-      back.comeBack(orders);
-      this.machines.set(connectIdentity, back);
-      void this.learn(back);
-      return;
-    }
-    const machine: SteeredMachine = new SteeredMachine(connectIdentity, orders, (cmd, timeout) =>
-      this.ports.ask(connectIdentity, cmd, machine.orders, timeout),
-    );
+    const machine: SteeredMachine =
+      this.away.get(connectIdentity) ??
+      new SteeredMachine(connectIdentity, orders, (cmd, timeout) =>
+        this.ports.ask(connectIdentity, cmd, machine.orders, timeout),
+      );
+    if (this.away.delete(connectIdentity)) machine.comeBack(orders);
     this.machines.set(connectIdentity, machine);
     void this.learn(machine);
   }
@@ -90,9 +82,8 @@ export class Steering {
     const machine = this.machines.get(connectIdentity);
     if (!machine) return;
     this.machines.delete(connectIdentity);
-    this.lostOrders.set(connectIdentity, machine.orders);
+    this.away.set(connectIdentity, machine);
     machine.lost();
-    if (machine.isBraking) this.braking.set(connectIdentity, machine);
     const { last, hasJob } = machine;
     // The same machine may be connected by another way as well.
     if (last && hasJob && !this.find(last)) this.tell(machine, PROCESSING_EVENT.DISCONNECT);
@@ -123,7 +114,7 @@ export class Steering {
 
   /** The page that connects it again may go before it has handed it over, and leave it at work. */
   private takeUp(connectIdentity: string): void {
-    const orders = this.lostOrders.get(connectIdentity);
+    const orders = this.away.get(connectIdentity)?.orders;
     if (orders) this.entrust(connectIdentity, orders);
   }
 
