@@ -33,8 +33,11 @@ export const buildExtensions = async ({ root, dist }) => {
   rmSync(target, { recursive: true, force: true });
   const names = readdirSync(source).filter(name => existsSync(join(source, name, 'index.ts')));
   const content = createHash('sha1');
+  const { deviceModels } = await readSource(join(root, 'src/protocol/device-models.ts'));
   for (const name of names) {
     const { extId } = JSON.parse(readFileSync(join(source, name, 'package.json'), 'utf8'));
+    if (!deviceModels.some(model => model.extId === extId))
+      throw new Error(`No model in src/protocol/device-models.ts has the package “${extId}”: no machine would be found.`);
     const outDir = join(target, 'dist', extId);
     await build({
       root: source,
@@ -71,6 +74,5 @@ export const buildExtensions = async ({ root, dist }) => {
   const set = `${version}+${content.digest('hex').slice(0, 8)}`;
   writeFileSync(join(target, 'package.json'), JSON.stringify({ version: set }));
   // All models, also those whose packages come from the service.
-  const { deviceModels } = await readSource(join(root, 'src/protocol/device-models.ts'));
   writeFileSync(join(target, 'ext.json'), JSON.stringify(deviceModels));
 };

@@ -46,7 +46,10 @@ const laserTypes = {
   },
 } satisfies Record<string, Omit<ProcessingTypeDescriptor, 'value' | 'modes'>>;
 
-export const laserType = (value: keyof typeof laserTypes, modes: string[]): ProcessingTypeDescriptor => ({
+export const laserType = <Type extends keyof typeof laserTypes>(
+  value: Type,
+  modes: string[],
+): ProcessingTypeDescriptor & { value: Type } => ({
   ...laserTypes[value],
   value,
   modes,

@@ -1,9 +1,10 @@
+import type { builtInFields } from '@/processing/fields/built-in-fields';
 import type { ExtensionConfig, ProcessingTypeDescriptor, Scope, Values } from '@/project/device-extension';
 import type { LaserValues } from '@/protocol/element-parameters';
 import type { PROCESSING_MODE } from '@/protocol/processing';
 
 /** Name of a field that the application knows, or one of our own. */
-export type Field = string | { name: string; [attribute: string]: unknown };
+export type Field = keyof typeof builtInFields | { name: string; [attribute: string]: unknown };
 
 export interface ModeOption {
   value: PROCESSING_MODE;
@@ -16,7 +17,7 @@ export interface ModeOption {
 }
 
 /** All that sets one machine model apart from another. */
-export interface Model {
+export interface Model<Type extends string = string> {
   config: ExtensionConfig & {
     acceleration: number;
     travelSpeed: number;
@@ -25,10 +26,10 @@ export interface Model {
   };
   /** In the order in which they are offered. */
   modes: ModeOption[];
-  types: ProcessingTypeDescriptor[];
+  types: (ProcessingTypeDescriptor & { value: Type })[];
   /** By processing type: what an element starts with, and the form that shows it. */
-  elementValues: Record<string, LaserValues>;
-  elementFields: Record<string, Field[]>;
+  elementValues: Record<NoInfer<Type>, LaserValues>;
+  elementFields: Record<NoInfer<Type>, Field[]>;
   /** By mode: what a canvas starts with, and the forms for it. */
   deviceValues: Record<string, Values>;
   deviceFields: Record<string, Field[]>;
@@ -36,3 +37,6 @@ export interface Model {
   hasRotaryAttachmentCatch?: boolean;
   speedScope?(deviceValues: Values, elementValues: Values): Scope;
 }
+
+/** The compiler holds the lists to the types that the model offers. */
+export const defineModel = <const Type extends string>(model: Model<Type>): Model => model;

@@ -18,7 +18,7 @@ import {
 } from '@/protocol/processing';
 import { MACHINE_LIMITS, type MachineStatus } from '@/protocol/machine-commands';
 import { quote } from '../core/connection';
-import type { Model } from '../core/model';
+import { defineModel } from '../core/model';
 import { extensionOf } from '../core/model-extension';
 import { confirmJob, sendFile } from '../core/sending';
 import DeviceSetting from '../core/ui/device-setting.vue';
@@ -46,7 +46,7 @@ const printing: ProcessingTypeDescriptor = {
 };
 
 /** Prints coloured pictures on film for garments, with white ink below them. */
-const printer: Model = {
+const printer = defineModel({
   config: {
     id: 'KM410',
     productID: 'KM410',
@@ -86,7 +86,7 @@ const printer: Model = {
     },
   },
   deviceFields: {},
-};
+});
 
 export class Ext extends extensionOf(printer) {
   override readonly ui: DeviceExtension['ui'] = markRaw({ DeviceSetting, ProcessingModeForm: PrintSettings });

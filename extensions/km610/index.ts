@@ -5,7 +5,7 @@ import { LeadLineTool } from '../core/lead-lines/edit-plugin';
 import { LeadLines } from '../core/lead-lines/lead-line-service';
 import { LeadLineView } from '../core/lead-lines/view-plugin';
 import { laserFields, laserType, laserValues, planningFields, planningValues } from '../core/laser-settings';
-import type { Model } from '../core/model';
+import { defineModel } from '../core/model';
 import { extensionOf } from '../core/model-extension';
 
 const { LASER_PLANE } = PROCESSING_MODE;
@@ -13,7 +13,7 @@ const { VECTOR_CUTTING, VECTOR_ENGRAVING } = PROCESSING_TYPE;
 const { area, acceleration, travelSpeed } = MACHINE_LIMITS.KM610;
 
 /** Cuts sheets of metal; what it cuts away counts. */
-const cutter: Model = {
+const cutter = defineModel({
   config: {
     id: 'KM610',
     productID: 'KM610',
@@ -47,7 +47,7 @@ const cutter: Model = {
   deviceValues: { [LASER_PLANE]: { material: 0, thickness: null, ...planningValues } },
   deviceFields: { [LASER_PLANE]: planningFields },
   speedScope: () => ({ min: 1, max: 150 }),
-};
+});
 
 /** Where the beam pierces the sheet it leaves a mark: so it begins beside the outline. */
 export class Ext extends extensionOf(cutter) {

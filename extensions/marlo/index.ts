@@ -1,7 +1,7 @@
 import { MachineType, PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { MACHINE_LIMITS } from '@/protocol/machine-commands';
 import { laserFields, laserType, laserValues, planningFields, planningValues } from '../core/laser-settings';
-import type { Model } from '../core/model';
+import { defineModel } from '../core/model';
 import { extensionOf } from '../core/model-extension';
 import { createGuide } from './guide';
 
@@ -17,7 +17,7 @@ const material = { material: 0, thickness: null };
 const FASTEST = { drawing: 250, scanning: 400 };
 
 /** A desktop laser with heads of 10 and 20 watts. */
-const marlo: Model = {
+const marlo = defineModel({
   config: {
     id: 'Marlo',
     productID: 'Marlo',
@@ -89,6 +89,6 @@ const marlo: Model = {
     min: 1,
     max: laserType(processingType, []).isFill ? FASTEST.scanning : FASTEST.drawing,
   }),
-};
+});
 
 export const Ext = extensionOf(marlo);

@@ -1,12 +1,6 @@
-import {
-  type ClipperLibWrapper,
-  ClipType,
-  EndType,
-  JoinType,
-  loadNativeClipperLibInstanceAsync,
-  NativeClipperLibRequestedFormat,
-  PolyFillType,
-} from 'js-angusj-clipper';
+/// <reference path="../geometry/clipper2-wasm.d.ts" />
+import load from 'clipper2-wasm/dist/es/clipper2z.js';
+import type { PathsD } from 'clipper2-wasm/dist/clipper2z';
 
 export interface Point {
   x: number;
@@ -20,31 +14,52 @@ export type ClipTypeName = 'intersection' | 'union' | 'difference' | 'xor';
 export type JoinTypeName = 'square' | 'round' | 'miter';
 export type EndTypeName = 'closedPolygon' | 'closedLine' | 'openButt' | 'openSquare' | 'openRound';
 
-const CLIP_TYPES: Record<ClipTypeName, ClipType> = {
-  intersection: ClipType.Intersection,
-  union: ClipType.Union,
-  difference: ClipType.Difference,
-  xor: ClipType.Xor,
-};
-const JOIN_TYPES: Record<JoinTypeName, JoinType> = {
-  square: JoinType.Square,
-  round: JoinType.Round,
-  miter: JoinType.Miter,
-};
-const END_TYPES: Record<EndTypeName, EndType> = {
-  closedPolygon: EndType.ClosedPolygon,
-  closedLine: EndType.ClosedLine,
-  openButt: EndType.OpenButt,
-  openSquare: EndType.OpenSquare,
-  openRound: EndType.OpenRound,
-};
+const CLIP_TYPES = { intersection: 'Intersection', union: 'Union', difference: 'Difference', xor: 'Xor' } as const;
+const JOIN_TYPES = { square: 'Square', round: 'Round', miter: 'Miter' } as const;
+const END_TYPES = {
+  closedPolygon: 'Polygon',
+  closedLine: 'Joined',
+  openButt: 'Butt',
+  openSquare: 'Square',
+  openRound: 'Round',
+} as const;
 
 /** Elements are combined on a grid of a thousandth of a millimetre. */
 const BOOLEAN_SCALE = 1000;
 
-let library: Promise<ClipperLibWrapper> | undefined;
-const clipper = () =>
-  (library ??= loadNativeClipperLibInstanceAsync(NativeClipperLibRequestedFormat.WasmWithAsmJsFallback));
+type Library = Awaited<ReturnType<typeof load>>;
+let library: Promise<Library> | undefined;
+const clipper = () => (library ??= load());
+
+function toPaths({ PathsD, MakePathD }: Library, group: Group): PathsD {
+  const paths = new PathsD();
+  for (const points of group) {
+    const path = MakePathD(points.flatMap(({ x, y }) => [x, y]));
+    paths.push_back(path);
+    path.delete();
+  }
+  return paths;
+}
+
+function readPaths(paths: PathsD): Group {
+  return Array.from({ length: paths.size() }, (_, index) => {
+    const path = paths.get(index);
+    const values = path.view();
+    const points = Array.from({ length: values.length / 3 }, (_, at) => ({ x: values[3 * at], y: values[3 * at + 1] }));
+    path.delete();
+    return points;
+  });
+}
+
+/** What the library makes of these paths, all in whole numbers. */
+async function compute(groups: Group[], work: (module: Library, paths: PathsD[]) => PathsD): Promise<Group> {
+  const module = await clipper();
+  const given = groups.map(group => toPaths(module, group));
+  const made = work(module, given);
+  const result = readPaths(made);
+  for (const paths of [...given, made]) paths.delete();
+  return result;
+}
 
 const scalePath = (path: Path, scale: number): Path =>
   path.map(({ x, y }) => ({ x: Math.round(x * scale), y: Math.round(y * scale) }));
@@ -71,14 +86,8 @@ async function clip(type: ClipTypeName, subject: Group, other: Group): Promise<G
   const data = withArea(subject);
   const clipData = withArea(other);
   if (!data.length && !clipData.length) return [];
-  return (
-    (await clipper()).clipToPaths({
-      clipType: CLIP_TYPES[type],
-      subjectInputs: [{ data, closed: true }],
-      clipInputs: [{ data: clipData }],
-      subjectFillType: PolyFillType.EvenOdd,
-      clipFillType: PolyFillType.EvenOdd,
-    }) ?? []
+  return compute([data, clipData], (module, [subjects, clips]) =>
+    module.BooleanOpD(module.ClipType[CLIP_TYPES[type]], module.FillRule.EvenOdd, subjects, clips, 0),
   );
 }
 
@@ -137,16 +146,8 @@ export async function scaleOffsetPoints({
   pointsList: Group;
   options?: OffsetOptions;
 }): Promise<Group | undefined> {
-  return (await clipper()).offsetToPaths({
-    delta: offset / offsetScale,
-    arcTolerance: 0.25,
-    miterLimit: 2,
-    offsetInputs: [
-      {
-        joinType: JOIN_TYPES[joinType],
-        endType: END_TYPES[endType],
-        data: pointsList.map(path => scalePath(path, pointScale)),
-      },
-    ],
+  return compute([pointsList.map(path => scalePath(path, pointScale))], (module, [paths]) => {
+    const [join, end] = [module.JoinType[JOIN_TYPES[joinType]], module.EndType[END_TYPES[endType]]];
+    return module.InflatePathsD(paths, offset / offsetScale, join, end, 2, 0, 0.25);
   });
 }

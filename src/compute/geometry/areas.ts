@@ -7,11 +7,11 @@ type Paths = ReturnType<Clipper['InflatePathsD']>;
 function untilItTurnsBack(line: number[]): number[][] {
   const pieces: number[][] = [line.slice(0, 2)];
   for (let at = 2; at < line.length; at += 2) {
-    const [x, y] = [line[at]!, line[at + 1]!];
+    const [x, y] = [line[at], line[at + 1]];
     pieces.at(-1)!.push(x, y);
     if (at + 2 >= line.length) break;
-    const [backX, backY] = [line[at - 2]! - x, line[at - 1]! - y];
-    const [onX, onY] = [line[at + 2]! - x, line[at + 3]! - y];
+    const [backX, backY] = [line[at - 2] - x, line[at - 1] - y];
+    const [onX, onY] = [line[at + 2] - x, line[at + 3] - y];
     const size = Math.hypot(backX, backY) * Math.hypot(onX, onY);
     if (backX * onX + backY * onY > size * (1 - 1e-6)) pieces.push([x, y]);
   }

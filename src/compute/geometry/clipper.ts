@@ -1,4 +1,4 @@
-/// <reference path="./clipper2-wasm.d.ts" />
+/// <reference path="../../geometry/clipper2-wasm.d.ts" />
 import type { Contour } from './flatten-path';
 
 /** Offsets are computed to so many decimals of a millimetre. */
@@ -18,7 +18,7 @@ export const readPaths = (paths: ReturnType<Clipper['InflatePathsD']>): Contour[
     const path = paths.get(index);
     const values = path.view();
     const points: number[] = [];
-    for (let at = 0; at < values.length; at += 3) points.push(values[at]!, values[at + 1]!);
+    for (let at = 0; at < values.length; at += 3) points.push(values[at], values[at + 1]);
     path.delete();
     return { points, closed: true };
   });

@@ -13,7 +13,7 @@ export interface Box {
 export const boxOf = ({ points }: Contour, index: number): Box => {
   const box = { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity, index };
   for (let at = 0; at < points.length; at += 2) {
-    const [x, y] = [points[at]!, points[at + 1]!];
+    const [x, y] = [points[at], points[at + 1]];
     if (x < box.minX) box.minX = x;
     if (x > box.maxX) box.maxX = x;
     if (y < box.minY) box.minY = y;
@@ -32,15 +32,15 @@ const insideTest = ({ points }: Contour): ((x: number, y: number) => boolean) =>
     Math.min(slices.length - 1, Math.max(0, Math.floor(((y - minY) / (maxY - minY || 1)) * slices.length)));
   for (let at = 0; at < points.length; at += 2) {
     const next = (at + 2) % points.length;
-    const [from, to] = [sliceOf(points[at + 1]!), sliceOf(points[next + 1]!)];
-    for (let slice = Math.min(from, to); slice <= Math.max(from, to); slice++) slices[slice]!.push(at);
+    const [from, to] = [sliceOf(points[at + 1]), sliceOf(points[next + 1])];
+    for (let slice = Math.min(from, to); slice <= Math.max(from, to); slice++) slices[slice].push(at);
   }
   return (x, y) => {
     if (y < minY || y > maxY) return false;
     let inside = false;
-    for (const at of slices[sliceOf(y)]!) {
+    for (const at of slices[sliceOf(y)]) {
       const next = (at + 2) % points.length;
-      const [x0, y0, x1, y1] = [points[at]!, points[at + 1]!, points[next]!, points[next + 1]!];
+      const [x0, y0, x1, y1] = [points[at], points[at + 1], points[next], points[next + 1]];
       if (y0 > y !== y1 > y && x < ((x1 - x0) * (y - y0)) / (y1 - y0) + x0) inside = !inside;
     }
     return inside;
@@ -49,8 +49,8 @@ const insideTest = ({ points }: Contour): ((x: number, y: number) => boolean) =>
 
 /** The middle of an edge: corners of neighbours often touch. */
 const placeOnEdge = ({ points }: Contour): [x: number, y: number] => [
-  (points[0]! + points[2]!) / 2,
-  (points[1]! + points[3]!) / 2,
+  (points[0] + points[2]) / 2,
+  (points[1] + points[3]) / 2,
 ];
 
 /** For each contour the closed ones around it, or around the place that stands for it. */
@@ -60,7 +60,7 @@ export const findContainers = (contours: Contour[], placeOf = placeOnEdge): numb
   const tree = new RBush<Box>().load(boxes);
   contours.forEach((outer, index) => {
     if (!outer.closed || outer.points.length < 6) return;
-    const box = boxes[index]!;
+    const box = boxes[index];
     const isWithin = (other: Box) =>
       other.index !== index &&
       other.minX >= box.minX &&
@@ -71,11 +71,10 @@ export const findContainers = (contours: Contour[], placeOf = placeOnEdge): numb
     if (candidates.length === 0) return;
     const contains = insideTest(outer);
     for (const { index: inner } of candidates) {
-      const [x, y] = placeOf(contours[inner]!);
+      const [x, y] = placeOf(contours[inner]);
       // Of two equal contours neither is inside the other.
-      const isSame =
-        boxes[inner]!.minX === box.minX && boxes[inner]!.maxX === box.maxX && boxes[inner]!.minY === box.minY;
-      if (contains(x, y) && !(isSame && boxes[inner]!.maxY === box.maxY)) containers[inner]!.push(index);
+      const isSame = boxes[inner].minX === box.minX && boxes[inner].maxX === box.maxX && boxes[inner].minY === box.minY;
+      if (contains(x, y) && !(isSame && boxes[inner].maxY === box.maxY)) containers[inner].push(index);
     }
   });
   return containers;

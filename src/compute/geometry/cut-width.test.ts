@@ -29,7 +29,7 @@ it('moves each outline to the side that falls away, whatever it belongs to', asy
     { contour: { points: [1, 1, 5, 5], closed: false } },
   ]);
   expect(moved.map(contours => contours.length)).toEqual([1, 1, 1, 1, 1, 1, 1]);
-  expect(moved.map(([contour]) => sidesOf(contour!))).toEqual([
+  expect(moved.map(([contour]) => sidesOf(contour))).toEqual([
     [39.8, 39.8, 45.2, 45.2],
     [-0.1, -0.1, 100.1, 100.1],
     [-0.099, -0.1, 100.101, 100.1],
@@ -42,7 +42,7 @@ it('moves each outline to the side that falls away, whatever it belongs to', asy
 
 it('cuts a hole that is narrower than the cut where it was drawn', async () => {
   const [, slot] = await cut([{ contour: box(0, 0, 20) }, { contour: box(5, 5, 10, 0.15) }]);
-  expect(slot!.map(sidesOf)).toEqual([[5, 5, 15, 5.15]]);
+  expect(slot.map(sidesOf)).toEqual([[5, 5, 15, 5.15]]);
 });
 
 it.each([
@@ -57,7 +57,7 @@ it.each([
 ])('cuts where it was drawn what the cut can’t follow: %s', async (_, points, length) => {
   const hole = { contour: { points, closed: true } };
   const [moved] = await cut(length === 12 ? [hole, { contour: box(-5, -5, 50) }] : [hole]);
-  const lines = moved!.filter(({ closed }) => !closed).reduce((sum, line) => sum + lengthOf(line.points), 0);
+  const lines = moved.filter(({ closed }) => !closed).reduce((sum, line) => sum + lengthOf(line.points), 0);
   expect(Math.abs(lines - length)).toBeLessThan(0.8);
 });
 

@@ -31,14 +31,14 @@ const innerPlace = (contour: Contour): [x: number, y: number] => {
   const crossings: number[] = [];
   for (let at = 0; at < points.length; at += 2) {
     const next = (at + 2) % points.length;
-    const [x0, y0, x1, y1] = [points[at]!, points[at + 1]!, points[next]!, points[next + 1]!];
+    const [x0, y0, x1, y1] = [points[at], points[at + 1], points[next], points[next + 1]];
     if (y0 > y !== y1 > y) crossings.push(x0 + ((y - y0) * (x1 - x0)) / (y1 - y0));
   }
   crossings.sort((a, b) => a - b);
-  let [best, width] = [points[0]!, -1];
+  let [best, width] = [points[0], -1];
   for (let at = 1; at < crossings.length; at += 2) {
-    const room = crossings[at]! - crossings[at - 1]!;
-    if (room > width) [best, width] = [crossings[at]! - room / 2, room];
+    const room = crossings[at] - crossings[at - 1];
+    if (room > width) [best, width] = [crossings[at] - room / 2, room];
   }
   return [best, y];
 };
@@ -60,22 +60,22 @@ class Nesting {
   }
 
   private isSame(one: number, other: number): boolean {
-    const [a, b] = [this.boxes[one]!, this.boxes[other]!];
+    const [a, b] = [this.boxes[one], this.boxes[other]];
     const sides = ['minX', 'minY', 'maxX', 'maxY'] as const;
     const length = a.maxX - a.minX + a.maxY - a.minY;
     return (
       sides.every(side => Math.abs(a[side] - b[side]) < SAME) &&
-      Math.abs(this.sizes[one]! - this.sizes[other]!) < SAME * length
+      Math.abs(this.sizes[one] - this.sizes[other]) < SAME * length
     );
   }
 
   /** What lies within this outline falls out of the piece. */
   isHole(index: number): boolean {
-    return this.around[index]!.length % 2 === 1;
+    return this.around[index].length % 2 === 1;
   }
 
   isWithin(inner: number, outer: number): boolean {
-    return this.around[inner]!.some(container => container === outer || this.isSame(container, outer));
+    return this.around[inner].some(container => container === outer || this.isSame(container, outer));
   }
 
   /** Those beside an outline that may have an edge in common with it. */
@@ -97,19 +97,19 @@ export const widenOutlines = async (outlines: CutOutline[]): Promise<Contour[][]
   const closed = outlines.filter(({ contour }) => contour.closed);
   const nesting = new Nesting(closed.map(({ contour }) => contour));
   const boxes = closed.map(({ contour }, index) => boxOf(contour, index));
-  const shared = new RBush<Box>().load(boxes.filter(({ index }) => closed[index]!.company !== undefined));
+  const shared = new RBush<Box>().load(boxes.filter(({ index }) => closed[index].company !== undefined));
   const areas = new Areas(await loadClipper());
 
   const widen = ({ contour, kerf, evenOdd, company }: CutOutline, index: number): Contour[] => {
     if (!kerf) return [contour];
     const distance = nesting.isHole(index) ? -kerf / 2 : kerf / 2;
     const own = areas.of([contour], evenOdd);
-    const { minX, minY, maxX, maxY } = boxes[index]!;
+    const { minX, minY, maxX, maxY } = boxes[index];
     const reach = Math.abs(distance);
     const room = { minX: minX - reach, minY: minY - reach, maxX: maxX + reach, maxY: maxY + reach };
-    const near = company === undefined ? [] : shared.search(room).filter(box => closed[box.index]!.company === company);
+    const near = company === undefined ? [] : shared.search(room).filter(box => closed[box.index].company === company);
     const { beside, around, inside } = nesting.neighbours(index, near);
-    const areaOfAll = (indices: number[]) => areas.of(indices.map(other => closed[other]!.contour));
+    const areaOfAll = (indices: number[]) => areas.of(indices.map(other => closed[other].contour));
     let moved: ReturnType<Areas['of']>;
     if (distance > 0) {
       moved = areas.move(own, distance);

@@ -22,7 +22,7 @@ export const dilateSvg = async (svg: string, distance: number): Promise<string> 
   const all = shapes.flatMap(shape => shape.contours);
   const containers = findContainers(all);
   const areas = new Areas(await loadClipper());
-  const depths = new Map(all.map((contour, index) => [contour, containers[index]!.length]));
+  const depths = new Map(all.map((contour, index) => [contour, containers[index].length]));
   const changes = shapes.flatMap(shape => {
     const moved = shape.contours.flatMap(contour => {
       if (!contour.closed) return [contour];

@@ -19,12 +19,12 @@ const MOST_LINES = 10_000;
 export const findEnclosures = async (contours: Contour[]): Promise<Enclosure[]> => {
   const enclosures: Enclosure[] = contours.map((_, index) => ({ outline: [index], insides: [] }));
   findContainers(contours).forEach((containers, index) => {
-    for (const outer of containers) enclosures[outer]!.insides.push(index);
+    for (const outer of containers) enclosures[outer].insides.push(index);
   });
   const found = enclosures.filter(({ insides }) => insides.length > 0);
 
   const boxes = contours.map(boxOf);
-  const lines = boxes.filter(({ index }) => !contours[index]!.closed);
+  const lines = boxes.filter(({ index }) => !contours[index].closed);
   const clusters = findClusters(
     lines.map((box, index) => ({ ...box, index })),
     GAP,
@@ -33,7 +33,7 @@ export const findEnclosures = async (contours: Contour[]): Promise<Enclosure[]> 
   let clipper: Clipper | undefined;
   for (const cluster of clusters) {
     if (cluster.length > MOST_LINES) continue;
-    const own = cluster.map(place => lines[place]!);
+    const own = cluster.map(place => lines[place]);
     const room = own.reduce((all, box) => ({
       index: -1,
       minX: Math.min(all.minX, box.minX),
@@ -69,15 +69,15 @@ const enclosuresOfLines = (
 ): Enclosure[] => {
   const borders = penOutlines(
     clipper,
-    lines.map(index => contours[index]!),
+    lines.map(index => contours[index]),
     GAP,
   );
-  const all = [...borders, ...[...lines, ...candidates].map(index => contours[index]!)];
+  const all = [...borders, ...[...lines, ...candidates].map(index => contours[index])];
   // Borders around borders: by turns the outside of what is drawn, and a hole in it.
   const around = findContainers(all).map(containers => containers.filter(border => border < borders.length));
-  const isHole = (border: number) => around[border]!.length % 2 === 1;
+  const isHole = (border: number) => around[border].length % 2 === 1;
   const nearest = (place: number) =>
-    around[place]!.reduce((best, border) => (around[border]!.length > around[best]!.length ? border : best));
+    around[place].reduce((best, border) => (around[border].length > around[best].length ? border : best));
 
   const drawings = new Map<number, Enclosure>();
   const drawingOf = (border: number) => {
@@ -87,11 +87,11 @@ const enclosuresOfLines = (
   };
   lines.forEach((line, place) => {
     const at = borders.length + place;
-    if (around[at]!.length > 0) drawingOf(nearest(at)).outline.push(line);
+    if (around[at].length > 0) drawingOf(nearest(at)).outline.push(line);
   });
   candidates.forEach((index, place) => {
     const at = borders.length + lines.length + place;
-    for (const border of around[at]!) if (isHole(border)) drawingOf(nearest(border)).insides.push(index);
+    for (const border of around[at]) if (isHole(border)) drawingOf(nearest(border)).insides.push(index);
   });
   return [...drawings.values()].filter(({ outline, insides }) => outline.length > 0 && insides.length > 0);
 };

@@ -28,9 +28,9 @@ export function* fillShapes(
     for (const { points } of contours) {
       for (let at = 0; at < points.length; at += 2) {
         const next = (at + 2) % points.length;
-        const isDown = side * points[at + 1]! < side * points[next + 1]!;
+        const isDown = side * points[at + 1] < side * points[next + 1];
         const [top, bottom] = isDown ? [at, next] : [next, at];
-        const [x0, y0, x1, y1] = [points[top]!, side * points[top + 1]!, points[bottom]!, side * points[bottom + 1]!];
+        const [x0, y0, x1, y1] = [points[top], side * points[top + 1], points[bottom], side * points[bottom + 1]];
         // A line belongs to the edge from its upper end, included, to its lower end, left out.
         const line = Math.ceil(y0 / pitch - 0.5);
         const last = Math.ceil(y1 / pitch - 0.5) - 1;
@@ -61,9 +61,9 @@ export function* fillShapes(
     const edges: number[] = [];
     let filled = 0;
     for (const { x, winding, shape } of active) {
-      const isFilled = (value: number) => (shapes[shape]!.evenOdd ? (value & 1) !== 0 : value !== 0);
-      const before = isFilled(windings[shape]!);
-      const after = isFilled((windings[shape]! += winding));
+      const isFilled = (value: number) => (shapes[shape].evenOdd ? (value & 1) !== 0 : value !== 0);
+      const before = isFilled(windings[shape]);
+      const after = isFilled((windings[shape] += winding));
       if (before === after) continue;
       const was = filled;
       filled += after ? 1 : -1;

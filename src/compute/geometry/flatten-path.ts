@@ -16,12 +16,12 @@ const LIMIT = 10_000;
 const arcPoints = (x: number, y: number, values: number[], steps: (bend: number) => number): number[] => {
   // A mirrored arc comes with its flag as a text.
   const [rx, ry, degrees, isLarge, isSweep, endX, endY] = values.map(Number) as [number, number, number, ...number[]];
-  const chord = Math.hypot(endX! - x, endY! - y);
+  const chord = Math.hypot(endX - x, endY - y);
   const smallest = Math.min(Math.abs(rx), Math.abs(ry));
   // As good as straight; its angles would be nothing but rounding errors.
   if (!smallest || !chord || (!isLarge && chord < smallest / 1e6)) return [];
   const rotation = (degrees * Math.PI) / 180;
-  const arc = arcEndpointToCenter(x, y, endX!, endY!, Math.abs(rx), Math.abs(ry), rotation, !isSweep, !!isLarge);
+  const arc = arcEndpointToCenter(x, y, endX, endY, Math.abs(rx), Math.abs(ry), rotation, !isSweep, !!isLarge);
   const [cos, sin] = [Math.cos(rotation), Math.sin(rotation)];
   const sweep = arc.endAngle - arc.startAngle;
   const count = steps((Math.max(arc.rx, arc.ry) * sweep ** 2) / 8);
@@ -60,7 +60,7 @@ export const flattenPath = (data: string, transform = '', tolerance = TOLERANCE)
 
   path.iterate((segment, _, x, y) => {
     const [command, ...values] = segment as [string, ...number[]];
-    const at = (index: number) => values[index]!;
+    const at = (index: number) => values[index];
     if (command === 'M') {
       finish(false);
       points.push(at(0), at(1));
@@ -99,7 +99,7 @@ export const flattenPath = (data: string, transform = '', tolerance = TOLERANCE)
       add(ex, ey);
     } else if (command === 'A') {
       const between = arcPoints(x, y, values, steps);
-      for (let index = 0; index < between.length; index += 2) add(between[index]!, between[index + 1]!);
+      for (let index = 0; index < between.length; index += 2) add(between[index], between[index + 1]);
       add(at(5), at(6));
     }
   });

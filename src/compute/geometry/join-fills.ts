@@ -17,12 +17,12 @@ const islandsOf = (shape: SvgShape): Island[] => {
   const containers = findContainers(closed);
   const islands = new Map<number, Contour[]>();
   closed.forEach((contour, index) => {
-    const outermost = containers[index]!.find(outer => containers[outer]!.length === 0) ?? index;
+    const outermost = containers[index].find(outer => containers[outer].length === 0) ?? index;
     const island = islands.get(outermost);
     if (island) island.push(contour);
     else islands.set(outermost, [contour]);
   });
-  return [...islands].map(([outermost, contours]) => ({ shape, contours, box: boxOf(closed[outermost]!, outermost) }));
+  return [...islands].map(([outermost, contours]) => ({ shape, contours, box: boxOf(closed[outermost], outermost) }));
 };
 
 /**
@@ -42,7 +42,7 @@ export const joinFills = (
   // Areas that overlap stay together in any case, or the material would be burned twice.
   const clusters = findClusters(boxes, planning === FILL_PLANNING.SMART ? reach : 0);
   const entries = clusters.map((cluster, item): Entry => {
-    const own = cluster.map(index => boxes[index]!);
+    const own = cluster.map(index => boxes[index]);
     return { item, x: Math.min(...own.map(box => box.minX)), y: Math.min(...own.map(box => box.minY)) };
   });
   const grid = new EntryGrid(entries);
@@ -53,8 +53,8 @@ export const joinFills = (
     done[entry.item] = 1;
     ({ x, y } = entry);
     const parts = new Map<SvgShape, Contour[]>();
-    for (const index of clusters[entry.item]!) {
-      const { shape, contours } = islands[index]!;
+    for (const index of clusters[entry.item]) {
+      const { shape, contours } = islands[index];
       const known = parts.get(shape);
       if (known) known.push(...contours);
       else parts.set(shape, [...contours]);

@@ -23,8 +23,8 @@ function nearestPlace(contours: readonly Contour[], x: number, y: number): Place
   contours.forEach(({ points, closed }, contour) => {
     for (let at = 0; closed && at < points.length; at += 2) {
       const next = (at + 2) % points.length;
-      const [fromX, fromY] = [points[at]!, points[at + 1]!];
-      const [dx, dy] = [points[next]! - fromX, points[next + 1]! - fromY];
+      const [fromX, fromY] = [points[at], points[at + 1]];
+      const [dx, dy] = [points[next] - fromX, points[next + 1] - fromY];
       const square = dx * dx + dy * dy;
       const share = square ? Math.max(0, Math.min(1, ((x - fromX) * dx + (y - fromY) * dy) / square)) : 0;
       const [px, py] = [fromX + dx * share, fromY + dy * share];
@@ -37,14 +37,14 @@ function nearestPlace(contours: readonly Contour[], x: number, y: number): Place
 
 const reversed = (points: readonly number[]): number[] => {
   const turned: number[] = [];
-  for (let at = points.length - 2; at >= 0; at -= 2) turned.push(points[at]!, points[at + 1]!);
+  for (let at = points.length - 2; at >= 0; at -= 2) turned.push(points[at], points[at + 1]);
   return turned;
 };
 
 /** Begins at a place on a piece, and goes on in the direction that the lead-in comes from. */
 function begin({ points }: Contour, { index, x, y }: Place, leadIn: readonly number[]): Contour {
   const next = (index + 2) % points.length;
-  const [dx, dy] = [points[next]! - points[index]!, points[next + 1]! - points[index + 1]!];
+  const [dx, dy] = [points[next] - points[index], points[next + 1] - points[index + 1]];
   const [fromX, fromY, toX, toY] = leadIn.slice(-4) as [number, number, number, number];
   const isForwards = dx * (toX - fromX) + dy * (toY - fromY) >= 0;
   const after = [...points.slice(index + 2), ...points.slice(0, index + 2)];
@@ -63,10 +63,10 @@ export function addLeadIns<T extends Contour>(
   for (const leadIn of leadIns) {
     const place = nearestPlace(contours, leadIn.at(-2)!, leadIn.at(-1)!);
     if (!place) continue;
-    const contour = contours[place.contour]!;
+    const contour = contours[place.contour];
     // It moves as far as its outline has.
     const shift = [place.x - leadIn.at(-2)!, place.y - leadIn.at(-1)!];
-    const way = leadIn.slice(0, -2).map((value, i) => value + shift[i % 2]!);
+    const way = leadIn.slice(0, -2).map((value, i) => value + shift[i % 2]);
     result[place.contour] = { ...contour, ...begin(contour, place, leadIn), leadIn: way };
   }
   return result;

@@ -6,9 +6,9 @@ import type { LedContour } from './lead-ins';
 const ENTRIES = 16;
 
 const entriesOf = ({ points, closed, leadIn }: LedContour, item: number): Entry[] => {
-  if (leadIn) return [{ item, x: leadIn[0]!, y: leadIn[1]! }];
+  if (leadIn) return [{ item, x: leadIn[0], y: leadIn[1] }];
   const count = points.length / 2;
-  const at = (index: number) => ({ item, x: points[2 * index]!, y: points[2 * index + 1]! });
+  const at = (index: number) => ({ item, x: points[2 * index], y: points[2 * index + 1] });
   if (!closed) return [at(0), at(count - 1)];
   const steps = Math.min(ENTRIES, count);
   return Array.from({ length: steps }, (_, step) => at(Math.floor((step * count) / steps)));
@@ -18,11 +18,11 @@ const entriesOf = ({ points, closed, leadIn }: LedContour, item: number): Entry[
 const startNear = <T extends LedContour>(contour: T, x: number, y: number): T => {
   const { points, closed, leadIn } = contour;
   if (leadIn) return contour;
-  const distance = (at: number) => (points[at]! - x) ** 2 + (points[at + 1]! - y) ** 2;
+  const distance = (at: number) => (points[at] - x) ** 2 + (points[at + 1] - y) ** 2;
   if (!closed) {
     if (distance(0) <= distance(points.length - 2)) return contour;
     const turned: number[] = [];
-    for (let at = points.length - 2; at >= 0; at -= 2) turned.push(points[at]!, points[at + 1]!);
+    for (let at = points.length - 2; at >= 0; at -= 2) turned.push(points[at], points[at + 1]);
     return { ...contour, points: turned };
   }
   let best = 0;
@@ -48,9 +48,9 @@ export const orderContours = async <T extends LedContour>(contours: T[], options
   const head = { x, y };
   const ordered: T[] = [];
   const cut = (index: number) => {
-    const contour = startNear(contours[index]!, head.x, head.y);
+    const contour = startNear(contours[index], head.x, head.y);
     const end = contour.closed ? 0 : contour.points.length - 2;
-    [head.x, head.y] = [contour.points[end]!, contour.points[end + 1]!];
+    [head.x, head.y] = [contour.points[end], contour.points[end + 1]];
     ordered.push(contour);
   };
   const enclosures = await findEnclosures(contours);
@@ -61,12 +61,12 @@ export const orderContours = async <T extends LedContour>(contours: T[], options
 
 const cutAsDrawn = (count: number, enclosures: Enclosure[], cut: (index: number) => void): void => {
   const insides: number[][] = Array.from({ length: count }, () => []);
-  for (const { outline, insides: inner } of enclosures) for (const index of outline) insides[index]!.push(...inner);
+  for (const { outline, insides: inner } of enclosures) for (const index of outline) insides[index].push(...inner);
   const seen = new Set<number>();
   const visit = (index: number) => {
     if (seen.has(index)) return;
     seen.add(index);
-    insides[index]!.sort((a, b) => a - b).forEach(visit);
+    insides[index].sort((a, b) => a - b).forEach(visit);
     cut(index);
   };
   for (let index = 0; index < count; index++) visit(index);
@@ -79,15 +79,15 @@ const cutNearest = (
   cut: (index: number) => void,
 ): void => {
   const around: number[][] = contours.map(() => []);
-  enclosures.forEach(({ insides }, index) => insides.forEach(contour => around[contour]!.push(index)));
+  enclosures.forEach(({ insides }, index) => insides.forEach(contour => around[contour].push(index)));
   /** Of each enclosure, how much inside is still to be cut; of each contour, how many enclosures wait for that. */
   const left = enclosures.map(({ insides }) => insides.length);
   const waits = new Uint32Array(contours.length);
-  for (const { outline } of enclosures) for (const contour of outline) waits[contour]!++;
+  for (const { outline } of enclosures) for (const contour of outline) waits[contour]++;
 
   const entries = contours.map(entriesOf);
   const grid = new EntryGrid(entries.flat());
-  const offer = (contour: number) => entries[contour]!.forEach(entry => grid.add(entry));
+  const offer = (contour: number) => entries[contour].forEach(entry => grid.add(entry));
   contours.forEach((_, contour) => waits[contour] === 0 && offer(contour));
 
   const done = new Uint8Array(contours.length);
@@ -102,9 +102,9 @@ const cutNearest = (
     done[item] = 1;
     open--;
     cut(item);
-    for (const index of around[item]!) {
-      if (--left[index]! > 0) continue;
-      for (const outline of enclosures[index]!.outline) if (--waits[outline]! === 0) offer(outline);
+    for (const index of around[item]) {
+      if (--left[index] > 0) continue;
+      for (const outline of enclosures[index].outline) if (--waits[outline] === 0) offer(outline);
     }
   }
 };

@@ -38,10 +38,10 @@ const scaleOf = ({ attributes }: SvgTag): string => {
     .map(Number);
   const sides = ['width', 'height'].map((name, index) => {
     const [, number, unit] = /^\s*([\d.]+)\s*(mm|cm|in)\s*$/.exec(attributes.get(name)?.value ?? '') ?? [];
-    return unit && box ? (Number(number) * MILLIMETRES[unit]!) / box[index + 2]! : NaN;
+    return unit && box ? (Number(number) * MILLIMETRES[unit]) / box[index + 2] : NaN;
   });
   if (!sides.every(side => Number.isFinite(side) && side > 0)) return '';
-  return `scale(${sides.join(' ')}) translate(${-box![0]!} ${-box![1]!})`;
+  return `scale(${sides.join(' ')}) translate(${-box![0]} ${-box![1]})`;
 };
 
 const ellipse = (cx: number, cy: number, rx: number, ry: number) =>
@@ -95,7 +95,7 @@ export const readSvg = (svg: string): SvgShape[] => {
   const levels: Level[] = [{ transform: '', hidden: false, evenOdd: false }];
   for (const tag of scanSvg(svg)) {
     if (tag.kind === 'close') {
-      const { shape } = levels.length > 1 ? levels.pop()! : levels[0]!;
+      const { shape } = levels.length > 1 ? levels.pop()! : levels[0];
       if (shape) shape.closing = tag.place;
       continue;
     }

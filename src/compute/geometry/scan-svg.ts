@@ -27,7 +27,7 @@ export function* scanSvg(svg: string): Generator<SvgTag> {
     for (const found of rest.matchAll(ATTRIBUTE)) {
       const value = found[2] ?? found[3] ?? '';
       const end = base + found.index + found[0].length - 1;
-      attributes.set(found[1]!, { value, start: end - value.length, end });
+      attributes.set(found[1], { value, start: end - value.length, end });
     }
     const start = token.index + 1 + slash.length;
     const place = { value: name, start, end: start + name.length };

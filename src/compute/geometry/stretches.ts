@@ -18,13 +18,12 @@ export interface Track {
 }
 
 /** The line along a contour, back to its beginning if it is closed. */
-export const lineOf = ({ points, closed }: Contour): number[] =>
-  closed ? [...points, points[0]!, points[1]!] : points;
+export const lineOf = ({ points, closed }: Contour): number[] => (closed ? [...points, points[0], points[1]] : points);
 
 export const lengthOf = (line: number[]): number => {
   let length = 0;
   for (let at = 2; at < line.length; at += 2) {
-    length += Math.hypot(line[at]! - line[at - 2]!, line[at + 1]! - line[at - 1]!);
+    length += Math.hypot(line[at] - line[at - 2], line[at + 1] - line[at - 1]);
   }
   return length;
 };
@@ -49,8 +48,8 @@ export const divide = (contour: Contour, skipped: Stretch[], held: Stretch[]): T
     const start = done;
     const length = Math.hypot(x1 - x0, y1 - y0);
     const end = start + length;
-    for (; border < borders.length && borders[border]! < end; border++) {
-      const place = borders[border]!;
+    for (; border < borders.length && borders[border] < end; border++) {
+      const place = borders[border];
       if (place <= done) continue;
       const part = (place - start) / length;
       add(done, place, x0 + (x1 - x0) * part, y0 + (y1 - y0) * part);

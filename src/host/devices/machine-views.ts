@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import { PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import type { ViewManager } from '../views/view-manager';
 import type { MachineMessage } from './framing';
 import type { Steering } from './steering';
@@ -14,24 +13,21 @@ export class MachineViews {
 
   message(connectIdentity: string, msg: MachineMessage): void {
     this.steering?.hear(connectIdentity, msg);
-    this.tell(PROJECT_VIEW_EVENT.DeviceMessage, { msg, connectIdentity, id: randomUUID() });
+    const data = { msg, connectIdentity, id: randomUUID() };
+    this.views.setToAllProjectViewWebContent({ eventName: 'DeviceMessage', data });
   }
 
   error(connectIdentity: string, error: unknown): void {
-    this.tell(PROJECT_VIEW_EVENT.DeviceError, { error, connectIdentity });
+    this.views.setToAllProjectViewWebContent({ eventName: 'DeviceError', data: { error, connectIdentity } });
   }
 
   disconnect(connectIdentity: string, error: unknown): void {
     this.steering?.lost(connectIdentity);
-    this.tell(PROJECT_VIEW_EVENT.DeviceDisconnect, { error, connectIdentity });
+    this.views.setToAllProjectViewWebContent({ eventName: 'DeviceDisconnect', data: { error, connectIdentity } });
   }
 
   /** To one project's page alone, on a channel of its own. */
   send(viewId: string, channel: string, data: unknown): void {
     this.views.getProjectViewById(viewId)?.sendToChannel(channel, data);
-  }
-
-  private tell(eventName: string, data: object): void {
-    this.views.setToAllProjectViewWebContent({ eventName, data });
   }
 }

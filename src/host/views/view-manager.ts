@@ -1,7 +1,7 @@
 import type { ViewMessage } from '@/protocol/channels';
 import { SHELL_CHANNELS } from '@/protocol/channels';
 import type { Bounds } from '@/protocol/shell-page';
-import { PROJECT_VIEW_EVENT } from '@/protocol/view-events';
+import type { DataOf, ViewMessageName } from '@/protocol/view-messages';
 import { PAGES } from '../page-table';
 import type { PageServer } from '../page-server';
 import type { GoneDetails, Shell } from '../shell/shell';
@@ -115,7 +115,7 @@ export class ViewManager implements ViewHost {
       // What ends both it and a project, such as a lack of memory, leaves nobody to hear of the other's end.
       for (const one of this.views.values()) if (one.shows(PAGES.crash)) view.tell('BrowserViewGone', { id: one.id });
       // It may have heard what projects told it last, and not have kept it.
-      this.setToAllProjectViewWebContent({ eventName: PROJECT_VIEW_EVENT.SYNC_BACKUP_TAB_STATUS });
+      this.setToAllProjectViewWebContent({ eventName: 'SYNC_BACKUP_TAB_STATUS', data: {} });
     };
     return view;
   }
@@ -279,7 +279,8 @@ export class ViewManager implements ViewHost {
     for (const view of this.views.values()) view.send(message);
   }
 
-  setToAllProjectViewWebContent(message: ViewMessage): void {
+  /** To those that are open now. */
+  setToAllProjectViewWebContent<Name extends ViewMessageName>(message: { eventName: Name; data: DataOf<Name> }): void {
     for (const view of this.projectsViews.values()) view.send(message);
   }
 

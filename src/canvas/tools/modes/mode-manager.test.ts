@@ -15,11 +15,9 @@ class Probe extends EditMode {
 }
 
 function manager(): ModeManager {
-  const modes = new ModeManager({} as ToolCanvas);
   let id = 0;
-  modes.on('MESSAGE_TO_MAIN', ({ eventName, data }) =>
-    eventName === 'GENERATOR_RECORD_ID' ? data.cb(`r${id++}`) : log.push(`main ${eventName}`),
-  );
+  const modes = new ModeManager({ recordId: () => `r${id++}` } as ToolCanvas);
+  modes.on('MESSAGE_TO_MAIN', ({ eventName }) => log.push(`main ${eventName}`));
   modes.on('SUB_EDIT_MODE_CHANGED', ({ prev, next, phase, actionTag }) =>
     log.push(`${phase} ${prev.subEditMode}${prev.editorDisplay ?? ''}>${next.subEditMode} ${actionTag}`),
   );

@@ -162,10 +162,7 @@ export class ModeManager extends EventEmitter {
 
   /** The id that all actions of the present step share. */
   generateRecordId(): unknown {
-    let id: unknown = null;
-    const cb = (value: unknown) => (id = value);
-    this.emit(MESSAGE_TO_MAIN, { eventName: 'GENERATOR_RECORD_ID', data: { cb } });
-    return id;
+    return this.canvas.recordId();
   }
 
   selectingElements(elements: unknown): void {
