@@ -83,17 +83,17 @@ it('restyles a picture, and switches between what was made', async () => {
   await choose('ink');
   await press('aiFilterGenerate');
   await sees('AI filter applied');
-  await becomes(({ middle }) => middle[0]! < 20, 'black ink');
+  await becomes(({ middle }) => middle[0] < 20, 'black ink');
   await choose('original');
-  await becomes(({ middle }) => middle[0]! > 200, 'the red disc');
+  await becomes(({ middle }) => middle[0] > 200, 'the red disc');
   const asked = services.simulator.requests.length;
   await choose('ink');
-  await becomes(({ middle }) => middle[0]! < 20, 'black ink again');
+  await becomes(({ middle }) => middle[0] < 20, 'black ink again');
   expect(services.simulator.requests.slice(asked).filter(({ path }) => path.endsWith('commit'))).toEqual([]);
   await closePanel();
   for (const isRed of [true, false, true]) {
     await maker.keys('Control+z');
-    await becomes(({ middle }) => middle[0]! > 200 === isRed, `${isRed}`);
+    await becomes(({ middle }) => middle[0] > 200 === isRed, `${isRed}`);
   }
 });
 
@@ -118,7 +118,7 @@ it('makes a picture from words and brings it onto the canvas, in one step', asyn
   await press('aiGenerate');
   await sees('Put on the canvas');
   const [task] = services.simulator.requests.filter(({ path }) => path.endsWith('commit')).slice(-1);
-  expect(task!.body).toMatchObject({ scene: 'Sorvane', width: 1024, text_prompts: [{ text: 'a kingfisher' }] });
+  expect(task.body).toMatchObject({ scene: 'Sorvane', width: 1024, text_prompts: [{ text: 'a kingfisher' }] });
   const count = () => run<number>(`QCanvasManager.canvas.getInteractiveElements().length`);
   const before = await count();
   await press('Put on the canvas');

@@ -275,7 +275,7 @@ export class App {
     const inner = await this.page.evaluate(() => [window.outerWidth - innerWidth, window.outerHeight - innerHeight]);
     await session.send('Browser.setWindowBounds', {
       windowId,
-      bounds: { width: width + inner[0]!, height: height + inner[1]! },
+      bounds: { width: width + inner[0], height: height + inner[1] },
     });
     await waitFor(() => this.page.evaluate(w => innerWidth === w, width), 'the new size');
   }

@@ -132,7 +132,7 @@ function writeText(rows: readonly string[][], random: Random): Buffer {
 async function pack(design: Design, rows: readonly string[][], random: Random): Promise<string> {
   const table = [namesOf(design), ...rows];
   const files: Packed = random.chance() ? { 'table.xlsx': sheet(table) } : { 'table.csv': writeText(table, random) };
-  for (const [i, photo] of photos.entries()) files[`photo ${i}.png`] = Buffer.from(photo.split(',')[1]!, 'base64');
+  for (const [i, photo] of photos.entries()) files[`photo ${i}.png`] = Buffer.from(photo.split(',')[1], 'base64');
   const path = join(folder, `${random.seed}.zip`);
   writeFileSync(path, await zip(files));
   return path;
@@ -166,7 +166,7 @@ const readPieces = () =>
   });
 
 function expectPieces(design: Design, rows: readonly string[][]): Piece[] {
-  const contentOf = (cell: string) => (cell.startsWith('photo ') ? photos[Number(cell.slice(6))]! : cell);
+  const contentOf = (cell: string) => (cell.startsWith('photo ') ? photos[Number(cell.slice(6))] : cell);
   return rows.map(row => {
     const contents = variablesOf(design).flatMap((id, i) => (row[i] ? [[id, contentOf(row[i])]] : []));
     return { contents: Object.fromEntries(contents), shapes: design.shapes.length };
@@ -207,10 +207,10 @@ it('makes of each row the piece that it tells, whatever happens in between', asy
     await addVariables(maker, variablesOf(design));
     await pressMain(random);
     const startsWith = async (text: string) => (await stepNow()) === '2' && (await readTable(maker))[0]?.[0] === text;
-    await waitFor(() => startsWith(design.texts[0]!), 'the template’s row');
+    await waitFor(() => startsWith(design.texts[0]), 'the template’s row');
     const rows = makeTable(design, random);
     await importArchive(maker, await pack(design, rows, random));
-    await waitFor(() => startsWith(rows[0]![0]!), 'the table');
+    await waitFor(() => startsWith(rows[0][0]), 'the table');
     await pressMain(random);
     await waitFor(async () => (await stepNow()) === '3', 'the last step');
     while (random.chance()) {

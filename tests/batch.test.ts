@@ -118,9 +118,9 @@ it('makes a piece of each row, one after another, also when the page is loaded a
     await maker.press('OK');
     if (row === 1) await reload();
   }
-  expect(burns[1]).toBeGreaterThan(burns[0]! * 1.5);
+  expect(burns[1]).toBeGreaterThan(burns[0] * 1.5);
   // The template itself is as it was.
-  expect((await canvasesNow())[0]!.texts).toEqual(['Name']);
+  expect((await canvasesNow())[0].texts).toEqual(['Name']);
 }, 240_000);
 
 it('fills badges from a table, corrects one, and lays them out on three canvases after a crash', async () => {

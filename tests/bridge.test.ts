@@ -261,12 +261,12 @@ describe('machines', () => {
       ];
       const api = HxApi.apiParser('127.0.0.1', entries);
       return {
-        status: await api.status!({ params: { b: 'x y' } }),
-        fail: await api.fail!().catch((answer: unknown) => answer),
-        info: await api.info!(),
-        many: await api.many!(),
-        upload: await api.uploadGcode!({ data: { gcode: 'G1 ü' } }),
-        where: await api.status!({ method: 'info' }).then(({ baseUrl }) => baseUrl),
+        status: await api.status({ params: { b: 'x y' } }),
+        fail: await api.fail().catch((answer: unknown) => answer),
+        info: await api.info(),
+        many: await api.many(),
+        upload: await api.uploadGcode({ data: { gcode: 'G1 ü' } }),
+        where: await api.status({ method: 'info' }).then(({ baseUrl }) => baseUrl),
       };
     }, port);
     expect(result).toEqual({

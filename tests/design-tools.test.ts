@@ -86,7 +86,7 @@ it('draws a QR code and a barcode that can be read', async () => {
       const shot = await QCanvasManager.canvas.getDisplayLayerShot({ targetSize: { width: 1200, height: 1200 } });
       return shot.canvas.toDataURL('image/png');
     })()`);
-    const picture = sharp(Buffer.from(address.split(',')[1]!, 'base64'))
+    const picture = sharp(Buffer.from(address.split(',')[1], 'base64'))
       .flatten({ background: '#fff' })
       .ensureAlpha();
     const { data, info } = await picture

@@ -105,7 +105,7 @@ it('shows flags, emblems, logos and icons of others as the browser does, or says
     ],
   ];
   await inRandomRounds({ rounds: 120 }, (random, round) => {
-    const [names, read] = sources[round % 3]!;
+    const [names, read] = sources[round % 3];
     const name = random.pick(names);
     return expectTruth(read(name), name);
   });
@@ -116,7 +116,7 @@ it('shows drawings of all features together as the browser does, or says what is
 
 it('brings drawings in their true size, however their page gives it', async () => {
   const widthOf = (svg: string) =>
-    inPage(async ({ openDrawing }, text) => (await openDrawing(text)).records[0]!.width!.toFixed(2), svg);
+    inPage(async ({ openDrawing }, text) => (await openDrawing(text)).records[0].width!.toFixed(2), svg);
   const draw = (attributes: string, width: number) =>
     `<svg xmlns="http://www.w3.org/2000/svg" ${attributes}><rect width="${width}" height="10"/></svg>`;
   const inkscape = 'xmlns:inkscape="http://www.inkscape.org/namespaces/inkscape" inkscape:version';
@@ -184,7 +184,7 @@ it('cuts pictures with a mask, and lines where they leave a clip', async () => {
     <line x1="0" y1="20" x2="40" y2="20" stroke="red"/></g>`);
   const seen = await inPage(async ({ openDrawing, LASER }, text) => {
     const { records, omitted } = await openDrawing(text, LASER);
-    return { masked: records.map(({ mask }) => mask?.type), line: records[1]!.width! / records[0]!.width!, omitted };
+    return { masked: records.map(({ mask }) => mask?.type), line: records[1].width! / records[0].width!, omitted };
   }, svg);
   expect(seen).toEqual({ masked: ['PATH', null], line: expect.closeTo(30 / 40), omitted: {} });
 });
@@ -218,7 +218,7 @@ it('writes what it has read as it was', async () => {
   }, svg);
   const plain = (text: string) =>
     text.replace(/obj-[\w-]+/g, 'id').replace(/-?\d+\.\d+/g, number => Number(number).toFixed(2));
-  expect(plain(second!)).toBe(plain(first!));
+  expect(plain(second)).toBe(plain(first));
 });
 
 it('brings stretched shapes with a line beside their edge back as they were', async () => {

@@ -75,7 +75,7 @@ it(
     const { canvas } = await waitFor(read, 'the whole file');
     const shapes = canvas[0].displays as { type: string; x: number }[];
     expect(shapes.map(({ type }) => type).sort()).toEqual(['CIRCLE', 'LINE', 'RECT']);
-    for (const { x } of shapes) expect(x).toBeCloseTo(shapes[0]!.x, 1);
+    for (const { x } of shapes) expect(x).toBeCloseTo(shapes[0].x, 1);
   },
   PATIENCE,
 );

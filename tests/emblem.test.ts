@@ -52,7 +52,7 @@ const boxes = () =>
     return (canvas.viewport.getInteractiveElements() as any[]).map(element => {
       const { x, y, width, height } = canvas.viewport.getGroupBounds([element], true);
       const rounded = [x, y, width, height].map(value => Math.round(value * 100) / 100);
-      return { type: element.type as string, middle: rounded[0]! + rounded[2]! / 2, box: rounded.join() };
+      return { type: element.type as string, middle: rounded[0] + rounded[2] / 2, box: rounded.join() };
     });
   });
 const steps = () => maker.project.evaluate(() => QCanvasManager.canvas.operationStack.undoStack.length as number);
@@ -117,9 +117,9 @@ it.each(['mouse', 'finger'] as const)(
       const middles = (await boxes()).map(({ middle }) => middle);
       return Math.max(...middles) - Math.min(...middles) < 0.02;
     }, 'one middle line');
-    const before = (await boxes())[0]!.box;
+    const before = (await boxes())[0].box;
     await maker.keys('ArrowRight');
-    await waitFor(async () => (await boxes())[0]!.box !== before, 'the nudge');
+    await waitFor(async () => (await boxes())[0].box !== before, 'the nudge');
 
     const emblem = await boxes();
     const count = (await steps()) - begin;

@@ -129,7 +129,7 @@ it('shows and draws every pixel of a large picture to who looks closely', async 
   await page.keyboard.up('Control');
   const darkest = async () => {
     const shot = await page.screenshot({ clip: { x: 650, y: 500, width: 100, height: 10 } });
-    return (await sharp(shot).greyscale().stats()).channels[0]!.min;
+    return (await sharp(shot).greyscale().stats()).channels[0].min;
   };
   await waitFor(async () => (await darkest()) < 40, 'lines of one pixel');
 

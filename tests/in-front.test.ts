@@ -43,7 +43,7 @@ it('marks nothing in the window itself, which would tint all views for good', as
 it('keeps keys away from a project that nobody sees', async () => {
   const bar = await app.view('common');
   await bar.evaluate(() => HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', {}));
-  const id = (await waitFor(async () => (await reached()).find(name => !['common', 'home'].includes(name)), 'it'))!;
+  const id = await waitFor(async () => (await reached()).find(name => !['common', 'home'].includes(name)), 'it');
   expect((await reached()).sort()).toEqual([id, 'common'].sort());
   await bar.evaluate(() => HxApi.postMessageToMain('MAIN_PROCESS:ChangeView', { id: 'home' }));
   await waitFor(async () => !(await reached()).includes(id), 'the home page in front');
@@ -60,7 +60,7 @@ it('keeps keys away from a project that nobody sees', async () => {
 it('brings back the newest tab when a dialog of the tab bar closes', async () => {
   const project = () => reached().then(names => names.find(name => !['common', 'home'].includes(name)));
   await tell('COMMON_VIEW:PrepareAddNewTab', {});
-  const first = (await waitFor(project, 'a project'))!;
+  const first = await waitFor(project, 'a project');
   await tell('MAIN_PROCESS:ChangeView', { id: first });
   await tell('COMMON_VIEW:PrepareAddNewTab', {});
   const second = await waitFor(async () => ((await project()) === first ? undefined : project()), 'another one');
@@ -112,7 +112,7 @@ it.each([
     const before = await reached();
     await tell('COMMON_VIEW:PrepareAddNewTab', {});
     const find = async () => (await reached()).find(id => ![...before, 'common', 'home'].includes(id));
-    const project = await app.view((await waitFor(find, 'a project'))!);
+    const project = await app.view(await waitFor(find, 'a project'));
     const hasKeyboard = () => project.evaluate(() => document.hasFocus());
     await waitFor(hasKeyboard, 'the keyboard in it');
     await act(project);

@@ -38,9 +38,9 @@ const darkness = (x: number, y: number) =>
       const copy = Object.assign(document.createElement('canvas'), { width: canvas.width, height: canvas.height });
       const context = copy.getContext('2d')!;
       context.drawImage(canvas, 0, 0);
-      const { data } = context.getImageData(left! * canvas.width - 3, top! * canvas.height - 3, 7, 7);
+      const { data } = context.getImageData(left * canvas.width - 3, top * canvas.height - 3, 7, 7);
       let darkest = 255;
-      for (let at = 0; at < data.length; at += 4) darkest = Math.min(darkest, data[at]!);
+      for (let at = 0; at < data.length; at += 4) darkest = Math.min(darkest, data[at]);
       return 1 - darkest / 255;
     },
     [x, y],

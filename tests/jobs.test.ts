@@ -45,7 +45,7 @@ it('burns what was drawn, holes before the outline, and takes a changed speed ba
   await maker.start();
   await maker.sees('Processing complete');
   expect(machine.head.record.bounds()).toEqual({ left: 50, top: 50, right: 110, bottom: 110 });
-  expect(machine.head.record.burns()[0]!.fromX).toBeGreaterThanOrEqual(70);
+  expect(machine.head.record.burns()[0].fromX).toBeGreaterThanOrEqual(70);
   expect(machine.head.record.standingBurns()).toEqual([]);
   await maker.press('OK');
 

@@ -244,7 +244,7 @@ describe('start and end', () => {
     expect(await app.exited()).toBe(0);
     await waitFor(() => !pids.some(isRunning), 'the end of all processes');
     const logs = readdirSync(join(folder, 'kvx/logs')).filter(name => name.endsWith('.log'));
-    expect(readFileSync(join(folder, 'kvx/logs', logs[0]!), 'utf8')).toContain('=> app will quit');
+    expect(readFileSync(join(folder, 'kvx/logs', logs[0]), 'utf8')).toContain('=> app will quit');
   });
 
   it('says so and ends when the browser ends at once', async () => {
@@ -277,7 +277,7 @@ describe('start and end', () => {
     const app = await start();
     await app.launched();
     const [browser] = await app.processes();
-    process.kill(browser!, 'SIGKILL');
+    process.kill(browser, 'SIGKILL');
     expect(await app.exited()).toBe(0);
   });
 });

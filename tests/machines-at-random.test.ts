@@ -45,7 +45,7 @@ abstract class Bench {
     return ['START_PROCESS', 'PAUSE_PROCESS', 'FRAME_WORKING'].includes(status) ? (status as State) : 'IDLE';
   }
   get id(): string {
-    return new URL(this.maker.project.url()).hostname.split('.')[0]!.slice(2);
+    return new URL(this.maker.project.url()).hostname.split('.')[0].slice(2);
   }
 
   /** An order has been given: the machine itself says whether it has arrived. */
@@ -150,7 +150,7 @@ async function showList(isOpen: boolean): Promise<void> {
 const offeredInList = async ({ name }: Bench): Promise<string[]> =>
   (await tabBar()).evaluate(machine => {
     const row = [...document.querySelectorAll<HTMLElement>('.task-item')].find(one =>
-      one.textContent!.includes(machine),
+      one.textContent.includes(machine),
     );
     return [...(row?.querySelectorAll('[aria-label]') ?? [])].map(button => button.ariaLabel!);
   }, name);
@@ -165,7 +165,7 @@ async function pressInList(bench: Bench, label: string, press: Press): Promise<v
     machines => {
       const name = () => {
         for (const row of document.querySelectorAll<HTMLElement>('.task-item'))
-          row.dataset.machine = machines.find(machine => row.textContent!.includes(machine)) ?? '';
+          row.dataset.machine = machines.find(machine => row.textContent.includes(machine)) ?? '';
       };
       name();
       new MutationObserver(name).observe(document.body, { childList: true, characterData: true, subtree: true });
@@ -463,7 +463,7 @@ it(
     });
     // The end of the application ends framing.
     for (const bench of benches)
-      if (bench.state === 'IDLE' && !bench.hasCrashed) await deeds.frame!.run(bench, undefined!);
+      if (bench.state === 'IDLE' && !bench.hasCrashed) await deeds.frame.run(bench, undefined!);
     app.host.kill('SIGTERM');
     await app.exited();
     expect(benches.map(({ state }) => state)).not.toContain('FRAME_WORKING');

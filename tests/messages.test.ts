@@ -19,7 +19,7 @@ const text = () => centre.evaluate(() => document.body.innerText);
 const sees = (wanted: string) => maker.sees(wanted);
 const unread = () => bar.evaluate(() => document.querySelector<HTMLElement>('#messageCenterButton')!.innerText.trim());
 const reaches = (x: number, y: number) =>
-  app.page.evaluate(([left, top]) => document.elementFromPoint(left!, top!)?.id, [x, y]);
+  app.page.evaluate(([left, top]) => document.elementFromPoint(left, top)?.id, [x, y]);
 
 beforeAll(async () => {
   services = await startServices(folder);

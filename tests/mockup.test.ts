@@ -24,7 +24,7 @@ it('lays a design in its real size onto a product of any colour', async () => {
     const places = { print: [100, 100], product: [20, 100], band: [100, 10] };
     const look = () => {
       const { canvas: picture } = service.exportMockupPreview()!;
-      return Object.fromEntries(Object.entries(places).map(([name, [x, y]]) => [name, colourAt(picture, x!, y!)]));
+      return Object.fromEntries(Object.entries(places).map(([name, [x, y]]) => [name, colourAt(picture, x, y)]));
     };
     const white = look();
     service.updateMockupPreview({ modelTint: '#000000', displacementStrength: 'abc' as never });
@@ -32,7 +32,7 @@ it('lays a design in its real size onto a product of any colour', async () => {
     service.updateMockupPreview({ modelTint: '#ffffff', isMultiplyBlendMode: false });
     return {
       world: [worldWidth, worldHeight],
-      width: Math.round(canvas.getRealBoundsOf(canvas.selected[0]!).width),
+      width: Math.round(canvas.getRealBoundsOf(canvas.selected[0]).width),
       white,
       black,
       normal: look(),
@@ -57,10 +57,10 @@ it('exports what the canvas shows, at any zoom and wherever the design lies', as
       [0.5, 2],
     ] as const) {
       canvas.setZoom(zoom);
-      design!.rotation = turn;
+      design.rotation = turn;
       seen.push(compareWithExport(zoom * 2));
     }
-    design!.rotation = 0;
+    design.rotation = 0;
     return seen;
   });
   for (const share of shares) expect(share).toBeLessThan(0.01);
@@ -78,7 +78,7 @@ it('shows the design itself only beside the product, and can undo a move', async
     ),
   );
   const seen = await inPage(({ canvas, drag }) => {
-    const design = canvas.selected[0]!;
+    const design = canvas.selected[0];
     const look = () => [design.renderable, Math.round(canvas.getRealBoundsOf(design).x)];
     const states = [look()];
     drag([100, 100], [60, 60], [-30, 20]);
@@ -104,10 +104,10 @@ it('tells how the user has scaled the design, and leaves the canvas as it was', 
     service.listenUserScaleChange(({ x }) => events.push(x));
     service.listenUserScaleUnsavedChange(isUnsaved => events.push(isUnsaved));
     const [design] = canvas.selected;
-    const own = design!.scale.x;
-    design!.scale.set(own * 2);
-    design!.scale.set(own);
-    design!.scale.set(own * 3);
+    const own = design.scale.x;
+    design.scale.set(own * 2);
+    design.scale.set(own);
+    design.scale.set(own * 3);
     const { diffScale } = service.saveUserScale()!;
     const end = service.endMockup()!;
     const { worldWidth, offsetY } = canvas.viewport;

@@ -87,7 +87,7 @@ it('shows a design on a shirt of three sizes and any colour, and brings back how
   await app.look('mockup-large');
   await maker.click('.kvx-modal__close');
   await maker.press('Scale automatically');
-  await waitFor(async () => (await widths())[0] === Math.round(before[0]! * 1.5), 'the larger picture');
+  await waitFor(async () => (await widths())[0] === Math.round(before[0] * 1.5), 'the larger picture');
   await waitFor(closed, 'the end of the mock-up');
   await maker.press('Undo');
   await waitFor(async () => (await widths())[0] === before[0], 'the picture as it was');

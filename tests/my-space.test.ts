@@ -105,7 +105,7 @@ it('has a project on every computer as it was after the last edit, and tells who
   await draw(here.project, square('mine', 230));
   await here.press('View details');
   await here.press('Refresh');
-  const refreshed = () => here.app.projects()[0]!;
+  const refreshed = () => here.app.projects()[0];
   await waitFor(
     async () => Object.keys(await elementsOf(refreshed()).catch(() => ({}))).join() === 'first,photo,second,theirs',
     'the newer version',
@@ -114,7 +114,7 @@ it('has a project on every computer as it was after the last edit, and tells who
 }, 400_000);
 
 it('saves a project of My Space as a file, renames it where it is open, too, and deletes it', async () => {
-  const app = apps[1]!;
+  const app = apps[1];
   const home = await openSpace(app);
   await app.saveInto(folder);
   const bar = await app.view('common');
@@ -128,14 +128,14 @@ it('saves a project of My Space as a file, renames it where it is open, too, and
   const file = await waitFor(() => readdirSync(folder).find(name => name.endsWith('.kvx')), 'the file', PATIENCE);
   await waitFor(() => readFileSync(join(folder, file), 'utf8').endsWith('}'), 'its end');
   const { canvas } = JSON.parse(readFileSync(join(folder, file), 'utf8')) as { canvas: { displays: any[] }[] };
-  expect(canvas[0]!.displays.find(({ id }) => id === 'photo').base64).toMatch(/^data:image\/png;base64,/);
+  expect(canvas[0].displays.find(({ id }) => id === 'photo').base64).toMatch(/^data:image\/png;base64,/);
 
   await waitFor(() => home.evaluate(() => !document.querySelector('.n-message')), 'the end of the download', PATIENCE);
   await choose('Rename');
   await maker.fill('.n-modal input', 'Badge');
   await maker.keys('Enter');
   const nameOf = () => pinia._s.get('projectStore').projectName as string;
-  await waitFor(async () => (await app.projects()[0]!.evaluate(nameOf)) === 'Badge', 'the new name', PATIENCE);
+  await waitFor(async () => (await app.projects()[0].evaluate(nameOf)) === 'Badge', 'the new name', PATIENCE);
 
   await choose('Delete');
   await maker.press('Yes');

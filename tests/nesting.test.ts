@@ -109,7 +109,7 @@ it('puts a design onto all pieces that look like the one below it', async () => 
     [262, 160, 8, 20],
   ];
   for (const [i, place] of found.entries())
-    for (const [j, value] of place.entries()) expect(Math.abs(value - wanted[i]![j]!)).toBeLessThan(1);
+    for (const [j, value] of place.entries()) expect(Math.abs(value - wanted[i][j])).toBeLessThan(1);
   await maker.press('Undo');
   await waitFor(async () => (await places()).length === 1, 'the design alone');
 });

@@ -70,7 +70,7 @@ it(
     await app.look('5-aligned');
     const drawn = await shapes(project);
     expect(drawn.map(({ type }) => type)).toEqual(['CIRCLE', 'LINE', 'RECT']);
-    expect(drawn[2]!.width).toBe(50);
+    expect(drawn[2].width).toBe(50);
 
     await maker.keys('Control+s');
     const file = await waitFor(() => readdirSync(documents).find(name => name.endsWith('.kvx')), 'the file', PATIENCE);

@@ -36,18 +36,16 @@ const drawing = () =>
     );
   });
 const rows = () =>
-  project.evaluate(() => [...document.querySelectorAll('.object-item')].map(row => row.textContent!.trim()));
+  project.evaluate(() => [...document.querySelectorAll('.object-item')].map(row => row.textContent.trim()));
 const selected = () =>
-  project.evaluate(() =>
-    [...document.querySelectorAll('.object-item.is-selected')].map(row => row.textContent!.trim()),
-  );
+  project.evaluate(() => [...document.querySelectorAll('.object-item.is-selected')].map(row => row.textContent.trim()));
 
 const click = (selector: string) => maker.click(selector);
 const row = (name: string) =>
   project
     .evaluate(
       text =>
-        [...document.querySelectorAll<HTMLElement>('.object-item')].find(one => one.textContent!.trim() === text)
+        [...document.querySelectorAll<HTMLElement>('.object-item')].find(one => one.textContent.trim() === text)
           ?.dataset.key,
       name,
     )

@@ -58,7 +58,7 @@ it('shows changes of a large picture in a smaller copy first, and takes them bac
     const before = state();
     bitmap.parseJSON({ brightness: 20 });
     await bitmap.asyncRenderComputeTask();
-    return [copy[0]! < 1000, copy[1], before, state()];
+    return [copy[0] < 1000, copy[1], before, state()];
   });
   expect(seen).toEqual([true, 50, [1000, 10], [1000, 90]]);
 });
@@ -280,7 +280,7 @@ it('shows photographs one by one: all at once would hold up the page', async () 
       return places.every(left => {
         const { x, y } = canvas.viewport.toGlobal({ x: left + 10, y: 60 });
         const [red, green] = copy.getImageData(x, y, 1, 1).data;
-        return red! > 200 && green! < 50;
+        return red > 200 && green < 50;
       });
     };
     while (!areShown()) await new Promise(requestAnimationFrame);
@@ -312,8 +312,8 @@ it('draws an element that is on no canvas at its own size, whatever the zoom', a
     canvas.setZoom(3);
     const record = { type: 'RECT', width: 20, height: 10, scale: { x: 2, y: 2 } };
     const [loose] = canvas.createDisplayByJSON([record]);
-    const { imageData } = await canvas.getDisplayRenderData(loose!, { resolution: 1, padding: 10 });
-    return [imageData.width, imageData.height, loose!.parent];
+    const { imageData } = await canvas.getDisplayRenderData(loose, { resolution: 1, padding: 10 });
+    return [imageData.width, imageData.height, loose.parent];
   });
   expect(size).toEqual([40, 30, null]);
 });

@@ -35,20 +35,20 @@ const world = { worldSize: { width: 100, height: 200 }, worldPadding: { left: 0,
 
 it('shortens blank stretches, also of a mirrored print', async () => {
   const { rect, inner, columns } = await print(TWO, { trimSpace });
-  expect(runs(columns[1]!)).toBe('red 10, - 10, blue 10');
+  expect(runs(columns[1])).toBe('red 10, - 10, blue 10');
   expect(rect).toEqual([30, 20, 20, 30]);
   expect(inner).toEqual(rect);
-  expect(runs((await print(TWO, { trimSpace: { enabled: true, maxSpace: 0 } })).columns[1]!)).toBe(
+  expect(runs((await print(TWO, { trimSpace: { enabled: true, maxSpace: 0 } })).columns[1])).toBe(
     'red 10, - 50, blue 10',
   );
   const three = [box('red', 20), box('blue', 34), box('lime', 84, 20)];
-  expect(runs((await print(three, { trimSpace, mirrorFlip: 'y' })).columns[1]!)).toBe(
+  expect(runs((await print(three, { trimSpace, mirrorFlip: 'y' })).columns[1])).toBe(
     'lime 20, - 10, blue 10, - 4, red 10',
   );
 });
 
 it('keeps what is empty within an element, unless asked not to', async () => {
-  const hollow = [{ ...TWO[0]!, isGroup: true }, TWO[1]!];
+  const hollow = [{ ...TWO[0], isGroup: true }, TWO[1]];
   expect((await print(hollow, { trimSpace })).rect[3]).toBe(70);
   expect((await print(hollow, { trimSpace, keepBitmapBlank: false })).rect[3]).toBe(30);
 });
@@ -75,7 +75,7 @@ it('lays a picture’s own ink exactly under it, and everything else as a whole'
   const shapes = [{ ...box('red', 20, 20), ink: [0, 255] }, box('blue', 80)];
   const binaryImg = { enabled: true, bitmapAreaType: 'spot-W1' } as const;
   const { binary } = await print(shapes, { binaryImg });
-  expect(runs(binary[1]!)).toBe('black 10, white 50, black 10');
+  expect(runs(binary[1])).toBe('black 10, white 50, black 10');
   await expect(print([{ ...box('red', 20), inkAddress: 'https://example.com/ink' }], { binaryImg })).rejects.toThrow(
     'can’t be loaded from elsewhere',
   );

@@ -21,7 +21,7 @@ beforeAll(async () => {
   // What is hidden isn't printed, and so may lie beside the film.
   await maker.project.evaluate(() => {
     const { canvas } = QCanvasManager;
-    canvas.toggleVisibleStateByIds([canvas.getInteractiveElements()[1]!.id]);
+    canvas.toggleVisibleStateByIds([canvas.getInteractiveElements()[1].id]);
   });
 }, 180_000);
 afterAll(async () => {
@@ -77,7 +77,7 @@ it('prints one after the other, and lets the list steer them', async () => {
       `ALL_PROJECT_VIEW:${event}`,
       taskId,
     );
-  await order('CancelDTTask', last!.taskId);
+  await order('CancelDTTask', last.taskId);
   await becomes(2, 'CANCEL_PROCESS');
   printer.head.speed = 500;
   await becomes(0, 'FINISH_PROCESS');

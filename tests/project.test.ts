@@ -65,7 +65,7 @@ const drawPicture = (project: Frame, x: number) =>
       [26, 0x180001],
     ])
       // prettier-ignore
-      head.setUint32(offset!, value!, true);
+      head.setUint32(offset, value, true);
     for (let i = 54; i < bytes.length; i += 65_536) crypto.getRandomValues(bytes.subarray(i, i + 65_536));
     const base64 = await new Promise(done => {
       const reader = new FileReader();

@@ -211,7 +211,7 @@ it(
       for (let step = 0; step < STEPS; step++) {
         const name = random.pick(Object.keys(steps));
         done.push(name);
-        await steps[name]!(random);
+        await steps[name](random);
         await arrived();
         // The strip waits for the end of a double click and while the mouse is over a list.
         await maker.mouse.point([SHEET.right, SHEET.top + random.below(20)]);

@@ -92,7 +92,7 @@ it(
     await waitFor(() => JSON.parse(readFileSync(stored, 'utf8')).SETTING_UNIT === 'in', 'the written setting');
     const [browser] = await app.processes();
     app.host.kill('SIGKILL');
-    process.kill(browser!, 'SIGKILL');
+    process.kill(browser, 'SIGKILL');
     await app.close();
 
     await start();
@@ -134,7 +134,7 @@ it('changes settings in the dialog by keyboard, and both projects follow', { tim
     );
   await follow('in de  true');
 
-  await makers[1]!.project.evaluate(() =>
+  await makers[1].project.evaluate(() =>
     HxApi.postMessageToMain('COMMON_VIEW:ToggleSetting', { status: true }, 60_000),
   );
   const isOpen = () => bar.evaluate(() => Boolean(document.activeElement?.closest('.settings__menu')));

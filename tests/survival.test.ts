@@ -58,9 +58,9 @@ const crashes: Record<string, (app: App) => unknown> = {
     const { client } = page.mainFrame() as unknown as { client: CDPSession };
     client.send('Page.crash').catch(() => {});
   },
-  'the project’s page is loaded anew': now => now.projects()[0]!.evaluate(() => location.reload()),
+  'the project’s page is loaded anew': now => now.projects()[0].evaluate(() => location.reload()),
   'the project’s page has crashed, also after a press on the mouse’s back button': async now => {
-    await now.crash(new URL(now.projects()[0]!.url()).hostname.split('.')[0]!.slice(2));
+    await now.crash(new URL(now.projects()[0].url()).hostname.split('.')[0].slice(2));
     const crashPage = await now.frame(frame => frame.url().includes('/crash-page/'), 'the crash page');
     await new Maker(now, crashPage).click('button');
     await comesBack();
@@ -74,7 +74,7 @@ it.each(Object.keys(crashes))('has everything again when %s', { timeout: PATIENC
   const now = await withDrawing();
   const pageTime = () => inProject(() => performance.timeOrigin);
   const before = await pageTime();
-  await crashes[name]!(now);
+  await crashes[name](now);
   await waitFor(async () => ![before, undefined].includes(await pageTime()), 'the new page', 60_000);
   await comesBack();
   await waitFor(() => inProject(() => document.hasFocus()), 'the keyboard');
@@ -87,7 +87,7 @@ const ends: Record<string, (app: App) => unknown> = {
 
 it.each(Object.keys(ends))('has everything again after %s', { timeout: PATIENCE }, async name => {
   const now = await withDrawing();
-  await ends[name]!(now);
+  await ends[name](now);
   await now.exited();
   await startAgain('Recover');
   await comesBack();

@@ -66,10 +66,10 @@ it(
     expect(first).toMatchObject({ name: 'Untitled', isCurrent: true });
 
     await click('home');
-    await waitFor(async () => !(await tabs())[0]!.isCurrent, 'the home page');
+    await waitFor(async () => !(await tabs())[0].isCurrent, 'the home page');
     expect(await menu()).not.toContain('Undo');
-    await click(first!.id);
-    await waitFor(async () => (await tabs())[0]!.isCurrent, 'the project');
+    await click(first.id);
+    await waitFor(async () => (await tabs())[0].isCurrent, 'the project');
     expect(await menu()).toContain('Undo');
   },
   PATIENCE,

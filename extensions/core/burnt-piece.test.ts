@@ -99,7 +99,7 @@ const follow = (file: string, { diameter }: Workpiece) => {
   const steps = moves.map(({ x, y, z, power, line }): Step => {
     const own = Math.hypot(x - from.x, y - from.y, z - from.z);
     const length = Math.hypot(x - from.x, (y - from.y) * turn, z - from.z);
-    const speed = (feeds[line - 1]! / 60) * (length / own);
+    const speed = (feeds[line - 1] / 60) * (length / own);
     const step = { fromX: from.x, fromY: from.y * turn, x, y: y * turn, z, power, speed, length };
     from = { x, y, z };
     return step;
@@ -250,7 +250,7 @@ const boundsOf = (steps: Burn[]) => {
 it('engraves what the canvas shows, on any workpiece', async () => {
   await inRandomRounds({ rounds: 12 }, async random => {
     const name = random.pick(Object.keys(WORKPIECES));
-    const workpiece = WORKPIECES[name]!(random);
+    const workpiece = WORKPIECES[name](random);
     const { heightAt } = workpiece;
     const canvas = createTestCanvas();
     const shapes = Array.from({ length: 1 + random.below(4) }, (_, at) => randomShape(random, `e${at}`));
@@ -259,13 +259,13 @@ it('engraves what the canvas shows, on any workpiece', async () => {
     if (!canvas.getInteractiveElements().length) return;
     if (shapes.length > 2 && random.chance()) canvas.createGroup(['e0', 'e1']);
     const [hidden, ...shown] = canvas.getInteractiveElements();
-    if (shown.length && random.chance(0.3)) canvas.toggleVisibleStateByIds([hidden!.id]);
+    if (shown.length && random.chance(0.3)) canvas.toggleVisibleStateByIds([hidden.id]);
     const kinds = shapes.map((): Kind => random.pick([VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING]));
     const repeat = 1 + random.below(2);
     const records = Object.fromEntries(
       shapes.map(({ id }, at) => {
-        const customize = { ...laserValues[kinds[at]!], ...SETTINGS[kinds[at]!], repeat };
-        return [id, { processingType: kinds[at], data: { [kinds[at]!]: { parameter: { customize } } } }];
+        const customize = { ...laserValues[kinds[at]], ...SETTINGS[kinds[at]], repeat };
+        return [id, { processingType: kinds[at], data: { [kinds[at]]: { parameter: { customize } } } }];
       }),
     );
     const photo = await randomPhoto(random);
@@ -278,9 +278,9 @@ it('engraves what the canvas shows, on any workpiece', async () => {
     const filled = [burnsOf(SETTINGS[FILL_VECTOR_ENGRAVING]), burnsOf(PHOTO)];
     for (const [at, svg] of [svgOf(canvas, idsOf(FILL_VECTOR_ENGRAVING)), photo.svg].entries()) {
       const outer = await drawSvg(svg, { fill: '#000', stroke: '#000', width: 0.3 });
-      expect(beyond(drawBurns(filled[at]!, 0.1, true), outer), 'beside areas').toBe('nothing');
+      expect(beyond(drawBurns(filled[at], 0.1, true), outer), 'beside areas').toBe('nothing');
       const inner = await drawSvg(svg, { fill: '#000', stroke: '#fff', width: 0.3 });
-      expect(beyond(inner, drawBurns(filled[at]!, 0.16, true)), 'missing in areas').toBe('nothing');
+      expect(beyond(inner, drawBurns(filled[at], 0.16, true)), 'missing in areas').toBe('nothing');
     }
     const lines = burnsOf(SETTINGS[VECTOR_ENGRAVING]);
     const outlines = svgOf(canvas, idsOf(VECTOR_ENGRAVING));
@@ -306,7 +306,7 @@ it('engraves what the canvas shows, on any workpiece', async () => {
     // The machine's own corner is where the head comes from.
     const way = framing.steps.filter(({ fromX, fromY }) => fromX || fromY);
     const [frame, piece] = [boundsOf(way), boundsOf(burns)];
-    frame.forEach((side, at) => expect(Math.abs(side - piece[at]!), 'framing').toBeLessThan(0.1));
+    frame.forEach((side, at) => expect(Math.abs(side - piece[at]), 'framing').toBeLessThan(0.1));
     for (const { x, y, z } of way.slice(0, -1))
       expect(Math.abs(z - heightAt(x, y)), 'framing’s height').toBeLessThan(0.1);
   });
@@ -322,7 +322,7 @@ it('cuts each line of any shape, half the width of the cut beside it at most', a
     const kerfDistance = random.between(0.05, 0.25);
     const customize = { ...laserValues[VECTOR_CUTTING], enableKerf: true, kerfDistance, common_edge: random.chance() };
     const record = { processingType: VECTOR_CUTTING, data: { [VECTOR_CUTTING]: { parameter: { customize } } } };
-    const { job } = await write(canvas, { a: record, b: record }, WORKPIECES.flat!(random));
+    const { job } = await write(canvas, { a: record, b: record }, WORKPIECES.flat(random));
     const burns = job.steps.filter(({ power }) => power > 0);
     const svg = svgOf(canvas, ['a', 'b']);
     const around = await drawSvg(svg, { stroke: '#000', width: kerfDistance + 0.2 });
@@ -368,18 +368,18 @@ it('cuts parts and holes that measure what was drawn', async () => {
     const kerfs = parts.map(() => random.pick([0, 0.2, random.between(0.3, 1.4)]));
     const records = Object.fromEntries(
       parts.map(({ id }, at) => {
-        const kerf = { enableKerf: kerfs[at]! > 0, kerfDistance: kerfs[at] || 1 };
+        const kerf = { enableKerf: kerfs[at] > 0, kerfDistance: kerfs[at] || 1 };
         const customize = { ...laserValues[VECTOR_CUTTING], ...kerf, power: 10 + at, speed: 20 };
         return [id, { processingType: VECTOR_CUTTING, data: { [VECTOR_CUTTING]: { parameter: { customize } } } }];
       }),
     );
-    const { job } = await write(canvas, records, WORKPIECES.flat!(random));
+    const { job } = await write(canvas, records, WORKPIECES.flat(random));
     const stays = emptyMask();
     for (const { id } of parts)
-      (await drawSvg(svgOf(canvas, [id]), { fill: '#000' })).forEach((on, at) => (stays[at]! ^= on));
+      (await drawSvg(svgOf(canvas, [id]), { fill: '#000' })).forEach((on, at) => (stays[at] ^= on));
     const falls = stays.map(on => 1 - on);
     for (const [at, { id }] of parts.entries()) {
-      const kerf = kerfs[at]!;
+      const kerf = kerfs[at];
       const own = job.steps.filter(({ power }) => power === 100 + 10 * at);
       const lines = await drawSvg(svgOf(canvas, [id]), { stroke: '#000', width: 0.1 });
       if (kerf) expect(beyond(drawBurns(own, kerf - 0.1), falls), `${id} loses some`).toBe('nothing');

@@ -68,7 +68,7 @@ export class MachineConnection {
       timer = setTimeout(() => (timer = setTimeout(giveUp, HEARING)), CONFIRMATION);
     });
     try {
-      const answer: unknown = await Promise.race([this.handle.apis[name]!(argument), late]);
+      const answer: unknown = await Promise.race([this.handle.apis[name](argument), late]);
       if (typeof answer !== 'string') throw new Error(`The machine doesn’t answer (${name}).`);
       return answer.trim();
     } finally {

@@ -55,7 +55,7 @@ export class BootLoader {
       this.sum = numberOf(payload.subarray(10, 15));
       return;
     }
-    for (let at = 7; at < payload.length; at += 2) this.image.push(payload[at]! | (payload[at + 1]! << 7));
+    for (let at = 7; at < payload.length; at += 2) this.image.push(payload[at] | (payload[at + 1] << 7));
   }
 
   private restart(): void {

@@ -27,7 +27,7 @@ export class FileReceiver {
       payload.readUInt16LE(4) === data.length &&
       (command === HEAD ? this.begin(data) : command === BLOCK && this.takeBlock(data));
     const answer = transferFrameOf(Buffer.from([...payload.subarray(0, 4), 1, 0, isRight ? DONE : FAILED]));
-    if (this.machine.faults.badChecksum) answer[answer.length - 2]! ^= 1;
+    if (this.machine.faults.badChecksum) answer[answer.length - 2] ^= 1;
     this.send(answer);
   }
 

@@ -89,7 +89,7 @@ export class GcodePlanner {
     let isHome = false;
     let dwell: number | undefined;
     for (const [, name, digits] of code.matchAll(words)) {
-      const letter = name!.toUpperCase();
+      const letter = name.toUpperCase();
       const value = Number(digits);
       if (letter === 'G') {
         if (value <= 3) this.motion = value;
@@ -174,17 +174,17 @@ export class GcodePlanner {
     const { steps } = this;
     const { acceleration: a } = this.limits;
     for (let at = steps.length - 1, after = 0; at > 0; at--) {
-      const step = steps[at]!;
+      const step = steps[at];
       after = step.entry = Math.min(step.corner, Math.sqrt(after * after + 2 * a * step.length));
     }
     for (let at = 0; at < count; at++) {
-      const { entry, speed, length } = steps[at]!;
+      const { entry, speed, length } = steps[at];
       const next = steps[at + 1];
       const exit = next ? Math.min(next.entry, Math.sqrt(entry * entry + 2 * a * length)) : 0;
       if (next) next.entry = exit;
       const top = Math.min(speed, Math.sqrt((2 * a * length + entry * entry + exit * exit) / 2));
       const ramps = (2 * top * top - entry * entry - exit * exit) / (2 * a);
-      steps[at]!.seconds = (2 * top - entry - exit) / a + Math.max(0, length - ramps) / top;
+      steps[at].seconds = (2 * top - entry - exit) / a + Math.max(0, length - ramps) / top;
     }
     return steps.splice(0, count);
   }

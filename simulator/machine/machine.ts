@@ -34,7 +34,7 @@ export interface MachineOptions extends Partial<MachineFacts> {
 }
 
 /** The two quoted values of a command, or fewer. */
-const quoted = (text: string) => [...text.matchAll(/"([^"]*)"/g)].map(match => match[1]!);
+const quoted = (text: string) => [...text.matchAll(/"([^"]*)"/g)].map(match => match[1]);
 
 const known = new Set<string>(Object.values(COMMAND));
 const isOurs = (name: string) => known.has(name);
@@ -145,9 +145,9 @@ export class SimulatedMachine {
     let next = 0;
     for (let at = 0; at < lines.length; at++) {
       const start = next;
-      while (next < moves.length && moves[next]!.line <= before + at + 1) next++;
+      while (next < moves.length && moves[next].line <= before + at + 1) next++;
       if (next > start && !(await this.head.follow(moves.slice(start, next)))) return false;
-      onDone(this.streamed[first + at]!);
+      onDone(this.streamed[first + at]);
     }
     return true;
   }
@@ -238,7 +238,7 @@ export class SimulatedMachine {
       case COMMAND.measure: {
         const [x, y] = argument.split(' ').map(Number);
         if (work.isAt('START_PROCESS', 'PAUSE_PROCESS')) return 'error busy';
-        const height = this.heightAt(x!, y!);
+        const height = this.heightAt(x, y);
         return Number.isFinite(height) ? height.toFixed(2) : 'error out of reach';
       }
       case COMMAND.withdraw: {

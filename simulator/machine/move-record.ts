@@ -34,13 +34,13 @@ export class MoveRecord implements Iterable<Move> {
       larger.set(this.values);
       this.values = larger;
     }
-    for (let field = 0; field < WIDTH; field++) this.values[at + field] = move[FIELDS[field]!];
+    for (let field = 0; field < WIDTH; field++) this.values[at + field] = move[FIELDS[field]];
     this.length++;
   }
 
   at(index: number): Move {
     const move = {} as Move;
-    for (let field = 0; field < WIDTH; field++) move[FIELDS[field]!] = this.values[index * WIDTH + field]!;
+    for (let field = 0; field < WIDTH; field++) move[FIELDS[field]] = this.values[index * WIDTH + field]!;
     return move;
   }
 
@@ -55,7 +55,7 @@ export class MoveRecord implements Iterable<Move> {
   /** Machine time of all moves and rests. */
   get seconds(): number {
     let sum = 0;
-    for (let at = WIDTH - 1; at < this.length * WIDTH; at += WIDTH) sum += this.values[at]!;
+    for (let at = WIDTH - 1; at < this.length * WIDTH; at += WIDTH) sum += this.values[at];
     return sum;
   }
 

@@ -73,7 +73,7 @@ export async function photograph(
   const isDark = await Promise.all(surfaces.map(({ input }) => sharp(input).greyscale().stats()));
   const cuts = sheets.map(({ x, y, width: w, height: h, picture }) => {
     const place = textures.findIndex(texture => texture.x === x && texture.y === y && texture.picture === picture);
-    const colour = (isDark[place]?.channels[0]!.mean ?? 255) < DARK ? '#9a9fa6' : '#1d1611';
+    const colour = (isDark[place]?.channels[0].mean ?? 255) < DARK ? '#9a9fa6' : '#1d1611';
     return `<svg x="${x}" y="${y}" width="${w}" height="${h}" viewBox="${x} ${y} ${w} ${h}">
       <path d="${burns}" fill="none" stroke="${colour}" stroke-width="${KERF}"/></svg>`;
   });

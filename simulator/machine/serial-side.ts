@@ -119,7 +119,7 @@ export class SerialSide {
 
   private sendFrame(payload: number[] | Buffer): void {
     const frame = frameOf(payload);
-    if (this.machine.faults.badChecksum) frame[frame.length - 2]! ^= 1;
+    if (this.machine.faults.badChecksum) frame[frame.length - 2] ^= 1;
     this.send(frame);
   }
 
@@ -136,7 +136,7 @@ export class SerialSide {
 
   /** A frame for a board names the board first; a framed command has its name somewhere, and a line feed at its end. */
   private takeFrame(frame: Buffer): void {
-    const isForBoard = [16, 17, 97].includes(frame[2]!);
+    const isForBoard = [16, 17, 97].includes(frame[2]);
     const text = isForBoard ? '' : /M\d.*\n/.exec(frame.toString('latin1', 0, frame.length - 2))?.[0];
     if (!text) return this.boot.take(frame.subarray(1, -2));
     const answer = this.machine.answer(text);

@@ -64,7 +64,7 @@ export class Accounts {
     if (this.#users.some(user => user.email === name))
       throw new ServiceFailure(EMAIL_TAKEN, 'This address has an account.');
     const salt = randomBytes(16).toString('hex');
-    const userName = name.split('@')[0]!;
+    const userName = name.split('@')[0];
     this.#users.push({ uid: randomUUID(), email: name, userName, salt, password: hash(password, salt) });
     return this.login(name, password);
   }

@@ -55,7 +55,7 @@ export const STYLES: Record<string, (picture: Bytes) => Promise<Buffer>> = {
   },
 };
 
-export const sketch = STYLES.lines!;
+export const sketch = STYLES.lines;
 
 /** Grey for the depth; dark is deep unless turned round. */
 export const makeRelief = (picture: Bytes, isInverted: boolean): Promise<Buffer> =>
@@ -111,7 +111,7 @@ export interface WordPicture {
 /** A rosette that grows from the seed, with the words below it. */
 export function drawWords({ words, seed, width, height, isBlack = false }: WordPicture): Promise<Buffer> {
   const random = randomNumbers(seed);
-  const colours = isBlack ? ['#000'] : PALETTES[Math.floor(random() * PALETTES.length)]!;
+  const colours = isBlack ? ['#000'] : PALETTES[Math.floor(random() * PALETTES.length)];
   const lines = wrap(words);
   const font = Math.min(width, height) / 18;
   const room = height - (lines.join('') ? (lines.length + 1) * font * 1.2 : 0);
@@ -166,12 +166,12 @@ export async function findSubject(picture: Bytes): Promise<Buffer> {
   const isBorder = (i: number) => i < width || i >= width * (height - 1) || i % width === 0 || i % width === width - 1;
   const border = [0, 1, 2].map(channel => {
     const values: number[] = [];
-    for (let i = 0; i < width * height; i++) if (isBorder(i)) values.push(data[i * channels + channel]!);
-    return values.sort((one, other) => one - other)[values.length >> 1]!;
+    for (let i = 0; i < width * height; i++) if (isBorder(i)) values.push(data[i * channels + channel]);
+    return values.sort((one, other) => one - other)[values.length >> 1];
   });
   const mask = Buffer.alloc(width * height);
   for (let i = 0; i < mask.length; i++) {
-    const difference = Math.max(...border.map((value, channel) => Math.abs(data[i * channels + channel]! - value)));
+    const difference = Math.max(...border.map((value, channel) => Math.abs(data[i * channels + channel] - value)));
     mask[i] = Math.min(255, Math.max(0, ((difference - LIKE) / (UNLIKE - LIKE)) * 255));
   }
   return sharp(mask, { raw: { width, height, channels: 1 } })

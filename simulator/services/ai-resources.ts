@@ -28,8 +28,8 @@ export class AiResources {
       .on('GET', `${files}/aifilter/config/lang.json`, json(FILTER_TEXTS))
       .on('GET', `${files}/aifilter/config/lang_map.json`, json(languages(FILTER_TEXTS)))
       .on('GET', '/ai/samples/:name', async (_, { name }) => {
-        const sample = this.#samples.get(name!) ?? makeSample(name!);
-        this.#samples.set(name!, sample);
+        const sample = this.#samples.get(name) ?? makeSample(name);
+        this.#samples.set(name, sample);
         return new Reply(await sample, 'image/png', 200, { 'access-control-allow-origin': '*' });
       });
   }

@@ -69,16 +69,16 @@ export class CloudProjects {
         this.save();
       })
       .on('GET', `${path}/project/:id`, (request, { id }) => {
-        const { owner: _, cloudProjectId, cloudSyncTime, createTime, project, ...parts } = this.find(request, id!);
+        const { owner: _, cloudProjectId, cloudSyncTime, createTime, project, ...parts } = this.find(request, id);
         return { project: { ...project, cloudProjectId, cloudSyncTime, createTime }, ...parts };
       })
-      .on('PUT', `${path}/project/:id`, (request, { id }) => this.replace(request, id!))
+      .on('PUT', `${path}/project/:id`, (request, { id }) => this.replace(request, id))
       .on('DELETE', `${path}/project/:id`, (request, { id }) => {
-        this.projects.delete(this.find(request, id!).cloudProjectId);
+        this.projects.delete(this.find(request, id).cloudProjectId);
         this.save();
       })
-      .on('PUT', `${path}/project/:id/canvas`, (request, { id }) => this.replaceCanvas(request, id!))
-      .on('DELETE', `${path}/project/:id/canvas`, (request, { id }) => this.deleteCanvases(request, id!))
+      .on('PUT', `${path}/project/:id/canvas`, (request, { id }) => this.replaceCanvas(request, id))
+      .on('DELETE', `${path}/project/:id/canvas`, (request, { id }) => this.deleteCanvases(request, id))
       .on('PUT', `${path}/project/name`, request => {
         this.find(request, request.body.cloudProjectId).project.name = request.body.name;
         this.save();
@@ -92,11 +92,11 @@ export class CloudProjects {
         return { list: this.#files.filter(({ owner }) => owner === uid) };
       })
       .on('PATCH', '/v1/web/my/file/:id/name', (request, { id }) => {
-        this.findFile(request, id!).name = request.body.name;
+        this.findFile(request, id).name = request.body.name;
         this.save();
       })
       .on('DELETE', '/v1/web/my/file/:id', (request, { id }) => {
-        const file = this.findFile(request, id!);
+        const file = this.findFile(request, id);
         this.#files = this.#files.filter(other => other !== file);
         this.save();
       });

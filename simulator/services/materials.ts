@@ -86,9 +86,9 @@ export class Materials {
       })
       .on('POST', '/v2/kvx/materials/ids', ({ body }) => (body.ids as number[]).flatMap(id => this.find(id) ?? []))
       .on('POST', '/v2/kvx/materials/keys', ({ body }) => (body.keys as string[]).flatMap(key => this.find(key) ?? []))
-      .on('GET', '/v2/kvx/material-para/:id', (_, { id }) => this.get(id!))
+      .on('GET', '/v2/kvx/material-para/:id', (_, { id }) => this.get(id))
       .on('GET', '/v2/kvx/material-para/update/:id', ({ query }, { id }) => {
-        const material = this.get(id!);
+        const material = this.get(id);
         return Number(material.updatedAt) > Number(query.get('updatedAt')) ? material : null;
       })
       .on('GET', '/v2/kvx/my/materials', request => {
@@ -125,7 +125,7 @@ export class Materials {
       )
       .on('GET', '/add-material', ({ query }) => page(addPage(this.all().filter(isFor(query.get('device'))))))
       .on('GET', '/images/materials/:name', async (_, { name }) => {
-        const picture = await readFile(join(PICTURES, 'images/materials', name!.replace(/[^\w.-]/g, '')));
+        const picture = await readFile(join(PICTURES, 'images/materials', name.replace(/[^\w.-]/g, '')));
         return new Reply(picture, 'image/svg+xml', 200, { 'access-control-allow-origin': '*' });
       });
   }
@@ -149,12 +149,12 @@ export class Materials {
   private async findAlike(photo: Uint8Array): Promise<Material[]> {
     this.#looks ??= Promise.all(
       this.all().map(async (material): Promise<[Material, Look]> => {
-        const picture = await readFile(join(PICTURES, (material.images as string[])[0]!));
+        const picture = await readFile(join(PICTURES, (material.images as string[])[0]));
         return [material, await lookOf(picture)];
       }),
     );
     const seen = await lookOf(photo);
-    const distance = (look: Look) => Math.hypot(...look.map((value, index) => value - seen[index]!));
+    const distance = (look: Look) => Math.hypot(...look.map((value, index) => value - seen[index]));
     return (await this.#looks)
       .map(([material, look]) => ({ material, away: distance(look) }))
       .filter(({ away }) => away < LEAST_ALIKE)

@@ -27,7 +27,7 @@ export class Tokens {
     const end = token.lastIndexOf('.');
     const text = token.slice(0, end);
     if (end < 0 || this.#sign(text) !== token.slice(end + 1)) return undefined;
-    const payload = JSON.parse(Buffer.from(text.split('.')[1]!, 'base64url').toString()) as { exp: number };
+    const payload = JSON.parse(Buffer.from(text.split('.')[1], 'base64url').toString()) as { exp: number };
     return payload.exp * 1000 > Date.now() ? payload : undefined;
   }
 

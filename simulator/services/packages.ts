@@ -43,7 +43,7 @@ export class Packages extends Map<string, SimulatedPackage> {
         }),
       )
       .on('GET', '/packages/:id/:name', (_, { id, name }) => {
-        const file = this.files(id!).find(one => one.name === decodeURIComponent(name!));
+        const file = this.files(id).find(one => one.name === decodeURIComponent(name));
         if (!file) throw new ServiceFailure(404, 'no such package');
         return new Reply(file.content);
       });

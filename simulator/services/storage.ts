@@ -106,7 +106,7 @@ export class ObjectStorage {
     const id = query.get('uploadId') ?? '';
     const parts = this.#parts.get(id);
     if (!parts) return xml('Error', '<Code>NoSuchUpload</Code><Message>no such upload</Message>', 404);
-    const numbers = [...String(body).matchAll(/<PartNumber>(\d+)</g)].map(([, number]) => number!);
+    const numbers = [...String(body).matchAll(/<PartNumber>(\d+)</g)].map(([, number]) => number);
     const whole = Buffer.concat(numbers.map(number => parts.get(number)!));
     this.data.writeObject(path, whole, Buffer.from(parts.get('type')!).toString());
     this.#parts.delete(id);
@@ -122,7 +122,7 @@ export class ObjectStorage {
     const type = headers['x-ms-blob-content-type']?.toString() ?? 'application/octet-stream';
     if (query.get('comp') === 'block') this.#parts.set(path, blocks.set(query.get('blockid')!, bytes));
     else if (query.get('comp') === 'blocklist') {
-      const ids = [...String(body).matchAll(/<(?:Latest|Uncommitted)>([^<]+)</g)].map(([, id]) => id!);
+      const ids = [...String(body).matchAll(/<(?:Latest|Uncommitted)>([^<]+)</g)].map(([, id]) => id);
       this.data.writeObject(path, Buffer.concat(ids.map(id => blocks.get(id)!)), type);
       this.#parts.delete(path);
     } else this.data.writeObject(path, bytes, type);

@@ -72,7 +72,7 @@ const TEMPLATES: Template[] = [
         Math.floor(index / 5) * 20,
         20,
         20,
-        [0xffffff, 0xff9aa2, 0xe5383b][((index % 5) % 2) + (Math.floor(index / 5) % 2)]!,
+        [0xffffff, 0xff9aa2, 0xe5383b][((index % 5) % 2) + (Math.floor(index / 5) % 2)],
       ),
     ),
   },
@@ -80,7 +80,7 @@ const TEMPLATES: Template[] = [
     name: 'Dots',
     in: [1],
     shapes: times(25, index =>
-      circle(10 + (index % 5) * 20, 10 + Math.floor(index / 5) * 20, 6, [0x13b5b1, 0xffd23f, 0xff4b3e][index % 3]!),
+      circle(10 + (index % 5) * 20, 10 + Math.floor(index / 5) * 20, 6, [0x13b5b1, 0xffd23f, 0xff4b3e][index % 3]),
     ),
   },
   {

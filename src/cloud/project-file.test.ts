@@ -60,13 +60,13 @@ const file = new File([stringifyObject(plan)], 'Plan.kvx');
 it('gives back as a file what was uploaded from one: pictures, paths, ink, tables and parameters', async () => {
   await uploadProjectFile(file, online.ann);
   const [stored] = [...online.cloud.projects.values()];
-  expect(stored!.project).toMatchObject({ name: 'Plan', coverImage: expect.stringMatching(/^http/) });
+  expect(stored.project).toMatchObject({ name: 'Plan', coverImage: expect.stringMatching(/^http/) });
   const text = JSON.stringify(stored);
   expect(text.length).toBeLessThan(10_000);
-  expect(text).not.toContain(`"${stored!.project.id}/`);
+  expect(text).not.toContain(`"${stored.project.id}/`);
   expect([...files.keys()].filter(name => name.endsWith('.akvx'))).toEqual([]);
 
-  const again = JSON.parse(await readProjectFile(stored!.cloudProjectId, online.ann));
+  const again = JSON.parse(await readProjectFile(stored.cloudProjectId, online.ann));
   const { canvas, extId, device, created, later, cover } = JSON.parse(stringifyObject(plan));
   expect(again).toMatchObject({ canvas, extId, device, created, later, cover });
 });
@@ -75,7 +75,7 @@ it('writes no file with a part that can not be had', async () => {
   await uploadProjectFile(file, online.ann);
   const [stored] = [...online.cloud.projects.keys()];
   online.simulator.faults.add({ family: 'storage', name: 'failing', every: 3 });
-  await expect(readProjectFile(stored!, online.ann)).rejects.toThrow();
+  await expect(readProjectFile(stored, online.ann)).rejects.toThrow();
 });
 
 it('sends no file that is no project', async () => {

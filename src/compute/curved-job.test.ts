@@ -49,10 +49,10 @@ describe('a job over a curved surface', () => {
     expect(text.match(/^(M.*|# END)$/gm)).toEqual(['M3', 'M106', 'M5', '# END']);
     const [outline, image] = text.split('M106');
     // Between the drawings the head lifts, crosses over everything, and comes down.
-    expect(outline!.match(/^G0.*/gm)).toEqual(['G0Z3S0', 'G0X0Y6', 'G0Z0', 'G0Z3S0']);
-    expect(image!.match(/^G0.*/gm)!.slice(0, 3)).toEqual(['G0Z3S0', 'G0X0Y1.5', 'G0Z0']);
+    expect(outline.match(/^G0.*/gm)).toEqual(['G0Z3S0', 'G0X0Y6', 'G0Z0', 'G0Z3S0']);
+    expect(image.match(/^G0.*/gm)!.slice(0, 3)).toEqual(['G0Z3S0', 'G0X0Y1.5', 'G0Z0']);
     // Straight up to the highest place of the head, along it, and down again.
-    const places = [...outline!.matchAll(/^G1X([\d.]+)(?:F600)?(?:Z([\d.]+))?/gm)];
+    const places = [...outline.matchAll(/^G1X([\d.]+)(?:F600)?(?:Z([\d.]+))?/gm)];
     let z = 0;
     for (const [, x, height] of places) {
       z = height === undefined ? z : Number(height);
@@ -115,7 +115,7 @@ describe('the other computations', () => {
   const widths = async (distance: number, svg: string) => {
     write('x.svg', svg);
     const result = await methods.kerf({ data: [{ id: 'x', kerfDistance: distance }], dstDir: folder });
-    const paths = [...readFileSync(join(folder, 'x.svg'), 'utf8').matchAll(/ d="([^"]*)"/g)].map(([, d]) => d!);
+    const paths = [...readFileSync(join(folder, 'x.svg'), 'utf8').matchAll(/ d="([^"]*)"/g)].map(([, d]) => d);
     return { result, paths };
   };
 
@@ -127,8 +127,8 @@ describe('the other computations', () => {
       const values = path.match(/-?\d*\.?\d+/g)!.map(Number);
       return [Math.min(...values), Math.max(...values)];
     };
-    expect(range(paths[0]!)).toEqual([-0.5, 100.5]);
-    expect(range(paths[1]!)).toEqual([10.25, 19.75]);
+    expect(range(paths[0])).toEqual([-0.5, 100.5]);
+    expect(range(paths[1])).toEqual([10.25, 19.75]);
     expect(paths[2]).toBe('M0 0L5 5');
   });
 
@@ -157,7 +157,7 @@ describe('the other computations', () => {
       const data = await sharp(join(folder, `out/s-${number}.png`))
         .raw()
         .toBuffer();
-      return { white: [0, 4, 8, 12, 16].map(at => data[at]! / 255), alpha: data[3] };
+      return { white: [0, 4, 8, 12, 16].map(at => data[at] / 255), alpha: data[3] };
     };
     expect(await layer(1)).toEqual({ white: [1, 0, 0, 0, 0], alpha: 77 });
     expect(await layer(2)).toEqual({ white: [1, 1, 0, 0, 0], alpha: 77 });

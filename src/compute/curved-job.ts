@@ -45,7 +45,7 @@ export const generateCurvedJob = async (
       start = result?.end;
       if (result?.code) throw new Error(result.msg ?? `${name} failed with code ${result.code}.`);
       const { pace = [] } = result ?? {};
-      for (let at = 0; at < pace.length; at += 2) marks.note(lines + pace[at]!, (duration ?? 0) + pace[at + 1]!);
+      for (let at = 0; at < pace.length; at += 2) marks.note(lines + pace[at], (duration ?? 0) + pace[at + 1]);
       lines += pace.at(-2) ?? 0;
       // Another module may tell nothing but that it has written.
       duration = result?.duration === undefined || duration === undefined ? undefined : duration + result.duration;

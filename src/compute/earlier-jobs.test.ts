@@ -49,7 +49,7 @@ it.each(Object.keys(JOBS))('gives an earlier job the G-code that it always had: 
   await sharp(greys, { raw: { width: 12, height: 4, channels: 1 } })
     .png()
     .toFile(join(folder, 'photo.png'));
-  const { elements } = JOBS[name]!;
+  const { elements } = JOBS[name];
   writeFileSync(join(folder, 'manifest.json'), JSON.stringify({ params, elements }));
   const outputFile = join(folder, 'job.gc');
   expect(await generatePlaneJob({ inputDir: folder, outputFile })).toMatchObject({ code: 0 });

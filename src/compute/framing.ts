@@ -35,9 +35,9 @@ export const writeFraming = (
     writer.setSpeed(speed);
     const surface = projection && new SurfacePlotter(writer, projection, speed);
     const plotter: Plotter = surface ?? writer;
-    plotter.travel(...way[0]!);
+    plotter.travel(...way[0]);
     for (let round = 0; round < Math.max(1, framing.repeat ?? 1); round++) {
-      for (const place of [...way.slice(1), way[0]!]) plotter.burn(...place, machinePower(framing.power ?? 0));
+      for (const place of [...way.slice(1), way[0]]) plotter.burn(...place, machinePower(framing.power ?? 0));
     }
     surface?.finish();
     writer.end();

@@ -17,7 +17,7 @@ it('reads relief and shine from a product’s photo, and nothing from what surro
   }
   await sharp(pixels, { raw: { width: 90, height: 30, channels: 4 } })
     .png()
-    .toFile(product!);
+    .toFile(product);
   const files = { masterImgIn: product, noSuspendersImgIn: product, grayImgOut: relief, lightImgOut: light };
   const { execMockupImgProcessing } = createMethods(kvq);
   expect(await execMockupImgProcessing({ ...files, masterImgOut: join(folder, 'out.png') })).toEqual({
@@ -25,10 +25,10 @@ it('reads relief and shine from a product’s photo, and nothing from what surro
   });
   const levels = async (file: string) => {
     const { data, info } = await sharp(file).extractChannel(0).raw().toBuffer({ resolveWithObject: true });
-    return [15, 45, 80].map(x => data[15 * info.width + x]!);
+    return [15, 45, 80].map(x => data[15 * info.width + x]);
   };
-  expect(await levels(relief!)).toEqual([100, 200, 150]);
-  const [cloth, fold, nothing] = await levels(light!);
+  expect(await levels(relief)).toEqual([100, 200, 150]);
+  const [cloth, fold, nothing] = await levels(light);
   expect([cloth, nothing]).toEqual([0, 0]);
   expect(fold).toBeGreaterThan(10);
   expect(await execMockupImgProcessing({ ...files, noSuspendersImgIn: join(folder, 'missing.png') })).toBe(-1);

@@ -45,7 +45,7 @@ const follow = (lines: string[]): Move[] => {
     if (/^G9[01]$/.test(line)) isRelative = line === 'G91';
     if (!/^G.*[XY]/.test(line)) return [];
     for (const [, letter, value] of line.matchAll(/([A-Z])(-?[\d.]+)/g)) {
-      const key = letter!.toLowerCase() as keyof Move;
+      const key = letter.toLowerCase() as keyof Move;
       if (!(key in state)) continue;
       const isStep = isRelative && (key === 'x' || key === 'y');
       state[key] = Number(value) + (isStep ? state[key] : 0);
@@ -179,9 +179,7 @@ describe('outlines', () => {
   it('cuts a common edge once, whoever it belongs to', async () => {
     writeFileSync(join(folder, 'a.svg'), svg(`<path d="${square(0, 0, 10)}"/><path d="${square(10, 2, 10)}"/>`));
     const length = (moves: Move[]) =>
-      moves
-        .slice(1)
-        .reduce((sum, { g, x, y }, at) => sum + (g ? Math.hypot(x - moves[at]!.x, y - moves[at]!.y) : 0), 0);
+      moves.slice(1).reduce((sum, { g, x, y }, at) => sum + (g ? Math.hypot(x - moves[at].x, y - moves[at].y) : 0), 0);
     const cut = async (common_edge: boolean) => length(follow((await run([{ common_edge }])).lines));
     expect(await cut(false)).toBeCloseTo(80);
     expect(await cut(true)).toBeCloseTo(72);
@@ -196,7 +194,7 @@ describe('outlines', () => {
     const { lines } = await run([{ ...holding, repeat: 2 }]);
     const moves = follow(lines);
     const held = moves.reduce(
-      (sum, { s, x, y }, at) => sum + (s === 100 ? Math.hypot(x - moves[at - 1]!.x, y - moves[at - 1]!.y) : 0),
+      (sum, { s, x, y }, at) => sum + (s === 100 ? Math.hypot(x - moves[at - 1].x, y - moves[at - 1].y) : 0),
       0,
     );
     expect(held).toBeCloseTo(2 * count);
@@ -214,9 +212,7 @@ describe('outlines', () => {
 
 /** How much of the job burns, in power times length. */
 const burnt = (moves: Move[]) =>
-  moves
-    .slice(1)
-    .reduce((sum, move, index) => sum + (move.g === 1 ? move.s * Math.abs(move.x - moves[index]!.x) : 0), 0);
+  moves.slice(1).reduce((sum, move, index) => sum + (move.g === 1 ? move.s * Math.abs(move.x - moves[index].x) : 0), 0);
 
 describe('scan lines', () => {
   it('burns each pixel where it lies, to and fro, with run-ups', async () => {
@@ -300,7 +296,7 @@ describe('how areas and pictures are scanned', () => {
     for (const element of [{ type: 'Fill', dpi: [25.4] }, image]) {
       const moves = follow((await run([element], { params })).lines);
       expect(ys(moves)).toEqual([...ys(moves)].sort().reverse());
-      moves.forEach(({ s, x }, at) => s > 0 && expect(x).toBeGreaterThan(moves[at - 1]!.x));
+      moves.forEach(({ s, x }, at) => s > 0 && expect(x).toBeGreaterThan(moves[at - 1].x));
     }
   });
 

@@ -39,7 +39,7 @@ async function findInk(colour: string, white: Buffer, bandRows: number): Promise
     const at = Math.floor(row / bandRows);
     for (let column = 0; column < width; column++) {
       const pixel = row * width + column;
-      if (data[pixel * channels]! > 127 && !paint[pixel]) continue;
+      if (data[pixel * channels] > 127 && !paint[pixel]) continue;
       const [first, last] = bands[at] ?? [column, column];
       bands[at] = [Math.min(first, column), Math.max(last, column)];
     }

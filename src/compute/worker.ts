@@ -20,7 +20,7 @@ process.on('disconnect', () => process.exit());
 
 // The host names the module's file, since it can be replaced.
 const [file] = process.argv.slice(2);
-const methods = import(pathToFileURL(file!).href).then((kvq: ComputationModule) => createMethods({ ...kvq }));
+const methods = import(pathToFileURL(file).href).then((kvq: ComputationModule) => createMethods({ ...kvq }));
 
 process.on('message', async ({ id, method, payload }: WorkerRequest) => {
   try {

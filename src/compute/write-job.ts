@@ -51,9 +51,9 @@ export class JobWriter {
     const groups = groupElements(manifest.elements);
     await this.widenCuts(groups);
     for (const group of groups) {
-      if (isVector(group[0]!)) await this.drawOutlines(group);
-      else if (group[0]!.type === 'Fill') await this.drawAreas(group);
-      else await this.drawPicture(group[0]!);
+      if (isVector(group[0])) await this.drawOutlines(group);
+      else if (group[0].type === 'Fill') await this.drawAreas(group);
+      else await this.drawPicture(group[0]);
     }
     writer.insert(manifest.tail);
     writer.end();
@@ -89,7 +89,7 @@ export class JobWriter {
     const outlines = (await Promise.all(cut.map(read))).flat();
     const moved = await widenOutlines(outlines);
     for (const { element } of cut) this.widened.set(element, []);
-    outlines.forEach(({ element }, at) => this.widened.get(element)!.push(...moved[at]!));
+    outlines.forEach(({ element }, at) => this.widened.get(element)!.push(...moved[at]));
   }
 
   private async drawOutlines(group: JobElement[]): Promise<void> {
@@ -108,7 +108,7 @@ export class JobWriter {
       const power = machinePower(element.power);
       const holdingPower = machinePower(element.breakPointPower ?? 0);
       const { leadIn, points } = outline;
-      if (leadIn) drawTrack(writer, { points: [...leadIn, points[0]!, points[1]!] }, { power, passes: 1 });
+      if (leadIn) drawTrack(writer, { points: [...leadIn, points[0], points[1]] }, { power, passes: 1 });
       const track = divide(outline, element.common_edge ? cutEdges.take(outline) : [], holdingPoints(outline, element));
       drawTrack(writer, track, { power, holdingPower, passes: this.passesOf(element) });
     }
@@ -116,7 +116,7 @@ export class JobWriter {
 
   private async drawAreas(group: JobElement[]): Promise<void> {
     const { writer, params } = this;
-    const element = group[0]!;
+    const element = group[0];
     this.begin(element);
     const shapes = (await Promise.all(group.map(part => this.readShapes(part)))).flat();
     const way = scanWay(element, params);
@@ -151,8 +151,8 @@ export class JobWriter {
     const shapes = readSvg(await readFile(join(this.folder, element.filename), 'utf8'));
     for (const { points } of shapes.flatMap(shape => shape.contours)) {
       for (let at = 0; at < points.length; at += 2) {
-        points[at]! += x;
-        points[at + 1]! += y;
+        points[at] += x;
+        points[at + 1] += y;
       }
     }
     return shapes;

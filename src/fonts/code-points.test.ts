@@ -10,7 +10,7 @@ it.each([
 ])('finds all characters of %s', async file => {
   const bytes = readFileSync(`node_modules/${file}`);
   const [face] = await readFontFile(bytes);
-  const ranges = face!.characterRanges();
+  const ranges = face.characterRanges();
   const { characterSet } = create(bytes) as Font;
   expect(characterSet.length).toBeGreaterThan(100);
   expect(characterSet.filter(codePoint => !rangesHave(ranges, codePoint))).toEqual([]);

@@ -67,18 +67,18 @@ describe('FontManager', () => {
     expect(width).toBeCloseTo(80.4799, 4);
     expect(fontInfo.lineHeight).toBeCloseTo(30.48, 4);
     expect(fontInfo.ascent).toBeCloseTo(25.0698, 4);
-    expect(glyphData.L!.dPath).toMatch(/^M12\.6492 -2\.0701L/);
+    expect(glyphData.L.dPath).toMatch(/^M12\.6492 -2\.0701L/);
   });
 
   it('keeps the glyphs of two sources and sizes apart', async () => {
     const black = { ...lato, fontSubfamily: 'Black', fontSource: FontSource.SYSTEM };
     await fonts.preloadTextGlyphs({ ...lato, text: 'H' });
     await fonts.preloadTextGlyphs({ ...black, text: 'H' });
-    const regular = fonts.getTextGlyphsSync({ ...lato, text: 'H' }).glyphData.H!;
-    expect(fonts.getTextGlyphsSync({ ...black, text: 'H' }).glyphData.H!.dPath).not.toBe(regular.dPath);
+    const regular = fonts.getTextGlyphsSync({ ...lato, text: 'H' }).glyphData.H;
+    expect(fonts.getTextGlyphsSync({ ...black, text: 'H' }).glyphData.H.dPath).not.toBe(regular.dPath);
     const half = fonts.getTextGlyphsSync({ ...lato, text: 'H', fontSize: 12.7 });
-    expect(half.glyphData.H!.advanceWidth).toBeCloseTo(regular.advanceWidth / 2);
-    expect(half.glyphData.H!.dPath.startsWith('M8.5344 -9.09955L')).toBe(true);
+    expect(half.glyphData.H.advanceWidth).toBeCloseTo(regular.advanceWidth / 2);
+    expect(half.glyphData.H.dPath.startsWith('M8.5344 -9.09955L')).toBe(true);
     expect(half.fontInfo.capHeight).toBeCloseTo(18.1991 / 2);
   });
 
@@ -139,7 +139,7 @@ describe('FontManager', () => {
 
   it('parses no file at the next start, except changed ones', async () => {
     served.mockClear();
-    const read = vi.fn(environment().readFile!);
+    const read = vi.fn(environment().readFile);
     const again = new FontManager({ ...environment(), readFile: read });
     const list = await again.getGroupedFontList();
     expect(list[FontSource.BUILD_IN]!.fonts.size).toBe(fonts.fontList![FontSource.BUILD_IN]!.fonts.size);

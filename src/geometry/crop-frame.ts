@@ -15,7 +15,7 @@ export function ratioOf(ratio: CropRatio, picture: Size): number | undefined {
   if (ratio === 'free') return undefined;
   if (ratio === 'primary') return picture.width / picture.height;
   const [width, height] = ratio.split(':').map(Number);
-  return width! / height!;
+  return width / height;
 }
 
 /** The largest part of a picture in a shape, from its middle. */

@@ -47,7 +47,7 @@ export function dither(plane: Uint8ClampedArray, width: number, mode: string, { 
   const name = mode.toLowerCase();
   const count = Math.min(plane.length, rows * width);
   if (name === 'bayer') orderedDither(plane, width, top, count);
-  else if (Object.hasOwn(KERNELS, name)) diffuse(plane, width, KERNELS[name]!, count);
+  else if (Object.hasOwn(KERNELS, name)) diffuse(plane, width, KERNELS[name], count);
 }
 
 /** What a row has too much or too little goes on to the next pixels, also around its end. */
@@ -56,21 +56,21 @@ function diffuse(plane: Uint8ClampedArray, width: number, { shares, divisor, isW
   const offsets = Int32Array.from(targets, ([dx, dy]) => dy * width + dx);
   const weights = Float64Array.from(targets, ([, , weight]) => weight);
   for (let i = 0; i < count; i++) {
-    const value = plane[i]!;
+    const value = plane[i];
     const error = value < THRESHOLD ? value : value - 255;
     plane[i] = value < THRESHOLD ? 0 : 255;
     if (!error) continue;
     for (let at = 0; at < offsets.length; at++) {
-      const place = i + offsets[at]!;
-      const share = (error * weights[at]!) / divisor;
-      if (place < plane.length) plane[place]! += isWhole ? Math.trunc(share) : share;
+      const place = i + offsets[at];
+      const share = (error * weights[at]) / divisor;
+      if (place < plane.length) plane[place] += isWhole ? Math.trunc(share) : share;
     }
   }
 }
 
 function orderedDither(plane: Uint8ClampedArray, width: number, top: number, count: number): void {
   for (let i = 0; i < count; i++) {
-    const level = BAYER[(top + Math.floor(i / width)) % 8]![(i % width) % 8]!;
-    plane[i] = Math.trunc((plane[i]! + level) / 2) < THRESHOLD ? 0 : 255;
+    const level = BAYER[(top + Math.floor(i / width)) % 8][(i % width) % 8];
+    plane[i] = Math.trunc((plane[i] + level) / 2) < THRESHOLD ? 0 : 255;
   }
 }

@@ -15,8 +15,8 @@ export function readRelief(data: ArrayLike<number>): Relief {
   let count = 0;
   for (let i = 0; i < greys.length; i++) {
     if (!data[i * 4 + 3]) continue;
-    greys[i] = (data[i * 4]! + data[i * 4 + 1]! + data[i * 4 + 2]!) / 3;
-    sum += greys[i]!;
+    greys[i] = (data[i * 4] + data[i * 4 + 1] + data[i * 4 + 2]) / 3;
+    sum += greys[i];
     count++;
   }
   const level = count ? sum / count : MIDDLE;
@@ -63,10 +63,10 @@ function blurLines(values: Float32Array, { count, apart, length, step }: Lines, 
   const longer = new Float64Array(places.length);
   for (let line = 0; line < count; line++) {
     const start = line * apart;
-    for (let i = 0; i < longer.length; i++) longer[i] = values[start + places[i]!]!;
+    for (let i = 0; i < longer.length; i++) longer[i] = values[start + places[i]]!;
     for (let at = 0; at < length; at++) {
       let sum = 0;
-      for (let k = 0; k < weights.length; k++) sum += weights[k]! * longer[at + k]!;
+      for (let k = 0; k < weights.length; k++) sum += weights[k] * longer[at + k];
       result[start + at * step] = sum;
     }
   }

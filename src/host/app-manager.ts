@@ -336,7 +336,7 @@ export class AppManager {
   restart(): Promise<void> {
     const args = [
       ...process.execArgv,
-      process.argv[1]!,
+      process.argv[1],
       ...startArguments.filter(argument => argument !== '--relaunch'),
       '--relaunch',
     ];

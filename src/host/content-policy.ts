@@ -36,7 +36,7 @@ const policies = {
 /** Scripts that stand in the built page itself, such as its import map. */
 const inlineScripts = (page: string) =>
   [...page.matchAll(/<script(?![^>]*\ssrc=)[^>]*>([^]*?)<\/script>/gi)].map(
-    ([, script]) => `'sha256-${createHash('sha256').update(script!).digest('base64')}'`,
+    ([, script]) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`,
   );
 
 export const contentPolicy = (kind: keyof typeof policies, page: string): string =>

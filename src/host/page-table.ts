@@ -23,7 +23,7 @@ export const pageFile = (pathname: string, root = paths.pages): string | undefin
   const asked = normalize(decodeURIComponent(pathname)).replaceAll('\\', '/');
   if (asked.includes('..') || asked.includes('\0')) return undefined;
   const page = /^\/(?:pages\/)?(?:([\w-]+)\/)?(?:index\.html)?$/.exec(asked);
-  const file = page ? join(folders[page[1] ?? ''] ?? page[1]!, 'index.html') : asked;
+  const file = page ? join(folders[page[1] ?? ''] ?? page[1], 'index.html') : asked;
   return [join(root, file), join(paths.drawings, file)].find(path => existsSync(path));
 };
 

@@ -13,7 +13,7 @@ import type { IconName } from '@/ui/icons';
 
 const isPicture = (): boolean => {
   const { data } = useEditorStore().selected;
-  return data.length === 1 && data[0]!.type === DISPLAY_TYPE.BITMAP;
+  return data.length === 1 && data[0].type === DISPLAY_TYPE.BITMAP;
 };
 const isFree = (action: BITMAP_ACTION_TYPE) => (): boolean => !useBitmapStore().functionDisabledMap[action];
 /** Opens a panel beside the drawing; without it there is no such command. */
@@ -87,7 +87,7 @@ export const imageCommands = {
     icon: 'editor-tool-image-split',
     visible: () => isPicture() && Boolean(neighbours.device.ext?.config.supportColorSeparation),
     run: () =>
-      neighbours.device.ext?.colorEngraveImgCut?.(useEditorStore().selected.data[0]!.id!, () =>
+      neighbours.device.ext?.colorEngraveImgCut?.(useEditorStore().selected.data[0].id!, () =>
         useLeftPanelStore().updateCurrentPanel(LeftPanel.DisplayObjectList, true),
       ),
   },

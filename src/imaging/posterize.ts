@@ -10,7 +10,7 @@ export interface PosterizedImage {
 /** The middle of the band that holds a colour value. */
 export function posterizeValue(value: number): number {
   const upper = LEVELS.findIndex((level, index) => index > 0 && value <= level);
-  return (LEVELS[upper - 1]! + LEVELS[upper]!) / 2;
+  return (LEVELS[upper - 1] + LEVELS[upper]) / 2;
 }
 
 /** Reduces a picture to a few levels of each colour. */
@@ -22,7 +22,7 @@ export function posterize(source: ImageData): PosterizedImage {
 function posterizePixels({ data, width, height }: ImageData): ImageData {
   const bands = Uint8ClampedArray.from({ length: 256 }, (_, value) => posterizeValue(value));
   const result = new ImageData(new Uint8ClampedArray(data), width, height);
-  for (let index = 0; index < data.length; index++) if (index % 4 !== 3) result.data[index] = bands[data[index]!]!;
+  for (let index = 0; index < data.length; index++) if (index % 4 !== 3) result.data[index] = bands[data[index]]!;
   return result;
 }
 

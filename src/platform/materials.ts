@@ -75,7 +75,7 @@ const LIGHT_SOURCE_IS_PLAN = ['KM540', 'KM550-CLASS-4', 'Drava'];
 
 function readField(name: string, row: MaterialRow, fallback: unknown): unknown {
   if (!Object.hasOwn(FIELDS, name)) return row[name] || fallback;
-  const { from, kind, part } = FIELDS[name]!;
+  const { from, kind, part } = FIELDS[name];
   const whole = row[from];
   const value = (part && (whole as CodedName | undefined)?.[part]) ?? whole;
   return (kind === 'number' ? Number(value) : value) || fallback;

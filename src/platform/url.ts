@@ -7,7 +7,7 @@ export function getUrlParamByKey(url: string, key: string): string | null {
   const found = pattern.exec(front) ?? pattern.exec(back.join('#'));
   if (!found) return null;
   try {
-    return decodeURIComponent(found[1]!);
+    return decodeURIComponent(found[1]);
   } catch (error) {
     console.error('URL参数解析错误:', error);
     return null;

@@ -75,8 +75,8 @@ describe('checkLogin', () => {
     const login = checkLogin();
     const done = isLogin ? expect(login).resolves.toEqual(data) : expect(login).rejects.toThrow('Login fail: ');
     await vi.waitFor(() => expect(asked).toHaveLength(2));
-    expect(asked[1]![2], 'signing in takes its time').toBe(0);
-    say({ eventName: asked[1]![1].loginKey, status, data });
+    expect(asked[1][2], 'signing in takes its time').toBe(0);
+    say({ eventName: asked[1][1].loginKey, status, data });
     await done;
   });
 

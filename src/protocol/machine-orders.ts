@@ -45,7 +45,7 @@ export function timeShare(progress: number, pace: readonly number[] = []): numbe
   const done = progress * lines;
   let [fromLine, from] = [0, 0];
   for (let at = 0; at < pace.length; at += 2) {
-    const [line, time] = [pace[at]!, pace[at + 1]!];
+    const [line, time] = [pace[at], pace[at + 1]];
     if (line >= done && line > fromLine)
       return (from + ((time - from) * (done - fromLine)) / (line - fromLine)) / (seconds || 1);
     [fromLine, from] = [line, time];

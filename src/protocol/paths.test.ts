@@ -26,7 +26,7 @@ describe.each([
   });
 
   it('joins below a folder and never leaves it', () => {
-    const folder = reference.join(samples[0]!, 'data');
+    const folder = reference.join(samples[0], 'data');
     expect(rules.resolveBelow(folder, 'task/../x.txt')).toBe(reference.join(folder, 'x.txt'));
     expect(rules.resolveBelow(folder, '/x.txt')).toBe(reference.join(folder, 'x.txt'));
     expect(rules.resolveBelow(folder, '')).toBe(folder);

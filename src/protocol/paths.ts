@@ -44,7 +44,7 @@ export const createPathRules = (windows: boolean): PathRules => {
     if (filled.length === 0) return '.';
     const joined = filled.join(separator);
     // Two separators that only meet by joining don't name a network share.
-    const meantAsShare = !windows || /^[\\/]{2}[^\\/]/.test(filled[0]!);
+    const meantAsShare = !windows || /^[\\/]{2}[^\\/]/.test(filled[0]);
     return normalize(meantAsShare ? joined : joined.replace(/^[\\/]{2,}/, '\\'));
   };
 

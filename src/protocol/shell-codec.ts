@@ -136,7 +136,7 @@ export const decode = (message: Uint8Array): unknown => {
   const unpackTag = ([kind, first, second, third]: unknown[]): unknown => {
     switch (kind) {
       case 'view': {
-        const buffer = buffers[second as number]!;
+        const buffer = buffers[second as number];
         const View = views[first as ViewName] as new (buffer: ArrayBuffer) => ArrayBufferView;
         return new View(buffer);
       }

@@ -38,7 +38,7 @@ const SVG_LENGTH_SCALES = [1, PX, PX, PX, PX, PX, 10, 1, 25.4, 0.352778, 4.23333
 
 /** Millimetres in one unit of an SVG length type. */
 export function getUnitScaleBySVGLengthType(type: number): number {
-  return SVG_LENGTH_SCALES[type] ?? SVG_LENGTH_SCALES[0]!;
+  return SVG_LENGTH_SCALES[type] ?? SVG_LENGTH_SCALES[0];
 }
 
 const DXF_UNIT_SCALES = [
@@ -48,5 +48,5 @@ const DXF_UNIT_SCALES = [
 
 /** Millimetres in one drawing unit of a DXF file. */
 export function getUnitScaleByDxfUnit(unit: number): number {
-  return DXF_UNIT_SCALES[unit] ?? DXF_UNIT_SCALES[0]!;
+  return DXF_UNIT_SCALES[unit] ?? DXF_UNIT_SCALES[0];
 }

@@ -63,7 +63,7 @@ class ResourceReader {
 
   /** Hundreds of photos would fill the page as texts, and hold up the connection to the host. */
   async #readCell(reference: string, id: string): Promise<Blob | undefined> {
-    const file = reference.split('/')[1]!;
+    const file = reference.split('/')[1];
     const reading = this.#cellFiles.get(file) ?? CacheProjectManager.readStableFile(this.projectId, file);
     this.#cellFiles.set(file, reading);
     const content = await reading;
@@ -100,7 +100,7 @@ class ResourceReader {
   async #readFile(reference: string, field: string, id: string, isNamed: boolean): Promise<string> {
     const { projectId } = this;
     // Never a file of another project, whatever the record says.
-    const file = reference.split('/')[1]!;
+    const file = reference.split('/')[1];
     const content = await CacheProjectManager.readStableResource<any>(`${projectId}/${file}`);
     const text: unknown = isNamed ? content?.[field] : content;
     if (typeof text !== 'string' || !text) {

@@ -8,7 +8,7 @@ type Kind = 'own' | 'base' | 'main';
 const files = import.meta.glob('./locales/*/*.json', { import: 'default' }) as Record<string, Loader>;
 
 /** Languages that have a built-in catalogue. */
-const builtInLanguages = new Set(Object.keys(files).map(path => path.split('/')[2]!));
+const builtInLanguages = new Set(Object.keys(files).map(path => path.split('/')[2]));
 
 /** A built-in catalogue; an empty one, and a line in the log, when there is none or it can't be loaded. */
 export async function loadCatalogue(kind: Kind, language: string): Promise<TextTree> {

@@ -21,7 +21,7 @@ export interface GreyPicture {
 export function imageProcess(request: ResizeRequest): GreyPicture {
   const { bitmapMode = 'grayscale', oWidth, oHeight, destWidth, destHeight, keepAlpha = false, source } = request;
   let grey = flatten(source, oWidth * oHeight);
-  let alpha = keepAlpha ? Uint8ClampedArray.from({ length: grey.length }, (_, i) => source[i * 4 + 3]!) : undefined;
+  let alpha = keepAlpha ? Uint8ClampedArray.from({ length: grey.length }, (_, i) => source[i * 4 + 3]) : undefined;
   if (oWidth !== destWidth || oHeight !== destHeight) {
     const sizes = [oWidth, oHeight, destWidth, destHeight] as const;
     grey = resize(grey, ...sizes, Math.trunc);
@@ -35,8 +35,8 @@ export function imageProcess(request: ResizeRequest): GreyPicture {
 function flatten(source: ArrayLike<number>, count: number): Uint8ClampedArray<ArrayBuffer> {
   const grey = new Uint8ClampedArray(count);
   for (let i = 0; i < count; i++) {
-    const part = source[i * 4 + 3]! / 255;
-    const onWhite = (channel: number) => (1 - part) * 255 + part * source[i * 4 + channel]!;
+    const part = source[i * 4 + 3] / 255;
+    const onWhite = (channel: number) => (1 - part) * 255 + part * source[i * 4 + channel];
     grey[i] = Math.trunc(0.3 * onWhite(0) + 0.6 * onWhite(1) + 0.1 * onWhite(2));
   }
   return grey;
@@ -62,10 +62,10 @@ function resize(
       const place = top * oWidth + left;
       const isLastColumn = left === oWidth - 1;
       const isLastRow = top === oHeight - 1;
-      const here = plane[place]!;
-      const right = isLastColumn ? here : plane[place + 1]!;
-      const below = isLastRow ? here : plane[place + oWidth]!;
-      const across = isLastColumn || isLastRow ? here : plane[place + oWidth + 1]!;
+      const here = plane[place];
+      const right = isLastColumn ? here : plane[place + 1];
+      const below = isLastRow ? here : plane[place + oWidth];
+      const across = isLastColumn || isLastRow ? here : plane[place + oWidth + 1];
       result[y * width + x] = round(
         here * (1 - fx) * (1 - fy) + right * fx * (1 - fy) + below * fy * (1 - fx) + across * fx * fy,
       );
@@ -82,8 +82,8 @@ function toPicture(
   const [width, height] = size.map(side => (Number.isFinite(side) ? Math.max(1, side) : 1)) as [number, number];
   const data = new Uint8ClampedArray(width * height * 4);
   for (let i = 0; i < grey.length; i++) {
-    data.fill(grey[i]!, i * 4, i * 4 + 3);
-    data[i * 4 + 3] = alpha ? alpha[i]! : 255;
+    data.fill(grey[i], i * 4, i * 4 + 3);
+    data[i * 4 + 3] = alpha ? alpha[i] : 255;
   }
   return { data, width, height };
 }

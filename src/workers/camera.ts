@@ -15,9 +15,9 @@ const toPoint = (place: Place) => ('x' in place ? place : { x: place[0], y: plac
 function perspectiveOf(corners: Corners): ((u: number, v: number) => { x: number; y: number }) | undefined {
   if (corners.length !== 4) return undefined;
   const [a, b, c, d] = corners.map(toPoint) as [{ x: number; y: number }, ...{ x: number; y: number }[]];
-  const sum = { x: a.x - b!.x + c!.x - d!.x, y: a.y - b!.y + c!.y - d!.y };
-  const right = { x: b!.x - c!.x, y: b!.y - c!.y };
-  const left = { x: d!.x - c!.x, y: d!.y - c!.y };
+  const sum = { x: a.x - b.x + c.x - d.x, y: a.y - b.y + c.y - d.y };
+  const right = { x: b.x - c.x, y: b.y - c.y };
+  const left = { x: d.x - c.x, y: d.y - c.y };
   const area = right.x * left.y - left.x * right.y;
   if (!Number.isFinite(area) || Math.abs(area) < 1) return undefined;
   const g = (sum.x * left.y - left.x * sum.y) / area;
@@ -25,8 +25,8 @@ function perspectiveOf(corners: Corners): ((u: number, v: number) => { x: number
   return (u, v) => {
     const depth = g * u + h * v + 1;
     return {
-      x: ((b!.x - a.x + g * b!.x) * u + (d!.x - a.x + h * d!.x) * v + a.x) / depth,
-      y: ((b!.y - a.y + g * b!.y) * u + (d!.y - a.y + h * d!.y) * v + a.y) / depth,
+      x: ((b.x - a.x + g * b.x) * u + (d.x - a.x + h * d.x) * v + a.x) / depth,
+      y: ((b.y - a.y + g * b.y) * u + (d.y - a.y + h * d.y) * v + a.y) / depth,
     };
   };
 }
@@ -48,8 +48,8 @@ function straighten({ rgbaArr, width, height }: Photo, corners: Corners): Uint8C
       const [one, two, three, four] = [at(0, 0), at(1, 0), at(0, 1), at(1, 1)];
       for (let channel = 0; channel < 4; channel++)
         result[(row * width + column) * 4 + channel] =
-          (rgbaArr[one + channel]! * (1 - fx) + rgbaArr[two + channel]! * fx) * (1 - fy) +
-          (rgbaArr[three + channel]! * (1 - fx) + rgbaArr[four + channel]! * fx) * fy;
+          (rgbaArr[one + channel] * (1 - fx) + rgbaArr[two + channel] * fx) * (1 - fy) +
+          (rgbaArr[three + channel] * (1 - fx) + rgbaArr[four + channel] * fx) * fy;
     }
   return result;
 }

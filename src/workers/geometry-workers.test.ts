@@ -33,10 +33,10 @@ function countInside(dPath: string, fillRule: string): number {
     let [crossings, winding] = [0, 0];
     for (const points of contours)
       points.forEach(([x0, y0], at) => {
-        const [x1, y1] = points[(at + 1) % points.length]!;
-        if (y0! > y === y1! > y || x >= ((x1! - x0!) * (y - y0!)) / (y1! - y0!) + x0!) return;
+        const [x1, y1] = points[(at + 1) % points.length];
+        if (y0 > y === y1 > y || x >= ((x1 - x0) * (y - y0)) / (y1 - y0) + x0) return;
         crossings++;
-        winding += y1! > y0! ? 1 : -1;
+        winding += y1 > y0 ? 1 : -1;
       });
     return fillRule === 'evenodd' ? crossings % 2 === 1 : winding !== 0;
   };

@@ -8,7 +8,7 @@ const process = (values: number[], width: number, bitmapMode?: string, more = {}
   const [oWidth, oHeight] = [width, values.length / width];
   const size = { oWidth, oHeight, destWidth: oWidth, destHeight: oHeight };
   const { data } = imageProcess({ ...size, source: greys(values), bitmapMode, ...more });
-  return Array.from({ length: data.length / 4 }, (_, i) => data[i * 4]!);
+  return Array.from({ length: data.length / 4 }, (_, i) => data[i * 4]);
 };
 
 describe('pictures for engraving', () => {
@@ -63,9 +63,9 @@ it('straightens photos by four points', () => {
         [27, 20],
         [33, 20],
         [56, 36],
-      ].map(([x, y]) => greenAt(picture, x!, y!)),
+      ].map(([x, y]) => greenAt(picture, x, y)),
     ).toEqual([0, 0, 255, 255]);
-  expect(secondCalib({ rgbaArr, width, height, points: corners.map(() => corners[0]!) })).toBe(false);
+  expect(secondCalib({ rgbaArr, width, height, points: corners.map(() => corners[0]) })).toBe(false);
   expect(identifyCircleCode).toThrow('can’t be read');
 });
 

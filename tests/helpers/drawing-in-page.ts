@@ -176,7 +176,7 @@ async function roughnessOfLetter() {
   text.scale.set(230);
   camera.scale.set(10);
   renderer.renderNow();
-  const { shape } = letter.graphicsData[0]!;
+  const { shape } = letter.graphicsData[0];
   renderer.destroy();
   const isFilledTo = (pixels: number) =>
     Array.from({ length: 720 }, (_, i) => (i * Math.PI) / 360).every(angle =>

@@ -45,7 +45,7 @@ function findDifferent(one: ImageData, other: ImageData, limit: number): boolean
     for (let v = Math.max(0, y - 1); v <= Math.min(height - 1, y + 1); v++)
       for (let u = Math.max(0, x - 1); u <= Math.min(width - 1, x + 1); u++) {
         const j = (v * width + u) * 4;
-        if ([0, 1, 2].every(k => Math.abs(from.data[i + k]! - to.data[j + k]!) <= limit)) return true;
+        if ([0, 1, 2].every(k => Math.abs(from.data[i + k] - to.data[j + k]) <= limit)) return true;
       }
     return false;
   };
@@ -73,7 +73,7 @@ function fitPage(text: string) {
   const size = [box.width, box.height].map(length => Math.max(1, Math.round(length * resolution)));
   root.setAttribute('viewBox', `${box.x} ${box.y} ${box.width} ${box.height}`);
   root.setAttribute('preserveAspectRatio', 'none');
-  ['width', 'height'].forEach((name, i) => root.setAttribute(name, String(size[i]! * FINE)));
+  ['width', 'height'].forEach((name, i) => root.setAttribute(name, String(size[i] * FINE)));
   return { root, box, resolution, size: size as [width: number, height: number] };
 }
 

@@ -53,8 +53,8 @@ function comparePictures(renderer: CanvasRenderer, canvas: QCanvas) {
   const anew = take();
   let [different, drawn] = [0, 0];
   for (let i = 0; i < anew.length; i++) {
-    if (Math.abs(anew[i]! - followed[i]!) > 40) different++;
-    if (anew[i]! < 100) drawn++;
+    if (Math.abs(anew[i] - followed[i]) > 40) different++;
+    if (anew[i] < 100) drawn++;
   }
   return { different, drawn };
 }
@@ -117,7 +117,7 @@ async function playAtRandom(seed: number, steps: number) {
     const name = random.pick(names);
     done.push(name);
     try {
-      deeds[name]!();
+      deeds[name]();
     } catch (error) {
       wrong.push(`${name}: ${(error as Error).stack}`);
     }

@@ -228,7 +228,7 @@ export class Maker {
   /** Brings the tab to the front. */
   async show(): Promise<void> {
     const bar = await this.app.view('common');
-    const id = new URL(this.project.url()).hostname.split('.')[0]!.slice(2);
+    const id = new URL(this.project.url()).hostname.split('.')[0].slice(2);
     await this.click(`[id="${id}"]`, bar);
     const isInFront = () => bar.evaluate(tab => document.getElementById(tab)?.ariaSelected === 'true', id);
     await waitFor(isInFront, 'the tab in front', PATIENCE);

@@ -35,8 +35,8 @@ function compareWithExport(resolution: number): number {
     surface => surface.getContext('2d')!.getImageData(0, 0, surface.width, surface.height).data,
   );
   let different = 0;
-  for (let i = 0; i < one!.length; i++) if (Math.abs(one![i]! - other![i]!) > 8) different++;
-  return one!.length === other!.length ? different / one!.length : 1;
+  for (let i = 0; i < one.length; i++) if (Math.abs(one[i] - other[i]) > 8) different++;
+  return one.length === other.length ? different / one.length : 1;
 }
 
 const tools = { canvas, drag, service, paint, colourAt, compareWithExport };

@@ -28,7 +28,7 @@ function toRecord({ colour, x, y, width, height, ink, inkAddress }: Shape) {
   context.fillStyle = colour;
   context.fillRect(0, 0, surface.width, surface.height);
   const bytes = Uint8Array.from({ length: surface.width * surface.height }, (_, i) =>
-    ink ? ink[Math.floor((i / surface.width / surface.height) * ink.length)]! : 0,
+    ink ? ink[Math.floor((i / surface.width / surface.height) * ink.length)] : 0,
   );
   const data = inkAddress ?? `data:application/octet-stream;base64,${btoa(String.fromCharCode(...bytes))}`;
   return {
@@ -68,7 +68,7 @@ async function printImage(shapes: Shape[], options: PrintImageOptions) {
   const { canvas } = openCanvas({ renderer });
   canvas.configManager.displayConfig = { viewType: DISPLAY_VIEW_TYPE.PRINT, enableShowFill: true };
   canvas.importDisplayJSON(shapes.map(toRecord), { needRecord: false });
-  if (shapes[0]!.isGroup) canvas.createGroup(canvas.getViewportDisplayObjects('all'), false, false);
+  if (shapes[0].isGroup) canvas.createGroup(canvas.getViewportDisplayObjects('all'), false, false);
   const { canvas: image, binaryCanvas, minContentRect, shotRes, ...rect } = (await canvas.exportPrintImg(options))!;
   const rounded = ({ x, y, width, height }: typeof rect) => [x, y, width, height].map(Math.round);
   return {

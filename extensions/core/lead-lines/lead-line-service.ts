@@ -57,7 +57,7 @@ export class LeadLines implements LeadLineService {
     for (const [element, own] of rings)
       if (!renewed.has(element))
         for (const line of linesOf(element))
-          if (own[line.ring]) obstacles.add(line.id, drawLeadLine(own[line.ring]!, line));
+          if (own[line.ring]) obstacles.add(line.id, drawLeadLine(own[line.ring], line));
     return obstacles;
   }
 
@@ -67,7 +67,7 @@ export class LeadLines implements LeadLineService {
     const [element] = this.#elements([id]);
     if (!canvas || !element || !linesOf(element).length) return [];
     const rings = ringsOf(canvas, element);
-    return linesOf(element).flatMap(line => (rings[line.ring] ? [drawLeadLine(rings[line.ring]!, line)] : []));
+    return linesOf(element).flatMap(line => (rings[line.ring] ? [drawLeadLine(rings[line.ring], line)] : []));
   }
 
   async generateAuto(
@@ -90,7 +90,7 @@ export class LeadLines implements LeadLineService {
       const rings = ringsOf(canvas, element);
       const lines = rings.map((ring, index): LeadLine => {
         // What is cut away lies on the other side of a hole.
-        const isHole = rings.filter(other => other !== ring && isWithin(other, ring[0]!)).length % 2 === 1;
+        const isHole = rings.filter(other => other !== ring && isWithin(other, ring[0])).length % 2 === 1;
         const isInside = (tangentLineType === TangentLineType.INSIDE) !== isHole;
         const place = findPlace(obstacles, ring, { ring: index, length, isInside });
         const line = { id: newId(), ...(place ?? { ring: index, at: likelyPlaces(ring)[0] ?? 0, length, isInside }) };
@@ -180,7 +180,7 @@ export class LeadLines implements LeadLineService {
       const lines = linesOf(element);
       if (!canvas || !lines.length) return [];
       const rings = ringsOf(canvas, element);
-      const path = (line: LeadLine) => (rings[line.ring] ? pathOf([drawLeadLine(rings[line.ring]!, line)]) : '');
+      const path = (line: LeadLine) => (rings[line.ring] ? pathOf([drawLeadLine(rings[line.ring], line)]) : '');
       return [{ id: element.id, tangentLineData: lines.map(line => ({ ...line, path: path(line) })) }];
     });
   }
@@ -228,5 +228,5 @@ function wrongLines(canvas: QCanvas, obstacles: Obstacles, element: SceneElement
   const lines = linesOf(element);
   if (!lines.length) return [];
   const rings = ringsOf(canvas, element);
-  return lines.filter(line => !rings[line.ring] || !obstacles.isFree(rings[line.ring]!, line, line.id));
+  return lines.filter(line => !rings[line.ring] || !obstacles.isFree(rings[line.ring], line, line.id));
 }

@@ -20,21 +20,21 @@ const STEPS = 8;
 
 export const lengthOf = (ring: Ring): number =>
   ring.reduce((sum, { x, y }, i) => {
-    const next = ring[(i + 1) % ring.length]!;
+    const next = ring[(i + 1) % ring.length];
     return sum + Math.hypot(next.x - x, next.y - y);
   }, 0);
 
 /** Positive for rings that run clockwise on the screen. */
 const areaOf = (ring: Ring): number =>
   ring.reduce((sum, { x, y }, i) => {
-    const next = ring[(i + 1) % ring.length]!;
+    const next = ring[(i + 1) % ring.length];
     return sum + x * next.y - next.x * y;
   }, 0) / 2;
 
 function placeOn(ring: Ring, at: number): { point: PointLike; along: PointLike } {
   let left = at * lengthOf(ring);
   for (let i = 0; ; i++) {
-    const [from, to] = [ring[i % ring.length]!, ring[(i + 1) % ring.length]!];
+    const [from, to] = [ring[i % ring.length], ring[(i + 1) % ring.length]];
     const length = Math.hypot(to.x - from.x, to.y - from.y);
     if (length && (left <= length || i >= ring.length)) {
       const along = { x: (to.x - from.x) / length, y: (to.y - from.y) / length };
@@ -68,7 +68,7 @@ export function likelyPlaces(ring: Ring): number[] {
   if (!total) return [];
   let way = 0;
   const stretches = ring.map((from, i) => {
-    const to = ring[(i + 1) % ring.length]!;
+    const to = ring[(i + 1) % ring.length];
     const length = Math.hypot(to.x - from.x, to.y - from.y);
     way += length;
     return { length, middle: (way - length / 2) / total };
@@ -84,7 +84,7 @@ export function nearestOn(ring: Ring, { x, y }: PointLike): { at: number; distan
   let best = { at: 0, distance: Infinity };
   let way = 0;
   ring.forEach((from, i) => {
-    const to = ring[(i + 1) % ring.length]!;
+    const to = ring[(i + 1) % ring.length];
     const [dx, dy] = [to.x - from.x, to.y - from.y];
     const length = Math.hypot(dx, dy);
     const share = length ? Math.max(0, Math.min(1, ((x - from.x) * dx + (y - from.y) * dy) / length ** 2)) : 0;
@@ -97,7 +97,7 @@ export function nearestOn(ring: Ring, { x, y }: PointLike): { at: number; distan
 
 export const isWithin = (ring: Ring, { x, y }: PointLike): boolean =>
   ring.reduce((inside, from, i) => {
-    const to = ring[(i + 1) % ring.length]!;
+    const to = ring[(i + 1) % ring.length];
     const isCrossed = from.y > y !== to.y > y && x < ((to.x - from.x) * (y - from.y)) / (to.y - from.y) + from.x;
     return isCrossed ? !inside : inside;
   }, false);

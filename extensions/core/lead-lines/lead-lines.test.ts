@@ -34,7 +34,7 @@ it.each([
   const part = draw(dPath);
   expect(await make([part], type)).toMatchObject({ code: 0 });
   const [line] = lines.drawnLines(part);
-  const [start, before, end] = [line![0]!, line!.at(-2)!, line!.at(-1)!];
+  const [start, before, end] = [line[0], line.at(-2)!, line.at(-1)!];
   expect(isWithin(square, start)).toBe(type === TangentLineType.INSIDE);
   // The end lies on an edge, and the last piece points along it.
   const isOnSide = [end.x, end.y].some(value => [10, 50].some(edge => Math.abs(value - edge) < 1e-6));
@@ -64,7 +64,7 @@ it('belongs to its element: copies, undo and moves take it along', async () => {
   const [before] = lines.drawnLines(part);
   canvas.updateDisplayObjectsAttributes({ x: 110 }, { displayObjectsQuery: [part] });
   const [after] = lines.drawnLines(part);
-  expect(after![0]!.x - before![0]!.x).toBeCloseTo(100);
+  expect(after[0].x - before[0].x).toBeCloseTo(100);
   expect(canvas.getElementById(part)!.toJSON(canvas.viewport).customData).toBeTruthy();
   canvas.undo();
   canvas.undo();

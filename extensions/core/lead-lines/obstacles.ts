@@ -33,19 +33,19 @@ export class Obstacles {
 
   constructor(rings: Iterable<Ring>) {
     const stretches: Stretch[] = [];
-    for (const ring of rings) ring.forEach((from, i) => stretches.push(stretchOf(from, ring[(i + 1) % ring.length]!)));
+    for (const ring of rings) ring.forEach((from, i) => stretches.push(stretchOf(from, ring[(i + 1) % ring.length])));
     this.#tree.load(stretches);
   }
 
   add(id: string, line: readonly PointLike[]): void {
-    line.slice(1).forEach((to, i) => this.#tree.insert({ ...stretchOf(line[i]!, to), line: id }));
+    line.slice(1).forEach((to, i) => this.#tree.insert({ ...stretchOf(line[i], to), line: id }));
   }
 
   /** The line may touch only the outline that it leads to, at its end. */
   isFree(ring: Ring, place: LeadLinePlace, own?: string): boolean {
     const line = drawLeadLine(ring, place);
     for (let i = 0; i + 2 < line.length; i++) {
-      const part = stretchOf(line[i]!, line[i + 1]!);
+      const part = stretchOf(line[i], line[i + 1]);
       if (this.#tree.search(part).some(other => !(own && other.line === own) && cross(part, other))) return false;
     }
     return true;

@@ -60,7 +60,7 @@ export class LeadLineView extends EventEmitter implements CanvasPlugin {
       const shown = linesOf(element).filter(({ id, ring }) => rings[ring] && ids.has(id) === isHighlighted);
       if (!shown.length) return [];
       const layerColor = isHighlighted ? color : COLOR;
-      const dPath = pathOf(shown.map(line => drawLeadLine(rings[line.ring]!, line)));
+      const dPath = pathOf(shown.map(line => drawLeadLine(rings[line.ring], line)));
       const node = this.#createDisplay?.('PATH', { dPath, isFill: false, layerColor, lineColor: layerColor });
       return node ? [this.#container!.addChild(node)] : [];
     });

@@ -4,7 +4,7 @@ import { isBrowserKey } from './browser-keys';
 const press = (keys: string) => {
   const [key, ...held] = keys.split(' ').reverse() as [string, ...string[]];
   const [altKey, ctrlKey, metaKey, shiftKey] = ['Alt', 'Control', 'Meta', 'Shift'].map(name => held.includes(name));
-  return isBrowserKey({ key, altKey: altKey!, ctrlKey: ctrlKey!, metaKey: metaKey!, shiftKey: shiftKey! });
+  return isBrowserKey({ key, altKey: altKey, ctrlKey: ctrlKey, metaKey: metaKey, shiftKey: shiftKey });
 };
 
 it.each([

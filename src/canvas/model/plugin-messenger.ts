@@ -22,11 +22,11 @@ export class PluginMessenger {
       if (reply?.eventName === message.eventName) result = reply.result;
     };
     const listens = needReply && this.sender;
-    if (listens) this.emitter.on(this.sender!, listener);
+    if (listens) this.emitter.on(this.sender, listener);
     try {
       this.emitter.emit(this.receiver, message);
     } finally {
-      if (listens) this.emitter.off(this.sender!, listener);
+      if (listens) this.emitter.off(this.sender, listener);
     }
     return result;
   }

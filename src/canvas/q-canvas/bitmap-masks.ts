@@ -45,7 +45,7 @@ export class BitmapMaskMixin {
   canBuildBitmapMask(this: QCanvas): boolean {
     const { selected } = this;
     const [bitmap] = selected.filter(isBitmap);
-    return selected.length === 2 && selected.filter(isBitmap).length === 1 && !getMaskObject(bitmap!);
+    return selected.length === 2 && selected.filter(isBitmap).length === 1 && !getMaskObject(bitmap);
   }
 
   canModifyBitmapMask(this: QCanvas): boolean {
@@ -226,7 +226,7 @@ export class BitmapMaskMixin {
     if (!editing) return;
     this.bitmapMaskEditing = null;
     const { bitmap, mask, cachedTargetJSON, places } = editing;
-    const hasMoved = placesOf([bitmap, mask], this.viewport).some((value, i) => Math.abs(value - places[i]!) > NOTHING);
+    const hasMoved = placesOf([bitmap, mask], this.viewport).some((value, i) => Math.abs(value - places[i]) > NOTHING);
     this.clearSelected();
     editing.clearHelpers();
     const place = getMatrixWithin(bitmap, this.viewport);

@@ -19,7 +19,7 @@ it('tells how far it has read a long path, and forgets it when the user leaves',
   const [{ id }] = canvas.importDisplayJSON([{ id: 'long', type: 'PATH', dPath, x: 0, y: 0, scale: { x: 1, y: 1 } }]);
   const select = () => {
     canvas.selectSpecDisplays([id!]);
-    return canvas.selected[0]!;
+    return canvas.selected[0];
   };
 
   expect(await openNodes(canvas, select())).toBe(false);

@@ -21,9 +21,9 @@ it('shows texts as they would be, while their records stay', () => {
   const [before, seen, steps] = [records(), look(), canvas.operationStack.undoStack.length];
   canvas.tryOn({ style: { fontSize: 144 } }, ['a']);
   const large = look();
-  expect(large[2]).toBeGreaterThan(seen[2]! * 1.9);
+  expect(large[2]).toBeGreaterThan(seen[2] * 1.9);
   // It grows from its centre, also at the second try.
-  expect(large[0]! + large[2]! / 2).toBeCloseTo(seen[0]! + seen[2]! / 2, -1);
+  expect(large[0] + large[2] / 2).toBeCloseTo(seen[0] + seen[2] / 2, -1);
   canvas.tryOn({ style: { letterSpacing: 50 } }, ['a']);
   canvas.tryOn({ style: { fontSize: 144 } }, ['a']);
   expect(look()).toEqual(large);

@@ -26,8 +26,8 @@ const drawingOnPage = () => [LEFT + cover.left + canvas.viewport.x, TOP + cover.
 const start = [LEFT + 60, TOP + 70];
 
 it.each<[string, Cover, number[]]>([
-  ['a panel beside the canvas', { left: 240, top: 0 }, [LEFT + 240 + RULER + 12, start[1]!]],
-  ['a window over its corner', { left: 0, top: 0, window: { right: 420, bottom: 400 } }, [432, start[1]!]],
+  ['a panel beside the canvas', { left: 240, top: 0 }, [LEFT + 240 + RULER + 12, start[1]]],
+  ['a window over its corner', { left: 0, top: 0, window: { right: 420, bottom: 400 } }, [432, start[1]]],
   ['a window above the drawing', { left: 0, top: 0, window: { right: 420, bottom: 100 } }, start],
 ])('brings the corner of the work area out from below %s, and back', (_name, next, expected) => {
   open(next);
@@ -40,7 +40,7 @@ it('moves down for the strip only what is selected and hidden by it, and never w
   canvas.importDisplayJSON([shapeRecord('a', { y: 10 }), shapeRecord('b', { y: 200 })]);
   for (const [id, y] of [
     ['a', TOP + 84 + RULER + 12 - 10],
-    ['b', start[1]!],
+    ['b', start[1]],
   ] as const)
     for (let i = 0; i < 3; i++) {
       canvas.updateSelectedByIds([id]);
@@ -79,7 +79,7 @@ it('brings the drawing out again after the window has changed its size', () => {
   open(NOTHING);
   open({ left: 240, top: 0 });
   canvas.app.resize(760, 700);
-  const middle = drawingOnPage()[0]!;
+  const middle = drawingOnPage()[0];
   open(NOTHING);
   expect(drawingOnPage()[0]).toBeCloseTo(middle - 120);
 });
@@ -93,7 +93,7 @@ it('keeps the drawing out from below a window when it is fitted into the view', 
     open({ left: 0, top: 0, window });
     fit();
     canvas.updateSelectedByIds(['a']);
-    expect(LEFT + canvas.selected[0]!.worldTransform.tx).toBeGreaterThan(window.right);
+    expect(LEFT + canvas.selected[0].worldTransform.tx).toBeGreaterThan(window.right);
     canvas.clearSelected();
     open(NOTHING);
     expect(drawingOnPage().map(Math.round)).toEqual(fitted);
@@ -105,9 +105,9 @@ it.each([
   ['below the view', [60, 650], [60, 600 - 12 - 10]],
   ['in sight', [200, 100], [200, 100]],
 ])('shows what was added %s', (_name, [x, y], expected) => {
-  canvas.importDisplayJSON([shapeRecord('a', { x: x! - 60, y: y! - 70 })]);
+  canvas.importDisplayJSON([shapeRecord('a', { x: x - 60, y: y - 70 })]);
   const [added] = canvas.getInteractiveElements();
-  bringIntoView(canvas, [added!]);
-  const { tx, ty } = added!.worldTransform;
+  bringIntoView(canvas, [added]);
+  const { tx, ty } = added.worldTransform;
   expect([tx, ty].map(Math.round)).toEqual(expected);
 });

@@ -228,7 +228,7 @@ export class GraphicsNode extends SceneNode {
       this.drawShape(shape);
       this.#path = shape;
     }
-    return this.#path!;
+    return this.#path;
   }
 
   #drawn(): this {

@@ -50,7 +50,7 @@ export class CroSiteClient {
   async preFetchThirdPartyCookie(): Promise<string[]> {
     const addresses = this.domain.map(host => `${host}/v1/cookie/add-cookies`);
     const answers = await Promise.allSettled(addresses.map(url => sendHttp({ url, timeout: 10000 })));
-    return addresses.filter((_, at) => answers[at]!.status === 'rejected');
+    return addresses.filter((_, at) => answers[at].status === 'rejected');
   }
 
   /** Sends the window through all sites, which set their cookie and pass it on, and to the target in the end. */

@@ -65,7 +65,7 @@ it('takes no more tasks than there are places, without asking', async () => {
   const refusal = { textKey: 'editor.v1_0.enhance_maxnum_images', textArgs: { maxnum: '1' } };
   await expect(sharpen(queue, 'two')).rejects.toMatchObject(refusal);
   expect(commits()).toBe(before);
-  await queue.cancelTask(queue.queue[0]!.taskId);
+  await queue.cancelTask(queue.queue[0].taskId);
 });
 
 it('calls a task off for its credits; one that can’t be called off brings its picture', async () => {
@@ -75,14 +75,14 @@ it('calls a task off for its credits; one that can’t be called off brings its 
   await begins(queue);
   expect(credits()).toBe(before - 6);
   await queue.cancelTask('unknown');
-  await queue.cancelTask(queue.queue[0]!.taskId);
+  await queue.cancelTask(queue.queue[0].taskId);
   expect(await outcome).toEqual({ message: 'editor.v1_0.enhance_task_canceled' });
   expect(credits()).toBe(before);
 
   const other = sharpen(queue, 'two');
   await begins(queue);
   online.simulator.faults.add({ family: 'ai', name: 'failing', path: '/cancel', times: 1 });
-  await expect(queue.cancelTask(queue.queue[0]!.taskId)).rejects.toThrow('editor.v1_0.failed_cancel_enhance');
+  await expect(queue.cancelTask(queue.queue[0].taskId)).rejects.toThrow('editor.v1_0.failed_cancel_enhance');
   expect((await other).imageUrl).toContain('http');
 });
 
@@ -189,11 +189,11 @@ async function beginRandomTasks(random: Random): Promise<void> {
     presses.push(got.then(value => ({ uid: account.uid, got: value })));
   };
   const steps: Record<string, () => unknown> = {
-    sharpen: () => press(async () => (await sharpen(queues[0]!, 'one')).imageUrl),
+    sharpen: () => press(async () => (await sharpen(queues[0], 'one')).imageUrl),
     restyle: () =>
       press(async () => {
         const task = { originDisplayId: 'e1', taskName: 'one', thumbnail: picture, aiFilterName: 'ink' };
-        return (await queues[1]!.addTask(task)).imageUrl;
+        return (await queues[1].addTask(task)).imageUrl;
       }),
     generate: () =>
       press(async account => {
@@ -213,7 +213,7 @@ async function beginRandomTasks(random: Random): Promise<void> {
   faults.add({ family: 'ai', name: 'damaged', path: '/commit', every: 4 + random.below(6) });
   faults.add({ family: 'ai', name: 'slow', every: 7, delay: 20 });
 
-  for (let step = 0; step < 40; step++) await steps[random.pick([...Object.keys(steps), 'wait'])]!();
+  for (let step = 0; step < 40; step++) await steps[random.pick([...Object.keys(steps), 'wait'])]();
   if (random.chance()) faults.clear();
   // Everybody comes back for what is theirs.
   const timer = setInterval(() => online.signIn(random.pick(people)), 60);
@@ -225,7 +225,7 @@ async function beginRandomTasks(random: Random): Promise<void> {
     const there = made.map(({ id, scene, result }) => (scene === 'Sorvane' ? id : result[0]?.image_url));
     const got = brought.flatMap(one => (one.uid === account.uid && one.got ? one.got : []));
     expect(got.sort()).toEqual(there.sort());
-    expect(credits[i]! - online.ai.creditsOf(account.uid)).toBe(COST * made.length);
+    expect(credits[i] - online.ai.creditsOf(account.uid)).toBe(COST * made.length);
   }
 }
 
@@ -287,7 +287,7 @@ it('follows what is being made, also what was begun while it asked', async () =>
   await store.loopHistoryList();
   expect(store.loopList).toEqual(['2', '3']);
   expect(store.historyList.map(({ status }) => status)).toEqual([1, 1, 3]);
-  expect(store.historyList[1]!.estimated_duration).toBe(9);
+  expect(store.historyList[1].estimated_duration).toBe(9);
   online.simulator.on('POST', `${TASK}/status`, () => {
     throw new ServiceFailure(500);
   });

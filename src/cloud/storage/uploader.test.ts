@@ -28,7 +28,7 @@ beforeAll(async () => {
   Object.assign(window, {
     $rpcClient: {
       sendSync: () => services.simulator.settings,
-      invoke: async (type: string, payload: unknown) => handlers[type]!(payload),
+      invoke: async (type: string, payload: unknown) => handlers[type](payload),
       on: (_: string, listen: () => void) => listeners.add(listen),
       off: (_: string, listen: () => void) => listeners.delete(listen),
     },

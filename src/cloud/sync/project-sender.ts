@@ -151,7 +151,7 @@ async function sendBody(service: CloudSyncService, cloudProjectId: string, prepa
     ? await service.updateCanvas(cloudProjectId, body)
     : await service.updateProject(cloudProjectId, body);
   if (!outcome.failure) {
-    const others = canvasId ? Object.fromEntries(leftOver(state).map(id => [id, memory.cloud[id]!])) : {};
+    const others = canvasId ? Object.fromEntries(leftOver(state).map(id => [id, memory.cloud[id]])) : {};
     await remember({ cloud: { ...others, ...expected }, own: state, attempts: [], names: [name] });
   } else if (!isTransportFailure(outcome.failure))
     await remember({ attempts: memory.attempts.filter(attempt => attempt !== expected), names });

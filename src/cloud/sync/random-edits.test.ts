@@ -57,7 +57,7 @@ function checkWhole(): void {
     expect(text).not.toContain(`"${PROJECT}/`);
     expect(project.userId).toBe(owner);
     for (const [, url] of text.matchAll(/"(?:base64|dPath|coverImage)":"(http[^"]*)"/g)) {
-      expect(online.storage.holds(url!)).toBe(true);
+      expect(online.storage.holds(url)).toBe(true);
       expect(url).toContain(`/${owner}/`);
     }
   }
@@ -73,7 +73,7 @@ class People {
   }
 
   #signIn(place: number): Account {
-    const { uid, email } = this.all[place]!;
+    const { uid, email } = this.all[place];
     const account = { uid, token: online.accounts.login(email, 'secret').token };
     online.signIn(account);
     return account;
@@ -211,10 +211,10 @@ async function sendRandomEdits(random: Random): Promise<void> {
     redo: () => useOperationStore().redo(),
     addCanvas: () => visibleCanvases().length < 5 && editor.editorAddCanvas(),
     removeCanvas: () =>
-      visibleCanvases().length > 1 && editor.editorRemoveCanvas({ id: random.pick(visibleCanvases())!.id }),
-    showCanvas: () => editor.actionChangeCanvas(random.pick(visibleCanvases())!.id),
+      visibleCanvases().length > 1 && editor.editorRemoveCanvas({ id: random.pick(visibleCanvases()).id }),
+    showCanvas: () => editor.actionChangeCanvas(random.pick(visibleCanvases()).id),
     nameCanvas: () =>
-      editor.editorRenameCanvas({ id: random.pick(visibleCanvases())!.id, name: `C${random.below(99)}` }),
+      editor.editorRenameCanvas({ id: random.pick(visibleCanvases()).id, name: `C${random.below(99)}` }),
     sortCanvases: () => editor.sortCanvas({ curIndex: 0, updateIndex: random.below(editor.canvasList.length) }),
     nameProject: () => useProjectStore().projectUpdateName(names.next()),
     nameProjectThere() {
@@ -253,7 +253,7 @@ async function sendRandomEdits(random: Random): Promise<void> {
 
   const choices = Object.keys(steps);
   for (let step = 0; step < STEPS; step++) {
-    await steps[random.pick([...choices, 'draw', 'move', 'move', 'undo'])!]!();
+    await steps[random.pick([...choices, 'draw', 'move', 'move', 'undo'])]();
     if (random.below(3) === 0) await send();
   }
 

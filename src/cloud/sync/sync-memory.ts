@@ -40,7 +40,7 @@ const canvasesOf = (state: ProjectState) => Object.keys(state).filter(key => !ke
 /** What the cloud holds once a body has arrived there. */
 export function predict(state: ProjectState, canvasId?: string): ProjectState {
   if (!canvasId) return state;
-  const others = canvasesOf(state).map(id => [id, id === canvasId ? state[id]! : (memory.cloud[id] ?? '')]);
+  const others = canvasesOf(state).map(id => [id, id === canvasId ? state[id] : (memory.cloud[id] ?? '')]);
   return { ...state, ...Object.fromEntries(others) };
 }
 

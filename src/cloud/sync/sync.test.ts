@@ -242,14 +242,14 @@ it('sends a name that was given right after opening, and takes one over that was
   await useProjectStore().projectUpdateName('Quick');
   await vi.waitFor(async () => {
     await processQueue();
-    expect(stored()[0]!.project.name).toBe('Quick');
+    expect(stored()[0].project.name).toBe('Quick');
   }, BUSY);
   // No file can be called so.
-  stored()[0]!.project.name = 'Lid/Base';
+  stored()[0].project.name = 'Lid/Base';
   draw(rectangle('b'));
   await useCloudStorageActionStore().flush();
   expect(await processQueue()).toBe('done');
-  expect([stored()[0]!.project.name, idsOf(stored()[0]!.canvasList[0])]).toEqual(['Lid/Base', ['a', 'b']]);
+  expect([stored()[0].project.name, idsOf(stored()[0].canvasList[0])]).toEqual(['Lid/Base', ['a', 'b']]);
 });
 
 it('ends what one user began where another one has signed in', async () => {
@@ -304,9 +304,9 @@ it('deletes a canvas there only when nothing names it any more, and asks until i
   online.simulator.faults.add({ family: 'cloud', name: 'failing', every: 3, times: 1 });
   expect(await processQueue()).toBe('failing');
   expect((await openElsewhere()).canvas).toHaveLength(1);
-  expect(stored()[0]!.canvasList).toHaveLength(2);
+  expect(stored()[0].canvasList).toHaveLength(2);
   expect(await processQueue()).toBe('done');
-  expect(stored()[0]!.canvasList).toHaveLength(1);
+  expect(stored()[0].canvasList).toHaveLength(1);
   expect(deletes()).toBe(2);
 });
 

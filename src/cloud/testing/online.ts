@@ -50,7 +50,7 @@ export async function startOnline() {
   Object.assign(globalThis, {
     $rpcClient: {
       sendSync: () => settings,
-      invoke: async (type: string, payload: unknown) => handlers[type]!(payload),
+      invoke: async (type: string, payload: unknown) => handlers[type](payload),
       on: () => {},
       off: () => {},
     },

@@ -27,9 +27,9 @@ export const drawTrack = (plotter: Plotter, track: Track, { power, holdingPower 
         continue;
       }
       if ((purpose === 'hold') !== isHolding) plotter.hold?.((isHolding = !isHolding));
-      if (!isOnTrack) plotter.travel(points[at]!, points[at + 1]!);
+      if (!isOnTrack) plotter.travel(points[at], points[at + 1]);
       isOnTrack = true;
-      plotter.burn(points[at + step]!, points[at + step + 1]!, isHolding ? holdingPower : power);
+      plotter.burn(points[at + step], points[at + step + 1], isHolding ? holdingPower : power);
     }
     if (isHolding) plotter.hold?.(false);
   }

@@ -48,7 +48,7 @@ export class GCodeWriter implements Plotter {
 
   get position(): { x: number; y: number } {
     const [x, y] = this.known;
-    return Number.isNaN(x! + y!) ? this.before : { x: x! / 1000, y: y! / 1000 };
+    return Number.isNaN(x + y) ? this.before : { x: x / 1000, y: y / 1000 };
   }
 
   setSpeed(millimetresPerMinute: number): void {
@@ -99,7 +99,7 @@ export class GCodeWriter implements Plotter {
     this.mayStep = false;
     const { x: fromX, y: fromY } = this.position;
     if (!this.begin(0, x, y, z)) return;
-    this.measure?.travel(fromX, fromY, this.known[0]! / 1000, this.known[1]! / 1000);
+    this.measure?.travel(fromX, fromY, this.known[0] / 1000, this.known[1] / 1000);
     // Not every firmware switches the beam off by itself.
     if (this.power !== 0) this.setPower(0);
     this.output.endLine();
@@ -110,7 +110,7 @@ export class GCodeWriter implements Plotter {
     const height = thousandths(z);
     if (height === this.known[2]) return;
     this.output.makeRoom();
-    if (Number.isNaN(this.known[2]!) || this.isRelative) this.setRelative(false);
+    if (Number.isNaN(this.known[2]) || this.isRelative) this.setRelative(false);
     this.output.text('G0');
     this.axis(2, height);
     if (this.power !== 0) this.setPower(0);
@@ -118,9 +118,9 @@ export class GCodeWriter implements Plotter {
   }
 
   burn(x: number, y: number, power: number, z?: number): void {
-    const [fromX, fromY] = [this.known[0]! / 1000, this.known[1]! / 1000];
+    const [fromX, fromY] = [this.known[0] / 1000, this.known[1] / 1000];
     if (!this.begin(1, x, y, z)) return;
-    this.measure?.burn(fromX, fromY, this.known[0]! / 1000, this.known[1]! / 1000, power, this.speed);
+    this.measure?.burn(fromX, fromY, this.known[0] / 1000, this.known[1] / 1000, power, this.speed);
     if (this.feed !== this.speed) {
       this.output.byte(F);
       this.output.integer((this.feed = this.speed));
@@ -133,13 +133,13 @@ export class GCodeWriter implements Plotter {
   private begin(command: number, x: number, y: number, z: number | undefined): boolean {
     const { known, mayStep } = this;
     // Steps of hundredths are exact enough, since each begins where the head really is, and shorter.
-    const nextX = mayStep ? known[0]! + Math.round(x * 100 - known[0]! / 10) * 10 : thousandths(x);
+    const nextX = mayStep ? known[0] + Math.round(x * 100 - known[0] / 10) * 10 : thousandths(x);
     const nextY = thousandths(y);
     const nextZ = z === undefined ? known[2] : thousandths(z);
     if (nextX === known[0] && nextY === known[1] && nextZ === known[2]) return false;
     this.output.makeRoom();
     // Someone may have moved the head by hand before, in relative steps.
-    if (Number.isNaN(known[known.length - 1]!) || this.isRelative !== mayStep) this.setRelative(mayStep);
+    if (Number.isNaN(known[known.length - 1]) || this.isRelative !== mayStep) this.setRelative(mayStep);
     this.output.byte(G);
     this.output.byte(48 + command);
     if (nextX !== known[0]) this.axis(0, nextX);
@@ -154,8 +154,8 @@ export class GCodeWriter implements Plotter {
   }
 
   private axis(index: number, value: number): void {
-    this.output.byte(this.letters[index]!);
-    this.output.thousandths(this.isRelative ? value - this.known[index]! : value);
+    this.output.byte(this.letters[index]);
+    this.output.thousandths(this.isRelative ? value - this.known[index] : value);
     this.known[index] = value;
   }
 

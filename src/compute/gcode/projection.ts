@@ -21,10 +21,10 @@ const locate = (list: number[], value: number): [index: number, part: number] =>
   let [low, high] = [0, list.length - 1];
   while (high - low > 1) {
     const middle = (low + high) >> 1;
-    if (list[middle]! <= value) low = middle;
+    if (list[middle] <= value) low = middle;
     else high = middle;
   }
-  const part = (value - list[low]!) / (list[high]! - list[low]!);
+  const part = (value - list[low]) / (list[high] - list[low]);
   return [low, Math.min(1, Math.max(0, part))];
 };
 
@@ -87,7 +87,7 @@ export const aroundCylinder = (
   const radius = (x: number) => {
     if (points.length < 2) return widest;
     const [index, part] = locate(places, x);
-    return points[index]!.r * (1 - part) + points[index + 1]!.r * part;
+    return points[index].r * (1 - part) + points[index + 1].r * part;
   };
   const degrees = 180 / Math.PI;
   return {

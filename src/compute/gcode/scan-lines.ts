@@ -60,16 +60,16 @@ export class ScanLinePlotter {
     };
     const runOut = (edge: number) => plotter.burn(away(edge, step * overscan), y, 0);
 
-    runUp(edges[from + enter]!);
+    runUp(edges[from + enter]);
     for (let index = from; index !== to + step; index += step) {
-      const end = edges[index + leave]!;
-      const power = powers[index]!;
-      if (power === 0 && Math.abs(end - edges[index + enter]!) > longGap) {
-        runOut(edges[index + enter]!);
+      const end = edges[index + leave];
+      const power = powers[index];
+      if (power === 0 && Math.abs(end - edges[index + enter]) > longGap) {
+        runOut(edges[index + enter]);
         runUp(end);
       } else plotter.burn(end, y, power);
     }
-    runOut(edges[to + leave]!);
+    runOut(edges[to + leave]);
     this.forward = isOneWay ? true : !forward;
   }
 }

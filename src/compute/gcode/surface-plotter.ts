@@ -80,7 +80,7 @@ export class SurfacePlotter implements Plotter {
       if (length > SHORTEST) {
         const half = (start + end) / 2;
         const middle = place(fromX + (x - fromX) * half, fromY + (y - fromY) * half);
-        const isOff = middle.some((value, axis) => Math.abs(value - (first[axis]! + last[axis]!) / 2) > DEVIATION);
+        const isOff = middle.some((value, axis) => Math.abs(value - (first[axis] + last[axis]) / 2) > DEVIATION);
         if (length > LONGEST || isOff) {
           split(start, half, first, middle);
           split(half, end, middle, last);

@@ -34,14 +34,14 @@ export class BurntArea {
   get hull(): [x: number, y: number][] {
     this.finishRow();
     this.count = convexHull(this.points, this.count);
-    return Array.from({ length: this.count }, (_, at) => [this.points[2 * at]!, this.points[2 * at + 1]!]);
+    return Array.from({ length: this.count }, (_, at) => [this.points[2 * at], this.points[2 * at + 1]]);
   }
 
   /** Nothing when nothing burns. */
   get bounds(): JobBounds | undefined {
     const { hull } = this;
     if (hull.length === 0) return undefined;
-    const [xs, ys] = [0, 1].map(axis => hull.map(point => point[axis]!)) as [number[], number[]];
+    const [xs, ys] = [0, 1].map(axis => hull.map(point => point[axis])) as [number[], number[]];
     const [x, y] = [Math.min(...xs), Math.min(...ys)];
     const length = (from: number, to: number) => Math.round((to - from) * 1000) / 1000;
     return { x, y, width: length(x, Math.max(...xs)), height: length(y, Math.max(...ys)) };

@@ -3,7 +3,7 @@
  * number.
  */
 export const convexHull = (points: Float64Array, count: number): number => {
-  const order = Array.from({ length: count }, (_, at) => [points[2 * at]!, points[2 * at + 1]!] as const);
+  const order = Array.from({ length: count }, (_, at) => [points[2 * at], points[2 * at + 1]] as const);
   order.sort((a, b) => a[0] - b[0] || a[1] - b[1]);
   const hull: (readonly [number, number])[] = [];
   const walk = (places: (readonly [number, number])[]) => {

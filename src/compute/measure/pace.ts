@@ -28,7 +28,7 @@ export class Pace {
     this.marks = [];
     this.next = this.step *= 2;
     this.lines = this.seconds = 0;
-    for (let at = 0; at < marks.length; at += 2) this.note(marks[at]!, marks[at + 1]!);
+    for (let at = 0; at < marks.length; at += 2) this.note(marks[at], marks[at + 1]);
   }
 
   /** The last ones are those of the whole job. */

@@ -10,9 +10,9 @@ const GAP = 1e-4;
 function crossing(area: Piece, axis: 0 | 1, across: number): [from: number, to: number] | undefined {
   let [from, to] = [Infinity, -Infinity];
   for (let i = 0, j = area.length - 2; i < area.length; j = i, i += 2) {
-    const [one, other] = [area[j + 1 - axis]!, area[i + 1 - axis]!];
+    const [one, other] = [area[j + 1 - axis], area[i + 1 - axis]];
     if (Math.min(one, other) > across || Math.max(one, other) < across || one === other) continue;
-    const at = area[j + axis]! + ((area[i + axis]! - area[j + axis]!) * (across - one)) / (other - one);
+    const at = area[j + axis] + ((area[i + axis] - area[j + axis]) * (across - one)) / (other - one);
     from = Math.min(from, at);
     to = Math.max(to, at);
   }
@@ -33,8 +33,7 @@ export class Contacts {
     for (const a of this.pieces.around(other))
       for (const b of this.pieces.mirrored(shape)) {
         const isBeside =
-          across <= a.low[1 - axis]! + b.low[1 - axis]! + TOUCH ||
-          across >= a.high[1 - axis]! + b.high[1 - axis]! - TOUCH;
+          across <= a.low[1 - axis] + b.low[1 - axis] + TOUCH || across >= a.high[1 - axis] + b.high[1 - axis] - TOUCH;
         if (isBeside || along <= a.low[axis] + b.low[axis] + TOUCH) continue;
         if (along - a.high[axis] - b.high[axis] >= way) continue;
         const found = crossing(sumOf(a.points, b.points), axis, across);

@@ -19,12 +19,12 @@ export interface Shape {
 }
 
 const turn = (p: Piece, a: number, b: number, c: number): number =>
-  (p[b * 2]! - p[a * 2]!) * (p[c * 2 + 1]! - p[a * 2 + 1]!) - (p[b * 2 + 1]! - p[a * 2 + 1]!) * (p[c * 2]! - p[a * 2]!);
+  (p[b * 2] - p[a * 2]) * (p[c * 2 + 1] - p[a * 2 + 1]) - (p[b * 2 + 1] - p[a * 2 + 1]) * (p[c * 2] - p[a * 2]);
 
 export function areaOf(points: Piece): number {
   let sum = 0;
   for (let i = 0, j = points.length - 2; i < points.length; j = i, i += 2)
-    sum += points[j]! * points[i + 1]! - points[i]! * points[j + 1]!;
+    sum += points[j] * points[i + 1] - points[i] * points[j + 1];
   return sum / 2;
 }
 
@@ -38,23 +38,23 @@ export function toConvexPieces(contours: readonly (readonly number[])[]): Piece[
   const pieces: (number[] | undefined)[] = [];
   const byEdge = new Map<string, number>();
   const isConvex = (ring: readonly number[]) =>
-    ring.every((a, i) => turn(points, a, ring[(i + 1) % ring.length]!, ring[(i + 2) % ring.length]!) >= 0);
+    ring.every((a, i) => turn(points, a, ring[(i + 1) % ring.length], ring[(i + 2) % ring.length]) >= 0);
   const enter = (ring: readonly number[], piece: number) =>
-    ring.forEach((from, i) => byEdge.set(`${from} ${ring[(i + 1) % ring.length]!}`, piece));
+    ring.forEach((from, i) => byEdge.set(`${from} ${ring[(i + 1) % ring.length]}`, piece));
 
   for (let i = 0; i < indices.length; i += 3) {
-    let ring = [indices[i]!, indices[i + 1]!, indices[i + 2]!];
-    const size = turn(points, ring[0]!, ring[1]!, ring[2]!);
+    let ring = [indices[i], indices[i + 1], indices[i + 2]];
+    const size = turn(points, ring[0], ring[1], ring[2]);
     if (!size) continue;
     if (size < 0) ring.reverse();
     for (let edge = 0; edge < ring.length; edge++) {
-      const [from, to] = [ring[edge]!, ring[(edge + 1) % ring.length]!];
+      const [from, to] = [ring[edge], ring[(edge + 1) % ring.length]];
       const neighbour = byEdge.get(`${to} ${from}`);
       const other = neighbour === undefined ? undefined : pieces[neighbour];
       const at = other?.indexOf(to) ?? -1;
       if (!other || other[(at + 1) % other.length] !== from) continue;
       const joined = [...ring.slice(edge + 1), ...ring.slice(0, edge + 1)];
-      for (let k = 2; k < other.length; k++) joined.push(other[(at + k) % other.length]!);
+      for (let k = 2; k < other.length; k++) joined.push(other[(at + k) % other.length]);
       if (!isConvex(joined)) continue;
       pieces[neighbour!] = undefined;
       ring = joined;
@@ -62,7 +62,7 @@ export function toConvexPieces(contours: readonly (readonly number[])[]): Piece[
     }
     enter(ring, pieces.push(ring) - 1);
   }
-  return pieces.flatMap(ring => (ring ? [ring.flatMap(index => [points[index * 2]!, points[index * 2 + 1]!])] : []));
+  return pieces.flatMap(ring => (ring ? [ring.flatMap(index => [points[index * 2], points[index * 2 + 1]])] : []));
 }
 
 /** Quarter turns keep all numbers exact. */
@@ -83,11 +83,11 @@ export interface Area {
 }
 
 export function turnedShape({ pieces, margins = [], corners }: Area, quarter = 0): Shape {
-  const [cos, sin] = QUARTERS[quarter]!;
+  const [cos, sin] = QUARTERS[quarter];
   const turned = (piece: Piece) => {
     const points: number[] = [];
     for (let i = 0; i < piece.length; i += 2)
-      points.push(piece[i]! * cos - piece[i + 1]! * sin, piece[i]! * sin + piece[i + 1]! * cos);
+      points.push(piece[i] * cos - piece[i + 1] * sin, piece[i] * sin + piece[i + 1] * cos);
     return points;
   };
   const [low, high] = [
@@ -97,8 +97,8 @@ export function turnedShape({ pieces, margins = [], corners }: Area, quarter = 0
   const areas = pieces.map(turned);
   for (const points of corners ? [turned(corners)] : areas)
     for (let i = 0; i < points.length; i++) {
-      low[i % 2] = Math.min(low[i % 2]!, points[i]!);
-      high[i % 2] = Math.max(high[i % 2]!, points[i]!);
+      low[i % 2] = Math.min(low[i % 2], points[i]);
+      high[i % 2] = Math.max(high[i % 2], points[i]);
     }
   const [x, y] = low;
   const moved = areas.map((points, index) => {
@@ -113,8 +113,7 @@ export const squareAround = (half: number): Piece => [-half, -half, half, -half,
 function lowest(piece: Piece): number {
   let found = 0;
   for (let i = 2; i < piece.length; i += 2)
-    if (piece[i + 1]! < piece[found + 1]! || (piece[i + 1] === piece[found + 1] && piece[i]! < piece[found]!))
-      found = i;
+    if (piece[i + 1] < piece[found + 1] || (piece[i + 1] === piece[found + 1] && piece[i] < piece[found])) found = i;
   return found / 2;
 }
 
@@ -127,12 +126,12 @@ export function sumOf(one: Piece, other: Piece): Piece {
   while (i < n || j < m) {
     const a = ((startOne + i) % n) * 2;
     const b = ((startOther + j) % m) * 2;
-    sum.push(one[a]! + other[b]!, one[a + 1]! + other[b + 1]!);
+    sum.push(one[a] + other[b], one[a + 1] + other[b + 1]);
     const nextA = ((startOne + i + 1) % n) * 2;
     const nextB = ((startOther + j + 1) % m) * 2;
     const cross =
-      (one[nextA]! - one[a]!) * (other[nextB + 1]! - other[b + 1]!) -
-      (one[nextA + 1]! - one[a + 1]!) * (other[nextB]! - other[b]!);
+      (one[nextA] - one[a]) * (other[nextB + 1] - other[b + 1]) -
+      (one[nextA + 1] - one[a + 1]) * (other[nextB] - other[b]);
     const takesOne = j >= m || (i < n && cross >= 0);
     const takesOther = i >= n || (j < m && cross <= 0);
     if (takesOne) i++;

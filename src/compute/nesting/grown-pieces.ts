@@ -12,8 +12,8 @@ const boxed = (points: Piece): BoxedPiece => {
     [-Infinity, -Infinity],
   ] as [[number, number], [number, number]];
   for (let i = 0; i < points.length; i++) {
-    low[i % 2] = Math.min(low[i % 2]!, points[i]!);
-    high[i % 2] = Math.max(high[i % 2]!, points[i]!);
+    low[i % 2] = Math.min(low[i % 2], points[i]);
+    high[i % 2] = Math.max(high[i % 2], points[i]);
   }
   return { points, low, high };
 };
@@ -36,10 +36,10 @@ export class GrownPieces {
 
   around(shape: number): readonly BoxedPiece[] {
     const grow = (piece: Piece) => boxed(this.#room ? sumOf(piece, this.#room) : piece);
-    return (this.#grown[shape] ??= this.shapes[shape]!.pieces.map(grow));
+    return (this.#grown[shape] ??= this.shapes[shape].pieces.map(grow));
   }
 
   mirrored(shape: number): readonly BoxedPiece[] {
-    return (this.#mirrored[shape] ??= this.shapes[shape]!.pieces.map(piece => boxed(piece.map(value => -value))));
+    return (this.#mirrored[shape] ??= this.shapes[shape].pieces.map(piece => boxed(piece.map(value => -value))));
   }
 }

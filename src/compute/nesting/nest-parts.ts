@@ -93,7 +93,7 @@ function readPart(item: string, displays: Display[]): Part {
   const [contours, lines] = [pick(drawn, true), pick(drawn, false)];
   const box = new Bounds();
   for (const points of [...contours, ...lines])
-    for (let i = 0; i < points.length; i += 2) box.add(points[i]!, points[i + 1]!);
+    for (let i = 0; i < points.length; i += 2) box.add(points[i], points[i + 1]);
   const areas = [...drawn, ...beside].flatMap(path =>
     toConvexPieces(pick([path], true)).map(piece => ({ piece, margin: isCurved(path) ? TOLERANCE : 0 })),
   );
@@ -178,7 +178,7 @@ const keyOf = ({ pieces }: Pick<Shape, 'pieces'>) =>
   pieces
     .map(piece => {
       const corners: string[] = [];
-      for (let i = 0; i < piece.length; i += 2) corners.push(`${piece[i]!.toFixed(2)} ${piece[i + 1]!.toFixed(2)}`);
+      for (let i = 0; i < piece.length; i += 2) corners.push(`${piece[i].toFixed(2)} ${piece[i + 1].toFixed(2)}`);
       return corners.sort().join();
     })
     .sort()
@@ -243,10 +243,10 @@ export function nestParts(request: SmartComposingRequest, regions?: SheetRegions
   if (!places) return [{ errorMode: true }];
 
   const placements = parts.flatMap(({ displays }, part): SmartComposingPlacement[] => {
-    const place = places[part]!;
+    const place = places[part];
     // Its own corner, not that of the copy whose shape it shares.
-    const { quarter, x, y } = choices[part]!.turned.find(({ index }) => index === place.shape)!;
-    const [cos, sin] = QUARTERS[quarter]!;
+    const { quarter, x, y } = choices[part].turned.find(({ index }) => index === place.shape)!;
+    const [cos, sin] = QUARTERS[quarter];
     const matrix = { a: cos, b: sin, c: -sin, d: cos, tx: place.x - x, ty: place.y - y };
     return displays.map(({ item, displayId, path, tangentLineData = [] }) => ({
       id: item,
@@ -256,7 +256,7 @@ export function nestParts(request: SmartComposingRequest, regions?: SheetRegions
       tangentLineData: tangentLineData.map(({ id }) => ({ id })),
     }));
   });
-  placements[0]!.ratio = total / free;
+  placements[0].ratio = total / free;
   return placements;
 }
 

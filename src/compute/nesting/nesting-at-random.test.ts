@@ -51,7 +51,7 @@ it('places random parts whole, apart and on the sheet, with what lies on them', 
       if (!random.chance(0.3)) continue;
       lines.set(`l${i}`, `p${i}`);
       const path = `M${x + size * 0.05} ${y + size * 0.1}l${size * 0.3} ${size * 0.05}`;
-      if (/h.*z$/.test(element.at(-1)!.displays[0]!.path))
+      if (/h.*z$/.test(element.at(-1)!.displays[0].path))
         element.push({ id: `l${i}`, displays: [{ displayId: `l${i}`, path }] });
       else lines.delete(`l${i}`);
     }
@@ -75,7 +75,7 @@ it('places random parts whole, apart and on the sheet, with what lies on them', 
     areas.forEach((area, one) =>
       areas.slice(one + 1).forEach((next, index) => {
         const shared = clipper.AreaPathsD(clipper.IntersectD(area, next, clipper.FillRule.NonZero, 4));
-        expect(shared, `${parts[one]!.displayId} and ${parts[one + 1 + index]!.displayId}`).toBeLessThan(0.02);
+        expect(shared, `${parts[one].displayId} and ${parts[one + 1 + index].displayId}`).toBeLessThan(0.02);
       }),
     );
   });

@@ -9,11 +9,11 @@ const nest = (element: SmartComposingRequest['element'], more: Partial<SmartComp
 /** Boxes of upright squares after they have been moved. */
 const boxesOf = (placements: SmartComposingPlacement[], from: Record<string, [x: number, y: number, size: number]>) =>
   placements.map(({ displayId, matrix: { a, b, c, d, tx, ty } }) => {
-    const [x, y, size] = from[displayId]!;
+    const [x, y, size] = from[displayId];
     const corners = [x, x + size].flatMap(px =>
       [y, y + size].map(py => [a * px + c * py + tx, b * px + d * py + ty] as const),
     );
-    return [0, 1].map(axis => Math.min(...corners.map(corner => corner[axis]!))).concat(size) as number[];
+    return [0, 1].map(axis => Math.min(...corners.map(corner => corner[axis]))).concat(size) as number[];
   });
 
 it('keeps the distance, stays on the sheet and says how much is used', () => {
@@ -22,13 +22,13 @@ it('keeps the distance, stays on the sheet and says how much is used', () => {
   const elements = Object.entries(from).map(([id, place]) => part(id, square(...place)));
   const placements = nest(elements, { is_same_side: false, spacing: 3, auto_rotate: true });
   expect(placements).toHaveLength(9);
-  expect(placements[0]!.ratio).toBeCloseTo((9 * 24 * 24) / 10_000);
+  expect(placements[0].ratio).toBeCloseTo((9 * 24 * 24) / 10_000);
   const boxes = boxesOf(placements, from);
   boxes.forEach(([x, y, size], i) => {
-    expect(Math.min(x!, y!)).toBeGreaterThan(-1e-6);
-    expect(Math.max(x!, y!) + size!).toBeLessThan(100 + 1e-6);
+    expect(Math.min(x, y)).toBeGreaterThan(-1e-6);
+    expect(Math.max(x, y) + size).toBeLessThan(100 + 1e-6);
     for (const [ox, oy] of boxes.slice(i + 1))
-      expect(Math.max(Math.abs(x! - ox!), Math.abs(y! - oy!)) - 24).toBeGreaterThanOrEqual(3 * 0.7);
+      expect(Math.max(Math.abs(x - ox), Math.abs(y - oy)) - 24).toBeGreaterThanOrEqual(3 * 0.7);
   });
 });
 
@@ -37,8 +37,7 @@ it('keeps no more distance than was asked for', () => {
   for (let i = 0; i < 8; i++) from[`p${i}`] = [300 + i * 31.7, i * 0.3, 20];
   const elements = Object.entries(from).map(([id, place]) => part(id, square(...place)));
   const boxes = boxesOf(nest(elements, { is_same_side: false, spacing: 5 }), from);
-  for (const place of boxes.flatMap(([x, y]) => [x!, y!]))
-    expect(place - 25 * Math.round(place / 25)).toBeCloseTo(0, 3);
+  for (const place of boxes.flatMap(([x, y]) => [x, y])) expect(place - 25 * Math.round(place / 25)).toBeCloseTo(0, 3);
 });
 
 it.each([
@@ -54,7 +53,7 @@ it('takes along what lies on a part, and gives other lines a place of their own'
   const fold = part('fold', 'M300 330h61');
   const apart = part('apart', 'M0 0h40');
   const [first, ...rest] = nest([fold, apart, card], { includeIsOne: true });
-  const matrixOf = Object.fromEntries([first!, ...rest].map(({ displayId, matrix }) => [displayId, matrix]));
+  const matrixOf = Object.fromEntries([first, ...rest].map(({ displayId, matrix }) => [displayId, matrix]));
   expect(matrixOf.fold).toEqual(matrixOf.card);
   expect(Object.keys(matrixOf).sort()).toEqual(['apart', 'card', 'fold']);
   expect(matrixOf.apart).not.toEqual(matrixOf.card);
@@ -63,12 +62,12 @@ it('takes along what lies on a part, and gives other lines a place of their own'
 it('begins at the corner, and leaves no gaps between a few parts', () => {
   const from: Record<string, [number, number, number]> = { a: [50, 50, 10], b: [0, 0, 12], c: [70, 5, 11] };
   const placements = nest(Object.entries(from).map(([id, place]) => part(id, square(...place))));
-  const boxes = boxesOf(placements, from).sort(([, one], [, other]) => one! - other!);
-  expect(Math.max(...boxes.map(([x]) => x!))).toBeLessThan(0.5);
+  const boxes = boxesOf(placements, from).sort(([, one], [, other]) => one - other);
+  expect(Math.max(...boxes.map(([x]) => x))).toBeLessThan(0.5);
   let end = 0;
   for (const [, y, size] of boxes) {
-    expect(y! - end).toBeLessThan(1);
-    end = y! + size!;
+    expect(y - end).toBeLessThan(1);
+    end = y + size;
   }
 });
 
@@ -76,11 +75,11 @@ it('uses the hole of a frame, unless what lies in it belongs to it', () => {
   const frame = part('frame', `${square(0, 0, 96)}${square(10, 10, 76)}`);
   const inner = part('inner', square(200, 200, 60));
   const [, placed] = nest([frame, inner]);
-  const { tx, ty } = placed!.matrix;
+  const { tx, ty } = placed.matrix;
   expect(Math.min(200 + tx, 200 + ty)).toBeGreaterThan(9);
 
   const together = nest([frame, part('own', square(20, 20, 30))], { includeIsOne: true });
-  expect(together[1]!.matrix).toEqual(together[0]!.matrix);
+  expect(together[1].matrix).toEqual(together[0].matrix);
 });
 
 it('refuses what has no room', () => {
@@ -105,5 +104,5 @@ it('leaves out what a photo shows to be used up', () => {
     { element: [part('a', square(0, 0, 30))], sheet: { w: 100, h: 100 }, is_same_side: true },
     { regions: [{ outline, holes: [hole] }] },
   ) as SmartComposingPlacement[];
-  expect(placed!.matrix.tx).toBeGreaterThanOrEqual(60);
+  expect(placed.matrix.tx).toBeGreaterThanOrEqual(60);
 });

@@ -23,9 +23,9 @@ function deepen(depths: Float32Array, columns: number, rows: number): void {
     const [row, before, after] = [columns * step, (columns + 1) * step, (columns - 1) * step];
     for (let at = from; at !== to; at += step) {
       if (!depths[at]) continue;
-      const straight = Math.min(depths[at - step]!, depths[at - row]!) + 1;
-      const slanting = Math.min(depths[at - before]!, depths[at - after]!) + Math.SQRT2;
-      depths[at] = Math.min(depths[at]!, straight, slanting);
+      const straight = Math.min(depths[at - step], depths[at - row]) + 1;
+      const slanting = Math.min(depths[at - before], depths[at - after]) + Math.SQRT2;
+      depths[at] = Math.min(depths[at], straight, slanting);
     }
   };
   const [first, last] = [columns + 1, columns * (rows - 1) - 2];
@@ -38,8 +38,8 @@ function mark({ depths, columns, rows, x, y }: Field, area: Piece, cell: number,
   const left = new Float64Array(rows).fill(Infinity);
   const right = new Float64Array(rows).fill(-Infinity);
   for (let i = 0, j = area.length - 2; i < area.length; j = i, i += 2) {
-    const [a, b] = area[j + 1]! <= area[i + 1]! ? [j, i] : [i, j];
-    const [ax, ay, bx, by] = [area[a]!, area[a + 1]!, area[b]!, area[b + 1]!];
+    const [a, b] = area[j + 1] <= area[i + 1] ? [j, i] : [i, j];
+    const [ax, ay, bx, by] = [area[a], area[a + 1], area[b], area[b + 1]];
     const first = Math.max(0, Math.ceil((ay - y) / cell - reach - 1e-9));
     const last = Math.min(rows - 1, Math.floor((by - y) / cell + reach + 1e-9));
     const slope = by === ay ? 0 : (bx - ax) / (by - ay);
@@ -47,21 +47,21 @@ function mark({ depths, columns, rows, x, y }: Field, area: Piece, cell: number,
       const middle = y + row * cell;
       const one = ax + slope * (Math.max(ay, middle - reach * cell) - ay);
       const other = slope ? ax + slope * (Math.min(by, middle + reach * cell) - ay) : bx;
-      left[row] = Math.min(left[row]!, one, other);
-      right[row] = Math.max(right[row]!, one, other);
+      left[row] = Math.min(left[row], one, other);
+      right[row] = Math.max(right[row], one, other);
     }
   }
   for (let row = 0; row < rows; row++) {
-    if (left[row]! > right[row]!) continue;
-    const first = Math.max(0, Math.ceil((left[row]! - x) / cell - reach - 1e-9));
-    const last = Math.min(columns - 1, Math.floor((right[row]! - x) / cell + reach + 1e-9));
+    if (left[row] > right[row]) continue;
+    const first = Math.max(0, Math.ceil((left[row] - x) / cell - reach - 1e-9));
+    const last = Math.min(columns - 1, Math.floor((right[row] - x) / cell + reach + 1e-9));
     depths.fill(FAR, row * columns + first, row * columns + last + 1);
   }
 }
 
 function measure(pieces: GrownPieces, one: number, other: number, cell: number, reach = 0.5): Field {
   const { shapes, spacing } = pieces;
-  const [a, b] = [shapes[one]!, shapes[other]!];
+  const [a, b] = [shapes[one], shapes[other]];
   const columns = Math.ceil((a.width + b.width + 2 * spacing) / cell) + 5;
   const rows = Math.ceil((a.height + b.height + 2 * spacing) / cell) + 5;
   const [x, y] = [-b.width - spacing - 2 * cell, -b.height - spacing - 2 * cell];
@@ -118,7 +118,7 @@ export class OverlapFields {
   /** The same pair seen from the other shape, and both turned by half, have the same field. */
   #read(one: number, other: number): Reading {
     const { shapes, cell } = this;
-    const [a, b] = [shapes[one]!, shapes[other]!];
+    const [a, b] = [shapes[one], shapes[other]];
     const [width, height] = [a.width - b.width, a.height - b.height];
     const alike = [
       { pair: [one, other], sign: 1, x: 0, y: 0 },
@@ -128,7 +128,7 @@ export class OverlapFields {
     ] as const;
     const keys = alike.map(({ pair: [first = NaN, second = NaN] }) => first * shapes.length + second);
     const key = Math.min(...keys.filter(value => !Number.isNaN(value)));
-    const { pair, ...reading } = alike[keys.indexOf(key)]!;
+    const { pair, ...reading } = alike[keys.indexOf(key)];
     const field = (this.#fields[key] ??= measure(this.pieces, pair[0]!, pair[1]!, cell));
     return { field, ...reading };
   }
@@ -142,13 +142,13 @@ export class OverlapFields {
   }
   #measureCoarsely(one: number, other: number): Field {
     const field = measure(this.pieces, one, other, this.cell * COARSE, 0);
-    for (let i = 0; i < field.depths.length; i++) field.depths[i]! *= COARSE;
+    for (let i = 0; i < field.depths.length; i++) field.depths[i] *= COARSE;
     return field;
   }
 
   /** For shapes whose corners lie so far from each other. */
   depth(one: number, other: number, dx: number, dy: number): number {
-    const [a, b] = [this.shapes[one]!, this.shapes[other]!];
+    const [a, b] = [this.shapes[one], this.shapes[other]];
     const { spacing } = this;
     if (dx > a.width + spacing || dy > a.height + spacing || -dx > b.width + spacing || -dy > b.height + spacing)
       return 0;
@@ -156,6 +156,6 @@ export class OverlapFields {
     const { columns, rows, depths } = field;
     const column = Math.round((sign * dx + x - field.x) / this.cell);
     const row = Math.round((sign * dy + y - field.y) / this.cell);
-    return column < 0 || row < 0 || column >= columns || row >= rows ? 0 : depths[row * columns + column]!;
+    return column < 0 || row < 0 || column >= columns || row >= rows ? 0 : depths[row * columns + column];
   }
 }

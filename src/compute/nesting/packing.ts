@@ -48,7 +48,7 @@ const clamp = (value: number, most: number): number => Math.max(0, Math.min(valu
 
 /** Fine enough for the small parts, and not too many cells for the large ones. */
 function cellFor({ parts, shapes, width, height }: PackingRequest): number {
-  const sides = parts.map(part => Math.hypot(shapes[part.shapes[0]!]!.width, shapes[part.shapes[0]!]!.height));
+  const sides = parts.map(part => Math.hypot(shapes[part.shapes[0]].width, shapes[part.shapes[0]].height));
   const usual = sides.reduce((sum, side) => sum + side, 0) / sides.length;
   return Math.max(Math.min(Math.min(width, height) / 400, usual / 40), Math.max(...sides) / 800, 0.02);
 }
@@ -81,7 +81,7 @@ class Packing {
     this.#fields = new OverlapFields(pieces, this.#cell);
     this.#contacts = new Contacts(pieces);
     this.#count = parts.length;
-    this.#places = [...parts.map(part => ({ shape: part.shapes[0]!, x: 0, y: 0 })), ...fixed];
+    this.#places = [...parts.map(part => ({ shape: part.shapes[0], x: 0, y: 0 })), ...fixed];
     this.#weights = new Float64Array(this.#places.length ** 2);
     this.#seed = seed;
   }
@@ -95,7 +95,7 @@ class Packing {
     return performance.now() - this.#begin >= (this.#found || this.#plain ? time : longest);
   }
   #depth(one: number, other: number): number {
-    const [a, b] = [this.#places[one]!, this.#places[other]!];
+    const [a, b] = [this.#places[one], this.#places[other]];
     return this.#fields.depth(a.shape, b.shape, b.x - a.x, b.y - a.y);
   }
   #overlap(part: number): number {
@@ -109,16 +109,16 @@ class Packing {
     let sum = 0;
     for (let other = 0; other < places.length && sum < limit; other++) {
       if (other === part) continue;
-      const place = places[other]!;
+      const place = places[other];
       const depth = this.#fields.depth(shape, place.shape, place.x - x, place.y - y);
-      if (depth) sum += this.#weights[part * places.length + other]! * depth;
+      if (depth) sum += this.#weights[part * places.length + other] * depth;
     }
     return sum;
   }
 
   /** How much a shape would overlap all others, on a coarse map of the sheet. */
   #mapFor(shape: number, others: readonly Placing[], weightOf: (other: number) => number) {
-    const { width, height } = this.request.shapes[shape]!;
+    const { width, height } = this.request.shapes[shape];
     const step = this.#cell * COARSE;
     const columns = Math.floor((this.#length - width) / step) + 1;
     const rows = Math.floor((this.request.height - height) / step) + 1;
@@ -138,7 +138,7 @@ class Packing {
       for (let row = Math.max(0, top); row < lastRow; row++) {
         const end = row * columns + lastColumn;
         let from = (row - top) * field.columns + firstColumn - left;
-        for (let at = row * columns + firstColumn; at < end; at++) map[at]! += weight * depths[from++]!;
+        for (let at = row * columns + firstColumn; at < end; at++) map[at] += weight * depths[from++];
       }
     });
     return { map, columns, rows, step };
@@ -147,19 +147,19 @@ class Packing {
   /** Places where a shape overlaps less than around them. */
   #candidates(part: number, shape: number): (Placing & { cost: number })[] {
     const { map, columns, rows, step } = this.#mapFor(shape, this.#places, other =>
-      other === part ? 0 : this.#weights[part * this.#places.length + other]!,
+      other === part ? 0 : this.#weights[part * this.#places.length + other],
     );
     const best: (Placing & { cost: number })[] = [];
     let worst = Infinity;
     for (let row = 0, at = 0; row < rows; row++)
       for (let column = 0; column < columns; column++, at++) {
-        const cost = map[at]!;
+        const cost = map[at];
         if (cost >= worst) continue;
         const isHigher =
-          (column > 0 && map[at - 1]! < cost) ||
-          (column + 1 < columns && map[at + 1]! < cost) ||
-          (row > 0 && map[at - columns]! < cost) ||
-          (row + 1 < rows && map[at + columns]! < cost);
+          (column > 0 && map[at - 1] < cost) ||
+          (column + 1 < columns && map[at + 1] < cost) ||
+          (row > 0 && map[at - columns] < cost) ||
+          (row + 1 < rows && map[at + columns] < cost);
         if (isHigher) continue;
         best.push({ shape, x: column * step, y: row * step, cost: cost + this.#random() * 1e-3 });
         best.sort((one, other) => one.cost - other.cost);
@@ -170,22 +170,22 @@ class Packing {
   }
 
   #inside({ shape, x, y }: Placing): Placing {
-    const { width, height } = this.request.shapes[shape]!;
+    const { width, height } = this.request.shapes[shape];
     return { shape, x: clamp(x, this.#length - width), y: clamp(y, this.request.height - height) };
   }
 
   /** From there to wherever the part overlaps less, in ever smaller steps. */
   #settle(part: number, from: Placing): Placing & { cost: number } {
     const { shape } = from;
-    const { width, height } = this.request.shapes[shape]!;
+    const { width, height } = this.request.shapes[shape];
     const [roomX, roomY] = [this.#length - width, this.request.height - height];
     let { x, y } = this.#inside(from);
     let cost = this.#cost(part, shape, x, y);
     for (let step = this.#cell * COARSE; step >= this.#cell / 2 && cost > 0;) {
       let isBetter = false;
       for (let i = 0; i < DIRECTIONS.length && !isBetter; i++) {
-        const nextX = clamp(x + DIRECTIONS[i]![0] * step, roomX);
-        const nextY = clamp(y + DIRECTIONS[i]![1] * step, roomY);
+        const nextX = clamp(x + DIRECTIONS[i][0] * step, roomX);
+        const nextY = clamp(y + DIRECTIONS[i][1] * step, roomY);
         const nextCost = this.#cost(part, shape, nextX, nextY, cost);
         isBetter = nextCost < cost;
         if (isBetter) [x, y, cost] = [nextX, nextY, nextCost];
@@ -196,10 +196,10 @@ class Packing {
   }
 
   #move(part: number): void {
-    const options = this.request.parts[part]!.shapes.flatMap(shape => this.#candidates(part, shape));
+    const options = this.request.parts[part].shapes.flatMap(shape => this.#candidates(part, shape));
     options.sort((one, other) => one.cost - other.cost).splice(CANDIDATES);
     let winner: (Placing & { cost: number }) | undefined;
-    for (const option of [...options, this.#places[part]!]) {
+    for (const option of [...options, this.#places[part]]) {
       const settled = this.#settle(part, option);
       if (!winner || settled.cost < winner.cost) winner = settled;
       if (!winner.cost) break;
@@ -219,7 +219,7 @@ class Packing {
       }
     for (const [one, other, depth] of depths) {
       const factor = depth ? 1.2 + (0.8 * depth) / most : 0.95;
-      const weight = Math.max(1, this.#weights[one * total + other]! * factor);
+      const weight = Math.max(1, this.#weights[one * total + other] * factor);
       this.#weights[one * total + other] = this.#weights[other * total + one] = weight;
     }
   }
@@ -245,15 +245,15 @@ class Packing {
   /** On another length all parts keep their places as far as they can. */
   #stretchTo(length: number): void {
     this.#length = length;
-    for (let part = 0; part < this.#count; part++) this.#places[part] = this.#inside(this.#places[part]!);
+    for (let part = 0; part < this.#count; part++) this.#places[part] = this.#inside(this.#places[part]);
   }
 
   #scatter(): void {
     const { parts, shapes, height } = this.request;
     for (let part = 0; part < this.#count; part++) {
-      const options = parts[part]!.shapes.filter(shape => shapes[shape]!.width <= this.#length);
-      const shape = options[Math.floor(this.#random() * options.length)]!;
-      const room = { x: this.#length - shapes[shape]!.width, y: height - shapes[shape]!.height };
+      const options = parts[part].shapes.filter(shape => shapes[shape].width <= this.#length);
+      const shape = options[Math.floor(this.#random() * options.length)];
+      const room = { x: this.#length - shapes[shape].width, y: height - shapes[shape].height };
       this.#places[part] = { shape, x: this.#random() * room.x, y: this.#random() * room.y };
     }
   }
@@ -263,11 +263,11 @@ class Packing {
     const { shapes } = this.request;
     const all = [...places, ...this.#places.slice(this.#count)];
     const slide = (part: number, axis: 0 | 1): boolean => {
-      const { shape, x, y } = all[part]!;
+      const { shape, x, y } = all[part];
       let way = axis ? y : x;
       all.forEach((other, at) => {
         if (at === part || way <= TOUCH) return;
-        const gap = axis ? y - other.y - shapes[other.shape]!.height : x - other.x - shapes[other.shape]!.width;
+        const gap = axis ? y - other.y - shapes[other.shape].height : x - other.x - shapes[other.shape].width;
         if (gap - this.request.spacing < way)
           way = this.#contacts.wayTo(other.shape, shape, x - other.x, y - other.y, axis, way);
       });
@@ -277,9 +277,9 @@ class Packing {
     };
     const parts = [...places.keys()];
     for (let hasMoved = true, round = 0; hasMoved && round < GATHERINGS; round++) {
-      parts.sort((one, other) => all[one]!.y - all[other]!.y);
+      parts.sort((one, other) => all[one].y - all[other].y);
       const rose = parts.map(part => slide(part, 1)).includes(true);
-      parts.sort((one, other) => all[one]!.x - all[other]!.x);
+      parts.sort((one, other) => all[one].x - all[other].x);
       hasMoved = parts.map(part => slide(part, 0)).includes(true) || rose;
     }
     return all.slice(0, this.#count);
@@ -289,8 +289,8 @@ class Packing {
   #inColumns(): Placing[] | undefined {
     const { parts, shapes, width, height, spacing } = this.request;
     const narrowest = parts.map((part, index) => {
-      const shape = part.shapes.reduce((best, one) => (shapes[one]!.width < shapes[best]!.width ? one : best));
-      return { index, shape, ...shapes[shape]! };
+      const shape = part.shapes.reduce((best, one) => (shapes[one].width < shapes[best].width ? one : best));
+      return { index, shape, ...shapes[shape] };
     });
     const places: Placing[] = [];
     let [x, y, next] = [0, 0, 0];
@@ -310,9 +310,9 @@ class Packing {
     this.#length = width;
     const laid = this.#places.slice(this.#count);
     const places: Placing[] = [];
-    for (const part of [...parts.keys()].sort((one, other) => parts[other]!.area - parts[one]!.area)) {
+    for (const part of [...parts.keys()].sort((one, other) => parts[other].area - parts[one].area)) {
       if (this.#isOver) return undefined;
-      const options = parts[part]!.shapes.flatMap(shape => this.#firstFree(shape, laid) ?? []);
+      const options = parts[part].shapes.flatMap(shape => this.#firstFree(shape, laid) ?? []);
       if (options.length === 0) return undefined;
       places[part] = options.reduce((best, one) => (one.x < best.x ? one : best));
       laid.push(places[part]);
@@ -334,13 +334,13 @@ class Packing {
   }
 
   #usedBy(places: readonly Placing[]): number {
-    return Math.max(...places.map(({ shape, x }) => x + this.request.shapes[shape]!.width));
+    return Math.max(...places.map(({ shape, x }) => x + this.request.shapes[shape].width));
   }
 
   #search(): void {
     const { parts, shapes, width, height } = this.request;
     const area = parts.reduce((sum, part) => sum + part.area, 0);
-    const narrowest = Math.max(...parts.map(part => Math.min(...part.shapes.map(shape => shapes[shape]!.width))));
+    const narrowest = Math.max(...parts.map(part => Math.min(...part.shapes.map(shape => shapes[shape].width))));
     const hasFixed = this.#places.length > this.#count;
     this.#length = hasFixed ? width : Math.min(width, Math.max(area / height / 0.62, narrowest));
     this.#scatter();
@@ -356,7 +356,7 @@ class Packing {
         // Another beginning: two parts change their places.
         this.#found.forEach((place, part) => (this.#places[part] = place));
         const [one, other] = [0, 0].map(() => Math.floor(this.#random() * this.#count)) as [number, number];
-        const [a, b] = [this.#places[one]!, this.#places[other]!];
+        const [a, b] = [this.#places[one], this.#places[other]];
         this.#places[one] = { ...a, x: b.x, y: b.y };
         this.#places[other] = { ...b, x: a.x, y: a.y };
         this.#stretchTo(this.#length);

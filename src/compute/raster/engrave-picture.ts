@@ -43,11 +43,11 @@ export const engravePicture = async (plotter: Plotter, job: PictureJob): Promise
       let runs = 0;
       for (let at = 0; at < picture.width; runs++) {
         const first = at;
-        let darkest = pixels[start + at]!;
+        let darkest = pixels[start + at];
         let brightest = darkest;
         let sum = darkest;
         for (at++; at < picture.width; at++) {
-          const grey = pixels[start + at]!;
+          const grey = pixels[start + at];
           // White isn't burned, and doesn't fade what is.
           if ((grey === WHITE) !== (darkest === WHITE)) break;
           if (grey < darkest) {

@@ -21,7 +21,7 @@ export const sliceImage = async ({ inputPath, outputPath, sliceNumber, _filename
     const threshold = 256 - layer * step;
     const pixels = Buffer.from(data);
     for (let at = 0; at < pixels.length; at += channels) {
-      const first = data[at]!;
+      const first = data[at];
       pixels.fill(first === 255 || first > threshold ? 255 : 0, at, at + Math.min(3, channels));
     }
     const raw = { width, height, channels };

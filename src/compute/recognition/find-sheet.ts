@@ -29,9 +29,9 @@ function bedOf({ data, width, height }: Pixels) {
   const border: number[] = [];
   for (let x = 0; x < width; x++) border.push(x, (height - 1) * width + x);
   for (let y = 1; y < height - 1; y++) border.push(y * width, y * width + width - 1);
-  const look = [0, 1, 2, 3].map(channel => median(border.map(pixel => data[pixel * CHANNELS + channel]!)));
+  const look = [0, 1, 2, 3].map(channel => median(border.map(pixel => data[pixel * CHANNELS + channel])));
   const differenceTo = (pixel: number) =>
-    Math.max(...look.map((value, channel) => Math.abs(data[pixel * CHANNELS + channel]! - value)));
+    Math.max(...look.map((value, channel) => Math.abs(data[pixel * CHANNELS + channel] - value)));
   return { differenceTo, variation: median(border.map(differenceTo)) };
 }
 
@@ -83,7 +83,7 @@ async function readPattern(photo: Buffer, { width, height }: { width: number; he
   const [data, around] = await Promise.all(
     [grey, grey.clone().blur(PATTERN_DETAIL)].map(picture => picture.raw().toBuffer()),
   );
-  const pattern = data!.map((value, pixel) => Math.min(255, PATTERN_WEIGHT * Math.abs(value - around![pixel]!)));
+  const pattern = data.map((value, pixel) => Math.min(255, PATTERN_WEIGHT * Math.abs(value - around[pixel])));
   return sharp(pattern, { raw }).resize({ width, height, fit: 'fill' }).greyscale().raw().toBuffer();
 }
 

@@ -49,8 +49,8 @@ function meansAround(values: Float32Array, width: number, reach: number): Float3
       const start = line * nextLine;
       let sum = 0;
       for (let at = -reach; at < length; at++) {
-        if (at + reach < length) sum += from[start + (at + reach) * step]!;
-        if (at > reach) sum -= from[start + (at - reach - 1) * step]!;
+        if (at + reach < length) sum += from[start + (at + reach) * step];
+        if (at > reach) sum -= from[start + (at - reach - 1) * step];
         if (at >= 0) means[start + at * step] = sum / (Math.min(at + reach, length - 1) - Math.max(at - reach, 0) + 1);
       }
     }
@@ -68,7 +68,7 @@ function followFaintly(strengths: Float32Array, width: number): Uint8Array {
   const marks = new Uint8Array(strengths.length);
   let ends: number[] = [];
   strengths.forEach((strength, pixel) => {
-    if (strength > 1) marks[ends[ends.push(pixel) - 1]!] = 1;
+    if (strength > 1) marks[ends[ends.push(pixel) - 1]] = 1;
   });
   for (let step = 0; ends.length > 0; step++) {
     const next: number[] = [];
@@ -76,8 +76,8 @@ function followFaintly(strengths: Float32Array, width: number): Uint8Array {
       for (const row of [-width, 0, width])
         for (const other of [pixel + row - 1, pixel + row, pixel + row + 1]) {
           if (marks[other]) continue;
-          const isClear = strengths[other]! > Math.max(FAINTEST, CLEARER * means[other]!);
-          if (!isClear && !(step < REACH * SCALE && strengths[other]! > FAINT)) continue;
+          const isClear = strengths[other] > Math.max(FAINTEST, CLEARER * means[other]);
+          if (!isClear && !(step < REACH * SCALE && strengths[other] > FAINT)) continue;
           marks[other] = 1;
           next.push(other);
         }
@@ -89,23 +89,23 @@ function followFaintly(strengths: Float32Array, width: number): Uint8Array {
 /** Pixels that look like the sheet itself. */
 function markFree(data: Uint8Array, around: Uint8Array, width: number): Uint8Array {
   const sample = Array.from({ length: Math.ceil(data.length / 37) }, (_, index) => index * 37);
-  const middle = sorted(sample.map(pixel => around[pixel]!))[sample.length >> 1]!;
-  const contrasts = sorted(sample.map(pixel => data[pixel]! - around[pixel]!));
+  const middle = sorted(sample.map(pixel => around[pixel]))[sample.length >> 1];
+  const contrasts = sorted(sample.map(pixel => data[pixel] - around[pixel]));
   const limitFor = (usual: number) => Math.max(CONTRAST.least, CONTRAST.timesUsual * usual + CONTRAST.more);
   // On a dark sheet cuts are lighter than what is around them.
-  const darker = limitFor(-contrasts[Math.floor(contrasts.length * 0.05)]!);
-  const lighter = limitFor(contrasts[Math.floor(contrasts.length * 0.95)]!);
+  const darker = limitFor(-contrasts[Math.floor(contrasts.length * 0.05)]);
+  const lighter = limitFor(contrasts[Math.floor(contrasts.length * 0.95)]);
   const strengthOf = (pixel: number) => {
-    const contrast = data[pixel]! - around[pixel]!;
-    const least = around[pixel]! * CONTRAST.share;
-    if (around[pixel]! < middle * DARKEST) return 2;
+    const contrast = data[pixel] - around[pixel];
+    const least = around[pixel] * CONTRAST.share;
+    if (around[pixel] < middle * DARKEST) return 2;
     return contrast < 0 ? -contrast / Math.max(darker, least) : contrast / Math.max(lighter, least);
   };
   const strengths = Float32Array.from(data, (_, pixel) => strengthOf(pixel));
   const marks = followFaintly(strengths, width);
   const lines: number[] = [];
   for (const { pixels, extent } of areasOf(marks, width, true)) {
-    if (pixels.filter(pixel => strengths[pixel]! > 1).length < SMALLEST_MARK * SCALE)
+    if (pixels.filter(pixel => strengths[pixel] > 1).length < SMALLEST_MARK * SCALE)
       for (const pixel of pixels) marks[pixel] = 0;
     else if (extent >= SHORTEST_LINE * SCALE) for (const pixel of pixels) lines.push(pixel);
   }
@@ -141,7 +141,7 @@ function* areasOf(marks: Uint8Array, width: number, isLine: boolean): Generator<
     isOpen[start] = 0;
     let [left, right, bottom] = [width, 0, 0];
     for (let index = 0; index < pixels.length; index++) {
-      const pixel = pixels[index]!;
+      const pixel = pixels[index];
       const x = pixel % width;
       left = Math.min(left, x);
       right = Math.max(right, x);
@@ -184,7 +184,7 @@ function toBoxes(area: Uint8Array, width: number): number[][] {
 }
 
 const toPairs = (points: readonly number[]) =>
-  Array.from({ length: points.length / 2 }, (_, i) => [points[i * 2]!, points[i * 2 + 1]!] as [number, number]);
+  Array.from({ length: points.length / 2 }, (_, i) => [points[i * 2], points[i * 2 + 1]] as [number, number]);
 
 /**
  * What is left of the sheet in a photo of the bed, for nesting. `size` is that of the bed, in millimetres; 1 when there
@@ -200,25 +200,25 @@ export async function findFreeRegions(request: {
     const found = await findSheet({ imgpath: request.imgpath, savepath: cutOut });
     if (!found) return { code: 1 };
     const [left, top, right, bottom, , , photoWidth] = found.result_mes.split(',').map(Number) as number[];
-    const millimetre = photoWidth! / request.size.width;
-    const [width, height] = [right! - left!, bottom! - top!].map(side => Math.round((side / millimetre) * SCALE));
+    const millimetre = photoWidth / request.size.width;
+    const [width, height] = [right - left, bottom - top].map(side => Math.round((side / millimetre) * SCALE));
     const grey = sharp(await readFile(cutOut))
       .resize({ width, height, fit: 'fill' })
       .greyscale();
     const [data, around] = await Promise.all(
       [grey, grey.clone().blur(SURROUNDINGS * SCALE)].map(picture => picture.raw().toBuffer()),
     );
-    const free = keepLargest(shrink(markFree(data!, around!, width!), width!, GAP * SCALE), width!);
-    const boxes = toBoxes(free, width!).map(([x, y, w, h]) => {
-      const [fromX, fromY] = [left! / millimetre + x! / SCALE, top! / millimetre + y! / SCALE];
-      const [toX, toY] = [fromX + w! / SCALE, fromY + h! / SCALE];
+    const free = keepLargest(shrink(markFree(data, around, width), width, GAP * SCALE), width);
+    const boxes = toBoxes(free, width).map(([x, y, w, h]) => {
+      const [fromX, fromY] = [left / millimetre + x / SCALE, top / millimetre + y / SCALE];
+      const [toX, toY] = [fromX + w / SCALE, fromY + h / SCALE];
       return [fromX, fromY, toX, fromY, toX, toY, fromX, toY];
     });
     const contours = shrinkArea(await loadClipper(), boxes, MARGIN);
     const [outline] = contours.sort((one, other) => areaOf(other) - areaOf(one));
     if (!outline || areaOf(outline) <= 0) return { code: 1 };
     const holes = contours.filter(
-      points => areaOf(points) < -SMALLEST_HOLE && pointInOrOnPolygon(outline, points[0]!, points[1]!),
+      points => areaOf(points) < -SMALLEST_HOLE && pointInOrOnPolygon(outline, points[0], points[1]),
     );
     const regions: SheetRegions = { regions: [{ outline: toPairs(outline), holes: holes.map(toPairs) }] };
     await replaceFile(request.savepath, JSON.stringify(regions));

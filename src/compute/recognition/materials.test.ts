@@ -23,7 +23,7 @@ const distanceTo = ({ x, y, half }: typeof SQUARE, px: number, py: number) =>
 
 const lead = (record: MoveRecord, ...points: [number, number][]) =>
   points.slice(1).forEach(([x, y], i) => {
-    const [fromX, fromY] = points[i]!;
+    const [fromX, fromY] = points[i];
     record.add({ fromX, fromY, x, y, z: 0, power: 1000, start: 0, seconds: 0.1 });
   });
 function cutDisc(record: MoveRecord, { x, y, radius }: typeof DISC): void {
@@ -50,8 +50,8 @@ async function lookAt(picture: string, record: MoveRecord): Promise<(x: number, 
   writeFileSync(imgpath, await photograph({ area: size } as MachineLimits, [{ ...sheet, picture }], record));
   expect(await findFreeRegions({ imgpath, savepath, size })).toEqual({ code: 0 });
   const [region] = (JSON.parse(readFileSync(savepath, 'utf8')) as SheetRegions).regions;
-  const [outline, ...holes] = [region!.outline, ...(region!.holes ?? [])].map(points => points.flat());
-  return (x, y) => pointInOrOnPolygon(outline!, x, y) && !holes.some(hole => pointInOrOnPolygon(hole, x, y));
+  const [outline, ...holes] = [region.outline, ...(region.holes ?? [])].map(points => points.flat());
+  return (x, y) => pointInOrOnPolygon(outline, x, y) && !holes.some(hole => pointInOrOnPolygon(hole, x, y));
 }
 
 it.each([...new Set(RECIPES.map(({ picture }) => picture))])('tells cuts on %s from its grain', async picture => {

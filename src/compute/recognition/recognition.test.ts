@@ -42,10 +42,10 @@ it('finds the sheet on the bed with its codes, and cuts it out', async () => {
   const found = await findSheet({ imgpath: photo, savepath });
   const [left, top, right, bottom, certainty, , width, height] = found!.result_mes.split(',').map(Number);
   const expected = [500, 400, 1400, 1000];
-  [left, top, right, bottom].forEach((value, side) => expect(Math.abs(value! - expected[side]!)).toBeLessThan(20));
+  [left, top, right, bottom].forEach((value, side) => expect(Math.abs(value - expected[side])).toBeLessThan(20));
   expect([width, height]).toEqual([2200, 1650]);
   expect(certainty).toBeGreaterThan(0.6);
-  expect((await sharp(savepath).metadata()).width).toBe(right! - left!);
+  expect((await sharp(savepath).metadata()).width).toBe(right - left);
 });
 
 it('sees nothing on an empty bed', async () => {
@@ -67,8 +67,8 @@ it('sees what is left of a sheet', async () => {
   const { regions } = JSON.parse(readFileSync(savepath, 'utf8')) as SheetRegions;
   const [{ outline, holes = [] }] = regions as [SheetRegions['regions'][0]];
   const boxOf = (points: [number, number][]) =>
-    [0, 1].flatMap(axis => [Math.min, Math.max].map(pick => pick(...points.map(point => point[axis]!))));
-  const boxes = [outline, ...holes.sort((one, other) => one[0]![0] - other[0]![0])].map(boxOf);
+    [0, 1].flatMap(axis => [Math.min, Math.max].map(pick => pick(...points.map(point => point[axis]))));
+  const boxes = [outline, ...holes.sort((one, other) => one[0][0] - other[0][0])].map(boxOf);
   // 5.5 pixels a millimetre, and a margin to all sides.
   const expected = [
     [500, 1400, 400, 1000],
@@ -77,7 +77,7 @@ it('sees what is left of a sheet', async () => {
   ].map(sides => sides.map(side => side / 5.5));
   expect(boxes).toHaveLength(3);
   boxes.forEach((box, i) =>
-    box.forEach((side, at) => expect(Math.abs(side - expected[i]![at]!), `${i} ${at}`).toBeLessThan(3)),
+    box.forEach((side, at) => expect(Math.abs(side - expected[i][at]), `${i} ${at}`).toBeLessThan(3)),
   );
 
   const empty = await photograph('bare.jpg', []);

@@ -49,7 +49,7 @@ export function createConnectorState() {
     Object.entries(usedDevices.value)
       .filter(([key]) => key !== usedKeyOf(currentInstanceId.value))
       .map(([key, record]) => {
-        const extId = key.split(':')[0]!;
+        const extId = key.split(':')[0];
         const power = orderedPower(record.power) as UsedDeviceRecord['power'];
         return { ...record, extId, power, instanceId: calcInstanceId({ extId, snCode: record.snCode, power }) };
       })

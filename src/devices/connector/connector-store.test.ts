@@ -177,7 +177,7 @@ it('looks for a lost machine when something is plugged in, unless the user has d
   await vi.waitFor(() => expect(ext.connected).toBe(true));
 
   lose();
-  connector.data[ext.instanceId]!.shouldTryConnect = false;
+  connector.data[ext.instanceId].shouldTryConnect = false;
   const ask = vi.spyOn(deviceService, 'getConnectInfo');
   connector.tryAgainNow();
   await new Promise(setImmediate);

@@ -109,7 +109,7 @@ export const followingStatus = (state: ConnectorState) => {
     );
     watch(
       () => ext.isInProcessing,
-      isInProcessing => data[ext.instanceId] && (data[ext.instanceId]!.isInProcessing = isInProcessing),
+      isInProcessing => data[ext.instanceId] && (data[ext.instanceId].isInProcessing = isInProcessing),
       { flush: 'sync' },
     );
   }

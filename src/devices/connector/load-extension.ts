@@ -12,7 +12,7 @@ const loading = new Map<string, Promise<DeviceExtension>>();
  * it current is another step, so that a machine that can't be connected leaves no traces.
  */
 export async function loadExt(instanceId: string, deviceInfo: Partial<DeviceInfo> = {}): Promise<DeviceExtension> {
-  const extId = instanceId.split(':')[0]!;
+  const extId = instanceId.split(':')[0];
   // Two that ask at once get the same object.
   await loading.get(extId)?.catch(() => {});
   const known = ExtManager.ext(instanceId);

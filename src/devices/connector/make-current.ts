@@ -39,18 +39,18 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
   const left: { machine: StatusRecord; parameters: unknown }[] = [];
 
   function compare(ext: DeviceExtension, before: StatusRecord | undefined = data[currentInstanceId.value]) {
-    const isOtherModel = Boolean(before?.extId) && before!.extId !== ext.id;
+    const isOtherModel = Boolean(before?.extId) && before.extId !== ext.id;
     const isOtherPower =
       Boolean(before?.extId) &&
       !isOtherModel &&
       !ext.useEqualPowerInSwitch &&
-      !isEqualPower(before!.power, ext.deviceInfo.power);
+      !isEqualPower(before.power, ext.deviceInfo.power);
     return { isOtherModel, isOtherPower };
   }
 
   /** Whoever comes back to a machine finds the parameters that were left with it. */
   function exchangeParameters(ext: DeviceExtension, dataSource: { whatIsLeft(): unknown }): unknown {
-    const { extId, power } = data[currentInstanceId.value]!;
+    const { extId, power } = data[currentInstanceId.value];
     const place = left.findIndex(({ machine }) => {
       const { isOtherModel, isOtherPower } = compare(ext, machine);
       return !isOtherModel && !isOtherPower;

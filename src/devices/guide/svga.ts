@@ -101,7 +101,7 @@ class Part {
   colour(field: number): string | undefined {
     if (!this.has(field)) return undefined;
     const [red, green, blue, alpha] = this.part(field).numbersOf(1, 2, 3, 4);
-    return `rgb(${red! * 255} ${green! * 255} ${blue! * 255} / ${alpha})`;
+    return `rgb(${red * 255} ${green * 255} ${blue * 255} / ${alpha})`;
   }
 }
 

@@ -18,6 +18,6 @@ export async function findTextAnchor(): Promise<{ x: number; y: number } | undef
   });
   const text = elements.find(({ type }) => type === DISPLAY_TYPE.TEXT);
   if (!text?.id) return undefined;
-  const { topLeft, topRight } = canvas.getDisplayInnerBoundsByIds([text.id])[text.id]!.bounds;
+  const { topLeft, topRight } = canvas.getDisplayInnerBoundsByIds([text.id])[text.id].bounds;
   return { x: surface.left + (topLeft.x + topRight.x) / 2, y: surface.top + topLeft.y - GAP };
 }

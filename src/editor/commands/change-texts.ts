@@ -59,7 +59,7 @@ const withChange = (text: ElementRecord, change: ElementRecord) => ({
 function report(id: TextAttribute, change: ElementRecord, texts: readonly ElementRecord[]): void {
   if (id === 'isUppercase' && change.style.isUppercase) gtmButtonClick({ name: 'capital' });
   if (id !== 'fontFamily' && id !== 'fontSubfamily') return;
-  const font = getTextFontAttrs(withChange(texts[0]!, change));
+  const font = getTextFontAttrs(withChange(texts[0], change));
   const fontSource = fontManager().isSingleLineFont(font.fontFamily, font.fontSubfamily)
     ? 'singleLine'
     : font.fontSource;
@@ -91,7 +91,7 @@ async function makeChange(id: TextAttribute, value: unknown): Promise<void> {
   if (NEEDS_GLYPHS.includes(id)) {
     const changed = texts.map(text => withChange(text, change));
     if (id === 'fontFamily' || id === 'fontSubfamily')
-      fontManager().setCurrentFont(textFontAttrsToFontData(getTextFontAttrs(changed[0]!)));
+      fontManager().setCurrentFont(textFontAttrsToFontData(getTextFontAttrs(changed[0])));
     await fontManager().preloadFontAndGlyphsForObjs(changed);
   }
   const targets = texts.filter(text => newest.get(keyOf(text)) === own);

@@ -22,7 +22,7 @@ export const textCommands = defineCommands({
     labelKey: 'editor.v1_0.weld_unweld',
     visible: hasText,
     enabled: () => isFree() && editor().selected.data.length === 1,
-    run: () => handleUpdateStyle('isWeld', !texts()[0]!.style?.isWeld),
+    run: () => handleUpdateStyle('isWeld', !texts()[0].style?.isWeld),
   },
   textToPath: {
     labelKey: 'editor.v1_0.convert_to_path',

@@ -14,13 +14,13 @@ export function followLayers(): void {
     const { data } = editor.selected;
     if (!data.length) return;
     const known = layers();
-    let layer: string | undefined = data[0]!.layerColor;
+    let layer: string | undefined = data[0].layerColor;
     let order = known[layer ?? '']?.order ?? 0;
     for (const { layerTag, layerColor } of data) {
       const own = String(layerTag || layerColor);
       if ((known[own]?.order ?? -1) <= order) continue;
       layer = own;
-      order = known[own]!.order;
+      order = known[own].order;
     }
     if (layer) editor.current_layer_update({ currentLayer: layer });
   }, PAUSE);
@@ -37,7 +37,7 @@ export function followLayers(): void {
       const current = editor.canvasList.find(({ id }) => id === editor.currentId)?.currentLayer;
       if (!all.length) editor.current_layer_update({ currentLayer: DEFAULT_LAYER_COLOR });
       else if (!current || !all.some(({ layerTag }) => layerTag === current))
-        editor.current_layer_update({ currentLayer: all[0]!.layerTag });
+        editor.current_layer_update({ currentLayer: all[0].layerTag });
     },
   );
 

@@ -49,7 +49,7 @@ async function doWhatWasAsked(): Promise<void> {
   const tab = await postMessageToMain(COMMON_VIEW_EVENT.GetTabInfo, { id: useProjectStore().projectID });
   const { payload = {} } = tab ?? {};
   for (const [name, value] of Object.entries(payload))
-    if (Object.hasOwn(starts, name)) await starts[name]!(value, payload);
+    if (Object.hasOwn(starts, name)) await starts[name](value, payload);
 }
 
 async function prepareTexts(): Promise<void> {

@@ -127,7 +127,7 @@ describe('a computation', () => {
     computations.kill(['hang'], 'c');
     await runs[2];
     expect(ended).toEqual(['b', 'c']);
-    pages[0]!.leave();
+    pages[0].leave();
     await runs[0];
   });
 
@@ -174,10 +174,10 @@ it('replaces the module only with one that works, after the user agreed, and bri
   writeFileSync(file, '// old\nexport const genGCodeSync = () => 0;');
   writeFileSync(broken, 'export const nothing = 0;');
   const [yes, no] = [true, false].map(answer => async () => answer);
-  expect(await replaceModule(bad, no!, file)).toBe(false);
-  await expect(replaceModule(broken, yes!, file)).rejects.toThrow('替换失败，请查看日志');
+  expect(await replaceModule(bad, no, file)).toBe(false);
+  await expect(replaceModule(broken, yes, file)).rejects.toThrow('替换失败，请查看日志');
   expect(readFileSync(file, 'utf8')).toContain('// old');
-  expect(await replaceModule(bad, yes!, file)).toBe(true);
+  expect(await replaceModule(bad, yes, file)).toBe(true);
   expect(readFileSync(file, 'utf8')).toBe(badModule);
   expect(await recoverModule(file)).toBe(true);
   expect(readFileSync(file, 'utf8')).toContain('// old');

@@ -25,7 +25,7 @@ export const len2Bytes = (value: number): number[] => [value & 0xff, (value >> 8
 
 /** The sum of a file, four bytes wide. Goes on over pieces whose lengths are multiples of four. */
 export const calcFileCheckSum = (bytes: Bytes, sum = [0, 0, 0, 0]): number[] => {
-  for (let at = 0; at < bytes.length; at++) sum[at & 3]! ^= bytes[at]!;
+  for (let at = 0; at < bytes.length; at++) sum[at & 3] ^= bytes[at];
   return sum;
 };
 
@@ -91,7 +91,7 @@ const plainCommand = (cmd: string): MachineCommand => {
 };
 
 const framedCommand = (cmd: string, prefix: number[]): MachineCommand => {
-  const head = Buffer.from([FRAME.head, ...prefix, ...Buffer.from(cmd.split(' ')[0]!)]);
+  const head = Buffer.from([FRAME.head, ...prefix, ...Buffer.from(cmd.split(' ')[0])]);
   return {
     sendCmd: frameOf([...prefix, ...Buffer.from(cmd), 0x0a]),
     checkResponse: message => beginsWith(message, head),

@@ -44,7 +44,7 @@ const facts = (bytes: Uint8Array) => {
 };
 
 it.each([
-  ['a font', fonts[0]!],
+  ['a font', fonts[0]],
   ['a collection', collect()],
 ])('keeps all that tells of %s, in a much smaller file', async (name, whole) => {
   const read = await readFontFacts(write(name, whole));

@@ -73,10 +73,10 @@ const formOf = (parts: FormPart[]) => {
     return Buffer.from(`--${boundary}\r\nContent-Disposition: form-data; name="${quote(name)}"${file}\r\n${kind}\r\n`);
   });
   const end = Buffer.from(`--${boundary}--\r\n`);
-  const length = parts.reduce((sum, part, index) => sum + heads[index]!.length + part.length + 2, end.length);
+  const length = parts.reduce((sum, part, index) => sum + heads[index].length + part.length + 2, end.length);
   const body = async function* () {
     for (const [index, part] of parts.entries()) {
-      yield heads[index]!;
+      yield heads[index];
       yield* part.content();
       yield Buffer.from('\r\n');
     }

@@ -123,7 +123,7 @@ describe('pictures', () => {
       { image, x: 200, y: 0, width: 10, height: 10 },
     ];
     await composeImages(at('base.png'), places, at('out.jpg'), 2);
-    const isRed = async (x: number, y: number) => (await pixel(at('out.jpg'), x, y))[0]! > 200;
+    const isRed = async (x: number, y: number) => (await pixel(at('out.jpg'), x, y))[0] > 200;
     expect(await sharp(at('out.jpg')).metadata()).toMatchObject({ width: 100, height: 50 });
     expect([await isRed(52, 27), await isRed(68, 43), await isRed(47, 22), await isRed(95, 45)]).toEqual([
       true,
@@ -151,6 +151,6 @@ describe('pictures', () => {
     await savePixels(at('a.png'), pixels);
     await savePixels(at('a.jpg'), pixels, 100);
     expect(await pixel(at('a.png'), 0, 0)).toEqual([200, 100, 50, 0]);
-    expect(Math.abs((await pixel(at('a.jpg'), 0, 0))[0]! - 200)).toBeLessThan(4);
+    expect(Math.abs((await pixel(at('a.jpg'), 0, 0))[0] - 200)).toBeLessThan(4);
   });
 });

@@ -20,7 +20,7 @@ const linkData = /kvxapp:\/\/[^\s'"]*?[?&]data=(?<secret>[^\s'"&]+)/gi;
 /** Replaces every secret that a line shows, wherever else in the line it stands. */
 export const maskSecrets = (line: string): string => {
   const secrets = new Set(
-    [wifiCommand, secretField, linkData].flatMap(rule => [...line.matchAll(rule)].map(match => match.groups!.secret!)),
+    [wifiCommand, secretField, linkData].flatMap(rule => [...line.matchAll(rule)].map(match => match.groups!.secret)),
   );
   // The longest first: one secret may be a part of another.
   return [...secrets]

@@ -143,7 +143,7 @@ export class OnlineStatusClient {
 /** A password is a signed token that says when it ends. In milliseconds. */
 function readExpiry(password: string): number {
   try {
-    const { exp } = JSON.parse(Buffer.from(password.split('.')[1]!, 'base64url').toString()) as { exp?: number };
+    const { exp } = JSON.parse(Buffer.from(password.split('.')[1], 'base64url').toString()) as { exp?: number };
     return exp ? exp * 1000 : Infinity;
   } catch {
     return Infinity;

@@ -37,7 +37,7 @@ const reports = () =>
   received.flatMap(({ url, body }) => {
     if (!url.startsWith('/api/2/envelope/')) return [];
     const [kind, content] = body.split('\n').slice(-2);
-    return { kind: JSON.parse(kind!).type as string, content: JSON.parse(content!) };
+    return { kind: JSON.parse(kind).type as string, content: JSON.parse(content) };
   });
 
 it('sends errors with what pages told of the user, the spans below one root, and the dumps of crashes', async () => {

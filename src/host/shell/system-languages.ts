@@ -11,5 +11,5 @@ export function systemLanguages(platform = process.platform, environment = proce
   const tags = codes
     .map(code => code.replace(/[.@].*/, '').replace('_', '-'))
     .filter(tag => /^[a-z]{2,3}(-\w+)*$/i.test(tag));
-  return [...new Set(tags.flatMap(tag => [tag, tag.split('-')[0]!]))];
+  return [...new Set(tags.flatMap(tag => [tag, tag.split('-')[0]]))];
 }

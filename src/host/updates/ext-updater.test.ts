@@ -115,11 +115,11 @@ it('takes a newer list and a newer package from the service, and nothing that wa
   const { shouldUpdate, data } = await updater.checkExtShouldUpdate({ extId: 'B', ...query, version: '1.0.0' });
   expect(shouldUpdate).toBe(true);
   const [file] = data.contents!;
-  await expect(updater.downloadExt({ ...file!, md5: '0'.repeat(32) })).rejects.toThrow('downloadExtMd5Error');
-  await expect(updater.downloadExt({ ...file!, name: '../B.ext' })).rejects.toThrow('文件格式错误');
+  await expect(updater.downloadExt({ ...file, md5: '0'.repeat(32) })).rejects.toThrow('downloadExtMd5Error');
+  await expect(updater.downloadExt({ ...file, name: '../B.ext' })).rejects.toThrow('文件格式错误');
   expect(existsSync(join(at.dlDir, 'B-V2.0.0.ext'))).toBe(false);
   // Two views ask at once.
-  const [filePath, other] = await Promise.all([updater.downloadExt(file!), updater.downloadExt({ ...file! })]);
+  const [filePath, other] = await Promise.all([updater.downloadExt(file), updater.downloadExt({ ...file })]);
   expect(other).toBe(filePath);
   await updater.doUpdatedDlExtPkg({ filePath, extId: 'B' });
   expect(read('exts/B/index.js')).toBe('new');

@@ -208,7 +208,7 @@ export class ExtUpdater {
     const stays = new Set([...ids, basename(dlDir), ...((await isFile(userConfigFile)) ? ['ext.json'] : [])]);
     for (const name of await readdir(userDir))
       if (!stays.has(name)) await rm(join(userDir, name), { recursive: true, force: true, maxRetries: 3 });
-    await this.updateExtConfigFile(list, builtIn.split('+')[0]!, builtIn);
+    await this.updateExtConfigFile(list, builtIn.split('+')[0], builtIn);
   }
 
   private async updateExtConfigFile(all: DeviceModel[], version: string, builtIn = this.userExtConfig?.builtIn) {

@@ -35,7 +35,7 @@ const rules: Record<string, Rule> = {
 
 /** Where a view of this name lies, or nothing for names that have no place of their own. */
 export const getViewBounds = (name: string, size: Size, winWidth = size.width): Bounds | undefined =>
-  Object.hasOwn(rules, name) ? rules[name]!({ ...size, winWidth }) : undefined;
+  Object.hasOwn(rules, name) ? rules[name]({ ...size, winWidth }) : undefined;
 
 /** The tab bar's strip with what hangs below it. */
 export const stripWith = ({ x, width }: Bounds): string => {

@@ -43,7 +43,7 @@ export function readMask(picture: CanvasImageSource, { width, height }: HTMLCanv
   const pixels = context.getImageData(0, 0, width, height);
   const { data } = pixels;
   for (let i = 0; i < data.length; i += 4) {
-    data[i + 3] = (data[i]! * data[i + 3]!) / 255;
+    data[i + 3] = (data[i] * data[i + 3]) / 255;
     data[i] = data[i + 1] = data[i + 2] = 0;
   }
   return pixels;
@@ -127,7 +127,7 @@ export class BaseCanvas {
     context.globalCompositeOperation = 'source-over';
     const [left, top] = [Math.min(from.x, to.x), Math.min(from.y, to.y)].map(side => Math.floor(side - radius) - 1);
     const [right, bottom] = [Math.max(from.x, to.x), Math.max(from.y, to.y)].map(side => Math.ceil(side + radius) + 1);
-    this.reDraw({ x: left!, y: top!, width: right! - left!, height: bottom! - top! });
+    this.reDraw({ x: left, y: top, width: right - left, height: bottom - top });
   }
 
   #stampOf(radius: number, hardness: number): HTMLCanvasElement {

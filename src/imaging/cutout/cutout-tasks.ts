@@ -92,7 +92,7 @@ export function checkAutoCutoutStatus({
       const [task] = await getImageEnhanceProcessingStatus({ task_ids: [taskId] }, token);
       if (isStopped) return;
       const status = STATUS[task?.status as number];
-      if (status === 'done') end('done', task!.result?.[0]?.image_url);
+      if (status === 'done') end('done', task.result?.[0]?.image_url);
       else if (status === 'error') end(isOnline.value ? 'error' : 'no network');
       else if (status) callback(status);
       else console.warn('Unknown status: ', task?.status);

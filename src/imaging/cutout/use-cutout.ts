@@ -92,7 +92,7 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
     const own = ++session;
     const { id, surface } = store.picture!;
     const [element] = useEditorStore().canvas!.getMultiDisplayJSON([id], { texture: true });
-    const known = await getCache(id, element!);
+    const known = await getCache(id, element);
     const [source, mask, aiMask] = await Promise.all([
       known.historyKey ? load(known.record.oBase64) : surface,
       load(known.record.maskBase64),
@@ -102,7 +102,7 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
 
     historyKey = known.historyKey;
     // A mask belongs to the picture that it was made for.
-    record = source ? known.record : { tab: 'autoCutout', oBase64: element!.base64 as string };
+    record = source ? known.record : { tab: 'autoCutout', oBase64: element.base64 as string };
     original = source && source !== surface ? imageToSurface(source) : surface;
     Object.assign(state, {
       currentTopTab: isAIOffered ? record.tab : 'manualCutout',

@@ -21,7 +21,7 @@ function fromIndex(index: number): string {
   if (index < 10) return FIRST[index] ?? '#000000';
   if (index >= 250) return toHex(Array(3).fill(GREYS[Math.min(index, 255) - 250]));
   const hue = ((Math.floor(index / 10) - 1) * 15) / 60;
-  const level = LEVELS[(index % 10) >> 1]!;
+  const level = LEVELS[(index % 10) >> 1];
   const low = index % 2 ? level / 2 : 0;
   const channel = (shift: number) => {
     const distance = Math.abs(((hue + shift) % 6) - 3) - 1;

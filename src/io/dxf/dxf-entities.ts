@@ -46,11 +46,11 @@ function addBulged(path: PathData, [fromX, fromY]: Point, [x, y]: Point, bulge: 
 
 function addVertices(path: PathData, points: Point[], bulges: number[], isClosed: boolean): void {
   if (!points.length) return;
-  path.moveTo(...points[0]!);
-  for (let i = 1; i < points.length; i++) addBulged(path, points[i - 1]!, points[i]!, bulges[i - 1] ?? 0);
+  path.moveTo(...points[0]);
+  for (let i = 1; i < points.length; i++) addBulged(path, points[i - 1], points[i], bulges[i - 1] ?? 0);
   if (!isClosed || points.length < 2) return;
   const bulge = bulges[points.length - 1] ?? 0;
-  if (bulge) addBulged(path, points.at(-1)!, points[0]!, bulge);
+  if (bulge) addBulged(path, points.at(-1)!, points[0], bulge);
   path.closePath();
 }
 
@@ -178,7 +178,7 @@ const DRAW: Record<string, Draw> = {
       addSpline(path, { degree: entity.number(71, 3), knots: entity.numbers(40), points, weights });
     const through = entity.points(11);
     if (!isDrawn && through.length > 1) {
-      path.moveTo(...through[0]!);
+      path.moveTo(...through[0]);
       for (const curve of throughPoints(through))
         path.bezierCurveTo(...(curve as [number, number, number, number, number, number]));
     }

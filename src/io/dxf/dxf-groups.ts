@@ -76,7 +76,7 @@ export class DxfGroups {
   }
 
   codeAt(index: number): number {
-    return this.#kept[index * 3]!;
+    return this.#kept[index * 3];
   }
 
   valueAt(index: number): string {

@@ -125,7 +125,7 @@ export class DxfSvgConverter {
       for (const { path, matrix } of this.#drawn)
         path.forEachCommand(({ values }) => {
           const [x, y] = values.slice(-2);
-          if (y !== undefined) ends.add(nameOf(matrix.apply({ x: x!, y })));
+          if (y !== undefined) ends.add(nameOf(matrix.apply({ x: x, y })));
         });
     for (const dot of this.#dots) if (!ends.has(nameOf(dot))) this.#omit('POINT');
   }

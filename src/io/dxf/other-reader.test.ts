@@ -44,7 +44,7 @@ const measure = (points: readonly number[]) => {
   const xs = points.filter((_, i) => i % 2 === 0);
   const ys = points.filter((_, i) => i % 2 === 1);
   let length = 0;
-  for (let i = 1; i < xs.length; i++) length += Math.hypot(xs[i]! - xs[i - 1]!, ys[i]! - ys[i - 1]!);
+  for (let i = 1; i < xs.length; i++) length += Math.hypot(xs[i] - xs[i - 1], ys[i] - ys[i - 1]);
   return [length, Math.max(...xs) - Math.min(...xs), Math.max(...ys) - Math.min(...ys)];
 };
 
@@ -55,11 +55,11 @@ it('finds the lengths and sizes that another reader finds', async () => {
     const text = write(Array.from({ length: 4 }, () => randomEntity(random, ['B'])).flat(), { blocks });
     const expected = new Helper(text).toPolylines().polylines.map(({ vertices }) => measure(vertices.flat()));
     const { svg } = new DxfSvgConverter().parse(text);
-    const found = [...svg.matchAll(/ d="([^"]*)"/g)].map(([, d]) => measure(new PathData().addString(d!).getPoints()));
+    const found = [...svg.matchAll(/ d="([^"]*)"/g)].map(([, d]) => measure(new PathData().addString(d).getPoints()));
     expect(found).toHaveLength(expected.length);
     found.forEach((values, i) => {
       // The other one draws a curve in pieces of five degrees.
-      values.forEach((value, k) => expect(Math.abs(value - expected[i]![k]!)).toBeLessThan(0.05 + value * 0.01));
+      values.forEach((value, k) => expect(Math.abs(value - expected[i][k])).toBeLessThan(0.05 + value * 0.01));
     });
   });
 });

@@ -19,19 +19,19 @@ interface End {
 const PATH = /<path style="([^"]*)" d="([^"]*)"\/>/g;
 
 const endOf = ({ commands }: Line) => commands.at(-1)!.values.slice(-2) as [number, number];
-const startOf = ({ commands }: Line) => commands[0]!.values.slice(-2) as [number, number];
+const startOf = ({ commands }: Line) => commands[0].values.slice(-2) as [number, number];
 
 /** The same line, drawn from its other end. */
 function reverse(commands: readonly PathCommand[]): PathCommand[] {
   const result: PathCommand[] = [{ type: 'M', values: commands.at(-1)!.values.slice(-2) }];
   for (let i = commands.length - 1; i > 0; i--) {
-    const { type, values } = commands[i]!;
-    const to = commands[i - 1]!.values.slice(-2);
+    const { type, values } = commands[i];
+    const to = commands[i - 1].values.slice(-2);
     if (type === 'A') {
       const [rx, ry, rotation, large, sweep] = values as [number, number, number, number, number];
       result.push({ type, values: [rx, ry, rotation, large, sweep ? 0 : 1, ...to] });
-    } else if (type === 'C') result.push({ type, values: [values[2]!, values[3]!, values[0]!, values[1]!, ...to] });
-    else if (type === 'Q') result.push({ type, values: [values[0]!, values[1]!, ...to] });
+    } else if (type === 'C') result.push({ type, values: [values[2], values[3], values[0], values[1], ...to] });
+    else if (type === 'Q') result.push({ type, values: [values[0], values[1], ...to] });
     else result.push({ type, values: to });
   }
   return result;
@@ -77,7 +77,7 @@ function joinLines(lines: readonly Line[], precision: number): Line[] {
     both.forEach(end => index.add(end));
     return both;
   });
-  const endsOf = new Map(lines.map((line, i) => [line, ends[i]!]));
+  const endsOf = new Map(lines.map((line, i) => [line, ends[i]]));
   const partner = (end: End): End | undefined => {
     const met = index.near(end);
     return met.length === 2 ? met.find(other => other !== end) : undefined;
@@ -112,7 +112,7 @@ function joinLines(lines: readonly Line[], precision: number): Line[] {
     const isClosed = forth.isClosed || (pieces.length === 1 && partner(start) === end && commands.length > 2);
     if (isClosed) {
       const last = commands.at(-1)!;
-      const values = [...last.values.slice(0, -2), ...commands[0]!.values.slice(-2)];
+      const values = [...last.values.slice(0, -2), ...commands[0].values.slice(-2)];
       commands.splice(-1, 1, { ...last, values }, { type: 'Z', values: [] });
     }
     result.push({ ...line, order: Math.min(line.order, forth.order, back.order), commands });

@@ -85,7 +85,7 @@ function readDashes(lineType: DxfEntity): number[] {
   for (const length of lineType.numbers(49)) {
     const isGap = length < 0;
     if (dashes.length % 2 === Number(isGap)) dashes.push(Math.abs(length));
-    else if (dashes.length) dashes[dashes.length - 1]! += Math.abs(length);
+    else if (dashes.length) dashes[dashes.length - 1] += Math.abs(length);
     else dashes.push(0, Math.abs(length));
   }
   return dashes.length > 1 ? dashes : [];

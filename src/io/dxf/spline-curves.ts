@@ -15,24 +15,24 @@ function evaluate({ degree, knots, points, weights }: Spline, span: number, u: n
   const level = Array.from({ length: degree + 1 }, (_, i) => {
     const index = span - degree + i;
     const weight = weights?.[index] ?? 1;
-    const [x, y] = points[index]!;
+    const [x, y] = points[index];
     return [x * weight, y * weight, weight];
   });
   let slope = [0, 0, 0];
   for (let r = 1; r <= degree; r++) {
     if (r === degree) {
-      const length = knots[span + 1]! - knots[span]!;
-      slope = level[degree]!.map((value, k) => (degree * (value - level[degree - 1]![k]!)) / length);
+      const length = knots[span + 1] - knots[span];
+      slope = level[degree].map((value, k) => (degree * (value - level[degree - 1][k])) / length);
     }
     for (let i = degree; i >= r; i--) {
-      const low = knots[span - degree + i]!;
-      const share = (u - low) / (knots[span + 1 + i - r]! - low);
-      level[i] = level[i]!.map((value, k) => (1 - share) * level[i - 1]![k]! + share * value);
+      const low = knots[span - degree + i];
+      const share = (u - low) / (knots[span + 1 + i - r] - low);
+      level[i] = level[i].map((value, k) => (1 - share) * level[i - 1][k] + share * value);
     }
   }
   const [x, y, w] = level[degree] as [number, number, number];
   const place: Point = [x / w, y / w];
-  return { place, slope: [(slope[0]! - slope[2]! * place[0]) / w, (slope[1]! - slope[2]! * place[1]) / w] as Point };
+  return { place, slope: [(slope[0] - slope[2] * place[0]) / w, (slope[1] - slope[2] * place[1]) / w] as Point };
 }
 
 /** The start of a spline and the cubic curves along it: exact up to the third degree, else as near as can be seen. */
@@ -47,7 +47,7 @@ export function splineToCurves(spline: Spline): { start: Point; curves: number[]
   let start: Point | undefined;
   const curves: number[][] = [];
   for (let span = degree; span < points.length; span++) {
-    const [from, to] = [knots[span]!, knots[span + 1]!];
+    const [from, to] = [knots[span], knots[span + 1]];
     if (!(to > from)) continue;
     const step = (to - from) / pieces;
     let last = evaluate(own, span, from);
@@ -70,7 +70,7 @@ export function splineToCurves(spline: Spline): { start: Point; curves: number[]
 /** A smooth way through points. */
 export function throughPoints(points: readonly Point[]): number[][] {
   return points.slice(1).map((to, i) => {
-    const from = points[i]!;
+    const from = points[i];
     const [before, after] = [points[i - 1] ?? from, points[i + 2] ?? to];
     const control = ([x, y]: Point, [ax, ay]: Point, [bx, by]: Point, sign: number) => [
       x + (sign * (bx - ax)) / 6,

@@ -25,5 +25,5 @@ export async function loadFileToEditorRes(file: File | string): Promise<EditorRe
     .slice(1)
     .toLowerCase()
     .replace(/\+xml$/, '');
-  return Object.hasOwn(LOADERS, extension) ? LOADERS[extension]!(file) : { name, data: null };
+  return Object.hasOwn(LOADERS, extension) ? LOADERS[extension](file) : { name, data: null };
 }

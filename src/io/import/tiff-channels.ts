@@ -66,7 +66,7 @@ export function readPhotoshopChannelNames(bytes: Uint8Array): string[] {
   const end = Math.min(bytes.length, ++at + 1000);
   const names: string[] = [];
   while (at < end) {
-    const length = bytes[at]!;
+    const length = bytes[at];
     if (length < 1 || length > 50) break;
     const name = decodeName(bytes.subarray(at + 1, at + 1 + length));
     at += 1 + length;

@@ -48,7 +48,7 @@ it('keeps the cells of a variable that was taken away, for when it comes back', 
   const both = alignTable(table, createSeedRow([job, name]));
   expect(texts(both)).toEqual([['job', 'Anna']]);
   const without = alignTable(both, createSeedRow([job]));
-  expect([...without.values()][0]!.data.map(({ isDeleted }) => Boolean(isDeleted))).toEqual([false, true]);
+  expect([...without.values()][0].data.map(({ isDeleted }) => Boolean(isDeleted))).toEqual([false, true]);
   expect(texts(alignTable(without, createSeedRow([name])))).toEqual([['Anna', 'job']]);
 });
 
@@ -169,15 +169,15 @@ it.each([
   });
   const cells = [createCell(name), withContent(createCell(photo), toContent(PIXEL)!)];
   const type = (value: string) =>
-    data.recordTable(new Map([['r', { order: 0, data: [{ ...cells[0]!, value }, cells[1]!] }]]));
+    data.recordTable(new Map([['r', { order: 0, data: [{ ...cells[0], value }, cells[1]] }]]));
   const read = () => useProjectStorage().handleGetProjectAllData();
   const written = async () => {
     const records = await read();
-    return records!.canvasList[0]!.extendInfo.batchData.importData?.r.data.map(
+    return records!.canvasList[0].extendInfo.batchData.importData?.r.data.map(
       ({ sourceData }: any) => sourceData.text ?? sourceData.base64,
     );
   };
-  const file = `badges/${cells[1]!.resourceId}.akvx`;
+  const file = `badges/${cells[1].resourceId}.akvx`;
   for (const text of ['Anna', 'Ümit']) {
     type(text);
     await vi.waitFor(async () => expect(await written()).toEqual([text, file]), 5000);
@@ -186,7 +186,7 @@ it.each([
   vi.stubGlobal('fetch', async () => new Response(null, { status: 404 }));
   const { parseData } = await CloudFileParser.assemble((await read())!, { asFiles: true });
   const { table } = await readBatchData(parseData.canvas[0].batchData);
-  expect(table!.get('r')!.data[1]).toMatchObject({ value: cells[1]!.value, currentFile: { type: 'image/png' } });
+  expect(table!.get('r')!.data[1]).toMatchObject({ value: cells[1].value, currentFile: { type: 'image/png' } });
 
   const isDone = useCloudStorageActionStore().flush();
   goOn();

@@ -18,7 +18,7 @@ it('puts two materials of one model first, in the order that they had', () => {
 
 it('names the first knife of a material, where knives are used', () => {
   const processingData = { ACTIVE_KNIFE_CUT: [{}], KNIFE_CUTTING: [{}] };
-  const knifeIn = (mode: string) => toCards([material(5, { processingData })], { ...view, mode })[0]!.knifeProcessType;
+  const knifeIn = (mode: string) => toCards([material(5, { processingData })], { ...view, mode })[0].knifeProcessType;
   expect([knifeIn('KNIFE_COMBINE'), knifeIn('LASER_PLANE')]).toEqual(['KNIFE_CUTTING', '']);
 });
 

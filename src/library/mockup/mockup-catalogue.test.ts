@@ -28,8 +28,8 @@ it('groups the views of a model, and leaves out what has no pictures', async () 
     ...picture('02006'),
   ];
   const [flat, shirts] = await buildCatalogue(rows, paths);
-  expect(flat!.items).toHaveLength(1);
-  expect(flat!.items[0]).toMatchObject({
+  expect(flat.items).toHaveLength(1);
+  expect(flat.items[0]).toMatchObject({
     type: 'modelGroup',
     id: '01001',
     defaultSize: 'L',
@@ -37,12 +37,12 @@ it('groups the views of a model, and leaves out what has no pictures', async () 
     sizeOptions: [{ value: 'S' }, { value: 'L' }],
     items: [{ id: '01001_Front_S', pxToMm: 1, thumbnailImg: './assets/scenes//01/001/a.thumbnail.png' }, { id: 'own' }],
   });
-  expect(shirts!.items[0]).toMatchObject({
+  expect(shirts.items[0]).toMatchObject({
     id: '02005',
     pxToMm: 0.5,
     dimensionInfos: [{ name: 'length', value: 250 }],
   });
-  expect(shirts!.items[1]).not.toHaveProperty('pxToMm');
+  expect(shirts.items[1]).not.toHaveProperty('pxToMm');
 });
 
 it('loads large pictures only when a view is shown', async () => {
@@ -50,7 +50,7 @@ it('loads large pictures only when a view is shown', async () => {
   const files = Object.fromEntries(picture('02005').map(path => [path, load]));
   const [category] = await buildCatalogue([row('02005')], files);
   expect(load).not.toHaveBeenCalled();
-  const item = await fetchRemoteSceneImageDataURL(category!.items[0] as CatalogueItem);
+  const item = await fetchRemoteSceneImageDataURL(category.items[0] as CatalogueItem);
   expect([item.modelImg, item.displacementImg]).toEqual(['data:image/png;base64,AA', undefined]);
 });
 

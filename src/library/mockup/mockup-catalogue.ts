@@ -175,8 +175,8 @@ function groupModels(items: readonly CatalogueItem[]): CatalogueEntry[] {
   const names = [...new Set(items.map(({ name }) => name))];
   const byName = groupBy(items, 'name');
   return names.map((id): CatalogueEntry => {
-    const views = byName[id]!;
-    if (views.length === 1) return views[0]!;
+    const views = byName[id];
+    if (views.length === 1) return views[0];
     const sideOptions = optionsOf(views.map(({ side }) => side));
     return {
       type: 'modelGroup',
@@ -208,7 +208,7 @@ const getRemoteImgDataURL = (): Promise<string> =>
       if (source !== window.parent || data?.eventName !== 'responseData') return;
       if (data.payload?.action !== 'getImgDataURL') return;
       window.removeEventListener('message', listen);
-      answer(data.payload.result!);
+      answer(data.payload.result);
     };
     window.addEventListener('message', listen);
   });

@@ -14,6 +14,6 @@ it('lists the steps, the newest first, above the beginning', () => {
   const rows = recordRows([record('one', 'Coaster'), record('two')], 7);
   expect(rows.map(({ step, opeName }) => `${step}. ${opeName}`)).toEqual(['2. 【two】', '1. 【one】', '0. 初始状态']);
   expect(rows.map(({ info }) => info.canvasInfo)).toEqual(['画布名称（c1）', 'Coaster（c1）', '']);
-  expect(rows[0]!.info.objectInfoList).toBe('a, b');
+  expect(rows[0].info.objectInfoList).toBe('a, b');
   expect(recordRows([], 7)).toEqual([]);
 });

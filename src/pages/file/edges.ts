@@ -10,7 +10,7 @@ type Picker = (options: object) => Promise<FileSystemFileHandle[]>;
 export async function drawEdges(source: HTMLCanvasElement, result: HTMLCanvasElement): Promise<void> {
   const { showOpenFilePicker } = window as unknown as { showOpenFilePicker: Picker };
   const [handle] = await showOpenFilePicker({ types, multiple: false });
-  const picture = await createImageBitmap(await handle!.getFile());
+  const picture = await createImageBitmap(await handle.getFile());
   const { width, height } = picture;
   for (const canvas of [source, result]) Object.assign(canvas, { width, height });
   const context = source.getContext('2d')!;

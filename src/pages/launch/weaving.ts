@@ -50,7 +50,7 @@ export const weave = (parent: Element, head: SVGCircleElement): Promise<void> =>
       .map(column => draw(parent, `M${150 + column * 45} ${87 + row * 30}v18`, '#3a3a42', 4)),
   );
   const reveal = (row: number, isWoven: boolean) =>
-    crossings[row]!.forEach(crossing => (crossing.style.visibility = isWoven ? '' : 'hidden'));
+    crossings[row].forEach(crossing => (crossing.style.visibility = isWoven ? '' : 'hidden'));
 
   const show = ({ path, length, begins, ends }: Thread, index: number, time: number) => {
     const share = ease(Math.min(1, Math.max(0, (time - begins) / (ends - begins))));

@@ -19,16 +19,16 @@ it('ends what waits for a worker that can’t be loaded, and starts another for 
       started.push(this);
     }
     postMessage(_: null, [port]: MessagePort[]) {
-      if (started.length > 1) port!.onmessage = ({ data }) => port!.postMessage({ id: data.id, results: [] });
+      if (started.length > 1) port.onmessage = ({ data }) => port.postMessage({ id: data.id, results: [] });
     }
   }
   vi.stubGlobal('Worker', FakeWorker);
   handOutDatabasePorts();
   const schema = { version: 1, stores: {} };
   const waiting = openSharedDatabase('one', schema);
-  started[0]!.dispatchEvent(new Event('error'));
+  started[0].dispatchEvent(new Event('error'));
   await expect(waiting).rejects.toThrow('can’t be reached');
-  expect(started[0]!.terminate).toHaveBeenCalled();
+  expect(started[0].terminate).toHaveBeenCalled();
   await expect(openSharedDatabase('one', schema)).resolves.toBeDefined();
   expect(started).toHaveLength(2);
 });

@@ -65,7 +65,7 @@ it('tries a measurement four times, eight requests at once', async () => {
   for (let index = 0; index < 20; index++) analytics.sendMeasurement('e', { list: [1] });
   await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(80));
   expect(most).toBe(8);
-  const body = JSON.parse(asked.mock.calls[0]![1].body as string);
+  const body = JSON.parse(asked.mock.calls[0][1].body as string);
   expect(body.client_id).toMatch(/^\d+\.[a-z0-9]{8}$/);
   expect(body.events).toEqual([{ name: 'e', params: { list: '[1]', kvx_version: '1.2.3', identity_sn: 'SN' } }]);
 });
@@ -79,7 +79,7 @@ it('sends usage events in batches with what is known of page and machine', async
   analytics.gtmDeviceException({ code: 1, snCode: 'B' }, { snCode: 'B' });
   analytics.gtmButtonClick({ name: 'save' });
   await vi.waitFor(() => expect(simulator.requests).toHaveLength(1), 5000);
-  const events = simulator.requests[0]!.body as any[];
+  const events = simulator.requests[0].body as any[];
   expect(events.map(({ event, identities }) => [event, identities.identity_SN])).toEqual([
     ['deviceException', 'B'],
     ['buttonClick', 'A'],

@@ -124,5 +124,5 @@ export function fileToOpenFile(file: string | File): OpenFile {
 /** Unique without asking anybody: the time and eight random digits. */
 export function generateFileName(): string {
   const [random] = crypto.getRandomValues(new Uint32Array(1));
-  return `${Date.now()}${random!.toString(16).padStart(8, '0')}`;
+  return `${Date.now()}${random.toString(16).padStart(8, '0')}`;
 }

@@ -30,7 +30,7 @@ beforeAll(async () => {
         environments: { ...simulator.settings.environments, dev: undefined },
         storage: { us: 'storage-us', cn: 'storage-cn', test_us: 'storage-test-us' },
       }),
-      invoke: async (type: string, payload: unknown) => handlers[type]!(payload),
+      invoke: async (type: string, payload: unknown) => handlers[type](payload),
     },
     HxApi: {
       logger: { takes: () => false, emit: () => {} },

@@ -66,7 +66,7 @@ class TaskManager {
     const change = { ...record };
     if (change.currentStatus === PROCESSING_EVENT.DISCONNECT && change.cannotReconnect) change.manualSet = true;
     const index = list.findIndex(({ id }) => id === record.id);
-    if (index >= 0) list[index] = merge(cloneDeep(list[index]!), change);
+    if (index >= 0) list[index] = merge(cloneDeep(list[index]), change);
     else if (change.currentStatus === PROCESSING_EVENT.START_PROCESS) list.unshift(change);
     const ended = list.filter(isEnded);
     if (ended.length > MAX_HISTORY_TASKS) list = list.filter(task => task !== ended.at(-1));

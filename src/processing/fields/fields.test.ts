@@ -22,7 +22,7 @@ describe('fields', () => {
     });
     expect(shown.map(({ name }) => name)).toEqual(['powerMinMaxRange', 'breakPointCount', 'frequency']);
     expect(shown[2]).toMatchObject({ label: 'Own', widget: 'slider' });
-    shown[2]!.widgetAttrs!.max = 1;
+    shown[2].widgetAttrs!.max = 1;
     expect(builtInFields.frequency.widgetAttrs!.max).toBe(60);
   });
 
@@ -38,9 +38,9 @@ describe('fields', () => {
   it('fold by themselves, also inside of others', () => {
     const group = (name: string, childs = [{ name: `${name}-child` }]) => ({ name, collapsable: true, childs });
     const list = () => rememberFolding([group('a', [group('b')]), group('c')]);
-    list()[0]!.childs![0]!.onCollapseStateChange!(true);
+    list()[0].childs![0].onCollapseStateChange!(true);
     const [a, c] = list();
-    expect([a, a!.childs![0], c].map(field => field!.currentCollapseState)).toEqual([undefined, true, undefined]);
+    expect([a, a.childs![0], c].map(field => field.currentCollapseState)).toEqual([undefined, true, undefined]);
   });
 });
 

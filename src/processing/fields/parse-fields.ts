@@ -38,6 +38,6 @@ export function parseRules(list: readonly (string | FormRules)[]): FormRules {
   const rules: FormRules = {};
   for (const entry of list)
     if (typeof entry !== 'string') Object.assign(rules, entry);
-    else if (Object.hasOwn(baseRules, entry)) rules[entry] = cloneDeep(baseRules[entry]!);
+    else if (Object.hasOwn(baseRules, entry)) rules[entry] = cloneDeep(baseRules[entry]);
   return rules;
 }

@@ -15,7 +15,7 @@ export async function frame({ running, inPreview = false }: { running: boolean; 
     if (!ext.againProcess) await ext.gcodeBuilder.walkBorderGcode();
     const { taskManager, deviceInfo } = ext;
     const { border } = ext.againProcess ? taskManager.getTask(deviceInfo.snCode) : taskManager.tempTask;
-    const gcode = await fileHelper!.readGcode(border);
+    const gcode = await fileHelper.readGcode(border);
     await untilDisconnected(ext, ext.startWalkBorder(gcode));
   } catch (error) {
     logger.error('Error in walkBorder=>', error);

@@ -107,14 +107,14 @@ export const useProcessingStore = defineStore('processing', () => {
     }
     if (!getCountTime(ext)) {
       record.isCountingDown = false;
-      record.timer!.start();
+      record.timer.start();
       return;
     }
     const duration = record.hasGenerateTotalTime === -1 ? record.totalTime : record.hasGenerateTotalTime;
     // The estimate starts the countdown when it comes.
     if (duration <= 0) return;
     Object.assign(record, { isCountingDown: true, hasCountTotalTime: true, hasGenerateTotalTime: duration });
-    record.timer!.startCountdown(duration);
+    record.timer.startCountdown(duration);
   }
 
   function resetTimeUse(): void {

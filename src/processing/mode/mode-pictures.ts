@@ -153,5 +153,5 @@ const alike: Record<string, string> = {
 
 export const modePicture = (name?: string): string | undefined => {
   const known = name && Object.hasOwn(alike, name) ? alike[name] : name;
-  return known && Object.hasOwn(drawings, known) ? drawings[known]!.join('') : undefined;
+  return known && Object.hasOwn(drawings, known) ? drawings[known].join('') : undefined;
 };

@@ -30,13 +30,13 @@ export function buildFormGroups(request: {
   const lists = processingTypes.map(type => (fieldsMap[type] ?? []).filter(Boolean));
   const commonTypes = intersect(
     lists.map((list, index) =>
-      (typeFields?.[processingTypes[index]!] ?? TYPE_FIELDS).flatMap(
+      (typeFields?.[processingTypes[index]] ?? TYPE_FIELDS).flatMap(
         name => list.find(entry => nameOf(entry) === name) ?? [],
       ),
     ),
   );
   // Parameters of different ways of processing have nothing in common but their names.
-  const entries = lists.length === 1 ? lists[0]! : ['processIgnore', ...commonTypes];
+  const entries = lists.length === 1 ? lists[0] : ['processIgnore', ...commonTypes];
   let fields = parseFields(entries, values);
   const mixedAt = commonTypes.slice(0, -1).findIndex(entry => values[nameOf(entry) ?? ''] === null);
   if (mixedAt >= 0) fields = fields.slice(0, mixedAt + 2);

@@ -248,7 +248,7 @@ export abstract class CanvasParameters extends ChangeNotice {
 
   private setDeviceMode(choice: string | { value: string }): void {
     const mode = typeof choice === 'string' ? choice : choice.value;
-    const canvas = this.data[this.canvasId]!;
+    const canvas = this.data[this.canvasId];
     const { material = 0, thickness = null, perimeter = null, diameter = null } = canvas.data;
     canvas.mode = mode;
     canvas.data = { ...deepCopy(this.defaultDeviceValues[mode] ?? {}), material, thickness, perimeter, diameter };

@@ -47,7 +47,7 @@ export abstract class ElementValues extends CanvasParameters {
 
   private applyChange(id: string, key: string, value: any): DisplayConfig | undefined {
     const handlers: Record<string, () => unknown> = {
-      processIgnore: () => (this.getProcessingData()[id]!.processIgnore = value),
+      processIgnore: () => (this.getProcessingData()[id].processIgnore = value),
       laser: () => this.setLaser(this.canvasId, id, value),
       press: () => this.setPress(this.canvasId, id, value),
       processingType: () => this.setProcessingType(id, value),
@@ -56,7 +56,7 @@ export abstract class ElementValues extends CanvasParameters {
       matrixParam: () => this.setMatrixParam(id, value),
     };
     if (key === 'processHead') return this.setProcessHead(id, value);
-    if (Object.hasOwn(handlers, key)) handlers[key]!();
+    if (Object.hasOwn(handlers, key)) handlers[key]();
     else if (BRUSH_PARAM_KEYS.includes(key)) this.setOtherProcessParamValues(id, key, value);
     else this.setProcessParamValues(id, key, value);
     return undefined;

@@ -80,7 +80,7 @@ export abstract class MaterialValues extends ElementValues {
     this.noteChange(canvasId);
     for (const [type, record] of Object.entries(canvas?.displays[id]?.data ?? {})) {
       if (activeBlockOf(record).laser === undefined) continue;
-      const isOwn = !canvas!.data.material || record.materialType !== MaterialType.OFFICIAL;
+      const isOwn = !canvas.data.material || record.materialType !== MaterialType.OFFICIAL;
       if (isOwn) (record.parameter.customize ??= {}).laser = laser;
       else this.changeTool(canvasId, type, record, 'laser', laser);
     }

@@ -45,8 +45,8 @@ const convert = () =>
     defaultElementValues: machine.elementDataValues,
   });
 const partOf = (id: string) => {
-  const element = source.getProcessingData()[id]!;
-  return element.data[element.processingType]!;
+  const element = source.getProcessingData()[id];
+  return element.data[element.processingType];
 };
 const select = (...elements: ElementSummary[]) => (source.elements = elements);
 
@@ -77,15 +77,15 @@ describe('device values', () => {
     source.setDeviceFormValues('mode', { value: PROCESSING_MODE.LASER_CYLINDER });
     expect(source.getDeviceFormValues()).toMatchObject({ mode: 'LASER_CYLINDER', material: 7, diameter: 30 });
     expect(source.currentModeData).not.toHaveProperty('airPressure');
-    expect(source.getProcessingData().a!.processingType).toBe(VECTOR_ENGRAVING);
-    expect(source.getProcessingData().b!.processingType).toBe(BITMAP_ENGRAVING);
+    expect(source.getProcessingData().a.processingType).toBe(VECTOR_ENGRAVING);
+    expect(source.getProcessingData().b.processingType).toBe(BITMAP_ENGRAVING);
   });
 });
 
 describe('materials', () => {
   it('reads the rows for this machine and power, and the fields that a material adds', () => {
     const [material] = convert();
-    expect(Object.keys(material!.processingData!)).toEqual([VECTOR_CUTTING]);
+    expect(Object.keys(material.processingData!)).toEqual([VECTOR_CUTTING]);
     expect(material).toMatchObject({ image: 'a.png', airPressure: 2, kvxUsed: ['airPressure'] });
   });
 
@@ -98,7 +98,7 @@ describe('materials', () => {
     expect(source.getProcessDataValues()).toMatchObject({ materialType: 'customize', power: 90, speed: 500 });
     expect(partOf('a').parameter.official).toMatchObject({ speed: 8 });
 
-    const blue = convert()[0]!.processingData![VECTOR_CUTTING] as any[];
+    const blue = convert()[0].processingData![VECTOR_CUTTING] as any[];
     source.setProcessDataValues('materialType', { type: 'blue', data: blue[1] });
     expect(partOf('a')).toMatchObject({ materialType: 'official', planType: 'blue' });
     source.setDeviceFormValues('material', { id: 0 });
@@ -148,7 +148,7 @@ describe('elements', () => {
   });
 
   it('lets the power of a grey picture end at the power that is set', () => {
-    Object.assign(machine.elementDataValues[BITMAP_ENGRAVING]!, { powerMinMaxRange: [20, 30] });
+    Object.assign(machine.elementDataValues[BITMAP_ENGRAVING], { powerMinMaxRange: [20, 30] });
     select({ id: 'a', type: 'BITMAP' });
     source.setProcessDataValues('power', 80);
     expect(partOf('a').parameter.customize).toMatchObject({ power: 80, powerMinMaxRange: [20, 80] });
@@ -199,9 +199,9 @@ describe('elements', () => {
     const { a, b, gone } = source.getProcessingData();
     expect(gone).toBeUndefined();
     expect(a).toMatchObject({ processingType: VECTOR_ENGRAVING, processIgnore: true });
-    expect(a!.data[VECTOR_ENGRAVING]!.parameter.customize).toEqual({ ...customize, repeat: 1 });
+    expect(a.data[VECTOR_ENGRAVING].parameter.customize).toEqual({ ...customize, repeat: 1 });
     // Its material isn't known here: it must not burn without power and speed.
-    expect(b!.data[FILL_VECTOR_ENGRAVING]).toMatchObject({
+    expect(b.data[FILL_VECTOR_ENGRAVING]).toMatchObject({
       materialType: 'customize',
       parameter: { customize: { power: 30, speed: 200 } },
     });
@@ -216,7 +216,7 @@ describe('elements', () => {
       targetCanvasId: 'two',
       displayJSONs: [{ ...rect('copy'), sourceId: 'a' }],
     });
-    const copy = source.data.two!.displays.copy!.data[VECTOR_CUTTING];
+    const copy = source.data.two.displays.copy.data[VECTOR_CUTTING];
     expect(copy).toEqual({
       materialType: 'customize',
       planType: 'official',
@@ -235,7 +235,7 @@ describe('another machine', () => {
     const before = [...source.projectData].map(([id, { mode, data, displays }]) => ({
       id,
       mode,
-      data: data[mode]!,
+      data: data[mode],
       displays: [...displays].map(([element, record]) => ({ ...record, id: element })),
     }));
     const { id: identifier } = next.config;
@@ -249,7 +249,7 @@ describe('another machine', () => {
     source.setProcessDataValues('speed', 90);
     changeTo(engraver);
     expect(source.getProcessingData().a).toMatchObject({ processingType: VECTOR_ENGRAVING });
-    expect(source.getProcessingData().b!.data[FILL_VECTOR_ENGRAVING]!.parameter.customize!.speed).toBe(90);
+    expect(source.getProcessingData().b.data[FILL_VECTOR_ENGRAVING].parameter.customize!.speed).toBe(90);
   });
 
   it('leaves the first one’s parameters, material and looks to come back to, and adds what is new since', () => {
@@ -271,7 +271,7 @@ describe('another machine', () => {
     changeTo(machine, left);
     const { new: added, ...known } = source.getProcessingData();
     expect({ one: { ...source.data.one, displays: known } }).toEqual(before);
-    expect(added!.data[VECTOR_CUTTING]).toMatchObject({
+    expect(added.data[VECTOR_CUTTING]).toMatchObject({
       materialType: 'official',
       parameter: { official: { power: 90 } },
     });
@@ -290,7 +290,7 @@ describe('settings from outside', () => {
       getRepeatScope: () => LASER_SCOPES.repeat,
       parameterScopes: LASER_SCOPES,
     });
-    Object.assign(machine.elementDataValues[BITMAP_ENGRAVING]!, { powerMinMaxRange: [20, 30] });
+    Object.assign(machine.elementDataValues[BITMAP_ENGRAVING], { powerMinMaxRange: [20, 30] });
     DataSourceManage.update(machine);
   });
 
@@ -312,6 +312,6 @@ describe('settings from outside', () => {
     };
     const stored = { one: { mode: PROCESSING_MODE.LASER_PLANE, data: {}, displays: new Map([['a', record]]) } };
     source.setProjectData(stored as never, [{ id: 'one', displays: [{ id: 'a', type: 'BITMAP' }] }]);
-    expect(source.data.one!.displays.a!.data[BITMAP_ENGRAVING]!.parameter.customize).toMatchObject(tamed);
+    expect(source.data.one.displays.a.data[BITMAP_ENGRAVING].parameter.customize).toMatchObject(tamed);
   });
 });

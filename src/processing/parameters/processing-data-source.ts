@@ -105,7 +105,7 @@ export class ProcessingDataSource extends MaterialValues {
 
     let type = offered.find(({ value }) => value === record.processingType);
     if (!type && offered.length > 0) {
-      type = (isEmpty && offered.find(({ isFill }) => Boolean(isFill) === Boolean(record.isFill))) || offered[0]!;
+      type = (isEmpty && offered.find(({ isFill }) => Boolean(isFill) === Boolean(record.isFill))) || offered[0];
       record.processingType = type.value;
       record.isFill = type.isFill;
     }
@@ -113,7 +113,7 @@ export class ProcessingDataSource extends MaterialValues {
       const isFill = Boolean(element.isFill);
       const fitting = offered.filter(candidate => Boolean(candidate.isFill) === isFill);
       if (fitting.length > 0 && !fitting.some(({ value }) => value === record.processingType))
-        record.processingType = fitting[0]!.value;
+        record.processingType = fitting[0].value;
       record.isFill = isFill;
     }
 
@@ -223,7 +223,7 @@ export class ProcessingDataSource extends MaterialValues {
   }): void {
     if (displayJSONs.length === 0) return;
     this.setCanvas(targetCanvasId);
-    const target = this.data[targetCanvasId]!;
+    const target = this.data[targetCanvasId];
     const deviceValues = this.getDeviceFormValues(targetCanvasId);
     const types = new Map(this.getProcessingTypes({}).map(type => [type.value, type]));
     const configs: Configs = [];
@@ -253,7 +253,7 @@ export class ProcessingDataSource extends MaterialValues {
 
   /** Fits a copied record to the mode and the material of another canvas. */
   private moveRecord(record: ElementParameters, element: ElementSummary, from: string, to: string): void {
-    const { mode } = this.data[to]!;
+    const { mode } = this.data[to];
     const imageType = this.getImageType(element.type);
     const present = record.processingType || PROCESSING_TYPE.VECTOR_ENGRAVING;
     if (!this.getProcessingTypes({ mode, imageType }).some(({ value }) => value === present)) {

@@ -25,7 +25,7 @@ export const slotOf = (value: string): string => value.slice(0, SLOT_LENGTH);
 export function onBrushMessage(handlers: Record<string, (data: any) => void>): void {
   useEventListener(window, 'message', ({ data, source }: MessageEvent) => {
     const isOurs = source === null || source === window;
-    if (isOurs && Object.hasOwn(handlers, data?.type ?? '')) handlers[data.type]!(data.data);
+    if (isOurs && Object.hasOwn(handlers, data?.type ?? '')) handlers[data.type](data.data);
   });
 }
 

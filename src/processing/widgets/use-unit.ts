@@ -2,7 +2,7 @@ import { computed, ref } from 'vue';
 import { getUnitData, UNIT_TYPE } from '@/protocol/units';
 import { useSettingStore } from '@/project/stores/setting-store';
 
-const INCH = getUnitData(UNIT_TYPE.IN)!.scale;
+const INCH = getUnitData(UNIT_TYPE.IN).scale;
 const IN_MM: Record<string, number> = { mm: 1, cm: 10, in: 1 / INCH };
 
 /** A length in all units at once, shown in the user's. */
@@ -21,7 +21,7 @@ export function useUnit(millimetres: number) {
     digits: computed(() => settings.unit?.fractionDigits ?? 2),
     displayValue: computed(() => mm.value / (IN_MM[unit.value] ?? 1)),
     updateDisplayValue(value: number, from: string = unit.value): void {
-      if (Object.hasOwn(IN_MM, from)) mm.value = value * IN_MM[from]!;
+      if (Object.hasOwn(IN_MM, from)) mm.value = value * IN_MM[from];
     },
   };
 }

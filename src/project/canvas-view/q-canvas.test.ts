@@ -37,7 +37,7 @@ it('shows a canvas, passes the unit to it and hands on what it reports', async (
     pixelPerUnit: 25.4,
     fractionDigits: 2,
   });
-  expect(plugins.grid!.updateConfig).toHaveBeenLastCalledWith({ unit: 'inch', pixelPerUnit: 25.4 });
+  expect(plugins.grid.updateConfig).toHaveBeenLastCalledWith({ unit: 'inch', pixelPerUnit: 25.4 });
 
   canvas.emit(MODE_EVENT.CHANGE, 'SELECT', undefined, undefined);
   canvas.emit(CANVAS_EVENT.NEW_DISPLAYS_ADDED, [{ id: 'x' }], { canvasId: 'a' });
@@ -62,8 +62,8 @@ it.each([
   const onScaled = vi.fn();
   const { root } = await mount(ZoomControl, { ...props, onScaled });
   const [out, value, into] = [...root.querySelectorAll('button')];
-  expect([out!.disabled, into!.disabled]).toEqual(disabled);
-  expect(value!.textContent.trim()).toBe(`${Math.round(props.scaled * 100)}%`);
-  value!.click();
+  expect([out.disabled, into.disabled]).toEqual(disabled);
+  expect(value.textContent.trim()).toBe(`${Math.round(props.scaled * 100)}%`);
+  value.click();
   expect(onScaled).toHaveBeenCalledWith('auto');
 });

@@ -83,7 +83,7 @@ describe('the editor', () => {
   it('hears once of a drawing, however many elements it has', () => {
     QCanvasManager.add('one').importDisplayJSON([shapeRecord('a'), shapeRecord('b')]);
     expect(host.handleNewDisplayAdd).toHaveBeenCalledOnce();
-    const { data } = host.handleNewDisplayAdd.mock.calls[0]![0];
+    const { data } = host.handleNewDisplayAdd.mock.calls[0][0];
     expect(data.map(({ id }) => id)).toEqual(['a', 'b']);
   });
 
@@ -99,7 +99,7 @@ describe('the editor', () => {
     canvas.updateSelectedByIds(['b']);
     vi.advanceTimersByTime(200);
     expect(host.recordDisplayUpdateAction).toHaveBeenCalledOnce();
-    const { data } = host.recordDisplayUpdateAction.mock.calls[0]![0];
+    const { data } = host.recordDisplayUpdateAction.mock.calls[0][0];
     expect(data.map(({ id, name }) => [id, name]).sort()).toEqual([
       ['a', 'first'],
       ['b', 'second'],

@@ -22,7 +22,7 @@ class Item {
   get types() {
     return Object.keys(this.parts);
   }
-  getType = async (type: string) => this.parts[type]!;
+  getType = async (type: string) => this.parts[type];
 }
 
 beforeEach(async () => {
@@ -82,7 +82,7 @@ describe('copy and paste', () => {
     canvas.importDisplayJSON([{ id: 'frame', type: 'PATH', dPath, x: 10, y: 10 }], { createNewID: false });
     canvas.updateSubEditMode('COMPOUND_PATH_EDIT', { target: 'frame' });
     const contours = () => canvas.getInteractiveElements({ scope: 'tempLayer' }).filter(({ id }) => id !== 'frame');
-    canvas.selected = [contours()[1]!];
+    canvas.selected = [contours()[1]];
     await editor.editorCopy();
     await editor.editorPaste();
     await vi.waitFor(() => expect(contours()).toHaveLength(3));
@@ -153,7 +153,7 @@ describe('copy and paste', () => {
   it('says that a text is too long, and pastes nothing of it', async () => {
     await renderClipboardText('long '.repeat(20_000), null, 'text/plain');
     expect(QCanvasManager.canvas!.getInteractiveElements()).toEqual([]);
-    expect(messageStore().list.textTooLong!.contentI18nArgs).toMatchObject({ count: '100,000' });
+    expect(messageStore().list.textTooLong.contentI18nArgs).toMatchObject({ count: '100,000' });
   });
 
   it('cuts only what the clipboard has taken, whatever is selected by then', async () => {

@@ -28,7 +28,7 @@ function tellTooLong(length: number): void {
     key: 'textTooLong',
     type: 'warning',
     contentI18nKey: 'editor.project.text_too_long',
-    contentI18nArgs: { count: count!, most: most! },
+    contentI18nArgs: { count: count, most: most },
     options: { duration: 8000, keepAliveOnHover: true },
   });
 }
@@ -51,7 +51,7 @@ export async function renderClipboardText(text: string, point?: PointLike | null
   if (!content) return;
   if (editor.isEditingText) {
     const [only] = content.data;
-    if (content.data.length === 1 && only!.type === DISPLAY_TYPE.TEXT) canvas?.onPaste(only!.text);
+    if (content.data.length === 1 && only.type === DISPLAY_TYPE.TEXT) canvas?.onPaste(only.text);
     return;
   }
   const isContour = content.subOpMode === SUB_EDIT_MODE.COMPOUND_PATH_EDIT;
@@ -92,7 +92,7 @@ async function importContent(content: ContentRecord, point?: PointLike | null): 
     canvas.importCopyPasteData(records, { groupTags, pasteGroupMap, byScreenPosition: point, effectData });
   }
   gtmCopyPaste({
-    object: records.length > 1 ? 'multipleObject' : records[0]!.type,
+    object: records.length > 1 ? 'multipleObject' : records[0].type,
     source: canvasId === currentId ? 'samePanel' : 'diffPanel',
     mode: content.type ?? '',
   });
@@ -103,6 +103,6 @@ export async function renderClipboardFile(...files: File[]): Promise<void> {
   if (!files.length) return;
   const requests = files.map(file => ({ file, source: 'clipboard' }));
   const importing = useImportStore();
-  const opened = requests.length > 1 ? importing.openImageList(requests) : importing.openImage(requests[0]!);
+  const opened = requests.length > 1 ? importing.openImageList(requests) : importing.openImage(requests[0]);
   await opened.catch(() => {});
 }

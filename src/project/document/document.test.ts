@@ -55,7 +55,7 @@ describe('a document', () => {
     const tricky = { id: 'a', type: 'TEXT', text: '"displays":[] "canvas":[] „ß 🧵', base64: '"🧵'.repeat(400_000) };
     const layerData = { '#000000': { name: '', order: 1, visible: true, displays: [] } };
     const canvas = ['c', 'd'].map(id => ({ id, title: id, layerData, groupData: {}, displays: [tricky, tricky] }));
-    canvas.push({ ...canvas[0]!, extendInfo: { version: '1' } } as never);
+    canvas.push({ ...canvas[0], extendInfo: { version: '1' } } as never);
     const device = { ...document().device, data: new Map([['c', { displays: new Map([['a', {}]]) }]]) };
     const given = document({ canvas, device });
     const parts: BlobPart[] = [];
@@ -68,7 +68,7 @@ describe('a document', () => {
     const element = { id: 'a', type: 'RECT' };
     const tables = [element, { 0: element, 1: 'none' }, new Map([['a', element]]), 'none'];
     const shown = tables.map(displays => checkCanvases(document({ canvas: [{ id: 'c', displays } as never] })));
-    expect(shown.map(({ canvas }) => canvas[0]!.displays)).toEqual([[element], [element], [element], []]);
+    expect(shown.map(({ canvas }) => canvas[0].displays)).toEqual([[element], [element], [element], []]);
   });
 
   it('remembers who has written it until the view has saved', () => {

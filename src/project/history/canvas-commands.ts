@@ -146,7 +146,7 @@ export class AddDeleteCanvasCommand extends BaseLoading implements OperationReco
     const { dataSource, ext } = neighbours.device;
     try {
       dataSource?.setProjectData?.(device.data, canvas, useProcessingParamStore().paramSchemeList, ext, true);
-      await restoreSimpleCanvas(cloneDeep(canvas[0]!), { formHistory: true });
+      await restoreSimpleCanvas(cloneDeep(canvas[0]), { formHistory: true });
       const { id } = this.canvasInfo;
       await actionRestoreCanvas(id);
       if (canvasId && canvasId !== id) await editorChangeCanvas(canvasId);

@@ -100,7 +100,7 @@ export class BatchCommand implements OperationRecord {
   readonly canvasInfo: OperationCanvas;
 
   constructor(readonly commands: OperationRecord[]) {
-    this.canvasInfo = commands[0]!.canvasInfo;
+    this.canvasInfo = commands[0].canvasInfo;
   }
 
   isRefused(): boolean {

@@ -152,8 +152,8 @@ function valuesBefore(dataSource: ProcessingDataSource, key: string): unknown {
   const ids = (dataSource.elements ?? []).map(({ id }) => id);
   if (key !== 'processingType') return ids.map(displayId => ({ displayId, key, value: cloneDeep(data[displayId]) }));
   const entries = ids.map(displayId => ({ displayId, key, value: data[displayId]?.processingType as unknown }));
-  const isSame = entries.length > 0 && entries.every(({ value }) => value === entries[0]!.value);
-  return isSame ? entries[0]!.value : entries;
+  const isSame = entries.length > 0 && entries.every(({ value }) => value === entries[0].value);
+  return isSame ? entries[0].value : entries;
 }
 
 /** Records changes of the parameter panel; called before they are applied. */

@@ -59,7 +59,7 @@ export const useEditCapStore = defineStore('editingCapabilities', () => {
     /** Null lets the menu decide alone. */
     getEnabledByMenuKey(key: string): boolean | null {
       const mode = currentMode();
-      return mode ? capabilities.value[mode]!.includes(key) : null;
+      return mode ? capabilities.value[mode].includes(key) : null;
     },
   };
 });

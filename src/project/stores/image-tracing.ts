@@ -62,7 +62,7 @@ async function tracePicture(
   addTask: AddCallback,
   attempt = 0,
 ): Promise<Trace | undefined> {
-  const { most, isCoarse } = ATTEMPTS[attempt]!;
+  const { most, isCoarse } = ATTEMPTS[attempt];
   const { pixels, scale } = readTraced(surface, most);
   const turdsize = isCoarse ? params.turdsize : params.turdsize * scale ** 2;
   const unit = { x: surface.width / pixels.width, y: surface.height / pixels.height };

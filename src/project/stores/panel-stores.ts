@@ -154,7 +154,7 @@ export const useCanvasStore = defineStore('canvasStore', () => {
     const hovered = hoverData.value;
     const all = allTreeDataMap.value;
     const isWhole = (key = '') =>
-      Boolean(hovered[key]?.children?.length) && hovered[key]!.children!.length === all[key]?.children?.length;
+      Boolean(hovered[key]?.children?.length) && hovered[key].children!.length === all[key]?.children?.length;
     hoverData.value = Object.fromEntries(
       Object.entries(hovered).map(([key, node]) => {
         const isHover = node.children?.length ? isWhole(key) : !isWhole(node.groupTag);

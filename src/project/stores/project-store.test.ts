@@ -69,11 +69,11 @@ describe('saving and opening', () => {
     await useProjectStore().projectSave();
     const stored = readFile();
     const parameters = new Map([
-      [stored.canvas[0]!.id, { mode: 'LASER_PLANE', data: {}, displays: new Map([['a', { power: 7 }]]) }],
+      [stored.canvas[0].id, { mode: 'LASER_PLANE', data: {}, displays: new Map([['a', { power: 7 }]]) }],
     ]);
     const device = { id: 'F1', power: 10, data: parameters, materialList: [{ id: 3 }], materialTypeList: [], lens: 2 };
     const batchData = { varList: [1], importData: {} };
-    const canvas = [{ ...stored.canvas[0]!, batchData }];
+    const canvas = [{ ...stored.canvas[0], batchData }];
     // A number comes before all other members, whatever the order in which they are written.
     const others = { extId: 'F1', extName: 'One', device, created: 5, later: { kept: true }, 7: { canvas: [] } };
     files.set(FILE, stringifyObject({ ...stored, ...others, canvas }));
@@ -144,7 +144,7 @@ describe('saving and opening', () => {
       if (path.startsWith('/data')) throw new Error('ENOSPC');
     };
     expect(await useProjectStore().projectSave()).toBe(true);
-    expect(readFile().canvas[0]!.displays).toHaveLength(1);
+    expect(readFile().canvas[0].displays).toHaveLength(1);
   });
 
   it('doesn’t count an edit as saved that was made while the file was written', async () => {
@@ -154,7 +154,7 @@ describe('saving and opening', () => {
       if (path === FILE) draw(rectangle('late'));
     };
     expect(await useProjectStore().projectSave()).toBe(true);
-    expect(readFile().canvas[0]!.displays).toHaveLength(1);
+    expect(readFile().canvas[0].displays).toHaveLength(1);
     expect(isProjectChanged()).toBe(true);
   });
 
@@ -164,12 +164,12 @@ describe('saving and opening', () => {
     await editor.initEditor();
     const base64 = `data:image/png;base64,${'QUJD'.repeat(400_000)}`;
     draw(rectangle('a'), rectangle('p', { type: 'BITMAP', base64 }), rectangle('b', { x: 70 }));
-    const picture = () => readFile().canvas[0]!.displays.find(({ id }) => id === 'p')!.base64;
+    const picture = () => readFile().canvas[0].displays.find(({ id }) => id === 'p')!.base64;
     const places = placesOf();
     expect(await useProjectStore().projectSave()).toBe(true);
     expect(host.appended).toEqual(['temp_project/pictures/p.akvx']);
     expect(picture()).toBe(base64);
-    expect(readFile().canvas[0]!.displays.map(({ id, x, y }) => ({ id, x, y }))).toEqual(places);
+    expect(readFile().canvas[0].displays.map(({ id, x, y }) => ({ id, x, y }))).toEqual(places);
 
     files.set('/data/temp_project/pictures/p.akvx', '{"base64":"cut off');
     expect(await useProjectStore().projectSave()).toBe(true);
@@ -254,7 +254,7 @@ describe('saving and opening', () => {
     await opening;
     const found = QCanvasManager.canvas!.exportCanvasProjectJSON().displays;
     expect(found.map(({ id, sourceId }) => sourceId ?? id)).toEqual(['top', 't2', 't2', 'mid', 't1', 't1', 'low']);
-    expect(found[1]!.groupTag).toBe(found[2]!.groupTag);
+    expect(found[1].groupTag).toBe(found[2].groupTag);
   });
 
   it('gives a file another name only when that is free and a name', async () => {

@@ -55,7 +55,7 @@ describe('the editor’s store', () => {
     vi.useFakeTimers();
     try {
       editor.editorSetZoom(4);
-      void editor.editorChangeCanvas(first!);
+      void editor.editorChangeCanvas(first);
       editor.editorOnSelected(editor.canvas!.currentState);
       vi.runAllTimers();
       expect(editor.currentState.scaled).toBe(editor.canvas!.viewport.scaled);
@@ -82,7 +82,7 @@ describe('the editor’s store', () => {
     canvas!.selectSpecDisplays(['a']);
     const [first] = editor.selected.data;
     canvas!.selectSpecDisplays(['b']);
-    expect(first!.stroke?.width).toBe(1);
+    expect(first.stroke?.width).toBe(1);
     expect(useDisplayStore().attrs).toMatchObject({ stroke, fill: { color: 5 } });
   });
 
@@ -112,7 +112,7 @@ describe('the editor’s store', () => {
       [200, 100, 90],
       [376, 100, 0],
       [900, 100, 0],
-    ].map(([x, y, angle]) => ({ point_x: x! * scaleW, point_y: y! * scaleH, angle: angle! }));
+    ].map(([x, y, angle]) => ({ point_x: x * scaleW, point_y: y * scaleH, angle: angle }));
     const request = { resultPoints: { points }, shapeMatchData, overflowHandling: true };
     const { removeIds } = await editor.smartFillToCanvas(request);
     expect(removeIds).toHaveLength(2);
@@ -202,7 +202,7 @@ describe('smaller stores', () => {
     const members = ['a', 'b'].map(id => ({ id, groupTag: 'g-1' }));
     const store = useCanvasStore();
     store.updateTreeData([{ id: 'g', groupTag: 'g-1', children: members }]);
-    const hovered = () => Object.keys(store.hoverData).filter(key => store.hoverData[key]!.isHover);
+    const hovered = () => Object.keys(store.hoverData).filter(key => store.hoverData[key].isHover);
     store.updateHoverData([{ id: 'g', groupTag: 'g-1', children: members }]);
     expect(hovered()).toEqual(['g-1']);
     store.updateHoverData([{ id: 'g', groupTag: 'g-1', children: members.slice(1) }]);

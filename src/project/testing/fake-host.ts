@@ -46,7 +46,7 @@ const api = {
   logger: { takes: () => false, emit: () => undefined },
   localFileUrl: (file: string) => `http://localhost/files${file}`,
   async postMessageToMain(target: string, data: unknown) {
-    const event = target.split(':')[1]!;
+    const event = target.split(':')[1];
     messages.push({ event, data });
     return host.answer(event, data);
   },
@@ -93,7 +93,7 @@ const api = {
     },
     getCacheFiles(folder: string) {
       const base = dataPath(folder);
-      const names = [...files.keys()].filter(isBelow(base)).map(name => name.slice(base.length + 1).split('/')[0]!);
+      const names = [...files.keys()].filter(isBelow(base)).map(name => name.slice(base.length + 1).split('/')[0]);
       return [...new Set(names)].filter(name => name !== '.folder');
     },
     removeProjectDirSync: (folder: string, sub = '') => remove(dataPath(sub ? `${folder}/${sub}` : folder)),

@@ -45,10 +45,10 @@ it.each(present)('%s says all that English says', language => {
   const left = new Set((gaps as Record<string, string[]>)[language]);
   const wrong: string[] = [];
   for (const [kind, texts] of Object.entries(kinds)) {
-    for (const key of english[kind]!.keys())
+    for (const key of english[kind].keys())
       if (!texts.has(key) && !left.has(key)) wrong.push(`${language} ${key}: missing`);
     for (const [key, text] of texts) {
-      const original = english[kind]!.get(key);
+      const original = english[kind].get(key);
       if (!text.trim()) wrong.push(`${language} ${key}: empty`);
       if (/[{}]/.test(text.replace(/\{[\w-]+\}/g, ''))) wrong.push(`${language} ${key}: braces`);
       if (original && placeholders(original) !== placeholders(text) && !OTHER_VALUES.has(`${language} ${key}`))
@@ -62,7 +62,7 @@ it.each(present)('%s says all that English says', language => {
 });
 
 it.each(present)('%s names the limits that hold', language => {
-  expect(read(language).main!.get('common.dialog.create_prompt_content')).toMatch(
+  expect(read(language).main.get('common.dialog.create_prompt_content')).toMatch(
     new RegExp(`(?<!\\d)${MAX_TAB_LENGTH}(?!\\d)`),
   );
 });
@@ -96,7 +96,7 @@ it('has a group for every key that the source puts together', () => {
     .filter(file => /(?<!\.test)\.(ts|vue)$/.test(file) && !file.startsWith('canvas') && !file.includes('testing/'))
     .flatMap(file => {
       const code = readFileSync(join(source, file), 'utf8');
-      const lacks = (kind: string) => (match: RegExpMatchArray) => typeof findText(texts, match[1]!) !== kind;
+      const lacks = (kind: string) => (match: RegExpMatchArray) => typeof findText(texts, match[1]) !== kind;
       return [
         ...[...code.matchAll(whole)].filter(lacks('string')),
         ...[...code.matchAll(attribute)].filter(lacks('string')),

@@ -105,6 +105,6 @@ it('unites the outlines of pictures and shapes', async () => {
   });
   expect(outline).toBe('M2');
   expect(asked.map(([type]) => type)).toEqual(['genVectorCloseSvg', 'getUniteResult']);
-  expect(asked[1]![1].svgList[0]).toContain('d="M5,6L6,6L6,7Z"');
+  expect(asked[1][1].svgList[0]).toContain('d="M5,6L6,6L6,7Z"');
   helper.cancelGeneral();
 });

@@ -71,7 +71,7 @@ class BooleanRun {
       this.cancel();
       return empty;
     }
-    return parts.length === 1 ? parts[0]! : this.send(op, parts.map(toInfo));
+    return parts.length === 1 ? parts[0] : this.send(op, parts.map(toInfo));
   }
 
   private async send(op: BooleanOperation, pathInfos: PathInfo[]): Promise<BooleanResult> {

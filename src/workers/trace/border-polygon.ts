@@ -34,7 +34,7 @@ export class PolygonFinder {
     this.#findEnds(border);
     let found = count === 4 ? 0 : this.#choose(border, 0);
     // The first turn needn't be a corner of the polygon: one that has been chosen is a better start.
-    if (found > 2) found = this.#choose(border, this.#corners[found >> 1]! % count);
+    if (found > 2) found = this.#choose(border, this.#corners[found >> 1] % count);
     if (found < 3) {
       found = count;
       this.#growCorners(count);
@@ -59,24 +59,24 @@ export class PolygonFinder {
 
   #sumUp({ xs, ys, count }: Border): void {
     const sums = this.#sums;
-    const [originX, originY] = [xs[0]!, ys[0]!];
+    const [originX, originY] = [xs[0], ys[0]];
     sums.fill(0, 0, 6);
     for (let i = 0; i < 2 * count; i++) {
       const here = i % count;
       const next = (i + 1) % count;
-      const [x, y] = [xs[here]! - originX, ys[here]! - originY];
-      const [dx, dy] = [xs[next]! - xs[here]!, ys[next]! - ys[here]!];
+      const [x, y] = [xs[here] - originX, ys[here] - originY];
+      const [dx, dy] = [xs[next] - xs[here], ys[next] - ys[here]];
       const length = Math.abs(dx + dy);
       const [sx, sy] = [Math.sign(dx), Math.sign(dy)];
       const first = (length * (length - 1)) / 2;
       const second = (first * (2 * length - 1)) / 3;
       const [from, to] = [i * 6, i * 6 + 6];
-      sums[to] = sums[from]! + length * x + sx * first;
-      sums[to + 1] = sums[from + 1]! + length * y + sy * first;
-      sums[to + 2] = sums[from + 2]! + length * x * x + 2 * x * sx * first + sx * sx * second;
-      sums[to + 3] = sums[from + 3]! + length * x * y + (x * sy + y * sx) * first;
-      sums[to + 4] = sums[from + 4]! + length * y * y + 2 * y * sy * first + sy * sy * second;
-      sums[to + 5] = sums[from + 5]! + length;
+      sums[to] = sums[from] + length * x + sx * first;
+      sums[to + 1] = sums[from + 1] + length * y + sy * first;
+      sums[to + 2] = sums[from + 2] + length * x * x + 2 * x * sx * first + sx * sx * second;
+      sums[to + 3] = sums[from + 3] + length * x * y + (x * sy + y * sx) * first;
+      sums[to + 4] = sums[from + 4] + length * y * y + 2 * y * sy * first + sy * sy * second;
+      sums[to + 5] = sums[from + 5] + length;
     }
   }
 
@@ -85,7 +85,7 @@ export class PolygonFinder {
     const ends = this.#ends;
     const most = Math.min(LONGEST_SIDE, count - 1);
     for (let i = 0; i < count; i++) {
-      const [x, y] = [xs[i]!, ys[i]!];
+      const [x, y] = [xs[i], ys[i]];
       let [leftX, leftY, rightX, rightY] = [0, 0, 0, 0];
       let [lastX, lastY] = [0, 0];
       // The longest way in each direction: right, left, down, up.
@@ -93,7 +93,7 @@ export class PolygonFinder {
       let reach = 1;
       for (; reach <= most; reach++) {
         const k = (i + reach) % count;
-        const [dx, dy] = [xs[k]! - x, ys[k]! - y];
+        const [dx, dy] = [xs[k] - x, ys[k] - y];
         if (leftX * dy - leftY * dx < 0 || dx * rightY - dy * rightX < 0) break;
         far = Math.max(far, dx - lastX);
         back = Math.max(back, lastX - dx);
@@ -114,12 +114,12 @@ export class PolygonFinder {
       }
       ends[i] = i + Math.max(1, reach - 1);
     }
-    for (let i = count; i < 2 * count; i++) ends[i] = ends[i - count]! + count;
+    for (let i = count; i < 2 * count; i++) ends[i] = ends[i - count] + count;
     // What a longer side can't follow, none that encloses it can.
-    for (let i = 2 * count - 2; i >= 0; i--) ends[i] = Math.min(ends[i]!, ends[i + 1]!);
+    for (let i = 2 * count - 2; i >= 0; i--) ends[i] = Math.min(ends[i], ends[i + 1]);
     // A side that could go on a little at both ends isn't stretched to the utmost: curves need its slack.
-    for (let i = 2 * count - 1; i > 0; i--) ends[i] = Math.max(ends[i - 1]! - 1, i + 1);
-    ends[0] = ends[count]! - count;
+    for (let i = 2 * count - 1; i > 0; i--) ends[i] = Math.max(ends[i - 1] - 1, i + 1);
+    ends[0] = ends[count] - count;
   }
 
   /** Gives the number of corners. */
@@ -129,10 +129,10 @@ export class PolygonFinder {
     sides[0] = costs[0] = 0;
     for (let j = 1; j <= count; j++) {
       let [fewest, least, from] = [Infinity, Infinity, j - 1];
-      for (let i = j - 1; i >= 0 && ends[start + i]! >= start + j; i--) {
-        const number = sides[i]! + 1;
+      for (let i = j - 1; i >= 0 && ends[start + i] >= start + j; i--) {
+        const number = sides[i] + 1;
         if (number > fewest) continue;
-        const cost = costs[i]! + this.#costOf(border, start + i, start + j);
+        const cost = costs[i] + this.#costOf(border, start + i, start + j);
         if (number === fewest && cost >= least) continue;
         [fewest, least, from] = [number, cost, i];
       }
@@ -140,7 +140,7 @@ export class PolygonFinder {
       costs[j] = least;
       previous[j] = from;
     }
-    const found = sides[count]!;
+    const found = sides[count];
     this.#growCorners(found);
     for (let j = count, i = found - 1; i >= 0; i--) {
       j = previous[j]!;
@@ -154,15 +154,15 @@ export class PolygonFinder {
     const sums = this.#sums;
     const [from, to] = [i * 6, j * 6];
     const [a, b] = [i % count, j % count];
-    const [dx, dy] = [xs[b]! - xs[a]!, ys[b]! - ys[a]!];
-    const mx = (xs[a]! + xs[b]!) / 2 - xs[0]!;
-    const my = (ys[a]! + ys[b]!) / 2 - ys[0]!;
-    const n = sums[to + 5]! - sums[from + 5]!;
-    const x = (sums[to]! - sums[from]!) / n;
-    const y = (sums[to + 1]! - sums[from + 1]!) / n;
-    const xx = (sums[to + 2]! - sums[from + 2]!) / n - 2 * x * mx + mx * mx;
-    const xy = (sums[to + 3]! - sums[from + 3]!) / n - x * my - y * mx + mx * my;
-    const yy = (sums[to + 4]! - sums[from + 4]!) / n - 2 * y * my + my * my;
+    const [dx, dy] = [xs[b] - xs[a], ys[b] - ys[a]];
+    const mx = (xs[a] + xs[b]) / 2 - xs[0];
+    const my = (ys[a] + ys[b]) / 2 - ys[0];
+    const n = sums[to + 5] - sums[from + 5];
+    const x = (sums[to] - sums[from]) / n;
+    const y = (sums[to + 1] - sums[from + 1]) / n;
+    const xx = (sums[to + 2] - sums[from + 2]) / n - 2 * x * mx + mx * mx;
+    const xy = (sums[to + 3] - sums[from + 3]) / n - x * my - y * mx + mx * my;
+    const yy = (sums[to + 4] - sums[from + 4]) / n - 2 * y * my + my * my;
     return Math.sqrt(Math.max(0, dx * dx * yy - 2 * dx * dy * xy + dy * dy * xx));
   }
 
@@ -173,11 +173,11 @@ export class PolygonFinder {
       polygon.ys = new Float64Array(found * 2);
     }
     polygon.count = found;
-    let before = this.#lineThrough(border, this.#corners[found - 1]!, this.#corners[0]!);
+    let before = this.#lineThrough(border, this.#corners[found - 1], this.#corners[0]);
     for (let i = 0; i < found; i++) {
-      const corner = this.#corners[i]!;
-      const after = this.#lineThrough(border, corner, this.#corners[(i + 1) % found]!);
-      const { x, y } = meet(before, after, border.xs[corner]!, border.ys[corner]!);
+      const corner = this.#corners[i];
+      const after = this.#lineThrough(border, corner, this.#corners[(i + 1) % found]);
+      const { x, y } = meet(before, after, border.xs[corner], border.ys[corner]);
       polygon.xs[i] = x;
       polygon.ys[i] = y;
       before = after;
@@ -190,15 +190,15 @@ export class PolygonFinder {
     const sums = this.#sums;
     const end = b <= a ? b + count : b;
     const [from, to] = [a * 6, end * 6];
-    const [lastX, lastY] = [xs[b]! - xs[0]!, ys[b]! - ys[0]!];
-    const n = sums[to + 5]! - sums[from + 5]! + 1;
-    const x = (sums[to]! - sums[from]! + lastX) / n;
-    const y = (sums[to + 1]! - sums[from + 1]! + lastY) / n;
-    const xx = (sums[to + 2]! - sums[from + 2]! + lastX * lastX) / n - x * x;
-    const xy = (sums[to + 3]! - sums[from + 3]! + lastX * lastY) / n - x * y;
-    const yy = (sums[to + 4]! - sums[from + 4]! + lastY * lastY) / n - y * y;
+    const [lastX, lastY] = [xs[b] - xs[0], ys[b] - ys[0]];
+    const n = sums[to + 5] - sums[from + 5] + 1;
+    const x = (sums[to] - sums[from] + lastX) / n;
+    const y = (sums[to + 1] - sums[from + 1] + lastY) / n;
+    const xx = (sums[to + 2] - sums[from + 2] + lastX * lastX) / n - x * x;
+    const xy = (sums[to + 3] - sums[from + 3] + lastX * lastY) / n - x * y;
+    const yy = (sums[to + 4] - sums[from + 4] + lastY * lastY) / n - y * y;
     const angle = Math.atan2(2 * xy, xx - yy) / 2;
-    return { x: x + xs[0]!, y: y + ys[0]!, nx: -Math.sin(angle), ny: Math.cos(angle) };
+    return { x: x + xs[0], y: y + ys[0], nx: -Math.sin(angle), ny: Math.cos(angle) };
   }
 }
 

@@ -50,9 +50,9 @@ export function walkBorders({ w, h, data }: Pixels, smallest: number, visit: (bo
         if (direction === 0) walked[place] = 1;
         else if (direction === 1) area += column;
         else if (direction === 3) area -= column;
-        place += steps[direction]!;
-        const right = pixels[place + aheadRight[direction]!];
-        const left = pixels[place + aheadLeft[direction]!];
+        place += steps[direction];
+        const right = pixels[place + aheadRight[direction]];
+        const left = pixels[place + aheadLeft[direction]];
         // Where drawn pixels touch by their corners only, those are joined that are fewer.
         if (left) turn = right || isMinority(pixels, width, place) ? 3 : 1;
         else turn = right ? 0 : 1;

@@ -30,35 +30,35 @@ export function smoothOutline({ xs, ys, count }: Polygon, alphamax: number): str
   for (let i = 0; i < count; i++) {
     const before = i ? i - 1 : count - 1;
     const after = i + 1 < count ? i + 1 : 0;
-    middleX[i] = (xs[i]! + xs[after]!) / 2;
-    middleY[i] = (ys[i]! + ys[after]!) / 2;
-    const [dx, dy] = [xs[after]! - xs[before]!, ys[after]! - ys[before]!];
+    middleX[i] = (xs[i] + xs[after]) / 2;
+    middleY[i] = (ys[i] + ys[after]) / 2;
+    const [dx, dy] = [xs[after] - xs[before], ys[after] - ys[before]];
     const width = Math.abs(dx) + Math.abs(dy);
     // How high the corner stands over the line between its neighbours, in pixels as a pixel is wide in that direction.
-    const height = width && Math.abs((xs[i]! - xs[before]!) * dy - (ys[i]! - ys[before]!) * dx) / width;
+    const height = width && Math.abs((xs[i] - xs[before]) * dy - (ys[i] - ys[before]) * dx) / width;
     // The curve that just touches the pixel around the corner.
     const alpha = height > 1 ? (1 - 1 / height) / 0.75 : 0;
     roundness[i] = alpha >= alphamax ? 0 : Math.min(ROUNDEST, Math.max(FLATTEST, alpha));
     if (!roundness[i]) start = i;
   }
   const last = start ? start - 1 : count - 1;
-  let text = `M${write(middleX[last]!, middleY[last]!)} `;
+  let text = `M${write(middleX[last], middleY[last])} `;
   for (let done = 0; done < count;) {
     const i = (start + done) % count;
     if (!roundness[i]) {
-      text += `L ${write(xs[i]!, ys[i]!)} ${write(middleX[i]!, middleY[i]!)} `;
+      text += `L ${write(xs[i], ys[i])} ${write(middleX[i], middleY[i])} `;
       done++;
       continue;
     }
     const before = i ? i - 1 : count - 1;
-    const [x, y] = [middleX[before]!, middleY[before]!];
+    const [x, y] = [middleX[before], middleY[before]];
     let curve: Curve = [
-      x + roundness[i]! * (xs[i]! - x),
-      y + roundness[i]! * (ys[i]! - y),
-      middleX[i]! + roundness[i]! * (xs[i]! - middleX[i]!),
-      middleY[i]! + roundness[i]! * (ys[i]! - middleY[i]!),
-      middleX[i]!,
-      middleY[i]!,
+      x + roundness[i] * (xs[i] - x),
+      y + roundness[i] * (ys[i] - y),
+      middleX[i] + roundness[i] * (xs[i] - middleX[i]),
+      middleY[i] + roundness[i] * (ys[i] - middleY[i]),
+      middleX[i],
+      middleY[i],
     ] as unknown as Curve;
     let joined = 1;
     while (joined < MOST_JOINED && done + joined < count) {
@@ -83,18 +83,18 @@ const cross = (ax: number, ay: number, bx: number, by: number) => ax * by - ay *
 function join(xs: Float64Array, ys: Float64Array, count: number, first: number, number: number): Curve | undefined {
   const before = first ? first - 1 : count - 1;
   const last = (first + number - 1) % count;
-  const [x0, y0, x3, y3] = [middleX[before]!, middleY[before]!, middleX[last]!, middleY[last]!];
+  const [x0, y0, x3, y3] = [middleX[before], middleY[before], middleX[last], middleY[last]];
   if (!roundness[last]) return undefined;
 
   // All bend the same way, and not too far.
   const turnAt = (i: number) => {
     const [a, b] = [i ? i - 1 : count - 1, i + 1 < count ? i + 1 : 0];
-    return cross(xs[i]! - xs[a]!, ys[i]! - ys[a]!, xs[b]! - xs[i]!, ys[b]! - ys[i]!);
+    return cross(xs[i] - xs[a], ys[i] - ys[a], xs[b] - xs[i], ys[b] - ys[i]);
   };
   const bend = Math.sign(turnAt(first));
   if (!bend || Math.sign(turnAt(last)) !== bend) return undefined;
-  const [ax, ay] = [xs[first]! - x0, ys[first]! - y0];
-  const [bx, by] = [x3 - xs[last]!, y3 - ys[last]!];
+  const [ax, ay] = [xs[first] - x0, ys[first] - y0];
+  const [bx, by] = [x3 - xs[last], y3 - ys[last]];
   const turn = cross(ax, ay, bx, by) * bend;
   if (turn <= 0 || ax * bx + ay * by < MOST_TURN * Math.hypot(ax, ay) * Math.hypot(bx, by)) return undefined;
 
@@ -106,9 +106,9 @@ function join(xs: Float64Array, ys: Float64Array, count: number, first: number, 
 
   let area = 0;
   for (let k = 0, i = first, from = before; k < number; k++, from = i, i = (i + 1) % count) {
-    const [fx, fy, tx, ty] = [middleX[from]!, middleY[from]!, middleX[i]!, middleY[i]!];
-    const own = (cross(xs[i]! - fx, ys[i]! - fy, tx - fx, ty - fy) * bend) / 2;
-    area += 0.3 * roundness[i]! * (4 - roundness[i]!) * own + (cross(fx - x0, fy - y0, tx - x0, ty - y0) * bend) / 2;
+    const [fx, fy, tx, ty] = [middleX[from], middleY[from], middleX[i], middleY[i]];
+    const own = (cross(xs[i] - fx, ys[i] - fy, tx - fx, ty - fy) * bend) / 2;
+    area += 0.3 * roundness[i] * (4 - roundness[i]) * own + (cross(fx - x0, fy - y0, tx - x0, ty - y0) * bend) / 2;
   }
   const inner = 4 - area / (0.3 * triangle);
   const alpha = 2 - Math.sqrt(inner);
@@ -136,12 +136,12 @@ function join(xs: Float64Array, ys: Float64Array, count: number, first: number, 
   for (let k = 0, i = first, from = before; k < number; k++, from = i, i = (i + 1) % count) {
     const next = (i + 1) % count;
     if (k < number - 1) {
-      const off = distanceTo(xs[i]!, ys[i]!, xs[next]! - xs[i]!, ys[next]! - ys[i]!);
+      const off = distanceTo(xs[i], ys[i], xs[next] - xs[i], ys[next] - ys[i]);
       if (!(Math.abs(off) <= TOLERANCE)) return undefined;
     }
-    const [fx, fy] = [middleX[from]!, middleY[from]!];
-    const [dx, dy] = [middleX[i]! - fx, middleY[i]! - fy];
-    const top = ((cross(xs[i]! - fx, ys[i]! - fy, dx, dy) * bend) / Math.hypot(dx, dy)) * 0.75 * roundness[i]!;
+    const [fx, fy] = [middleX[from], middleY[from]];
+    const [dx, dy] = [middleX[i] - fx, middleY[i] - fy];
+    const top = ((cross(xs[i] - fx, ys[i] - fy, dx, dy) * bend) / Math.hypot(dx, dy)) * 0.75 * roundness[i];
     if (!(Math.abs(distanceTo(fx, fy, dx, dy) - top) <= TOLERANCE)) return undefined;
   }
   return [x1, y1, x2, y2, x3, y3];

@@ -9,17 +9,17 @@ const draw = (w: number, h: number, isInside: (x: number, y: number) => boolean)
   h,
   data: Int8Array.from({ length: w * h }, (_, i) => Number(isInside((i % w) + 0.5, Math.floor(i / w) + 0.5))),
 });
-const drawText = (...rows: string[]) => draw(rows[0]!.length, rows.length, (x, y) => rows[y | 0]![x | 0] === '#');
+const drawText = (...rows: string[]) => draw(rows[0].length, rows.length, (x, y) => rows[y | 0][x | 0] === '#');
 const pointsOf = (d: string) => {
   const shape = new ShapePath();
   new PathData().addString(`${d}Z`).runOn({ path: shape });
   const [points] = shape.flat(0.01);
-  return Array.from({ length: points!.length / 2 }, (_, i) => ({ x: points![i * 2]!, y: points![i * 2 + 1]! }));
+  return Array.from({ length: points.length / 2 }, (_, i) => ({ x: points[i * 2], y: points[i * 2 + 1] }));
 };
 /** Its sign tells the way round. */
 const areaOf = (d: string) =>
   pointsOf(d).reduce((sum, { x, y }, i, all) => {
-    const next = all[(i + 1) % all.length]!;
+    const next = all[(i + 1) % all.length];
     return sum + x * next.y - next.x * y;
   }, 0) / 2;
 
@@ -32,9 +32,9 @@ it('follows curves within a pixel, with few of them', () => {
       2,
       1,
     );
-    for (const { x, y } of pointsOf(circle!))
+    for (const { x, y } of pointsOf(circle))
       expect(Math.abs(Math.hypot(x - middle, y - middle) - radius)).toBeLessThan(0.9);
-    expect(circle!.match(/[CL]/g)!.length).toBeLessThan(8 + Math.sqrt(radius) * 2);
+    expect(circle.match(/[CL]/g)!.length).toBeLessThan(8 + Math.sqrt(radius) * 2);
   }
 });
 
@@ -44,15 +44,15 @@ it('keeps straight sides and sharp corners exactly', () => {
     2,
     1,
   );
-  expect(areaOf(square!)).toBeCloseTo(1000, 3);
-  const { x, y, width, height } = getPathBounds(square!, { isTight: true });
+  expect(areaOf(square)).toBeCloseTo(1000, 3);
+  const { x, y, width, height } = getPathBounds(square, { isTight: true });
   expect([x, y, width, height].map(value => Math.round(value * 1000) / 1000)).toEqual([10, 5, 40, 25]);
   const [triangle] = traceOutlines(
     draw(100, 100, (px, py) => py > 10 && py < 90 && px > 5 && px < 5 + py),
     2,
     1,
   );
-  expect(triangle!.match(/C/g)?.length ?? 0).toBeLessThan(2);
+  expect(triangle.match(/C/g)?.length ?? 0).toBeLessThan(2);
 });
 
 it('runs around holes the other way, and around islands in them like around the whole', () => {
@@ -69,7 +69,7 @@ it('joins pixels that touch by their corners where few are drawn', () => {
 
 it('leaves specks out, and draws what is as thin as a pixel', () => {
   const thin = draw(40, 9, (x, y) => y > 4 && y < 5 && x > 3 && x < 37);
-  expect(areaOf(traceOutlines(thin, 2, 1)[0]!)).toBeGreaterThan(25);
+  expect(areaOf(traceOutlines(thin, 2, 1)[0])).toBeGreaterThan(25);
   expect(traceOutlines(thin, 34, 1)).toEqual([]);
   expect(traceOutlines(drawText('#'), 0, 1)).toHaveLength(1);
   expect(

@@ -45,15 +45,15 @@ export function scanPrintRowBlocks(
     .map(edges => edges.map(edge => (edge - rect.y) * scaleNum));
   const pixels = new Uint32Array(data.buffer, data.byteOffset, width * height);
   // The opacity is the last byte of a pixel, whatever the order in which the machine puts them into a number.
-  const opacity = new Uint32Array(new Uint8Array([0, 0, 0, 255]).buffer)[0]!;
+  const opacity = new Uint32Array(new Uint8Array([0, 0, 0, 255]).buffer)[0];
   const isPainted = (row: number) => {
-    for (let i = row * width, end = i + width; i < end; i++) if (pixels[i]! & opacity) return true;
+    for (let i = row * width, end = i + width; i < end; i++) if (pixels[i] & opacity) return true;
     return false;
   };
 
   const blocks: RowBlock[] = [];
   for (let row = 0; row < height; row++) {
-    const isBlank = !forced.some(([top, bottom]) => row >= top! && row <= bottom!) && !isPainted(row);
+    const isBlank = !forced.some(([top, bottom]) => row >= top && row <= bottom) && !isPainted(row);
     const last = blocks.at(-1);
     if (last?.isBlank === isBlank) {
       last.end++;

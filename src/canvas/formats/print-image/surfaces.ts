@@ -33,7 +33,7 @@ export function trimPrintBlankSpace({
   const context = trimmed.getContext('2d');
   if (!context) return unchanged;
   for (const [i, from] of blocks.entries()) {
-    const to = trimmedBlocks[i]!;
+    const to = trimmedBlocks[i];
     const [height, room] = [from.end - from.start, to.end - to.start];
     if (height > 0 && room > 0)
       context.drawImage(canvas, 0, from.start, canvas.width, height, 0, to.start, canvas.width, room);

@@ -21,7 +21,7 @@ function findMitres(outline: PathData): number[] {
     const to = points.at(-1)!;
     const control = [last, ...points].findLast(point => lengthOf(between(point, to)));
     if (others.length && control) {
-      const segment = { start: between(last, others[0]!), end: between(control, to) };
+      const segment = { start: between(last, others[0]), end: between(control, to) };
       if (contour.length) addCorner(contour.at(-1)!, segment);
       contour.push(segment);
     }
@@ -30,12 +30,12 @@ function findMitres(outline: PathData): number[] {
   outline.forEachCommand(({ type, values }) => {
     if (type === 'Z') {
       addSegment([first]);
-      if (contour.length > 1) addCorner(contour.at(-1)!, contour[0]!);
+      if (contour.length > 1) addCorner(contour.at(-1)!, contour[0]);
       contour = [];
       return;
     }
     const points: PointLike[] = [];
-    for (let i = 0; i + 1 < values.length; i += 2) points.push({ x: values[i]!, y: values[i + 1]! });
+    for (let i = 0; i + 1 < values.length; i += 2) points.push({ x: values[i], y: values[i + 1] });
     if (type !== 'M') return addSegment(points);
     contour = [];
     first = last = points[0]!;

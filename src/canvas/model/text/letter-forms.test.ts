@@ -30,7 +30,7 @@ it('puts the caret where the next letter will stand', () => {
   const fontInfo = { unitsPerEm: 1, lineHeight: 1, ascent: 1, descent: 0, capHeight: 1, xHeight: 1, lineGap: 0 };
   const places = (line: string) =>
     [...measureLine(line, { fontInfo, glyphData }).charMetrics.values()].map(({ emBox, isRightToLeft }) =>
-      Math.round(emBox.toPoints()[isRightToLeft ? 1 : 0]!.x),
+      Math.round(emBox.toPoints()[isRightToLeft ? 1 : 0].x),
     );
   expect(places('ab')).toEqual([0, 10, 20]);
   expect(places('אב')).toEqual([20, 10, 0]);

@@ -39,15 +39,15 @@ function arrange(line: string, characters: readonly string[]): LineForms {
   }
   const forms = characters.map((character, i) => {
     const before = isJoined(characters[i - 1], character);
-    if (before && LAM.test(characters[i - 1]!) && ALEF.test(character)) return '';
+    if (before && LAM.test(characters[i - 1]) && ALEF.test(character)) return '';
     const next = characters[i + 1];
     if (LAM.test(character) && next && ALEF.test(next)) return (before ? JOINER : '') + character + next;
-    const form = mirrored.get(starts[i]!) ?? character;
+    const form = mirrored.get(starts[i]) ?? character;
     return (before ? JOINER : '') + form + (isJoined(character, next) ? JOINER : '');
   });
   const indices = new Map(starts.map((start, i) => [start, i]));
   const order = bidi.getReorderedIndices(line, embedding).flatMap(start => indices.get(start) ?? []);
-  return { characters, forms, order, isRightToLeft: index => (embedding.levels[starts[index]!] ?? 0) % 2 === 1 };
+  return { characters, forms, order, isRightToLeft: index => (embedding.levels[starts[index]] ?? 0) % 2 === 1 };
 }
 
 /** A text is laid out by several functions, one after the other. */

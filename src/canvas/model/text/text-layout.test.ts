@@ -98,14 +98,14 @@ describe('placing', () => {
     expect(one!.c.y).toBeCloseTo(other!.c.y);
     expect(Math.sign(one!.c.y - info.curveAnchor.y)).toBe(direction);
     const [left, middle, right] = text.children;
-    expect(middle!.rotation).toBeCloseTo(0);
-    expect(Math.sign(right!.rotation)).toBe(direction);
-    expect(left!.rotation).toBeCloseTo(-right!.rotation);
+    expect(middle.rotation).toBeCloseTo(0);
+    expect(Math.sign(right.rotation)).toBe(direction);
+    expect(left.rotation).toBeCloseTo(-right.rotation);
     // The layout for the cursor agrees with the nodes.
     const { lineMetrics } = measureTextWith('ABA\nBAB', style, glyphs, info);
     const placed = lineMetrics[0].charMetrics.get(2)!.bbox.matrix!;
-    expect(placed.tx).toBeCloseTo(right!.x);
-    expect(placed.ty).toBeCloseTo(right!.y);
+    expect(placed.tx).toBeCloseTo(right.x);
+    expect(placed.ty).toBeCloseTo(right.y);
   });
 
   it('takes the radius from the handle', () => {

@@ -46,7 +46,7 @@ it('makes anchors of a long path only where they are seen and can be told apart'
   expect(shown.pointGraphicMap.size).toBe(0);
   Object.assign(view, { leftBound: 50, rightBound: 60 });
   const [selected] = [...path.nodes()];
-  shown.follow([selected!.value.id]);
+  shown.follow([selected.value.id]);
   expect(shown.pointGraphicMap.size).toBe(1002);
-  expect(shown.graphic(selected!.value.id)).toBeDefined();
+  expect(shown.graphic(selected.value.id)).toBeDefined();
 });

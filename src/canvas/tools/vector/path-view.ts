@@ -174,7 +174,7 @@ export class PathView {
     const shown = new Map<string, [PathNodeEntry, HandleSlot]>();
     const show = (node: PathNodeEntry | null, slot: HandleSlot) => {
       const id = node?.value.cpIds[slot];
-      if (id) shown.set(id, [node!, slot]);
+      if (id) shown.set(id, [node, slot]);
     };
     for (const tag of selected) {
       const node = this.path.node(tag) ?? this.handle(tag)?.node;

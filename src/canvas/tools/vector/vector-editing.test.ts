@@ -141,7 +141,7 @@ describe('the node editor', () => {
     const before = drawn();
     canvas.viewport.scale.set(0.25);
     edit('a');
-    plugin().vectorOperator.select([[...plugin().path.nodes()][0]!.value.id]);
+    plugin().vectorOperator.select([[...plugin().path.nodes()][0].value.id]);
     plugin().translateSelected({ x: -10, y: 0 });
     canvas.finishCurMode();
     const loop = 'C170,30 180,40 180,50C180,60 170,70 150,50Z';

@@ -29,7 +29,7 @@ describe('the view', () => {
       place.dispatchEvent(new WheelEvent('wheel', { deltaY: 50, bubbles: true }));
       return viewport.y - y;
     };
-    expect([turn(thumbnail!), turn(own!)]).toEqual([0, -50]);
+    expect([turn(thumbnail), turn(own)]).toEqual([0, -50]);
   });
 
   it('brings elements to the middle, and does nothing without any', () => {

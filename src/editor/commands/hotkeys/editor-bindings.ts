@@ -63,7 +63,7 @@ function nudge(key: string, event: KeyboardEvent): void {
   if (isSliderHandle(event.target) || hasOpenMenu()) return;
   const step = event.shiftKey || event.ctrlKey || event.metaKey ? 1 : 0.1;
   const direction = key.split('+').at(-1)!;
-  const { x, y } = DIRECTIONS[direction]!;
+  const { x, y } = DIRECTIONS[direction];
   const ruler = canvas()?.getPluginByName('ruler');
   if (editor().rulerGuideActive && ruler) ruler.moveGuideByKeyboard?.(direction, (x + y) * step);
   else editor().editorCanvasTranslateSelected({ x: x * step, y: y * step });

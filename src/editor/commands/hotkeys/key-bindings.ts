@@ -49,8 +49,8 @@ function parse(keys: string): Combination[] {
 
 /** The key's name as bindings write it, the same whether Shift or ⌥ changes the character or not. */
 function nameOfKey({ key, code }: Pick<KeyboardEvent, 'key' | 'code'>): string {
-  if (key in MODIFIER_KEYS) return MODIFIER_KEYS[key]!;
-  if (key in KEY_NAMES) return KEY_NAMES[key]!;
+  if (key in MODIFIER_KEYS) return MODIFIER_KEYS[key];
+  if (key in KEY_NAMES) return KEY_NAMES[key];
   // The letter on the key cap counts, wherever the layout puts it.
   if (/^[a-z]$/i.test(key)) return key.toLowerCase();
   const letter = /^(?:Key|Digit|Numpad)([A-Z0-9])$/.exec(code)?.[1];

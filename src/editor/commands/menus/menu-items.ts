@@ -63,7 +63,7 @@ export const lastingItem = (id: CommandId, key: string, more: Partial<MenuItem> 
 export function tidyMenu(items: readonly MenuItem[]): MenuItem[] {
   const shown = items.filter(({ show }) => show !== false);
   return shown.filter(
-    ({ type }, index) => type !== 'divider' || (index > 0 && shown[index + 1] && shown[index + 1]!.type !== 'divider'),
+    ({ type }, index) => type !== 'divider' || (index > 0 && shown[index + 1] && shown[index + 1].type !== 'divider'),
   );
 }
 

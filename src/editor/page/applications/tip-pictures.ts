@@ -39,7 +39,7 @@ const corners = [
   [0, 0],
   [14, 0],
   [0, 14],
-].map(([x, y]) => `M${x} ${y}h7v7h-7ZM${x! + 1} ${y! + 1}v5h5v-5ZM${x! + 2} ${y! + 2}h3v3h-3Z`);
+].map(([x, y]) => `M${x} ${y}h7v7h-7ZM${x + 1} ${y + 1}v5h5v-5ZM${x + 2} ${y + 2}h3v3h-3Z`);
 const code = `<path transform="translate(71.5 21.500) scale(5)" d="${[...dots, ...corners].join('')}" fill="${BURNT}"/>`;
 
 const measured = [

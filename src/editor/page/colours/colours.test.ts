@@ -31,7 +31,7 @@ const element = (id: string, fill: ElementRecord['fill'], stroke?: ElementRecord
 const shown = (records: ElementRecord[], type: typeof Fill | typeof Stroke | typeof FillAndStroke, selected = ['']) =>
   listColours(collectColours(records), type, selected.filter(Boolean)).colours.map(({ color }) => color);
 const pickOf = (records: ElementRecord[], place = 0): ColourKey =>
-  listColours(collectColours(records), FillAndStroke, []).colours[place]!;
+  listColours(collectColours(records), FillAndStroke, []).colours[place];
 
 it('lists each colour once: gradients, then what is used most, then what lies in front', () => {
   const list = [

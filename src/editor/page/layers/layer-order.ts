@@ -11,7 +11,7 @@ export function moveLayer(
   const from = rows.findIndex(({ key }) => key === dragged);
   const to = place > from ? place - 1 : place;
   if (from < 0 || to === from) return undefined;
-  const moved = rows.toSpliced(from, 1).toSpliced(to, 0, rows[from]!);
+  const moved = rows.toSpliced(from, 1).toSpliced(to, 0, rows[from]);
   return Object.fromEntries(
     moved
       .toReversed()

@@ -37,5 +37,5 @@ export function projectMessageHandler(): MessageHandlers {
   for (const table of [...ownTables, ...features.messages])
     for (const [name, entry] of Object.entries(table))
       handlers.set(name, [...(handlers.get(name) ?? []), guard(entry as Entry)]);
-  return Object.fromEntries([...handlers].map(([name, list]) => [name, list.length === 1 ? list[0]! : inTurn(list)]));
+  return Object.fromEntries([...handlers].map(([name, list]) => [name, list.length === 1 ? list[0] : inTurn(list)]));
 }

@@ -40,6 +40,6 @@ export const projectMessages: MessageTable = {
   async [PROJECT_VIEW_EVENT.SaveConfirm]({ data }) {
     const answer = String(data?.data ?? '');
     logger.info('=> SaveConfirm', answer);
-    if (Object.hasOwn(closing, answer)) await closing[answer]!();
+    if (Object.hasOwn(closing, answer)) await closing[answer]();
   },
 };

@@ -16,13 +16,13 @@ export function stopAt(
   const ordered = [...stops].sort((one, other) => one.offset - other.offset);
   if (ordered.some(stop => stop.offset === offset)) return undefined;
   const after = ordered.findIndex(stop => stop.offset > offset);
-  if (after === 0) return { index: 0, stop: { ...ordered[0]!, offset } };
+  if (after === 0) return { index: 0, stop: { ...ordered[0], offset } };
   if (after < 0) return { index: stops.length, stop: { ...ordered.at(-1)!, offset } };
-  const [from, to] = [ordered[after - 1]!, ordered[after]!];
+  const [from, to] = [ordered[after - 1], ordered[after]];
   const share = (offset - from.offset) / (to.offset - from.offset);
   const mix = (one: number, other: number) => one + share * (other - one);
   const target = channels(to.color);
-  const color = channels(from.color).reduce((sum, value, i) => sum * 256 + Math.round(mix(value, target[i]!)), 0);
+  const color = channels(from.color).reduce((sum, value, i) => sum * 256 + Math.round(mix(value, target[i])), 0);
   return { index: stops.indexOf(from) + 1, stop: { color, alpha: mix(from.alpha, to.alpha), offset } };
 }
 

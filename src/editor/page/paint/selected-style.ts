@@ -39,7 +39,7 @@ const PLAIN: Attribute[] = [
 /** Makes the shared style record that of the selected elements: what they have in common, and where they differ. */
 export function updateSelectedStyle(data: readonly ElementRecord[]): void {
   const styles = data.map(readStyle);
-  const differs = (key: Attribute) => styles.some(style => !isEqual(style[key], styles[0]![key]));
+  const differs = (key: Attribute) => styles.some(style => !isEqual(style[key], styles[0][key]));
   const common = (key: Attribute): any => (differs(key) ? undefined : styles[0]?.[key]) ?? DEFAULTS[key] ?? null;
 
   const colour = (color: Attribute, alpha: Attribute) => {
@@ -80,6 +80,6 @@ export function summarizePaint(data: readonly ElementRecord[], kind: 'fill' | 's
   };
   return {
     colors: [colourOf(paints[0], 'first'), colourOf(paints.at(-1), 'last')].filter(Boolean),
-    isGradient: data.length === 1 && data[0]![kind]?.paintType === PaintType.GRADIENT,
+    isGradient: data.length === 1 && data[0][kind]?.paintType === PaintType.GRADIENT,
   };
 }

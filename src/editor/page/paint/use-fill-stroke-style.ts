@@ -91,7 +91,7 @@ export function useFillStrokeStyle(kind: PaintKind, updateStyle: UpdateStyle) {
     else if (fillType.value === PaintType.COLOR) send(resolveColorAttrs(data), options);
     else if (data.visible !== undefined) send({ paintType: PaintType.GRADIENT, visible: data.visible }, options);
     else {
-      const stop = stops.value[draggingThumbIndex.value]!;
+      const stop = stops.value[draggingThumbIndex.value];
       const changed = { ...stop, color: toColorHexNum(data.color), alpha: data.alpha ?? stop.alpha };
       send({ gradient: { stops: stops.value.with(draggingThumbIndex.value, changed) } }, options);
     }
@@ -125,13 +125,13 @@ export function useFillStrokeStyle(kind: PaintKind, updateStyle: UpdateStyle) {
       sendStops(stops.value.toSpliced(made.index, 0, made.stop));
     },
     handleColorScaleDrag(offset: number): void {
-      const dragged = stops.value[draggingThumbIndex.value]!;
+      const dragged = stops.value[draggingThumbIndex.value];
       sendStops(stops.value.with(draggingThumbIndex.value, { ...dragged, offset }), { isPreview: true });
     },
     handleColorScaleDragEnd: (): void => sendStops([...stops.value]),
     handleColorScaleRemove(): void {
       if (stops.value.length < 3) return;
-      const { offset } = stops.value[draggingThumbIndex.value]!;
+      const { offset } = stops.value[draggingThumbIndex.value];
       const list = stops.value.toSpliced(draggingThumbIndex.value, 1);
       draggingThumbIndex.value = nearestStop(list, offset);
       sendStops(list);

@@ -9,7 +9,7 @@ import { PROCESSING_TYPE } from '@/protocol/processing';
 /** A picture that is going to be cut into the depth. */
 function isRelief(): boolean {
   const { data } = useEditorStore().selected;
-  const isPicture = data.length === 1 && data[0]!.type === DISPLAY_TYPE.BITMAP;
+  const isPicture = data.length === 1 && data[0].type === DISPLAY_TYPE.BITMAP;
   return isPicture && elementValues.processingType === PROCESSING_TYPE.RELIEF;
 }
 
@@ -21,7 +21,7 @@ async function toggle(): Promise<void> {
     return;
   }
   const { canvas, selected } = useEditorStore();
-  const ids = [selected.data[0]!.id!];
+  const ids = [selected.data[0].id!];
   const [picture] = (await canvas?.getCanvasData({ ids, excludeOutSide: false, clearSelected: false })) ?? [];
   if (!picture?.imgData) return;
   store.toggleReliefVisible(true);

@@ -27,19 +27,19 @@ it('shows the templates of the categories that are chosen now, whatever comes la
   const names = () => library.templates.value.map(({ name }) => name);
   const loading = library.loadAll();
   await vi.waitFor(() => expect(asked).toHaveLength(1));
-  asked[0]!.answer();
+  asked[0].answer();
   await loading;
   const [animals, letters] = library.categories.value;
-  const both = [library.toggle(animals!), library.toggle(letters!)];
+  const both = [library.toggle(animals), library.toggle(letters)];
   expect(asked.map(({ ids }) => ids)).toEqual([[], [1], [1, 2]]);
-  asked[2]!.answer();
+  asked[2].answer();
   await both[1];
-  asked[1]!.answer();
+  asked[1].answer();
   await both[0];
   expect([names(), library.isLoading.value]).toEqual([['1+2'], false]);
 
-  const failing = library.toggle(animals!);
-  asked[3]!.fail();
+  const failing = library.toggle(animals);
+  asked[3].fail();
   await failing;
   expect([library.hasFailed.value, names()]).toEqual([true, ['1+2']]);
 });

@@ -87,7 +87,7 @@ describe('a connection', () => {
   it.each([
     ['the machine falls silent', () => (machine.faults.silent = true), 'Timeout not received pong'],
     ['the machine cuts it off', () => side.cutOff(), 'socket close 1006'],
-    ['its process dies', () => process.kill(processes('socket')[0]!, 'SIGKILL'), 'the process has ended'],
+    ['its process dies', () => process.kill(processes('socket')[0], 'SIGKILL'), 'the process has ended'],
   ])('is given up soon when %s', async (_, fail, reason) => {
     await open();
     const command = { cmd: 'M0', type: 'get', timeout: 60_000 };

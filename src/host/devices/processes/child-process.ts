@@ -30,7 +30,7 @@ export class ChildProcess {
     const { type, reqId } = request;
     if (!Object.hasOwn(handlers, type)) return;
     try {
-      const data = await handlers[type]!(request);
+      const data = await handlers[type](request);
       if (reqId !== undefined) this.send({ type, reqId, data });
     } catch (error) {
       console.error('=> process handler error', type, error);

@@ -36,7 +36,7 @@ it('puts together what comes byte by byte', () => {
 it('gives a frame with a wrong sum as text', () => {
   const { heard, push } = read();
   const wrong = Buffer.from(frame);
-  wrong[wrong.length - 2]! ^= 1;
+  wrong[wrong.length - 2] ^= 1;
   push(wrong, 'ok\n', frame);
   expect(heard).toHaveLength(3);
   expect(heard.slice(0, 2)).toEqual([[...frame], expect.stringContaining('M2003 -48')]);

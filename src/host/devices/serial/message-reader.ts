@@ -22,7 +22,7 @@ const EMPTY = Buffer.alloc(0);
 
 const transferEnd = (data: Buffer, at: number): number => {
   if (data.length - at < 4) return OPEN;
-  const [sum, low, high] = [data[at + 1]!, data[at + 2]!, data[at + 3]!];
+  const [sum, low, high] = [data[at + 1], data[at + 2], data[at + 3]];
   if (sum !== ((TRANSFER_FRAME.head + low + high) & 0xff)) return NONE;
   const end = at + 6 + low + (high << 8);
   if (data.length < end) return OPEN;
@@ -32,7 +32,7 @@ const transferEnd = (data: Buffer, at: number): number => {
 
 const frameEnd = (data: Buffer, at: number): number => {
   for (let end = at + 1; end < data.length; end++) {
-    const byte = data[end]!;
+    const byte = data[end];
     if (byte === FRAME.tail) return isMatchF0F7(data.subarray(at, end + 1), data[end - 1]) ? end + 1 : NONE;
     if (byte > 0x7f) return NONE;
   }
@@ -72,7 +72,7 @@ export class MessageReader {
     let done = 0;
     this.open = EMPTY;
     for (let at = from; at < data.length;) {
-      const byte = data[at]!;
+      const byte = data[at];
       const isTransfer = byte === TRANSFER_FRAME.head;
       const end = isTransfer ? transferEnd(data, at) : byte === FRAME.head ? frameEnd(data, at) : NONE;
       if (end === NONE) {

@@ -11,7 +11,7 @@ export const layerByLightness = ({ originBuffer, channels, chunk }: LayerSource,
   const threshold = 1 - (layerIndex + 1) * chunk;
   const pixels = new Uint8Array(originBuffer.length);
   for (let at = 0; at < pixels.length; at += channels) {
-    const [red, green, blue] = [originBuffer[at]!, originBuffer[at + 1]!, originBuffer[at + 2]!];
+    const [red, green, blue] = [originBuffer[at], originBuffer[at + 1], originBuffer[at + 2]];
     const lightness = (Math.max(red, green, blue) / 255 + Math.min(red, green, blue) / 255) / 2;
     pixels.fill(lightness <= threshold ? 0 : 255, at, at + 3);
     if (channels === 4) pixels[at + 3] = originBuffer[at + 3]!;

@@ -23,7 +23,7 @@ export const processUnlock = async (
         const [, name, pid, type, id] = HANDLE_LINE.exec(line) ?? [];
         if (type?.toLowerCase() !== 'file') return;
         console.log('=> [worker][try_unlock_files]', name, pid, type, id);
-        await close(handle, ['-c', id!, '-p', pid!, '-y']);
+        await close(handle, ['-c', id, '-p', pid, '-y']);
         console.log('=> [worker][try_unlock_files] unlock file success');
       }),
     );

@@ -32,7 +32,7 @@ it('cuts a picture by lightness and keeps its opacity', () => {
 
 describe('a task', () => {
   const handlers = {
-    add: (values: number[]) => values[0]! + values[1]!,
+    add: (values: number[]) => values[0] + values[1],
     fail: () => Promise.reject(new Error('no')),
     odd: () => Promise.reject(7),
   };

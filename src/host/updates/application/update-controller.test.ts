@@ -94,11 +94,11 @@ const install = async (system: System, { content = SYSTEMS[system].content } = {
     spawnDetached: async (command, args) => (started.push([basename(command), ...args]) > 0) as true,
     openPath: async path => (started.push(['open', basename(path)]), ''),
     async spawnAndWait(command, args, onOutput) {
-      if (command.endsWith('ditto') && args[0] === '-xk') return decompress(args[1]!, args[2]!);
-      if (command.endsWith('ditto')) return copyFileSync(args[0]!, args[1]!);
+      if (command.endsWith('ditto') && args[0] === '-xk') return decompress(args[1], args[2]);
+      if (command.endsWith('ditto')) return copyFileSync(args[0], args[1]);
       if (!command.endsWith('7za.exe')) return;
       onOutput?.(' 40%');
-      await decompress(args[1]!, args[2]!.slice(2));
+      await decompress(args[1], args[2].slice(2));
     },
   };
   const told: AutoUpdaterStatus[] = [];

@@ -29,7 +29,7 @@ export function initDisplaysArrange(sizes: readonly Size[], sheetWidth: number, 
       counts.push(0);
     }
     if (!counts.length) counts.push(0);
-    counts[counts.length - 1]!++;
+    counts[counts.length - 1]++;
     places.push({ x, y });
     x += width + GAP;
     bottom = Math.max(bottom, y + height);

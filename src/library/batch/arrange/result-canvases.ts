@@ -185,7 +185,7 @@ export class ResultCanvases {
 
   #place(canvas: QCanvas, groups: readonly string[][], { places }: Layout): void {
     for (const [index, ids] of groups.entries())
-      if (ids.length) moveUnit(canvas.viewport, canvas.getViewportDisplayObjects(ids), places[index]!);
+      if (ids.length) moveUnit(canvas.viewport, canvas.getViewportDisplayObjects(ids), places[index]);
   }
 
   // ---- the grid

@@ -45,7 +45,7 @@ function reduce(source: Pixels, longest: number): OffscreenCanvas {
   const full = sizeOf(source);
   const scale = Math.min(1, longest / Math.max(...full));
   const [width, height] = full.map(side => Math.max(1, Math.round(side * scale)));
-  const canvas = new OffscreenCanvas(width!, height!);
+  const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d')!;
   context.imageSmoothingQuality = 'medium';
   context.drawImage(source, 0, 0, canvas.width, canvas.height);

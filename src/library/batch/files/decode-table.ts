@@ -28,7 +28,7 @@ const ALPHABETS = [
 function codingOf(locale: string): string {
   const { language, script, region } = new Intl.Locale(locale).maximize();
   if (language === 'zh') return script === 'Hant' || region === 'TW' || region === 'HK' ? 'big5' : CHINESE;
-  return Object.keys(CODINGS).find(coding => CODINGS[coding]!.split(' ').includes(language)) ?? WESTERN;
+  return Object.keys(CODINGS).find(coding => CODINGS[coding].split(' ').includes(language)) ?? WESTERN;
 }
 
 /** Nothing when the bytes mean nothing in this coding. */
@@ -51,11 +51,11 @@ const isSmallLetter = (byte = 0) => byte >= 0x61 && byte <= 0x7a;
 function looksChinese(bytes: Uint8Array, isBig5: boolean): boolean {
   let [all, common, commonInBig5] = [0, 0, 0];
   for (let i = 0; i < bytes.length; i++) {
-    const byte = bytes[i]!;
+    const byte = bytes[i];
     if (byte < 0x80) continue;
     all++;
     if (byte >= 0xa4 && byte <= 0xc6) commonInBig5++;
-    if (!(bytes[i + 1]! >= 0xa1)) continue;
+    if (!(bytes[i + 1] >= 0xa1)) continue;
     const isInWord = isSmallLetter(bytes[i - 1]) || isSmallLetter(bytes[i + 2]);
     if (byte >= 0xb0 && byte <= 0xd7 && !isInWord) common++;
     i++;
@@ -67,7 +67,7 @@ function looksChinese(bytes: Uint8Array, isBig5: boolean): boolean {
 function looksWestern(bytes: Uint8Array): boolean {
   const isHigh = (byte = 0) => byte >= 0x80;
   const high = [...bytes.keys()].filter(i => isHigh(bytes[i]));
-  const alone = high.filter(i => bytes[i]! >= 0xc0 && !isHigh(bytes[i - 1]) && !isHigh(bytes[i + 1]));
+  const alone = high.filter(i => bytes[i] >= 0xc0 && !isHigh(bytes[i - 1]) && !isHigh(bytes[i + 1]));
   return alone.length > high.length / 2;
 }
 

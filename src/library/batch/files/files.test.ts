@@ -60,7 +60,7 @@ it.each([
   ['sep=;\r\nText_1;Text_2\r\na;b', [['a', 'b']]],
   ['"Read, this; first"\n"Text_1";"Text_2"\na;b', [['a', 'b']]],
 ])('takes from the head what stands between the columns: %j', async (content, body) => {
-  const names = ['Text_1', 'Text_2'].slice(0, body[0]!.length);
+  const names = ['Text_1', 'Text_2'].slice(0, body[0].length);
   expect(await read(text(content), 'csv', names)).toEqual(body);
 });
 
@@ -77,8 +77,8 @@ it.each([
   ['traditional-chinese', 'zh-Hant', '王小明 臺北 陳美玲 高雄,_台中 李 香港'],
   ...['zh-CN', 'en-US', 'ru', 'zh-Hant'].map(locale => ['chinese', locale, '王小明 北京 陈美玲 上海,_深圳 李 朱镕基']),
 ])('reads a %s table of a program in “%s”', async (name, locale, words) => {
-  const body = await read(await fixture(`${name!}.csv`), 'csv', ['Text_1', 'Text_2'], locale);
-  expect(body.flat()).toEqual(words!.split(' ').map(word => word.replaceAll('_', ' ')));
+  const body = await read(await fixture(`${name}.csv`), 'csv', ['Text_1', 'Text_2'], locale);
+  expect(body.flat()).toEqual(words.split(' ').map(word => word.replaceAll('_', ' ')));
 });
 
 it.each([

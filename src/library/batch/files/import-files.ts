@@ -43,7 +43,7 @@ export interface MeasuredContent {
 
 /** A picture, or a drawing that is cleaned of all that it doesn't need. Fails when it can't be shown. */
 export async function readContent(file: Blob, ending: string): Promise<MeasuredContent> {
-  if (ENDINGS[varSourceType.BITMAP]!.includes(ending)) {
+  if (ENDINGS[varSourceType.BITMAP].includes(ending)) {
     const content = file.slice(0, file.size, `image/${ending === 'jpg' ? 'jpeg' : ending}`);
     return { content, size: await measureContent(content) };
   }
@@ -58,7 +58,7 @@ export async function readContent(file: Blob, ending: string): Promise<MeasuredC
 export function chooseFile(isBitmap = true, onChosen?: () => void): Promise<MeasuredContent | undefined> {
   return alone(async () => {
     try {
-      const chosen = await openFileDialog([...ENDINGS[isBitmap ? varSourceType.BITMAP : varSourceType.VECTOR]!]);
+      const chosen = await openFileDialog([...ENDINGS[isBitmap ? varSourceType.BITMAP : varSourceType.VECTOR]]);
       onChosen?.();
       const file = typeof chosen === 'string' ? await (await fetch(makeFilePath(chosen))).blob() : chosen;
       const read = await readContent(file, endingOf(typeof chosen === 'string' ? chosen : chosen.name));
@@ -117,7 +117,7 @@ async function readFiles(
   let lastError: unknown;
   for (const [index, file] of files.entries())
     try {
-      contents.set(file, await readContent(blobs[index]!, endingOf(nameOf(file))));
+      contents.set(file, await readContent(blobs[index], endingOf(nameOf(file))));
     } catch (error) {
       logger.warn('=> batch import: file', nameOf(file), error);
       lastError = error;
@@ -137,13 +137,13 @@ async function readTable(
   if (!variables.length) return { table: new Map(), omitted: 0, missing: 0 };
   const [content] = await collection.read([sheet]);
   const names = variables.map(({ name }) => name);
-  const body = findBody(await readSheet(content!, endingOf(nameOf(sheet)), { names, locale: userLocale() }), names);
+  const body = findBody(await readSheet(content, endingOf(nameOf(sheet)), { names, locale: userLocale() }), names);
   const rows = body.slice(0, maxRow);
 
   const fileOf = (variable: BatchVariable, text: string) =>
-    hasFile(variable.type) ? findFile(files, text, ENDINGS[variable.type]!) : undefined;
-  const named = rows.flatMap(row => row.flatMap((text, i) => fileOf(variables[i]!, text) ?? []));
-  const needsFiles = rows.some(row => row.some((text, i) => text.trim() && hasFile(variables[i]!.type)));
+    hasFile(variable.type) ? findFile(files, text, ENDINGS[variable.type]) : undefined;
+  const named = rows.flatMap(row => row.flatMap((text, i) => fileOf(variables[i], text) ?? []));
+  const needsFiles = rows.some(row => row.some((text, i) => text.trim() && hasFile(variables[i].type)));
   if (
     needsFiles &&
     !files.some(file =>
@@ -166,7 +166,7 @@ async function readTable(
   };
   const table: BatchTable = new Map(
     rows.map((row, order) => {
-      const data = row.map((text, index) => fill(variables[index]!, text));
+      const data = row.map((text, index) => fill(variables[index], text));
       return [v4(), { order, data, origin: ETableRowOrigin.import }];
     }),
   );

@@ -32,7 +32,7 @@ function readText(text: string, names: readonly string[], sheets: typeof Sheets)
   for (const separator of SEPARATORS) {
     // With this line in front, no text begins like a file of another kind.
     const book = sheets.read(`sep=${separator}\n${text}`, { type: 'string', raw: true });
-    rows = toRows(book.Sheets[book.SheetNames[0]!], sheets);
+    rows = toRows(book.Sheets[book.SheetNames[0]], sheets);
     if (findHead(rows, names) >= 0) break;
   }
   return rows;

@@ -54,7 +54,7 @@ function showDate(format: string, day: number, { numfmt, locale }: Reader): stri
   const tag = language ? BENT_MONTHS[language] : locale;
   const hasDay = tokens.some(({ type, raw }) => type === numfmt.TOKEN_DATETIME && /^d{1,2}$/i.test(raw));
   const [year, month, date] = numfmt.dateFromSerial(day) as number[];
-  const time = Date.UTC(year!, month! - 1, date);
+  const time = Date.UTC(year, month - 1, date);
   const showMonth = (): string | undefined => {
     const names = new Intl.DateTimeFormat(tag, { day: 'numeric', month: 'long', timeZone: 'UTC' });
     return names.formatToParts(time).find(({ type }) => type === 'month')?.value;

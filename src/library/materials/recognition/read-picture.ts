@@ -67,7 +67,7 @@ export async function cutOutSheet(path: string): Promise<SeenSheet | undefined> 
     }
     const numbers = answer.result_mes.split(',').map(Number);
     const photo = new Blob([await fileHelper.read2Buffer(cutOut, false)], { type: 'image/jpg' });
-    return { answer, photo, bbox: numbers.slice(0, 5), scale: numbers[5]!, oriShape: numbers.slice(6, 8) };
+    return { answer, photo, bbox: numbers.slice(0, 5), scale: numbers[5], oriShape: numbers.slice(6, 8) };
   } finally {
     await fileHelper.removeFile(cutOut);
   }

@@ -68,10 +68,10 @@ it('uses nothing of a run that a step of the user or a newer picture has ended',
   expect(state.recognitionMaterialStatus.value).toBe('idle');
   const second = actions.identityMaterial('second.jpg');
   await codesAsked(2);
-  answerCodes[0]!(['1']);
+  answerCodes[0](['1']);
   await first;
   expect([shown(), state.recognitionMaterialStatus.value]).toEqual([[], 'auto']);
-  answerCodes[1]!(['2']);
+  answerCodes[1](['2']);
   await second;
   expect([shown(), state.qrRecommendMaterialModalVisible.value]).toEqual([[2], true]);
   expect(state.recognitionMaterialStatus.value).toBe('idle');
@@ -82,12 +82,12 @@ it('asks when there are several, and applies one alone with its mode when the us
   const { actions, applied, shown } = begin([forMode(1, 'LASER_PLANE'), forMode(2, 'LASER_CYLINDER')]);
   const several = actions.identityMaterial('a.jpg');
   await codesAsked(1);
-  answerCodes[0]!(['1', '2']);
+  answerCodes[0](['1', '2']);
   await several;
   expect([shown(), applied]).toEqual([[1, 2], []]);
   const one = actions.identityMaterial('b.jpg');
   await codesAsked(2);
-  answerCodes[1]!(['2']);
+  answerCodes[1](['2']);
   await one;
   expect(applied).toEqual(['LASER_CYLINDER', '2']);
 });
@@ -103,7 +103,7 @@ it('refuses a material for which the machine has no mode, and leaves the present
   const known = begin([forMode(1, 'LASER_PLANE')]);
   const run = known.actions.identityMaterial('c.jpg');
   await codesAsked(1);
-  answerCodes[0]!(['1']);
+  answerCodes[0](['1']);
   await run;
   expect([known.shown(), known.applied]).toEqual([[], []]);
 });

@@ -51,8 +51,8 @@ export function mirrored(half: readonly (readonly [command: string, ...points: P
     .slice(1)
     .reverse()
     .map(index => {
-      const [command, ...points] = half[index]!;
-      const way = [...points.slice(0, -1).reverse(), ends[index - 1]!];
+      const [command, ...points] = half[index];
+      const way = [...points.slice(0, -1).reverse(), ends[index - 1]];
       return command + way.map(flip).map(at).join(' ');
     })
     .join('');
@@ -63,7 +63,7 @@ const onBothSides = (points: readonly Point[], command = 'C'): string =>
   [1, -1]
     .map(side => {
       const [first, ...rest] = points.map(([x, y]): Point => [x * side, y]);
-      return `M${at(first!)}${command}${rest.map(at).join(' ')}`;
+      return `M${at(first)}${command}${rest.map(at).join(' ')}`;
     })
     .join('');
 

@@ -22,7 +22,7 @@ const draw = (request: Omit<GarmentRequest, 'pixels'>): Promise<GarmentFiles> =>
 
 /** Begins with the garment that a first mock-up shows, before anybody asks for its pictures. */
 export function drawFirst(): void {
-  const { modelId, sides, defaultSize } = garments[0]!;
+  const { modelId, sides, defaultSize } = garments[0];
   draw({ modelId, side: sides?.[0], size: defaultSize }).catch(() => {});
 }
 

@@ -44,7 +44,7 @@ const toPng = (data: Uint8ClampedArray, pixels: number): Promise<Blob> => {
 serveWorker({
   async drawGarment({ modelId, side, size, pixels }: GarmentRequest): Promise<GarmentFiles> {
     const index = garments.findIndex(garment => garment.modelId === modelId);
-    const garment = garments[index]!;
+    const garment = garments[index];
     const drawing = garment.draw(side, size);
     const hasRelief = garment.hasRelief?.(side);
     const options = { pixels, makeCover, seed: index + 1, hasRelief };

@@ -43,7 +43,7 @@ function average(values: Float32Array, side: number, reach: number, step: number
   const width = 2 * reach + 1;
   for (let line = 0; line < side; line++) {
     const start = line * apart;
-    const at = (i: number) => values[start + Math.max(0, Math.min(side - 1, i)) * step]!;
+    const at = (i: number) => values[start + Math.max(0, Math.min(side - 1, i)) * step];
     let sum = 0;
     for (let i = -reach; i <= reach; i++) sum += at(i);
     for (let i = 0; i < side; i++) {
@@ -63,13 +63,13 @@ async function coverAll(
   const [first, ...others] = await Promise.all(paths.map(path => cover(path, ...style)));
   if (!first || !others.length) return first;
   const sum = Uint8ClampedArray.from(first);
-  for (const other of others) for (let i = 0; i < sum.length; i++) sum[i]! += other[i]!;
+  for (const other of others) for (let i = 0; i < sum.length; i++) sum[i] += other[i];
   return sum;
 }
 
 function toFloat(mask: ArrayLike<number>, scale = 1 / 255): Float32Array {
   const values = new Float32Array(mask.length);
-  for (let i = 0; i < values.length; i++) values[i] = mask[i]! * scale;
+  for (let i = 0; i < values.length; i++) values[i] = mask[i] * scale;
   return values;
 }
 
@@ -94,14 +94,14 @@ async function softHeights(drawing: GarmentDrawing, side: number, cover: Cover, 
   const heights = blur(body, side, 13 * millimetre).map(value => 22 * smooth(value));
   for (const { path, width, height } of drawing.folds) {
     const fold = blur(toFloat(await cover(path, width), (height * FOLD) / 255), side, width * 0.34 * millimetre);
-    for (let i = 0; i < heights.length; i++) heights[i]! += fold[i]!;
+    for (let i = 0; i < heights.length; i++) heights[i] += fold[i];
   }
   for (let row = 0, at = 0; row < side; row++)
     for (let column = 0; column < side; column++, at++) {
       if (!body[at]) continue;
       const [x, y] = [column / millimetre, row / millimetre];
       const bend = noise(x / 120 + seed, y / 160) * 60;
-      heights[at]! +=
+      heights[at] +=
         9 * noise((x + bend) / 95 + seed * 3, y / 210) + 3.4 * noise((x - bend) / 34 + seed, (y + bend) / 60);
     }
   return heights;
@@ -112,8 +112,8 @@ function sample(values: Float32Array, side: number, x: number, y: number): numbe
   const [column, row] = [Math.min(side - 2, Math.floor(x)), Math.min(side - 2, Math.floor(y))];
   const [u, v] = [x - column, y - row];
   const at = row * side + column;
-  const top = values[at]! * (1 - u) + values[at + 1]! * u;
-  return top * (1 - v) + (values[at + side]! * (1 - u) + values[at + side + 1]! * u) * v;
+  const top = values[at] * (1 - u) + values[at + 1] * u;
+  return top * (1 - v) + (values[at + side] * (1 - u) + values[at + side + 1] * u) * v;
 }
 
 interface RenderOptions {
@@ -151,9 +151,9 @@ export async function renderGarment(
     for (let column = 0; column < pixels; column++, at++) {
       if (!body[at]) continue;
       let height = sample(soft, coarse, column / COARSE, row / COARSE);
-      if (edges) height -= edges[at]! * 0.0045;
-      if (creases) height -= creases[at]! * 0.003;
-      if (ribs?.[at]) height += (ribs[at]! / 255) * 0.9 * Math.abs(Math.sin((column / millimetre) * 0.72));
+      if (edges) height -= edges[at] * 0.0045;
+      if (creases) height -= creases[at] * 0.003;
+      if (ribs?.[at]) height += (ribs[at] / 255) * 0.9 * Math.abs(Math.sin((column / millimetre) * 0.72));
       heights[at] = height;
     }
 
@@ -163,25 +163,25 @@ export async function renderGarment(
   const steep = millimetre * 0.5;
   for (let row = 0, at = 0; row < pixels; row++)
     for (let column = 0; column < pixels; column++, at++) {
-      const alpha = body[at]!;
+      const alpha = body[at];
       if (!alpha) continue;
-      const right = column + 1 < pixels && body[at + 1] ? heights[at + 1]! : heights[at]!;
-      const left = column && body[at - 1] ? heights[at - 1]! : heights[at]!;
-      const below = row + 1 < pixels && body[at + pixels] ? heights[at + pixels]! : heights[at]!;
-      const above = row && body[at - pixels] ? heights[at - pixels]! : heights[at]!;
+      const right = column + 1 < pixels && body[at + 1] ? heights[at + 1] : heights[at];
+      const left = column && body[at - 1] ? heights[at - 1] : heights[at];
+      const below = row + 1 < pixels && body[at + pixels] ? heights[at + pixels] : heights[at];
+      const above = row && body[at - pixels] ? heights[at - pixels] : heights[at];
       const [nx, ny] = [(left - right) * steep, (above - below) * steep];
       const lit = (nx * LIGHT[0] + ny * LIGHT[1] + LIGHT[2]) / Math.sqrt(nx * nx + ny * ny + 1);
       const grain = (hash(column, row) - 0.5) * 0.035 + (hash(column >> 1, row) - 0.5) * 0.02;
       let light = 0.55 + 0.68 * lit + grain;
-      if (seams) light *= 1 - (seams[at]! / 255) * 0.16;
-      if (stitches) light *= 1 - (stitches[at]! / 255) * 0.2;
-      if (inside) light *= 1 - (inside[at]! / 255) * SHADE;
-      const share = panels ? panels[at]! / 255 : 0;
+      if (seams) light *= 1 - (seams[at] / 255) * 0.16;
+      if (stitches) light *= 1 - (stitches[at] / 255) * 0.2;
+      if (inside) light *= 1 - (inside[at] / 255) * SHADE;
+      const share = panels ? panels[at] / 255 : 0;
       for (let band = 0; band < 3; band++)
-        model[at * 4 + band] = (cloth[band]! * (1 - share) + panel[band]! * share) * Math.min(1.06, light);
+        model[at * 4 + band] = (cloth[band] * (1 - share) + panel[band] * share) * Math.min(1.06, light);
       model[at * 4 + 3] = alpha;
       if (!displacement) continue;
-      const relief = 118 + (heights[at]! - 24) * 6;
+      const relief = 118 + (heights[at] - 24) * 6;
       for (let band = 0; band < 3; band++) displacement[at * 4 + band] = relief;
       displacement[at * 4 + 3] = alpha;
     }
@@ -212,7 +212,7 @@ async function renderScene(
   for (let row = 0, at = 0; row < coarse; row++)
     for (let column = 0; column < coarse; column++, at++) {
       const place = Math.min(pixels - 1, row * COARSE) * pixels + Math.min(pixels - 1, column * COARSE);
-      thin[at] = Math.max(body[place]!, ...drawnCords.map(({ mask }) => mask[place]!)) / 255;
+      thin[at] = Math.max(body[place], ...drawnCords.map(({ mask }) => mask[place])) / 255;
     }
   const millimetre = coarse / side;
   const [wide, close] = [blur(thin, coarse, 20 * millimetre), blur(thin, coarse, 5 * millimetre)];
@@ -220,21 +220,21 @@ async function renderScene(
   const scene = new Uint8ClampedArray(pixels * pixels * 4);
   for (let row = 0, at = 0; row < pixels; row++)
     for (let column = 0; column < pixels; column++, at++) {
-      const around = 1 - body[at]! / 255;
+      const around = 1 - body[at] / 255;
       if (around) {
         const [x, y] = [column / COARSE, row / COARSE];
         const far = sample(wide, coarse, Math.max(0, x - shift * 0.6), Math.max(0, y - shift));
         const near = sample(close, coarse, x, Math.max(0, y - shift * 0.3));
         const light = 1 - 0.3 * far - 0.22 * near;
-        for (let band = 0; band < 3; band++) scene[at * 4 + band] = ground[band]! * light;
+        for (let band = 0; band < 3; band++) scene[at * 4 + band] = ground[band] * light;
         scene[at * 4 + 3] = around * 255;
       }
       for (const cord of drawnCords) {
-        const share = cord.mask[at]! / 255;
-        if (share) layCord(scene, at * 4, cord, cord.core[at]! / 255, share, cloth);
+        const share = cord.mask[at] / 255;
+        if (share) layCord(scene, at * 4, cord, cord.core[at] / 255, share, cloth);
       }
       // A print ends at the neck.
-      if (inside?.[at] && !around) scene[at * 4 + 3] = Math.max(scene[at * 4 + 3]!, inside[at]! * 0.1);
+      if (inside?.[at] && !around) scene[at * 4 + 3] = Math.max(scene[at * 4 + 3], inside[at] * 0.1);
     }
   return scene;
 }
@@ -242,8 +242,8 @@ async function renderScene(
 function layCord(scene: Uint8ClampedArray, at: number, { isMetal }: Cord, core: number, share: number, cloth: Colour) {
   const light = (isMetal ? 0.62 : 0.74) + 0.3 * core;
   for (let band = 0; band < 3; band++) {
-    const colour = (isMetal ? 190 : cloth[band]!) * light;
-    scene[at + band] = scene[at + band]! * (1 - share) + colour * share;
+    const colour = (isMetal ? 190 : cloth[band]) * light;
+    scene[at + band] = scene[at + band] * (1 - share) + colour * share;
   }
-  scene[at + 3] = Math.max(scene[at + 3]!, share * 255);
+  scene[at + 3] = Math.max(scene[at + 3], share * 255);
 }

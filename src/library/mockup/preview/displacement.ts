@@ -25,7 +25,7 @@ export function createDisplacementImg(image: CanvasImageSource | null | undefine
   } = MOCKUP_PREVIEW_CONFIG;
   const relief = isSoft ? softenGreys(greys, width, { size, sigma }) : greys;
   for (let i = 0; i < relief.length; i++) {
-    data.fill(relief[i]!, i * 4, i * 4 + 3);
+    data.fill(relief[i], i * 4, i * 4 + 3);
     data[i * 4 + 3] = 255;
   }
   return { canvas: pixelsToSurface(pixels), mastValue: level / 255 };

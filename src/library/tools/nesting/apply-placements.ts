@@ -31,7 +31,7 @@ function replaceSplitElements(canvas: QCanvas, given: Placement[], leadLines: Le
   const moved: Moved = { elements: [], placements: [], leadLines: [] };
   const elements = new Map(canvas.getInteractiveElements().map(element => [element.id, element]));
   for (const parts of Object.values(groupBy(given, ({ id, displayId }) => `${id} ${displayId}`))) {
-    const element = elements.get(parts[0]!.displayId);
+    const element = elements.get(parts[0].displayId);
     if (!element) continue;
     const known = leadLines.find(({ id }) => id === element.id);
     for (const part of parts) {

@@ -52,11 +52,11 @@ it('places groups as one and all others alone, and takes everything back in one 
     success: true,
     ratio: 0.5,
   });
-  const { element } = asked.mock.calls[0]![0];
+  const { element } = asked.mock.calls[0][0];
   expect(element.map(({ displays }: any) => displays.length).sort()).toEqual([1, 2]);
   expect(element.find(({ displays }: any) => displays.length === 1).id).toBe('c');
   const after = places();
-  expect(after.b![0] - after.a![0]).toBe(before.b![0] - before.a![0]);
+  expect(after.b[0] - after.a[0]).toBe(before.b[0] - before.a[0]);
   expect(after).not.toEqual(before);
   expect(steps()).toBe(stepsBefore + 1);
   editor.canvas!.undo();
@@ -75,7 +75,7 @@ it('brings dissolved groups and split elements back in the same step', async () 
   await useSmartComposingStore().startSmartComposing(['a', 'b', 'c'], { ...params(), breakUp: true });
   const after = places();
   expect(Object.keys(after)).toHaveLength(4);
-  expect([after.a![2], after.b![2], after.c]).toEqual([false, false, undefined]);
+  expect([after.a[2], after.b[2], after.c]).toEqual([false, false, undefined]);
   editor.canvas!.undo();
   expect(places()).toEqual(before);
   editor.canvas!.redo();
@@ -102,9 +102,9 @@ it('begins where a printer can print', async () => {
   store.followMachine(true);
   expect(store.config).toMatchObject({ width: 356, space: 10, sheetType: 'NORMAL' });
   answer = () => [{ id: 'c', displayId: 'c', matrix: moveBy(0) }];
-  const [x, y] = places().c!;
+  const [x, y] = places().c;
   await store.startSmartComposing(['c'], params());
-  expect(places().c).toEqual([x! + 20, y! + 30, false]);
+  expect(places().c).toEqual([x + 20, y + 30, false]);
   store.followMachine(false);
   expect(store.config.width).toBe(600);
 });

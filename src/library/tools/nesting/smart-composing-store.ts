@@ -68,9 +68,9 @@ export const useSmartComposingStore = defineStore('smartComposing', () => {
     // Answered in the order of the drawing, whatever order is asked for.
     const elements = canvas.getInteractiveElements({ ids });
     const paths = await canvas.getDisplaysPath(elements, { prefer });
-    const pathOf = new Map(elements.map(({ id }, i) => [id, paths[i]!]));
+    const pathOf = new Map(elements.map(({ id }, i) => [id, paths[i]]));
     return groups.map(members => ({
-      id: members.length > 1 ? members[0]!.groupTag! : members[0]!.id!,
+      id: members.length > 1 ? members[0].groupTag! : members[0].id!,
       displays: members.map(({ id }) => ({
         displayId: id!,
         path: pathOf.get(id!) ?? '',
@@ -108,13 +108,13 @@ export const useSmartComposingStore = defineStore('smartComposing', () => {
     const groups = Object.values(groupBy(canvasData, ({ id, groupTag }) => (isGroupTag(groupTag) ? groupTag : id)));
     const placements = await execSmartComposing(await getDisplayInfo(canvas, groups, tangentLineData), params, own);
     if (run !== own || !placements?.length) return undefined;
-    if (placements[0]!.errorMode) return false;
+    if (placements[0].errorMode) return false;
 
     const options = { breakUp: params.breakUp, offset: findStart(), leadLines: tangentLineData };
     const leadLines = applyPlacements(canvas, placements, options);
     const service = neighbours.device.ext?.tangentLine;
     if (leadLines.length) service?.updateTangentLineData(service.dataToDisplay(leadLines));
-    return { success: true, ratio: placements[0]!.ratio };
+    return { success: true, ratio: placements[0].ratio };
   }
 
   function findStart(): { x: number; y: number } | undefined {

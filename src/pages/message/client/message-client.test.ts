@@ -66,7 +66,7 @@ it('ends with the last user’s messages, whichever order the answers come in', 
       }
       client.token = round % 2 ? bob : ann;
       isHolding = false;
-      while (held.length > 0) held.splice(random.below(held.length), 1)[0]!();
+      while (held.length > 0) held.splice(random.below(held.length), 1)[0]();
       const own = round % 2 ? 'bob' : 'ann';
       await vi.waitFor(() => expect(titles(client)).toEqual(['all', own]), PATIENCE);
       await new Promise(done => setTimeout(done, 60));

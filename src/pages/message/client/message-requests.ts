@@ -51,7 +51,7 @@ export function signParameters(
   const names = Object.keys(parameters)
     .filter(name => name !== 'sign')
     .sort();
-  const text = names.map(name => `${name}=${parameters[name]!.join(',')}`).join('&');
+  const text = names.map(name => `${name}=${parameters[name].join(',')}`).join('&');
   return md5([text, timestamp, appKey, secureKey].join(','));
 }
 

@@ -54,7 +54,7 @@ export class GCodeMotionList extends EventEmitter<ListEvents> {
     this.isMoving = true;
     this.list.forEach((player, index) => index !== current && player.goto(index < current ? player.totalDistance : 0));
     this.currentMotionIndex = current;
-    this.list[current]!.goto(Math.min(position - this.startOf(current), this.list[current]!.totalDistance));
+    this.list[current].goto(Math.min(position - this.startOf(current), this.list[current].totalDistance));
     this.isMoving = false;
     this.tellProgress();
   }

@@ -22,7 +22,7 @@ describe('the path of a file', () => {
     const { distances, inks, totalDistance } = builder.finish();
     expect([...distances]).toEqual([0, 5, 6]);
     expect([...inks].map(ink => ink >>> 24)).toEqual([INK.none, INK.line, INK.none]);
-    expect(inks[1]! & 0xffffff).toBe(0x7f7f7f);
+    expect(inks[1] & 0xffffff).toBe(0x7f7f7f);
     expect(totalDistance).toBe(6);
   });
 

@@ -34,7 +34,7 @@ export class GCodePathBuilder {
   addLine(x: number, y: number, power: number, command: number, pitch = 0): void {
     if (pitch > 0) this.setWidth(pitch);
     if (command === 0) {
-      const isGap = pitch > 0 && this.count > 0 && Math.abs(y - this.y[this.count - 1]!) < 2 * pitch;
+      const isGap = pitch > 0 && this.count > 0 && Math.abs(y - this.y[this.count - 1]) < 2 * pitch;
       this.go(x, y, inkOf(isGap ? INK.gap : INK.travel, 0));
     } else if (power === 0) this.go(x, y, INK.none);
     else this.go(x, y, inkOf(pitch > 0 ? INK.scan : INK.line, colourOf(power)));
@@ -50,7 +50,7 @@ export class GCodePathBuilder {
   ): void {
     // An arc that begins the file has no start.
     if (this.count === 0) return this.addLine(x, y, power, command);
-    const [startX, startY] = [this.x[this.count - 1]!, this.y[this.count - 1]!];
+    const [startX, startY] = [this.x[this.count - 1], this.y[this.count - 1]];
     const [centreX, centreY, radius] = [startX + i, startY + j, Math.hypot(i, j)];
     const start = Math.atan2(startY - centreY, startX - centreX);
     const turn = isClockwise ? 2 * Math.PI : -2 * Math.PI;
@@ -91,7 +91,7 @@ export class GCodePathBuilder {
       [this.distances, this.inks] = [enlarge(this.distances, length), enlarge(this.inks, length)];
     }
     if (count > 0 && !isJump) {
-      const [dx, dy] = [x - this.x[count - 1]!, y - this.y[count - 1]!];
+      const [dx, dy] = [x - this.x[count - 1], y - this.y[count - 1]];
       this.totalDistance += dy === 0 ? Math.abs(dx) : Math.sqrt(dx * dx + dy * dy);
     }
     this.x[count] = x;

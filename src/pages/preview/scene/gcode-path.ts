@@ -36,7 +36,7 @@ const entryAt = ({ distances, count }: GCodePath, length: number): number => {
   let [low, high] = [0, count];
   while (low < high) {
     const middle = (low + high) >> 1;
-    if (distances[middle]! < length) low = middle + 1;
+    if (distances[middle] < length) low = middle + 1;
     else high = middle;
   }
   return low;
@@ -47,8 +47,8 @@ export const pointAt = (path: GCodePath, length: number): [number, number, numbe
   const { x, y, distances, count } = path;
   if (count === 0) return undefined;
   const at = length > 0 ? Math.min(count - 1, entryAt(path, length)) : 0;
-  if (at === 0) return [x[0]!, y[0]!, 0];
-  const whole = distances[at]! - distances[at - 1]!;
-  const part = whole > 0 ? Math.min(1, Math.max(0, (length - distances[at - 1]!) / whole)) : 1;
-  return [x[at - 1]! + (x[at]! - x[at - 1]!) * part, y[at - 1]! + (y[at]! - y[at - 1]!) * part, 0];
+  if (at === 0) return [x[0], y[0], 0];
+  const whole = distances[at] - distances[at - 1];
+  const part = whole > 0 ? Math.min(1, Math.max(0, (length - distances[at - 1]) / whole)) : 1;
+  return [x[at - 1] + (x[at] - x[at - 1]) * part, y[at - 1] + (y[at] - y[at - 1]) * part, 0];
 };

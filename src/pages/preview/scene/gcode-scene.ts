@@ -38,7 +38,7 @@ const boundsOf = (paths: GCodePath[], placements: Placement[]): JobBounds | unde
     if (y < top) top = y;
     if (y > bottom) bottom = y;
   };
-  for (const { x, y, count } of paths) for (let at = 0; at < count; at++) take(x[at]!, y[at]!);
+  for (const { x, y, count } of paths) for (let at = 0; at < count; at++) take(x[at], y[at]);
   for (const { x, y, width, height } of placements) {
     take(x, y);
     take(x + width, y + height);

@@ -45,7 +45,7 @@ export class GCodeWords {
 
   /** 0 for a word that isn't there. */
   get(letter: string): number {
-    return this.has(letter) ? this.values[indexOf(letter)]! : 0;
+    return this.has(letter) ? this.values[indexOf(letter)] : 0;
   }
 
   /** Gives the place after the number, or the one that it was given. */
@@ -66,7 +66,7 @@ export class GCodeWords {
     }
     if (at === first) return start;
     const isLong = at - first > POWERS.length;
-    const value = isLong ? Number(text.slice(first, at)) : digits / POWERS[decimals]!;
+    const value = isLong ? Number(text.slice(first, at)) : digits / POWERS[decimals];
     this.values[index] = isNegative ? -value : value;
     this.numbers |= 1 << index;
     if (index === indexOf('G')) this.command = text.slice(start, at);

@@ -21,7 +21,7 @@ const show = (picture: PathPicture, length = Infinity, showsWays = true) => {
   picture.raster.show(image, { left: 0, top: 0, right: SIZE, bottom: SIZE }, [255, 255, 255], showsWays);
   return image;
 };
-const greyAt = (image: Uint8ClampedArray, x: number, y: number) => image[4 * (y * SIZE + x)]!;
+const greyAt = (image: Uint8ClampedArray, x: number, y: number) => image[4 * (y * SIZE + x)];
 
 /** Lines of half power, or black dots and white in turn, as pictures are engraved. */
 const scan = (pitch: number, isDithered: boolean) => (builder: GCodePathBuilder) => {
@@ -73,12 +73,12 @@ it('gives the same picture for a length, wherever the playback comes from', () =
     }
   };
   const moved = draw(spiral);
-  const total = (moved as unknown as { paths: GCodePath[] }).paths[0]!.totalDistance;
+  const total = (moved as unknown as { paths: GCodePath[] }).paths[0].totalDistance;
   const lengths = [0.9, 0.2, 0.55, 0.54, 0.541, 0.97].map(part => part * total);
   for (const length of lengths) {
     const image = show(moved, length);
     const fresh = show(draw(spiral), length);
-    const difference = image.reduce((most, value, at) => Math.max(most, Math.abs(value - fresh[at]!)), 0);
+    const difference = image.reduce((most, value, at) => Math.max(most, Math.abs(value - fresh[at])), 0);
     expect(difference).toBeLessThan(4);
   }
 });

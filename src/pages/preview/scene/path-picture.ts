@@ -84,7 +84,7 @@ export class PathPicture {
     const end = performance.now() + milliseconds;
     const whole = Math.min(goal.task, paths.length - 1);
     while (done.task <= whole) {
-      const path = paths[done.task]!;
+      const path = paths[done.task];
       const limit = done.task < goal.task ? Infinity : goal.length;
       while (this.drawPortion(path, limit)) {
         this.keepState();
@@ -123,11 +123,11 @@ export class PathPicture {
     const last = Math.min(count, done.entry + PORTION);
     for (; done.entry < last; done.entry++) {
       const at = done.entry;
-      while (range + 1 < widths.length && widths[range + 1]!.from <= at) range++;
-      const isCut = distances[at]! > limit;
-      if (inks[at]! >>> 24 !== INK.none)
-        this.drawEntry(path, at, Math.min(limit, distances[at]!), widths[range]?.width ?? 0);
-      done.length = isCut ? Math.max(done.length, limit) : distances[at]!;
+      while (range + 1 < widths.length && widths[range + 1].from <= at) range++;
+      const isCut = distances[at] > limit;
+      if (inks[at] >>> 24 !== INK.none)
+        this.drawEntry(path, at, Math.min(limit, distances[at]), widths[range]?.width ?? 0);
+      done.length = isCut ? Math.max(done.length, limit) : distances[at];
       if (isCut) return false;
     }
     return done.entry < count;
@@ -137,19 +137,19 @@ export class PathPicture {
   private drawEntry({ x, y, distances, inks }: GCodePath, at: number, end: number, width: number): void {
     const { raster, done } = this;
     const { scale, left, top, thin, dotAlpha } = this.view!;
-    const kind = inks[at]! >>> 24;
-    const colour = inks[at]! & 0xffffff;
-    const [toX, toY] = [left + x[at]! * scale, top + y[at]! * scale];
+    const kind = inks[at] >>> 24;
+    const colour = inks[at] & 0xffffff;
+    const [toX, toY] = [left + x[at] * scale, top + y[at] * scale];
     if (kind === INK.dot) {
       if (end === distances[at]) raster.line(toX - thin / 2, toY, toX + thin / 2, toY, thin, colour, dotAlpha);
       return;
     }
-    const start = distances[at - 1]!;
-    const whole = distances[at]! - start;
+    const start = distances[at - 1];
+    const whole = distances[at] - start;
     const first = Math.max(0, (done.length - start) / whole);
     const last = (end - start) / whole;
     if (!(last > first)) return;
-    const [fromX, fromY] = [left + x[at - 1]! * scale, top + y[at - 1]! * scale];
+    const [fromX, fromY] = [left + x[at - 1] * scale, top + y[at - 1] * scale];
     const [dx, dy] = [toX - fromX, toY - fromY];
     const isScan = kind === INK.scan || kind === INK.gap;
     const thickness = kind === INK.wide ? width * scale : isScan ? Math.min(thin, width * scale) : thin;

@@ -43,14 +43,14 @@ export class PathRaster {
   save(): Uint8Array {
     const { pixels, veil } = this;
     const saved = new Uint8Array(pixels.length + veil.length);
-    for (let at = 0; at < pixels.length; at++) saved[at] = (pixels[at]! + 128) / 257;
+    for (let at = 0; at < pixels.length; at++) saved[at] = (pixels[at] + 128) / 257;
     saved.set(veil, pixels.length);
     return saved;
   }
 
   restore(saved: Uint8Array): void {
     const { pixels } = this;
-    for (let at = 0; at < pixels.length; at++) pixels[at] = saved[at]! * 257;
+    for (let at = 0; at < pixels.length; at++) pixels[at] = saved[at] * 257;
     this.veil.set(saved.subarray(pixels.length));
     this.touch();
   }
@@ -81,11 +81,11 @@ export class PathRaster {
     let to = 0;
     for (let row = area.top; row < area.bottom; row++) {
       for (let at = 4 * (row * width + area.left); at < 4 * (row * width + area.right); at += 4) {
-        const left = (FULL - pixels[at + 3]!) / FULL;
-        const hidden = showsWays ? veil[at >> 2]! / 255 : 0;
+        const left = (FULL - pixels[at + 3]) / FULL;
+        const hidden = showsWays ? veil[at >> 2] / 255 : 0;
         for (let channel = 0; channel < 3; channel++) {
-          const below = pixels[at + channel]! / 257 + left * ground[isPicture ? at + channel : channel]!;
-          target[to++] = below + (RED[channel]! - below) * hidden;
+          const below = pixels[at + channel] / 257 + left * ground[isPicture ? at + channel : channel];
+          target[to++] = below + (RED[channel] - below) * hidden;
         }
         target[to++] = 255;
       }
@@ -132,7 +132,7 @@ export class PathRaster {
         const at = a * aStride + b * bStride;
         const part = (last - first) * strength;
         if (colour !== WAY) this.blend(at, part, red, green, blue);
-        else if (part * 255 > this.veil[at >> 2]!) this.veil[at >> 2] = part * 255;
+        else if (part * 255 > this.veil[at >> 2]) this.veil[at >> 2] = part * 255;
       }
     }
   }
@@ -140,15 +140,15 @@ export class PathRaster {
   private blend(at: number, part: number, red: number, green: number, blue: number): void {
     const { pixels } = this;
     const added = part * FULL;
-    const covered = pixels[at + 3]!;
+    const covered = pixels[at + 3];
     let kept = 1;
     if (added > FULL - covered) {
       kept = (FULL - added) / covered;
       pixels[at + 3] = FULL;
     } else pixels[at + 3] = covered + added;
-    pixels[at] = pixels[at]! * kept + red * part;
-    pixels[at + 1] = pixels[at + 1]! * kept + green * part;
-    pixels[at + 2] = pixels[at + 2]! * kept + blue * part;
+    pixels[at] = pixels[at] * kept + red * part;
+    pixels[at + 1] = pixels[at + 1] * kept + green * part;
+    pixels[at + 2] = pixels[at + 2] * kept + blue * part;
   }
 
   private mark(a0: number, a1: number, b0: number, b1: number, isAcross: boolean): void {

@@ -29,8 +29,8 @@ export class AmbientOcclusionMapGenerator extends MapGenerator<AmbientOcclusionO
       return (invert ? 1 - mixed : mixed) || 1;
     });
     for (let at = 0; at < data.length; at += 4) {
-      const alpha = data[at + 3]!;
-      map.data.fill(Math.round(lights[data[at]!]! * alpha), at, at + 3);
+      const alpha = data[at + 3];
+      map.data.fill(Math.round(lights[data[at]] * alpha), at, at + 3);
       map.data[at + 3] = alpha;
     }
   }

@@ -23,7 +23,7 @@ export class DisplacementMapGenerator extends MapGenerator<DisplacementOptions> 
     });
     for (let at = 0; at < data.length; at += 4) {
       const isOpaque = data[at + 3] === 255;
-      for (let channel = at; channel < at + 3; channel++) map.data[channel] = values[isOpaque ? data[channel]! : 255]!;
+      for (let channel = at; channel < at + 3; channel++) map.data[channel] = values[isOpaque ? data[channel] : 255]!;
       map.data[at + 3] = 255;
     }
   }

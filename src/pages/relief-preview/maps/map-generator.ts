@@ -22,8 +22,8 @@ const filter = (source: Pixels, smoothing: number, isVertical: boolean): Pixels 
     const index = isVertical ? Math.floor(pixel / width) : pixel % width;
     const start = at - index * stride;
     let blur = 0;
-    taps[index]!.forEach((place, tap) => (blur += data[start + place * stride]! * WEIGHTS[Math.abs(tap - REACH)]!));
-    filtered.data[at] = smoothing > 0 ? 2 * data[at]! - blur : blur;
+    taps[index].forEach((place, tap) => (blur += data[start + place * stride] * WEIGHTS[Math.abs(tap - REACH)]));
+    filtered.data[at] = smoothing > 0 ? 2 * data[at] - blur : blur;
   }
   return filtered;
 };

@@ -38,13 +38,13 @@ export class NormalMapGenerator extends MapGenerator<NormalOptions> {
       for (let column = 0; column < width; column++, at += 4) {
         const left = (column + width - 1) % width;
         const right = (column + 1) % width;
-        const [a, b, c] = [data[4 * (above + left)]!, data[4 * (above + column)]!, data[4 * (above + right)]!];
-        const [d, e] = [data[4 * (here + left)]!, data[4 * (here + right)]!];
-        const [f, g, h] = [data[4 * (below + left)]!, data[4 * (below + column)]!, data[4 * (below + right)]!];
+        const [a, b, c] = [data[4 * (above + left)], data[4 * (above + column)], data[4 * (above + right)]];
+        const [d, e] = [data[4 * (here + left)], data[4 * (here + right)]];
+        const [f, g, h] = [data[4 * (below + left)], data[4 * (below + column)], data[4 * (below + right)]];
         const x = signX * (side * (c + h - a - f) + middle * (e - d));
         const y = signY * (side * (a + c - f - h) + middle * (b - g));
         const length = Math.sqrt(x * x + y * y + z * z);
-        const alpha = data[at + 3]!;
+        const alpha = data[at + 3];
         map.data[at] = (0.5 + (0.5 * x) / length) * alpha;
         map.data[at + 1] = (0.5 + (0.5 * y) / length) * alpha;
         map.data[at + 2] = (heightOffset ? 0.5 + (0.5 * z) / length : z / length) * alpha;

@@ -21,7 +21,7 @@ const halve = ({ data, width, height }: Pixels): Pixels => {
       const below = at + 4 * width;
       for (let channel = 0; channel < 4; channel++) {
         half.data[to++] =
-          (data[at + channel]! + data[at + 4 + channel]! + data[below + channel]! + data[below + 4 + channel]!) / 4;
+          (data[at + channel] + data[at + 4 + channel] + data[below + channel] + data[below + 4 + channel]) / 4;
       }
     }
   }
@@ -47,8 +47,8 @@ export const scalePixels = (source: Pixels, width: number, height: number): Pixe
       const [a, b] = [4 * (top * source.width + left), 4 * (top * source.width + right)];
       const [c, d] = [4 * (bottom * source.width + left), 4 * (bottom * source.width + right)];
       for (let channel = 0; channel < 4; channel++) {
-        const upper = data[a + channel]! * (1 - across) + data[b + channel]! * across;
-        const lower = data[c + channel]! * (1 - across) + data[d + channel]! * across;
+        const upper = data[a + channel] * (1 - across) + data[b + channel] * across;
+        const lower = data[c + channel] * (1 - across) + data[d + channel] * across;
         scaled.data[to++] = upper * (1 - down) + lower * down;
       }
     }

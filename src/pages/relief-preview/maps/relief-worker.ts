@@ -9,7 +9,7 @@ const FAINTEST = 10;
 export const flatten = ({ data, width, height }: Pixels): Pixels => {
   const flat = emptyPixels(width, height);
   for (let at = 0; at < data.length; at += 4) {
-    if (data[at + 3]! < FAINTEST) flat.data.fill(255, at, at + 3);
+    if (data[at + 3] < FAINTEST) flat.data.fill(255, at, at + 3);
     else flat.data.set(data.subarray(at, at + 3), at);
     flat.data[at + 3] = 255;
   }

@@ -27,7 +27,7 @@ export function createTour(steps: GuideStep[], { skipText, ...options }: TourOpt
       popover: { side, align, description: ' ', ...(popoverClass && { popoverClass }) },
     })),
     onPopoverRender(popover, { index = 0 }) {
-      fillPopover(popover, steps[index]!);
+      fillPopover(popover, steps[index]);
       popover.previousButton.style.display = index > 0 ? '' : 'none';
       if (!skipText) return;
       popover.closeButton.textContent = skipText;

@@ -51,6 +51,6 @@ it('hands over the one tab that is switched on, and none when the tool is switch
 it('begins anew when the last tab is removed', () => {
   const store = useFilterLogStore();
   store.logFilterData.persist = true;
-  store.removeTab(store.activeTab!.id);
+  store.removeTab(store.activeTab.id);
   expect(store.logFilterData).toMatchObject({ persist: false, tabs: [{ label: 'Untitled', filters: [] }] });
 });

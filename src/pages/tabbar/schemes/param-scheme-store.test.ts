@@ -52,7 +52,7 @@ it.each([
 
 it('keeps the date of a scheme that is imported again, also under the id of its cloud copy', async () => {
   await store.importLocalParamScheme([scheme('a')]);
-  const { createdAt } = store.localParamSchemeList[0]!;
+  const { createdAt } = store.localParamSchemeList[0];
   expect(createdAt).toBeGreaterThan(0);
   await store.importLocalParamScheme([scheme('cloud', { associationId: 'a', name: 'Later' })]);
   expect(store.localParamSchemeList).toMatchObject([{ id: 'a', name: 'Later', createdAt }]);

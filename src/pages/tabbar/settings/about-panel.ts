@@ -52,7 +52,7 @@ export function useAboutPanel() {
     if (updateSide.application) updateSide.application.checkedManual = true;
   }
 
-  const describe = (changeLog: ChangeLog) => changeLog?.[store.langVal.split('-')[0]!] ?? changeLog?.en ?? 'empty';
+  const describe = (changeLog: ChangeLog) => changeLog?.[store.langVal.split('-')[0]] ?? changeLog?.en ?? 'empty';
   const version = (isLatest: boolean, current: string) =>
     t(isLatest ? 'setting.not_update' : 'setting.current_version', { version: current });
 

@@ -11,7 +11,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   beginPage();
   asked.length = 0;
-  Object.assign(window.HxApi!, {
+  Object.assign(window.HxApi, {
     postMessageToMain: (target: string, data: { id?: string }) => {
       if (target === 'MAIN_PROCESS:PrepareView') asked.push(data.id);
       return Promise.resolve({ id: data?.id });

@@ -34,6 +34,6 @@ function layersOf(displays: CanvasRecord['displays']): CanvasEntry['layerData'] 
     if (!display.layerTag) Object.assign(display, { layerTag: DEFAULT_LAYER_COLOR, layerColor: DEFAULT_LAYER_COLOR });
   const colors = [...new Set(displays.map(({ layerTag }) => layerTag as string))];
   return Object.fromEntries(
-    colors.map((color, i) => [color, { name: DEFAULT_LAYER_NAME[color]!, order: i + 1, visible: true }]),
+    colors.map((color, i) => [color, { name: DEFAULT_LAYER_NAME[color], order: i + 1, visible: true }]),
   );
 }

@@ -31,7 +31,7 @@ export function editorSimpleDeserialize(canvas: CanvasRecord, options?: { formHi
   QCanvasManager.initCanvas(canvas, options).updateInitLog();
   const [entry] = handleExportCanvasData([canvas]);
   const state = useEditorState();
-  state.canvasList = state.canvasList.map(known => (known.id === canvas.id ? entry! : known));
+  state.canvasList = state.canvasList.map(known => (known.id === canvas.id ? entry : known));
 }
 
 export async function restoreSimpleCanvas(canvas: CanvasRecord, options?: { formHistory?: boolean }): Promise<void> {
@@ -72,7 +72,7 @@ export async function mutationRemoveCanvas({
   const { canvasList, currentId } = useEditorState();
   const index = canvasList.findIndex(({ id }) => id === canvasId);
   if (index < 0) return;
-  canvasList[index]!.hidden = true;
+  canvasList[index].hidden = true;
   // The panels follow at once; the records of the canvas are taken away after that.
   const next = entryOf(preSelectedCanvasId)?.id ?? (currentId === canvasId ? nextCanvas(index) : undefined);
   if (isDelete) {

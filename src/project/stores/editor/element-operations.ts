@@ -207,7 +207,7 @@ export const elementActions = (state: EditorState) => {
         objs: onlySelected ? 'selected' : 'all',
         template: (_properties, parts) => {
           const [head] = parts.doc().split('<svg', 1);
-          return [head!, parts.svg({ 'kvx:version': VERSION })];
+          return [head, parts.svg({ 'kvx:version': VERSION })];
         },
       });
       if (!exported) throw new Error('Unexpected return value from exportSVG()');
@@ -241,7 +241,7 @@ export const elementActions = (state: EditorState) => {
       const simpler = results[i];
       return simpler && countNodes(simpler) <= countNodes(given) ? simpler : given;
     });
-    return Array.isArray(path) ? better : better[0]!;
+    return Array.isArray(path) ? better : better[0];
   }
 
   async function simplifyPath(

@@ -83,9 +83,9 @@ export function editorOnSelected(report?: ElementRecord | null): void {
   const data: ElementRecord[] = Array.isArray(selectedJSON) ? selectedJSON : [];
   // What is being typed is meant for what was selected until now: an import may end in the middle of it.
   const before = state.selected.data;
-  if (data.length !== before.length || data.some(({ id }, index) => id !== before[index]!.id)) applyPendingInput();
+  if (data.length !== before.length || data.some(({ id }, index) => id !== before[index].id)) applyPendingInput();
   if (data.length) {
-    panel.setDisplayPanelAttrs(state.subOpMode === SUB_EDIT_MODE.VECTOR_EDITOR ? data[0]! : (groupJSON ?? data[0]));
+    panel.setDisplayPanelAttrs(state.subOpMode === SUB_EDIT_MODE.VECTOR_EDITOR ? data[0] : (groupJSON ?? data[0]));
     panel.enableDisplayPanel();
   } else panel.resetDisplayPanelAttrs();
   updateEditorSelected({ num: selectedLength, data, groupNum, hasCompoundPath: data.some(isCompoundPath) });

@@ -67,7 +67,7 @@ export const thumbnailActions = (state: EditorState) => {
     const present = canvasThumbnails.value[id]?.data;
     canvasThumbnails.value[id] ??= { id, data: '', dirty: true };
     // Read again: changes of the stored object itself would stay unseen.
-    const entry = canvasThumbnails.value[id]!;
+    const entry = canvasThumbnails.value[id];
     if (entry.dirty && !entry.promise) {
       entry.dirty = false;
       entry.promise = drawCanvas(entry);

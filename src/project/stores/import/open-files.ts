@@ -147,8 +147,8 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
     const names = requests.map(({ file }) => nameOf(file)).join(',');
     try {
       const { resList, fitToViewPort } = await solveImagesAndCheckSize(requests.map(({ file }) => file));
-      const readable = requests.flatMap((request, i) => (resList[i]!.data ? { request, resource: resList[i]! } : []));
-      const refused = requests.filter((_, i) => !resList[i]!.data);
+      const readable = requests.flatMap((request, i) => (resList[i].data ? { request, resource: resList[i] } : []));
+      const refused = requests.filter((_, i) => !resList[i].data);
       if (!readable.length) throw new Error('nothing could be read');
       if (refused.length) fail(refused, 'no supported file');
       const place = nextPlace();
@@ -161,7 +161,7 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
       });
       show(records.flat());
       readable.forEach(({ request, resource }, i) => {
-        tell(request, resource, records[i]!);
+        tell(request, resource, records[i]);
       });
       return records;
     } catch (error) {

@@ -11,7 +11,7 @@ const shapes = new WeakMap<QCanvas, string[][]>();
 /** The first shape goes to the top, the next beside the last one, and at the edge a new row begins. */
 export function placeNextShape(canvas: QCanvas, elements: readonly SceneElement[]) {
   const { worldPadding, worldContentWidth, worldContentHeight } = canvas.viewport;
-  const before = (shapes.get(canvas) ?? []).filter(ids => canvas.getElementById(ids[0]!));
+  const before = (shapes.get(canvas) ?? []).filter(ids => canvas.getElementById(ids[0]));
   shapes.set(canvas, [...before, elements.map(({ id }) => id)]);
   const boxes = before.map(ids => canvas.getDisplaysBounds(canvas.getViewportDisplayObjects(ids)));
   const last = boxes.at(-1);

@@ -163,7 +163,7 @@ export const fileActions = () => {
     const source = fromShapes ? GTM_SOURCE.SHAPE_LIB : GTM_SOURCE.DRAG;
     const requests = files.map(file => ({ file, ...place, source, traceInfo, checkImageQuality }));
     const importing = useImportStore();
-    const opened = requests.length > 1 ? importing.openImageList(requests) : importing.openImage(requests[0]!);
+    const opened = requests.length > 1 ? importing.openImageList(requests) : importing.openImage(requests[0]);
     await opened.catch(() => {});
   }
 

@@ -12,8 +12,7 @@ import {
 } from '.';
 
 /** A picture of one row. */
-const pixels = (...colours: number[][]) =>
-  new Uint8ClampedArray(colours.flatMap(([r, g, b, a = 255]) => [r!, g!, b!, a]));
+const pixels = (...colours: number[][]) => new Uint8ClampedArray(colours.flatMap(([r, g, b, a = 255]) => [r, g, b, a]));
 const run = (name: string, parameter: unknown, ...colours: number[][]) => {
   const { data } = KERNELS[name](pixels(...colours), colours.length, 1, parameter);
   return Array.from({ length: colours.length }, (_, i) => [...data.slice(i * 4, i * 4 + 4)]);
@@ -48,15 +47,15 @@ describe('adjustments', () => {
 
   it('spreads contrast around the mean gray', () => {
     const [dark, light] = run('contrast', 50, [80, 80, 80], [160, 160, 160]);
-    expect(dark![0]).toBeLessThan(80);
-    expect(light![0]).toBeGreaterThan(160);
+    expect(dark[0]).toBeLessThan(80);
+    expect(light[0]).toBeGreaterThan(160);
   });
 
   it('warms and cools', () => {
     const [warm] = run('temperature', -50, [200, 200, 200]);
     const [cold] = run('temperature', 50, [200, 200, 200]);
-    expect(warm![0]).toBeGreaterThan(warm![2] + 100);
-    expect(cold![2]).toBeGreaterThan(cold![0]);
+    expect(warm[0]).toBeGreaterThan(warm[2] + 100);
+    expect(cold[2]).toBeGreaterThan(cold[0]);
   });
 
   it('starts from the given pixels each time', () => {
@@ -106,8 +105,8 @@ describe('blurs', () => {
 describe('effects', () => {
   it('makes a drawing of an edge', () => {
     const [left, , , right] = run('sketch', {}, [0, 0, 0], [0, 0, 0], [255, 255, 255], [255, 255, 255]);
-    expect(left![0]).toBe(0);
-    expect(right![0]).toBe(255);
+    expect(left[0]).toBe(0);
+    expect(right[0]).toBe(255);
   });
 
   it('keeps transparent black in a flat comic black and transparent', () => {
@@ -128,8 +127,8 @@ describe('effects', () => {
     for (let i = 0; i < size * size; i++) image[i * 4 + 3] = i % size < size / 2 ? 255 : 0;
     const [dots] = grayDots(image, size, size, 4, 45);
     const full = Math.cbrt(255 / 4000) * 8;
-    expect(dots!.length).toBeGreaterThan(10);
-    for (const { x, radius } of dots!) expect(radius).toBeCloseTo(x < size / 2 ? full : 0);
+    expect(dots.length).toBeGreaterThan(10);
+    for (const { x, radius } of dots) expect(radius).toBeCloseTo(x < size / 2 ? full : 0);
   });
 
   it('separates inks', () => {

@@ -27,8 +27,8 @@ it('hides a paint that has neither colour nor gradient, and a stroke without wid
     ['a', 'a', '#ffffff', '#000000', '', ''],
     ['b', 'b', '', '#000000', '2', ''],
   ]);
-  expect([thin!.data.fill!.visible, thin!.data.stroke!.visible]).toEqual([true, false]);
-  expect([hollow!.data.fill!.visible, hollow!.data.stroke!.visible]).toEqual([false, true]);
+  expect([thin.data.fill!.visible, thin.data.stroke!.visible]).toEqual([true, false]);
+  expect([hollow.data.fill!.visible, hollow.data.stroke!.visible]).toEqual([false, true]);
 });
 
 it('has about forty sound styles, and its favourites among them', () => {
@@ -36,7 +36,7 @@ it('has about forty sound styles, and its favourites among them', () => {
   const all = others.flatMap(({ items }) => items);
   expect(new Set(all.map(({ id }) => id)).size).toBe(all.length);
   expect(all.length).toBeGreaterThanOrEqual(40);
-  expect(tops!.items.every(item => all.includes(item))).toBe(true);
+  expect(tops.items.every(item => all.includes(item))).toBe(true);
   const paints = all.flatMap(({ data: { fill, stroke } }) => [fill!, stroke!]);
   const colours = paints.flatMap(({ color, gradient }) => [
     color ?? 0,

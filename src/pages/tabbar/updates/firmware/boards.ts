@@ -151,8 +151,8 @@ export const TARGETS: Target[] = [
     picture: welder,
     sources: ['local', 'remote'],
     boards: [
-      km620.machine!,
-      km620.screen!,
+      km620.machine,
+      km620.screen,
       {
         label: 'v2_4.wire_feeder',
         value: 'kvx-km620-0x50',
@@ -162,8 +162,8 @@ export const TARGETS: Target[] = [
         verifyLength: BLOCK,
         newUpgradeMode: true,
       },
-      km620.laser!,
-      km620.head!,
+      km620.laser,
+      km620.head,
     ],
   },
   {
