@@ -3,6 +3,7 @@ export const nodePrograms = {
   'host/main': 'src/host/main.ts',
   'host/begin': 'src/host/begin.ts',
   'host/find-browser': 'src/host/shell/find-browser.ts',
+  'host/files': 'src/host/files/files.ts',
   'host/file.worker': 'src/host/files/workers/file.worker.ts',
   'host/handle.worker': 'src/host/files/workers/handle.worker.ts',
   'host/layerByHSL.worker': 'src/host/files/workers/layerByHSL.worker.ts',

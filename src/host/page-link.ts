@@ -1,6 +1,7 @@
 import type { WebSocket } from 'ws';
 import type { HostMessage, PageMessage, StorageChange } from '@/protocol/shell';
 import { decode, encode } from '@/protocol/shell-codec';
+import { HeldAnswer, offerAnswer } from './held-answer';
 import type { ServedView } from './page-server';
 import type { RequestContext, RequestServer } from './request-server';
 
@@ -80,7 +81,8 @@ export class PageLink implements RequestContext {
 
   private async answer(id: string, channel: string, args: unknown[]) {
     try {
-      this.transmit(['result', id, await this.ipc?.handle(this, channel, args)]);
+      const answer = await this.ipc?.handle(this, channel, args);
+      this.transmit(answer instanceof HeldAnswer ? ['held', id, offerAnswer(answer)] : ['result', id, answer]);
     } catch (error) {
       this.transmit(['error', id, asError(error)]);
     }

@@ -13,6 +13,7 @@ import { developerPageFolder, fetchDeveloperPage } from './developer-configurati
 import { holds } from './files/data-paths';
 import { readFontFacts } from './files/font-facts';
 import { writePictureText } from './files/picture-text';
+import { HeldAnswer, takeAnswer } from './held-answer';
 import { mediaType } from './media-types';
 import type { PageSocket } from './open-browser';
 import { pageFile } from './page-table';
@@ -152,6 +153,10 @@ export class PageServer {
       return void response.writeHead(204).end();
     }
     if (request.method !== 'GET' && request.method !== 'HEAD') return void response.writeHead(405).end();
+    if (pathname.startsWith(HOST_PATHS.answer)) {
+      const answer = takeAnswer(pathname.slice(HOST_PATHS.answer.length));
+      return answer ? this.sendAnswer(answer, response) : void response.writeHead(404).end();
+    }
     for (const kind of ['file', 'fontFacts'] as const)
       if (pathname.startsWith(HOST_PATHS[kind])) return this.answerLocalFile(kind, pathname, request, response);
     const developed = await fetchDeveloperPage(pathname + search);
@@ -264,12 +269,26 @@ export class PageServer {
     stream.pipe(response);
   }
 
+  private sendAnswer(answer: HeldAnswer, response: ServerResponse) {
+    response.setHeader('Cache-Control', 'no-store');
+    response.setHeader('Content-Length', answer.size);
+    const stream = answer.stream();
+    stream.on('error', () => response.destroy());
+    response.on('close', () => {
+      stream.destroy();
+      answer.drop();
+    });
+    stream.pipe(response);
+  }
+
   private async answerSync(view: ServedView, request: IncomingMessage, response: ServerResponse) {
     const [channel, args] = decode(await readBody(request)) as [string, unknown[]];
     const context = [...this.links].findLast(link => link.view === view) ?? new PageLink(view);
     let answer: Uint8Array;
     try {
-      answer = encode(['result', await this.options.ipc.handleSync(context, channel, args)]);
+      const result = await this.options.ipc.handleSync(context, channel, args);
+      if (result instanceof HeldAnswer) return this.sendAnswer(result, response);
+      answer = encode(['result', result]);
     } catch (error) {
       answer = encode(['error', error instanceof Error ? error : new Error(String(error))]);
     }

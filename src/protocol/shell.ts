@@ -36,6 +36,8 @@ export const CONFIG_ELEMENT = 'loomwork-view';
 export const HOST_PATHS = {
   socket: '/~/socket',
   sync: '/~/sync',
+  /** Followed by the name of an answer that is too large for a message. */
+  answer: '/~/answer/',
   picture: '/~/picture',
   file: '/~/file/',
   /** A font file without its outlines. */
@@ -54,6 +56,8 @@ export type PageMessage =
 export type HostMessage =
   | ['result', id: string, value: unknown]
   | ['error', id: string, error: Error]
+  /** The result is to be fetched under this name. */
+  | ['held', id: string, name: string]
   | ['message', channel: string, args: unknown[], replyId?: string]
   /** Answered by every page that can still answer. */
   | ['ping', replyId: string]

@@ -60,6 +60,13 @@ document.addEventListener('DOMContentLoaded', () => {
   calls.forEach(call => call());
 });
 
+const fetchAnswer = async (name: string): Promise<unknown> => {
+  const answer = await fetch(HOST_PATHS.answer + name);
+  if (!answer.ok) throw new Error(`The host’s answer has gone (${answer.status}).`);
+  const [, result] = decode(new Uint8Array(await answer.arrayBuffer())) as ['result', unknown];
+  return result;
+};
+
 socket.addEventListener('message', ({ data }: MessageEvent<ArrayBuffer>) => {
   const message = decode(new Uint8Array(data)) as HostMessage;
   switch (message[0]) {
@@ -69,6 +76,14 @@ socket.addEventListener('message', ({ data }: MessageEvent<ArrayBuffer>) => {
     case 'error':
       requests.reject(message[1], message[2]);
       break;
+    case 'held': {
+      const [, id, name] = message;
+      fetchAnswer(name).then(
+        result => requests.resolve(id, result),
+        (error: unknown) => requests.reject(id, error),
+      );
+      break;
+    }
     case 'message': {
       const [, channel, args, replyId] = message;
       if (early) early.push(() => deliver(channel, args, replyId));

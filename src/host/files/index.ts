@@ -3,6 +3,7 @@ import type { AppManager } from '../app-manager';
 import type { RequestContext } from '../request-server';
 import { cancelDownload } from './file-helper';
 import { ensureInstallationId } from './installation-id';
+import { cancelOfOthers, isForOthers, letOthersDo } from './user-files';
 
 /** Files, images, transfers and system facts for pages. */
 export const registerFiles = ({ ipc, pageStorage }: Pick<AppManager, 'ipc' | 'pageStorage'>): void => {
@@ -10,6 +11,7 @@ export const registerFiles = ({ ipc, pageStorage }: Pick<AppManager, 'ipc' | 'pa
 
   // The libraries behind the operations are loaded with the first request, not with the host.
   const run = async (context: RequestContext, name: keyof HostOperations, ...args: unknown[]) => {
+    if (isForOthers(name, args)) return letOthersDo(context, name, args);
     const operations = (await import('./operations')).operationsFor(context);
     if (!Object.hasOwn(operations, name)) throw new Error(`The host has no operation "${name}".`);
     return (operations[name] as (...args: unknown[]) => unknown)(...args);
@@ -21,6 +23,7 @@ export const registerFiles = ({ ipc, pageStorage }: Pick<AppManager, 'ipc' | 'pa
       // A transfer that was asked for just before begins only when this is there.
       await import('./operations');
       cancelDownload(id);
+      cancelOfOthers(id);
     },
   });
 };

@@ -7,6 +7,10 @@ import { dirname, join, resolve } from 'node:path';
 const unfinished = new Set<string>();
 process.once('exit', () => unfinished.forEach(part => rmSync(part, { force: true })));
 
+/** The same for a process that must not stand still at its end. */
+export const removeUnfinished = (): Promise<unknown> =>
+  Promise.allSettled([...unfinished].map(part => rm(part, { force: true })));
+
 /** A name of its own: the file's with an addition could be longer than a disk allows. */
 const partBeside = (file: string): string => {
   const part = join(dirname(file), `.${randomUUID()}.part`);

@@ -8,12 +8,24 @@ interface Request {
 // eslint-disable-next-line @typescript-eslint/no-explicit-any
 export type ChildHandler = (request: any) => unknown;
 
+/** An error loses all but its words on the way to another process; whoever tells the user why needs its `code`. */
+const describe = (error: unknown): { message: string } => {
+  if (!(error instanceof Error)) return { message: String(error) };
+  const { message } = error;
+  try {
+    return structuredClone({ ...error, message });
+  } catch {
+    // It holds something that can't travel.
+    return { message };
+  }
+};
+
 /** The other end of `ProcessBasic`: answers the host's requests in a process of its own, and goes with the host. */
 export class ChildProcess {
-  constructor(handlers?: Record<string, ChildHandler>) {
+  constructor(handlers?: Record<string, ChildHandler>, end: () => void = () => process.exit()) {
     // A machine's odd answer must not take the connection along.
     process.on('uncaughtException', error => console.error('=> process error', error));
-    process.on('disconnect', () => process.exit());
+    process.on('disconnect', end);
     if (handlers) this.setup(handlers);
   }
 
@@ -34,8 +46,7 @@ export class ChildProcess {
       if (reqId !== undefined) this.send({ type, reqId, data });
     } catch (error) {
       console.error('=> process handler error', type, error);
-      const message = error instanceof Error ? error.message : String(error);
-      if (reqId !== undefined) this.send({ type, reqId, error: message });
+      if (reqId !== undefined) this.send({ type, reqId, error: describe(error) });
     }
   }
 }

@@ -7,7 +7,8 @@ import { PendingRequests } from '@/protocol/correlation';
 interface Reply {
   reqId?: string;
   data?: unknown;
-  error?: string;
+  /** The error's message, and what else it carries: a `code`, say. */
+  error?: { message: string };
 }
 
 /** The host's scripts lie together once they are built. */
@@ -23,12 +24,13 @@ export class ProcessBasic extends EventEmitter {
   private isEnded = false;
   private readonly destroyAtExit = () => this.destroy();
 
-  constructor(script: string) {
+  constructor(script: string, environment: NodeJS.ProcessEnv = {}) {
     super();
     try {
       this.worker = fork(join(scriptFolder(), `${script}.js`), [], {
         silent: true,
         execArgv: [],
+        env: { ...process.env, ...environment },
         // Frames of machines go as bytes.
         serialization: 'advanced',
       });
@@ -69,7 +71,7 @@ export class ProcessBasic extends EventEmitter {
   private receive(reply: Reply): void {
     const { reqId, data, error } = reply;
     if (reqId === undefined) this.emit('message', reply);
-    else if (error !== undefined) this.requests.reject(reqId, new Error(error));
+    else if (error !== undefined) this.requests.reject(reqId, Object.assign(new Error(error.message), error));
     else this.requests.resolve(reqId, data);
   }
 
@@ -78,7 +80,11 @@ export class ProcessBasic extends EventEmitter {
     this.isEnded = true;
     process.off('exit', this.destroyAtExit);
     this.requests.rejectAll(reason);
-    this.worker.kill();
+    this.stop();
     this.emit('exit', reason);
+  }
+
+  protected stop(): void {
+    this.worker.kill();
   }
 }
