@@ -1,3 +1,4 @@
+import { withMasks } from '@/canvas/model/record';
 import { BUILT_IN_GLYPHS } from '@/canvas/model/text/built-in-glyphs';
 import { splitTextToLines } from '@/canvas/model/text/characters';
 import { formsOfLine } from '@/canvas/model/text/letter-forms';
@@ -354,7 +355,7 @@ export class FontManager {
   };
 
   async preloadFontAndGlyphsForObjs(records: { type?: string; text?: string; style?: unknown }[]): Promise<void> {
-    for (const record of records)
+    for (const record of withMasks(records))
       if (record.type === 'TEXT' && record.text)
         await this.preloadFontAndGlyphs([record.text], getTextFontAttrs(record));
   }

@@ -8,7 +8,7 @@ import type { ProjectRecords } from '@/recovery/copy-records';
 import type { CloudProjectActionType } from '@/recovery/sync-names';
 import type { ConnectionWay, DeviceExtension, Values } from './device-extension';
 import type { JobSide } from './job-side';
-import type { ProcessingDataSource } from './processing-data-source';
+import type { CanvasParameters, ProcessingDataSource } from './processing-data-source';
 
 export interface UsedDevice {
   extId?: string;
@@ -61,6 +61,13 @@ export interface DeviceSide {
     rebuildData?: boolean,
     closeDialogs?: boolean,
   ): Promise<unknown>;
+  /** Fits parameters of canvases to the current machine. Those in `left` fit it already. */
+  setLastDisplayData(
+    projectData?: Map<string, CanvasParameters>,
+    transformParams?: unknown,
+    localMaterials?: { id?: unknown }[],
+    left?: unknown,
+  ): Promise<void>;
   updateCurrentData(report: Values): Promise<unknown>;
   /** Connects with the first way that leads to the machine. */
   connectExtByList(ways: ConnectionWay[] | undefined, options: Values): Promise<DeviceExtension>;

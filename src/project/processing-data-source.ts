@@ -44,6 +44,8 @@ export interface ProcessingDataSource {
   getSingleElementProcessingTypes(): ProcessingTypeDescriptor[];
   setDisplays(request: { sourceCanvasId: string; targetCanvasId: string; displayJSONs: ElementRecord[] }): void;
   setProcessingType(id: string, value: unknown): void;
+  /** Elements that can't be processed in their way here get another one. */
+  checkProcessingType(): void;
   resetObjProcessingData(id: string, data: unknown): void;
   resetProcessingData(displays: unknown): void;
   updateParamTest(data: unknown): void;

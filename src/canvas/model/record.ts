@@ -1,6 +1,13 @@
 import type { PointLike } from '@/geometry/point';
 import type { GradientType, PaintType } from '../enums';
 
+/** The records, each followed by the mask that lies within it: that is an element, too. */
+export const withMasks = <Record extends object>(records: readonly Record[]): Record[] =>
+  records.flatMap(record => {
+    const { mask } = record as { mask?: Record | null };
+    return mask ? [record, mask] : [record];
+  });
+
 export interface GradientStop {
   color: number;
   alpha: number;

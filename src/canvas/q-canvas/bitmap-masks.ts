@@ -1,3 +1,4 @@
+import { nanoid } from 'nanoid';
 import { Matrix } from '@/geometry/matrix';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { ElementRecord, SceneElement } from '../contracts';
@@ -20,10 +21,12 @@ export interface BitmapMaskEditing {
   mask: SceneElement;
   /** Nothing else can be selected meanwhile. */
   selectionTargets: SceneElement[];
-  /** What the bitmap was before. */
-  cachedTargetJSON: ElementRecord;
-  /** Where both lay when the edit began. */
+  /** The bitmap with its mask when the edit began. */
+  before: ElementRecord;
+  /** Where both lay then. */
   places: number[];
+  /** Something else than their places has been changed. */
+  isChanged: boolean;
   /** Brings what is shown beside picture and mask to where they are. */
   follow(): void;
   clearHelpers(): void;
@@ -69,10 +72,18 @@ export class BitmapMaskMixin {
     return bitmap;
   }
 
+  /** A copied picture, and one from an older file, has a mask with the id of the original's. */
+  renewTakenId(this: QCanvas, mask: SceneElement): void {
+    if (!this.getInteractiveElements().some(({ id }) => id === mask.id)) return;
+    mask.sourceId = mask.id;
+    mask.id = nanoid();
+  }
+
   /** The mask becomes an element of its own again, where it is seen. Answers the bitmap and the vector. */
   releaseMask(this: QCanvas, bitmap: SceneElement, needRecord = false): SceneElement[] {
     const mask = getMaskObject(bitmap) as SceneElement | null;
     if (!mask) return [];
+    this.renewTakenId(mask);
     const place = getMatrixWithin(mask, this.viewport);
     clearMask(bitmap);
     mask.removeFromParent();
@@ -107,7 +118,6 @@ export class BitmapMaskMixin {
       console.warn('not valid input objs');
       return;
     }
-    const before = this.recordOf(bitmap);
     const vectorRecord = this.snapshotOf(vector);
     this.clearSelected();
     this.removeElements([vector]);
@@ -117,7 +127,7 @@ export class BitmapMaskMixin {
     setMatrixWithin(mask, this.viewport, vectorRecord.matrixByViewport);
     this.buildMask(mask, bitmap);
     this.recordOperationLog([bitmap], { type: OPERATION_TYPE.UPDATE });
-    this.startMaskEditMode(bitmap, mask, 'create', before);
+    this.startMaskEditMode(bitmap, mask, 'create');
   }
 
   selectedStartEditMaskAction(this: QCanvas): void {
@@ -151,14 +161,10 @@ export class BitmapMaskMixin {
 
   // ---- moving mask and picture against each other
 
-  startMaskEditMode(
-    this: QCanvas,
-    bitmap: SceneElement,
-    mask: SceneElement,
-    type: 'create' | 'update',
-    cachedTargetJSON = this.recordOf(bitmap),
-  ): void {
+  startMaskEditMode(this: QCanvas, bitmap: SceneElement, mask: SceneElement, type: 'create' | 'update'): void {
     if (this.bitmapMaskEditing) this.endMaskEditMode(true);
+    this.renewTakenId(mask);
+    const before = this.snapshotOf(bitmap);
     this.clearSelected();
     this.updateEditMode(EDIT_MODE.BITMAP_MASK);
     const { displayLayer } = this.viewport;
@@ -200,9 +206,10 @@ export class BitmapMaskMixin {
       type,
       bitmap,
       mask,
-      cachedTargetJSON,
+      before,
       selectionTargets: [mask, bitmap],
       places: placesOf([bitmap, mask], this.viewport),
+      isChanged: false,
       follow,
       clearHelpers: () => {
         shown.mask = null;
@@ -215,18 +222,19 @@ export class BitmapMaskMixin {
   /** The picture with its mask, as both lie now: while they are moved, neither is among the elements. */
   recordOfMaskEditing(this: QCanvas): ElementRecord | undefined {
     if (!this.bitmapMaskEditing) return undefined;
-    const { bitmap, mask, cachedTargetJSON } = this.bitmapMaskEditing;
-    const { zOrder } = cachedTargetJSON;
+    const { bitmap, mask, before } = this.bitmapMaskEditing;
+    const { zOrder } = before;
     return { ...this.recordOf(bitmap, { texture: true }), zOrder, mask: mask.toJSON(bitmap) };
   }
 
   /** Both belong together again. A mask that was moved off its picture becomes an element of its own. */
-  endMaskEditMode(this: QCanvas, needRecord = false, autoSelected = false): void {
+  endMaskEditMode(this: QCanvas, needRecord = false, autoSelected = false, isCancelled = false): void {
     const editing = this.bitmapMaskEditing;
     if (!editing) return;
     this.bitmapMaskEditing = null;
-    const { bitmap, mask, cachedTargetJSON, places } = editing;
+    const { bitmap, mask, before, places } = editing;
     const hasMoved = placesOf([bitmap, mask], this.viewport).some((value, i) => Math.abs(value - places[i]) > NOTHING);
+    const hasStep = needRecord && (hasMoved || editing.isChanged);
     this.clearSelected();
     editing.clearHelpers();
     const place = getMatrixWithin(bitmap, this.viewport);
@@ -235,14 +243,14 @@ export class BitmapMaskMixin {
     bitmap.removeFromParent();
     this.viewport.addToLayer(bitmap);
     setMatrixWithin(bitmap, this.viewport, place);
-    bitmap.zOrder = cachedTargetJSON.zOrder ?? 0;
+    bitmap.zOrder = before.zOrder ?? 0;
     this.refreshDisplayListZOrder();
     this.leaveMaskMode();
     const isOnPicture = (bitmap as Bitmap).isMaskOverlap;
-    if (!isOnPicture) this.releaseMask(bitmap, needRecord);
+    if (!isOnPicture && !isCancelled) this.releaseMask(bitmap, needRecord);
     else {
       // The mask itself was a step already.
-      if (needRecord && hasMoved) this.recordOperationLog([bitmap], { type: OPERATION_TYPE.UPDATE });
+      if (hasStep) this.recordOperationLog([bitmap], { type: OPERATION_TYPE.UPDATE });
       this.tellMaskChanged([bitmap]);
     }
     if (autoSelected) this.executeSelect([bitmap]);
@@ -252,11 +260,11 @@ export class BitmapMaskMixin {
   cancelMaskEditing(this: QCanvas): boolean {
     const editing = this.bitmapMaskEditing;
     if (!editing) return false;
-    const { bitmap } = editing;
-    const before = this.operationStack.top?.curAttributes?.get(bitmap.id) ?? editing.cachedTargetJSON;
-    this.endMaskEditMode();
+    const { bitmap, before, type } = editing;
+    this.endMaskEditMode(false, false, true);
     applyRecord(bitmap, before, this.viewport);
-    return editing.type === 'update';
+    // That a mask was made is a step, which is taken back as well.
+    return type === 'update';
   }
 
   leaveMaskMode(this: QCanvas): void {

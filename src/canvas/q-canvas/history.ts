@@ -1,7 +1,7 @@
 import { cloneDeep, isPlainObject, partition, pick } from 'lodash-es';
 import { nanoid } from 'nanoid';
 import type { ElementRecord, OperationRecord, SceneElement } from '../contracts';
-import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, RECORD_EVENT } from '../enums';
+import { BUILD_IN_PLUGIN_EVENT, CANVAS_EVENT, OPERATION_TYPE, RECORD_EVENT } from '../enums';
 import { elementsBeingEdited } from './display-layer';
 import type { QCanvas } from './q-canvas';
 import { redrawFrom, type RedrawResult } from './redraw';
@@ -73,6 +73,10 @@ export class OperationStackMixin {
 
   recordFinalOperationLog(this: QCanvas, record: OperationRecord, options: RecordOptions = {}): void {
     const { needRecord = true, replaceBase = false, actionTag, effectData } = options;
+    if (joinsMaskEdit(this, record) || (needRecord && this.repeatsEnd(record))) {
+      this.recordId = null;
+      return;
+    }
     record.mode = this.editMode;
     record.subMode = this.subEditMode ?? record.subMode;
     const elements = this.getInteractiveElements();
@@ -116,6 +120,15 @@ export class OperationStackMixin {
       data: { curIDs: [...(final.curIDs ?? [])], type: final.type, logID, actionTag, ...effectData },
     });
     this.recordId = null;
+  }
+
+  /** Undo has led back into an edit, which ends as it was found: its end is done again, and all later steps stay. */
+  repeatsEnd(this: QCanvas, { type }: OperationRecord): boolean {
+    const stack = this.operationStack;
+    if (!ENDS.includes(type) || stack.redoStack.at(-1)?.type !== type) return false;
+    stack.redo();
+    this.emit(CANVAS_EVENT.HISTORY_ADD, { canvasId: this.id, isRepeated: true });
+    return true;
   }
 
   undo(this: QCanvas): void {
@@ -179,6 +192,20 @@ export class OperationStackMixin {
   redraw(this: QCanvas, changedIds: Iterable<string>, isRedo: boolean, moved: OperationRecord): RedrawResult {
     return redrawFrom(this, new Set(changedIds), isRedo, moved);
   }
+}
+
+const ENDS: unknown[] = [
+  OPERATION_TYPE.TEXT_EXIT,
+  OPERATION_TYPE.VECTOR_EDITOR_EXIT,
+  OPERATION_TYPE.COMPOUND_PATH_EXIT,
+];
+
+/** The whole edit of a mask is one step, which is written at its end. */
+function joinsMaskEdit({ bitmapMaskEditing: editing }: QCanvas, { curIDs }: OperationRecord): boolean {
+  if (!editing || !curIDs?.size) return false;
+  const isPart = [...curIDs].every(id => id === editing.bitmap.id || id === editing.mask.id);
+  editing.isChanged ||= isPart;
+  return isPart;
 }
 
 /**

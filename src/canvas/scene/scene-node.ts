@@ -191,10 +191,16 @@ export class SceneNode extends EventEmitter {
     ] as const) {
       if (!node) continue;
       node.#isMask = isMask;
-      node.invalidate(Change.Appearance);
+      node.#redrawAll();
     }
     this.#mask = value;
     this.invalidate(Change.Appearance);
+  }
+
+  /** The letters of a text are parts of a mask, too. */
+  #redrawAll(): void {
+    this.invalidate(Change.Appearance);
+    for (const child of this.children) child.#redrawAll();
   }
 
   /** The node is a mask or a part of one: where it is filled counts, not its colours. */

@@ -3,6 +3,7 @@ import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { useSettingsLocal } from '@/platform/settings';
 import { SETTING_CACHE_KEYS } from '@/protocol/settings';
+import { useDeviceOperation } from '@/project/history/material-operation';
 import { neighbours } from '@/project/neighbours';
 import { switchExtConfirm } from '@/project/stores/device-stores';
 import { useEditorStore } from '@/project/stores/editor-store';
@@ -107,6 +108,7 @@ export const makingCurrent = (state: ConnectorState, update: Update) => {
     store?.addState(ext.instanceId);
 
     const isFirst = !previous && rebuildData;
+    if (isOther) useDeviceOperation().clearDeviceHistory();
     if (isFirst || isOther)
       await setLastDisplayData(projectData, materials.transformParams, materials.localMaterial, known);
     store?.updateTaskId(ext.instanceId);

@@ -27,14 +27,15 @@ export const editCommands = defineCommands({
     labelKey: 'editor.operation.undo',
     icon: 'editor-topbar-undo',
     hotkey: 'Undo',
-    enabled: () => useOperationStore().enableUndo,
+    // What has been done to a mask is taken back before any step, and also when there is none.
+    enabled: () => useOperationStore().enableUndo || editor().isEditingMask,
     run: source => afterChanges(() => useOperationStore().undo(askedBy('UNDO', source))),
   },
   redo: {
     labelKey: 'editor.operation.redo',
     icon: 'editor-topbar-redo',
     hotkey: 'Redo',
-    enabled: () => useOperationStore().enableRedo,
+    enabled: () => useOperationStore().enableRedo && !editor().isEditingMask,
     run: source => afterChanges(() => useOperationStore().redo(askedBy('REDO', source))),
   },
   copy: {

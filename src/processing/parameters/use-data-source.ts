@@ -17,10 +17,18 @@ const HEAD_MODES: unknown[] = [PROCESSING_MODE.KNIFE_COMBINE, PROCESSING_MODE.FR
 
 const extension = () => neighbours.device.ext;
 
+/** A canvas that comes back, or that was made from another, has brought only the id of its material. */
+function fetchMaterial(id: unknown): void {
+  const { materialList = [], setMaterialData } = neighbours.materials;
+  const isMissing = Number(id) > 0 && DataSourceManage.dataSource?.getOfficialMaterial()?.id !== id;
+  if (isMissing && materialList.some(material => material.id === id)) void setMaterialData?.(id, true);
+}
+
 /** Fills the forms' device values anew. */
 function readDeviceValues(): { prevData: Values; nextData: Values } {
   const prevData = cloneDeep(deviceValues);
   assignValues(deviceValues, DataSourceManage.dataSource?.getDeviceFormValues() ?? {});
+  fetchMaterial(deviceValues.material);
   return { prevData, nextData: cloneDeep(deviceValues) };
 }
 
@@ -38,8 +46,8 @@ function updateFormData(): void {
 async function reapplyMaterial(mode: string, before: Values): Promise<void> {
   await nextTick();
   const { material } = deviceValues;
-  if (deviceValues.mode !== mode || !material) return;
-  await neighbours.materials.updateMaterial?.(material, false, false, false);
+  if (deviceValues.mode !== mode || !before.material) return;
+  if (material) await neighbours.materials.updateMaterial?.(material, false, false, false);
   readDeviceValues();
   if (before.material && !deviceValues.material)
     useMessageStore().pushMessage({ type: 'warning', contentI18nKey: 'v2_5.support_current_material' });

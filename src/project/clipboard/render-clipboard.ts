@@ -81,9 +81,8 @@ async function importContent(content: ContentRecord, point?: PointLike | null): 
   }
   if (isEditingCompoundPath) canvas.onPaste(records);
   else {
-    const texts = records.filter(({ type }) => type === DISPLAY_TYPE.TEXT);
     try {
-      if (texts.length) await fontManager().preloadFontAndGlyphsForObjs(texts);
+      await fontManager().preloadFontAndGlyphsForObjs(records);
     } catch (error) {
       logger.warn('=> paste: fonts', error);
     }

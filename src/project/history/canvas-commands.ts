@@ -1,8 +1,9 @@
-import { cloneDeep } from 'lodash-es';
+import { cloneDeep, isEqual } from 'lodash-es';
 import type { ElementRecord } from '@/canvas/model/record';
 import { ActionType } from '@/project/history/names';
 import { OperationEventType, OperationSourceType } from '@/recovery/sync-names';
-import type { ProjectDocument } from '../document/project-document';
+import { getDeviceData } from '../document/build';
+import type { DeviceBlock, ProjectDocument } from '../document/project-document';
 import { neighbours } from '../neighbours';
 import { useEditorState } from '../stores/editor-state';
 import {
@@ -121,6 +122,11 @@ export class AddCanvasSortCommand extends CanvasListCommand {
   }
 }
 
+function isForCurrentMachine({ id, power }: DeviceBlock): boolean {
+  const now = getDeviceData(neighbours.device.ext, undefined, []);
+  return now.id === id && isEqual(now.power, power);
+}
+
 /** Holds everything that was on the canvas. */
 export class AddDeleteCanvasCommand extends BaseLoading implements OperationRecord {
   id?: string;
@@ -145,8 +151,14 @@ export class AddDeleteCanvasCommand extends BaseLoading implements OperationReco
     const { canvas, canvasId, device } = this.canvasInfo.projectData;
     const { dataSource, ext } = neighbours.device;
     try {
+      const present = dataSource && { records: dataSource.projectData, left: dataSource.whatIsLeft() };
       dataSource?.setProjectData?.(device.data, canvas, useProcessingParamStore().paramSchemeList, ext, true);
       await restoreSimpleCanvas(cloneDeep(canvas[0]), { formHistory: true });
+      if (present && device.data && !isForCurrentMachine(device)) {
+        const { transformParams, localMaterial } = neighbours.materials;
+        const records = new Map([...present.records, ...cloneDeep(device.data)]);
+        await neighbours.device.setLastDisplayData?.(records, transformParams, localMaterial, present.left);
+      }
       const { id } = this.canvasInfo;
       await actionRestoreCanvas(id);
       if (canvasId && canvasId !== id) await editorChangeCanvas(canvasId);

@@ -31,11 +31,6 @@ export class AddEditorCommand extends BaseLoading implements OperationRecord {
     return QCanvasManager.getCanvas(this.canvasInfo.id);
   }
 
-  isRefused(): boolean {
-    // What is being done to a mask is taken back before any step.
-    return this.#canvas?.cancelMaskEditing() ?? false;
-  }
-
   isGone(direction: 'undo' | 'redo'): boolean {
     const stack = this.#canvas?.operationStack;
     return !stack || !this.#step || !stack[direction === 'undo' ? 'undoStack' : 'redoStack'].includes(this.#step);
@@ -103,9 +98,6 @@ export class BatchCommand implements OperationRecord {
     this.canvasInfo = commands[0].canvasInfo;
   }
 
-  isRefused(): boolean {
-    return this.commands.some(command => command.isRefused?.());
-  }
   isGone(direction: 'undo' | 'redo'): boolean {
     return this.commands.every(command => command.isGone?.(direction));
   }

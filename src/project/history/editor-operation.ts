@@ -9,7 +9,13 @@ export const useEditorOperation = () => ({
     displaysInfo?: ElementRecord[];
     canvasId: string;
     callback?: (id: string) => void;
+    /** The canvas has made again what was undone last. */
+    isRepeated?: boolean;
   }): string | undefined {
+    if (step.isRepeated) {
+      useOperationStore().historyManager.skipDone();
+      return undefined;
+    }
     const canvas = { id: step.canvasId, title: useEditorState().canvasName ?? '' };
     const id = useOperationStore().push(new AddEditorCommand(canvas, step.displaysInfo));
     if (id) step.callback?.(id);

@@ -28,8 +28,8 @@ export interface OperationRecord {
   prepare?(): unknown;
   /** The step was prepared and isn't made after all. */
   abandon?(): void;
-  /** The canvas doesn't take the step now. */
-  isRefused?(): boolean;
+  /** The machine has changed: records that were made for the former one fit no more. */
+  forgetRecords?(): void;
   /** Nothing is left that the step could change. */
   isGone?(direction: 'undo' | 'redo'): boolean;
   keyName?: string;
@@ -161,7 +161,21 @@ export class HistoryManager extends EventEmitter {
     return this.operationStack[direction === 'undo' ? this.stackPointer - 1 : this.stackPointer];
   }
 
+  /** What a canvas has made again by itself needs no redo. */
+  skipDone(): void {
+    let record: OperationRecord | undefined;
+    while (this.#next('redo')?.isGone?.('redo')) record = this.operationStack[this.stackPointer++];
+    this.updateEnableStatus();
+    if (record) this.emit(HistoryEventEmitterType.REDO, record);
+  }
+
   async #step(direction: 'undo' | 'redo'): Promise<OperationRecord | undefined> {
+    // What is being done to a mask is taken back before any step, and never made again.
+    const isRefused = () => {
+      const { canvas } = QCanvasManager;
+      return direction === 'undo' ? (canvas?.cancelMaskEditing() ?? false) : Boolean(canvas?.bitmapMaskEditing);
+    };
+    if (isRefused()) return undefined;
     const move = direction === 'undo' ? -1 : 1;
     let record = this.#next(direction);
     while (record?.isGone?.(direction)) {
@@ -174,10 +188,9 @@ export class HistoryManager extends EventEmitter {
       else console.warn('[redo]: 无法重做操作，当前重做栈为空');
       return undefined;
     }
-    if (record.isRefused?.()) return undefined;
     await record.prepare?.();
     // The user went on working meanwhile: what was to be undone isn't the last step any more.
-    if (this.#next(direction) !== record || record.isRefused?.()) {
+    if (this.#next(direction) !== record || isRefused()) {
       record.abandon?.();
       return undefined;
     }
@@ -242,6 +255,7 @@ export class HistoryManager extends EventEmitter {
     for (const record of this.operationStack) {
       if (record.sourceType !== OperationSourceType.PROCESS_DATA || record.keyName !== 'processingType') continue;
       this.compatibleCldzProcessingTypeValue(record);
+      record.forgetRecords?.();
       this.keepFillRecordIds.push(record.id!);
     }
   }

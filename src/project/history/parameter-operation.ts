@@ -32,16 +32,14 @@ const { PROCESS_DATA } = OperationSourceType;
 /** Keys that mean the same whatever the material. */
 const PLAIN_KEYS = ['processingType', 'processIgnore', 'processHead'];
 
-const machineId = () => neighbours.device.ext?.id;
-
-/** The records of elements, and the machine that they fit. */
+/** The records of elements, and how these look. */
 function recordsOf(ids: readonly string[]) {
   const data = neighbours.device.dataSource?.getProcessingData?.();
   if (!data) return undefined;
   const entries = ids.flatMap(id =>
     data[id] ? [{ displayId: id, key: '', value: deepCopy(data[id]) as unknown }] : [],
   );
-  return { machine: machineId(), entries, looks: QCanvasManager.canvas?.getMultiDisplayConfig(ids) ?? [] };
+  return { entries, looks: QCanvasManager.canvas?.getMultiDisplayConfig(ids) ?? [] };
 }
 
 /** A change of the processing parameters of elements. */
@@ -56,7 +54,7 @@ class AddParameterPanelCommand implements OperationRecord {
   preValue: any;
   curValue: any;
   /** Whole records: what several values have done together can't be undone one by one. */
-  readonly #before = recordsOf((neighbours.device.dataSource?.elements ?? []).map(({ id }) => id));
+  #before = recordsOf((neighbours.device.dataSource?.elements ?? []).map(({ id }) => id));
   #after: ReturnType<typeof recordsOf>;
 
   constructor(private readonly change: ParameterChange) {
@@ -67,10 +65,17 @@ class AddParameterPanelCommand implements OperationRecord {
     this.curValue = change.curValue;
   }
 
+  /** The machine has changed: from now on only the way of processing goes back and forth. */
+  forgetRecords(): void {
+    this.#before = undefined;
+    this.#after = undefined;
+  }
+
   undo(): unknown {
     const { preValue } = this;
     this.#after = this.#before && recordsOf(this.#before.entries.map(({ displayId }) => displayId));
-    if (this.#before && this.#before.machine === machineId()) return this.#restore(this.#before);
+    if (this.#before) return this.#restore(this.#before);
+    if (this.keyName === 'processingType') return this.#restoreTypes(preValue);
     if (Array.isArray(preValue) && this.change.selectedObjIds.length > 1) return this.#restoreEach(preValue);
     const { key, effectValues, ...rest } = isPlainObject(preValue) ? preValue : ({} as Record<string, any>);
     // The value may be 0 or false.
@@ -79,7 +84,8 @@ class AddParameterPanelCommand implements OperationRecord {
 
   redo(): unknown {
     // The panel may not have followed the selection yet, and would change other elements.
-    if (this.#after?.entries.length && this.#after.machine === machineId()) return this.#restore(this.#after);
+    if (this.#after?.entries.length) return this.#restore(this.#after);
+    if (this.keyName === 'processingType') return this.#restoreTypes(this.curValue);
     return this.#apply(this.keyName, this.curValue, this.change.effectValues);
   }
 
@@ -91,6 +97,15 @@ class AddParameterPanelCommand implements OperationRecord {
     canvas?.reportChange('isFill', false, { selectedJSON });
   }
 
+  /** One for all elements, or a list. */
+  #restoreTypes(types: any): void {
+    const { selectedObjIds } = this.change;
+    const value: unknown = types?.value ?? types;
+    this.#restoreEach(
+      Array.isArray(types) ? types : selectedObjIds.map(displayId => ({ displayId, key: this.keyName, value })),
+    );
+  }
+
   #restoreEach(entries: { displayId: string; key: string; value: unknown }[]): void {
     const { dataSource } = neighbours.device;
     const { canvas } = QCanvasManager;
@@ -98,6 +113,8 @@ class AddParameterPanelCommand implements OperationRecord {
     for (const { displayId, key, value } of entries)
       if (key === 'processingType') dataSource?.setProcessingType?.(displayId, value);
       else dataSource?.resetObjProcessingData?.(displayId, cloneDeep(value));
+    // Another machine may not have this way of processing.
+    dataSource?.checkProcessingType?.();
     const data = dataSource?.getProcessingData?.() ?? {};
     canvas?.updateMultiDisplayConfig(entries.map(({ displayId: id }) => ({ id, config: pick(data[id], 'isFill') })));
     for (const event of Object.values(DATA_SOURCE_EVENTS))

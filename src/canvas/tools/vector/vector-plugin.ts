@@ -114,7 +114,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     );
     this.#takeOperator(options.mode ?? VectorModel.EDITOR);
     this.committed = this.#state();
-    if (display && !options.isByHistory) this.#found = this.committed.contours;
+    if (display) this.#found = this.committed.contours;
     if (this.model === VectorModel.EDITOR && !options.isByHistory)
       this.vectorOperator.reportEventTracking(VECTOR_TRACKING_EVENT.parseNode, { pointCount: this.path.nodeCount });
   }

@@ -1,5 +1,6 @@
 import { useStorage } from '@vueuse/core';
 import { ref } from 'vue';
+import { EDIT_MODE } from '@/canvas/enums';
 import { emptyMeasurement, useToolInfoStore } from '../measuring/tool-info-store';
 import { gtmBrennic, gtmDistanceMeasureRuler } from '@/platform/analytics/editor-events';
 import { useMessageStore } from '@/platform/message-store';
@@ -165,7 +166,8 @@ export const listApplications = (): Application[] =>
 /** True when the tool may open; else the user has been told what it needs. */
 export function prepareApplication({ disabled, lacks, prepare }: Application): boolean {
   if (disabled?.()) return false;
-  if (useEditorStore().subOpMode) useEditorStore().exitCanvasAllEditing();
+  const { subOpMode, opMode, exitCanvasAllEditing } = useEditorStore();
+  if (subOpMode || opMode === EDIT_MODE.BITMAP_MASK) exitCanvasAllEditing();
   const missing = lacks?.();
   if (missing) useMessageStore().pushMessage({ type: 'info', contentI18nKey: missing });
   else prepare?.();
