@@ -11,6 +11,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
+import { uptime } from 'node:os';
 import { join, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { buildExtensions } from './build-extensions.mjs';
@@ -163,47 +164,85 @@ const isRunning = pid => {
   }
 };
 
-/** One build at a time in a folder; a lock whose owner is gone doesn't count. */
-const withLock = async (work, waits) => {
-  mkdirSync(dist, { recursive: true });
-  const lock = join(dist, '.building');
+const lock = join(dist, '.building');
+/** Whoever takes the lock writes its name into it at once, if the disk has room. */
+const NAMELESS = 1000;
+
+/** Nothing without a lock. One that is older than the computer's last start is left of a power cut. */
+const readLock = () => {
+  const status = statSync(lock, { throwIfNoEntry: false });
+  if (!status) return undefined;
+  const since = status.mtimeMs;
+  const isLost = since < Date.now() - uptime() * 1000;
+  let owner = 0;
+  try {
+    owner = Number(readFileSync(lock, 'utf8'));
+  } catch {
+    // It has just gone, or belongs to somebody else.
+  }
+  const isHeld = owner ? owner !== process.pid && isRunning(owner) : Date.now() - since < NAMELESS;
+  return { since, isLost, isHeld: isHeld && !isLost };
+};
+
+const othersEnd = async waits => {
+  while (readLock()?.isHeld) {
+    waits();
+    await new Promise(done => setTimeout(done, 200));
+  }
+};
+
+/** Nothing can be written into the folder of built files, and nothing there has been touched. */
+export class NoPlaceToBuild extends Error {}
+
+const takeLock = async waits => {
   for (;;) {
+    await othersEnd(waits);
     try {
+      mkdirSync(dist, { recursive: true });
+      rmSync(lock, { force: true });
       writeFileSync(lock, String(process.pid), { flag: 'wx' });
-      break;
-    } catch {
-      const owner = Number(existsSync(lock) && readFileSync(lock, 'utf8'));
-      if (owner && !isRunning(owner)) {
-        rmSync(lock, { force: true });
-        continue;
-      }
-      waits();
-      await new Promise(done => setTimeout(done, 200));
+      return;
+    } catch (cause) {
+      if (cause.code === 'EEXIST') continue;
+      throw new NoPlaceToBuild(`Loomwork can’t be built: ${cause.message}`, { cause });
     }
   }
-  try {
-    await work();
-  } finally {
-    rmSync(lock, { force: true });
-  }
+};
+
+const stampOf = name => join(dist, `.built-${name}`);
+export const isBuilt = () => Object.keys(parts).every(name => existsSync(stampOf(name)));
+
+/** What must be built, with the time of its last change. After a power cut, what came last may be empty. */
+const findOutdated = powerCut => {
+  known.clear();
+  return Object.entries(parts).flatMap(([name, part]) => {
+    const changed = newest(part.of);
+    const stamp = statSync(stampOf(name), { throwIfNoEntry: false });
+    const isWhole = stamp && !(stamp.mtimeMs >= powerCut);
+    return isWhole && Number(readFileSync(stampOf(name), 'utf8')) >= changed ? [] : { name, part, changed };
+  });
 };
 
 /**
  * With `keepGoing` a page that can't be built is left out and named. `begins` hears of each part that is built, `waits` of
- * another build that has to end first.
+ * another build that has to end first. Where all is up to date, nothing is written.
  */
-export const build = ({ force = false, keepGoing = false, begins = () => {}, waits = () => {} } = {}) =>
-  withLock(async () => {
-    known.clear();
-    for (const [name, part] of Object.entries(parts)) {
-      const stamp = join(dist, `.built-${name}`);
-      const changed = newest(part.of);
-      if (!force && existsSync(stamp) && Number(readFileSync(stamp, 'utf8')) >= changed) continue;
+export const build = async ({ force = false, keepGoing = false, begins = () => {}, waits = () => {} } = {}) => {
+  await othersEnd(waits);
+  const left = readLock();
+  const powerCut = force ? 0 : left?.isLost ? left.since : Infinity;
+  if (!findOutdated(powerCut).length) return;
+  await takeLock(waits);
+  try {
+    for (const { name, part, changed } of findOutdated(powerCut)) {
       begins(part.name);
       await part.build({ keepGoing });
-      writeFileSync(stamp, String(changed));
+      writeFileSync(stampOf(name), String(changed));
     }
-  }, waits);
+  } finally {
+    rmSync(lock, { force: true });
+  }
+};
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   await build({ force: process.argv.includes('--force'), keepGoing: process.argv.includes('--keep-going') });

@@ -23,7 +23,7 @@ const undo = () => {
 
 const { ensureBrowser, ensurePackages } = await import('./prepare.mjs');
 ensurePackages(undo);
-const { build } = await import('./build.mjs');
+const { build, isBuilt, NoPlaceToBuild } = await import('./build.mjs');
 await build({
   keepGoing: Boolean(process.env.LOOMWORK_KEEP_GOING),
   begins(part) {
@@ -31,6 +31,12 @@ await build({
     console.log(`Building ${part}…`);
   },
   waits: undo,
+}).catch(error => {
+  const hasBuilt = error instanceof NoPlaceToBuild && isBuilt();
+  console.error(error instanceof NoPlaceToBuild ? error.message : error);
+  if (hasBuilt) return console.log('What was built before opens.');
+  undo();
+  process.exit(1);
 });
 if (!beginning?.browser) {
   undo();
