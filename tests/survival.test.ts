@@ -93,6 +93,22 @@ it.each(Object.keys(ends))('has everything again after %s', { timeout: PATIENCE 
   await comesBack();
 });
 
+it('has what came last, also when a busy page needs long to write it', { timeout: PATIENCE }, async () => {
+  const now = await withDrawing();
+  const isBusy = now.projects()[0].evaluate(() => {
+    QCanvasManager.canvas.addPathToViewport('M0 0H20V20Z', '#00befe', '#00befe');
+    const end = performance.now() + 8000;
+    while (performance.now() < end);
+  });
+  await new Promise(done => setTimeout(done, 500));
+  now.host.kill('SIGTERM');
+  await isBusy.catch(() => {});
+  await now.exited();
+  await startAgain('Recover');
+  const hasBoth = () => QCanvasManager.canvas?.viewport.getInteractiveElements().length === 2;
+  await waitFor(() => inProject(hasBoth), 'both shapes', 60_000);
+});
+
 it('asks about lost work only, and removes what nobody wants', { timeout: PATIENCE }, async () => {
   const kill = async (now: App) => {
     now.host.kill('SIGKILL');

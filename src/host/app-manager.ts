@@ -40,6 +40,8 @@ import { resourceUpdates } from './updates';
 import { WindowManager } from './window-manager';
 
 const QUIT_LIMIT = 10_000;
+/** A computer that shuts down is busy, and systems wait longer than this. */
+const SHUTDOWN_LIMIT = 30_000;
 const ANSWER_LIMIT = 3000;
 /** The longest that the launch screen may cover the finished application. */
 const LAUNCH_LIMIT = 5000;
@@ -98,7 +100,8 @@ export class AppManager {
     });
     const served = [paths.data, paths.unpacked, paths.buildResources, ...fontFolders(process.platform)];
     for (const folder of served) this.server.serveFolder(folder);
-    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void this.quit());
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
+      process.on(signal, () => void this.quit({ keepLimit: SHUTDOWN_LIMIT }));
   }
 
   async run(): Promise<void> {
@@ -340,16 +343,17 @@ export class AppManager {
       ...startArguments.filter(argument => argument !== '--relaunch'),
       '--relaunch',
     ];
-    return this.quit(() => spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref());
+    const startAgain = () => spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref();
+    return this.quit({ last: startAgain });
   }
 
   /** Ends the application the orderly way: unsaved work first, then disposers and tasks that may take a moment. */
-  async quit(last?: () => void): Promise<void> {
+  async quit({ last, keepLimit }: { last?: () => void; keepLimit?: number } = {}): Promise<void> {
     if (this.ending) return;
     this.ending = true;
     console.log('=> app will quit');
     this.processManager?.close();
-    await this.winManager?.viewManager.keepWork();
+    await this.winManager?.viewManager.keepWork(keepLimit);
     this.winManager?.viewManager.closeAllViews();
     const disposed = this.dispose();
     const limit = new Promise(settle => setTimeout(settle, QUIT_LIMIT).unref());

@@ -17,22 +17,26 @@ const hasMemory = () => (process.platform === 'darwin' ? totalmem() / 4 : freeme
 export class PreparedView {
   private view: PageView | undefined;
   private readonly held: (() => void)[] = [];
-  private end = 0;
+  private isOver = false;
+  private wantedUntil = 0;
   private watch: NodeJS.Timeout | undefined;
 
   constructor(private readonly host: ViewHost) {}
 
   /** Under the id of the tab that will come next. */
   prepare(id: string): void {
-    if (!hasMemory()) return this.discard();
-    this.end = Date.now() + LONGEST_WAIT;
+    if (this.isOver || !hasMemory()) return this.discard();
+    this.wantedUntil = Date.now() + LONGEST_WAIT;
     if (this.view?.id === id) return;
     this.discard();
     console.log('=> prepare view', id);
     this.view = new PageView(this.host, { id, name: 'project', url: PAGES.project, background: '#ffffff' });
     this.view.raised = 0;
     this.view.init();
-    this.watch = setInterval(() => (Date.now() > this.end || !hasMemory()) && this.discard(), LOOK_AT_MEMORY).unref();
+    this.watch = setInterval(
+      () => (Date.now() > this.wantedUntil || !hasMemory()) && this.discard(),
+      LOOK_AT_MEMORY,
+    ).unref();
   }
 
   /** Gives the view to its tab, if it is there; the caller then lets it speak. */
@@ -57,6 +61,12 @@ export class PreparedView {
   /** Its process has ended: no tab gets a dead page. */
   gone(id: string | undefined): void {
     if (this.view?.id === id) this.discard();
+  }
+
+  /** No project will follow. */
+  end(): void {
+    this.isOver = true;
+    this.discard();
   }
 
   discard(): void {

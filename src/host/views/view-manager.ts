@@ -24,7 +24,7 @@ const RECOVER_DELAY = 100;
 const HEAD_START = 2000;
 /** A page that dies again this soon stays down, or it would die for ever. */
 const RELOAD_PAUSE = 5000;
-/** Systems that shut down don't wait much longer. */
+/** How long a page may take to write what its user has not saved. */
 const KEEP_LIMIT = 5000;
 
 /** Creates, lays out, stacks and destroys the views of the main window, and carries messages to them. */
@@ -308,14 +308,18 @@ export class ViewManager implements ViewHost {
     return this.projectsViews.get(id);
   }
 
-  /** Settles when all pages have written what their users have not saved, or are too busy for it. */
-  async keepWork(): Promise<void> {
-    await Promise.all([...this.projectsViews.values()].map(view => view.keepWork(KEEP_LIMIT)));
+  /**
+   * Settles when all pages have written what their users have not saved, or are too busy for it. The application ends
+   * then, so they have the computer for themselves.
+   */
+  async keepWork(limit = KEEP_LIMIT): Promise<void> {
+    this.prepared.end();
+    await Promise.all([...this.projectsViews.values()].map(view => view.keepWork(limit)));
   }
 
   closeAllViews(): void {
     clearTimeout(this.recovery);
-    this.prepared.discard();
+    this.prepared.end();
     for (const view of this.views.values()) view.destroy();
     this.views.clear();
   }
