@@ -79,9 +79,10 @@ async function showDocument({ type, openedFile }: RenderRequest, document: Proje
   QCanvasManager.updateInitHistoryLogAll();
 }
 
-async function noteFileError({ type, openedFile }: RenderRequest, error?: unknown): Promise<void> {
+async function noteFileError(request: RenderRequest, error?: unknown): Promise<void> {
+  const { type } = request;
   const isFile = type !== FileType.CACHE && type !== FileType.CLOUD;
-  const failure = isFile ? await whyNotOpened(openedFile, error).catch(() => undefined) : undefined;
+  const failure = isFile ? await whyNotOpened(request, error).catch(() => undefined) : undefined;
   const project = useProjectState();
   project.openFailure = failure;
   project.isProjectFileError = true;

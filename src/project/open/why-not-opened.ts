@@ -1,10 +1,11 @@
 import { fs } from '@/platform/bridge';
+import { FileType } from '@/protocol/view-events';
 import type { TextKey } from '@/texts';
 import { SilentAddress } from './fetch-file';
-import type { OpenedFile } from './read-project';
+import type { RenderRequest } from './read-project';
 
 export interface OpenFailure {
-  /** A path, or an address. */
+  /** A path, an address, or a name where the user knows no more of it. */
   place: string;
   reason: TextKey;
 }
@@ -20,7 +21,16 @@ async function findReason(place: string, error: unknown): Promise<TextKey> {
 }
 
 /** Which file can't be read, and why; nothing for what the user doesn't know as a file. */
-export async function whyNotOpened({ file, path }: OpenedFile, error: unknown): Promise<OpenFailure | undefined> {
+export async function whyNotOpened(
+  { type, openedFile: { file, name, path } }: Pick<RenderRequest, 'openedFile' | 'type'>,
+  error: unknown,
+): Promise<OpenFailure | undefined> {
+  // Read from a copy, since the page where it was dropped couldn't tell its place.
+  if (type === FileType.LOCAL_URL)
+    return {
+      place: name,
+      reason: `editor.project.unreadable.${error instanceof SilentAddress ? 'missing' : 'damaged'}`,
+    };
   const place = typeof file === 'string' && file ? file : path;
   return place ? { place, reason: await findReason(place, error) } : undefined;
 }
