@@ -2,8 +2,11 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, it, vi } from 'vitest';
 import * as service from '@/cloud/cloud-projects';
+import { CANCEL_SERVICE_REQUEST, SERVICE_REQUEST } from '@/protocol/services';
 import { useMySpaceStore } from './my-space-store';
 import { toFileSize, toSpaceSize } from './sizes';
+import { saveEntry } from './space-actions';
+import { toOldFile } from './space-entry';
 
 vi.mock('@/cloud/cloud-projects');
 const COUNT = 45;
@@ -44,6 +47,17 @@ it('makes one refresh of several wishes, and forgets who has signed out', async 
   space.reset();
   await late;
   expect(space.finalFileData).toEqual([]);
+});
+
+it('gives a download up when the network goes', async () => {
+  const invoke = vi.fn(() => new Promise(() => {}));
+  vi.stubGlobal('$rpcClient', { invoke });
+  const download = saveEntry(toOldFile({ id: 1, name: 'Old', url: 'http://files/1' }));
+  await vi.waitFor(() => expect(invoke).toHaveBeenCalledWith(SERVICE_REQUEST, expect.anything()));
+  window.dispatchEvent(new Event('offline'));
+  await expect(download).rejects.toMatchObject({ code: 'ERR_NETWORK' });
+  expect(invoke).toHaveBeenCalledWith(CANCEL_SERVICE_REQUEST, expect.anything());
+  vi.unstubAllGlobals();
 });
 
 it('writes sizes for cards and for the meter', () => {

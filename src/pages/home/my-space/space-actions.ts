@@ -10,7 +10,7 @@ import { GTM_SOURCE } from '@/platform/analytics/sources';
 import { filterName } from '@/platform/files/filter-name';
 import { saveFile } from '@/platform/files/save-file';
 import { logger } from '@/platform/logger';
-import { sendHttp } from '@/platform/services/http';
+import { sendHttp, TransportError } from '@/platform/services/http';
 import { untilAnswered, type Envelope } from '@/platform/services/request';
 import { postMessageToAllView, postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
@@ -89,11 +89,30 @@ export async function deleteEntry({ cloudProjectId, fileId }: SpaceEntry): Promi
   }
 }
 
+/** Without a network nobody says that nothing more will come. */
+async function whileOnline<Result>(fetch: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
+  const controller = new AbortController();
+  const { signal } = controller;
+  const isLost = new Promise<never>((_, fail) => {
+    const lose = () => {
+      fail(new TransportError('The network has gone.', 'ERR_NETWORK'));
+      controller.abort();
+    };
+    window.addEventListener('offline', lose, { signal });
+  });
+  try {
+    return await Promise.race([fetch(signal), isLost]);
+  } finally {
+    controller.abort();
+  }
+}
+
 /** False when the user has closed the dialog. */
 export async function saveEntry({ name, cloudProjectId, url, fileSize }: SpaceEntry): Promise<boolean> {
-  const content = cloudProjectId
-    ? await readProjectFile(cloudProjectId, useUserStore().account)
-    : new Uint8Array((await sendHttp<ArrayBuffer>({ url, responseType: 'arraybuffer' })).data);
+  const content = await whileOnline(async signal => {
+    if (cloudProjectId) return readProjectFile(cloudProjectId, useUserStore().account);
+    return new Uint8Array((await sendHttp<ArrayBuffer>({ url, responseType: 'arraybuffer', signal })).data);
+  });
   try {
     await saveFile(`${filterName(name) || 'Untitled'}.kvx`, content, true, { filters: FILTERS });
   } catch (error) {
