@@ -329,13 +329,19 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     const show = () => {
       this.#loading--;
       if (this.#target === target && this.#awaited === value) this.#applyText(value);
-      else if (!target.destroyed && target.text === value) {
-        // A step or the end of the edit didn't wait for the glyphs; they are drawn now.
-        target.parseJSON({ text: value });
-        if (this.#target === target) this.onTransformerChange();
-      }
+      else if (!target.destroyed && target.text === value) this.#drawLate(target);
     };
     TextGlyphs.preloadFontAndGlyphs([value], target.style).then(show, show);
+  }
+
+  /** A step or the end of the edit didn't wait for the glyphs: the frame and the panels have a size without them. */
+  #drawLate(target: TextElement): void {
+    const { text } = target;
+    target.parseJSON({ text });
+    target.applyTextAnchorFixup();
+    const selectedJSON = [target.toJSON(this.viewport)];
+    this.transformer.emit(TRANSFORMER_EVENT.TRANSFORM_CHANGE, { text }, false, { selectedJSON });
+    if (this.#target === target) this.onTransformerChange();
   }
 
   #applyText(value: string): void {

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { CANVAS_EVENT } from '../../../enums';
 import type { TextElement } from '../../../model/text/text-element';
 import { TextGlyphs } from '../../../model/text/text-glyphs';
 import { openCanvas } from '../../testing/open-canvas';
@@ -96,6 +97,26 @@ it('keeps letters whose glyphs come after the edit has ended, in the order they 
   canvas.updateSubEditMode(null, {});
   expect([text.text, text.isEditing]).toEqual(['abc', false]);
   expect(steps()).toEqual(['StartTextEdit', 'InputText', 'EndTextEdit']);
+});
+
+it('gives a text its frame when the font comes after the edit has ended', async () => {
+  const { canvas, type, create } = open();
+  await create();
+  let load!: () => void;
+  TextGlyphs.preloadFontAndGlyphs = () => new Promise(resolve => (load = resolve));
+  const { measureText } = TextGlyphs;
+  vi.spyOn(TextGlyphs, 'measureText').mockImplementation(() => ({ ...measureText({} as never), glyphData: {} }));
+  await type('H');
+  canvas.updateSubEditMode(null, {});
+  expect(canvas.transformer.groupJSON).toMatchObject({ width: 0 });
+
+  vi.mocked(TextGlyphs.measureText).mockImplementation(measureText);
+  const changed = vi.fn();
+  canvas.on(CANVAS_EVENT.SELECT_OBJECT_TRANSFORMERED, ({ getData }) => changed(getData()));
+  load();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(canvas.transformer.groupJSON.width).toBeGreaterThan(1);
+  expect(changed).toHaveBeenLastCalledWith(expect.objectContaining({ selectedLength: 1 }));
 });
 
 it('lets a key move the caret right after a letter', async () => {
