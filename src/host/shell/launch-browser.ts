@@ -30,6 +30,16 @@ const preferences = {
 /** Services that the browser would call at each start for itself, whatever its switches say. */
 const silenced = ['update.googleapis.com', 'clients2.google.com'].map(name => `MAP ${name} ~NOTFOUND`);
 
+/**
+ * Our names lead to us at their own port only. At any other port whoever listens there, be it for another user of this
+ * computer, would be sent the window's key: cookies know no ports.
+ */
+const ownNames = (port: number) => [
+  `MAP *.localhost:80 127.0.0.1:${port}`,
+  'MAP loomwork.localhost ~NOTFOUND',
+  'MAP *.loomwork.localhost ~NOTFOUND',
+];
+
 const prepareProfile = (profile: string) => {
   const folder = join(profile, 'Default');
   if (existsSync(join(folder, 'Preferences'))) return;
@@ -55,7 +65,7 @@ export const launchBrowser = (options: BrowserOptions): RunningBrowser => {
     `--app=${SHELL_ORIGIN}/`,
     `--user-data-dir=${profile}`,
     // Fixed addresses on a free port: stored data stays with its origin.
-    `--host-resolver-rules=${[`MAP *.localhost:80 127.0.0.1:${port}`, ...silenced].join()}`,
+    `--host-resolver-rules=${[...ownNames(port), ...silenced].join()}`,
     '--remote-debugging-pipe',
     `--window-size=${size.width},${size.height}`,
     ...(place ? [`--window-position=${place.x},${place.y}`] : []),

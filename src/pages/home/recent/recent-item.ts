@@ -12,17 +12,17 @@ export interface RecentItem {
   extID?: string;
 }
 
+/** It comes with a file, from whomever: an address in it would be told each time that the page is shown. */
+const coverOf = ({ thumbnail }: RecentProject): string | undefined =>
+  /^data:image\//.test(thumbnail) ? thumbnail : undefined;
+
 /** The latest first. */
 export const toRecentItems = (projects: RecentProject[]): RecentItem[] =>
   projects
-    .map(({ id, name = '', lastOpenTime, thumbnail, path, extID }) => ({
-      id,
-      name,
-      path,
-      extID,
-      time: lastOpenTime,
-      cover: thumbnail as string | undefined,
-    }))
+    .map(project => {
+      const { id, name = '', lastOpenTime: time, path, extID } = project;
+      return { id, name, path, extID, time, cover: coverOf(project) };
+    })
     .sort((a, b) => b.time - a.time);
 
 export const columnCount = (width: number): number => (width >= 1200 ? 5 : width >= 800 ? 4 : 3);
