@@ -107,7 +107,7 @@ export interface MaterialSide {
   resetReportData(): void;
   resetImgRecommendMaterialList(): void;
   setReportData(fields: Record<string, unknown>): void;
-  importProjectMaterial(list: unknown[]): unknown;
+  importProjectMaterial(list: unknown[], isFromFile?: boolean): unknown;
   setMaterialData(id: unknown, status: unknown): unknown;
   updateLocalMaterial(): unknown;
   identityMaterial(data: unknown): unknown;

@@ -128,7 +128,7 @@ const toTabBar = {
   /** JSON text of the list. */
   GetMaterialListByDeviceId: message<{ deviceId: string }, string>(),
   SetMaterialToFirst: message<{ materialId: MaterialId }>(),
-  AddMaterialList: message<{ materialListJsonStr: string }>(),
+  AddMaterialList: message<{ materialListJsonStr: string; isFromFile?: boolean }>(),
   AddHiddenMaterialIds: message<{ materialIds: MaterialId[] }>(),
   /** By project and canvas. */
   UpdateUsingMaterialIds: message<Record<string, Record<string, MaterialId>>>(),

@@ -116,12 +116,13 @@ export const useMaterialStore = defineStore('materialStore', () => {
   }
 
   /** For materials that come from outside the list: with a project, from the service, by recognition. */
-  function importProjectMaterial(list: Material[]): void {
+  function importProjectMaterial(list: Material[], isFromFile = false): void {
     if (!list?.length) return;
-    const { materials, taken } = putInFront(localMaterial.value, list);
+    const { materials, taken } = putInFront(localMaterial.value, list, isFromFile);
     localMaterial.value = materials;
     if (taken.length === 0) return;
-    unawaited(postMessageToMain(COMMON_VIEW_EVENT.AddMaterialList, { materialListJsonStr: JSON.stringify(taken) }));
+    const materialListJsonStr = JSON.stringify(taken);
+    unawaited(postMessageToMain(COMMON_VIEW_EVENT.AddMaterialList, { materialListJsonStr, isFromFile }));
   }
 
   function hideMaterial(materialIds: Id[]): void {

@@ -2,15 +2,18 @@ import type { Material } from '@/protocol/materials';
 
 const ageOf = ({ updatedAt }: Material) => Number(updatedAt ?? 0);
 
-/** Puts records in front, each before the one that came before it. Of two copies of a material the later one stays. */
-export function putInFront(known: readonly Material[], given: readonly Material[]) {
+/**
+ * Puts records in front, each before the one that came before it. Of two copies of a material the later one stays; but
+ * what comes in a file changes no material that is known, whatever its date says: other projects are burnt with it.
+ */
+export function putInFront(known: readonly Material[], given: readonly Material[], isFromFile = false) {
   const materials = [...known];
   /** Those that are new, or not older than what was there. */
   const taken: Material[] = [];
   for (const record of given) {
     const index = materials.findIndex(({ id }) => id === record.id);
     const [own] = index < 0 ? [] : materials.splice(index, 1);
-    const isTaken = !own || ageOf(record) >= ageOf(own);
+    const isTaken = !own || (!isFromFile && ageOf(record) >= ageOf(own));
     materials.unshift(isTaken ? record : own);
     if (isTaken) taken.push(record);
   }

@@ -31,7 +31,7 @@ export async function loadMachine(request: {
     const known = lastUsed(extId);
     const record = known ? { ...known, ...(power && { power }) } : { power };
     const ext = extId ? await neighbours.device.loadExt?.(extId, record) : undefined;
-    neighbours.materials.importProjectMaterial?.(materials);
+    neighbours.materials.importProjectMaterial?.(materials, true);
     // Without its machine, the project keeps what it has of it.
     if (!ext) return;
     await neighbours.device.updateCurrentInstanceId?.(ext, undefined, undefined, false);

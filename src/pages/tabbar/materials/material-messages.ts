@@ -10,7 +10,8 @@ export const materialMessages = (): MessageHandlers => {
     [COMMON_VIEW_EVENT.GetMaterialListByDeviceId]: ({ data }) =>
       materials.getMaterialListStringByDeviceId(data.deviceId),
     [COMMON_VIEW_EVENT.SetMaterialToFirst]: ({ data }) => materials.setMaterialToFirst(data.materialId),
-    [COMMON_VIEW_EVENT.AddMaterialList]: ({ data }) => materials.addMaterialList(data.materialListJsonStr),
+    [COMMON_VIEW_EVENT.AddMaterialList]: ({ data }) =>
+      materials.addMaterialList(data.materialListJsonStr, data.isFromFile),
     [COMMON_VIEW_EVENT.AddHiddenMaterialIds]: ({ data }) => materials.updateHiddenMaterialIds(data.materialIds),
     [COMMON_VIEW_EVENT.UpdateUsingMaterialIds]: ({ data }) => materials.updateUsingMaterialIds(data),
     [COMMON_VIEW_EVENT.GetUsingMaterialIds]: () => materials.getUsingMaterialIds(),

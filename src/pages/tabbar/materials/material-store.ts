@@ -141,7 +141,7 @@ export const useMaterialStore = defineStore('materialStore', () => {
     materialUtil.setLocalHiddenMaterials(ids);
   }
 
-  async function addMaterialList(text: string): Promise<void> {
+  async function addMaterialList(text: string, isFromFile = false): Promise<void> {
     let given: unknown;
     try {
       given = JSON.parse(text);
@@ -151,7 +151,7 @@ export const useMaterialStore = defineStore('materialStore', () => {
     if (!Array.isArray(given) || given.length === 0) return;
     await loaded();
     const records = given as Material[];
-    localMaterial.value = putInFront(localMaterial.value, [...records].reverse()).materials;
+    localMaterial.value = putInFront(localMaterial.value, [...records].reverse(), isFromFile).materials;
     const ids = new Set(records.map(({ id }) => id));
     if (hiddenMaterialIds.value.some(id => ids.has(id))) setHidden(hiddenMaterialIds.value.filter(id => !ids.has(id)));
     await save();
