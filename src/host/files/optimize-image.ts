@@ -40,14 +40,18 @@ const options = { failOn: 'none', limitInputPixels: false, limitInputChannels: f
  */
 const dropSpotChannels = async (path: string, hasAlpha: boolean): Promise<Sharp> => {
   const sharp = await loadSharp();
-  const { data, info } = await sharp(path, options).raw().toBuffer({ resolveWithObject: true });
-  const channels = Math.min(info.channels, hasAlpha ? 4 : 3) as 3 | 4;
-  const { width, height } = info;
-  const pixels = Buffer.allocUnsafe(width * height * channels);
-  for (let from = 0, to = 0; to < pixels.length; from += info.channels) {
-    for (let channel = 0; channel < channels; channel++) pixels[to++] = data[from + channel]!;
-  }
-  return sharp(pixels, { raw: { width, height, channels } });
+  // The library works beside the host's own thread, on which the orders to machines go.
+  const { data, info } = await sharp(path, options).removeAlpha().raw().toBuffer({ resolveWithObject: true });
+  const { width, height, channels } = info;
+  const colours = sharp(data, { raw: { width, height, channels } });
+  if (!hasAlpha) return colours;
+  const alpha = await sharp(path, options).extractChannel(3).raw().toBuffer();
+  // Joined before the picture is made smaller, which would leave the opacity as large as it was.
+  const all = await colours
+    .joinChannel(alpha, { raw: { width, height, channels: 1 } })
+    .raw()
+    .toBuffer({ resolveWithObject: true });
+  return sharp(all.data, { raw: { width, height, channels: all.info.channels } });
 };
 
 const extractChannels = async (path: string, width: number, names: string[], wanted: string[]) => {
