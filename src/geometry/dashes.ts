@@ -52,7 +52,8 @@ export function dashPolyline(
   const total = pattern.reduce((sum, length) => sum + length, 0);
   let lineLength = 0;
   for (let i = 2; i < line.length; i += 2) lineLength += Math.hypot(line[i] - line[i - 2], line[i + 1] - line[i - 1]);
-  if ((lineLength / total) * pattern.length > MAX_DASHES * 2) return [line];
+  // Also when the length is no number, as with coordinates beyond all numbers.
+  if (!((lineLength / total) * pattern.length <= MAX_DASHES * 2)) return [line];
 
   let index = 0;
   let consumed = (((Number.isFinite(dashOffset) ? dashOffset : 0) % total) + total) % total;

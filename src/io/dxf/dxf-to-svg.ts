@@ -158,6 +158,8 @@ export class DxfSvgConverter {
       return;
     }
     for (const part of entity.parts) if (!isUnseenText(part, false)) this.#omit(part.type);
+    // Nothing, in however many rows.
+    if (!block.entities.length) return;
     const [x, y] = entity.points(10)[0] ?? [0, 0];
     const scaleX = entity.number(41, 1) || 1;
     const turn = (entity.number(50) * Math.PI) / 180;
@@ -166,7 +168,7 @@ export class DxfSvgConverter {
     const rows = Math.max(1, entity.number(71, 1));
     for (let row = 0; row < rows; row++)
       for (let column = 0; column < columns; column++) {
-        if (this.#visits >= MOST_ENTITIES) return;
+        if (this.#visits >= MOST_ENTITIES) return this.#omit('BLOCK');
         const local = base
           .clone()
           .translate(column * entity.number(44), row * entity.number(45))

@@ -57,8 +57,9 @@ class EndIndex {
   near({ x, y }: End): End[] {
     const [column, row] = this.#cell(x, y);
     const found: End[] = [];
-    for (let i = column - 1; i <= column + 1; i++)
-      for (let j = row - 1; j <= row + 1; j++)
+    // Far out, numbers are so coarse that one more is the same.
+    for (const i of new Set([column - 1, column, column + 1]))
+      for (const j of new Set([row - 1, row, row + 1]))
         for (const end of this.#cells.get(`${i},${j}`) ?? [])
           if (Math.hypot(end.x - x, end.y - y) <= this.distance) found.push(end);
     return found;

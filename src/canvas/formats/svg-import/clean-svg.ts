@@ -37,7 +37,9 @@ const NOTES = /^(data-|kvx:|inkscape:|sodipodi:)/;
 
 /** What a value needs to name an address; names such as "image1" and "Curlz MT" don't. Escapes could hide it. */
 const SUSPICIOUS = /(?:url|src|image|image-set|expression)\(|\\/i;
-const LOCAL_URL = /url\(\s*(["']?)(#[^"')]*|data:image\/[^"')]*)\1\s*\)/gi;
+/** No part of it can be read in two ways: else a long value that never ends would be read anew at each place in it. */
+const LOCAL_URL =
+  /url\(\s*(?:"(?:#|data:image\/)[^"'()]*"\s*|'(?:#|data:image\/)[^"'()]*'\s*|(?:#|data:image\/)[^"'()]*)\)/gi;
 
 /** Nothing but references within the document. */
 function isLocal(value: string): boolean {
@@ -128,8 +130,9 @@ function signOf(element: Element): Element {
 
 /** More drawings begin than end: the rest of the file is missing. */
 function isCutOff(text: string): boolean {
-  const count = (pattern: RegExp) => text.match(pattern)?.length ?? 0;
-  return count(/<svg\b(?:[^>"']|"[^"]*"|'[^']*')*(?<!\/)>/g) > count(/<\/svg\s*>/g);
+  // A tag that doesn't end reaches to the end of the text, so that nothing is read twice.
+  const tags = text.match(/<svg\b(?:[^>"']+|"[^"]*(?:"|$)|'[^']*(?:'|$))*(?:>|$)/g) ?? [];
+  return tags.filter(tag => !tag.endsWith('/>')).length > (text.match(/<\/svg\s*>/g)?.length ?? 0);
 }
 
 /** The drawing in a text, cleaned and outside the page; nothing when there is none. What is missing goes into `omitted`. */

@@ -12,31 +12,59 @@ export interface Clip {
   box: Rectangle;
 }
 
-/** The clips around an element together with its own; `omit` hears of those that can't be read. */
+/** Path commands that are combined for the clips of one drawing: flags and emblems need a few hundred, 3,000 dots 18,000. */
+const MOST_WORK = 50_000;
+
+/** What is known of a drawing's clips, and what finding out more may still cost: a few lines can ask for years of work. */
+export class ClipReading {
+  readonly #areas = new Map<Element, PathData | undefined>();
+  #work = 0;
+
+  /** `omit` hears of those that can't be read. */
+  constructor(readonly omit: (kind: string) => void) {}
+
+  /** The area of a clip path or mask in its own units: worked out once, whatever it clips. */
+  areaOnce(source: Element, read: () => PathData | undefined): PathData | undefined {
+    if (!this.#areas.has(source)) {
+      // Where it leads back to itself, nobody can say what it shows.
+      this.#areas.set(source, undefined);
+      this.#areas.set(source, read());
+    }
+    return this.#areas.get(source)?.clone();
+  }
+
+  /** Whether these may still be combined. */
+  affords(...paths: PathData[]): boolean {
+    this.#work += paths.reduce((sum, { commandCount }) => sum + commandCount, 0);
+    return this.#work <= MOST_WORK;
+  }
+}
+
+/** The clips around an element together with its own. */
 export function clipsOf(
   element: SVGGraphicsElement,
   style: CSSStyleDeclaration,
   matrix: Matrix,
   outer: readonly Clip[],
-  omit: (kind: string) => void,
+  reading: ClipReading,
 ): readonly Clip[] {
   const clips = [...outer];
   const add = (paint: string, read: (source: Element, matrix: Matrix) => PathData | undefined) => {
     if (!paint || paint === 'none') return;
     const source = queryReference(element, paint);
     // A reference to nothing clips nothing.
-    if (!source) return paint.startsWith('url') ? undefined : omit('clip');
+    if (!source) return paint.startsWith('url') ? undefined : reading.omit('clip');
     const units = source.getAttribute('clipPathUnits') ?? source.getAttribute('maskContentUnits');
     const path = read(source, units === 'objectBoundingBox' ? matrix.clone().append(boxMatrix(element)) : matrix);
     if (path) clips.push({ path, box: boxOf(path) });
-    else omit('clip');
+    else reading.omit('clip');
   };
-  add(style.clipPath, readClipPath);
+  add(style.clipPath, (source, inner) => readClipPath(source, reading)?.transform(inner));
   // Beside its outline, a stroke of our own is drawn with a mask; the element itself says where it lies.
   if (!element.hasAttribute('data-stroke-alignment'))
     add(style.mask || style.maskImage, (source, inner) => {
-      const path = readMask(source, inner);
-      return path && combineAreas(path, maskRegion(source, element, matrix), 'INTERSECT');
+      const path = reading.areaOnce(source, () => readMask(source, reading));
+      return path && combineAreas(path.transform(inner), maskRegion(source, element, matrix), 'INTERSECT');
     });
   return clips.length === outer.length ? outer : clips;
 }
@@ -60,13 +88,13 @@ const isHidden = ({ display, visibility }: CSSStyleDeclaration) => display === '
 /** Nobody sees them. */
 const SILENT = new Set(['title', 'desc', 'defs', 'style']);
 
-/** The area of a clip path, or of a group or shape in it; nothing when that can't be said. `open` are the paths around. */
-function clipArea(element: Element, outer: Matrix, open: readonly Element[]): PathData | undefined {
+/** The area of a clip path, or of a group or shape in it; nothing when that can't be said. */
+function clipArea(element: Element, outer: Matrix, reading: ClipReading): PathData | undefined {
   const style = getComputedStyle(element);
   const matrix = outer.clone().append(ownMatrix(style));
   let area: PathData | undefined;
   if (element.localName === 'g' || element.localName === 'clipPath')
-    area = joinAreas([...element.children].map(child => clipArea(child, matrix, open)));
+    area = joinParts(element.children, matrix, reading);
   else if (isHidden(style)) return new PathData();
   else {
     const outline = outlineOf(element, style) ?? (SILENT.has(element.localName) ? new PathData() : undefined);
@@ -76,33 +104,44 @@ function clipArea(element: Element, outer: Matrix, open: readonly Element[]): Pa
   // What clips may be clipped itself.
   const source = queryReference(element, style.clipPath);
   if (!source) return style.clipPath.startsWith('url') ? area : undefined;
-  if (open.includes(source) || source.getAttribute('clipPathUnits') === 'objectBoundingBox') return undefined;
-  const own = clipArea(source, matrix, [...open, source]);
-  return own && combineAreas(area, own, 'INTERSECT');
+  if (source.getAttribute('clipPathUnits') === 'objectBoundingBox') return undefined;
+  const own = readClipPath(source, reading);
+  if (!own || !reading.affords(area, own)) return undefined;
+  return combineAreas(area, own.transform(matrix), 'INTERSECT');
 }
 
-/** Nothing when a part isn't known: then nobody can say what is hidden. */
-function joinAreas(areas: readonly (PathData | undefined)[]): PathData | undefined {
-  if (areas.some(area => !area)) return undefined;
-  return areas.reduce<PathData>(
-    (all, next) => (all.commandCount ? combineAreas(all, next!, 'UNION') : next!),
-    new PathData(),
-  );
+/** What any of the parts covers. Nothing when one isn't known: then nobody can say what is hidden. */
+function joinParts(parts: HTMLCollection, matrix: Matrix, reading: ClipReading): PathData | undefined {
+  const all = new PathData();
+  let count = 0;
+  for (const part of parts) {
+    const area = clipArea(part, matrix, reading);
+    if (!area) return undefined;
+    if (!area.commandCount) continue;
+    area.forEachCommand(command => all.addCommand(command));
+    count++;
+  }
+  if (count < 2) return all;
+  // All are wound the same way round.
+  return reading.affords(all) ? areaOf(all, 'nonzero') : undefined;
 }
 
-const readClipPath = (source: Element, outer: Matrix) => clipArea(source, outer, [source]);
+const readClipPath = (source: Element, reading: ClipReading) =>
+  reading.areaOnce(source, () => clipArea(source, new Matrix(), reading));
 
 const WHITE = 0xffffff;
 
 /** A mask of opaque white and black shapes is a clip by another name; any other one is more than elements can show. */
-function readMask(source: Element, outer: Matrix): PathData | undefined {
+function readMask(source: Element, reading: ClipReading): PathData | undefined {
   const isAlpha = getComputedStyle(source).getPropertyValue('mask-type') === 'alpha';
   let shown = new PathData();
   const add = (paint: SvgPaint, opacity: string, read: () => PathData): boolean => {
     if (paint.kind === 'none') return true;
     if (paint.kind !== 'colour' || paint.alpha !== 1 || Number(opacity) !== 1) return false;
     if (!isAlpha && paint.color !== WHITE && paint.color !== 0) return false;
-    shown = combineAreas(shown, read(), isAlpha || paint.color === WHITE ? 'UNION' : 'DIFFERENCE');
+    const area = read();
+    if (!reading.affords(shown, area)) return false;
+    shown = combineAreas(shown, area, isAlpha || paint.color === WHITE ? 'UNION' : 'DIFFERENCE');
     return true;
   };
   const visit = (element: Element, around: Matrix): boolean => {
@@ -120,7 +159,7 @@ function readMask(source: Element, outer: Matrix): PathData | undefined {
       add(stroke, style.strokeOpacity, () => areaOf(strokeArea(outline, style).transform(matrix), 'nonzero'))
     );
   };
-  return [...source.children].every(child => visit(child, outer)) ? shown : undefined;
+  return [...source.children].every(child => visit(child, new Matrix())) ? shown : undefined;
 }
 
 /** Its contours may overlap. */

@@ -43,6 +43,8 @@ export function expandUses(root: Element): number {
     expand(copy, [...open, target]);
   };
   expand(root, []);
+  // What is left stands in definitions and was copied from there. The browser would follow it without end.
+  for (const left of root.querySelectorAll('use')) left.remove();
   return skipped;
 }
 

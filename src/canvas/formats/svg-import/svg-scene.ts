@@ -19,7 +19,7 @@ import {
 } from '../../model/svg-import';
 import { SceneNode } from '../../scene';
 import { boxOf, rectangleArea } from './areas';
-import { clipsOf, frameClip, type Clip } from './clips';
+import { ClipReading, clipsOf, frameClip, type Clip } from './clips';
 import { fitMiterLimit } from './miter-limit';
 import { outlineOf } from './outlines';
 import { hasOverlaps } from './overlaps';
@@ -66,6 +66,7 @@ const FOREIGN = new Set(['foreignObject', 'flowRoot']);
 export class SvgScene {
   readonly root = new SceneNode();
   readonly #toRoot: Matrix;
+  readonly #clips = new ClipReading(kind => this.omit(kind));
   #began = 0;
 
   constructor(
@@ -103,7 +104,7 @@ export class SvgScene {
       const frame =
         name === 'svg' && element !== this.content && frameClip(graphics as SVGSVGElement, style, around.matrix);
       const outer = frame ? [...around.clips, frame] : around.clips;
-      const clips = clipsOf(graphics, style, matrix, outer, kind => this.omit(kind));
+      const clips = clipsOf(graphics, style, matrix, outer, this.#clips);
       const inside = { opacity, clips, scale: scaleOf(matrix), matrix };
       const children = name === 'switch' ? [...element.children].filter(isOffered).slice(0, 1) : element.children;
       const before = this.root.children.length;
@@ -120,7 +121,7 @@ export class SvgScene {
       await turn();
       this.#began = performance.now();
     }
-    const clips = clipsOf(graphics, style, matrix, around.clips, kind => this.omit(kind));
+    const clips = clipsOf(graphics, style, matrix, around.clips, this.#clips);
     const inside = { ...around, clips, matrix };
     if (name === 'text') this.#addText(graphics, style, inside);
     else if (name === 'image') await this.#addPicture(graphics as SVGImageElement, style, inside);

@@ -21,17 +21,34 @@ export interface SheetOptions {
   locale: string;
 }
 
-const toRows = (sheet: WorkSheet | undefined, { utils }: typeof Sheets): string[][] =>
-  (sheet ? utils.sheet_to_json<unknown[]>(sheet, { header: 1, raw: false, defval: '', blankrows: false }) : [])
-    .map(row => Array.from(row, cell => String(cell ?? '')))
+/** No program has columns beyond it: only damaged files and stray separators do. */
+const MOST_COLUMNS = 16_384;
+
+/**
+ * What stands in the cells. Only those that are there are looked at: a small file may name one in the two thousand
+ * millionth row.
+ */
+function toRows(sheet: WorkSheet | undefined, { utils }: typeof Sheets): string[][] {
+  if (!sheet?.['!data'] || !sheet['!ref']) return [];
+  const first = utils.decode_range(sheet['!ref']).s.c;
+  return Object.values(sheet['!data'] as CellObject[][])
+    .map(cells => {
+      const row: string[] = [];
+      cells.slice(first, first + MOST_COLUMNS).forEach((cell, column) => {
+        while (row.length < column) row.push('');
+        row.push(cell?.v === undefined || cell.t === 'e' ? '' : utils.format_cell(cell));
+      });
+      return row;
+    })
     .filter(row => row.some(cell => cell.trim() !== ''));
+}
 
 /** The head tells what stands between columns: texts may hold anything. */
 function readText(text: string, names: readonly string[], sheets: typeof Sheets): string[][] {
   let rows: string[][] = [];
   for (const separator of SEPARATORS) {
     // With this line in front, no text begins like a file of another kind.
-    const book = sheets.read(`sep=${separator}\n${text}`, { type: 'string', raw: true });
+    const book = sheets.read(`sep=${separator}\n${text}`, { type: 'string', raw: true, dense: true });
     rows = toRows(book.Sheets[book.SheetNames[0]], sheets);
     if (findHead(rows, names) >= 0) break;
   }
@@ -48,7 +65,8 @@ export async function readSheet(file: Blob, ending: string, { names, locale }: S
   const { Sheets, SheetNames, Workbook } = sheets.read(bytes, { type: 'array', dense: true, cellNF: true });
   const sheet = Sheets[SheetNames[0] ?? ''];
   const reader = { numfmt, locale, is1904: Workbook?.WBProps?.date1904 };
-  for (const cell of ((sheet?.['!data'] ?? []) as CellObject[][]).flat()) if (cell) cell.w = showCell(cell, reader);
+  for (const row of Object.values((sheet?.['!data'] ?? []) as CellObject[][]))
+    for (const cell of Object.values(row)) cell.w = showCell(cell, reader);
   return toRows(sheet, sheets);
 }
 
