@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process';
 import { rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { AGREEMENT_VERSION } from '@/protocol/agreement';
 import { SHELL_CHANNELS } from '@/protocol/channels';
 import packageJson from '../../package.json';
+import { Agreement } from './agreement';
 import { moduleVersion } from './compute/module-file';
 import { kvxPcLocalPathExists } from './developer-configuration';
 import { dataFolder, setDataFolder } from './files/data-paths';
@@ -59,6 +59,7 @@ export class AppManager {
   readonly i18nManager = new TextManager();
   readonly menuManager = new MenuManager();
   readonly ipc = new RequestServer();
+  private readonly agreement = new Agreement(this.store, this.ipc);
   readonly disposeHandlers: (() => unknown)[] = [];
   /** Run at quit; each answers whether quitting may go on. */
   readonly disposeBeforeQuitHandlers = new Set<() => unknown>();
@@ -157,46 +158,12 @@ export class AppManager {
   }
 
   async checkPrivacyProtocol(): Promise<boolean> {
-    if (!this.e2eArgs.forceShowPrivacyProtocol) {
-      const accepted =
-        this.store.get('no_prompt_again') === true && this.store.get('current_version') === AGREEMENT_VERSION;
-      if (accepted || this.isHeadless) {
-        console.log('=> No need to prompt for privacy protocol');
-        return true;
-      }
+    if (!this.e2eArgs.forceShowPrivacyProtocol && (this.isHeadless || this.agreement.isAccepted)) {
+      console.log('=> No need to prompt for privacy protocol');
+      return true;
     }
-    const screen = this.winManager.createProtocol();
-    const accepted = await new Promise<boolean>(settle => {
-      const stops = [
-        this.ipc.on(SHELL_CHANNELS.AGREEMENT_CONFIRMED, (_, checked: boolean) => {
-          console.log('=> agreement confirmed');
-          this.store.set('no_prompt_again', checked);
-        }),
-        this.ipc.on(SHELL_CHANNELS.AGREEMENT_ACCEPTED, (_, checked: boolean) => {
-          console.log('=> agreement accepted');
-          this.store.set('no_prompt_again', checked);
-          this.store.set('current_version', AGREEMENT_VERSION);
-          leave(true);
-        }),
-        this.ipc.on(SHELL_CHANNELS.AGREEMENT_CANCELLED, () => leave(false)),
-      ];
-      screen.onCrash = () => {
-        console.error('=> Error during privacy protocol check:', 'its page has crashed');
-        leave(false);
-      };
-      const leave = (answer: boolean) => {
-        stops.forEach(stop => stop());
-        this.refuseAgreement = undefined;
-        settle(answer);
-      };
-      this.refuseAgreement = () => leave(false);
-    });
-    if (!accepted) console.log('=> User canceled the agreement');
-    screen.destroy();
-    return accepted;
+    return this.agreement.ask(this.winManager);
   }
-
-  private refuseAgreement: (() => void) | undefined;
 
   initIPCEvents(): void {
     registerLogging(this);
@@ -256,7 +223,7 @@ export class AppManager {
    * application ends, false when the user stays.
    */
   async closeMainWindow(): Promise<boolean> {
-    if (this.refuseAgreement) this.refuseAgreement();
+    if (this.agreement.refuse) this.agreement.refuse();
     else if (this.isStarting || !this.winManager.hasMain) await this.exit();
     else await this.askToQuit();
     return this.ending;

@@ -1,22 +1,19 @@
 import { merge } from 'lodash-es';
 import { shallowReactive } from 'vue';
 import type { ElementRecord } from '@/canvas/contracts';
-import { DEFAULT_OUTLINE_SCALE } from '@/canvas/defaults';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import { deepCopy } from '@/canvas/model/deep-copy';
 import type { ElementQuery } from '@/canvas/q-canvas/display-layer';
-import type { OutlineInfo } from '@/canvas/q-canvas/image-tools';
 import type { CanvasOptions } from '@/canvas/q-canvas/options';
 import { QCanvas } from '@/canvas/q-canvas/q-canvas';
-import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
-import { getGraphicsCurveSetting } from '@/geometry/curve-settings';
 import { DEFAULT_CANVAS_CONFIG, DEFAULT_LAYER_COLOR } from '@/protocol/canvas-defaults';
 import { logger } from '@/platform/logger';
-import type { AddCallback } from '@/workers/worker-pool';
 import { canvasHandlers } from './canvas-handlers';
 import { editorCanvasOptions, RULER_OPTIONS } from './canvas-options';
 import { drawingParts, type RulerPluginOptions } from './drawing-parts';
 import { CanvasEventManager } from './event-manager';
+import { countPoints, showFigures } from './figures';
+import { convertToSvgPath, extractContours, genCenterTrace, getOutlinePath } from './outlines';
 
 export interface CreateCanvasParams {
   enableRule?: boolean;
@@ -207,106 +204,23 @@ export class QCanvasManager {
     if (guideLines) canvas.registerPlugin(guideLines);
   }
 
-  // ---- outlines and tracing
+  // ---- known by name; what they do stands in files of their own
 
-  static async getOutlinePath(info: OutlineInfo, offset: number, options?: Record<string, unknown>): Promise<string> {
-    if (offset) await this.#offsetOutlines(info, offset);
-    return WorkerManager.outlineWorker.genOutline(offset, options, info);
-  }
-
-  static async #offsetOutlines({ bitmapData, vectorData }: OutlineInfo, offset: number): Promise<void> {
-    const pointScale = DEFAULT_OUTLINE_SCALE;
-    const clipper = WorkerManager.clipperWorker;
-    try {
-      if (bitmapData) {
-        const { bitmapShot, pathPointsList } = bitmapData;
-        const offsetScale = bitmapShot.width / bitmapShot.canvas.width / pointScale;
-        bitmapData.extendPoints = await clipper.scaleOffsetPoints({
-          pointsList: pathPointsList,
-          options: { joinType: 'round', pointScale, offsetScale, offset },
-        });
-      }
-      if (!vectorData) return;
-      // A closed outline without an area is a line there and back.
-      const closed: unknown[] = [];
-      for (const points of vectorData.closePathPointsList)
-        if ((await clipper.area({ points })) === 0) vectorData.openPathPointsList.push(points);
-        else closed.push(points);
-      vectorData.closePathPointsList = closed;
-      if (vectorData.openPathPointsList.length)
-        vectorData.shapeExtendPoints = await clipper.scaleOffsetPoints({
-          pointsList: vectorData.openPathPointsList,
-          options: { endType: 'openRound', pointScale, offsetScale: 1 / pointScale, offset },
-        });
-    } finally {
-      WorkerManager.destroyClipperHelper();
-    }
-  }
+  static readonly getOutlinePath = getOutlinePath;
+  static readonly convertToSvgPath = convertToSvgPath;
+  static readonly genCenterTrace = genCenterTrace;
 
   /** The outline of some elements, or of all, without holes inside pictures. */
-  static async extractContours(ids?: string[]): Promise<string> {
-    const offset = 0.1;
-    const { canvas } = this;
-    const info = ids?.length
-      ? await canvas?.getSpecifiedOutlineEleInfo(offset, ids)
-      : await canvas?.getAllOutlineEleInfo(offset);
-    return info ? this.getOutlinePath(info, offset, { addBitmapInner: false }) : '';
+  static extractContours(ids?: string[]): Promise<string> {
+    return extractContours(this.canvas, ids);
   }
-
-  /** With `layeredByColor`, a list of paths for each colour; else one path text. */
-  static async convertToSvgPath(image: unknown, options?: unknown, addCallback?: AddCallback): Promise<any> {
-    const result = await WorkerManager.potraceWorker.convertToSvgPath(image, options, addCallback);
-    return Array.isArray(result) ? WorkerManager.potraceWorker.combinedPath(result) : result;
-  }
-
-  static genCenterTrace(images: unknown[], options?: unknown, callback?: (progress: unknown) => void): Promise<any> {
-    return WorkerManager.centerTracingWorker.genCenterTrace(images, options, callback);
-  }
-
-  // ---- looking inside
 
   static getDisplaysInfo(query?: ElementQuery, canvasId = this.#id) {
-    const commandInfo: Record<string, number> = {};
-    let totalPoints = 0;
-    for (const element of this.#canvases.get(canvasId)?.getViewportDisplayObjects(query) ?? []) {
-      totalPoints += (element as { countGraphicsPoints?(): number }).countGraphicsPoints?.() ?? 0;
-      element.toPathData().forEachCommand(({ type }) => (commandInfo[type] = (commandInfo[type] ?? 0) + 1));
-    }
-    return { totalPoints, commandInfo };
+    return countPoints(this.#canvases.get(canvasId), query);
   }
 
-  static #debugTimer: ReturnType<typeof setInterval> | undefined;
-
-  /** Shows figures of the canvas over the page. */
   static setDebugMode(): void {
-    const id = 'debug_inspector';
-    let box = document.getElementById(id);
-    if (!box) {
-      box = document.createElement('div');
-      box.id = id;
-      Object.assign(box.style, { position: 'absolute', bottom: '70px', left: '100px', zIndex: '2' });
-      document.body.prepend(box);
-    }
-    const line = box.appendChild(document.createElement('div'));
-    line.style.whiteSpace = 'pre';
-    this.#debugTimer ??= setInterval(() => {
-      const selected = this.canvas?.selected ?? [];
-      const { memory } = performance as Performance & { memory?: { usedJSHeapSize: number } };
-      const figures = {
-        points: this.getDisplaysInfo('selected').totalPoints,
-        shapes: this.canvas?.getInteractiveElements().length ?? 0,
-        selected: selected.length,
-        memory: memory ? Math.round(memory.usedJSHeapSize / 2 ** 20) : 0,
-      };
-      const settings = {
-        curve: JSON.stringify(getGraphicsCurveSetting()),
-        toolCanvas: !!this.#toolCanvas?.started,
-        reduceMemory: localStorage.getItem('ReduceGraphicsGeometryMemory'),
-      };
-      const first = Object.entries(figures).map(([name, value]) => `${name}: ${value}; `);
-      const second = Object.entries(settings).map(([name, value]) => ` ${name}: ${value}`);
-      line.textContent = `${first.join('')}\n${second.join('')}`;
-    }, 500);
+    showFigures(() => ({ canvas: this.canvas, toolCanvas: this.#toolCanvas }));
   }
 
   static editImage(): void {}
