@@ -1,5 +1,5 @@
+import type { CellObject as Cell } from 'write-excel-file/browser';
 import { fileHelper } from '@/platform/bridge';
-import { v4 } from '@/platform/uuid';
 import { isDrawing, type Content } from '../data/contents';
 import { findContent } from '../data/resolve-table';
 import { hasFile, shownCells, type BatchCell, type BatchTable, type BatchVariable } from '../data/table';
@@ -10,11 +10,12 @@ const EXPORT_FILE_NAME = 'Qarro batch design – data upload template';
 const INSTRUCTIONS_HEIGHT = 150;
 const ROW_HEIGHT = 28;
 const COLUMN_WIDTH = 30;
-const LINE = 'FFD9D9DE';
-const HEAD_FILL = 'FFEDFAF0';
-const STRIPE_FILL = 'FFF7F9FB';
+const LINE = '#D9D9DE';
+const HEAD_FILL = '#EDFAF0';
+const STRIPE_FILL = '#F7F9FB';
 const LAST_COLUMN = 26;
-const LAST_ROW = 300;
+/** Below the instructions: so many rows are prepared for who fills it in. */
+const LAST_ROW = 299;
 
 /** Names of variables are the users' own: as a file's name, one must not lead anywhere else. */
 const toFileName = (name: string) => name.replaceAll(/[\\/:*?"<>|\p{Cc}]/gu, '_').replace(/^\.+/, '_') || '_';
@@ -50,32 +51,33 @@ export async function collectRows(variables: readonly BatchVariable[], table: Ba
 }
 
 async function writeWorkbook(instructions: string, rows: readonly string[][]): Promise<Uint8Array<ArrayBuffer>> {
-  const { default: ExcelJS } = await import('exceljs');
-  const book = new ExcelJS.Workbook();
-  // A sheet's name has at most 31 characters.
-  const sheet = book.addWorksheet(EXPORT_FILE_NAME.slice(0, 31));
-  sheet.addRows([[instructions], ...rows]);
-  sheet.mergeCells(1, 1, 1, LAST_COLUMN);
-  const top = sheet.getCell('A1');
-  top.alignment = { vertical: 'middle', horizontal: 'left', wrapText: true };
-  top.font = { name: 'Calibri', size: 12 };
-  sheet.getRow(1).height = INSTRUCTIONS_HEIGHT;
-  for (let column = 1; column <= 100; column++) sheet.getColumn(column).width = COLUMN_WIDTH;
-  const side = { style: 'thin', color: { argb: LINE } } as const;
-  for (let number = 2; number <= LAST_ROW; number++) {
-    const row = sheet.getRow(number);
-    row.height = ROW_HEIGHT;
-    row.alignment = { vertical: 'middle', horizontal: 'left' };
-    if (number % 2) continue;
-    const fgColor = { argb: number === 2 ? HEAD_FILL : STRIPE_FILL };
-    for (let column = 1; column <= LAST_COLUMN; column++) {
-      const cell = row.getCell(column);
-      cell.fill = { type: 'pattern', pattern: 'solid', fgColor };
-      cell.border = { top: side, left: side, bottom: side, right: side };
-      if (number === 2) cell.font = { name: 'Calibri', size: 14, bold: true };
-    }
-  }
-  return new Uint8Array((await book.xlsx.writeBuffer()) as ArrayBuffer);
+  const { default: writeWorkbookFile } = await import('write-excel-file/browser');
+  const top: Cell = {
+    value: instructions,
+    columnSpan: LAST_COLUMN,
+    height: INSTRUCTIONS_HEIGHT,
+    align: 'left',
+    alignVertical: 'center',
+    wrap: true,
+  };
+  const striped = { borderStyle: 'thin', borderColor: LINE } as const;
+  const cellOf = (row: number, column: number): Cell => {
+    const value = rows[row]?.[column] || undefined;
+    const cell: Cell = { value, type: String, height: ROW_HEIGHT, align: 'left', alignVertical: 'center' };
+    if (row % 2 || column >= LAST_COLUMN || row >= LAST_ROW) return cell;
+    if (row) return { ...cell, ...striped, backgroundColor: STRIPE_FILL };
+    return { ...cell, ...striped, backgroundColor: HEAD_FILL, fontSize: 14, fontWeight: 'bold' };
+  };
+  const count = Math.max(LAST_ROW, rows.length);
+  const width = Math.max(LAST_COLUMN, ...rows.map(row => row.length));
+  const cells = Array.from({ length: count }, (_, row) => Array.from({ length: width }, (_, at) => cellOf(row, at)));
+  const file = writeWorkbookFile(
+    [[top], ...cells],
+    // A sheet's name has at most 31 characters.
+    { sheet: EXPORT_FILE_NAME.slice(0, 31), columns: Array.from({ length: 100 }, () => ({ width: COLUMN_WIDTH })) },
+    { fontFamily: 'Calibri', fontSize: 12 },
+  );
+  return new Uint8Array(await (await file.toBlob()).arrayBuffer());
 }
 
 /** Saves the table with its files as an archive that can be filled in elsewhere and imported again. */
@@ -85,7 +87,7 @@ export async function exportExcel(
   table: BatchTable,
 ): Promise<void> {
   const { rows, files } = await collectRows(variables, table);
-  const folder = `temp/${v4()}`;
+  const folder = `temp/${crypto.randomUUID()}`;
   const archive = `${folder}.zip`;
   try {
     await fileHelper.exactWriteFile(`${folder}/${EXPORT_FILE_NAME}.xlsx`, await writeWorkbook(instructions, rows));

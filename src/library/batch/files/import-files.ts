@@ -4,7 +4,6 @@ import { gmtBatchTemplateManualEdit } from '@/platform/analytics/editor-events';
 import { openFileDialog } from '@/platform/files/open-file-dialog';
 import { fileHelper, makeFilePath } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
-import { v4 } from '@/platform/uuid';
 import { languageTag } from '@/protocol/languages';
 import { localization } from '@/texts';
 import { measureContent, toContent, type Content, type Size } from '../data/contents';
@@ -167,7 +166,7 @@ async function readTable(
   const table: BatchTable = new Map(
     rows.map((row, order) => {
       const data = row.map((text, index) => fill(variables[index], text));
-      return [v4(), { order, data, origin: ETableRowOrigin.import }];
+      return [crypto.randomUUID(), { order, data, origin: ETableRowOrigin.import }];
     }),
   );
   return { table, omitted: body.length - rows.length, missing };
