@@ -1,4 +1,3 @@
-import { v4 } from '@/platform/uuid';
 import { isLost, untilAnswered } from '@/platform/services/request';
 import { basename, readFileToJson, type FileSource } from '@/platform/files/read-file';
 import { checkCanvases } from '@/project/document/check-canvases';
@@ -115,7 +114,7 @@ const create = (key: string, id: string, body: CloudBody, account: Account): Pro
   });
 
 async function upload(key: string, file: FileSource, account: Account): Promise<void> {
-  const id = unanswered.get(key) ?? v4();
+  const id = unanswered.get(key) ?? crypto.randomUUID();
   keepOwnCopies(account);
   try {
     const rows = await parseFile(file, id, account);

@@ -1,4 +1,3 @@
-import { v4 } from '@/platform/uuid';
 import { postMessageToAllView } from '@/platform/view-messages';
 import { PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { openSharedDatabase, type IndexedDBWrapper } from '@/platform/shared-database';
@@ -81,7 +80,10 @@ export class ExtIndexDBWrapper {
     // Earlier versions kept machines without a serial number under their model.
     if (extId !== record.instanceId && (await this.get(extId))) await database.deleteData(STORE, extId);
     const known = await this.get(record.instanceId);
-    await database.updateData(STORE, known ? { ...known, ...record } : { id: v4(), createdAt: Date.now(), ...record });
+    await database.updateData(
+      STORE,
+      known ? { ...known, ...record } : { id: crypto.randomUUID(), createdAt: Date.now(), ...record },
+    );
     this.tell();
   }
 

@@ -1,5 +1,4 @@
 import { useMessageStore, type MessageEntry, type MessageType } from '@/platform/message-store';
-import { v4 } from '@/platform/uuid';
 import { postMessageToMain } from '@/platform/view-messages';
 import { KVX_PROJECT_EXT } from '@/protocol/processing';
 import { FileType, HOME_VIEW_EVENT, MAIN_PROCESS_EVENT } from '@/protocol/view-events';
@@ -17,7 +16,7 @@ export function setToastMessage(
   render?: MessageEntry['render'],
 ): void {
   const options = { duration, keepAliveOnHover: true };
-  useMessageStore().pushMessage({ key: v4(), type, contentI18nKey, contentI18nArgs, render, options });
+  useMessageStore().pushMessage({ key: crypto.randomUUID(), type, contentI18nKey, contentI18nArgs, render, options });
 }
 
 /** A project that moves into the cloud keeps its name and leaves its folder. */

@@ -2,7 +2,6 @@ import { cloneDeep } from 'lodash-es';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import type { ElementRecord } from '@/canvas/model/record';
 import { readContentText } from '@/platform/files/read-file';
-import { v4 } from '@/platform/uuid';
 import { assembleProject } from './assemble-project';
 import { CacheProjectManager } from './copy-folders';
 import type { Row } from './copy-database';
@@ -125,7 +124,7 @@ export class CloudFileParser {
         const isFile = value instanceof Blob;
         if (!isFile && !this.isResourceOversize(value)) continue;
         // Texts need none: a new one each time would pass for a change.
-        item.resourceId ||= v4();
+        item.resourceId ||= crypto.randomUUID();
         const id = item.resourceId as string;
         const entry = storeText(projectId, id, value);
         const place = onTheirWay && isFile && !entry.file ? await entry.place : undefined;

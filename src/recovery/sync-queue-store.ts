@@ -1,6 +1,5 @@
 import { defineStore } from 'pinia';
 import { computed, ref, shallowRef } from 'vue';
-import { v4 } from '@/platform/uuid';
 import {
   SyncStatus,
   type OperationEventType,
@@ -53,7 +52,7 @@ export const useCloudSyncQueueStore = defineStore('cloudSyncQueue', () => {
     const subject = subjectOf(item);
     const covered = syncQueue.value.slice(0, syncPointer.value);
     const waiting = syncQueue.value.slice(syncPointer.value).filter(other => subjectOf(other) !== subject);
-    syncQueue.value = [...covered, ...waiting, { ...item, id: v4() }];
+    syncQueue.value = [...covered, ...waiting, { ...item, id: crypto.randomUUID() }];
     if (cloudProjectId.value !== null) wakeSync();
   }
 

@@ -1,4 +1,3 @@
-import { v4 } from '@/platform/uuid';
 import { TableIdMapType } from '@/recovery/sync-names';
 
 /** Which row of each table belongs to a canvas. */
@@ -12,7 +11,7 @@ class TableIdMapManager {
       throw new Error(`[云存储]: 获取对应的 Map 对象类型不存在: ${type}`);
     return this[type];
   }
-  setItem(type: TableIdMapType, canvasId: string, keyId = v4()): string {
+  setItem(type: TableIdMapType, canvasId: string, keyId = crypto.randomUUID()): string {
     this.getMap(type).set(canvasId, keyId);
     return keyId;
   }

@@ -1,5 +1,4 @@
 import { fileHelper } from '@/platform/bridge';
-import { v4 } from '@/platform/uuid';
 
 /** Longer texts and buffers hold the page up far longer than their length says. */
 const PIECE = 1 << 16;
@@ -12,7 +11,7 @@ export type StoredPart = (file: string) => Promise<number>;
 export async function writeInParts(
   parts: AsyncIterable<Uint8Array | StoredPart> | Iterable<Uint8Array | StoredPart>,
 ): Promise<{ file: string; size: number }> {
-  const file = `temp/${v4()}`;
+  const file = `temp/${crypto.randomUUID()}`;
   let size = 0;
   try {
     for await (const part of parts)

@@ -1,6 +1,5 @@
 import { checkLogin } from '@/platform/check-login';
 import { useMessageStore } from '@/platform/message-store';
-import { v4 } from '@/platform/uuid';
 import { CUSTOM_ERROR_CODE, HTTP_ERROR_CODE, SyncCheckStatus, SyncStatus } from '@/recovery/sync-names';
 import { logStorage } from '@/recovery/copy-database';
 import { useCloudSyncQueueStore, type SyncError } from '@/recovery/sync-queue-store';
@@ -47,7 +46,7 @@ function show({ message, type, link }: Notice): void {
   if (!message) return;
   const [labelI18nKey, onClick] = link ?? [];
   useMessageStore().pushMessage({
-    key: v4(),
+    key: crypto.randomUUID(),
     type,
     options: { duration: 3000, keepAliveOnHover: true },
     ...(labelI18nKey

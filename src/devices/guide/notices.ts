@@ -1,6 +1,5 @@
 import { getServiceSettings } from '@/platform/services/service-settings';
 import { addParamsToUrl } from '@/platform/url';
-import { v4 } from '@/platform/uuid';
 import { postMessageToMain } from '@/platform/view-messages';
 import type { MessageNotice } from '@/protocol/message-record';
 import { MachineType, safeVideoKeysMap } from '@/protocol/processing';
@@ -14,7 +13,7 @@ import { useProjectGuideStore } from './project-guide-store';
 type Translate = (key: string) => string;
 
 const device = (): MessageNotice => ({
-  uuid: v4(),
+  uuid: crypto.randomUUID(),
   category: 'device',
   isNotify: true,
   isModal: false,

@@ -6,7 +6,6 @@ import { appDataPath, fileHelper } from '@/platform/bridge';
 import { pathOfFile } from '@/platform/files/path-of-file';
 import { extname, readFileToBuffer } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
-import { v4 } from '@/platform/uuid';
 import { getBridge } from '@/platform/get-bridge';
 import { readTiffFileChannels } from './tiff-channels';
 
@@ -42,7 +41,7 @@ async function withPath<T>(file: File | string, use: (path: string) => Promise<T
   const path = typeof file === 'string' ? file : await pathOfFile(file);
   if (path) return use(path);
   const { name } = file as File;
-  const temporary = `temp/import_${v4()}${extname(name)}`;
+  const temporary = `temp/import_${crypto.randomUUID()}${extname(name)}`;
   await fileHelper.exactWriteFile(temporary, await (file as File).arrayBuffer());
   try {
     return await use(`${appDataPath}/${temporary}`);
@@ -72,7 +71,7 @@ async function loadByHost(file: File | string): Promise<BitmapResource> {
     format,
     ...(tiffChannels?.length && {
       extraChannels: {
-        id: v4(),
+        id: crypto.randomUUID(),
         value: await Promise.all(
           tiffChannels.map(async ({ name, data }) => ({ name, data: await bytesToDataURL(data) })),
         ),

@@ -1,12 +1,11 @@
 import { appDataPath, fileHelper } from '../bridge';
-import { v4 } from '../uuid';
 
 /** Where a file lies that the user has dropped; nothing when it has no place on a disk, or in a plain browser. */
 export async function pathOfFile(file: File): Promise<string | undefined> {
   const { path } = file as File & { path?: string };
   if (path || typeof $rpcClient === 'undefined') return path || undefined;
   // The host looks at it from outside: pages aren't told.
-  const name = `file-${v4()}`;
+  const name = `file-${crypto.randomUUID()}`;
   Object.defineProperty(globalThis, name, { value: file, configurable: true });
   try {
     return await $rpcClient.invoke('PATH_OF_FILE', name);
@@ -21,7 +20,7 @@ export async function pathOfFile(file: File): Promise<string | undefined> {
 export async function placeOfFile(file: File): Promise<string> {
   const path = await pathOfFile(file);
   if (path) return path;
-  const copy = `${appDataPath}/temp/${v4()}/${file.name}`;
+  const copy = `${appDataPath}/temp/${crypto.randomUUID()}/${file.name}`;
   await fileHelper.write(copy, await file.arrayBuffer());
   return copy;
 }

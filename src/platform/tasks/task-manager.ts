@@ -91,7 +91,8 @@ class TaskManager {
   /** Replaces the page's list; what differs from the shared one is sent a moment later. */
   addTaskList(list: TaskRecord[]): void {
     this.list = list;
-    this.writeSoon();
+    // It tells its failures itself.
+    void this.writeSoon();
   }
 
   async writeTaskList(): Promise<void> {

@@ -1,6 +1,5 @@
 import { debounce } from 'lodash-es';
 import { h, nextTick, onBeforeUnmount, ref, shallowRef, type VNode } from 'vue';
-import { v4 } from '@/platform/uuid';
 
 const REST = 300;
 const MARGIN = 12;
@@ -13,7 +12,7 @@ export function useOptionPreview<Option extends object>(
   const preview = shallowRef<Option>();
   const place = ref<Record<string, string>>({});
   const card = ref<HTMLElement | null>(null);
-  const menuClass = `options-${v4()}`;
+  const menuClass = `options-${crypto.randomUUID()}`;
 
   /** On the wished side where there is room, and never past the end of the page. */
   function arrange(): void {

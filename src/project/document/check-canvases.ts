@@ -2,7 +2,6 @@ import { cloneDeep } from 'lodash-es';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import { isPlainRecord } from '@/canvas/model/deep-copy';
 import type { ElementRecord } from '@/canvas/model/record';
-import { v4 } from '@/platform/uuid';
 import type { CanvasParameters } from '../processing-data-source';
 import type { ProjectDocument } from './project-document';
 
@@ -23,7 +22,7 @@ function elementsOf(displays: unknown): ElementRecord[] {
 function renewIds(displays: ElementRecord[], taken: ReadonlySet<unknown>, settings: unknown): ElementRecord[] {
   return displays.map(record => {
     if (!record.id || !taken.has(record.id)) return record;
-    const id = v4();
+    const id = crypto.randomUUID();
     if (settings instanceof Map && settings.has(record.id)) settings.set(id, settings.get(record.id));
     return { ...record, id };
   });
@@ -44,7 +43,7 @@ export function checkCanvases(document: ProjectDocument): ProjectDocument {
   if (!stored.length) stored.push({});
   const canvas = stored.map((given, index) => {
     const known = String(given.id ?? '');
-    const id = known && !canvasIds.has(known) ? known : v4();
+    const id = known && !canvasIds.has(known) ? known : crypto.randomUUID();
     canvasIds.add(id);
     if (id !== known && settings?.has(known)) settings.set(id, cloneDeep(settings.get(known)!));
     const displays = renewIds(elementsOf(given.displays), elementIds, settings?.get(id)?.displays);

@@ -1,7 +1,6 @@
 import EventEmitter from 'eventemitter3';
 import type { ElementRecord } from '@/canvas/model/record';
 import { delay } from '@/platform/async';
-import { v4 } from '@/platform/uuid';
 import { ActionType, ClearPartType, HistoryEventEmitterType } from '@/project/history/names';
 import { OperationEventType, OperationSourceType } from '@/recovery/sync-names';
 import { OperationStackShowType } from '@/recovery/database-names';
@@ -111,7 +110,7 @@ export class HistoryManager extends EventEmitter {
     }
     this.emit(HistoryEventEmitterType.BEFORE_EXEC, record);
     this.#discardUndone();
-    record.id ??= v4();
+    record.id ??= crypto.randomUUID();
     this.operationStack.push(record);
     this.stackPointer = this.operationStack.length;
     this.updateEnableStatus();

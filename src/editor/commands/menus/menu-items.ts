@@ -1,5 +1,4 @@
 import { h, type VNode } from 'vue';
-import { v4 } from '@/platform/uuid';
 import { t, type TextKey } from '@/texts';
 import { SvgIcon } from '@/ui/icons';
 import {
@@ -30,7 +29,7 @@ export interface MenuItem {
   render?(): VNode;
 }
 
-export const getDividerOption = (): MenuItem => ({ key: `divider-${v4()}`, type: 'divider' });
+export const getDividerOption = (): MenuItem => ({ key: `divider-${crypto.randomUUID()}`, type: 'divider' });
 
 export const renderCheckIcon = (on: boolean) => (): VNode | null =>
   on ? h(SvgIcon, { name: 'common-checkmark', size: '16px', style: { marginRight: '4px' } }) : null;

@@ -1,6 +1,5 @@
 import { readContentText } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
-import { v4 } from '@/platform/uuid';
 import { varSourceType } from '../names';
 import type { BatchTemplateData } from './batch-template-data';
 import { fileManagerInstance, type CachedFile } from './cell-files';
@@ -74,7 +73,7 @@ async function readSource(cell: BatchCell, { svgAsElement, fromCache }: ResolveO
 const textOf = ({ text, base64, svg }: SourceData): unknown => text ?? base64 ?? svg;
 
 async function resolveCell(cell: BatchCell, variable: BatchVariable, options: ResolveOptions): Promise<ResolvedCell> {
-  const { id, varID, resourceId = v4() } = cell;
+  const { id, varID, resourceId = crypto.randomUUID() } = cell;
   const { name, type, attr, originAttr } = variable;
   const sourceData = await readSource(cell, options).catch((error: unknown) => {
     logger.error('=> batch table: cell', name, error);

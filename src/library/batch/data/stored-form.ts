@@ -1,7 +1,6 @@
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import { isPlainRecord } from '@/canvas/model/deep-copy';
 import { readContentText } from '@/platform/files/read-file';
-import { v4 } from '@/platform/uuid';
 import { isCustomerFile } from '@/recovery/resource-rules';
 import { varSourceType } from '../names';
 import type { BatchTemplateData } from './batch-template-data';
@@ -152,7 +151,7 @@ export async function readBatchData(batchData: unknown): Promise<ReadBatch> {
         return stored ? readCell(variable, stored) : [];
       }),
     );
-    table.set(id || v4(), { order: table.size, data });
+    table.set(id || crypto.randomUUID(), { order: table.size, data });
     await nextTurn();
   }
   return { variables, table, rowJobs };

@@ -1,4 +1,3 @@
-import { v4 } from '@/platform/uuid';
 import { varSourceType, type ETableRowOrigin } from '../names';
 import { fileManagerInstance, inBackground } from './cell-files';
 import { toContent, type Content } from './contents';
@@ -71,8 +70,10 @@ export const hasFile = (type: varSourceType): boolean => type !== varSourceType.
 export type OwnerOfCell = Pick<BatchVariable, 'id' | 'name' | 'type'>;
 
 export function createCell({ id: varID, name, type }: OwnerOfCell): BatchCell {
-  const cell = { name, type, varID, id: v4(), value: '' };
-  return hasFile(type) ? { ...cell, fileId: v4(), orgWidth: 0, orgHeight: 0, resourceId: v4() } : cell;
+  const cell = { name, type, varID, id: crypto.randomUUID(), value: '' };
+  return hasFile(type)
+    ? { ...cell, fileId: crypto.randomUUID(), orgWidth: 0, orgHeight: 0, resourceId: crypto.randomUUID() }
+    : cell;
 }
 
 /** The cell with another content, which the cache gets, too. */
@@ -80,7 +81,7 @@ export function withContent(
   cell: BatchCell,
   content: Content,
   size = { width: 0, height: 0 },
-  fileId: string = v4(),
+  fileId: string = crypto.randomUUID(),
 ): BatchCell {
   const file = { file: content, name: `${cell.name}${Date.now()}`, uid: fileId, timestamp: Date.now() };
   inBackground(fileManagerInstance.addFile(file, cell.id));

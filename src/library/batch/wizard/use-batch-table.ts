@@ -1,5 +1,4 @@
 import { computed, ref, watch } from 'vue';
-import { v4 } from '@/platform/uuid';
 import type { BatchTemplateData } from '../data/batch-template-data';
 import {
   alignTable,
@@ -21,7 +20,7 @@ function prepareTable(data: BatchTemplateData): void {
   const seed = createSeedRow(data.varList);
   const { top, initData, undoStack, redoStack } = data.tableData;
   if (!top?.size) {
-    if (seed.length) data.setTableInitData(new Map([[v4(), { order: 0, data: seed }]]));
+    if (seed.length) data.setTableInitData(new Map([[crypto.randomUUID(), { order: 0, data: seed }]]));
     return;
   }
   const align = (table: BatchTable) => alignTable(table, seed);
@@ -41,7 +40,9 @@ function knownCells(row: BatchRow): BatchCell[] {
 /** A cell of its own, whose file the cache knows too: after a crash the recovery copy may still lack it. */
 function copyCell(cell: BatchCell): BatchCell {
   const { currentFile, orgWidth: width = 0, orgHeight: height = 0 } = cell;
-  return currentFile && cell.value ? withContent({ ...cell, id: v4() }, currentFile, { width, height }) : { ...cell };
+  return currentFile && cell.value
+    ? withContent({ ...cell, id: crypto.randomUUID() }, currentFile, { width, height })
+    : { ...cell };
 }
 
 /** The table on the screen: where the user is in it, and what can be done to it. Each change is one step. */
@@ -96,7 +97,7 @@ export function useBatchTable(data: BatchTemplateData) {
     setText: (cell: BatchCell, row: number, value: string) => changeCell(cell, row, known => ({ ...known, value })),
     setFile: (cell: BatchCell, row: number, { content, size }: MeasuredContent) =>
       // Rows may share a cell's id, and keep their own content.
-      changeCell(cell, row, known => withContent({ ...known, id: v4() }, content, size)),
+      changeCell(cell, row, known => withContent({ ...known, id: crypto.randomUUID() }, content, size)),
     clear(): void {
       const cell = activeCell.value;
       if (!cell?.value) return;
@@ -113,7 +114,7 @@ export function useBatchTable(data: BatchTemplateData) {
       if (!source || rows.value.length >= maxRow) return;
       change(table => {
         const copied = table.get(source.id)!.data.map(copyCell);
-        table.set(v4(), { order: table.size, data: copied, origin: ETableRowOrigin.add });
+        table.set(crypto.randomUUID(), { order: table.size, data: copied, origin: ETableRowOrigin.add });
       });
       select(rows.value.length - 1, activeColumn.value);
     },

@@ -4,7 +4,6 @@ import { reactive, ref } from 'vue';
 import { isGroupTag } from '@/canvas/grouping';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
-import { v4 } from '@/platform/uuid';
 import type { LeadLineEntry } from '@/protocol/lead-lines';
 import { neighbours } from '@/project/neighbours';
 import { useEditorStore } from '@/project/stores/editor-store';
@@ -92,7 +91,12 @@ export const useSmartComposingStore = defineStore('smartComposing', () => {
       includeIsOne,
       id,
     };
-    return kvq.execFxAlgorithmAction<SmartComposingPlacement[] | null>(EXEC_SMART_COMPOSING, request, v4(), v4());
+    return kvq.execFxAlgorithmAction<SmartComposingPlacement[] | null>(
+      EXEC_SMART_COMPOSING,
+      request,
+      crypto.randomUUID(),
+      crypto.randomUUID(),
+    );
   }
 
   /** False when the parts don't fit, nothing when there is no result. */
@@ -102,7 +106,7 @@ export const useSmartComposingStore = defineStore('smartComposing', () => {
   ): Promise<{ success: true; ratio?: number } | false | undefined> {
     const { canvas } = useEditorStore();
     if (!canvas) return undefined;
-    const own = (run = `${EXEC_SMART_COMPOSING_ACTION}:${v4()}`);
+    const own = (run = `${EXEC_SMART_COMPOSING_ACTION}:${crypto.randomUUID()}`);
     const { canvasData, tangentLineData } = await getBaseInfo(canvas, ids);
     if (!canvasData.length) return undefined;
     const groups = Object.values(groupBy(canvasData, ({ id, groupTag }) => (isGroupTag(groupTag) ? groupTag : id)));

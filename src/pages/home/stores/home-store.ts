@@ -103,7 +103,7 @@ export const useHomeStore = defineStore('homeStore', () => {
   }
 
   function revealProjectInFinder(item: RecentItem): void {
-    if (fileHelper.exists(item.path)) fileHelper.openPath(item.path);
+    if (fileHelper.exists(item.path)) fileHelper.openPath(item.path).catch(logger.warn);
     else showLossFileModal(item.id);
   }
 

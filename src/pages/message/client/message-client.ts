@@ -1,7 +1,6 @@
 import EventEmitter from 'eventemitter3';
 import { debounce } from 'lodash-es';
 import { getServiceSettings } from '@/platform/services/service-settings';
-import { v4 } from '@/platform/uuid';
 import type { MessageCategory, MessageNotice, MessageRecord } from '@/protocol/message-record';
 import type { MessageAddresses } from '@/protocol/services';
 import { readClientId, storeClientId } from './client-id';
@@ -72,7 +71,7 @@ export class MessageClient extends EventEmitter<ClientEvents> implements LiveOwn
   }
 
   private async init({ passportStateListener }: MessageClientOptions): Promise<void> {
-    this.clientID = this.clientID || v4();
+    this.clientID = this.clientID || crypto.randomUUID();
     passportStateListener?.(state => this.stateChange(state));
     this.emit('logger', ['=> init']);
     void this.getLocalMessages();

@@ -1,10 +1,9 @@
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
-import { v4 } from '@/platform/uuid';
 import { DEFAULT_LAYER_COLOR, DEFAULT_LAYER_NAME } from '@/protocol/canvas-defaults';
 import type { CanvasEntry } from './state';
 
 export const makeCanvasData = (number: number): CanvasEntry => ({
-  id: v4(),
+  id: crypto.randomUUID(),
   title: `{panel}${number + 1}`,
   isHasCloseImg: false,
   hidden: false,

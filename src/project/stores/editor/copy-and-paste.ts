@@ -2,7 +2,6 @@ import { BUILD_IN_PLUGIN_EVENT, EDIT_MODE, SUB_EDIT_MODE } from '@/canvas/enums'
 import type { ElementRecord } from '@/canvas/model/record';
 import type { PointLike } from '@/geometry/point';
 import { delay } from '@/platform/async';
-import { v4 } from '@/platform/uuid';
 import { QCanvasManager } from '../../canvases/registry';
 import type { ContentRecord } from '../../clipboard/content-record';
 import { COPY_CONTENT_TYPE, KVX_EDITOR_TEXT_EDIT, QClipboard } from '../../clipboard/q-clipboard';
@@ -50,7 +49,7 @@ export const clipboardActions = (state: EditorState) => {
     const pasteGroupMap = canvas.getPasteGroupMap();
     return {
       clipType,
-      contentID: v4(),
+      contentID: crypto.randomUUID(),
       canvasId: QCanvasManager.id,
       data,
       ...(type !== undefined && { type }),

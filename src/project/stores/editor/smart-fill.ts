@@ -2,7 +2,6 @@ import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { fileHelper } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
-import { v4 } from '@/platform/uuid';
 import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import { createShapeMatchWorker } from '@/workers';
 import { ShapeMatchHelper } from '@/workers/clients/shapes';
@@ -214,7 +213,7 @@ export const smartFillActions = (state: EditorState) => {
   async function writeDebugFiles(canvas: QCanvas, request: FillRequest, imported: unknown): Promise<void> {
     if (localStorage.getItem(SETTING_CACHE_KEYS.SettingLogLevel) !== 'debug') return;
     try {
-      const name = `./batch_template_debug/${v4()}`;
+      const name = `./batch_template_debug/${crypto.randomUUID()}`;
       const { data } = await takeCanvasThumbnail(canvas.id);
       await fileHelper.writeData(`${name}-preview.png`, data);
       const text = JSON.stringify({ ...request, imported }, (_key, value: unknown) =>

@@ -1,6 +1,5 @@
 import { DAMAGE } from '@/canvas/formats/svg-import/clean-svg';
 import { useMessageStore } from '@/platform/message-store';
-import { v4 } from '@/platform/uuid';
 import { t, type TextKey } from '@/texts';
 
 const PARTS: Record<string, TextKey> = {
@@ -21,7 +20,7 @@ const PARTS: Record<string, TextKey> = {
 
 function tell(contentI18nKey: TextKey, contentI18nArgs: Record<string, string>): void {
   useMessageStore().pushMessage({
-    key: v4(),
+    key: crypto.randomUUID(),
     type: 'warning',
     contentI18nKey,
     contentI18nArgs,

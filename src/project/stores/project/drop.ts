@@ -7,7 +7,6 @@ import { basename } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
 import { useMessageStore, type MessageType } from '@/platform/message-store';
 import { OpenProjectsManager } from '@/platform/open-projects';
-import { v4 } from '@/platform/uuid';
 import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
 import type { TextKey } from '@/texts/text-keys';
@@ -36,7 +35,7 @@ interface DropRequest {
 }
 
 const tell = (type: MessageType, contentI18nKey: TextKey, contentI18nArgs?: Record<string, string>) =>
-  useMessageStore().pushMessage({ key: v4(), type, contentI18nKey, contentI18nArgs });
+  useMessageStore().pushMessage({ key: crypto.randomUUID(), type, contentI18nKey, contentI18nArgs });
 
 const tellNotOpened = (name: string) => tell('error', 'editor.project.file_not_opened', { name });
 
@@ -46,7 +45,7 @@ export const fileActions = () => {
 
   /** Another tab can't read a file that only this page holds: it gets a copy. */
   async function handOver(file: File): Promise<string> {
-    const name = `temp/opened_${v4()}.kvx`;
+    const name = `temp/opened_${crypto.randomUUID()}.kvx`;
     await fileHelper.exactWriteFile(name, await file.arrayBuffer());
     setTimeout(() => void fileHelper.removeFile(name), LOWEST_HANDED_OVER);
     return makeFilePath(`${appDataPath}/${name}`);
@@ -149,7 +148,11 @@ export const fileActions = () => {
       };
       if (!replaceKVQ) throw new Error('The module can’t be replaced here.');
       await replaceKVQ(await placeOfFile(file));
-      return useMessageStore().pushMessage({ key: v4(), type: 'success', contentNode: 'KVQ replaced successfully' });
+      return useMessageStore().pushMessage({
+        key: crypto.randomUUID(),
+        type: 'success',
+        contentNode: 'KVQ replaced successfully',
+      });
     }
     throw new Error('Nothing takes this file.');
   }
