@@ -49,6 +49,7 @@ export const extensionOf = (model: Model) => {
       return status === PROCESSING_EVENT.BEFORE_START ? StartsItself : undefined;
     }
 
+    readonly isNonLaser = () => !isLaser;
     /** What has no beam has neither power nor passes. */
     readonly getPowerScope = isLaser ? () => LASER_SCOPES.power : undefined;
     readonly getRepeatScope = isLaser ? () => LASER_SCOPES.repeat : undefined;

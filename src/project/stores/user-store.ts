@@ -51,8 +51,8 @@ export const useUserStore = defineStore('userStore', () => {
 
     /** Whether the user has finished the safety course of the kind of machine. */
     async getLearningStatus(machineType?: string): Promise<boolean> {
-      if (!uToken.value) return false;
       if (neighbours.device.ext?.isNonLaser?.()) return true;
+      if (!uToken.value) return false;
       const { storage, flag } = learningOf(machineType);
       try {
         const isFinished = (await getLearningStatusByApi())[flag];
