@@ -120,8 +120,9 @@ export const deviceMessages: MessageTable = {
   },
 
   // ---- tasks of the garment printer
-  [ALL_PROJECT_VIEW_EVENT.CallDTProcessing]: ({ data }) =>
-    printerOf(data.extInstanceId, true)?.callProcessing?.(data.taskId ?? ''),
+  async [ALL_PROJECT_VIEW_EVENT.CallDTProcessing]({ data }) {
+    if (await isActiveTab()) await printerOf(data.extInstanceId, true)?.callProcessing?.(data.taskId ?? '');
+  },
   [ALL_PROJECT_VIEW_EVENT.CancelDTTask]: ({ data }) =>
     (printerOf(data.extInstanceId, true) ?? current())?.cancelTjProcessing?.(data.taskId ?? ''),
   [ALL_PROJECT_VIEW_EVENT.PauseDTTask]: ({ data }) => printerOf(data.extInstanceId)?.pauseProcessing(data.taskId ?? ''),
