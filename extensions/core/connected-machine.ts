@@ -3,7 +3,7 @@ import type { DeviceApiEntry, DeviceApis, DeviceService, MachineHandle } from '@
 import { BaseExtension } from '@/devices/extension/base-extension';
 import type { DeviceInfo, Values } from '@/project/device-extension';
 import type { JobTask } from '@/platform/tasks/job-task';
-import { HAS_JOB, jobStatus, secondsDone, timeShare } from '@/protocol/machine-orders';
+import { HAS_JOB, jobStatus, type MachineOrders, secondsDone, timeShare } from '@/protocol/machine-orders';
 import { CONNECT_TYPE, PROCESSING_EVENT } from '@/protocol/processing';
 import type { TaskRecord } from '@/protocol/tasks';
 import { COMMAND, type MachineStatus } from '@/protocol/machine-commands';
@@ -26,6 +26,7 @@ const AT_WORK: string[] = [PROCESSING_EVENT.START_PROCESS, PROCESSING_EVENT.PAUS
 export class ConnectedMachine extends BaseExtension {
   override readonly version = EXTENSION_VERSION;
   protected machine?: MachineConnection;
+  protected readonly orders: MachineOrders = orders;
   /** In the mode that makes a piece of each row. */
   readonly rowJobs = new RowJobs(this.contexts);
   private isLost = false;
@@ -60,7 +61,7 @@ export class ConnectedMachine extends BaseExtension {
     this.connected = true;
     const { extId, snCode, productID, power, name, version, type, connectIdentity } = this.deviceInfo;
     // From now on its brakes are offered, and whatever follows may wait for lost answers.
-    await (this.contexts.deviceContext.deviceService as Partial<DeviceService>).entrust?.(connectIdentity, orders);
+    await (this.contexts.deviceContext.deviceService as Partial<DeviceService>).entrust?.(connectIdentity, this.orders);
     const connectList = this.getConnectList({ id: connectIdentity, type });
     this.deviceInfo = { connectList };
     const table = this.contexts.appContext.indexedDBWrapper;

@@ -1,6 +1,6 @@
 import type { DeviceApis, DeviceApiEntry, MachineHandle } from '@/bridge/device-types';
 import type { MachineOrders } from '@/protocol/machine-orders';
-import { COMMAND, OK, type MachineFacts, type StoredFile } from '@/protocol/machine-commands';
+import { COMMAND, OK, quote, type MachineFacts, type StoredFile } from '@/protocol/machine-commands';
 
 export type CommandName = keyof typeof COMMAND;
 
@@ -47,12 +47,6 @@ export const orders: MachineOrders = {
   stop: COMMAND.stop,
   confirmed: OK,
   report: COMMAND.status,
-};
-
-/** Text between quotes, which the machine takes as it stands. */
-export const quote = (text: string) => {
-  if (/["\r\n]/.test(text)) throw new Error('Quotation marks can’t be sent.');
-  return `"${text}"`;
 };
 
 /** Speaks with a connected machine. Whatever it doesn't confirm has failed. */

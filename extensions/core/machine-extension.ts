@@ -4,9 +4,8 @@ import type { DeviceExtension, ExtensionConfig, UploadOptions, Values } from '@/
 import type { JobTask } from '@/platform/tasks/job-task';
 import type { OrderName } from '@/protocol/machine-orders';
 import { ERROR_MESSAGE, PROCESSING_EVENT } from '@/protocol/processing';
-import { FRAME_FILE } from '@/protocol/machine-commands';
+import { FRAME_FILE, quote } from '@/protocol/machine-commands';
 import { Camera, whyNoPicture } from './camera';
-import { quote } from './connection';
 import { JobBuilder } from './job-builder';
 import { confirmJob, sendFile } from './sending';
 import { SurfaceMeasuring } from './surface/measuring';
@@ -187,7 +186,8 @@ export class MachineExtension extends JobBuilder {
   /** Through the host, which goes on where this page ends. */
   private async steer(name: OrderName): Promise<void> {
     const { connectIdentity } = this.connection.handle;
+    const { taskId } = this.deviceInfo;
     const { order } = this.contexts.deviceContext.deviceService as Partial<DeviceService>;
-    if (!(await order?.({ connectIdentity }, name))) await this.connection.command(name);
+    if (!(await order?.({ connectIdentity, taskId }, name))) await this.connection.command(name);
   }
 }

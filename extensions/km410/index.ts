@@ -1,12 +1,5 @@
 import { markRaw, ref, shallowRef } from 'vue';
-import type { MachineHandle } from '@/bridge/device-types';
-import type {
-  BuildResult,
-  DeviceExtension,
-  DeviceInfo,
-  ProcessingTypeDescriptor,
-  Values,
-} from '@/project/device-extension';
+import type { BuildResult, DeviceExtension, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
 import type { JobTask } from '@/platform/tasks/job-task';
 import {
   DTDeviceMode,
@@ -14,10 +7,9 @@ import {
   PROCESSING_EVENT,
   PROCESSING_MODE,
   PROCESSING_STEP_NAMES,
-  type CONNECT_TYPE,
 } from '@/protocol/processing';
-import { MACHINE_LIMITS, type MachineStatus } from '@/protocol/machine-commands';
-import { quote } from '../core/connection';
+import { COMMAND, MACHINE_LIMITS, quote, type MachineStatus } from '@/protocol/machine-commands';
+import { orders } from '../core/connection';
 import { defineModel } from '../core/model';
 import { extensionOf } from '../core/model-extension';
 import { confirmJob, sendFile } from '../core/sending';
@@ -94,6 +86,7 @@ export class Ext extends extensionOf(printer) {
   readonly picture = shallowRef('');
   readonly isAsleep = ref(false);
   activeView = true;
+  protected override readonly orders = { ...orders, withdraw: COMMAND.withdraw };
   private readonly list = new PrintList(this.contexts);
   /** Prints of this page that wait for their turn. */
   private readonly waiting = new Map<string, { task: JobTask; picture: string }>();
@@ -104,10 +97,7 @@ export class Ext extends extensionOf(printer) {
   constructor(...contexts: ConstructorParameters<ReturnType<typeof extensionOf>>) {
     super(...contexts);
     this.reactiveData.walkBorder.enable = false;
-  }
-
-  override async init(connection: MachineHandle, type: CONNECT_TYPE): Promise<Partial<DeviceInfo>> {
-    return { ...(await super.init(connection, type)), isTjDevice: true };
+    this.deviceInfo = { isTjDevice: true };
   }
 
   override onViewActive(): void {
@@ -117,14 +107,21 @@ export class Ext extends extensionOf(printer) {
     this.activeView = false;
   }
 
-  protected override follow(report: MachineStatus): void {
+  /** A printer that still rests, or ends another print, hasn't begun with the one that these screens show. */
+  private readReport(report: MachineStatus): MachineStatus {
+    const { currentTask: taskId } = this;
+    const waits = report.prints?.some(print => print.taskId === taskId && print.status === 'WAIT_PRINT');
+    return waits ? { ...report, taskId, status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, time: 0 } : report;
+  }
+
+  protected override follow(told: MachineStatus): void {
+    const report = this.readReport(told);
     const begun = report.status === PROCESSING_EVENT.START_PROCESS ? this.waiting.get(report.taskId) : undefined;
     if (begun) this.takeOver(begun);
     super.follow(report);
     if (begun) this.hasUploadGcode = true;
-    const { logger } = this.contexts.deviceContext;
-    if (report.prints)
-      this.list.follow(report.prints).catch((error: unknown) => logger.warn('=> list of prints', error));
+    if (report.prints) this.list.follow(report.prints);
+    for (const { taskId, ended } of report.prints ?? []) if (ended) this.waiting.delete(taskId);
     const status = report.status === PROCESSING_EVENT.SLEEP ? DTDeviceMode.P_SLEEP : DTDeviceMode.P_IDLE;
     this.isAsleep.value = status === DTDeviceMode.P_SLEEP;
     if (this.deviceInfo.status !== status) this.deviceInfo = { status };

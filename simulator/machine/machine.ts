@@ -284,7 +284,11 @@ export class SimulatedMachine {
   }
 
   private begin(file: KeptFile, state: MachineState, taskId: string): void {
-    void this.run(file, this.work.begin(state, taskId), state === 'FRAME_WORKING');
+    const run = this.work.begin(state, taskId);
+    this.run(file, run, state === 'FRAME_WORKING').catch((error: unknown) => {
+      // Its files go with the machine, perhaps as it begins with them.
+      if (this.work.isRunning(run)) throw error;
+    });
   }
 
   private async run({ path, lines }: KeptFile, run: number, isFrame: boolean): Promise<void> {

@@ -47,6 +47,12 @@ export const COMMAND = {
 
 export const OK = 'ok';
 
+/** Text between quotes, which the machine takes as it stands. */
+export function quote(text: string): string {
+  if (/["\r\n]/.test(text)) throw new Error('Quotation marks can’t be sent.');
+  return `"${text}"`;
+}
+
 /** A file of this name is no job but the way around it. */
 export const FRAME_FILE = 'frame.gcode';
 

@@ -1,3 +1,4 @@
+import type { Print } from './machine-commands';
 import { PROCESSING_EVENT } from './processing';
 
 /**
@@ -10,6 +11,11 @@ export interface MachineOrders {
   pause?: string;
   resume?: string;
   stop: string;
+  /**
+   * Ends one job, whose id follows between quotes, also while it waits. For machines that begin with the next one by
+   * themselves: a Stop that is said again would hit that.
+   */
+  withdraw?: string;
   protocol?: Record<string, unknown>;
   /** What the machine says to an order that it carries out. */
   confirmed: string;
@@ -30,6 +36,8 @@ export interface MachineReport {
   progress: number;
   /** Seconds that the job has been worked on. */
   time: number;
+  /** Of machines with a queue: all that it holds, and what has ended lately. */
+  prints?: Print[];
 }
 
 /** What has become of its job. A machine that rests tells no longer how that has ended, and the report may be lost. */
@@ -69,8 +77,11 @@ export function secondsDone(
   return timeShare(progress, pace) * estimate;
 }
 
-/** The list of jobs knows the job, its project's page the connection. */
-export type OrderTarget = { taskId: string } | { connectIdentity: string };
+/**
+ * The list of jobs knows the job, its project's page also the connection. Which job is meant counts for machines that
+ * begin with the next one by themselves.
+ */
+export type OrderTarget = { taskId: string } | { connectIdentity: string; taskId?: string };
 
 /** What the host tells the list of jobs. */
 export interface JobReport {
@@ -79,4 +90,5 @@ export interface JobReport {
   /** Seconds, pauses left out. */
   worked: number;
   progress: number;
+  prints?: Print[];
 }

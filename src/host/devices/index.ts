@@ -29,11 +29,11 @@ const callPort = (serial: SerialDeviceManager) => (event: RequestContext, call: 
 export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'winManager'>): (() => unknown) => {
   const { viewManager } = winManager;
   const steering: Steering = new Steering({
-    ask: async (id, cmd, { protocol }, timeout) => {
-      if (!isIP(id)) return serial.getData(id, cmd, undefined, timeout, protocol);
+    ask: async (id, cmd, { protocol }, timeout, args) => {
+      if (!isIP(id)) return serial.getData(id, cmd, args, timeout, protocol);
       const session = netManager.getById(id);
       if (!session) throw new Error(`The machine at ${id} is not connected.`);
-      return session.execCmd({ cmd, type: 'get', timeout, protocol });
+      return session.execCmd({ cmd, args, type: 'get', timeout, protocol });
     },
     tell: report => viewManager.commonView?.tell('GetProcessTaskInfo', report),
   });

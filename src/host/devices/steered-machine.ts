@@ -1,3 +1,4 @@
+import { quote } from '@/protocol/machine-commands';
 import type { MachineOrders, MachineReport, OrderName } from '@/protocol/machine-orders';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import type { MachineMessage } from './framing';
@@ -26,11 +27,22 @@ const REPEAT = 300;
 const PATIENCE = 3000;
 
 /** Gives the machine's answer, or nothing when there is none in time; fails without a connection. */
-export type AskMachine = (cmd: string, timeout: number) => Promise<unknown>;
+export type AskMachine = (cmd: string, timeout: number, args?: string) => Promise<unknown>;
 
 interface RunningOrder {
   name: OrderName;
+  /** The job that it is for, if the machine begins with the next one by itself. */
+  taskId?: string;
   end(error?: Error): void;
+}
+
+const holds = ({ prints = [] }: MachineReport, job: string) =>
+  prints.some(({ taskId, ended }) => taskId === job && !ended);
+
+/** What a machine with a queue does with the other jobs says nothing of this one. */
+function obeys({ name, taskId }: Omit<RunningOrder, 'end'>, report: MachineReport): boolean {
+  if (!taskId || !report.prints) return OBEYS[name](report.status);
+  return !holds(report, taskId) || (name !== 'stop' && OBEYS[name](report.status));
 }
 
 /** One connection to a machine that its package has handed over. */
@@ -48,7 +60,11 @@ export class SteeredMachine {
   ) {}
 
   get hasJob(): boolean {
-    return JOB.includes(this.last?.status ?? '');
+    return JOB.includes(this.last?.status ?? '') || this.last?.prints?.some(({ ended }) => !ended) === true;
+  }
+  /** Also while it waits for its turn. */
+  holds(taskId: string): boolean {
+    return this.last !== undefined && holds(this.last, taskId);
   }
   get isFraming(): boolean {
     return FRAMING.includes(this.last?.status ?? '');
@@ -68,8 +84,7 @@ export class SteeredMachine {
       return undefined;
     }
     this.heardAt = performance.now();
-    const { status } = this.last;
-    for (const order of [...this.running]) if (OBEYS[order.name](status)) order.end();
+    for (const order of [...this.running]) if (obeys(order, this.last)) order.end();
     return this.last;
   }
 
@@ -84,19 +99,26 @@ export class SteeredMachine {
   }
 
   /** Pages go by the machine's reports, and the one that tells of the change may have been lost. */
-  private async untilReported(name: OrderName): Promise<void> {
+  private async untilReported(order: RunningOrder): Promise<void> {
     for (const start = performance.now(); performance.now() - start < PATIENCE;) {
       await new Promise(done => setTimeout(done, REPEAT));
-      if (this.running.size > 0 || (this.last && OBEYS[name](this.last.status))) return;
+      if (this.running.size > 0 || (this.last && obeys(order, this.last))) return;
       await this.ask(this.orders.report, REPEAT);
     }
   }
 
   /** Settles when the machine obeys: it confirms, or its report shows it. */
-  order(name: OrderName): Promise<void> {
-    const command = this.orders[name];
-    if (!command) return Promise.reject(new Error(`The machine knows no such order (${name}).`));
-    for (const order of [...this.running]) if (TAKES_BACK[name]?.includes(order.name)) order.end();
+  async order(name: OrderName, job = this.hasJob ? this.last?.taskId : undefined): Promise<void> {
+    const { withdraw } = this.orders;
+    const taskId = withdraw && job;
+    const isWithdrawal = Boolean(taskId) && name === 'stop';
+    const command = isWithdrawal ? withdraw : this.orders[name];
+    if (!command) throw new Error(`The machine knows no such order (${name}).`);
+    const argument = isWithdrawal ? quote(taskId!) : undefined;
+    // It has begun with the next one, which isn't meant.
+    if (taskId && !isWithdrawal && this.last && this.last.taskId !== taskId) return;
+    for (const order of [...this.running])
+      if (order.taskId === taskId && TAKES_BACK[name]?.includes(order.name)) order.end();
     return new Promise((resolve, reject) => {
       const isBrake = BRAKES.includes(name);
       const end = (error?: Error) => {
@@ -107,21 +129,27 @@ export class SteeredMachine {
         else resolve();
       };
       const say = async () => {
-        const answer = await this.ask(command, PATIENCE);
+        const answer = await this.ask(command, PATIENCE, argument);
         if (answer === this.orders.confirmed) {
           end();
-          return this.untilReported(name);
+          return this.untilReported(order);
         }
         if (answer === undefined || !this.running.has(order)) return;
         // It may refuse since it does so already. What it does now, it tells.
         await this.ask(this.orders.report, PATIENCE);
         if (!isBrake) end(new Error(`The machine refuses (${name}): ${String(answer)}`));
       };
+      const sayAgain = async () => {
+        // Meanwhile it may have begun with the next one unheard.
+        const mayHitNext = taskId && !isWithdrawal;
+        const isHeard = !mayHitNext || (await this.ask(this.orders.report, PATIENCE)) !== undefined;
+        if (isHeard && this.running.has(order)) await say();
+      };
       // A lost connection may be back in a moment, and the machine works on meanwhile.
       const onFailure = isBrake ? () => {} : end;
-      const order = { name, end };
+      const order = { name, taskId, end };
       const limit = setTimeout(() => end(new Error(`The machine doesn’t answer (${name}).`)), PATIENCE);
-      const repetition = isBrake ? setInterval(() => void say().catch(onFailure), REPEAT) : undefined;
+      const repetition = isBrake ? setInterval(() => void sayAgain().catch(onFailure), REPEAT) : undefined;
       this.running.add(order);
       say().catch(onFailure);
     });

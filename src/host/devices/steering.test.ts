@@ -6,24 +6,27 @@ import { inRandomRounds } from '../../../tests/helpers/random';
 import { HeardViews } from './testing/heard-views';
 import { Steering } from './steering';
 
-const orders: MachineOrders = { ...COMMAND, confirmed: OK, report: COMMAND.status };
+const { withdraw, ...common } = COMMAND;
+const orders: MachineOrders = { ...common, confirmed: OK, report: COMMAND.status };
 
 /** A machine and the way to it, on which something may get lost. */
 class Line {
   static readonly all: Line[] = [];
-  readonly machine = new SimulatedMachine({ speed: 0.01 });
   losesOrder = () => false;
   losesAnswer = () => false;
   isCut = false;
 
-  constructor(readonly id: string) {
+  constructor(
+    readonly id: string,
+    readonly machine = new SimulatedMachine({ speed: 0.01 }),
+  ) {
     Line.all.push(this);
     this.machine.hear(line => this.answer(line));
   }
 
-  async ask(cmd: string, timeout: number): Promise<unknown> {
+  async ask(cmd: string, timeout: number, args = ''): Promise<unknown> {
     if (this.isCut) throw new Error('The port is not open.');
-    const answer = this.losesOrder() ? undefined : this.machine.answer(cmd);
+    const answer = this.losesOrder() ? undefined : this.machine.answer(`${cmd} ${args}`);
     if (answer !== undefined && this.answer(answer)) return answer.slice(cmd.length).trim();
     return new Promise(resolve => setTimeout(resolve, timeout));
   }
@@ -32,13 +35,17 @@ class Line {
     this.machine.work.begin('START_PROCESS', taskId);
   }
 
-  async frame(page: HeardViews): Promise<void> {
+  async store(name: string): Promise<void> {
     await this.machine.store(
-      'frame.gcode',
+      name,
       (async function* () {
-        yield Buffer.from('G1X100F60S50\n');
+        yield Buffer.from('G1X100F60S50\nG1X0F60S50\n');
       })(),
     );
+  }
+
+  async frame(page: HeardViews): Promise<void> {
+    await this.store('frame.gcode');
     await steering.order(page.context, { connectIdentity: this.id }, 'frame');
     expect(this.state).toBe('FRAME_WORKING');
   }
@@ -70,7 +77,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockReturnValue();
   told = [];
   steering = new Steering({
-    ask: (id, cmd, _, timeout) => lines.find(line => line.id === id)!.ask(cmd, timeout),
+    ask: (id, cmd, _, timeout, args) => lines.find(line => line.id === id)!.ask(cmd, timeout, args),
     tell: report => void told.push(report),
   });
   lines = ['usb', '127.0.0.2'].map(id => new Line(id));
@@ -277,4 +284,60 @@ it('asks what a machine does when it has confirmed an order, but its report of t
   expect(told.at(-1)).toMatchObject({ currentStatus: 'START_PROCESS' });
   await pass(1000);
   expect(told.at(-1)).toMatchObject({ currentStatus: 'CANCEL_PROCESS' });
+});
+
+/** It works on the first of these prints, and the others wait. */
+async function printing(...ids: string[]): Promise<{ line: Line; states: () => string }> {
+  const line = new Line('printer', new SimulatedMachine({ model: 'KM410', speed: 0.01 }));
+  lines.push(line);
+  steering.entrust(line.id, { ...orders, withdraw });
+  await line.store('print.gcode');
+  for (const id of ids) line.machine.answer(`${COMMAND.start} "${id}"`);
+  return { line, states: () => line.machine.prints!.list.map(({ status }) => status).join() };
+}
+
+it('ends only the print that is meant, also one that waits, though no answer comes', async () => {
+  const { line, states } = await printing('first', 'second', 'third', 'last');
+  line.losesAnswer = () => true;
+  const stopping = [expect(order('stop', 'first')).rejects.toThrow('doesn’t answer')];
+  stopping.push(expect(order('stop', 'third')).rejects.toThrow('doesn’t answer'));
+  await pass();
+  await Promise.all(stopping);
+  expect(states()).toBe('CANCEL_PROCESS,PRINTING,CANCEL_PROCESS,WAIT_PRINT');
+  line.losesAnswer = () => false;
+  // Whoever cancels on the screens of a print that has just ended means that one, too.
+  await steering.order(page.context, { connectIdentity: line.id, taskId: 'first' }, 'stop');
+  expect(line.state).toBe('START_PROCESS');
+});
+
+it('says Pause again for one print only, and still does so when another one is withdrawn', async () => {
+  const { line, states } = await printing('first', 'second', 'last');
+  line.losesOrder = () => true;
+  const pausing = order('pause', 'first');
+  await pass(500);
+  line.losesOrder = () => false;
+  await order('stop', 'last');
+  await pass(500);
+  await pausing;
+  expect(states()).toBe('PAUSED,WAIT_PRINT,CANCEL_PROCESS');
+
+  await order('resume', 'first');
+  line.losesOrder = line.losesAnswer = () => true;
+  const late = order('pause', 'first');
+  line.machine.answer(`${withdraw} "first"`);
+  await pass(1500);
+  line.losesOrder = line.losesAnswer = () => false;
+  await pass();
+  await late;
+  expect(states()).toBe('CANCEL_PROCESS,PRINTING,CANCEL_PROCESS');
+});
+
+it('tells the list of jobs what becomes of each print, also of a printer that gets lost between two of them', async () => {
+  const { line } = await printing('first', 'second');
+  const heard = () => told.at(-1)!.prints!.map(({ taskId, status }) => `${taskId} ${status}`);
+  expect(heard()).toEqual(['first PRINTING', 'second WAIT_PRINT']);
+  await order('stop', 'first');
+  expect(heard()).toEqual(['first CANCEL_PROCESS', 'second WAIT_PRINT']);
+  steering.lost(line.id);
+  expect(told.at(-1)).toMatchObject({ currentStatus: 'DISCONNECT' });
 });

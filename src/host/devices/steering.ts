@@ -2,6 +2,7 @@ import {
   jobStatus,
   type JobReport,
   type MachineOrders,
+  type MachineReport,
   type OrderName,
   type OrderTarget,
 } from '@/protocol/machine-orders';
@@ -15,9 +16,14 @@ const ANSWER_LIMIT = 1000;
 /** A machine that gives no report to so many has none. */
 const QUESTIONS = 10;
 
+const stateOf = ({ status, taskId, prints = [] }: MachineReport) =>
+  [status, taskId, ...prints.flatMap(print => [print.taskId, print.status])].join();
+/** Whether there is a job that a list could show. */
+const hasNews = ({ taskId, prints }: MachineReport) => Boolean(taskId || prints?.length);
+
 export interface SteeringPorts {
   /** Gives the answer, or nothing when there is none in time; fails without a connection. */
-  ask(connectIdentity: string, cmd: string, orders: MachineOrders, timeout: number): Promise<unknown>;
+  ask(connectIdentity: string, cmd: string, orders: MachineOrders, timeout: number, args?: string): Promise<unknown>;
   /** Tells the list of jobs. */
   tell(report: JobReport): void;
 }
@@ -42,8 +48,8 @@ export class Steering {
     }
     const machine: SteeredMachine =
       this.away.get(connectIdentity) ??
-      new SteeredMachine(connectIdentity, orders, (cmd, timeout) =>
-        this.ports.ask(connectIdentity, cmd, machine.orders, timeout),
+      new SteeredMachine(connectIdentity, orders, (cmd, timeout, args) =>
+        this.ports.ask(connectIdentity, cmd, machine.orders, timeout, args),
       );
     if (this.away.delete(connectIdentity)) machine.comeBack(orders);
     this.machines.set(connectIdentity, machine);
@@ -73,9 +79,8 @@ export class Steering {
     if (machine.hasJob || (couldFrame && !machine.isFraming)) this.framedFor.delete(connectIdentity);
     // It was deaf or out of reach when its page went, and nobody else would tell it to end.
     else if (page && this.gonePages.has(page) && machine.isFraming && !machine.isStopping) this.stop(machine);
-    const { status, taskId } = report;
-    const isNew = before?.status !== status || before.taskId !== taskId;
-    if (taskId && (isNew || performance.now() - machine.toldAt >= TOLD_EVERY)) this.tell(machine);
+    const isNew = !before || stateOf(before) !== stateOf(report);
+    if (hasNews(report) && (isNew || performance.now() - machine.toldAt >= TOLD_EVERY)) this.tell(machine);
   }
 
   lost(connectIdentity: string): void {
@@ -91,10 +96,10 @@ export class Steering {
 
   /** Settles when the machine obeys. False when nobody has entrusted it: then its page has to do it. */
   async order(page: RequestContext, target: OrderTarget, name: OrderName): Promise<boolean> {
-    const machine = this.find(target);
+    const machine = this.find(target, name === 'stop');
     if (!machine?.orders[name]) return false;
     if (name === 'frame') this.frameFor(page, machine);
-    await machine.order(name);
+    await machine.order(name, target.taskId);
     return true;
   }
 
@@ -109,7 +114,8 @@ export class Steering {
 
   /** For a list of jobs that begins anew. */
   tellAll(): void {
-    for (const machine of this.machines.values()) if (machine.hasJob) this.tell(machine);
+    for (const machine of this.machines.values())
+      if (machine.hasJob || machine.last?.prints?.length) this.tell(machine);
   }
 
   /** The page that connects it again may go before it has handed it over, and leave it at work. */
@@ -119,16 +125,19 @@ export class Steering {
   }
 
   /** A job may be reached by two ways: the one that was heard last works. */
-  private find(target: OrderTarget): SteeredMachine | undefined {
+  private find(target: OrderTarget, mayWait = false): SteeredMachine | undefined {
     if ('connectIdentity' in target) return this.machines.get(target.connectIdentity);
-    const ways = [...this.machines.values()].filter(({ last }) => last?.taskId === target.taskId);
+    const { taskId } = target;
+    const ways = [...this.machines.values()].filter(
+      machine => machine.last?.taskId === taskId || (mayWait && machine.holds(taskId)),
+    );
     return ways.sort((one, other) => other.heardAt - one.heardAt)[0];
   }
 
   private tell(machine: SteeredMachine, currentStatus = jobStatus(machine.last!)): void {
-    const { taskId: id, time: worked, progress } = machine.last!;
+    const { taskId: id, time: worked, progress, prints } = machine.last!;
     machine.toldAt = performance.now();
-    this.ports.tell({ id, currentStatus, worked, progress });
+    this.ports.tell({ id, currentStatus, worked, progress, prints });
   }
 
   /** Machines that were told to frame, for this page or for any. */

@@ -108,3 +108,37 @@ it('believes the host before a page that lags behind, and keeps the job when the
   expect(running()).toEqual([]);
   expect(manager.getHistoryTasks()).toMatchObject([{ id: 'job', currentStatus: 'CANCEL_PROCESS' }]);
 });
+
+it('lists prints as their printer tells, and counts them as interrupted until it speaks', async () => {
+  const print = (id: string, currentStatus: string, more: object = {}) =>
+    task(id, currentStatus, { isTjTask: true, ...more });
+  list = [print('c', 'WAIT_PRINT'), print('b', 'WAIT_PRINT', { manualSet: true }), print('a', 'PRINTING')];
+  vi.spyOn(taskManager, 'addTaskList').mockImplementation(changed => void (list = changed));
+  const manager = new ProcessingTaskManager();
+  await manager.ready;
+  const shown = () => manager.GetLocalTasks().processingTasks.map(({ id, currentStatus }) => `${id} ${currentStatus}`);
+  const tell = async (currentStatus: string, ...states: string[]) => {
+    const prints = states.map((status, index) => ({
+      taskId: 'abc'[index],
+      status: status as 'PRINTING',
+      time: 5,
+      ...(/FINISH|CANCEL/.test(status) && { ended: 1 }),
+    }));
+    manager.receiveProcessInfo({ id: 'a', currentStatus, worked: 5, progress: 0, prints });
+    await new Promise(done => setTimeout(done));
+  };
+  expect(shown()).toEqual(['a DISCONNECT', 'c DISCONNECT']);
+  expect(manager.isAnyAtWork.value).toBe(false);
+  expect(manager.getHistoryTasks()).toMatchObject([{ id: 'b', currentStatus: 'DISCONNECT' }]);
+
+  // One that was given up goes on all the same, at its place.
+  await tell('START_PROCESS', 'PRINTING', 'WAIT_PRINT', 'WAIT_PRINT');
+  expect(shown()).toEqual(['a PRINTING', 'b WAIT_PRINT', 'c WAIT_PRINT']);
+  expect(manager.GetLocalTasks().processingTasks[1]).toMatchObject({ index: 1, total: 2, manualSet: false });
+  expect(manager.isAnyAtWork.value).toBe(true);
+
+  await tell('DISCONNECT', 'FINISH_PROCESS', 'PRINTING', 'WAIT_PRINT');
+  expect(shown()).toEqual(['b DISCONNECT', 'c DISCONNECT']);
+  expect(manager.getHistoryTasks()).toMatchObject([{ id: 'a', currentStatus: 'FINISH_PROCESS', timeUse: 5000 }]);
+  expect(list).toMatchObject([{ currentStatus: 'DISCONNECT' }, { manualSet: false }, { heatStatus: 2 }]);
+});

@@ -6,6 +6,7 @@ import { taskManager } from '@/platform/tasks/task-manager';
 import { secondsDone, type JobReport } from '@/protocol/machine-orders';
 import { PROCESSING_EVENT, MAX_HISTORY_TASKS } from '@/protocol/processing';
 import { type TaskRecord } from '@/protocol/tasks';
+import { printRecords } from './print-records';
 
 const { BEFORE_START, START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT;
 const needUpdateStatus: unknown[] = [START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS];
@@ -23,7 +24,18 @@ const isEnded = ({ currentStatus }: TaskRecord) => currentStatus === CANCEL_PROC
 const isPrintDone = ({ currentStatus, heatStatus }: TaskRecord) =>
   currentStatus === CANCEL_PROCESS || (currentStatus === FINISH_PROCESS && heatStatus === HEATED);
 
+/** Whether a machine has it: a printer keeps what waits, too. */
+const isHeld = (task: TaskRecord) =>
+  isAtWork(task) || (task.isTjTask === true && !isEnded(task) && task.currentStatus !== DISCONNECT);
+
 const timeNow = () => new Date().toLocaleString(undefined, { dateStyle: 'short', timeStyle: 'short' });
+
+/** A kept print whose printer hasn't spoken yet, and may be off or gone. */
+const interrupted = (print: TaskRecord): TaskRecord => ({
+  ...print,
+  currentStatus: DISCONNECT,
+  finishTime: print.finishTime ?? timeNow(),
+});
 
 /** When the application began. This page may be loaded again while jobs are being prepared. */
 function runStart(): number {
@@ -60,8 +72,9 @@ export class ProcessingTaskManager {
         const goesOn = record.currentStatus === DISCONNECT && record.manualSet === false;
         (goesOn ? this.processingTasks : this.historyTasks).push(record);
       } else if (isPrintDone(record)) this.historyTasks.push(record);
-      else if (this.processingTasks.at(-1)?.isTjTask) this.processingTasks.unshift(record);
-      else this.processingTasks.push(record);
+      else if (record.manualSet) this.historyTasks.push(interrupted(record));
+      else if (this.processingTasks.at(-1)?.isTjTask) this.processingTasks.unshift(interrupted(record));
+      else this.processingTasks.push(interrupted(record));
     }
     this.isReady = true;
     this.cleanUp(list);
@@ -84,7 +97,7 @@ export class ProcessingTaskManager {
   }
 
   private tell(): void {
-    this.isAnyAtWork.value = this.processingTasks.some(isAtWork);
+    this.isAnyAtWork.value = this.processingTasks.some(isHeld);
     this.callback({ processingTasks: this.processingTasks, historyTasks: this.historyTasks });
   }
 
@@ -124,9 +137,11 @@ export class ProcessingTaskManager {
   };
 
   /** The host knows the job's state alone. Another computer's job is no business of this list. */
-  private readReport({ id, currentStatus, worked, progress }: JobReport): TaskRecord | undefined {
+  private readReport(report: JobReport): TaskRecord | undefined {
+    const { id, currentStatus, worked, progress } = report;
+    if (report.prints) this.followPrinter(printRecords(report)).catch(logger.warn);
     const known = this.getTaskDetail(id) ?? this.waiting.get(id);
-    // The garment printer's package tells of its prints in words of their own.
+    // Prints have words of their own, also when their printer's package hands nothing over.
     if (!known || known.isTjTask) return undefined;
     this.followed.add(id);
     this.waiting.delete(id);
@@ -196,6 +211,22 @@ export class ProcessingTaskManager {
     taskManager.addTaskList([record, ...list]);
     this.tell();
   };
+
+  /** The printer has its whole queue in mind: what it says goes on is in progress, whatever has become of its row. */
+  private async followPrinter(queue: TaskRecord[]): Promise<void> {
+    queue.forEach((print, place) => {
+      this.followed.add(print.id);
+      if (print.currentStatus === DISCONNECT || isEnded(print)) return;
+      const index = this.historyTasks.findIndex(({ id }) => id === print.id);
+      if (index < 0) return;
+      const [task] = this.historyTasks.splice(index, 1);
+      const later = new Set(queue.slice(place + 1).map(({ id }) => id));
+      const next = this.processingTasks.findIndex(({ id }) => later.has(id));
+      const end = this.processingTasks.findLastIndex(({ isTjTask }) => isTjTask) + 1;
+      this.processingTasks.splice(next < 0 ? end : next, 0, task);
+    });
+    await this.updateTjTasks(queue);
+  }
 
   readonly updateTjTasks = async (records: TaskRecord[]): Promise<void> => {
     if (records.length === 0) return;

@@ -5,6 +5,7 @@ import { fileToOpenFile } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
 import { postMessageToMain } from '@/platform/view-messages';
 import type { OrderName } from '@/protocol/machine-orders';
+import { PROCESSING_EVENT } from '@/protocol/processing';
 import { type TaskRecord } from '@/protocol/tasks';
 import { ALL_PROJECT_VIEW_EVENT, COMMON_VIEW_EVENT, FileType, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { type CancelAnswer, cancelAfterAsking } from '@/processing/job/headers/stop-job';
@@ -59,18 +60,21 @@ export const cancelJob = (
 
 // ---- the garment printer, whose jobs any tab can steer
 
-const orderPrint = (event: keyof typeof ALL_PROJECT_VIEW_EVENT, task: TaskRecord) => {
+/** Straight to the printer; to pages when its package has left that to them. */
+async function orderPrint(event: keyof typeof ALL_PROJECT_VIEW_EVENT, task: TaskRecord, name?: OrderName) {
   const { extInstanceId, id: taskId, currentStatus: status } = task;
-  return postMessageToMain(event, { extInstanceId, taskId, status });
-};
-export const cancelPrint = (task: TaskRecord) => orderPrint(ALL_PROJECT_VIEW_EVENT.CancelDTTask, task);
+  if (!name || !(await deviceService.order({ taskId }, name)))
+    await postMessageToMain(event, { extInstanceId, taskId, status });
+}
+export const cancelPrint = (task: TaskRecord) => orderPrint(ALL_PROJECT_VIEW_EVENT.CancelDTTask, task, 'stop');
 export async function pausePrint(task: TaskRecord): Promise<void> {
-  await orderPrint(ALL_PROJECT_VIEW_EVENT.PauseDTTask, task);
+  await orderPrint(ALL_PROJECT_VIEW_EVENT.PauseDTTask, task, 'pause');
   await showTab(task);
 }
 export async function startPrint(task: TaskRecord): Promise<void> {
   await showTab(task);
-  await orderPrint(ALL_PROJECT_VIEW_EVENT.StartDTTask, task);
+  const isPaused = task.currentStatus === PROCESSING_EVENT.PAUSED;
+  await orderPrint(ALL_PROJECT_VIEW_EVENT.StartDTTask, task, isPaused ? 'resume' : undefined);
 }
 export async function showPrint(task: TaskRecord): Promise<void> {
   await showTab(task);
