@@ -23,7 +23,7 @@ export default {
     // `useEditorStore` joins all that stands in these files.
     'src/project/stores/editor/*.ts': ['exports'],
   },
-  // Known by name outside this tree, like the exports in `scripts/known-names.mjs`.
+  // What nothing here calls and stays, like the exports in `scripts/known-names.mjs`.
   ignoreFiles: [
     'src/canvas/model/plugin-messenger.ts',
     'src/canvas/tools/view/button-group.ts',

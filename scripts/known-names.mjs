@@ -1,5 +1,4 @@
-// What nothing here calls and stays all the same: these names are known outside this tree, to packages of machines and
-// to tools of developers. `npm run check unused` passes over them.
+// What nothing here calls, and stays all the same. `npm run check unused` passes over these names.
 const known = {
   canvas: `
     MANY_COMMANDS OUTLINE_BITMAP_SCALE SMALL_STROKE_SCALE SetMultiMap VECTOR_TOOL_CURSORS calculateTransformedCorners

@@ -1,27 +1,20 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import sharp from 'sharp';
 import { beforeAll, expect, it, vi } from 'vitest';
 import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { createTestCanvas } from '@/canvas/q-canvas/testing/test-canvas';
-import * as kvq from '@/compute';
-import { createMethods } from '@/compute/worker-methods';
 import type { FontEnvironment } from '@/fonts/font-environment';
 import { FontManager } from '@/fonts/font-manager';
 import { FontSource } from '@/fonts/types';
-import type { FramingSettings, JobElement, JobManifest, JobParams, JobResult } from '@/protocol/job-manifest';
+import type { FramingSettings, JobElement } from '@/protocol/job-manifest';
 import { bitmapModes, FRAMING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
-import { MACHINE_LIMITS } from '@/protocol/machine-commands';
 import { timeShare } from '@/protocol/machine-orders';
-import { GcodePlanner } from '../../simulator/machine/gcode-planner';
 import { loadPathKitForTests } from '../../tests/helpers/load-path-kit';
 import { inRandomRounds, type Random } from '../../tests/helpers/random';
-import { writeJobFolder } from './job-folder';
-import { laserType, laserValues } from './laser-settings';
+import { laserValues } from './laser-settings';
 import { beyond, drawBurns, drawSvg, emptyMask, SIZE, type Burn } from './testing/burnt-picture';
+import { FLAT, type Workpiece, writeJob } from './testing/write-job';
 
 const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING } = PROCESSING_TYPE;
 type Kind = typeof VECTOR_ENGRAVING | typeof FILL_VECTOR_ENGRAVING;
@@ -53,26 +46,9 @@ beforeAll(async () => {
   TextGlyphs.measureText = request => fonts.getTextGlyphsSync(request);
 });
 
-/** Places of the head in the drawing, and what it did on its way there. */
-interface Step extends Burn {
-  z: number;
-  power: number;
-  /** Over the workpiece, in mm/s. */
-  speed: number;
-  length: number;
-}
-
-interface Workpiece {
-  params: JobParams;
-  files: Record<string, unknown>;
-  funcName?: string;
-  diameter?: number;
-  heightAt(x: number, y: number): number;
-}
-
 const dome = (x: number, y: number) => 20 - ((x - 45) / 15) ** 2 - ((y - 35) / 12) ** 2;
 const WORKPIECES: Record<string, (random: Random) => Workpiece> = {
-  flat: () => ({ params: {}, files: {}, heightAt: () => 0 }),
+  flat: () => FLAT,
   round: random => {
     const diameter = random.pick([30, 60, 85.5]);
     const files = { 'cylinder.json': { diameter } };
@@ -85,32 +61,6 @@ const WORKPIECES: Record<string, (random: Random) => Workpiece> = {
     const files = { 'surface.json': { points } };
     return { params: { surfacePath: 'surface.json' }, files, funcName: 'genCurveGcodeSync', heightAt: dome };
   },
-};
-
-/** The way of a machine that is given this file. `clock` tells when which part of the lines is done. */
-const follow = (file: string, { diameter }: Workpiece) => {
-  const planner = new GcodePlanner(MACHINE_LIMITS.Marlo);
-  const lines = readFileSync(file, 'utf8').split('\n');
-  let feed = 0;
-  const feeds = lines.map(line => (feed = Number(/F(\d+)/.exec(line.replace(/^#.*/, ''))?.[1] ?? feed)));
-  const moves = [...lines.flatMap(line => planner.read(line)), ...planner.flush()];
-  const turn = diameter ? (Math.PI * diameter) / 360 : 1;
-  let from = { x: 0, y: 0, z: 0 };
-  const steps = moves.map(({ x, y, z, power, line }): Step => {
-    const own = Math.hypot(x - from.x, y - from.y, z - from.z);
-    const length = Math.hypot(x - from.x, (y - from.y) * turn, z - from.z);
-    const speed = (feeds[line - 1] / 60) * (length / own);
-    const step = { fromX: from.x, fromY: from.y * turn, x, y: y * turn, z, power, speed, length };
-    from = { x, y, z };
-    return step;
-  });
-  let seconds = 0;
-  const clock = moves.flatMap((move, at) => {
-    const before = moves[at - 1]?.line ?? 0;
-    const half = { progress: (before + move.line) / 2 / lines.length, seconds: seconds + move.seconds / 2 };
-    return [half, { progress: move.line / lines.length, seconds: (seconds += move.seconds) }];
-  });
-  return { steps, clock, seconds };
 };
 
 const layer = { layerTag: '#00befe', layerColor: '#00befe' };
@@ -149,51 +99,6 @@ const randomShape = (random: Random, id: string) => {
       style: { ...style, fontFamily: random.pick(FONTS), fontSize: random.between(20, 45), align: 'left' },
     }),
   ])();
-};
-
-const write = async (
-  canvas: QCanvas,
-  records: Record<string, object>,
-  workpiece: Workpiece,
-  framing: FramingSettings = {},
-  photo?: Awaited<ReturnType<typeof randomPhoto>>,
-) => {
-  const root = mkdtempSync(join(tmpdir(), 'loomwork-piece-'));
-  const fileHelper = { exactWriteFile: async (path: string, text: string) => writeFileSync(join(root, path), text) };
-  const fs = { ensureDir: async (path: string) => mkdirSync(path, { recursive: true }), emptyDirSync: () => {} };
-  const { area, acceleration, travelSpeed } = MACHINE_LIMITS.Marlo;
-  const source = {
-    contexts: { deviceContext: { fileHelper, fs, appDataPath: root }, appContext: { editorStore: { canvas } } },
-    dataSource: { getProcessingData: () => records, currentDeviceModeData: {} },
-    types: ([VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING] as const).map(type => laserType(type, [])),
-    folder: 'job/',
-    isCurved: !!workpiece.funcName,
-  };
-  const params = {
-    area: { x: 0, y: 0, ...area },
-    acceleration,
-    travelSpeed: travelSpeed * 60,
-    framing,
-    ...workpiece.params,
-  };
-  await writeJobFolder(source as never, { params }, false);
-  const inputDir = join(root, 'job');
-  for (const [name, content] of Object.entries(workpiece.files))
-    writeFileSync(join(inputDir, name), JSON.stringify(content));
-  if (photo) {
-    // A canvas without a page has no pictures.
-    const manifest = join(inputDir, 'manifest.json');
-    const job = JSON.parse(readFileSync(manifest, 'utf8')) as JobManifest;
-    writeFileSync(manifest, JSON.stringify({ ...job, elements: [...job.elements, photo.element] }));
-    writeFileSync(join(inputDir, 'photo.png'), photo.png);
-  }
-  const run = async (name: string, funcName?: string) => {
-    const outputFile = join(root, name);
-    const result = (await createMethods({ ...kvq }).genGCode({ inputDir, outputFile, funcName })) as JobResult;
-    expect(result.msg).toBe('success');
-    return { result, ...follow(outputFile, workpiece) };
-  };
-  return { job: await run('job.gc', workpiece.funcName), framing: await run('framing.gc', 'genFramingSync') };
 };
 
 const SETTINGS = {
@@ -270,7 +175,7 @@ it('engraves what the canvas shows, on any workpiece', async () => {
     );
     const photo = await randomPhoto(random);
     const framingSettings = { mode: random.pick([FRAMING_MODE.OUTLINE, undefined]) };
-    const { job, framing } = await write(canvas, records, workpiece, framingSettings, photo);
+    const { job, framing } = await writeJob(canvas, records, workpiece, framingSettings, photo);
     const burns = job.steps.filter(({ power }) => power > 0);
     const burnsOf = ({ power }: { power: number }) => burns.filter(burn => burn.power === 10 * power);
     const idsOf = (kind: Kind) => shapes.filter((_, at) => kinds[at] === kind).map(({ id }) => id);
@@ -322,7 +227,7 @@ it('cuts each line of any shape, half the width of the cut beside it at most', a
     const kerfDistance = random.between(0.05, 0.25);
     const customize = { ...laserValues[VECTOR_CUTTING], enableKerf: true, kerfDistance, common_edge: random.chance() };
     const record = { processingType: VECTOR_CUTTING, data: { [VECTOR_CUTTING]: { parameter: { customize } } } };
-    const { job } = await write(canvas, { a: record, b: record }, WORKPIECES.flat(random));
+    const { job } = await writeJob(canvas, { a: record, b: record }, WORKPIECES.flat(random));
     const burns = job.steps.filter(({ power }) => power > 0);
     const svg = svgOf(canvas, ['a', 'b']);
     const around = await drawSvg(svg, { stroke: '#000', width: kerfDistance + 0.2 });
@@ -373,7 +278,7 @@ it('cuts parts and holes that measure what was drawn', async () => {
         return [id, { processingType: VECTOR_CUTTING, data: { [VECTOR_CUTTING]: { parameter: { customize } } } }];
       }),
     );
-    const { job } = await write(canvas, records, WORKPIECES.flat(random));
+    const { job } = await writeJob(canvas, records, WORKPIECES.flat(random));
     const stays = emptyMask();
     for (const { id } of parts)
       (await drawSvg(svgOf(canvas, [id]), { fill: '#000' })).forEach((on, at) => (stays[at] ^= on));

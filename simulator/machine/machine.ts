@@ -2,6 +2,7 @@ import { createReadStream, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setImmediate as turn } from 'node:timers/promises';
+import { deviceModels } from '../../src/protocol/device-models';
 import {
   COMMAND,
   FRAME_FILE,
@@ -20,12 +21,6 @@ import { PrintQueue } from './print-queue';
 import { type MachineState, WorkState } from './work-state';
 
 export type ModelName = keyof typeof MACHINE_LIMITS;
-
-const MODELS: Record<ModelName, { number: string; power: number }> = {
-  Marlo: { number: '51', power: 10 },
-  KM610: { number: '70', power: 1200 },
-  KM410: { number: '100', power: 0 },
-};
 
 export interface MachineOptions extends Partial<MachineFacts> {
   model?: ModelName;
@@ -75,11 +70,18 @@ export class SimulatedMachine {
   private firmwares = 0;
 
   constructor({ model = 'Marlo', speed = 1, ...facts }: MachineOptions = {}) {
-    const { number, power } = MODELS[model];
+    const { power } = MACHINE_LIMITS[model];
+    const { versionId, machineType } = deviceModels.find(({ extId }) => extId === model)!;
     this.model = model;
-    this.facts = { snCode: `${model.toUpperCase()}0001`, power, name: model, version: `V40.${number}.006`, ...facts };
+    this.facts = {
+      snCode: `${model.toUpperCase()}0001`,
+      power,
+      name: model,
+      version: `V40.${versionId}.006`,
+      ...facts,
+    };
     this.head = new Head(MACHINE_LIMITS[model], speed);
-    if (model === 'KM410') this.prints = new PrintQueue();
+    if (machineType === 'PRINT') this.prints = new PrintQueue();
     this.work = new WorkState(() => this.report());
   }
 

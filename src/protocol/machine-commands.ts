@@ -121,10 +121,13 @@ export interface MachineLimits {
   acceleration: number;
   /** With the beam off, in mm/s. */
   travelSpeed: number;
+  /** Of the head that it comes with, in watts; 0 without a laser. */
+  power: number;
 }
 
-export const MACHINE_LIMITS: Record<'Marlo' | 'KM610' | 'KM410', MachineLimits> = {
-  Marlo: { area: { width: 400, height: 300 }, acceleration: 3000, travelSpeed: 300 },
-  KM610: { area: { width: 610, height: 610 }, acceleration: 2000, travelSpeed: 250 },
-  KM410: { area: { width: 400, height: 500 }, acceleration: 1500, travelSpeed: 200 },
-};
+/** By the id of the package in `device-models`. */
+export const MACHINE_LIMITS = {
+  Marlo: { area: { width: 400, height: 300 }, acceleration: 3000, travelSpeed: 300, power: 10 },
+  KM610: { area: { width: 610, height: 610 }, acceleration: 2000, travelSpeed: 250, power: 1200 },
+  KM410: { area: { width: 400, height: 500 }, acceleration: 1500, travelSpeed: 200, power: 0 },
+} satisfies Record<string, MachineLimits>;

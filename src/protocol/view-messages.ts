@@ -192,9 +192,6 @@ const toProject = {
   CancelProcess: message<JobMessage>(),
   StopProcess: message<JobMessage>(),
   SetTaskToHistory: message<JobMessage>(),
-  DeviceMessage: message<DeviceReport>(),
-  DeviceError: message<DeviceReport>(),
-  DeviceDisconnect: message<DeviceReport>(),
 };
 
 const toAllProjects = {
@@ -243,8 +240,11 @@ const toHost = {
 
 // ---- told, without an answer
 
-/** By the host to single views. */
+/** By the host to single views; what its machines say, to all projects. */
 const fromHost = {
+  DeviceMessage: message<DeviceReport>(),
+  DeviceError: message<DeviceReport>(),
+  DeviceDisconnect: message<DeviceReport>(),
   BrowserViewActive: message<null>(),
   BrowserViewInActive: message<null>(),
   BrowserViewDestroy: message<null>(),

@@ -32,6 +32,9 @@ export const messageRequests = ({ winManager: { viewManager } }: AppManager): Ch
         }
         return true;
       }),
-    MessageToAllView: ({ viewId }, message) => prepared.whenInTab(viewId, () => viewManager.messageToAllView(message)),
+    MessageToAllView: ({ viewId }, message) =>
+      prepared.whenInTab(viewId, () => {
+        for (const view of viewManager.views.values()) view.send(message);
+      }),
   };
 };

@@ -1,7 +1,6 @@
-import type { ViewMessage } from '@/protocol/channels';
 import { SHELL_CHANNELS } from '@/protocol/channels';
 import type { Bounds } from '@/protocol/shell-page';
-import type { DataOf, ViewMessageName } from '@/protocol/view-messages';
+import type { DataOf, OpenMessageName, ViewMessageName } from '@/protocol/view-messages';
 import { PAGES } from '../page-table';
 import type { PageServer } from '../page-server';
 import type { GoneDetails, Shell } from '../shell/shell';
@@ -275,7 +274,7 @@ export class ViewManager implements ViewHost {
     for (const view of this.views.values()) if (view instanceof FloatingView) view.followParent();
   }
 
-  messageToAllView(message: ViewMessage): void {
+  messageToAllView<Name extends OpenMessageName>(message: { eventName: Name } & DataOf<Name>): void {
     for (const view of this.views.values()) view.send(message);
   }
 

@@ -10,15 +10,21 @@ const listTexts = (tree: TextTree, prefix = ''): [key: string, text: string][] =
   Object.entries(tree).flatMap(([name, item]) =>
     typeof item === 'string' ? [[prefix + name, item] as [string, string]] : listTexts(item, `${prefix}${name}.`),
   );
-const read = (language: string): Record<string, Map<string, string>> =>
-  Object.fromEntries(
+const PACKAGES = join(__dirname, '../../../extensions/core/lang');
+/** Packages name these two after the language alone. */
+const SHORT_NAMES: Record<string, string> = { 'en-US': 'en', 'zh-CN': 'zh' };
+
+const readFile = (path: string, prefix?: string) =>
+  new Map(listTexts(JSON.parse(readFileSync(path, 'utf8')) as TextTree, prefix));
+/** What pages and machine packages say, by file. */
+const read = (language: string): Record<string, Map<string, string>> => ({
+  ...Object.fromEntries(
     readdirSync(join(__dirname, language))
       .filter(file => file.endsWith('.json'))
-      .map(file => [
-        file.slice(0, -5),
-        new Map(listTexts(JSON.parse(readFileSync(join(__dirname, language, file), 'utf8')) as TextTree)),
-      ]),
-  );
+      .map(file => [file.slice(0, -5), readFile(join(__dirname, language, file))]),
+  ),
+  packages: readFile(join(PACKAGES, `${SHORT_NAMES[language] ?? language}.json`), 'ext.'),
+});
 const english = read(DEFAULT_LANGUAGE);
 
 const placeholders = (text: string) => (text.match(/\{[\w-]+\}/g) ?? []).sort().join(' ');
@@ -43,19 +49,21 @@ it.each(present)('%s says all that English says', language => {
   expect(LANGUAGES).toHaveProperty(language);
   const kinds = read(language);
   const left = new Set((gaps as Record<string, string[]>)[language]);
+  const help = `Write these texts in ${language}, or list their keys in gaps.json beside this test: then English shows.`;
   const wrong: string[] = [];
   for (const [kind, texts] of Object.entries(kinds)) {
     for (const key of english[kind].keys())
       if (!texts.has(key) && !left.has(key)) wrong.push(`${language} ${key}: missing`);
     for (const [key, text] of texts) {
       const original = english[kind].get(key);
+      if (original === undefined && kind === 'packages') wrong.push(`${language} ${key}: unknown`);
       if (!text.trim()) wrong.push(`${language} ${key}: empty`);
       if (/[{}]/.test(text.replace(/\{[\w-]+\}/g, ''))) wrong.push(`${language} ${key}: braces`);
       if (original && placeholders(original) !== placeholders(text) && !OTHER_VALUES.has(`${language} ${key}`))
         wrong.push(`${language} ${key}: other placeholders than English`);
     }
   }
-  expect(wrong).toEqual([]);
+  expect(wrong, help).toEqual([]);
   const all = Object.values(kinds).flatMap(texts => [...texts.values()]);
   const script = SCRIPTS[language] ?? /\p{Script=Latin}/u;
   expect(all.filter(text => script.test(text)).length / all.length).toBeGreaterThan(0.85);
@@ -65,18 +73,6 @@ it.each(present)('%s names the limits that hold', language => {
   expect(read(language).main.get('common.dialog.create_prompt_content')).toMatch(
     new RegExp(`(?<!\\d)${MAX_TAB_LENGTH}(?!\\d)`),
   );
-});
-
-it('lets the machine packages say everything in every language', () => {
-  const folder = join(__dirname, '../../../extensions/core/lang');
-  const shapeOf = (file: string) =>
-    listTexts(JSON.parse(readFileSync(join(folder, file), 'utf8')) as TextTree)
-      .map(([key, text]) => `${key} ${text.trim() && placeholders(text)}`)
-      .sort();
-  const files = readdirSync(folder);
-  expect(files).toHaveLength(Object.keys(LANGUAGES).length);
-  const original = shapeOf('en.json');
-  for (const file of files) expect(shapeOf(file), file).toEqual(original);
 });
 
 it('has a group for every key that the source puts together', () => {

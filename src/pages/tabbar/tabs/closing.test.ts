@@ -93,7 +93,9 @@ describe('closing a tab', () => {
     const { closer, ports } = setUp([tab('a', { isChanged: true })], { a: { choice: 'local', forces: true } });
     ports.confirmSave.mockReturnValue(never);
     const closed = closer.close('a');
-    await new Promise(done => setTimeout(done, LIMIT + 40));
+    // However long a busy computer takes to begin, the question is due this long after the save has begun.
+    await vi.waitFor(() => expect(ports.confirmSave).toHaveBeenCalled(), 30_000);
+    await new Promise(done => setTimeout(done, LIMIT + 5));
     expect(ports.askToForce).not.toHaveBeenCalled();
     void closer.close('a');
     expect(await closed).toBe(true);
