@@ -7,7 +7,7 @@ import { createTestCanvas } from '@/canvas/q-canvas/testing/test-canvas';
 import type { FontEnvironment } from '@/fonts/font-environment';
 import { FontManager } from '@/fonts/font-manager';
 import { FontSource } from '@/fonts/types';
-import type { FramingSettings, JobElement } from '@/protocol/job-manifest';
+import type { JobElement } from '@/protocol/job-manifest';
 import { bitmapModes, FRAMING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import { timeShare } from '@/protocol/machine-orders';
 import { loadPathKitForTests } from '../../tests/helpers/load-path-kit';
