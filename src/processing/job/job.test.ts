@@ -29,7 +29,9 @@ beforeEach(() => {
   store.addState(ID);
   const transfer = new Promise<void>(done => (finishTransfer = done));
   ext.genTaskId = async () => 'task';
-  Object.defineProperty(ext, 'taskManager', { value: { getTask: () => ({ getManifestData: async () => null }) } });
+  Object.defineProperty(ext, 'taskManager', {
+    value: { getTask: () => ({ id: 'ours', getManifestData: async () => null }) },
+  });
   ext.uploadGCode = onStart => onStart(() => transfer);
 });
 
@@ -58,7 +60,7 @@ describe('sending a job', () => {
   });
 });
 
-it('doesn’t take the end of the last job for that of an upload which is cut off', async () => {
+it('takes neither the end of the last job nor somebody else’s job for the one that is being sent', async () => {
   const deviceInfo = reactive<{ currentStatus: PROCESSING_EVENT }>({ currentStatus: PROCESSING_EVENT.IDLE });
   addFeature({ services: { device: { ext, currentInstanceId: ID, deviceInfo, getExtById: () => ext } as never } });
   const isTrue = () => true;
@@ -73,18 +75,25 @@ it('doesn’t take the end of the last job for that of an upload which is cut of
   store.updateStepName(PROCESSING_STEP_NAMES.UPLOAD);
   await report(PROCESSING_EVENT.DISCONNECT);
   expect(store.currentState.stepName).toBe(PROCESSING_STEP_NAMES.UPLOAD);
+  // Another computer was quicker.
+  ext.deviceInfo = { taskId: 'theirs' };
   await report(PROCESSING_EVENT.START_PROCESS);
+  expect(store.currentState.stepName).toBe(PROCESSING_STEP_NAMES.UPLOAD);
+  ext.deviceInfo = { taskId: 'ours' };
+  await report(PROCESSING_EVENT.PAUSE_PROCESS);
   expect(store.currentState.stepName).toBe(PROCESSING_STEP_NAMES.PROCESSING);
   scope.stop();
 });
 
 it.each([
-  [true, 'cancel', 'pause, ask, cancel'],
-  [true, 'go on', 'pause, ask, go on'],
+  ['START_PROCESS', 'cancel', 'pause, ask, cancel'],
+  ['START_PROCESS', 'go on', 'pause, ask, go on'],
   // Closed in haste: nothing lights the beam again.
-  [true, undefined, 'pause, ask'],
-  [false, 'go on', 'ask'],
-] as const)('stops the beam before it asks (running %s, answer %s)', async (isRunning, answer, expected) => {
+  ['START_PROCESS', undefined, 'pause, ask'],
+  // An order to continue may be on its way.
+  ['PAUSE_PROCESS', undefined, 'pause, ask'],
+  ['BEFORE_START', undefined, 'ask'],
+] as const)('stops the beam before it asks (%s, answer %s)', async (status, answer, expected) => {
   const deeds: string[] = [];
   const deed = (name: string) => async () => void deeds.push(name);
   const ask = async () => {
@@ -93,7 +102,7 @@ it.each([
   };
   await cancelAfterAsking(
     { pause: deed('pause'), cancel: deed('cancel'), goOn: deed('go on') },
-    { runs: () => isRunning, ask },
+    { status: () => status, ask },
   );
   expect(deeds.join(', ')).toBe(expected);
 });

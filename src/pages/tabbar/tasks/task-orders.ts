@@ -47,7 +47,7 @@ export const continueJob = (task: TaskRecord) => order(task, 'resume', 'StartPro
 
 export const cancelJob = (
   task: TaskRecord,
-  question: { runs: () => boolean; ask: () => Promise<CancelAnswer> },
+  question: { status: () => unknown; ask: () => Promise<CancelAnswer> },
 ): Promise<void> =>
   cancelAfterAsking(
     {

@@ -11,7 +11,7 @@ export const cancelQuestion = (isRunning: boolean, answer: (answer: CancelAnswer
   negativeText: t(isRunning ? 'device.process.continue' : 'device.common.back'),
   maskClosable: false,
   onPositiveClick: () => answer('cancel'),
-  onNegativeClick: () => answer('go on'),
+  onNegativeClick: () => answer(isRunning ? 'go on' : undefined),
   onClose: () => answer(undefined),
   onEsc: () => answer(undefined),
 });

@@ -1,4 +1,5 @@
 import { watch } from 'vue';
+import { PROCESSING_EVENT } from '@/protocol/processing';
 
 const REST = 600;
 
@@ -32,23 +33,24 @@ export type CancelAnswer = 'cancel' | 'go on' | undefined;
 
 /**
  * Stops the beam first and asks then. The machine goes on only for whoever says so: a key pressed in haste leaves it
- * where it stands.
+ * where it stands. Its state is what it said last: an order to continue may have gone out since, here or in another view,
+ * so only a machine that waits for its own button is left alone.
  */
 export async function cancelAfterAsking(
   { pause, cancel, goOn }: JobOrders,
-  { runs, ask }: { runs: () => boolean; ask: () => Promise<CancelAnswer> },
+  { status, ask }: { status: () => unknown; ask: () => Promise<CancelAnswer> },
 ): Promise<void> {
   let failure: Promise<unknown> | undefined;
-  const pauseNow = () =>
-    pause().then(
+  const pauseNow = () => {
+    failure = pause().then(
       () => undefined,
       (error: unknown) => error ?? new Error('pause'),
     );
+  };
+  if (status() !== PROCESSING_EVENT.BEFORE_START) pauseNow();
   // It may begin only while the question is there, which covers the button that would stop it.
-  const stopWatching = watch(runs, isRunning => isRunning && (failure ??= pauseNow()), {
-    immediate: true,
-    flush: 'sync',
-  });
+  const runs = () => status() === PROCESSING_EVENT.START_PROCESS;
+  const stopWatching = watch(runs, isRunning => isRunning && pauseNow(), { flush: 'sync' });
   const answer = await ask();
   stopWatching();
   if (answer === 'cancel') {
@@ -57,5 +59,5 @@ export async function cancelAfterAsking(
   }
   const reason = await failure;
   if (reason) throw reason as Error;
-  if (answer === 'go on' && failure) await goOn();
+  if (answer === 'go on') await goOn();
 }
