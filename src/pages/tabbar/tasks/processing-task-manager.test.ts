@@ -103,10 +103,20 @@ it('believes the host before a page that lags behind, and keeps the job when the
   expect(running()).toEqual([]);
   report('job', 'START_PROCESS', 4);
   expect(running()).toMatchObject([{ id: 'job', manualSet: false }]);
+  const now = vi.spyOn(performance, 'now').mockReturnValue(10_000);
   report('job', 'CANCEL_PROCESS', 4);
+  // Said before its end, and come by another way.
   report('job', 'START_PROCESS', 4);
   expect(running()).toEqual([]);
   expect(manager.getHistoryTasks()).toMatchObject([{ id: 'job', currentStatus: 'CANCEL_PROCESS' }]);
+  // Somebody presses the machine's own button, which begins its last job anew.
+  now.mockReturnValue(13_000);
+  manager.receiveProcessInfo(task('job', 'START_PROCESS'));
+  expect(running()).toEqual([]);
+  report('job', 'START_PROCESS', 1);
+  expect(running()).toMatchObject([{ id: 'job', currentStatus: 'START_PROCESS', fileName: 'Box' }]);
+  expect(manager.getHistoryTasks()).toEqual([]);
+  now.mockRestore();
 });
 
 it('lists prints as their printer tells, and counts them as interrupted until it speaks', async () => {

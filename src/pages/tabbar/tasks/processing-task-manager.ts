@@ -12,6 +12,8 @@ const { BEFORE_START, START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, 
 const needUpdateStatus: unknown[] = [START_PROCESS, PAUSE_PROCESS, DISCONNECT, CANCEL_PROCESS, FINISH_PROCESS];
 const HEATED = 2;
 const RUN_START = 'runStart';
+/** How long after a job's end something that was said before it may still arrive, by another way to the machine. */
+const LATE = 2000;
 
 export interface TaskLists {
   processingTasks: TaskRecord[];
@@ -55,6 +57,7 @@ export class ProcessingTaskManager {
   private readonly waiting = new Map<string, TaskRecord>();
   /** Jobs that the host follows: what becomes of them it tells, while their pages may lag behind or be gone. */
   private readonly followed = new Set<string>();
+  private readonly endedAt = new Map<string, number>();
   /** Whether a machine works on one of them, or holds it. */
   readonly isAnyAtWork = ref(false);
   private readonly startedAt = runStart();
@@ -107,6 +110,7 @@ export class ProcessingTaskManager {
   }
 
   private archive(task: TaskRecord): TaskRecord | undefined {
+    if (isEnded(task)) this.endedAt.set(task.id, performance.now());
     const dropped = this.historyTasks.length >= MAX_HISTORY_TASKS ? this.historyTasks.pop() : undefined;
     this.historyTasks.unshift(task);
     return dropped;
@@ -117,13 +121,18 @@ export class ProcessingTaskManager {
     this.tell();
   };
 
-  /** A machine works on it. A job from before the last restart leaves the history again, one that has ended doesn't. */
+  /**
+   * A machine works on it. A job from before the last restart leaves the history again. One that has ended does so only
+   * for the host, which hears it begin anew when somebody presses the machine's own button: pages may lag behind.
+   */
   private isTakenUp(update: TaskRecord): boolean {
     const index = this.historyTasks.findIndex(({ id }) => id === update.id);
     const past = this.historyTasks[index];
     if (!past) return update.currentStatus === START_PROCESS || (isAtWork(update) && this.followed.has(update.id));
     // Whoever has given it up must be able to stop it all the same.
-    if (isEnded(past) || !isAtWork(update) || (past.manualSet && !this.followed.has(update.id))) return false;
+    const isOver = isEnded(past) || past.manualSet;
+    if (!isAtWork(update) || (isOver && !this.followed.has(update.id))) return false;
+    if (performance.now() - (this.endedAt.get(update.id) ?? -Infinity) < LATE) return false;
     this.historyTasks.splice(index, 1);
     return true;
   }
