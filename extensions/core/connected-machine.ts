@@ -101,7 +101,7 @@ export class ConnectedMachine extends BaseExtension {
   private newerStatus: MachineStatus | undefined;
 
   /** Each change is told once: an answer that comes after it must not take it back. */
-  private async askStatus(): Promise<MachineStatus> {
+  protected async askStatus(): Promise<MachineStatus> {
     this.newerStatus = undefined;
     // While a page begins, an answer may come too late; without it a running job would seem to have gone.
     const answer = await this.machine!.ask('status').catch(() => this.machine!.ask('status'));

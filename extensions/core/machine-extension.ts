@@ -4,7 +4,7 @@ import type { DeviceExtension, ExtensionConfig, UploadOptions, Values } from '@/
 import type { JobTask } from '@/platform/tasks/job-task';
 import type { OrderName } from '@/protocol/machine-orders';
 import { ERROR_MESSAGE, PROCESSING_EVENT } from '@/protocol/processing';
-import { FRAME_FILE, quote } from '@/protocol/machine-commands';
+import { FRAME_FILE, quote, type MachineStatus } from '@/protocol/machine-commands';
 import { Camera, whyNoPicture } from './camera';
 import { JobBuilder } from './job-builder';
 import { confirmJob, sendFile } from './sending';
@@ -72,6 +72,7 @@ export class MachineExtension extends JobBuilder {
     onCheckFail: (reason: unknown) => void,
     { onProgress, gcode, isFullPath, isImportGcode }: UploadOptions,
   ): Promise<void> {
+    await this.endOwnFraming();
     const refusal = this.whyBusy();
     if (refusal) {
       this.warn(refusal);
@@ -125,7 +126,7 @@ export class MachineExtension extends JobBuilder {
   private whyBusy(): string | undefined {
     if (!this.connected || !this.machine) return 'device.status.please_connect_device';
     if (this.isInProcessing) return 'device.km610.device_working_please';
-    return FRAMING.includes(this.deviceInfo.currentStatus) ? 'device.process.in_walk_border_status' : undefined;
+    return this.isFraming ? 'device.process.in_walk_border_status' : undefined;
   }
 
   override async cancelUploadGCode(): Promise<void> {
@@ -168,6 +169,7 @@ export class MachineExtension extends JobBuilder {
   }
 
   override async startWalkBorder(gcode: string): Promise<void> {
+    await this.endOwnFraming();
     const refusal = this.whyBusy();
     if (refusal) {
       this.warn(refusal);
@@ -176,7 +178,31 @@ export class MachineExtension extends JobBuilder {
     const path = `${this.taskManager.tempTask.gcodeRoot}${FRAME_FILE}`;
     await this.contexts.deviceContext.fileHelper.exactWriteFile(path, gcode);
     await sendFile(this.contexts, this.connection, { path, name: FRAME_FILE });
+    this.framesForPage = true;
     await this.steer('frame');
+  }
+
+  /** What this page has begun makes room for what it begins next. */
+  private framesForPage = false;
+  private async endOwnFraming(): Promise<void> {
+    if (!this.framesForPage || !this.isFraming) return;
+    try {
+      await this.steer('stop');
+      // The last report may be older than that.
+      this.follow(await this.askStatus());
+    } catch (error) {
+      console.warn('=> end of framing', error);
+    }
+  }
+
+  protected override follow(report: MachineStatus): void {
+    const wasFraming = this.isFraming;
+    super.follow(report);
+    if (wasFraming && !this.isFraming) this.framesForPage = false;
+  }
+
+  private get isFraming(): boolean {
+    return this.connected && FRAMING.includes(this.deviceInfo.currentStatus);
   }
 
   override async stopWalkBorder(): Promise<void> {
