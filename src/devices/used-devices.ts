@@ -1,7 +1,9 @@
+import { deviceService } from '@/platform/bridge';
 import { postMessageToAllView } from '@/platform/view-messages';
 import { PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { openSharedDatabase, type IndexedDBWrapper } from '@/platform/shared-database';
 import type { ConnectionWay } from '@/project/device-extension';
+import { usedKeyOf } from './connector/instance-id';
 
 /** A machine that the user has connected before. Its package decides what else is kept of it. */
 export interface UsedDeviceRecord {
@@ -23,6 +25,7 @@ export interface UsedDeviceRecord {
 }
 
 const STORE = 'used';
+const TAKEN_OVER = 'formerMachinesTakenOver';
 
 /** The machines that all views and their packages know of. */
 export class ExtIndexDBWrapper {
@@ -85,6 +88,15 @@ export class ExtIndexDBWrapper {
       known ? { ...known, ...record } : { id: crypto.randomUUID(), createdAt: Date.now(), ...record },
     );
     this.tell();
+  }
+
+  /** Earlier versions kept the machines in a file of the host, by instance id. They come over once. */
+  async takeOverFormer(): Promise<void> {
+    if (localStorage.getItem(TAKEN_OVER)) return;
+    if ((await this.getCount()) === 0)
+      for (const [instanceId, record] of Object.entries(await deviceService.getUsedDevices()))
+        await this.add({ ...(record as object), instanceId: usedKeyOf(instanceId) });
+    localStorage.setItem(TAKEN_OVER, 'true');
   }
 
   private tell(): void {

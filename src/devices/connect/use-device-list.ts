@@ -3,7 +3,7 @@ import { deviceService } from '@/platform/bridge';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { postMessageToMain } from '@/platform/view-messages';
-import { CONNECT_TYPE, DTDeviceMode } from '@/protocol/processing';
+import { CONNECT_TYPE, DTDeviceMode, PROCESSING_EVENT } from '@/protocol/processing';
 import { COMMON_VIEW_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
 import { useEditorStore } from '@/project/stores/editor-store';
 import type { DeviceInfo } from '@/project/device-extension';
@@ -30,6 +30,19 @@ const STATES = {
   connected: 'device.list.connected',
   notConnected: 'device.list.un_connected',
 } as const;
+
+/** Milliseconds. Nobody waits for a page that has crashed. */
+const ANSWER_LIMIT = 1000;
+const NOT_AT_WORK: unknown[] = [PROCESSING_EVENT.DISCONNECT, PROCESSING_EVENT.FINISH_PROCESS];
+
+/** As far as the list of jobs knows. */
+async function isAtWork(instanceId: string): Promise<boolean> {
+  const { processingTasks = [] } = (await postMessageToMain(COMMON_VIEW_EVENT.GetLocalTasks)) ?? {};
+  return processingTasks.some(
+    ({ extInstanceId, currentStatus }) =>
+      usedKeyOf(String(extInstanceId)) === usedKeyOf(instanceId) && !NOT_AT_WORK.includes(currentStatus),
+  );
+}
 
 /** What the list of used machines does with them. */
 export function useDeviceList() {
@@ -92,12 +105,12 @@ export function useDeviceList() {
     if (instanceId === connector.currentInstanceId) ext?.onDisconnectDevice?.();
   }
 
-  /** Only what no open project works with. */
+  /** Only what no open project works with. One whose page has crashed says nothing, but its job may go on. */
   async function forget(instanceId: string): Promise<void> {
     const ids = (await postMessageToMain(COMMON_VIEW_EVENT.GetAllTabId)) ?? [];
-    const answers = await Promise.all(
-      ids.map(projectId => postMessageToMain(PROJECT_VIEW_EVENT.CheckIsProcessingDevice, { projectId, instanceId })),
-    );
+    const isUsedIn = (projectId: string) =>
+      postMessageToMain(PROJECT_VIEW_EVENT.CheckIsProcessingDevice, { projectId, instanceId }, ANSWER_LIMIT);
+    const answers = await Promise.all([isAtWork(instanceId), ...ids.map(id => isUsedIn(id).catch(() => false))]);
     if (answers.some(answer => answer === true))
       useMessageStore().pushMessage({ type: 'warning', contentI18nKey: 'device.list.delete_device_tip' });
     else await ExtIndexDBWrapper.getInstance().remove(usedKeyOf(instanceId));

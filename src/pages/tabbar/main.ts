@@ -13,6 +13,7 @@ import { SETTING_CACHE_KEYS } from '@/protocol/settings';
 import { MAIN_PROCESS_EVENT } from '@/protocol/view-events';
 import { setUpOnlineServices } from '@/cloud/set-up';
 import { checkExtUpdate } from '@/devices/check-ext-update';
+import { ExtIndexDBWrapper } from '@/devices/used-devices';
 import { kvxUI, localization } from '@/ui';
 import App from './app.vue';
 import { getGroupedFontList } from './fonts';
@@ -84,6 +85,9 @@ const chosenLanguage = useSettingsLocal(
 useSettingsStore().UpdateLangOptions();
 app.mount('#app');
 loadFonts();
+ExtIndexDBWrapper.getInstance()
+  .takeOverFormer()
+  .catch((error: unknown) => logger.error('=> machines of an earlier version', error));
 useMaterialStore()
   .updateCommonLocalMaterial()
   .catch((error: unknown) => logger.error('=> materials', error));
