@@ -23,7 +23,7 @@ export async function goHome(machineType = 'LASER'): Promise<void> {
     isLearned = learned?.[finishKey as keyof LearningStatus] === true;
   }
   void postMessageToAllView({ action: 'IsLearningComplete', [status]: isLearned });
-  tabs.FullProjectView({ full: isLearned });
+  tabs.FullProjectView({ full: false });
   if (isLearned) return localStorage.setItem(status, 'true');
   await tabs.ChangeView(HOME_TAB_KEY);
   void postMessageToAllView({ action: 'needLearning', data: { machineType } });

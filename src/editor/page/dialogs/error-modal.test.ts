@@ -38,4 +38,8 @@ it('shows each error of the machine once, whenever it arrives, and takes no pres
   }
   expect(seen).toEqual(['Error B', 'Error C', 'Error A']);
   expect(errors.visible).toBe(false);
+  // The same code may tell something else the next time.
+  errors.pushDeviceError({ code: 'A', title: 'A', contentList: ['Error Z'] });
+  await vi.advanceTimersByTimeAsync(20);
+  expect(shown()).toBe('Error Z');
 });

@@ -2,6 +2,7 @@ import { useEventListener } from '@vueuse/core';
 import { onMounted, ref } from 'vue';
 import { useMessageStore } from '@/platform/message-store';
 import { classifySender } from '@/platform/event-manager';
+import { getUserServiceBase } from '@/platform/services/environment';
 import { useUserStore } from '@/project/stores/user-store';
 import type { DeviceExtension } from '@/project/device-extension';
 
@@ -9,7 +10,10 @@ import type { DeviceExtension } from '@/project/device-extension';
 export function useSafetyCourse(ext: () => DeviceExtension) {
   const user = useUserStore();
   const isComplete = ref(true);
-  onMounted(async () => (isComplete.value = await user.getLearningStatus(ext().machineType)));
+  onMounted(async () => {
+    // Without a user service nobody offers it.
+    if (getUserServiceBase()) isComplete.value = await user.getLearningStatus(ext().machineType);
+  });
 
   useEventListener(window, 'message', (event: MessageEvent) => {
     const { action, learningStatus } = event.data ?? {};
