@@ -33,7 +33,7 @@ export function openDatabasePort(): MessagePort {
 export function takeDatabasePort(given: MessagePort): void {
   port = given;
   given.onmessage = ({ data }: MessageEvent<DatabaseAnswer>) => {
-    if ('error' in data) requests.reject(data.id, data.error);
+    if ('error' in data) requests.reject(data.id, Object.assign(new Error(data.error.message), data.error));
     else requests.resolve(data.id, data.results);
   };
 }

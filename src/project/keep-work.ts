@@ -1,12 +1,13 @@
 import { logger } from '@/platform/logger';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { copyFailure } from '@/recovery/copy-health';
 import { flushProcessParameters } from './project-mirror';
 import { exitCanvasAllEditing } from './stores/editor/modes-and-selection';
 import { hasUnsavedChanges } from './document/live-document';
 
 /**
  * The page is about to go without its project having been closed: the application ends, or the page is loaded anew.
- * When this settles, the recovery copy has all that the user has done.
+ * When this resolves, the recovery copy has all that the user has done.
  */
 export async function keepWork(): Promise<void> {
   exitCanvasAllEditing();
@@ -15,5 +16,6 @@ export async function keepWork(): Promise<void> {
   recorder.noteUnsaved();
   await flushProcessParameters();
   await recorder.flush({ everything: true });
+  if (copyFailure.value) throw copyFailure.value as Error;
   logger.info('=> work kept');
 }

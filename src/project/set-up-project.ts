@@ -22,6 +22,7 @@ import { useProcessingParamStore } from './stores/processing-param-store';
 import { useProjectStore } from './stores/project-store';
 import { visibleCanvases } from './document/live-document';
 import { useUserStore } from './stores/user-store';
+import { tellCopyFailures } from './tell-copy-failure';
 
 /** Lets the project's copy in the database read the project. */
 function connectProjectSource(): void {
@@ -108,6 +109,7 @@ export function setUpProject({ drawing = {} }: { drawing?: DrawingParts } = {}):
   };
   connectProjectSource();
   followEdits();
+  tellCopyFailures();
   // For developers, in the console.
   Object.assign(globalThis, { QCanvasManager, ProjectManager, QClipboard, fontManager: fontManager() });
 }

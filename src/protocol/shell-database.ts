@@ -47,7 +47,9 @@ export interface DatabaseRequest {
   operations: DatabaseOperation[];
 }
 
-export type DatabaseAnswer = { id: string; results: unknown[] } | { id: string; error: Error };
+/** Of an error, a message between pages keeps no name of its own. */
+export type DatabaseAnswer =
+  { id: string; results: unknown[] } | { id: string; error: Pick<Error, 'message' | 'name'> };
 
 /** A page posts this to the shell page, with the port over which it wants to be served. */
 export const DATABASE_PORT = 'loomwork:database';

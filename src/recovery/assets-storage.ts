@@ -40,7 +40,8 @@ export const useAssetsStorage = () => {
     },
     async handleDeleteCanvasAllAssets(canvasIds: readonly string[]): Promise<void> {
       const keys = tableIdMapManager.keysOf(TYPE, canvasIds);
-      if (!keys.length || (await store.deleteAssets(keys)).status === 'error') return;
+      if (!keys.length) return;
+      await store.deleteAssets(keys);
       for (const id of canvasIds) tableIdMapManager.deleteItem(TYPE, id);
       await useCacheProjectKeyStorage().handleFormatUpdateProjectKey(TYPE);
     },

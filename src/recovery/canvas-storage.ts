@@ -54,8 +54,7 @@ export const useCanvasStorage = () => {
     const live = projectSource().readCanvas(canvas.id);
     const row = { keyId, ...(await buildRow(live ?? (cloneDeep(canvas) as unknown as CanvasRecord))) };
     if (record) addItem('新建画布', OperationEventType.ADD, row);
-    const { status } = await store.updateCanvas([{ ...row, createTime: Date.now(), updateTime: null }]);
-    if (status === 'error') return;
+    await store.updateCanvas([{ ...row, createTime: Date.now(), updateTime: null }]);
     await handleUpdateCanvasToProject(record);
     await useCacheProjectKeyStorage().handleFormatUpdateProjectKey(TYPE);
   }
@@ -79,7 +78,7 @@ export const useCanvasStorage = () => {
     }
     // Taken out first: a change that is still being written must not bring the row back.
     tableIdMapManager.deleteItem(TYPE, canvasId);
-    if ((await store.deleteCanvas([keyId])).status === 'error') return;
+    await store.deleteCanvas([keyId]);
     await handleUpdateCanvasToProject(record);
     await useProcessParamsStorage().handleDeleteCanvasProcessParams([canvasId]);
     await useAssetsStorage().handleDeleteCanvasAllAssets([canvasId]);

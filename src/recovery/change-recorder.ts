@@ -5,6 +5,7 @@ import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { useAssetsStorage } from './assets-storage';
 import { useCanvasStorage } from './canvas-storage';
 import { logStorage } from './copy-database';
+import { noteCopyTry } from './copy-health';
 import { CloudFileParser } from './copy-records';
 import type { MergedChanges } from './merge-changes';
 import { ActionSyncCloudHelper, ProjectCacheHelper } from './pending-tasks';
@@ -33,6 +34,8 @@ interface ChangeOptions {
 const LONGEST_WAIT = 2000;
 /** Writing takes at most a sixth of the time. */
 const REST = 5;
+/** What couldn't be written is tried again then, without another change. */
+const NEXT_TRY = 3000;
 
 const hasLargeResource = ({ base64, dPath }: ElementRecord) =>
   CloudFileParser.isResourceOversize(base64) || CloudFileParser.isResourceOversize(dPath);
@@ -134,6 +137,12 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
       await writeRows(quiet, false);
       if (removed.length) await useAssetsStorage().handleDeleteCanvasAssets(removed);
       for (const { displays } of removed) CloudFileParser.forgetResources(displays);
+    } catch (error) {
+      for (const { id } of recorded) changed.add(id);
+      for (const { id } of quiet) opened.add(id);
+      for (const { canvasId, displays } of removed)
+        removedResources.set(canvasId, new Set([...displays, ...(removedResources.get(canvasId) ?? [])]));
+      throw error;
     } finally {
       // Also when writing failed: nothing is on its way any more.
       for (const id of handled) {
@@ -146,10 +155,12 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
 
   async function writeMark(): Promise<void> {
     const wanted = isUnsaved;
-    if (wanted === mark || !(await markCopy(projectSource().projectId, wanted))) return;
-    mark = wanted;
+    if (wanted === mark) return;
+    const isMarked = await markCopy(projectSource().projectId, wanted);
+    // One that the disk hasn't taken may come there later.
+    mark = isMarked ? wanted : undefined;
     // Something was changed or saved meanwhile.
-    await writeMark();
+    if (isMarked) await writeMark();
   }
 
   let waiting: ReturnType<typeof setTimeout> | undefined;
@@ -171,8 +182,16 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
       noteAll(changed);
     }
     if (everything) noteAll(opened);
-    // The mark comes last: a copy that is offered after a crash has what it promises.
-    await updateDisplaysToDB().finally(writeMark);
+    try {
+      // The mark comes last: a copy that is offered after a crash has what it promises.
+      await updateDisplaysToDB().finally(writeMark);
+      noteCopyTry('canvases');
+    } catch (error) {
+      noteCopyTry('canvases', error);
+      restsUntil = performance.now() + NEXT_TRY;
+      syncAction();
+      throw error;
+    }
     const end = performance.now();
     restsUntil = end + Math.min((end - start) * REST, LONGEST_WAIT);
   }

@@ -17,7 +17,10 @@ const ACTIONS = {
   delete: ['删除', 'deletion'],
 } as const;
 
-/** The tables of the project copies. Nothing here rejects; tasks run one after another. */
+/**
+ * The tables of the project copies. Nothing here rejects; tasks run one after another. What a full disk doesn't take is an
+ * error, but not forgotten: it is written as soon as there is room, and whoever reads it has it already.
+ */
 export const useCloudStorageStore = defineStore('cloudStorage', () => {
   const dbManager = markRaw(new CloudStorageDBManager());
   const dbQueue = markRaw(new SerialQueue());
@@ -70,6 +73,8 @@ export const useCloudStorageStore = defineStore('cloudStorage', () => {
     dbManager,
     dbQueue,
     isConnected: (): boolean => dbManager.isConnected,
+    /** Whether the disk has all of it. */
+    isWritten: (): boolean => dbManager.isWritten,
     dbVersion: (): number => dbManager.dbVersion,
 
     createProject: project.create,

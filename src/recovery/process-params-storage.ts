@@ -58,7 +58,8 @@ export const useProcessParamsStorage = () => {
     },
     async handleDeleteCanvasProcessParams(canvasIds: readonly string[]): Promise<void> {
       const keys = tableIdMapManager.keysOf(TYPE, canvasIds);
-      if (!keys.length || (await store.deleteProcessParams(keys)).status === 'error') return;
+      if (!keys.length) return;
+      await store.deleteProcessParams(keys);
       for (const id of canvasIds) tableIdMapManager.deleteItem(TYPE, id);
       await useCacheProjectKeyStorage().handleFormatUpdateProjectKey(TYPE);
     },

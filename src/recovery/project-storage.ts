@@ -69,8 +69,8 @@ export const useProjectStorage = () => {
     };
     const isKnown = payload?.cloudProjectId || payload?.fileOssId || type === FileType.LOCAL || type === FileType.CLOUD;
     if (record && !isKnown) addItem('新建项目', OperationEventType.ADD, row);
-    const { status } = await store.createProject([row]);
-    if (status === 'success') await useCacheProjectKeyStorage().handleCreateProjectKey(id);
+    await store.createProject([row]);
+    await useCacheProjectKeyStorage().handleCreateProjectKey(id);
   }
 
   async function handleUpdateProject(

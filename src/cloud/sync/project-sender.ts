@@ -3,6 +3,7 @@ import { HTTP_ERROR_CODE, OperationEventType, OperationSourceType, TableIdMapTyp
 import { tableIdMapManager } from '@/recovery/table-id-map';
 import type { RecordKeys } from './stored-records';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { useCloudStorageStore } from '@/recovery/copy-tables';
 import { useProcessParamsStorage } from '@/recovery/process-params-storage';
 import { projectSource, type Account } from '@/recovery/project-source';
 import { useProjectStorage } from '@/recovery/project-storage';
@@ -68,13 +69,17 @@ function touchedCanvases(): string[] {
   return [...new Set(ids)];
 }
 
+/** Where they lie, or the records themselves while the disk doesn't take them. */
+const recordsToSend = async () =>
+  (!useCloudStorageStore().isWritten() && (await useProjectStorage().handleGetProjectAllData())) || keysOf();
+
 /** What is to be sent, or what the storage has to have first. */
 async function pack({ isWhole, more }: Partial<PrepareOptions>, copies: Record<string, SentCopy> = {}) {
   const known = { state: memory.own, extraChannelsMap, touched: touchedCanvases() };
   for (let patience = 5; ; patience--)
     try {
       return await packer.packProject({
-        rows: keysOf(),
+        rows: await recordsToSend(),
         isWhole,
         more,
         ...known,

@@ -9,7 +9,7 @@ const serve = (port: MessagePort) => {
       answer = { id, results: await run(data) };
     } catch (reason) {
       const { name, message } = reason as Error;
-      answer = { id, error: Object.assign(new Error(message), { name }) };
+      answer = { id, error: { name, message } };
     }
     port.postMessage(answer);
   };

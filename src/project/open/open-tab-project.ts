@@ -6,6 +6,7 @@ import { useMessageStore } from '@/platform/message-store';
 import { getGraphicsCurvesQualityStorage } from '@/platform/settings';
 import { KVX_PROJECT_EXT } from '@/protocol/processing';
 import { FileType } from '@/protocol/view-events';
+import { copyFiles } from '@/recovery/copy-files';
 import { CacheProjectManager } from '@/recovery/copy-folders';
 import { useProjectStorage } from '@/recovery/project-storage';
 import type { TabRecord } from '@/protocol/tabs';
@@ -49,6 +50,8 @@ async function findLostWork({ id, type }: TabRecord): Promise<boolean> {
     await CacheProjectManager.clearCacheDir(id);
   } catch (error) {
     logger.error('=> recovery copy', error);
+    // A full disk hides what is there: beginning anew would write over it.
+    return copyFiles.exists(id);
   }
   return false;
 }
@@ -63,8 +66,10 @@ async function openTabProject(): Promise<void> {
     if (!tab) return;
     const { name, url = '', source, payload } = tab;
     const type = (await findLostWork(tab)) ? FileType.CACHE : (tab.type ?? FileType.NEW);
-    await useProjectStorage().handleCreateProject(tab);
-    if (type !== FileType.CACHE) await CacheProjectManager.createProjectDir(id);
+    if (type !== FileType.CACHE) {
+      await useProjectStorage().handleCreateProject(tab);
+      await CacheProjectManager.createProjectDir(id);
+    }
     if (url || type === FileType.CLOUD || type === FileType.CACHE) {
       const cloudProjectId = type === FileType.CLOUD ? url : undefined;
       const openedFile = { name: `${name}${KVX_PROJECT_EXT}`, path: url, file: url, cloudProjectId, ...payload };

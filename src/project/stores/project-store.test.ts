@@ -6,6 +6,7 @@ import { QCanvasManager } from '../canvases/registry';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { useCanvasStorage } from '@/recovery/canvas-storage';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
+import { copyFailure } from '@/recovery/copy-health';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { delay } from '@/platform/async';
 import { parseObject, stringifyObject } from '@/platform/files/map-json';
@@ -302,6 +303,26 @@ describe('after a crash', () => {
     // A file that was only looked at isn't offered after a crash.
     await useCloudStorageActionStore().flush();
     expect(await readCopyState('left')).toBe('saved');
+  });
+
+  it('has all that was done while the disk was full, as soon as there is room', async () => {
+    const { run } = IndexedDBWrapper.prototype;
+    const disk = vi.spyOn(IndexedDBWrapper.prototype, 'run');
+    disk.mockImplementation(async function (this: IndexedDBWrapper, operations) {
+      if (operations.some(({ do: step }) => step === 'put')) throw new DOMException('No room.', 'QuotaExceededError');
+      return run.call(this, operations);
+    });
+    const editor = await openEditor('full', false);
+    await useProjectStorage().handleCreateProject({ id: 'full', name: 'Plan' });
+    await editor.initEditor();
+    draw(rectangle('a'));
+    await keepWork().catch(() => {});
+    expect(copyFailure.value).toMatchObject({ name: 'QuotaExceededError' });
+    expect(await readCopyState('full')).toBe('unsaved');
+    disk.mockRestore();
+    await vi.waitFor(() => expect(copyFailure.value).toBeUndefined(), 10_000);
+    await open('cache', 'full');
+    expect(placesOf()).toHaveLength(1);
   });
 
   it.each(['VECTOR_EDITOR', 'COMPOUND_PATH_EDIT'])('has a path that was being edited: %s', async mode => {
