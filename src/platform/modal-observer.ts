@@ -78,7 +78,8 @@ export class ModalObserver {
       if (element && !element.hasAttribute('tabindex')) element.setAttribute('tabindex', '-1');
     const mask = wrapper.parentElement?.querySelector(toSelector(this.options.maskClass));
     mask?.addEventListener('mousedown', keepFocus);
-    modal?.focus();
+    // What the window shows may have put the cursor into one of its fields.
+    if (!modal?.contains(document.activeElement)) modal?.focus();
   }
 }
 

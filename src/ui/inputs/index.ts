@@ -17,3 +17,4 @@ export { default as Tabs } from './tabs.vue';
 export { default as Text } from './text.vue';
 export { default as Upload } from './upload.vue';
 export { readNumber } from './units';
+export { useFirstField } from './use-first-field';
