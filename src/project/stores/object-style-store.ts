@@ -41,8 +41,5 @@ export const useObjectStyleStore = defineStore('objectStyleStore', () => {
       if (!color.value) return;
       recentColors.value = [color, ...recentColors.value.filter(known => !isSameColor(known, color))].slice(0, max);
     },
-    resetSelectedStyle(): void {
-      selectedStyle.value = defaultStyle();
-    },
   };
 });
