@@ -74,6 +74,27 @@ it('exports a picture as it will be seen, though it is still on its way', async 
   expect(seen).toEqual([245, 235, 225, 255]);
 });
 
+it('writes adjusted pictures into a drawing as they are seen, and others as they came', async () => {
+  const seen = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
+    const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });
+    const base64 = halfPicture('rgb(10, 20, 30)');
+    const size = { originWidth: 100, originHeight: 100 };
+    canvas.importDisplayJSON([
+      { type: 'BITMAP', base64, ...size },
+      { type: 'BITMAP', base64, ...size, colorInverted: true },
+    ]);
+    const { data } = await canvas.exportSVGString();
+    const [plain, adjusted] = [...data.matchAll(/xlink:href="([^"]+)"/g)].map(([, address]) => address);
+    const image = new Image();
+    image.src = adjusted;
+    await image.decode();
+    const context = document.createElement('canvas').getContext('2d')!;
+    context.drawImage(image, 0, 0);
+    return [plain === base64, ...context.getImageData(5, 5, 1, 1).data];
+  });
+  expect(seen).toEqual([true, 245, 235, 225, 255]);
+});
+
 it('exports a stretched picture as sharp as it is', async () => {
   const opacity = await inPage(async ({ CanvasRenderer, halfPicture, openCanvas }) => {
     const { canvas } = openCanvas({ renderer: await CanvasRenderer.create({ resolution: 1 }) });

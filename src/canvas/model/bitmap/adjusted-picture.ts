@@ -148,6 +148,12 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
     return (this.picture?.resource as LoadedPicture | null) ?? null;
   }
 
+  /** What is seen instead of the picture as it was given, if that was adjusted. */
+  protected getAdjustedPicture(): LoadedPicture | null {
+    const shown = this.getTextureImageSource();
+    return shown === this.source ? null : shown;
+  }
+
   get isResourceScaled(): boolean {
     const { x, y } = getTextureResourceScale(this);
     return x !== 1 || y !== 1;

@@ -25,7 +25,7 @@ import {
 import type { PathElement } from '../path-element';
 import { RectElement } from '../shapes';
 import { getSvgLength } from '../shapes/svg-lengths';
-import { pixelsToSurface } from '../surface';
+import { imageToSurface, pixelsToSurface } from '../surface';
 import type { SvgDataOptions, SvgNode } from '../svg-hooks';
 import { isDescendantOf } from '../svg-import/node-tree';
 import { AdjustedPicture, type Size } from './adjusted-picture';
@@ -467,6 +467,7 @@ export class BitmapElement extends AdjustedPicture {
     const node = super.getSVGData(options);
     const bounds = this.hasMask() ? this.getMaskedLocalBounds() : null;
     const masked = bounds && this.getMaskedImage();
+    const adjusted = masked ? null : this.getAdjustedPicture();
     const { x, y, width, height } = masked
       ? bounds
       : { x: 0, y: 0, width: this.contentWidth, height: this.contentHeight };
@@ -479,7 +480,7 @@ export class BitmapElement extends AdjustedPicture {
         y,
         width,
         height,
-        'xlink:href': new ImageDataSource(masked ?? this.originBase64),
+        'xlink:href': new ImageDataSource(masked ?? (adjusted ? imageToSurface(adjusted) : this.originBase64)),
         'kvx:image': true,
       },
     };
