@@ -44,7 +44,10 @@ const intro = (name: string, buttons: object = {}): GuideStep['intro'] => ({
   footer: buttons,
 });
 const withNext = { next: { visible: true } };
-const beside = { position: { left: 88, bottom: 72 } };
+/** The panel at the right edge, with room for the tip that points at it. */
+const BESIDE_PANEL = 300;
+const besideSettings = { position: { right: BESIDE_PANEL, top: 80 } };
+const besideButtons = { position: { right: BESIDE_PANEL, bottom: 96 } };
 
 /** Leads a newcomer through a first piece: a coaster of plywood. */
 export const createGuide = () => ({
@@ -75,7 +78,7 @@ export const createGuide = () => ({
       stepMark: true,
       gtmPage: 2,
       element: '#objectAttPanel',
-      ...beside,
+      ...besideSettings,
       tooltips: 'ext.guide.settings_tip',
       tooltipsDirection: 'left',
       intro: intro('settings', withNext),
@@ -89,7 +92,7 @@ export const createGuide = () => ({
       tooltips: 'ext.guide.process_tip',
       tooltipsDirection: 'left',
       intro: intro('process'),
-      ...beside,
+      ...besideButtons,
     },
     {
       key: 'PROCESS_START',
@@ -117,12 +120,12 @@ export const createGuide = () => ({
     {
       key: 'PROCESS_DISCONNECT',
       element: '#deviceConnect',
-      ...beside,
+      ...besideSettings,
       intro: intro('lost'),
     },
     {
       key: 'PROCESS_CANCEL',
-      ...beside,
+      ...besideButtons,
       intro: intro('cancelled', {
         next: { visible: true, click: async () => ({ type: 'success', jumpStep: 'PROCESS_BTN' }) },
       }),
