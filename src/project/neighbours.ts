@@ -101,6 +101,8 @@ export interface MaterialSide {
   setSwitchModeEffect(isShown: boolean): void;
   updateMaterial(id: unknown, onlyParameters?: boolean, warns?: boolean, isRecorded?: boolean): unknown;
   sortLocalMaterial(id: unknown): void;
+  /** From which the user chooses what lies on the machine. */
+  showLibrary(): void;
   cancelRecognitionMaterial(): void;
   showQrRecommendMaterialModal(visible: boolean): void;
   /** Forget what was recognised on another machine. */

@@ -49,6 +49,7 @@ export const useMaterialStore = defineStore('materialStore', () => {
   /** From which group of cards the chosen one is, in the library's dialog and when it was last confirmed. */
   const selectedType = ref<string>();
   const confirmSelectedType = ref<string>();
+  const isLibraryShown = ref(false);
   const setDeviceFormValues = shallowRef<(key: string, value: unknown) => void>();
   const state = recognitionState();
 
@@ -232,6 +233,8 @@ export const useMaterialStore = defineStore('materialStore', () => {
     isFirstGetMaterialListFromCommon,
     selectedType,
     confirmSelectedType,
+    isLibraryShown,
+    showLibrary: () => (isLibraryShown.value = true),
     setDeviceFormValues,
     ...state,
     transformParams,
