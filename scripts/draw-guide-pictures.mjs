@@ -115,14 +115,6 @@ const record = async (name, place, act) => {
 
 const left = { x: 0, y: 0, width: 896, height: 560 };
 const right = { x: 304, y: 40, width: 896, height: 560 };
-/** What stands in the place of the machine once one is connected. */
-const keepMachine = async () => {
-  const { right: edge, top } = await maker.project.$eval('#objectAttPanel', one =>
-    one.getBoundingClientRect().toJSON(),
-  );
-  const picture = await page.screenshot({ clip: { x: edge - 281, y: top + 40, width: 278, height: 82 } });
-  await writeFile(resolve(folder, 'devices_chartlet.png'), await sharp(picture).png({ palette: true }).toBuffer());
-};
 
 try {
   await app.launched();
@@ -187,7 +179,6 @@ try {
   await messages.evaluate(() => document.querySelectorAll('.message-card__close').forEach(card => card.click()));
   await placeOf(maker.project, '#deviceSwitch');
   await pause(1500);
-  await keepMachine();
 
   await maker.draw('M 60 50 H 160 V 120 H 60 Z');
   await record('customized_materials.gif', { x: 160, y: 30, width: 1040, height: 650 }, async () => {

@@ -47,7 +47,6 @@ export const PROJECT_STEPS = [
   step('#layer-object', 'guide.layer_control', ['top', 'start'], { picture: 'layer-operator.gif' }),
   step('#deviceConnectContainer', 'v2_4.device_connecting_device', ['bottom', 'center'], {
     picture: 'connect-device.webp',
-    occupancyRender: ['devices_chartlet.png'],
   }),
 ];
 

@@ -184,9 +184,17 @@ export const useGuideStore = defineStore('guideStore', () => {
     const leave = () => welcomeSkip();
     await setupGuide(
       HOME_STEPS,
-      { showButtons: ['next'], doneBtnText: t('guide.inactive'), onDoneClick: leave, onNextClick: leave },
+      {
+        showButtons: ['next'],
+        popoverClass: 'is-offer',
+        doneBtnText: t('guide.inactive'),
+        onDoneClick: leave,
+        onNextClick: leave,
+      },
       force,
     );
+    // The answer is the control itself, not the button below it.
+    document.getElementById(idOf(HOME_STEPS[0].element))?.focus();
   }
 
   function welcomeSkip(): void {
