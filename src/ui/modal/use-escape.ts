@@ -1,4 +1,5 @@
 import { useEventListener } from '@vueuse/core';
+import type { Ref } from 'vue';
 
 const isShown = (element: Element) => element.getClientRects().length > 0;
 
@@ -27,6 +28,21 @@ const zIndexOf = (container: Element) => Number((container as HTMLElement).style
 /** Of two windows of the same height the later one lies above. */
 const liesAbove = (one: Element, other: Element) =>
   zIndexOf(one) - zIndexOf(other) || (other.compareDocumentPosition(one) & Node.DOCUMENT_POSITION_FOLLOWING ? 1 : -1);
+
+/** What lies over the page because the pointer is on something closes by Escape, and that is all the key was for. */
+export function useHintEscape(isOpen: Ref<boolean>, onEscape: () => void): void {
+  useEventListener(
+    document,
+    'keydown',
+    event => {
+      if (event.key !== 'Escape' || !isOpen.value || spent.has(event)) return;
+      spent.add(event);
+      onEscape();
+      isOpen.value = false;
+    },
+    { capture: true },
+  );
+}
 
 /** Tells a window of Escape while it is the top one; one without a mask hears only of keys pressed inside it. */
 export function useEscape(options: {
