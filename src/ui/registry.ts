@@ -8,6 +8,7 @@ import * as layout from './layout';
 import * as modal from './modal';
 import KvxMessageProvider from './page/message-provider.vue';
 import { ActionView, DropdownTooltip, TooltipsGroup } from './toolbar';
+import { endTipsWithPress } from './toolbar/end-tips';
 import * as widgets from './widgets';
 
 /** Everything that pages and device extensions find by name. */
@@ -86,5 +87,6 @@ export const kvxUI = {
   install(app: App): void {
     components.install(app);
     leaveKeysToInputMethod();
+    endTipsWithPress();
   },
 };
