@@ -146,14 +146,19 @@ export const useHeaderStore = defineStore('headerStore', () => {
     return id;
   }
 
+  /** Of many files that are opened at once, the first that finds no place tells it for all. */
+  let toldMaxTab: Promise<boolean | undefined> | undefined;
   async function checkMaxTab(): Promise<boolean | undefined> {
     if (!isMaxTab.value) return undefined;
-    const answer = await modalStore.ask({
-      title: 'common.dialog.create_prompt',
-      content: 'common.dialog.create_prompt_content',
-      positiveText: 'common.dialog.confirm_title',
-    });
-    return answer === 'positive' || undefined;
+    toldMaxTab ??= modalStore
+      .ask({
+        title: 'common.dialog.create_prompt',
+        content: 'common.dialog.create_prompt_content',
+        positiveText: 'common.dialog.confirm_title',
+      })
+      .then(answer => answer === 'positive' || undefined)
+      .finally(() => (toldMaxTab = undefined));
+    return toldMaxTab;
   }
 
   async function PrepareAddEmbedTab({
