@@ -9,6 +9,7 @@ import {
   ROTATE_MODE,
   SCAN_DIRECTION,
 } from '@/protocol/processing';
+import { helpPage } from '@/platform/help-pages';
 import type { Values } from '@/project/device-extension';
 import type { FormItemRecord } from '@/ui';
 
@@ -19,6 +20,8 @@ export interface FieldSpec extends FormItemRecord {
   class?: string;
   multiState?: boolean;
 }
+
+const loweredFocus = helpPage('/doc/general/lowered-focus');
 
 const MM = '(mm)';
 const PERCENT = '(%)';
@@ -168,6 +171,7 @@ const fields = {
     labelTips: {
       title: 'device.halde.cutting_drop',
       contents: ['v2_4.laser_s_cutting'],
+      ...(loweredFocus && { footer: [{ label: 'device.processing_attrs.know_more', props: { href: loweredFocus } }] }),
     },
   }),
   pathPlanning: select('device.field.path_planning', [

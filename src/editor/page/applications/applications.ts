@@ -26,6 +26,8 @@ export interface Application {
   tips: TextKey;
   /** How it works just now. */
   state?(): TextKey;
+  /** A page that tells more. */
+  help?: string;
   icon: IconName;
   hidden?(): boolean;
   disabled?(): boolean;
@@ -61,8 +63,8 @@ const measureMark = useStorage('VISIT_MEASURE_TOOL', 'show', undefined, { writeD
 
 const mapMark = useStorage('VISIT_BRENNIC_TOOL', 'show', undefined, { writeDefaults: false });
 
-/** What the maker has switched on, once it has answered. */
-const switches = ref<ApplicationFeatures>({});
+/** What the maker has switched off or on, once it has answered; what it doesn't say is there. */
+const switches = ref<ApplicationFeatures>({ showBrennic: false });
 export const askForSwitches = async (): Promise<void> => {
   switches.value = hasOnlineServices() ? await getKVXConfig() : {};
 };
@@ -123,6 +125,7 @@ const all: Application[] = [
     title: 'editor.operation.shape_match',
     tips: 'editor.operation.shape_match_desc',
     state: batchFillState,
+    help: '/doc/general/batch-fill',
     icon: 'app-batch-fill',
     hidden: () => !hasBatchFill(),
     open: openBatchFill,
@@ -147,7 +150,7 @@ const all: Application[] = [
     title: 'editor.v1_0.map_designer',
     tips: 'editor.v1_0.roads_bridges_rivers',
     icon: 'app-map',
-    hidden: () => !switches.value.showBrennic || !useEmbedPageNewStore().mapDesignerUrl(),
+    hidden: () => switches.value.showBrennic === false || !useEmbedPageNewStore().mapDesignerUrl(),
     isNew: () => mapMark.value === 'show',
     open() {
       mapMark.value = 'hidden';
