@@ -12,7 +12,7 @@ const known = {
     pointsCoincide rotateToAngleMatrix rotatedRectOrigin roundTo samePoint samePointArray shapeContainsRect
     withCurveSetting`,
   project: `
-    DEFAULT_IMPORT_DISPLAY_OFFSET TEXT_CURVE_HANDLE_NAME createRadioGroup displayPointsOverSize getDefaultTextAttrsInfo
+    DEFAULT_IMPORT_DISPLAY_OFFSET TEXT_CURVE_HANDLE_NAME createRadioGroup getDefaultTextAttrsInfo
     getElementTextStyle isUppercaseRef useCanvas useToolCanvas`,
   others: `
     AREA DEF_UNIT_DATA DEVICE_EXT_UPDATE_LOG ERROR_STATE OpModeHotKeyMap SYNC_SUCCESS_CODE SYSTEM_TYPE TjDeviceMode

@@ -86,6 +86,7 @@ export const gtmDeleteCloud = ({ type, result }: { type: string; result: string 
 export const gtmClickFileCloud = ({ id }: { id: unknown }) => sensorsTrack('clickFileCloud', { id });
 export const gtmImportProject = event('importProject');
 export const gtmImportFile = event('importFile');
+export const gtmImportLayerCount = event('importLayerCount');
 export const trackSave = event('saveProject');
 
 export const gtmCloseNotifyPop = event('closeNotifyPop');

@@ -35,6 +35,8 @@ export const gtmGradientSwitch = (id: string) => sensorsTrack('tabSwitch', { ele
 export const gtmGradientTypeChange = (value: unknown) => sensorsTrack('dropdownList', { value });
 export const gtmOutline = event('generateOutline');
 export const gtmBooleanOperation = event('booleanOperation');
+export const gtmUnionCancel = () => click('unionCancel');
+export const gtmUnionTime = (seconds: number) => sensorsTrack('toast', { name: 'union', timeUse: seconds });
 export const gtmFlipOperation = event('flipOperation');
 export const gtmCopyPaste = event('copyPaste');
 export const gtmTextBend = event('textBend');

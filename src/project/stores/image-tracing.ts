@@ -3,7 +3,14 @@ import { createSurface } from '@/canvas/model/surface';
 import type { EditablePicture, TracedColour } from '@/canvas/q-canvas/image-process';
 import type { AddCallback } from '@/workers/worker-pool';
 import { QCanvasManager } from '../canvases/registry';
-import { addCallback, clearTaskList, enableToFillSvg, terminateTask } from '../traced-paths';
+import {
+  addCallback,
+  clearTaskList,
+  displayPointsOverSize,
+  drawnPoints,
+  enableToFillSvg,
+  terminateTask,
+} from '../traced-paths';
 
 export const TraceType = { IMAGE_TRACING: 'imageTracing', CENTER_TRACING: 'centerTracing' } as const;
 export type TraceType = (typeof TraceType)[keyof typeof TraceType];
@@ -71,7 +78,7 @@ async function tracePicture(
       ? await QCanvasManager.convertToSvgPath(pixels, { ...params, turdsize }, addTask)
       : await traceCentres(pixels, params, key, addTask);
   if (!result || result === 'cancel') return undefined;
-  const [hardToFillSvg, isImpossible] = enableToFillSvg([result].flat());
+  const [isHard, isImpossible] = enableToFillSvg([result].flat());
   const hasAnother = surface.width * surface.height > LEAST_PIXELS && attempt + 1 < ATTEMPTS.length;
   if (isImpossible && hasAnother) return tracePicture(surface, type, params, key, addTask, attempt + 1);
   const paths = [result]
@@ -82,7 +89,8 @@ async function tracePicture(
         : [item.path].flat().map(path => ({ path, unit, color: item.color && `rgb(${item.color})` })),
     )
     .filter(({ path }) => path && path !== 'M0,0');
-  return isImpossible || !paths.length ? undefined : { paths, hardToFillSvg };
+  if (isImpossible || !paths.length) return undefined;
+  return { paths, hardToFillSvg: isHard || displayPointsOverSize(paths.map(({ path }) => drawnPoints(path))) };
 }
 
 /** The guard ends its own task, not one that has begun since. */

@@ -2,7 +2,13 @@ import type { ElementRecord } from '@/canvas/model/record';
 import { WorkerManager } from '@/canvas/q-canvas/worker-manager';
 import { setGraphicsCurvesSetting as setCurves } from '@/geometry/curve-settings';
 import { PathData } from '@/geometry/path-data';
-import { gtmBooleanOperation, gtmExportSvg, gtmUpdateSelectedAttributes } from '@/platform/analytics/editor-events';
+import {
+  gtmBooleanOperation,
+  gtmExportSvg,
+  gtmUnionCancel,
+  gtmUnionTime,
+  gtmUpdateSelectedAttributes,
+} from '@/platform/analytics/editor-events';
 import { createPromiseHandler } from '@/platform/async';
 import { saveSVGFile } from '@/platform/files/save-file';
 import { logger } from '@/platform/logger';
@@ -165,7 +171,7 @@ export const elementActions = (state: EditorState) => {
       return;
     }
     if (!result) {
-      gtmBooleanOperation({ result: 'cancel', type });
+      gtmUnionCancel();
       return;
     }
     gtmBooleanOperation({ result: 'success', type });
@@ -187,7 +193,7 @@ export const elementActions = (state: EditorState) => {
       selectedIDs: selectedIds,
       ...(result.fillRule && { fillRule: result.fillRule }),
     });
-    gtmBooleanOperation({ type, duration: (performance.now() - start) / 1000 });
+    gtmUnionTime((performance.now() - start) / 1000);
   }
 
   // ---- SVG

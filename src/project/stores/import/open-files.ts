@@ -3,8 +3,6 @@ import type { ElementRecord } from '@/canvas/model/record';
 import { bringIntoView } from '@/canvas/q-canvas/uncover';
 import type { EditorResource } from '@/io/import/editor-resource';
 import { loadFileToEditorRes } from '@/io/import/load-file';
-import { gtmImportFile } from '@/platform/analytics/application-events';
-import { basename } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
 import { getImageFitSize } from '@/platform/settings';
 import { PROJECT_STATUS } from '@/project/editor-constants';
@@ -13,6 +11,7 @@ import { noteChange } from '../editor/pending-changes';
 import { useEditorState } from '../editor-state';
 import { useFontStore } from '../font-store';
 import { useProjectState } from '../project-state';
+import { nameOf, trackFailedImport, trackImport } from './import-events';
 import { tellLeftOut } from './left-out';
 import type { ImportRequest, OpenImageOptions } from './requests';
 
@@ -23,9 +22,6 @@ interface Place {
   refuse(names: string[]): void;
 }
 
-const UNKNOWN = 'unknown';
-const nameOf = (file: File | string) => (typeof file === 'string' ? basename(file) : file.name);
-const extensionOf = (name: string) => /\.(\w+)$/.exec(name)?.[1]?.toLowerCase() ?? '';
 const omittedOf = ({ data }: EditorResource) => (data && 'omitted' in data ? data.omitted : undefined);
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
@@ -55,26 +51,8 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
     return { offsetX: x - left, offsetY: y - top, alignMode: 'center', staysInside: true };
   }
 
-  function report(request: OpenImageOptions, added: readonly ElementRecord[] | null, message = ''): void {
-    const { file, source = UNKNOWN, traceInfo } = request;
-    const name = nameOf(file);
-    gtmImportFile({
-      result: added ? 'success' : 'failed',
-      message,
-      name,
-      extension: extensionOf(name),
-      source,
-      traceInfo,
-      ...(added && {
-        elementCount: added.length,
-        sizeInKB: file instanceof File ? Math.round(file.size / 1024) : undefined,
-        ids: added.map(({ id }) => id?.slice(0, 6)).join(','),
-      }),
-    });
-  }
-
   function fail(requests: readonly OpenImageOptions[], message: string): void {
-    for (const request of requests) report(request, null, message);
+    for (const request of requests) trackFailedImport(request, message);
     refuse(requests.map(({ file }) => nameOf(file)));
     useProjectState().status = PROJECT_STATUS.OPEN_ERROR;
   }
@@ -89,7 +67,7 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
   function tell(request: OpenImageOptions, resource: EditorResource, added: readonly ElementRecord[]): void {
     const omitted = omittedOf(resource);
     tellLeftOut(nameOf(request.file), omitted);
-    if (added.length || omitted?.size) report(request, added);
+    if (added.length || omitted?.size) trackImport(request, resource, added);
     else fail([request], 'nothing to show');
   }
 
