@@ -9,7 +9,12 @@ beforeEach(beginPage);
 
 it('tells once that there is no place for the files that are opened together', async () => {
   const [tabs, modals] = [useHeaderStore(), useModalStore()];
-  tabs.tabsData = Array.from({ length: MAX_TAB_LENGTH }, (_, id) => ({ id: `${id}`, key: 'project', name: '', isChanged: false }));
+  tabs.tabsData = Array.from({ length: MAX_TAB_LENGTH }, (_, id) => ({
+    id: `${id}`,
+    key: 'project',
+    name: '',
+    isChanged: false,
+  }));
   const open = () => Promise.all([1, 2, 3, 4].map(() => tabs.PrepareAddNewTab()));
   for (let round = 0; round < 2; round++) {
     const opening = open();
