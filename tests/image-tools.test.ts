@@ -121,8 +121,18 @@ it('erases by colour and by hand, step by step, and leaves out what is empty', a
   await undo(['BITMAP 100 × 50']);
 });
 
-it('frees a subject from its background by hand, and can go on with it later', async () => {
+it('frees a subject from its background by hand, also its own ink, and can go on with it later', async () => {
   await run(`QCanvasManager.canvas.selectAll()`);
+  // White everywhere, as a file may bring it along: 8 × 4 dots.
+  const white = Buffer.alloc(32).toString('base64');
+  await run(`QCanvasManager.canvas.updateDisplayObjectsAttributes({
+    extraChannels: { id: 'ink', value: [{ name: 'W1', data: 'data:application/octet-stream;base64,${white}' }] },
+  })`);
+  /** How many dots have ink. */
+  const inked = async () => {
+    const address = await run<string>(`QCanvasManager.canvas.getInteractiveElements()[0].extraChannels.value[0].data`);
+    return Buffer.from(address.split(',')[1], 'base64').filter(value => value < 128).length;
+  };
   await openTool('Cutout');
   // Without online services there is no AI to log in to.
   expect(await run(`document.querySelectorAll('.studio [role=tab]').length`)).toBe(0);
@@ -136,6 +146,9 @@ it('frees a subject from its background by hand, and can go on with it later', a
   await press('Confirm');
   await waitFor(() => run(`!document.querySelector('.studio canvas')`), 'the end of the dialog');
   expect(await sizes()).toEqual(['BITMAP 100 × 50']);
+  const left = await inked();
+  expect(left).toBeGreaterThan(0);
+  expect(left).toBeLessThan(20);
 
   await openTool('Cutout');
   expect([await staysAt(10, 10), await staysAt(150, 200)]).toEqual([false, true]);
@@ -148,6 +161,7 @@ it('frees a subject from its background by hand, and can go on with it later', a
     () => run(`!QCanvasManager.canvas.getInteractiveElements()[0].modifyData.name`),
     'the picture as it was',
   );
+  expect(await inked()).toBe(32);
 });
 
 it('traces a picture in the colours of the layers', async () => {

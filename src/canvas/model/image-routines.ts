@@ -76,7 +76,7 @@ export interface InkChannel {
   width: number;
   height: number;
   /** One for each pixel; 0 is all of the ink. */
-  bytes: Uint8Array;
+  bytes: Uint8Array<ArrayBuffer>;
 }
 
 export function extraChannelToImageData({ width, height, bytes }: InkChannel): ImageData {

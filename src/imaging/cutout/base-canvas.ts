@@ -1,3 +1,4 @@
+import { cutInks, type ExtraChannels } from '@/canvas/model/bitmap/ink';
 import { encodePicture } from '@/canvas/model/bitmap/picture-tasks';
 import { createSurface, getImageSize, pixelsToSurface } from '@/canvas/model/surface';
 import type { PointLike } from '@/geometry/point';
@@ -175,6 +176,11 @@ export class BaseCanvas {
     context.globalCompositeOperation = 'destination-in';
     context.drawImage(this.mask, 0, 0, width, height);
     return encodePicture(context.canvas);
+  }
+
+  /** The picture's own ink goes with it. A file may want some where it has no colour, so the mask alone counts. */
+  getResultInk(whole: unknown): Promise<ExtraChannels> {
+    return cutInks(whole, this.options.originalImg, this.mask);
   }
 
   /** White stays, black goes. */

@@ -26,13 +26,13 @@ const STATUS: Record<number, 'queued' | 'processing' | 'done' | 'error' | undefi
 export type CutoutStatus = 'queued' | 'processing' | 'done' | 'error' | 'no network';
 
 /** Gives the picture's address in the user's storage; nothing when nobody is signed in. */
-export async function uploadImage(address: string): Promise<{ url?: string; error?: unknown }> {
+export async function uploadImage(address: string, ending = 'png'): Promise<{ url?: string; error?: unknown }> {
   if (!getLocalUToken()) return {};
   try {
     const { userInfo, ut } = await checkLogin();
     if (!userInfo?.uid) return {};
-    const key = `upload/${userInfo.uid}/images/${crypto.randomUUID()}.png`;
-    const file = await addressToFile(address, 'test.png');
+    const key = `upload/${userInfo.uid}/images/${crypto.randomUUID()}.${ending}`;
+    const file = await addressToFile(address, `test.${ending}`);
     const url = await new Promise<string>((onSuccess, onError) => {
       UploaderService.upload(ut, BUCKET, file, key, { callback: { onSuccess, onError } }).catch(onError);
     });
@@ -46,7 +46,8 @@ export async function uploadImage(address: string): Promise<{ url?: string; erro
 export const uploadOnce = async (
   url: string | undefined,
   address: string | undefined,
-): ReturnType<typeof uploadImage> => (url || !address ? { url } : uploadImage(address));
+  ending?: string,
+): ReturnType<typeof uploadImage> => (url || !address ? { url } : uploadImage(address, ending));
 
 /** Tells what lies in the user's storage. A project's file may name any address: none but these may be asked. */
 export async function findOwnPictures(): Promise<(address: unknown) => address is string> {

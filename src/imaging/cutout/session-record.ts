@@ -1,3 +1,5 @@
+import { blobToDataURL } from '@/canvas/model/image-routines';
+import { fetchBlob } from '@/platform/files/fetch-blob';
 import { logger } from '@/platform/logger';
 import { getLocalUToken } from '@/platform/services/environment';
 import { AiMattingCache } from '@/project/ai-matting-cache';
@@ -10,6 +12,8 @@ export interface CutoutSessionRecord {
   tab: CutoutTab;
   /** The whole picture. */
   oBase64: string;
+  /** Its own ink, whole as well. */
+  ink?: unknown;
   maskBase64?: string;
   aiMaskBase64?: string;
   /** What the AI takes away is taken away in `maskBase64`, too. */
@@ -18,15 +22,25 @@ export interface CutoutSessionRecord {
   /** The AI's work has been paid. */
   isRequest?: boolean;
   /** Where the pictures lie in the user's storage. */
-  urls?: Partial<Record<'oUrl' | 'autoMaskBaseUrl' | 'aiMaskBaseUrl' | 'manualMaskBaseUrl', string>>;
+  urls?: Partial<Record<'oUrl' | 'inkUrl' | 'autoMaskBaseUrl' | 'aiMaskBaseUrl' | 'manualMaskBaseUrl', string>>;
 }
 
 const NAME = 'aiMatting';
 const aiMattingCache = new AiMattingCache<CutoutSessionRecord>();
 
+/** Of a picture that is whole. */
+export const newRecord = ({ base64, extraChannels }: Record<string, unknown>): CutoutSessionRecord => ({
+  tab: 'autoCutout',
+  oBase64: base64 as string,
+  ink: extraChannels,
+});
+
 /** What a project's file tells of a cut-out. */
-async function readStored(data: Record<string, unknown>): Promise<CutoutSessionRecord | undefined> {
-  const { oUrl, manualMaskBaseUrl: manual, autoMaskBaseUrl: auto, aiMaskBaseUrl: ai } = data;
+async function readStored({
+  modifyData,
+  extraChannels,
+}: Record<string, any>): Promise<CutoutSessionRecord | undefined> {
+  const { oUrl, inkUrl, manualMaskBaseUrl: manual, autoMaskBaseUrl: auto, aiMaskBaseUrl: ai } = modifyData;
   if (!oUrl || !getLocalUToken()) return undefined;
   const isOwn = await findOwnPictures();
   const maskBase64 = [manual, auto].find(isOwn);
@@ -35,11 +49,12 @@ async function readStored(data: Record<string, unknown>): Promise<CutoutSessionR
   return {
     tab: maskBase64 === manual ? 'manualCutout' : 'autoCutout',
     oBase64: oUrl,
+    ink: isOwn(inkUrl) ? JSON.parse(await (await fetchBlob(inkUrl)).text()) : extraChannels,
     maskBase64,
     aiMaskBase64: aiMaskBaseUrl,
     isAutoSet: Boolean(aiMaskBaseUrl),
     isRequest: true,
-    urls: { oUrl, aiMaskBaseUrl },
+    urls: { oUrl, inkUrl, aiMaskBaseUrl },
   };
 }
 
@@ -54,13 +69,13 @@ export async function getCache(displayId: string, element: Record<string, unknow
   if (modifyData.name === NAME) {
     const key = String(modifyData.id);
     const record =
-      find(key) ?? (await readStored(modifyData).catch(error => void logger.warn('=> cutout: storage', error)));
+      find(key) ?? (await readStored(element).catch(error => void logger.warn('=> cutout: storage', error)));
     if (record) return keep(key, record);
   }
   // Without a cut-out, the picture may have become another one since.
   const known = find('');
   if (known?.oBase64 === element.base64) return keep('', known!);
-  return keep('', { tab: 'autoCutout', oBase64: element.base64 as string });
+  return keep('', newRecord(element));
 }
 
 function setCache(displayId: string, historyKey: string, params: CutoutSessionRecord, baseKey?: string): void {
@@ -75,12 +90,14 @@ export function addCache(displayId: string, record: CutoutSessionRecord, baseKey
 }
 
 /** Lets a cut-out be gone on with elsewhere. What can't be uploaded is left out. */
-export async function keepInStorage({ tab, urls, oBase64, maskBase64, aiMaskBase64 }: CutoutSessionRecord) {
-  const [source, mask, aiMask] = await Promise.all([
+export async function keepInStorage({ tab, urls, oBase64, ink, maskBase64, aiMaskBase64 }: CutoutSessionRecord) {
+  const inkFile = ink ? await blobToDataURL(new Blob([JSON.stringify(ink)], { type: 'application/json' })) : undefined;
+  const [source, inks, mask, aiMask] = await Promise.all([
     uploadOnce(urls?.oUrl, oBase64),
+    uploadOnce(urls?.inkUrl, inkFile, 'json'),
     uploadOnce(undefined, maskBase64),
     uploadOnce(urls?.aiMaskBaseUrl, aiMaskBase64),
   ]);
   const ownMask = tab === 'manualCutout' ? { manualMaskBaseUrl: mask.url } : { autoMaskBaseUrl: mask.url };
-  return { oUrl: source.url, aiMaskBaseUrl: aiMask.url, ...ownMask };
+  return { oUrl: source.url, ...(inks.url && { inkUrl: inks.url }), aiMaskBaseUrl: aiMask.url, ...ownMask };
 }

@@ -19,7 +19,14 @@ import { AutoCutoutCanvas } from './auto-cutout-canvas';
 import { compressImage, readMask, type BaseCanvas } from './base-canvas';
 import { checkAutoCutoutStatus, createAutoCutoutTask, updateImageInfo, uploadOnce } from './cutout-tasks';
 import { ManualCanvas } from './manual-canvas';
-import { addCache, getCache, keepInStorage, type CutoutSessionRecord, type CutoutTab } from './session-record';
+import {
+  addCache,
+  getCache,
+  keepInStorage,
+  newRecord,
+  type CutoutSessionRecord,
+  type CutoutTab,
+} from './session-record';
 
 /** The service takes no more pixels than a square of this side has. */
 const maxImageSize = 4100;
@@ -102,7 +109,7 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
 
     historyKey = known.historyKey;
     // A mask belongs to the picture that it was made for.
-    record = source ? known.record : { tab: 'autoCutout', oBase64: element.base64 as string };
+    record = source ? known.record : newRecord(element);
     original = source && source !== surface ? imageToSurface(source) : surface;
     Object.assign(state, {
       currentTopTab: isAIOffered ? record.tab : 'manualCutout',
@@ -288,9 +295,10 @@ export function useCutout({ warnOffline }: { warnOffline(): void }) {
     made.isAutoSet ||= isAuto.value;
     // Also one that was begun elsewhere.
     if (made.isRequest) made.urls = await keepInStorage(made);
+    const extraChannels = made.ink === undefined ? undefined : await work.getResultInk(made.ink);
     // The storage still has the picture before the cut.
     useEditorStore().canvas!.updateDisplayObjectsAttributes(
-      { base64, currentUrl: '', modifyData: addCache(id, made, historyKey) },
+      { base64, currentUrl: '', modifyData: addCache(id, made, historyKey), ...(extraChannels && { extraChannels }) },
       { displayObjectsQuery: [id] },
     );
     if (getLocalUToken()) void useBitmapCloudStore().uploadManual(id);

@@ -1,22 +1,14 @@
 import type { RectangleLike } from '@/geometry/rectangle';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import type { SceneElement } from '../../contracts';
-import { type BitmapElement, isTrustedPicture } from '../../model/bitmap';
+import type { BitmapElement } from '../../model/bitmap';
+import { inksOf, readInk } from '../../model/bitmap/ink';
 import { getDisplayGroupRects, qCanvasShotObject } from '../../model/element-set';
 import { getMatrixWithin } from '../../model/element-transform';
 import { getDisplaysInRect } from '../../model/hit-test';
-import { extraChannelToImageData, fetchBytes, fillOpaquePixels } from '../../model/image-routines';
+import { extraChannelToImageData, fillOpaquePixels } from '../../model/image-routines';
 import { createSurface, pixelsToSurface } from '../../model/surface';
 import type { QCanvas } from '../../q-canvas/q-canvas';
-
-interface Channel {
-  name: string;
-  /** Address of its bytes. */
-  data: string;
-}
-
-const isOwnAddress = (address: unknown): address is string =>
-  typeof address === 'string' && (address.startsWith('data:') || isTrustedPicture(address));
 
 /** The ink that a picture has besides its colours, as a picture of the same size. */
 export async function getExtraChannelsCanvas(
@@ -24,17 +16,12 @@ export async function getExtraChannelsCanvas(
   names: readonly string[],
 ): Promise<HTMLCanvasElement | undefined> {
   const { extraChannels, contentWidth, contentHeight } = element as SceneElement & BitmapElement;
-  const channels = (extraChannels as { value?: Channel[] } | undefined)?.value;
-  const channel = Array.isArray(channels) ? channels.find(({ name }) => names.includes(name)) : undefined;
+  const channel = inksOf(extraChannels).find(({ name }) => names.includes(name));
   if (!channel) return undefined;
-  if (!isOwnAddress(channel.data)) throw new Error('A picture’s ink can’t be loaded from elsewhere');
-  const bytes = await fetchBytes(channel.data);
-  // The picture may have become finer since its file was read.
-  const width = Math.round(Math.sqrt((bytes.length * contentWidth) / contentHeight)) || 1;
-  const height = Math.floor(bytes.length / width);
-  if (!height) return undefined;
+  const ink = await readInk(channel.data, { width: contentWidth, height: contentHeight });
+  if (!ink.height) return undefined;
   const canvas = createSurface(contentWidth, contentHeight);
-  const pixels = pixelsToSurface(extraChannelToImageData({ width, height, bytes }));
+  const pixels = pixelsToSurface(extraChannelToImageData(ink));
   canvas.getContext('2d')?.drawImage(pixels, 0, 0, canvas.width, canvas.height);
   return canvas;
 }
