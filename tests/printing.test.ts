@@ -1,10 +1,13 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { NetworkSide, SimulatedMachine } from '../simulator/machine';
 import { App, waitFor } from './app';
+import { listedJobs, pressInRow } from './helpers/job-list';
 import { Maker } from './helpers/maker';
 import { network } from './helpers/own-network';
 
 const PATIENCE = 60_000;
+/** How soon a printer hears an order, also while tests keep the processors busy. */
+const SOON = 1000;
 
 const printer = new SimulatedMachine({ model: 'KM410', speed: 1, name: 'Shirt printer' });
 const side = new NetworkSide(printer, `${network}.2`);
@@ -39,15 +42,7 @@ async function print(): Promise<void> {
   await maker.click('#processBtn:enabled');
 }
 
-/** The jobs as the tab bar lists them. */
-const jobs = async () => {
-  const bar = await app.view('common');
-  return bar.evaluate(async () => {
-    const lists = await HxApi.postMessageToMain('COMMON_VIEW:GetLocalTasks');
-    const states = (list: any[]) => list.map(({ currentStatus }) => currentStatus as string);
-    return { now: states(lists.processingTasks), past: states(lists.historyTasks) };
-  });
-};
+const jobs = async () => listedJobs(await app.view('common'));
 
 it('goes into standby and wakes again', async () => {
   await maker.click('#deviceSwitch');
@@ -84,4 +79,42 @@ it('prints one after the other, and lets the list steer them', async () => {
   await becomes(1, 'FINISH_PROCESS');
   await waitFor(async () => (await jobs()).past.length === 3, 'the history');
   expect(await jobs()).toEqual({ now: [], past: ['FINISH_PROCESS', 'FINISH_PROCESS', 'CANCEL_PROCESS'] });
+});
+
+it('obeys the list at once while its project’s page is busy or has crashed, and ends only what is meant', async () => {
+  printer.head.speed = 0.05;
+  for (const states of ['PRINTING', 'PRINTING,WAIT_PRINT', 'PRINTING,WAIT_PRINT,WAIT_PRINT']) {
+    await print();
+    await waitFor(async () => (await jobs()).now.join() === states, states, PATIENCE);
+    // The next one is printed from the canvas.
+    if (states === 'PRINTING') await maker.press('Minimize');
+  }
+  const bar = await app.view('common');
+  await maker.click('#taskListButton', bar);
+  const becomeSoon = (...states: string[]) =>
+    waitFor(() => states.every((state, row) => statusOf(3 + row) === state), states.join(), SOON);
+  const cancel = async (row: number) => {
+    await pressInRow(bar, row, 'Cancel task');
+    await maker.press('Cancel task', bar);
+  };
+
+  await maker.project.evaluate(() => {
+    setTimeout(() => {
+      for (const start = performance.now(); performance.now() - start < 5000;);
+    });
+  });
+  await pressInRow(bar, 0, 'Pause');
+  await becomeSoon('PAUSED', 'WAIT_PRINT', 'WAIT_PRINT');
+  await cancel(1);
+  await becomeSoon('PAUSED', 'CANCEL_PROCESS', 'WAIT_PRINT');
+  await pressInRow(bar, 0, 'Continue');
+  await becomeSoon('PRINTING', 'CANCEL_PROCESS', 'WAIT_PRINT');
+
+  await app.crash(new URL(maker.project.url()).hostname.split('.')[0].slice(2));
+  await pressInRow(bar, 0, 'Pause');
+  await becomeSoon('PAUSED', 'CANCEL_PROCESS', 'WAIT_PRINT');
+  await cancel(0);
+  await becomeSoon('CANCEL_PROCESS', 'CANCEL_PROCESS');
+  await becomes(5, 'PRINTING');
+  await waitFor(async () => (await jobs()).now.join() === 'PRINTING', 'the last print in the list');
 });

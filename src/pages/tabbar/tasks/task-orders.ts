@@ -78,6 +78,8 @@ export async function startPrint(task: TaskRecord): Promise<void> {
 }
 export async function showPrint(task: TaskRecord): Promise<void> {
   await showTab(task);
+  // Another tab's page would show it in its place.
+  if (!hasPage(task)) return;
   await delay(SHOWN_BY_THEN);
   await orderPrint(ALL_PROJECT_VIEW_EVENT.CallDTProcessing, task);
 }
