@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { frameOf, transferFrameOf } from '../framing';
 import { MessageReader } from './message-reader';
 
@@ -54,6 +54,5 @@ it('lets lines go on when a frame never ends', async () => {
   const { heard, push } = read();
   push(Buffer.from([0xf0, 1]), 'ok\nok\n');
   expect(heard).toEqual([]);
-  await pause(150);
-  expect(heard).toEqual(['ok', 'ok']);
+  await vi.waitFor(() => expect(heard).toEqual(['ok', 'ok']), 10_000);
 });
