@@ -1,8 +1,9 @@
 // How densely 48 pieces of swimwear lie on a strip after nesting, and how long that takes, beside their boxes in rows.
-// The outlines are "swim" of the nesting problems that ESICUP collects.
+// The outlines are "swim" of the nesting problems that ESICUP collects. Letters must always find their places.
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { create } from 'fontkit';
 
 const dist = resolve(process.env.LOOMWORK_DIST ?? join(import.meta.dirname, '../dist'));
 const { FxModifGraphSync } = await import(join(dist, 'resources/@qarro/kvx_cpp_module/kvx_cpp_module.js'));
@@ -44,19 +45,35 @@ function lengthOfRows() {
 }
 
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-bench-'));
-try {
+async function nest(paths, sheet) {
   const [source, target] = [join(folder, 'parts.txt'), join(folder, 'places.txt')];
-  const element = outlines.map((points, i) => ({
-    id: `${i}`,
-    displays: [{ displayId: `${i}`, path: `M${points.map(point => point.join(' ')).join('L')}Z` }],
-  }));
-  const sheet = { w: area / HEIGHT / 0.5, h: HEIGHT };
+  const element = paths.map((path, i) => ({ id: `${i}`, displays: [{ displayId: `${i}`, path }] }));
   writeFileSync(source, JSON.stringify({ element, sheet, auto_rotate: true, spacing: 0 }));
   const start = performance.now();
   await FxModifGraphSync({ src_file: source, dst_file: target, mode: 5 });
   const seconds = (performance.now() - start) / 1000;
+  return { placed: JSON.parse(readFileSync(target, 'utf8')), seconds };
+}
 
-  const placed = JSON.parse(readFileSync(target, 'utf8')).map(({ displayId, matrix: { a, b, c, d, tx, ty } }) =>
+/** Cut out at 72 points, in millimetres. */
+function letterPaths(count) {
+  const file = '../node_modules/lato-font/fonts/lato-normal/lato-normal.woff';
+  const font = create(readFileSync(join(import.meta.dirname, file)));
+  const capitals = Array.from({ length: 26 }, (_, i) => String.fromCharCode(65 + i)).join('');
+  const letters = count > 26 ? capitals + capitals.toLowerCase() + '0123456789' : capitals;
+  const scale = 25.4 / font.unitsPerEm;
+  return Array.from({ length: count }, (_, i) =>
+    font
+      .glyphForCodePoint(letters.codePointAt(i % letters.length))
+      .path.scale(scale, -scale)
+      .toSVG(),
+  );
+}
+
+try {
+  const paths = outlines.map(points => `M${points.map(point => point.join(' ')).join('L')}Z`);
+  const { placed: places, seconds } = await nest(paths, { w: area / HEIGHT / 0.5, h: HEIGHT });
+  const placed = places.map(({ displayId, matrix: { a, b, c, d, tx, ty } }) =>
     outlines[displayId].map(([x, y]) => [a * x + c * y + tx, b * x + d * y + ty]),
   );
   const densityOf = length => area / HEIGHT / length;
@@ -68,6 +85,17 @@ try {
   );
   console.log(`  their boxes in rows ${percent(densityOf(lengthOfRows()))}; pairs that overlap: ${pairs}`);
   if (density < LEAST || seconds > MOST_SECONDS || pairs || placed.length !== outlines.length) process.exitCode = 1;
+
+  for (const [count, w, h] of [
+    [26, 90, 70],
+    [88, 150, 140],
+    [300, 300, 230],
+  ]) {
+    const { placed, seconds } = await nest(letterPaths(count), { w, h });
+    const isWhole = placed.length === count;
+    console.log(`${count} letters on ${w} × ${h} mm: ${isWhole ? 'placed' : 'refused'} in ${seconds.toFixed(1)} s`);
+    if (!isWhole) process.exitCode = 1;
+  }
 } finally {
   rmSync(folder, { recursive: true, force: true });
 }

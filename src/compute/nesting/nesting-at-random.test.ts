@@ -1,4 +1,5 @@
 import { beforeAll, expect, it } from 'vitest';
+import { letterPath } from '../../../tests/helpers/letter-path';
 import { inRandomRounds, type Random } from '../../../tests/helpers/random';
 import { type Clipper, loadClipper } from '../geometry/clipper';
 import { flattenPath } from '../geometry/flatten-path';
@@ -21,6 +22,7 @@ const drawPart = (random: Random, x: number, y: number, size: number): string =>
     `M${x} ${y + b / 2}a${a / 2} ${b / 2} 0 1 0 ${a} 0a${a / 2} ${b / 2} 0 1 0 ${-a} 0z`,
     `M${x} ${y}h${a}v${b}h${-a}z${hole}`,
     `M${star.join('L')}z`,
+    letterPath(random.pick([...'BRgsW8']), x, y + size, size),
   ]);
 };
 

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { letterPath } from '../../../tests/helpers/letter-path';
 import { nestParts, type SmartComposingPlacement, type SmartComposingRequest } from './nest-parts';
 
 const square = (x: number, y: number, size: number) => `M${x} ${y}h${size}v${size}h${-size}Z`;
@@ -46,6 +47,12 @@ it.each([
 ])('places %s', (_, count, side, draw) => {
   const elements = Array.from({ length: count }, (_, i) => part(`p${i}`, draw((i % 7) * 71.3, Math.floor(i / 7) * 60)));
   expect(nest(elements, { sheet: { w: side, h: side } })).toHaveLength(count);
+});
+
+it('lays letters into each other’s bays', () => {
+  const alphabet = Array.from({ length: 26 }, (_, i) => String.fromCharCode(65 + i));
+  const letters = alphabet.map((letter, i) => part(letter, letterPath(letter, 30 * i, 0, 25.4)));
+  expect(nest(letters, { sheet: { w: 90, h: 70 }, auto_rotate: true })).toHaveLength(26);
 });
 
 it('takes along what lies on a part, and gives other lines a place of their own', () => {

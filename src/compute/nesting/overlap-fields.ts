@@ -34,7 +34,7 @@ function deepen(depths: Float32Array, columns: number, rows: number): void {
 }
 
 /** Marks the cells of which a convex area covers anything within `reach` cells of the centre: half a cell is all of it. */
-function mark({ depths, columns, rows, x, y }: Field, area: Piece, cell: number, reach: number): void {
+export function mark({ depths, columns, rows, x, y }: Field, area: Piece, cell: number, reach: number): void {
   const left = new Float64Array(rows).fill(Infinity);
   const right = new Float64Array(rows).fill(-Infinity);
   for (let i = 0, j = area.length - 2; i < area.length; j = i, i += 2) {

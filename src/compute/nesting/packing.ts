@@ -2,6 +2,7 @@ import { Contacts, TOUCH } from './contacts';
 import type { Shape } from './convex-pieces';
 import { GrownPieces } from './grown-pieces';
 import { COARSE, OverlapFields } from './overlap-fields';
+import { PlainPlaces } from './plain-places';
 
 export interface Placing {
   shape: number;
@@ -41,6 +42,10 @@ const DIRECTIONS = [
   [-1, 1] as const,
 ];
 
+/** Measuring how more of them overlap would take the whole time: other orders of laying them bring more. */
+const MOST_PIECES = 700;
+const MOST_ORDERS = 1000;
+
 /** In millimetres: nobody can cut that much off a part to make it fit. */
 const FIT = 1e-3;
 
@@ -60,6 +65,7 @@ function cellFor({ parts, shapes, width, height }: PackingRequest): number {
  * used part shrinks.
  */
 class Packing {
+  readonly #pieces: GrownPieces;
   readonly #fields: OverlapFields;
   readonly #contacts: Contacts;
   readonly #cell: number;
@@ -77,9 +83,9 @@ class Packing {
   constructor(readonly request: PackingRequest) {
     const { shapes, parts, fixed = [], spacing, seed = 3 } = request;
     this.#cell = cellFor(request);
-    const pieces = new GrownPieces(shapes, spacing);
-    this.#fields = new OverlapFields(pieces, this.#cell);
-    this.#contacts = new Contacts(pieces);
+    this.#pieces = new GrownPieces(shapes, spacing);
+    this.#fields = new OverlapFields(this.#pieces, this.#cell);
+    this.#contacts = new Contacts(this.#pieces);
     this.#count = parts.length;
     this.#places = [...parts.map(part => ({ shape: part.shapes[0], x: 0, y: 0 })), ...fixed];
     this.#weights = new Float64Array(this.#places.length ** 2);
@@ -90,9 +96,12 @@ class Packing {
     this.#seed = (Math.imul(this.#seed, 1664525) + 1013904223) >>> 0;
     return this.#seed / 2 ** 32;
   }
-  get #isOver(): boolean {
+  #isLate(hasResult: boolean): boolean {
     const { time, longest } = this.request;
-    return performance.now() - this.#begin >= (this.#found || this.#plain ? time : longest);
+    return performance.now() - this.#begin >= (hasResult ? time : longest);
+  }
+  get #isOver(): boolean {
+    return this.#isLate(Boolean(this.#found || this.#plain));
   }
   #depth(one: number, other: number): number {
     const [a, b] = [this.#places[one], this.#places[other]];
@@ -304,35 +313,6 @@ class Packing {
     return places;
   }
 
-  /** Round what lies there already, one after the other, the largest first: each at the first place that is free. */
-  #inFreePlaces(): Placing[] | undefined {
-    const { parts, width } = this.request;
-    this.#length = width;
-    const laid = this.#places.slice(this.#count);
-    const places: Placing[] = [];
-    for (const part of [...parts.keys()].sort((one, other) => parts[other].area - parts[one].area)) {
-      if (this.#isOver) return undefined;
-      const options = parts[part].shapes.flatMap(shape => this.#firstFree(shape, laid) ?? []);
-      if (options.length === 0) return undefined;
-      places[part] = options.reduce((best, one) => (one.x < best.x ? one : best));
-      laid.push(places[part]);
-    }
-    return places;
-  }
-
-  #firstFree(shape: number, laid: readonly Placing[]): Placing | undefined {
-    const { map, columns, rows, step } = this.#mapFor(shape, laid, () => 1);
-    for (let column = 0; column < columns; column++)
-      for (let row = 0; row < rows; row++) {
-        if (map[row * columns + column]) continue;
-        const [x, y] = [column * step, row * step];
-        // The map is coarse.
-        if (laid.every(place => !this.#fields.depth(shape, place.shape, place.x - x, place.y - y)))
-          return { shape, x, y };
-      }
-    return undefined;
-  }
-
   #usedBy(places: readonly Placing[]): number {
     return Math.max(...places.map(({ shape, x }) => x + this.request.shapes[shape].width));
   }
@@ -367,10 +347,18 @@ class Packing {
   }
 
   run(): Placing[] | undefined {
-    this.#plain = this.#places.length > this.#count ? this.#inFreePlaces() : this.#inColumns();
-    this.#search();
-    const results = [this.#plain, this.#found].flatMap(places => (places ? [this.#gather(places)] : []));
-    return results.sort((one, other) => this.#usedBy(one) - this.#usedBy(other))[0];
+    if (this.#places.length === this.#count) this.#plain = this.#inColumns();
+    const pieces = this.request.shapes.reduce((sum, shape) => sum + shape.pieces.length, 0);
+    const isSearched = pieces <= MOST_PIECES;
+    const plain = new PlainPlaces(this.request, this.#pieces, hasResult => this.#isLate(hasResult || !!this.#plain));
+    this.#plain = this.#shortest([this.#plain, plain.find(isSearched ? 1 : MOST_ORDERS)]);
+    if (isSearched) this.#search();
+    return this.#shortest([this.#plain, this.#found].map(places => places && this.#gather(places)));
+  }
+
+  #shortest(results: (Placing[] | undefined)[]): Placing[] | undefined {
+    const known = results.flatMap(places => (places ? [places] : []));
+    return known.sort((one, other) => this.#usedBy(one) - this.#usedBy(other))[0];
   }
 }
 
