@@ -21,6 +21,7 @@ import { useEmbedPageStore } from '@/project/stores/embed-page-store';
 import { useProjectStore } from '@/project/stores/project-store';
 import { useMaterialStorage } from '@/project/project-mirror';
 import { moveToFront, putInFront } from './merge-materials';
+import { withoutForeignPictures } from './pictures-from-files';
 import { recognition } from './recognition/recognition';
 import { recognitionState } from './recognition/recognition-state';
 
@@ -119,7 +120,8 @@ export const useMaterialStore = defineStore('materialStore', () => {
   /** For materials that come from outside the list: with a project, from the service, by recognition. */
   function importProjectMaterial(list: Material[], isFromFile = false): void {
     if (!list?.length) return;
-    const { materials, taken } = putInFront(localMaterial.value, list, isFromFile);
+    const given = isFromFile ? withoutForeignPictures(list, localMaterial.value) : list;
+    const { materials, taken } = putInFront(localMaterial.value, given, isFromFile);
     localMaterial.value = materials;
     if (taken.length === 0) return;
     const materialListJsonStr = JSON.stringify(taken);

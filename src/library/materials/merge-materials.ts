@@ -2,6 +2,9 @@ import type { Material } from '@/protocol/materials';
 
 const ageOf = ({ updatedAt }: Material) => Number(updatedAt ?? 0);
 
+/** Ids are numbers, also where a file writes them as texts: "7" must not stand beside 7. */
+const isSame = (one: Material, other: Material) => one.id === other.id || Number(one.id) === Number(other.id);
+
 /**
  * Puts records in front, each before the one that came before it. Of two copies of a material the later one stays; but
  * what comes in a file changes no material that is known, whatever its date says: other projects are burnt with it.
@@ -11,7 +14,7 @@ export function putInFront(known: readonly Material[], given: readonly Material[
   /** Those that are new, or not older than what was there. */
   const taken: Material[] = [];
   for (const record of given) {
-    const index = materials.findIndex(({ id }) => id === record.id);
+    const index = materials.findIndex(own => isSame(own, record));
     const [own] = index < 0 ? [] : materials.splice(index, 1);
     const isTaken = !own || (!isFromFile && ageOf(record) >= ageOf(own));
     materials.unshift(isTaken ? record : own);
