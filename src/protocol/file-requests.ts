@@ -79,6 +79,9 @@ export interface UploadRequest {
   ticket?: string;
 }
 
+/** Why a picture was refused that could be read: nobody else should try it. */
+export const TOO_LARGE = 'The picture doesn’t fit into memory.';
+
 export interface OptimizeRequest {
   maxArea?: number;
   maxSideLength?: number;

@@ -1,11 +1,16 @@
 import { mkdtempSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { tmpdir, totalmem } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { TOO_LARGE } from '@/protocol/file-requests';
 import { composeImages, copyResized, cropImage, savePixels, zoomImage } from './images';
 import { limitSize, optimizeImage } from './optimize-image';
 
+vi.mock(import('node:os'), async original => {
+  const os = await original();
+  return { ...os, totalmem: vi.fn(os.totalmem) };
+});
 vi.spyOn(console, 'log').mockReturnValue();
 
 let folder: string;
@@ -98,6 +103,16 @@ describe('optimising a picture', () => {
     const tiffChannels = { extraChannelNames: ['White'], isHasAlphaChannel: false };
     const { image } = await optimizeImage(at('a.tif'), { tiffChannels });
     expect(await pixel(Buffer.from(image), 0, 0)).toEqual([255, 255, 255]);
+  });
+
+  it('refuses one that doesn’t fit into memory, before it is read', async () => {
+    const file = tiff(4, 4, [200, 100, 50, 9], [0]);
+    // Its first two tags are width and height.
+    for (const tag of [0, 1]) file.writeUInt16LE(65_535, file.readUInt32LE(4) + 2 + tag * 12 + 8);
+    writeFileSync(at('a.tif'), file);
+    vi.mocked(totalmem).mockReturnValueOnce(16 * 2 ** 30);
+    const tiffChannels = { extraChannelNames: ['White'], isHasAlphaChannel: false };
+    await expect(optimizeImage(at('a.tif'), { tiffChannels })).rejects.toThrow(TOO_LARGE);
   });
 
   it('sets a picture upright', async () => {

@@ -1,5 +1,6 @@
-import type { Sharp } from 'sharp';
-import type { OptimizedImage, OptimizeRequest } from '@/protocol/file-requests';
+import { totalmem } from 'node:os';
+import type { Metadata, Sharp } from 'sharp';
+import { TOO_LARGE, type OptimizedImage, type OptimizeRequest } from '@/protocol/file-requests';
 import { loadSharp } from './images';
 
 const MAX_AREA = 16e6;
@@ -33,6 +34,16 @@ const readExif = async (block: Buffer | undefined): Promise<Record<string, unkno
 
 /** Pictures stand upright: what a camera notes about how it was held is lost on the way. */
 const options = { failOn: 'none', limitInputPixels: false, limitInputChannels: false, autoOrient: true } as const;
+
+/** Most pictures are read line by line. Of the others, whole copies are held for a while, with a byte for each value. */
+const copiesOf = ({ isProgressive, channels }: Metadata, hasSpots: boolean): number =>
+  hasSpots ? 2 * channels : isProgressive ? channels : 0;
+
+/** A small file can hold a picture that leaves no memory for anything else. */
+const checkMemory = (metadata: Metadata, hasSpots: boolean) => {
+  const { width, height } = metadata;
+  if (width * height * copiesOf(metadata, hasSpots) > totalmem() / 4) throw new Error(TOO_LARGE);
+};
 
 /**
  * Spot colours come as channels behind the colours, where resizing would take the first one for opacity and tint the
@@ -87,6 +98,7 @@ export const optimizeImage = async (path: string, request: OptimizeRequest): Pro
   const isTiff = ['tiff', 'tif'].includes(format);
   const spots = isTiff ? (tiffChannels?.extraChannelNames ?? []) : [];
 
+  checkMemory(metadata, spots.length > 0);
   let image: Sharp = spots.length > 0 ? await dropSpotChannels(path, tiffChannels!.isHasAlphaChannel) : source;
   image = image.resize({ width, fit: 'inside', withoutEnlargement: true });
   if (isTiff) image = image.png();

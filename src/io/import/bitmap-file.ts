@@ -7,6 +7,7 @@ import { pathOfFile } from '@/platform/files/path-of-file';
 import { extname, readFileToBuffer } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
 import { getBridge } from '@/platform/get-bridge';
+import { TOO_LARGE } from '@/protocol/file-requests';
 import { readTiffFileChannels } from './tiff-channels';
 
 const DEFAULT_AREA = 16e6;
@@ -113,6 +114,7 @@ export async function loadBitmapFile(file: File | string, { byHost = true } = {}
       return await loadByHost(file);
     } catch (error) {
       logger.warn('=> import: the host can’t read the picture', error);
+      if (String(error).includes(TOO_LARGE)) return null;
     }
   try {
     return await loadByPage(file);
