@@ -42,8 +42,9 @@ const [DOT, INVISIBLE] = [0, 1];
 
 const BY_BLOCK = 0;
 const BY_LAYER = 256;
-/** A few lines can ask for millions of copies. */
 export const MOST_ENTITIES = 500_000;
+/** A few lines can ask for millions of them. */
+const MOST_COPIES = 100_000;
 
 const TEXTS = new Set(['TEXT', 'MTEXT', 'ATTRIB', 'ATTDEF']);
 
@@ -68,7 +69,7 @@ export class DxfSvgConverter {
   #hasDashes = false;
   /** Where single points lie on the page. */
   readonly #dots: PointLike[] = [];
-  #visits = 0;
+  #copies = 0;
 
   /** Fails when the text is no drawing. */
   parse(text: string): ConvertedDxf {
@@ -87,7 +88,7 @@ export class DxfSvgConverter {
   }
 
   parseEntity(entity: DxfEntity, place: Place): void {
-    this.#visits++;
+    if (place.open.length) this.#copies++;
     const own = (entity.text(8) ?? '0').toUpperCase();
     const layer = own === '0' && place.layer !== undefined ? place.layer : own;
     // Layouts on paper show the drawing itself once more.
@@ -168,7 +169,7 @@ export class DxfSvgConverter {
     const rows = Math.max(1, entity.number(71, 1));
     for (let row = 0; row < rows; row++)
       for (let column = 0; column < columns; column++) {
-        if (this.#visits >= MOST_ENTITIES) return this.#omit('BLOCK');
+        if (this.#copies >= MOST_COPIES) return this.#omit('BLOCK');
         const local = base
           .clone()
           .translate(column * entity.number(44), row * entity.number(45))

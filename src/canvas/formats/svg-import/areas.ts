@@ -69,7 +69,7 @@ export function areaOf(path: PathData, fillRule: PathFillRule | string): PathDat
 }
 
 /** How much of the page an area without overlapping contours takes. */
-const sizeOf = (path: PathData) =>
+export const sizeOf = (path: PathData) =>
   Math.abs(
     [...path.iterateContoursAsPathData()].reduce((sum, contour) => sum + signedPolygonArea(contour.getPoints()), 0),
   );

@@ -1,54 +1,20 @@
 import { Matrix } from '@/geometry/matrix';
 import { PathData } from '@/geometry/path-data';
-import type { Rectangle } from '@/geometry/rectangle';
 import { getSvgLength } from '../../model/shapes/svg-lengths';
 import { parseLengthOrPercent, queryReference, readSvgPaints, type SvgPaint } from '../../model/svg-import';
-import { areaOf, boxOf, combineAreas, rectangleArea } from './areas';
+import { areaOf, combineAreas, rectangleArea } from './areas';
+import type { Clip, ClipReading } from './clip';
 import { outlineOf, ownMatrix } from './outlines';
 
-/** An area, in the drawing's units, outside which nothing of some elements is seen. */
-export interface Clip {
-  path: PathData;
-  box: Rectangle;
-}
-
-/** Path commands that are combined for the clips of one drawing: flags and emblems need a few hundred, 3,000 dots 18,000. */
-const MOST_WORK = 50_000;
-
-/** What is known of a drawing's clips, and what finding out more may still cost: a few lines can ask for years of work. */
-export class ClipReading {
-  readonly #areas = new Map<Element, PathData | undefined>();
-  #work = 0;
-
-  /** `omit` hears of those that can't be read. */
-  constructor(readonly omit: (kind: string) => void) {}
-
-  /** The area of a clip path or mask in its own units: worked out once, whatever it clips. */
-  areaOnce(source: Element, read: () => PathData | undefined): PathData | undefined {
-    if (!this.#areas.has(source)) {
-      // Where it leads back to itself, nobody can say what it shows.
-      this.#areas.set(source, undefined);
-      this.#areas.set(source, read());
-    }
-    return this.#areas.get(source)?.clone();
-  }
-
-  /** Whether these may still be combined. */
-  affords(...paths: PathData[]): boolean {
-    this.#work += paths.reduce((sum, { commandCount }) => sum + commandCount, 0);
-    return this.#work <= MOST_WORK;
-  }
-}
-
-/** The clips around an element together with its own. */
-export function clipsOf(
+/** What is seen of an element through the clip around it and its own ones. */
+export function clipOf(
   element: SVGGraphicsElement,
   style: CSSStyleDeclaration,
   matrix: Matrix,
-  outer: readonly Clip[],
+  outer: Clip | undefined,
   reading: ClipReading,
-): readonly Clip[] {
-  const clips = [...outer];
+): Clip | undefined {
+  let clip = outer;
   const add = (paint: string, read: (source: Element, matrix: Matrix) => PathData | undefined) => {
     if (!paint || paint === 'none') return;
     const source = queryReference(element, paint);
@@ -56,7 +22,7 @@ export function clipsOf(
     if (!source) return paint.startsWith('url') ? undefined : reading.omit('clip');
     const units = source.getAttribute('clipPathUnits') ?? source.getAttribute('maskContentUnits');
     const path = read(source, units === 'objectBoundingBox' ? matrix.clone().append(boxMatrix(element)) : matrix);
-    if (path) clips.push({ path, box: boxOf(path) });
+    if (path) clip = reading.narrow(clip, path);
     else reading.omit('clip');
   };
   add(style.clipPath, (source, inner) => readClipPath(source, reading)?.transform(inner));
@@ -64,18 +30,17 @@ export function clipsOf(
   if (!element.hasAttribute('data-stroke-alignment'))
     add(style.mask || style.maskImage, (source, inner) => {
       const path = reading.areaOnce(source, () => readMask(source, reading));
-      return path && combineAreas(path.transform(inner), maskRegion(source, element, matrix), 'INTERSECT');
+      const region = reading.narrow(undefined, maskRegion(source, element, matrix));
+      return path && reading.narrow(region, path.transform(inner)).path;
     });
-  return clips.length === outer.length ? outer : clips;
+  return clip;
 }
 
 /** The frame of a picture, or of a drawing within the drawing. `matrix` leads from the units that it is given in. */
-export function frameClip(element: Element, style: CSSStyleDeclaration, matrix: Matrix): Clip | undefined {
+export function frameOf(element: Element, style: CSSStyleDeclaration, matrix: Matrix): PathData | undefined {
   if (style.overflow === 'visible' || style.overflow === 'auto') return undefined;
   const [x, y, width, height] = ['x', 'y', 'width', 'height'].map(name => getSvgLength(element, name));
-  if (!width || !height) return undefined;
-  const path = rectangleArea({ x, y, width, height }).transform(matrix);
-  return { path, box: boxOf(path) };
+  return width && height ? rectangleArea({ x, y, width, height }).transform(matrix) : undefined;
 }
 
 function boxMatrix(element: SVGGraphicsElement): Matrix {
@@ -98,16 +63,16 @@ function clipArea(element: Element, outer: Matrix, reading: ClipReading): PathDa
   else if (isHidden(style)) return new PathData();
   else {
     const outline = outlineOf(element, style) ?? (SILENT.has(element.localName) ? new PathData() : undefined);
-    area = outline && areaOf(outline.transform(matrix), style.clipRule);
+    if (!outline || !reading.affords(outline)) return undefined;
+    area = areaOf(outline.transform(matrix), style.clipRule);
   }
   if (!area || !style.clipPath || style.clipPath === 'none') return area;
   // What clips may be clipped itself.
   const source = queryReference(element, style.clipPath);
   if (!source) return style.clipPath.startsWith('url') ? area : undefined;
   if (source.getAttribute('clipPathUnits') === 'objectBoundingBox') return undefined;
-  const own = readClipPath(source, reading);
-  if (!own || !reading.affords(area, own)) return undefined;
-  return combineAreas(area, own.transform(matrix), 'INTERSECT');
+  const own = readClipPath(source, reading)?.transform(matrix);
+  return own && reading.affords(area, own) ? combineAreas(area, own, 'INTERSECT') : undefined;
 }
 
 /** What any of the parts covers. Nothing when one isn't known: then nobody can say what is hidden. */
@@ -153,6 +118,7 @@ function readMask(source: Element, reading: ClipReading): PathData | undefined {
     if (isHidden(style)) return true;
     const outline = outlineOf(element, style);
     if (!outline) return SILENT.has(element.localName);
+    if (!reading.affords(outline)) return false;
     const { fill, stroke } = readSvgPaints(element as SVGGraphicsElement, style);
     return (
       add(fill, style.fillOpacity, () => areaOf(outline.clone().transform(matrix), style.fillRule)) &&

@@ -5,7 +5,8 @@ import { PathData } from '@/geometry/path-data';
 import type { Rectangle } from '@/geometry/rectangle';
 import { NO_PAINT, readSvgPaints, type SvgPaints } from '../../model/svg-import';
 import { areaOf, boxOf, combineAreas, rectangleArea } from './areas';
-import { strokeArea, type Clip } from './clips';
+import type { Clip, ClipReading } from './clip';
+import { strokeArea } from './clips';
 import { flattenOutline, outlineOf } from './outlines';
 
 /** A part of a shape that becomes an element of its own, in the shape's units. */
@@ -17,29 +18,17 @@ export interface ShapePart {
 
 const HAIR = 1e-3;
 
-/** Those of the clips that hide something of a box. */
-export function cuttingClips(box: Rectangle, clips: readonly Clip[]): readonly Clip[] {
-  return clips.filter(clip => !isWithin(box, clip));
-}
-
-function isWithin(box: Rectangle, { path, box: area }: Clip): boolean {
-  const hair = HAIR * Math.max(area.width, area.height);
-  const isInBox =
-    box.left >= area.left - hair &&
-    box.top >= area.top - hair &&
-    box.right <= area.right + hair &&
-    box.bottom <= area.bottom + hair;
-  if (!isInBox) return false;
+/** The part of a clip that hides something of a box; nothing when all of it is seen. */
+export function clipOver(box: Rectangle, clip: Clip, reading: ClipReading): Clip | undefined {
+  const { hair } = clip;
+  const near = clip.around(box);
+  if (near.covers(box, hair)) return undefined;
+  if (!near.reaches(box, hair)) return near;
   const [width, height] = [box.width - 2 * hair, box.height - 2 * hair].map(size => Math.max(hair, size));
   const whole = rectangleArea({ x: box.x + hair, y: box.y + hair, width, height });
-  return !combineAreas(whole, path, 'DIFFERENCE').commandCount;
+  if (!reading.affords(whole, near.path)) return near;
+  return combineAreas(whole, near.path, 'DIFFERENCE').commandCount ? near : undefined;
 }
-
-export const sharedArea = (clips: readonly Clip[]): PathData =>
-  clips
-    .slice(1)
-    .reduce((all, { path }) => combineAreas(all, path, 'INTERSECT'), clips[0].path)
-    .clone();
 
 /** Dashes and gaps in the shape's units. */
 function dashesOf(element: SVGGraphicsElement, style: CSSStyleDeclaration) {
@@ -70,7 +59,8 @@ const toPath = (lines: readonly number[][]) =>
 
 interface Cut {
   paints: SvgPaints;
-  clips: readonly Clip[];
+  clip: Clip | undefined;
+  reading: ClipReading;
   /** From the shape's units to those of the drawing. */
   matrix: Matrix;
   /** Millimetres for each unit of the drawing. */
@@ -87,10 +77,14 @@ interface Cut {
  */
 export function partsOfShape(element: SVGGraphicsElement, style: CSSStyleDeclaration, cut: Cut): ShapePart[] {
   const outline = outlineOf(element, style);
-  const { matrix, clips, paints } = cut;
+  const { matrix, paints, reading } = cut;
   if (!outline || !matrix.determinant) return [];
   const size = cut.scale * Math.sqrt(Math.abs(matrix.determinant));
-  const seen = clips.length ? sharedArea(clips).transform(matrix.clone().invert()) : undefined;
+  let seen = cut.clip?.path.clone().transform(matrix.clone().invert());
+  if (seen && !reading.affords(outline, seen)) {
+    reading.omit('clip');
+    seen = undefined;
+  }
   const parts: ShapePart[] = [];
   const add = (
     path: PathData,

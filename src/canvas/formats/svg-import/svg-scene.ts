@@ -19,11 +19,12 @@ import {
 } from '../../model/svg-import';
 import { SceneNode } from '../../scene';
 import { boxOf, rectangleArea } from './areas';
-import { ClipReading, clipsOf, frameClip, type Clip } from './clips';
+import { ClipReading, type Clip } from './clip';
+import { clipOf, frameOf } from './clips';
 import { fitMiterLimit } from './miter-limit';
 import { outlineOf } from './outlines';
 import { hasOverlaps } from './overlaps';
-import { cuttingClips, isDashed, partsOfShape, sharedArea } from './parts';
+import { clipOver, isDashed, partsOfShape } from './parts';
 import { loadSvgPicture } from './pictures';
 import { hasMarkers, unseenOf } from './unseen';
 
@@ -45,7 +46,7 @@ export interface SvgSceneOptions {
 /** What holds for everything inside a group. */
 interface Surroundings {
   opacity: number;
-  clips: readonly Clip[];
+  clip?: Clip;
   scale: number;
   /** To the drawing's units. */
   matrix: Matrix;
@@ -79,7 +80,7 @@ export class SvgScene {
   /** Lets the page work on meanwhile. */
   async populateScene(): Promise<SceneNode> {
     this.#began = performance.now();
-    await this.populateSceneRecursive(this.content, { opacity: 1, clips: [], scale: 1, matrix: new Matrix() });
+    await this.populateSceneRecursive(this.content, { opacity: 1, scale: 1, matrix: new Matrix() });
     this.root.scale.set(this.options.scale ?? 1);
     return this.root;
   }
@@ -98,14 +99,15 @@ export class SvgScene {
     if (FOREIGN.has(name)) return this.omit(name);
     const graphics = element as SVGGraphicsElement;
     const matrix = this.#matrixWithinRoot(graphics);
+    this.#clips.beginElement();
     if (isGroup) {
       const opacity = element === this.content ? 1 : around.opacity * (Number.parseFloat(style.opacity) || 0);
       if (!opacity) return;
       const frame =
-        name === 'svg' && element !== this.content && frameClip(graphics as SVGSVGElement, style, around.matrix);
-      const outer = frame ? [...around.clips, frame] : around.clips;
-      const clips = clipsOf(graphics, style, matrix, outer, this.#clips);
-      const inside = { opacity, clips, scale: scaleOf(matrix), matrix };
+        name === 'svg' && element !== this.content && frameOf(graphics as SVGSVGElement, style, around.matrix);
+      const outer = frame ? this.#clips.narrow(around.clip, frame) : around.clip;
+      const clip = clipOf(graphics, style, matrix, outer, this.#clips);
+      const inside = { opacity, clip, scale: scaleOf(matrix), matrix };
       const children = name === 'switch' ? [...element.children].filter(isOffered).slice(0, 1) : element.children;
       const before = this.root.children.length;
       for (const child of children) await this.populateSceneRecursive(child, inside);
@@ -121,8 +123,8 @@ export class SvgScene {
       await turn();
       this.#began = performance.now();
     }
-    const clips = clipsOf(graphics, style, matrix, around.clips, this.#clips);
-    const inside = { ...around, clips, matrix };
+    const clip = clipOf(graphics, style, matrix, around.clip, this.#clips);
+    const inside = { ...around, clip, matrix };
     if (name === 'text') this.#addText(graphics, style, inside);
     else if (name === 'image') await this.#addPicture(graphics as SVGImageElement, style, inside);
     else this.#addShape(graphics, style, inside);
@@ -148,12 +150,12 @@ export class SvgScene {
     return true;
   }
 
-  /** The clips that hide something of an element that isn't in its place yet. */
-  #clipsOver(node: SceneElement, { clips, matrix }: Surroundings, reach = 0): readonly Clip[] {
-    if (!clips.length) return clips;
+  /** What clips something of an element that isn't in its place yet. */
+  #clipOver(node: SceneElement, { clip, matrix }: Surroundings, reach = 0): Clip | undefined {
+    if (!clip) return undefined;
     const box = boxOf(rectangleArea(node.getLocalBounds()).transform(node.localTransform)).pad(reach);
     const path = rectangleArea(box).transform(matrix);
-    return cuttingClips(boxOf(path), clips);
+    return clipOver(boxOf(path), clip, this.#clips);
   }
 
   #addText(element: SVGGraphicsElement, style: CSSStyleDeclaration, around: Surroundings): void {
@@ -162,7 +164,7 @@ export class SvgScene {
     const text = element as unknown as SVGTextContentElement;
     parseSVGTextElement(text, holder, { computedStyle: style, lossFonts }, this.#paintContext(around));
     const nodes = [...holder.children] as SceneElement[];
-    const isCut = nodes.some(node => this.#clipsOver(node, around).length);
+    const isCut = nodes.some(node => this.#clipOver(node, around));
     if (!nodes.map(node => this.#add(node, around)).includes(true)) return;
     if (isCut) this.omit('clip');
     for (const kind of unseenOf(element, style, readSvgPaints(element, style))) this.omit(kind);
@@ -176,9 +178,9 @@ export class SvgScene {
     if (!bitmap) return this.omit('image');
     const node = bitmap as unknown as SceneElement;
     applySvgPaint(bitmap as never, style, element, this.#paintContext(around));
-    const frame = frameClip(element, style, around.matrix);
-    const clips = this.#clipsOver(node, { ...around, clips: frame ? [...around.clips, frame] : around.clips });
-    const seen = clips.length ? sharedArea(clips) : undefined;
+    const frame = frameOf(element, style, around.matrix);
+    const framed = frame ? { ...around, clip: this.#clips.narrow(around.clip, frame) } : around;
+    const seen = this.#clipOver(node, framed)?.path.clone();
     if (seen && !seen.commandCount) return bitmap.destroy();
     if (!this.#add(node, around)) return;
     const dPath = seen?.transform(bitmap.localTransform.clone().invert()).toString();
@@ -209,7 +211,7 @@ export class SvgScene {
     const outline = isMitred && element.localName === 'path' && outlineOf(element, style);
     const miterLimit = outline && fitMiterLimit(outline, Number.parseFloat(style.strokeMiterlimit));
     const reach = isPrinted && hasLine ? Number.parseFloat(style.strokeWidth) / 2 : 0;
-    const clips = this.#clipsOver(node, around, reach);
+    const clip = this.#clipOver(node, around, reach);
     let isSeen: boolean;
     let isHidden = false;
     const isSheer =
@@ -220,12 +222,12 @@ export class SvgScene {
       around.opacity * Number.parseFloat(style.opacity) < 1;
     const isBelow = hasLine && paints.fill.kind !== 'none' && isLineFirst(style);
     const isSeeThrough = isSheer && !isBelow && isOpaque(paints.stroke);
-    const isDivided = clips.length > 0 || isStretched || isSeeThrough || (hasLine && isDashed(style));
+    const isDivided = clip !== undefined || isStretched || isSeeThrough || (hasLine && isDashed(style));
     if (!isDivided) isSeen = add(node as never, paints);
     else {
       node.destroy();
-      const linesAsAreas = isPrinted && (isStretched || isSeeThrough || clips.length > 0);
-      const cut = { paints, clips, matrix: around.matrix, scale, linesAsAreas, isSeeThrough };
+      const linesAsAreas = isPrinted && (isStretched || isSeeThrough || clip !== undefined);
+      const cut = { paints, clip, reading: this.#clips, matrix: around.matrix, scale, linesAsAreas, isSeeThrough };
       const parts = partsOfShape(element, style, cut);
       if (isLineFirst(style)) parts.reverse();
       isHidden = !parts.length;

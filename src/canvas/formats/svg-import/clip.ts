@@ -1,0 +1,139 @@
+import type { PathData } from '@/geometry/path-data';
+import type { Rectangle } from '@/geometry/rectangle';
+import { boxOf, combineAreas, rectangleArea, sizeOf } from './areas';
+
+/** In pairs of edges that are held against each other. The page is silent meanwhile, for some seconds at most. */
+const MOST_FOR_ONE = 5e8;
+/** For all elements of a drawing; maps and halftones behind a coast need a fifth. */
+const MOST_FOR_ALL = 1e10;
+/** What an edge takes that meets no other one. */
+const WORK_PER_EDGE = 3000;
+
+/** What it takes to combine areas: edges only matter to each other where the boxes of their contours meet. */
+function workOn(paths: readonly PathData[], most: number): number {
+  const contours = paths
+    .flatMap(path => [...path.iterateContoursAsPathData()])
+    .map(contour => ({ box: boxOf(contour), edges: contour.commandCount }))
+    .sort((one, other) => one.box.left - other.box.left);
+  let work = 0;
+  for (const [index, { box, edges }] of contours.entries()) {
+    work += edges * (WORK_PER_EDGE + edges);
+    for (let i = index + 1; i < contours.length && contours[i].box.left <= box.right; i++)
+      work += box.intersects(contours[i].box) ? edges * contours[i].edges : 1;
+    if (work > most) break;
+  }
+  return work;
+}
+
+/** What is known of a drawing's clips, and what finding out more may still cost: a few lines can ask for years of work. */
+export class ClipReading {
+  readonly #areas = new Map<Element, PathData | undefined>();
+  #workForOne = 0;
+  #workForAll = 0;
+
+  /** `omit` hears of those that can't be read. */
+  constructor(readonly omit: (kind: string) => void) {}
+
+  /** The area of a clip path or mask in its own units: worked out once, whatever it clips. */
+  areaOnce(source: Element, read: () => PathData | undefined): PathData | undefined {
+    if (!this.#areas.has(source)) {
+      // Where it leads back to itself, nobody can say what it shows.
+      this.#areas.set(source, undefined);
+      this.#areas.set(source, read());
+    }
+    return this.#areas.get(source)?.clone();
+  }
+
+  /** To be called before each element. */
+  beginElement(): void {
+    this.#workForOne = 0;
+  }
+
+  /** Whether these may still be combined. */
+  affords(...paths: PathData[]): boolean {
+    const left = Math.min(MOST_FOR_ONE - this.#workForOne, MOST_FOR_ALL - this.#workForAll);
+    if (left <= 0) return false;
+    const work = workOn(paths, left);
+    this.#workForOne += work;
+    this.#workForAll += work;
+    return work <= left;
+  }
+
+  /** What is seen through one clip after another. */
+  narrow(outer: Clip | undefined, path: PathData): Clip {
+    const own = new Clip(path, this);
+    const near = outer?.around(own.box);
+    if (!outer || !near || near.covers(own.box)) return own;
+    if (own.covers(outer.box)) return outer;
+    if (this.affords(near.path, path)) return new Clip(combineAreas(near.path, path, 'INTERSECT'), this);
+    this.omit('clip');
+    return outer;
+  }
+}
+
+/** A clip isn't divided before so many edges were asked for what they hide: most clips are for one element alone. */
+const WORTH_DIVIDING = 400;
+/** Halves share a strip in the middle, so that what is small lies within one of them. */
+const HALF = 0.6;
+
+/** An area, in the drawing's units, outside which nothing of some elements is seen. */
+export class Clip {
+  readonly box: Rectangle;
+  readonly #isRectangle: boolean;
+  readonly #halves: (Clip | undefined)[] = [];
+  #asked = 0;
+
+  constructor(
+    readonly path: PathData,
+    private readonly reading: ClipReading,
+  ) {
+    this.box = boxOf(path);
+    const whole = this.box.width * this.box.height;
+    this.#isRectangle = path.commandCount <= 6 && whole > 0 && Math.abs(sizeOf(path) - whole) <= 1e-5 * whole;
+  }
+
+  /** Nobody sees whether so much is hidden. */
+  get hair(): number {
+    return 1e-3 * Math.max(this.box.width, this.box.height);
+  }
+
+  /** Whether nothing of a box is hidden. May deny it where that takes a closer look. */
+  covers(box: Rectangle, hair = this.hair): boolean {
+    return this.#isRectangle && this.reaches(box, hair);
+  }
+
+  /** Whether a box lies within that of the clip. */
+  reaches({ left, top, right, bottom }: Rectangle, hair: number): boolean {
+    const { box } = this;
+    return left >= box.left - hair && top >= box.top - hair && right <= box.right + hair && bottom <= box.bottom + hair;
+  }
+
+  /** The same clip as far as a box is concerned, with little of what lies elsewhere: thousands of dots may be cut by it. */
+  around(box: Rectangle): Clip {
+    this.#asked += this.path.commandCount;
+    if (this.#isRectangle || this.#asked < WORTH_DIVIDING) return this;
+    const { x, y, width, height } = this.box;
+    for (const isWide of [width > height, width <= height]) {
+      const [from, to] = isWide
+        ? [(box.left - x) / width, (box.right - x) / width]
+        : [(box.top - y) / height, (box.bottom - y) / height];
+      const side = [to <= HALF, from >= 1 - HALF].indexOf(true);
+      if (side < 0) continue;
+      const half = (this.#halves[Number(isWide) * 2 + side] ??= this.#halve(isWide, side));
+      return half === this ? this : half.around(box);
+    }
+    return this;
+  }
+
+  #halve(isWide: boolean, side: number): Clip {
+    const { x, y, width, height } = this.box;
+    const start = side * (1 - HALF);
+    const half = rectangleArea(
+      isWide
+        ? { x: x + start * width, y, width: HALF * width, height }
+        : { x, y: y + start * height, width, height: HALF * height },
+    );
+    if (!this.reading.affords(this.path, half)) return this;
+    return new Clip(combineAreas(this.path, half, 'INTERSECT'), this.reading);
+  }
+}
