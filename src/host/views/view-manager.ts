@@ -152,6 +152,8 @@ export class ViewManager implements ViewHost {
     console.log('=> view has its tab', view.id, { isPrepared: Boolean(prepared) });
     view.setBackground('#ffffff');
     this.makeCurrent(view);
+    // What the strip was told just before may arrive only now, and would leave it at the tab before this one.
+    this.commonView?.tell('ChangeTab', { id: view.id });
     prepared?.letSpeak();
     return { id: view.id };
   }
