@@ -29,6 +29,10 @@ export function processStatusOf(ext?: DeviceExtension, status?: unknown): PROCES
   return typeof status === 'string' && Object.hasOwn(map, status) ? map[status] : undefined;
 }
 
+/** Somebody else may have begun one at the same moment. A machine that names none has the one that was sent. */
+export const hasOwnJob = ({ taskManager, deviceInfo: { snCode, taskId } }: DeviceExtension): boolean =>
+  !taskId || taskId === taskManager.getTask(snCode).id;
+
 /** Settles with the work, or rejects as soon as the machine is gone. */
 export async function untilDisconnected<Result>(ext: DeviceExtension, work: Promise<Result>): Promise<Result> {
   let leave: () => void = () => {};

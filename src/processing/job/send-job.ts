@@ -6,7 +6,7 @@ import { validate } from '@/platform/uuid';
 import { ERROR_MESSAGE, PROCESSING_STEP_NAMES } from '@/protocol/processing';
 import { useProjectStore } from '@/project/stores/project-store';
 import type { DeviceExtension } from '@/project/device-extension';
-import { machine, untilDisconnected } from '../machine';
+import { hasOwnJob, machine, untilDisconnected } from '../machine';
 import { DataSourceManage } from '../parameters/data-source-manage';
 import { lastBuild } from './build-job';
 import type { JobSteps } from './processing-store';
@@ -114,7 +114,8 @@ export async function sendJob(steps: JobSteps, { autoStart }: { autoStart?: bool
     }
     // The machine may have begun while the file was still on its way.
     const isWaiting = recordOf(ext)?.stepName === PROCESSING_STEP_NAMES.UPLOAD;
-    if (isWaiting && failure) update({ stepName: '' }, ext);
+    const isElsewhere = hasBegun && !hasOwnJob(ext);
+    if (failure && (isWaiting || isElsewhere)) update({ stepName: '' }, ext);
     else if (isWaiting) enterProcessing(ext);
   }
 }

@@ -1,7 +1,6 @@
 import { nextTick, ref, watch, type Ref } from 'vue';
 import { PROCESSING_EVENT, PROCESSING_STEP_NAMES } from '@/protocol/processing';
-import type { DeviceExtension } from '@/project/device-extension';
-import { machine, processStatusOf } from '../machine';
+import { hasOwnJob, machine, processStatusOf } from '../machine';
 import { useProcessingStore } from './processing-store';
 
 const { BEFORE_START, CANCEL_PROCESS, FINISH_PROCESS, START_PROCESS, PAUSE_PROCESS } = PROCESSING_EVENT;
@@ -10,10 +9,6 @@ const JOB_STATES: unknown[] = [BEFORE_START, START_PROCESS, PAUSE_PROCESS, CANCE
 const ENDED: unknown[] = [CANCEL_PROCESS, FINISH_PROCESS];
 
 const fitView = () => window.postMessage({ type: 'fitToObject' }, location.origin);
-
-/** Somebody else may have begun one at the same moment. A machine that names none has the one that was sent. */
-const isOwnJob = ({ taskManager, deviceInfo: { snCode, taskId } }: DeviceExtension) =>
-  !taskId || taskId === taskManager.getTask(snCode).id;
 
 /** What the machine is doing with the job, as the screens show it. */
 export function useProcessStatus(isCurrentTask: () => boolean, isVisible: () => boolean): Ref<PROCESSING_EVENT> {
@@ -34,7 +29,7 @@ export function useProcessStatus(isCurrentTask: () => boolean, isVisible: () => 
       if (status.value === BEFORE_START) fitView();
       // A machine may begin before the whole file is there: it has to be stoppable from then on. How the job before this
       // one has ended says nothing: a machine that is lost now has no job.
-      if (store.currentState.stepName === PROCESSING_STEP_NAMES.UPLOAD && JOB_STATES.includes(now) && isOwnJob(ext))
+      if (store.currentState.stepName === PROCESSING_STEP_NAMES.UPLOAD && JOB_STATES.includes(now) && hasOwnJob(ext))
         store.enterProcessing(ext);
       if (!ENDED.includes(status.value) || ext.noResetTaskId) return;
       const { instanceId } = machine;
