@@ -1,5 +1,6 @@
 import { PROCESS_MANAGER_CHANNELS, SHELL_CHANNELS } from '@/protocol/channels';
 import type { ProcessRow } from '@/protocol/shell-processes';
+import { SILENT_DRIVES } from '@/protocol/silent-drives';
 import { apiParser } from './devices/http-api';
 import { deviceService } from './devices/device-service';
 import { uploadGcode } from './devices/upload-gcode';
@@ -89,4 +90,5 @@ export const api: HxApi = {
   recoverKVQ: () => invoke('RECOVER_KVQ'),
   exportLogByFilter,
   localFileUrl,
+  onSilentDrives: handler => on(SILENT_DRIVES, (_, drives: string[]) => handler(drives)),
 };

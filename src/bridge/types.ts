@@ -266,6 +266,8 @@ export interface HxApi {
   exportLogByFilter(filter: FilterConfig): Promise<void>;
   /** A same-origin address under which this page can load a local file. */
   localFileUrl(path: string): string;
+  /** Hears which drives keep this page waiting; an empty list when none does any more. */
+  onSilentDrives(handler: (drives: string[]) => void): void;
 }
 
 type Bridge = HxApi;

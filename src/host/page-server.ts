@@ -1,8 +1,8 @@
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
-import { createReadStream, readFileSync } from 'node:fs';
-import { readFile, realpath, stat } from 'node:fs/promises';
+import { readFileSync } from 'node:fs';
+import { readFile, realpath } from 'node:fs/promises';
 import { type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import { extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { extname, isAbsolute, join, resolve } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer } from 'ws';
 import { CONFIG_ELEMENT, HOST_PATHS, type HostEnvironment, type StorageChange } from '@/protocol/shell';
@@ -13,6 +13,8 @@ import { developerPageFolder, fetchDeveloperPage } from './developer-configurati
 import { holds } from './files/data-paths';
 import { readFontFacts } from './files/font-facts';
 import { writePictureText } from './files/picture-text';
+import { openServedFile, whereItLies } from './files/served-file';
+import { isOurs } from './files/user-files';
 import { HeldAnswer, takeAnswer } from './held-answer';
 import { mediaType } from './media-types';
 import type { PageSocket } from './open-browser';
@@ -75,6 +77,8 @@ export class PageServer {
   private readonly links = new Set<PageLink>();
   private readonly downloads = new Map<string, Download>();
   private readonly folders = new Set<string>();
+  /** Real places of what the user has chosen, and the names by which it was. */
+  private readonly chosen = new Set<string>();
   /** Part of every page, so that no page waits for it. */
   private readonly bridge = `<script>${readFileSync(join(paths.dist, 'bridge.js'), 'utf8')
     .replace(/\n\/\/# source.*/, '')
@@ -121,9 +125,16 @@ export class PageServer {
     return { url, end: () => this.downloads.delete(url) };
   }
 
-  /** Lets pages load this file, or the files below this folder. */
+  /** Lets pages load the files below this folder of ours. */
   serveFolder(path: string): void {
     this.folders.add(resolve(path));
+  }
+
+  /** Lets pages load this file of the user's, or the files below this folder. */
+  async serveChosen(path: string): Promise<void> {
+    this.chosen.add(resolve(path));
+    const real = await whereItLies(path);
+    if (real) this.chosen.add(real);
   }
 
   /** Tells every page but the one that made the change. */
@@ -221,8 +232,8 @@ export class PageServer {
   ) {
     const asked = decodeURIComponent(pathname.slice(HOST_PATHS[kind].length));
     const path = isAbsolute(asked) ? asked : `/${asked}`;
-    const real = await realpath(path).catch(() => undefined);
-    if (!real || !(await this.isServed(real))) return void response.writeHead(404).end();
+    const real = await whereItLies(path);
+    if (!real || !(this.isChosen(path, real) || (await this.isServed(real)))) return void response.writeHead(404).end();
     // A local file is content, never a page of ours: no script in it runs with our origin.
     response.setHeader(
       'Content-Security-Policy',
@@ -230,7 +241,7 @@ export class PageServer {
     );
     // It lies on this disk already: with all fonts and pictures, copies would fill hundreds of megabytes.
     response.setHeader('Cache-Control', 'no-store');
-    const facts = kind === 'fontFacts' && (await readFontFacts(real));
+    const facts = kind === 'fontFacts' && isOurs(real) && (await readFontFacts(real));
     if (facts) return void response.setHeader('Content-Type', 'application/octet-stream').end(facts);
     // Only packages of machine models are code for our pages.
     const isPackage = holds(await realpath(paths.userExtensions).catch(() => paths.userExtensions), real);
@@ -239,16 +250,18 @@ export class PageServer {
   }
 
   private async isServed(path: string) {
-    for (const folder of this.folders) {
-      const inside = relative(await realpath(folder).catch(() => folder), path);
-      if (inside !== '..' && !inside.startsWith(`..${sep}`) && !isAbsolute(inside)) return true;
-    }
+    for (const folder of this.folders) if (holds(await realpath(folder).catch(() => folder), path)) return true;
     return false;
   }
 
+  /** The chosen file itself, by whichever of its names, or what really lies in the chosen folder. */
+  private isChosen(path: string, real: string) {
+    return this.chosen.has(resolve(path)) || [...this.chosen].some(place => holds(place, real));
+  }
+
   private async sendFile(file: string, request: IncomingMessage, response: ServerResponse) {
-    const info = await stat(file).catch(() => undefined);
-    if (!info?.isFile()) return void response.writeHead(404).end();
+    const info = await openServedFile(file);
+    if (!info) return void response.writeHead(404).end();
     const tag = `"${createHash('sha1').update(`${info.size} ${info.mtimeMs}`).digest('hex')}"`;
     response.setHeader('ETag', tag);
     if (request.headers['if-none-match'] === tag) return void response.writeHead(304).end();
@@ -263,7 +276,7 @@ export class PageServer {
     response.setHeader('Content-Length', end - start + 1);
     if (range) response.writeHead(206, { 'Content-Range': `bytes ${start}-${end}/${info.size}` });
     if (request.method === 'HEAD' || info.size === 0) return void response.end();
-    const stream = createReadStream(file, { start, end });
+    const stream = info.read({ start, end });
     stream.on('error', () => response.destroy());
     response.on('close', () => stream.destroy());
     stream.pipe(response);

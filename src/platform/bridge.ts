@@ -36,6 +36,7 @@ export const {
 
 export const getOpenAppArgs: () => Partial<ReturnType<HxApi['getOpenAppArgs']>> | undefined =
   bound.getOpenAppArgs ?? (() => undefined);
+export const onSilentDrives: HxApi['onSilentDrives'] = handler => api?.onSilentDrives(handler);
 export const isKvxPcLocalPathExist = bound.kvxPcLocalPathExist;
 export const kvq = nativeModule as NativeModule;
 export const sliceImage = nativeModule?.sliceImage as NativeModule['sliceImage'];

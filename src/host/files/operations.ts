@@ -1,8 +1,8 @@
 import { execFile } from 'node:child_process';
-import { existsSync } from 'node:fs';
-import { mkdir, open, readFile, readdir, realpath, rename, stat, unlink } from 'node:fs/promises';
+import { access, mkdir, open, readFile, readdir, realpath, rename, stat, unlink } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { TRANSFER_PROGRESS, type HostOperations } from '@/protocol/file-requests';
+import { isSilence } from '@/protocol/silent-drives';
 import { paths } from '../paths';
 import type { RequestContext } from '../request-server';
 import { listTar, packTar, unpackTar, unpackTarGz, unzip, zip } from './archives';
@@ -57,7 +57,14 @@ const showInFileManager = (path: string) =>
 
 /** What pages may ask for, by name; the asking page hears how a transfer goes. */
 export const operationsFor = (context: RequestContext): Operations => ({
-  exists: path => existsSync(path),
+  exists: path =>
+    access(path).then(
+      () => true,
+      error => {
+        if (isSilence(error)) throw error;
+        return false;
+      },
+    ),
   realPath: path => realpath(path).catch(() => resolve(path)),
   stat: async path => {
     const status = await stat(path);

@@ -6,13 +6,15 @@ import { paths } from '../paths';
 import type { RequestContext } from '../request-server';
 import { dataFolder, holds } from './data-paths';
 import { FilesCrew } from './files-process';
+import { SilentDrives } from './silent-drives';
 import { fontFolders } from './system';
 
 type Operation = keyof HostOperations;
 
-/** These only look. Whoever asks has to go on without an answer after so long. */
+/** These only look. Whoever asks waits for a drive that wakes up, but not for ever; a page that stands still, shorter. */
 const QUESTIONS = new Set<Operation>(['diskInfo', 'exists', 'list', 'realPath', 'stat']);
-const PATIENCE = 10_000;
+const PATIENCE = 60_000;
+const STANDING_PATIENCE = 10_000;
 
 /** They take the longer the larger a file is, wherever it lies: in the host a machine's orders would wait for them. */
 const LONG = new Set<Operation>([
@@ -45,6 +47,9 @@ const files = new FilesCrew(constants.priority.PRIORITY_NORMAL);
 const pictures = new FilesCrew(constants.priority.PRIORITY_BELOW_NORMAL);
 const pictureQueue = new TaskQueue(PICTURES_AT_ONCE);
 
+/** Asks when no page does. */
+const NOBODY: RequestContext = { viewId: '', viewName: '', send: () => {}, onGone: () => {} };
+
 const LONGEST_PATH = 32_767;
 
 /** A text that only looks like a path does no harm: the other process does the same with it. */
@@ -55,7 +60,7 @@ const placesIn = (value: unknown): string[] => {
 };
 
 /** What came with the application or the system, and our own data, lie on disks without which nothing would run. */
-const isOurs = (path: string) =>
+export const isOurs = (path: string) =>
   [dataFolder(), paths.buildResources, paths.dist, ...fontFolders(process.platform)].some(folder =>
     holds(folder, path),
   );
@@ -66,19 +71,43 @@ const usersPlaces = (args: unknown[]) => args.flatMap(placesIn).filter(path => !
 export const isForOthers = (name: Operation, args: unknown[]): boolean =>
   LONG.has(name) || PICTURES.has(name) || usersPlaces(args).length > 0;
 
-const workOnPicture = async (context: RequestContext, name: Operation, args: unknown[]) => {
+/** Each page stands still for an answer that it can't wait for. */
+export interface Asking {
+  isStanding?: boolean;
+}
+
+const drives = new SilentDrives(folder => files.run(NOBODY, 'diskInfo', [folder]));
+
+const workOnPicture = async (context: RequestContext, name: Operation, args: unknown[], places: string[]) => {
   // While a drive sleeps, pictures from other ones don't wait for it.
-  await Promise.allSettled(usersPlaces(args).map(path => files.run(context, 'stat', [path])));
+  await Promise.allSettled(places.map(path => files.run(context, 'stat', [path])));
   return new Promise<unknown>((resolve, reject) =>
     pictureQueue.push(() => pictures.run(context, name, args).then(resolve, reject)),
   );
 };
 
-/** Has another process do it. */
-export const letOthersDo = (context: RequestContext, name: Operation, args: unknown[]): Promise<unknown> =>
-  PICTURES.has(name)
-    ? workOnPicture(context, name, args)
-    : files.run(context, name, args, QUESTIONS.has(name) ? PATIENCE : 0);
+/** Has another process do it, and tells the page of a drive that doesn't answer. */
+export const letOthersDo = (
+  context: RequestContext,
+  name: Operation,
+  args: unknown[],
+  { isStanding = false }: Asking = {},
+): Promise<unknown> => {
+  const places = usersPlaces(args);
+  const patience = isStanding ? STANDING_PATIENCE : PATIENCE;
+  const work = PICTURES.has(name)
+    ? workOnPicture(context, name, args, places)
+    : files.run(context, name, args, QUESTIONS.has(name) ? patience : 0);
+  void drives.follow(context, places, work);
+  return work;
+};
+
+/** The host's own part in it: a file that it hands to a page. */
+export const askOthers = <Name extends Operation>(
+  name: Name,
+  ...args: Parameters<HostOperations[Name]>
+): Promise<ReturnType<HostOperations[Name]>> =>
+  letOthersDo(NOBODY, name, args) as Promise<ReturnType<HostOperations[Name]>>;
 
 /** Ends a transfer, wherever it runs. */
 export const cancelOfOthers = (ticket: string): void => files.cancel(ticket);

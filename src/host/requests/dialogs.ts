@@ -1,7 +1,7 @@
-import { rm } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import type { DialogFilter } from '@/protocol/host-channels';
 import type { AppManager } from '../app-manager';
+import { askOthers } from '../files/user-files';
 import { toBytes } from '../files/write-file';
 import type { ChannelHandlers, RequestHandlers } from '../request-server';
 
@@ -31,7 +31,7 @@ export const dialogRequests = ({ shell, server }: AppManager): ChannelHandlers =
       folder: properties.includes('openDirectory') && !properties.includes('openFile'),
     });
     // What the user has chosen, pages may show.
-    filePaths.forEach(path => server.serveFolder(path));
+    await Promise.all(filePaths.map(path => server.serveChosen(path)));
     return { canceled: filePaths.length === 0, filePaths };
   },
   async OPEN_SAVE_DIALOG(_, { defaultPath, filters = images, contentFile, content, encoding } = {}) {
@@ -44,7 +44,8 @@ export const dialogRequests = ({ shell, server }: AppManager): ChannelHandlers =
     try {
       const filePath = await shell.saveFile(offer.url, name);
       // Without content of its own the dialog has left an empty file.
-      if (filePath && !contentFile && content === undefined) await rm(filePath, { force: true });
+      if (filePath && !contentFile && content === undefined)
+        await askOthers('unlink', filePath).catch(error => console.warn('=> an empty file stays', error));
       return filePath ? { canceled: false, filePath } : { canceled: true };
     } finally {
       offer.end();

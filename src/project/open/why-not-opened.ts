@@ -1,4 +1,5 @@
-import { fs } from '@/platform/bridge';
+import { findFile } from '@/platform/files/find-file';
+import { isSilence } from '@/protocol/silent-drives';
 import { FileType } from '@/protocol/view-events';
 import type { TextKey } from '@/texts';
 import { SilentAddress } from './fetch-file';
@@ -13,7 +14,9 @@ export interface OpenFailure {
 async function findReason(place: string, error: unknown): Promise<TextKey> {
   if (error instanceof SilentAddress) return 'editor.project.unreadable.silent';
   if (/^[a-z]+:\/\//i.test(place)) return 'editor.project.unreadable.damaged';
-  const status = fs.isExists(place) && (await fs.stat(place));
+  if (isSilence(error)) return 'drive.no_answer';
+  const status = await findFile(place).catch(() => 'silent' as const);
+  if (status === 'silent') return 'drive.no_answer';
   if (!status) return 'editor.project.unreadable.missing';
   if (status.isDirectory()) return 'editor.project.unreadable.folder';
   if (status.size === 0) return 'editor.project.unreadable.empty';

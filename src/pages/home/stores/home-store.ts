@@ -4,12 +4,16 @@ import { defineStore } from 'pinia';
 import { computed, ref } from 'vue';
 import { GTM_SOURCE } from '@/platform/analytics/sources';
 import { fileHelper } from '@/platform/bridge';
+import { findFile } from '@/platform/files/find-file';
 import { pathOfFile } from '@/platform/files/path-of-file';
 import { fileToOpenFile } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
+import { useMessageStore } from '@/platform/message-store';
 import { RecentProjectsManager } from '@/platform/recent-projects';
 import { postMessageToMain } from '@/platform/view-messages';
+import { isSilence } from '@/protocol/silent-drives';
 import { COMMON_VIEW_EVENT, EMBED_PAGE_TAB_KEY, FileType } from '@/protocol/view-events';
+import { t } from '@/texts';
 import { handOverFile } from '../hand-over-file';
 import { toRecentItems, type RecentItem } from '../recent/recent-item';
 
@@ -97,15 +101,27 @@ export const useHomeStore = defineStore('homeStore', () => {
     await updateRecentProject();
   }
 
-  async function openRecentProject(item: RecentItem): Promise<void> {
-    if (fileHelper.exists(item.path)) await openProject(item.path);
-    else showLossFileModal(item.id);
+  /** Cards whose drive hasn't answered yet: another click on them changes nothing. */
+  const awaited = new Set<string>();
+
+  async function withFile({ id, name, path }: RecentItem, use: () => unknown): Promise<void> {
+    if (awaited.has(id)) return;
+    awaited.add(id);
+    try {
+      if (await findFile(path)) await use();
+      else showLossFileModal(id);
+    } catch (error) {
+      if (!isSilence(error)) throw error;
+      const text = () => `${t('editor.project.file_not_opened', { name })} ${t('drive.no_answer')}`;
+      useMessageStore().pushMessage({ type: 'error', contentNode: text });
+    } finally {
+      awaited.delete(id);
+    }
   }
 
-  function revealProjectInFinder(item: RecentItem): void {
-    if (fileHelper.exists(item.path)) fileHelper.openPath(item.path).catch(logger.warn);
-    else showLossFileModal(item.id);
-  }
+  const openRecentProject = (item: RecentItem) => withFile(item, () => openProject(item.path));
+  const revealProjectInFinder = (item: RecentItem) =>
+    withFile(item, () => fileHelper.openPath(item.path).catch(logger.warn));
 
   function showLossFileModal(id: string): void {
     lossFileID.value = id;

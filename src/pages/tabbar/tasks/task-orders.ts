@@ -1,6 +1,7 @@
 import { GTM_SOURCE } from '@/platform/analytics/sources';
 import { delay } from '@/platform/async';
-import { deviceService, fileHelper } from '@/platform/bridge';
+import { deviceService } from '@/platform/bridge';
+import { findFile } from '@/platform/files/find-file';
 import { fileToOpenFile } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
 import { postMessageToMain } from '@/platform/view-messages';
@@ -86,7 +87,7 @@ export async function showPrint(task: TaskRecord): Promise<void> {
 
 // ---- history
 
-/** Brings the job's project back. False when there is no such file any more. */
+/** Brings the job's project back. False when there is no such file any more; fails when its drive doesn't answer. */
 export async function viewFiles(task: TaskRecord): Promise<boolean> {
   const tabs = useHeaderStore();
   if (tabs.tabsData.some(({ id }) => id === task.projectId)) {
@@ -94,7 +95,7 @@ export async function viewFiles(task: TaskRecord): Promise<boolean> {
     return true;
   }
   const { filePath } = task;
-  if (!filePath || !fileHelper.exists(filePath)) return false;
+  if (!filePath || !(await findFile(filePath))) return false;
   const serializedUrl = JSON.stringify(fileToOpenFile(filePath));
   const request = { serializedUrl, source: GTM_SOURCE.HOME_RECENT, type: FileType.LOCAL };
   await postMessageToMain(COMMON_VIEW_EVENT.PrepareAddNewTab, request);
