@@ -24,9 +24,6 @@ let home: Frame;
 let maker: Maker;
 
 const pause = (time: number) => new Promise(done => setTimeout(done, time));
-const state = (wanted: 'START_PROCESS' | 'PAUSE_PROCESS') =>
-  waitFor(() => machine.work.isAt(wanted), `the machine at ${wanted}`, SOON);
-
 /** Presses Pause, and Continue. Gives the time from the press until the machine has stopped. */
 const stopAndGoOn = async () => {
   await maker.project.evaluate(() => {
