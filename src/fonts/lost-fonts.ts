@@ -11,6 +11,8 @@ export interface LostText {
   displayIndex: number;
   text: StoredRecord;
   fontAttrs: TextFontAttrs;
+  /** What the text is a mask of. */
+  picture?: StoredRecord;
 }
 
 export interface StoredCanvas {

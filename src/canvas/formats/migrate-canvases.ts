@@ -1,7 +1,7 @@
 import { compareVersion } from '@/protocol/versions';
 import type { GroupMap } from '../contracts';
 import { defaultGroupEntry, isGroupTag } from '../grouping';
-import type { ElementRecord } from '../model/record';
+import { withMasks, type ElementRecord } from '../model/record';
 import { FontSource } from '../model/text/text-style';
 import { joinFilterLists, type CanvasRecord } from './stored-canvas';
 import {
@@ -21,6 +21,8 @@ export interface LostFontText {
   displayIndex: number;
   text: ElementRecord;
   fontAttrs: FontAttrs;
+  /** The record that the text is a mask of. */
+  picture?: ElementRecord;
 }
 
 export interface MigrationResult {
@@ -60,27 +62,32 @@ export function checkAndPreprocessDisplays(
     if (isOlder('2.0.0')) ungroupSingleMemberTags(canvas);
     replaceGreyLayerData(canvas);
     const groupData: GroupMap = {};
+    const readText = (text: ElementRecord, displayIndex: number, picture?: ElementRecord) => {
+      if (textLayout.isTextNeededAdapt(text)) {
+        Object.assign(text, textLayout.adaptQText(text));
+        result.hasBetaText = true;
+      }
+      if (result.supportTextToPath) result.supportTextToPath = textLayout.detectSupportTextToPath(text);
+      if (text.style) text.style.fontSource ||= FontSource.SYSTEM;
+      if (isOlder('1.3.0')) scaleTextSpacing(text);
+      const fontAttrs = getFontAttrs(text);
+      if (fontManager.getFont(fontAttrs)) return;
+      result.lossFonts.add(fontAttrs.fontFamily);
+      const place = { canvasIndex, canvasId: canvas.id, displayIndex };
+      result.lossFontTextInfos.push({ ...place, text, fontAttrs, ...(picture && { picture }) });
+    };
 
     displays.forEach((stored, displayIndex) => {
       let record = stored;
-      pickMigrationLayerColor(record);
-      replaceGreyLayerTag(record);
-      if (record.type === types.TEXT) {
-        if (textLayout.isTextNeededAdapt(record)) {
-          Object.assign(record, textLayout.adaptQText(record));
-          result.hasBetaText = true;
-        }
-        if (result.supportTextToPath) result.supportTextToPath = textLayout.detectSupportTextToPath(record);
-        if (record.style) record.style.fontSource ||= FontSource.SYSTEM;
-        if (isOlder('1.3.0')) scaleTextSpacing(record);
-        const fontAttrs = getFontAttrs(record);
-        if (!fontManager.getFont(fontAttrs)) {
-          result.lossFonts.add(fontAttrs.fontFamily);
-          result.lossFontTextInfos.push({ canvasIndex, canvasId: canvas.id, displayIndex, text: record, fontAttrs });
-        }
-      } else if (record.type === types.BITMAP) {
+      for (const part of withMasks([record])) {
+        pickMigrationLayerColor(part);
+        replaceGreyLayerTag(part);
+      }
+      if (record.type === types.TEXT) readText(record, displayIndex);
+      else if (record.type === types.BITMAP) {
         record = displays[displayIndex] = joinFilterLists(record);
         if (version === SHARPNESS_VERSION) record.sharpness = (record.sharpness ?? 0) + 50;
+        if (record.mask?.type === types.TEXT) readText(record.mask, displayIndex, record);
       }
 
       const { groupTag } = record;

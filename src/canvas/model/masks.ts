@@ -71,6 +71,20 @@ export function applyMaskRecord(sprite: SceneNode, record: ElementRecord | null 
   setMaskElement(sprite, mask);
 }
 
+/** The letters that a text's record carries, as one path in the text's place. */
+export function outlineTextMask(text: ElementRecord): ElementRecord | undefined {
+  const outlines = ((text.charJSONs ?? []) as ElementRecord[]).flatMap(record => {
+    const letter = createDisplayByType(DISPLAY_TYPE.PATH, record);
+    if (!letter) return [];
+    letter.position.set(record.offsetX ?? 0, record.offsetY ?? 0);
+    return letter.toPathData().transform(letter.localTransform).toString();
+  });
+  if (!outlines.length) return undefined;
+  const { id, layerTag, layerColor, isFill, fillRule } = text;
+  const place = { offsetX: 0, offsetY: 0 };
+  return { id, type: DISPLAY_TYPE.PATH, dPath: outlines.join(''), layerTag, layerColor, isFill, fillRule, ...place };
+}
+
 // ---- the picture under the mask
 
 /** Pixels of the stored picture for each pixel of the sprite: less than 1 when a large picture was reduced. */

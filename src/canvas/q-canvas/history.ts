@@ -73,7 +73,7 @@ export class OperationStackMixin {
 
   recordFinalOperationLog(this: QCanvas, record: OperationRecord, options: RecordOptions = {}): void {
     const { needRecord = true, replaceBase = false, actionTag, effectData } = options;
-    if (joinsMaskEdit(this, record) || (needRecord && this.repeatsEnd(record))) {
+    if (joinsMaskEdit(this, record) || (needRecord && this.endsAsFound(record))) {
       this.recordId = null;
       return;
     }
@@ -100,11 +100,15 @@ export class OperationStackMixin {
 
     let logID: Promise<unknown> | undefined;
     if (needRecord) {
-      this.operationStack.push(final);
+      const stack = this.operationStack;
+      const isWithinUndone = stack.canRedo && !!endOf(final);
+      if (isWithinUndone) stack.insert(final, reentryOf(final, stack.top));
+      else stack.push(final);
       let settle: (id: unknown) => void = () => {};
       logID = new Promise(resolve => (settle = resolve));
       this.emit(CANVAS_EVENT.HISTORY_ADD, {
         canvasId: this.id,
+        isWithinUndone,
         displaysInfo: [...(final.curAttributes?.values() ?? [])],
         actionTag,
         callback: (id: unknown) => {
@@ -122,12 +126,15 @@ export class OperationStackMixin {
     this.recordId = null;
   }
 
-  /** Undo has led back into an edit, which ends as it was found: its end is done again, and all later steps stay. */
-  repeatsEnd(this: QCanvas, { type }: OperationRecord): boolean {
+  /** History has led into an edit, which ends as it was found: a step beside tells of that already, and all others stay. */
+  endsAsFound(this: QCanvas, record: OperationRecord): boolean {
     const stack = this.operationStack;
-    if (!ENDS.includes(type) || stack.redoStack.at(-1)?.type !== type) return false;
-    stack.redo();
-    this.emit(CANVAS_EVENT.HISTORY_ADD, { canvasId: this.id, isRepeated: true });
+    const end = endOf(record);
+    if (!stack.canRedo || !end) return false;
+    if (endOf(stack.redoStack.at(-1)!) === end) stack.redo();
+    else if (stack.top?.reentryAfter === end) stack.undo();
+    else return false;
+    this.emit(CANVAS_EVENT.HISTORY_ADD, { canvasId: this.id, isKnown: true });
     return true;
   }
 
@@ -194,11 +201,24 @@ export class OperationStackMixin {
   }
 }
 
-const ENDS: unknown[] = [
-  OPERATION_TYPE.TEXT_EXIT,
-  OPERATION_TYPE.VECTOR_EDITOR_EXIT,
-  OPERATION_TYPE.COMPOUND_PATH_EXIT,
-];
+const { TEXT_EXIT, VECTOR_EDITOR_EXIT, COMPOUND_PATH_EXIT } = OPERATION_TYPE;
+const ENDS: unknown[] = [TEXT_EXIT, VECTOR_EDITOR_EXIT, COMPOUND_PATH_EXIT];
+
+/** Which edit ends with the step, if any does: the pen's ends where its path is handed to the node editor. */
+function endOf({ type, action, tools }: OperationRecord): string | undefined {
+  if (ENDS.includes(type)) return type;
+  return action === 'MODEL_EXCHANGE' ? `${action} ${tools}` : undefined;
+}
+
+/**
+ * Somebody has gone back within an edit, and left it. What was undone there can still be made again, after this step,
+ * which leads into the edit as it was left: it is that end the other way round.
+ */
+function reentryOf(end: OperationRecord, within: OperationRecord | undefined): OperationRecord {
+  const { data, curIDs, prevSelectedIDs, nextSelectedIDs, onUndo: onRedo, onRedo: onUndo } = end;
+  const own = { type: undefined, action: undefined, reentryAfter: endOf(end), data, curIDs, onUndo, onRedo };
+  return { ...within, ...own, prevSelectedIDs, nextSelectedIDs };
+}
 
 /** The whole edit of a mask is one step, which is written at its end. */
 function joinsMaskEdit({ bitmapMaskEditing: editing }: QCanvas, { curIDs }: OperationRecord): boolean {

@@ -30,6 +30,13 @@ export class OperationStack<T = any> extends EventEmitter {
     this.#announce();
   }
 
+  /** Between what is done and what was undone, which all stays: `back` leads from this step to the next one. */
+  insert(record: T, back: T): void {
+    this.undoStack.push(record);
+    this.redoStack.push(back);
+    this.#announce();
+  }
+
   undo(): void {
     if (!this.canUndo) return;
     this.redoStack.push(this.undoStack.pop()!);

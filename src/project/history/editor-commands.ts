@@ -22,9 +22,10 @@ export class AddEditorCommand extends BaseLoading implements OperationRecord {
   constructor(
     readonly canvasInfo: OperationCanvas,
     readonly objectInfoList: ElementRecord[] = [],
+    stack: 'undoStack' | 'redoStack' = 'undoStack',
   ) {
     super();
-    this.#step = this.#canvas?.operationStack.undoStack.at(-1);
+    this.#step = this.#canvas?.operationStack[stack].at(-1);
   }
 
   get #canvas(): QCanvas | undefined {

@@ -9,15 +9,20 @@ export const useEditorOperation = () => ({
     displaysInfo?: ElementRecord[];
     canvasId: string;
     callback?: (id: string) => void;
-    /** The canvas has made again what was undone last. */
-    isRepeated?: boolean;
+    /** The canvas has gone to a step beside by itself. */
+    isKnown?: boolean;
+    /** What was undone stays, and can be made again after a step that leads there. */
+    isWithinUndone?: boolean;
   }): string | undefined {
-    if (step.isRepeated) {
-      useOperationStore().historyManager.skipDone();
+    const store = useOperationStore();
+    if (step.isKnown) {
+      store.historyManager.followCanvas();
       return undefined;
     }
     const canvas = { id: step.canvasId, title: useEditorState().canvasName ?? '' };
-    const id = useOperationStore().push(new AddEditorCommand(canvas, step.displaysInfo));
+    const command = new AddEditorCommand(canvas, step.displaysInfo);
+    const back = step.isWithinUndone ? new AddEditorCommand(canvas, [], 'redoStack') : undefined;
+    const id = store.push(command, back);
     if (id) step.callback?.(id);
     return id;
   },

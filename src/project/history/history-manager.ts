@@ -1,4 +1,5 @@
 import EventEmitter from 'eventemitter3';
+import { pick } from 'lodash-es';
 import type { ElementRecord } from '@/canvas/model/record';
 import { delay } from '@/platform/async';
 import { ActionType, ClearPartType, HistoryEventEmitterType } from '@/project/history/names';
@@ -102,17 +103,16 @@ export class HistoryManager extends EventEmitter {
     return !missing;
   }
 
-  /** Adds a step that has been made; gives its id. */
-  execute(record: OperationRecord): string | undefined {
+  /** Adds a step that has been made; gives its id. What was undone is gone then, unless a step leads `back` to it. */
+  execute(record: OperationRecord, back?: OperationRecord): string | undefined {
     if (!this.validate(record)) {
       this.emit(HistoryEventEmitterType.EXEC_FAIL, record);
       return undefined;
     }
     this.emit(HistoryEventEmitterType.BEFORE_EXEC, record);
-    this.#discardUndone();
+    if (!back) this.#discardUndone();
     record.id ??= crypto.randomUUID();
-    this.operationStack.push(record);
-    this.stackPointer = this.operationStack.length;
+    this.operationStack.splice(this.stackPointer++, 0, ...(back ? [record, back] : [record]));
     this.updateEnableStatus();
     this.emit(HistoryEventEmitterType.AFTER_EXEC, record);
     log('EXECUTE', record.opeName);
@@ -160,12 +160,12 @@ export class HistoryManager extends EventEmitter {
     return this.operationStack[direction === 'undo' ? this.stackPointer - 1 : this.stackPointer];
   }
 
-  /** What a canvas has made again by itself needs no redo. */
-  skipDone(): void {
-    let record: OperationRecord | undefined;
-    while (this.#next('redo')?.isGone?.('redo')) record = this.operationStack[this.stackPointer++];
+  /** A canvas has undone a step, or made it again, by itself. */
+  followCanvas(): void {
+    while (this.#next('redo')?.isGone?.('redo')) this.stackPointer++;
+    while (this.#next('undo')?.isGone?.('undo')) this.stackPointer--;
     this.updateEnableStatus();
-    if (record) this.emit(HistoryEventEmitterType.REDO, record);
+    this.emit(HistoryEventEmitterType.CHANGE_STATUS, pick(this, 'enableUndo', 'enableRedo'));
   }
 
   async #step(direction: 'undo' | 'redo'): Promise<OperationRecord | undefined> {

@@ -1,14 +1,41 @@
 // @vitest-environment happy-dom
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { BitmapElement } from '@/canvas/model/bitmap';
+import { getMatrixWithin } from '@/canvas/model/element-transform';
+import { getMaskObject } from '@/canvas/model/masks';
+import type { ElementRecord } from '@/canvas/model/record';
+import { BUILT_IN_GLYPHS } from '@/canvas/model/text/built-in-glyphs';
+import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
+import { transformRect } from '@/geometry/points-and-rects';
+import { Rectangle } from '@/geometry/rectangle';
 import { QCanvasManager } from '../canvases/registry';
 import type { EditorStore } from '../stores/editor-store';
 import { openEditor, rectangle } from '../testing/open-editor';
+import { RandomHand } from '../testing/random-hand';
+import type { OperationRecord } from './history-manager';
+import { useDeviceOperation } from './material-operation';
 import { useModeOperation } from './mode-operation';
 import { useOperationStore } from './operation-store';
 import { useParameterPanelOperation } from './parameter-operation';
 import { inRandomRounds } from '../../../tests/helpers/random';
 
-/** Everything that people would miss, by canvas. */
+const NUMBERS = ['x', 'y', 'offsetX', 'offsetY', 'angle', 'width', 'height'] as const;
+const WORDS = ['id', 'type', 'text', 'isFill', 'visible', 'enableTransform', 'layerTag'] as const;
+
+/** Everything that people would miss of an element. */
+function seen(record: ElementRecord): object {
+  const { mask, groupTag, zOrder } = record;
+  const box = Object.fromEntries(NUMBERS.map(key => [key, Math.round((record[key] ?? 0) * 100) / 100 + 0]));
+  const words = Object.fromEntries(WORDS.map(key => [key, record[key] as unknown]));
+  return {
+    ...words,
+    ...box,
+    zOrder,
+    isGrouped: String(groupTag).startsWith('g-'),
+    mask: mask ? { ...seen(mask), zOrder: 0 } : null,
+  };
+}
+
 const contentOf = (editor: EditorStore) =>
   editor.canvasList
     .filter(({ hidden }) => !hidden)
@@ -16,12 +43,8 @@ const contentOf = (editor: EditorStore) =>
       title,
       displays: QCanvasManager.getCanvas(id)!
         .exportCanvasProjectJSON()
-        .displays.map(({ id: element, x, y, angle, width, height, zOrder, groupTag }) => ({
-          element,
-          zOrder,
-          isGrouped: String(groupTag).startsWith('g-'),
-          place: [x, y, angle, width, height].map(value => Math.round((value ?? 0) * 100) / 100),
-        })),
+        .displays.sort((one, other) => one.zOrder! - other.zOrder!)
+        .map(seen),
     }));
 
 let editor: EditorStore;
@@ -158,4 +181,93 @@ describe('the history of a project', () => {
     expect(history.find(type)).toMatchObject({ preValue: 'VECTOR_ENGRAVING', curValue: 'FILL_VECTOR_ENGRAVING' });
     expect(history.isStackPointerTop).toBe(true);
   });
+});
+
+describe('undo in the middle of edits', () => {
+  beforeEach(() => {
+    vi.useFakeTimers();
+    // Without a renderer there are no pixels: what shows of a picture is where its mask's box lies on it.
+    vi.spyOn(BitmapElement.prototype, 'getMaskedLocalBounds').mockImplementation(function (this: BitmapElement) {
+      const mask = getMaskObject(this);
+      if (!mask) return null;
+      const box = transformRect(mask.getLocalBounds().clone(), getMatrixWithin(mask, this));
+      const [left, top] = [Math.max(0, box.x), Math.max(0, box.y)];
+      const width = Math.min(this.contentWidth, box.x + box.width) - left;
+      const height = Math.min(this.contentHeight, box.y + box.height) - top;
+      return new Rectangle(left, top, Math.max(0, width), Math.max(0, height));
+    });
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  });
+
+  /** Panels, the caret and what is typed follow within a second. */
+  async function inTime<Result>(action: () => Result): Promise<Awaited<Result>> {
+    const done = Promise.resolve(action());
+    await vi.advanceTimersByTimeAsync(1000);
+    return done;
+  }
+
+  it('leads back to every state and forth again, whichever edit is left and when', () =>
+    inRandomRounds({ seed: 7, rounds: 25 }, async random => {
+      editor = await inTime(openEditor);
+      Object.assign(TextGlyphs, { preloadFontAndGlyphs: async () => {}, measureText: () => BUILT_IN_GLYPHS });
+      const history = useOperationStore();
+      const hand = new RandomHand(editor, random);
+      const done: string[] = [];
+      await inTime(() => editor.editorAddCanvas());
+      for (const add of ['add a rectangle', 'add a text', 'add a picture', 'add a path', 'add a picture'])
+        await hand.actions[add]();
+
+      const start = history.stackPointer;
+      const states = new Map<OperationRecord | undefined, unknown>();
+      /** The same step on top means the same drawing, whichever way led there. */
+      const compare = async () => {
+        // What is being done to a mask is no step yet.
+        if (hand.canvas.bitmapMaskEditing) return;
+        const top = history.operationStack[history.stackPointer - 1];
+        const now = contentOf(editor);
+        if (states.has(top)) expect(now, done.join(', ')).toEqual(states.get(top));
+        else states.set(top, now);
+      };
+      await compare();
+      const act = async (name: string, action: () => unknown) => {
+        done.push(name);
+        const isChanging = Boolean(hand.canvas.bitmapMaskEditing);
+        const { length } = history.operationStack;
+        await inTime(action);
+        // Who only looks at what undo has opened again, and leaves it, loses nothing.
+        if (name === 'leave' && !isChanging)
+          expect(history.operationStack.length, done.join(', ')).toBeGreaterThanOrEqual(length);
+        await compare();
+      };
+      const undo = () => act('undo', () => history.stackPointer > start && history.undo());
+      const redo = () => act('redo', () => history.redo());
+      const some = async (step: () => Promise<void>) => {
+        for (let left = random.below(6); left >= 0; left--) await step();
+      };
+      const ways: Record<string, () => Promise<void>> = {
+        undo: () => some(undo),
+        redo: () => some(redo),
+        async 'look back'() {
+          for (let left = 12; left > 0 && !hand.canvas.subEditMode; left--) await undo();
+          for (let left = random.below(4); left > 0 && hand.canvas.subEditMode; left--)
+            await (random.chance(0.7) ? undo() : redo());
+          await act('leave', hand.actions.leave);
+          while (random.chance(0.8) && history.enableRedo) await redo();
+        },
+        'change the machine': () => act('change the machine', () => useDeviceOperation().clearDeviceHistory()),
+      };
+
+      const names = [...Object.keys(hand.actions), ...Object.keys(ways), 'undo', 'look back'];
+      for (let step = 0; step < 80; step++) {
+        const name = random.pick(names);
+        await (ways[name]?.() ?? act(name, hand.actions[name]));
+      }
+      await act('leave', hand.actions.leave);
+      while (history.enableRedo) await redo();
+      while (history.stackPointer > start) await undo();
+      while (history.enableRedo) await redo();
+    }));
 });

@@ -24,9 +24,9 @@ export const useOperationStore = defineStore('operationHistory', () => {
     lastCacheValues.value = values;
   }
 
-  function push(record: OperationRecord): string | undefined {
+  function push(record: OperationRecord, back?: OperationRecord): string | undefined {
     clearLastCacheValues();
-    return historyManager.execute(record);
+    return historyManager.execute(record, back);
   }
 
   return {

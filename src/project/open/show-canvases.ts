@@ -1,6 +1,7 @@
 import { checkAndPreprocessDisplays } from '@/canvas/formats/migrate-canvases';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
 import { ascending } from '@/canvas/grouping';
+import { outlineTextMask } from '@/canvas/model/masks';
 import type { ElementRecord } from '@/canvas/model/record';
 import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
 import {
@@ -29,7 +30,16 @@ async function replaceLostFonts(canvas: CanvasRecord[], lost: LostText[], canBec
   const answer = canBecomePaths
     ? await useFontStore().openLossFontsModal({ useLegacy: false, lossFonts: names })
     : LossFontProcessMode.REPLACE_FONT;
-  if (answer === LossFontProcessMode.TO_PATHS) return convertTextToPaths(lost, canvas, TextGlyphs, false);
+  if (answer === LossFontProcessMode.TO_PATHS) {
+    const isMask = ({ picture }: LostText) => Boolean(picture);
+    for (const { picture, text } of lost.filter(isMask)) picture!.mask = outlineTextMask(text) ?? text;
+    return convertTextToPaths(
+      lost.filter(one => !isMask(one)),
+      canvas,
+      TextGlyphs,
+      false,
+    );
+  }
   replaceTextLossFonts(lost, fontManager());
   if (!canBecomePaths) useCloudStorageActionStore().replaceToDefaultFont = true;
   return [];

@@ -246,7 +246,9 @@ describe('saving and opening', () => {
     const text = (id: string, zOrder: number) =>
       rectangle(id, { type: 'TEXT', text: 'ab', zOrder, style, fontData: {}, charJSONs: [glyph, glyph] });
     const shape = (id: string, zOrder: number) => rectangle(id, { zOrder });
-    const displays = [shape('top', 5), text('t2', 4), shape('mid', 3), text('t1', 2), shape('low', 1)];
+    const mask = { ...text('m', 1), charJSONs: [glyph, { ...glyph, offsetX: 8 }] };
+    const photo = rectangle('low', { zOrder: 1, type: 'BITMAP', base64: '', originWidth: 50, originHeight: 50, mask });
+    const displays = [shape('top', 5), text('t2', 4), shape('mid', 3), text('t1', 2), photo];
     files.set(FILE, JSON.stringify({ canvas: [{ id: 'c', displays }], version: '2.5.0' }));
     const opening = open();
     const fonts = await vi.waitUntil(() => useFontStore().lossFontsPromises.length && useFontStore(), 5000);
@@ -256,6 +258,8 @@ describe('saving and opening', () => {
     const found = QCanvasManager.canvas!.exportCanvasProjectJSON().displays;
     expect(found.map(({ id, sourceId }) => sourceId ?? id)).toEqual(['top', 't2', 't2', 'mid', 't1', 't1', 'low']);
     expect(found[1].groupTag).toBe(found[2].groupTag);
+    // A picture has one mask.
+    expect(found.at(-1)!.mask).toMatchObject({ id: 'm', type: 'PATH', width: 13, height: 9, offsetX: 0, offsetY: 0 });
   });
 
   it('gives a file another name only when that is free and a name', async () => {

@@ -1,5 +1,6 @@
 import EventEmitter from 'eventemitter3';
 import { pick } from 'lodash-es';
+import type { Matrix } from '@/geometry/matrix';
 import { getPathDomBBox } from '@/geometry/path-bounds';
 import { PathData } from '@/geometry/path-data';
 import type { PathEditData } from '@/geometry/path-edit-data';
@@ -42,6 +43,13 @@ import type { CanvasViewport } from '../view/canvas-viewport';
 
 const { MESSAGE_TO_MAIN, MESSAGE_TO_MANAGER, MESSAGE_TO_PLUGIN } = BUILD_IN_PLUGIN_EVENT;
 
+/** An element before its nodes were changed. */
+interface Original {
+  contours: ContourSnapshot;
+  record: ElementRecord;
+  place: Matrix;
+}
+
 export interface VectorEditOptions extends ModeOptions {
   mode?: VectorModel;
   /** The element to edit, or its id. */
@@ -53,6 +61,8 @@ export interface VectorEditOptions extends ModeOptions {
   contours?: ContourSnapshot;
   /** What the edited element was, should it be gone by the end. */
   origin?: ElementRecord;
+  /** What it was before the edit that undo leads back into. */
+  original?: Original;
   selectedIds?: readonly string[];
   activeNodeTags?: readonly string[];
   willRecord?: boolean;
@@ -80,6 +90,8 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   #origin: ElementRecord | undefined;
   /** What the edited element was like: it stays as long as its nodes have only been looked at. */
   #found: ContourSnapshot | undefined;
+  /** And before a path had taken its place: it comes back with its nodes. */
+  #original: Original | undefined;
   /** The press that opened the edit reaches it, too. */
   #openedAt = -1;
 
@@ -103,6 +115,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     options.layerColor = this.getCurLayerColor();
     const display = this.#findDisplay();
     this.#origin = display ? originOf(display) : options.origin;
+    this.#original = options.original;
     if (options.contours) this.path.restore(options.contours);
     else if (options.pathPoints || display) this.#readPath(display);
     this.view = new PathView(
@@ -332,16 +345,28 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
     return this.path.toPathString(this.model === VectorModel.ADD ? MERGE_DISTANCE / this.viewport.scaled : 0);
   }
 
-  #createPath(dPath: string, origin: ElementRecord | undefined): SceneElement | undefined {
-    return this.canvas.create(DISPLAY_TYPE.PATH, { dPath, ...(origin ?? this.canvas.currentLayer()) });
+  /** Nothing where nothing is left. */
+  #createElement(edited: SceneElement | undefined): { element?: SceneElement; isEmpty: boolean } {
+    const origin = edited ? originOf(edited) : this.#origin;
+    const original = this.#original;
+    if (original && hasSameOutline(this.path.snapshot(), original.contours)) {
+      const { record, place } = original;
+      const element = this.canvas.create(record.type!, { ...record, ...origin });
+      element?.setFromMatrix(place);
+      return { element, isEmpty: false };
+    }
+    const dPath = this.#outline();
+    if (!dPath) return { isEmpty: true };
+    const options = { dPath, ...(origin ?? this.canvas.currentLayer()) };
+    return { element: this.canvas.create(DISPLAY_TYPE.PATH, options), isEmpty: false };
   }
 
   draft(): ElementRecord | undefined {
     const edited = this.getEditorOriginDisplay();
-    const dPath = edited && this.#isUntouched() ? '' : this.#outline();
-    const path = dPath ? this.#createPath(dPath, edited ? originOf(edited) : this.#origin) : undefined;
-    const record = path?.toJSON();
-    path?.destroy();
+    if (edited && this.#isUntouched()) return undefined;
+    const { element } = this.#createElement(edited);
+    const record = element?.toJSON();
+    element?.destroy();
     return record;
   }
 
@@ -352,14 +377,20 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
       this.canvas.pick(edited, false);
       return edited;
     }
-    const origin = edited ? originOf(edited) : this.#origin;
-    const dPath = saveChanged ? this.#outline() : '';
-    const saved = dPath ? this.#createPath(dPath, origin) : undefined;
+    const { element: saved, isEmpty } = saveChanged ? this.#createElement(edited) : { isEmpty: true };
     // Rather the old path than none.
-    if (dPath && !saved) return undefined;
-    if (edited) this.canvas.destroy(edited, { forceUploadCloud: true });
+    if (!saved && !isEmpty) return undefined;
+    if (edited) {
+      if (this.#found)
+        this.#original ??= {
+          contours: this.#found,
+          record: edited.toJSON(this.viewport),
+          place: edited.localTransform.clone(),
+        };
+      this.canvas.destroy(edited, { forceUploadCloud: true });
+    }
     if (!saved) return undefined;
-    this.canvas.add(saved, { autoSelected: true, ignoreUpdateZOrder: !!origin });
+    this.canvas.add(saved, { autoSelected: true, ignoreUpdateZOrder: !!(edited ?? this.#origin) });
     handOverGradientLine(edited, saved);
     return saved;
   }
@@ -370,6 +401,7 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
       contours,
       display: saved?.id ?? this.#origin?.id,
       origin: this.#origin,
+      original: this.#original,
       activeNodeTags: selected,
       willRecord: false,
       isByHistory: true,

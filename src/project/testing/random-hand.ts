@@ -1,0 +1,133 @@
+import type { ElementRecord } from '@/canvas/model/record';
+import type { VectorPlugin } from '@/canvas/tools/vector/vector-plugin';
+import type { Random } from '../../../tests/helpers/random';
+import type { EditorStore } from '../stores/editor-store';
+import { rectangle } from './open-editor';
+
+const SHEET = { width: 300, height: 200 };
+
+/** Someone who does one thing after another in the editor, each of them wherever it can be done. */
+export class RandomHand {
+  #made = 0;
+
+  constructor(
+    readonly editor: EditorStore,
+    readonly random: Random,
+  ) {}
+
+  get canvas() {
+    return this.editor.canvas!;
+  }
+  get isEditing(): boolean {
+    return Boolean(this.canvas.bitmapMaskEditing ?? this.canvas.subEditMode);
+  }
+
+  place = () => ({ x: this.random.between(0, SHEET.width), y: this.random.between(0, SHEET.height) });
+
+  readonly actions: Record<string, () => unknown> = {
+    'add a rectangle': () => this.add(rectangle(`r${this.#made++}`, this.place())),
+    'add a text': () =>
+      this.add({
+        ...rectangle(`t${this.#made++}`, this.place()),
+        type: 'TEXT',
+        text: 'HELLO',
+        width: undefined,
+        height: undefined,
+      }),
+    'add a path': () => {
+      const dPath = 'M0,0L30,0L30,20ZM40,0L60,0L60,20Z';
+      this.add({ id: `c${this.#made++}`, type: 'PATH', dPath, ...this.place(), layerTag: '#00befe' });
+    },
+    'add a picture': () => {
+      const size = { width: 60, height: 40, originWidth: 120, originHeight: 80, scale: { x: 0.5, y: 0.5 } };
+      this.add({ ...rectangle(`p${this.#made++}`, this.place()), ...size, type: 'BITMAP', base64: '' });
+    },
+    select: () => {
+      const ids = this.canvas.getInteractiveElements().map(({ id }) => id);
+      const wanted = [this.random.next(), this.random.next()].slice(this.random.below(2));
+      if (!this.isEditing)
+        this.canvas.selectSpecDisplays(ids.filter((_, i) => wanted.some(at => Math.floor(at * ids.length) === i)));
+    },
+    type: async () => {
+      const key = this.random.pick(['x', 'y', 'width', 'angle']);
+      if (this.canvas.selected.length) await this.editor.updateDisplayAttr({ [key]: this.random.between(5, 150) });
+    },
+    drag: () =>
+      this.canvas.translateSelected(
+        this.random.pick([
+          { x: 5, y: 3 },
+          { x: -90, y: 70 },
+        ]),
+      ),
+    lock: () => this.canvas.selected.length && !this.canvas.subEditMode && this.canvas.toggleLockState(),
+    hide: () => this.canvas.selected.length && !this.canvas.subEditMode && this.canvas.toggleVisibleState(),
+    group: () => this.isEditing || this.editor.createGroup(),
+    copy: () => {
+      if (this.isEditing) return;
+      const copied = this.canvas.exportSelectedJSON({ texture: true });
+      this.canvas.importCopyPasteData(copied, {
+        groupTags: [...this.canvas.getSelectedGroupTags()],
+        pasteGroupMap: this.canvas.getPasteGroupMap(),
+      });
+    },
+    delete: () => {
+      if (this.canvas.getInteractiveElements().length > 4) this.editor.editorDeleteSelected();
+    },
+    'make a mask': () => {
+      if (this.isEditing) return;
+      const [pictures, shapes] = [true, false].map(isPicture =>
+        this.canvas.getInteractiveElements().filter(one => (one.type === 'BITMAP') === isPicture && !one.mask),
+      );
+      if (!pictures.length || !shapes.length) return;
+      const [picture, shape] = [this.random.pick(pictures), this.random.pick(shapes)];
+      this.canvas.selectSpecDisplays([picture.id, shape.id]);
+      if (this.canvas.canBuildBitmapMask()) this.canvas.selectedBuildAndStartEditMaskAction();
+    },
+    'edit a mask': () => this.selectMasked() && this.canvas.selectedStartEditMaskAction(),
+    'release a mask': () => this.selectMasked() && this.canvas.selectedReleaseMaskAction(),
+    'open a text': () => {
+      const text = this.canvas.getInteractiveElements().find(({ type }) => type === 'TEXT');
+      if (text && !this.isEditing) this.canvas.updateSubEditMode('TEXT_EDIT', { target: text });
+    },
+    write: async () => {
+      if (this.canvas.subEditMode === 'TEXT_EDIT') this.canvas.onPaste(this.random.pick(['H', 'LO']));
+      await Promise.resolve();
+    },
+    'open nodes': () => {
+      const shape = this.canvas.getInteractiveElements().find(({ type }) => type === 'RECT' || type === 'PATH');
+      if (shape && !this.isEditing) this.canvas.updateSubEditMode('VECTOR_EDITOR', { display: shape.id });
+    },
+    'move a node': () => {
+      if (this.canvas.subEditMode !== 'VECTOR_EDITOR') return;
+      const plugin = this.canvas.modeManager.curSubEditMode!.curPlugin as VectorPlugin;
+      const nodes = [...plugin.path.nodes()].map(({ value }) => value.id);
+      plugin.vectorOperator.select([this.random.pick(nodes)]);
+      plugin.translateSelected({ x: 7, y: -4 });
+    },
+    'open contours': () => {
+      const path = this.canvas.getInteractiveElements().find(({ isCompoundPath }) => isCompoundPath);
+      if (path && !this.isEditing) this.canvas.updateSubEditMode('COMPOUND_PATH_EDIT', { target: path });
+    },
+    'move a contour': () => {
+      if (this.canvas.subEditMode !== 'COMPOUND_PATH_EDIT') return;
+      this.canvas.modeManager.curSubEditMode!.setSelected([this.random.pick(this.canvas.getSelectionActiveTargets())]);
+      this.canvas.translateSelected({ x: 11, y: 6 });
+    },
+    leave: () => this.editor.exitCanvasAllEditing(),
+    'press Done': () => this.editor.endEditMask(),
+    'change the canvas': () => {
+      this.editor.exitCanvasAllEditing();
+      this.editor.actionChangeCanvas(this.random.pick(this.editor.canvasIds));
+    },
+  };
+
+  add(record: ElementRecord): void {
+    if (!this.isEditing) this.canvas.importDisplayJSON([record], { createNewID: false });
+  }
+  selectMasked(): boolean {
+    const masked = this.canvas.getInteractiveElements().filter(one => one.type === 'BITMAP' && one.mask);
+    if (this.isEditing || !masked.length) return false;
+    this.canvas.selectSpecDisplays([this.random.pick(masked).id]);
+    return this.canvas.canModifyBitmapMask();
+  }
+}
