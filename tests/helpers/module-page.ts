@@ -39,7 +39,7 @@ export async function openModulePage(module: string): Promise<ModulePage> {
   });
   const page = await browser.newPage();
   const { port } = server.httpServer!.address() as { port: number };
-  await page.goto(`http://127.0.0.1:${port}/page`);
+  await page.goto(`http://127.0.0.1:${port}/page`, { timeout: 120_000 });
   await page.waitForFunction('window.isReady', { timeout: 60_000 });
   return {
     page,

@@ -26,8 +26,9 @@ export function withoutForeignPictures(materials: readonly Material[], known: re
   const isKept = (address: unknown) =>
     typeof address === 'string' && (address.startsWith('data:image/') || trusted.has(originOf(address)));
   const clean = (name: string, value: unknown) => {
-    if (name === 'images') return Array.isArray(value) ? value.filter(isKept) : [];
-    return (name === 'image' || name === 'frontImg') && !isKept(value) ? '' : value;
+    if (!/im(age|g)s?$/i.test(name)) return value;
+    if (Array.isArray(value)) return value.filter(isKept);
+    return isKept(value) ? value : '';
   };
   const records = materials.filter(material => material instanceof Object);
   return JSON.parse(JSON.stringify(records), clean) as Material[];

@@ -17,8 +17,12 @@ export function expandUses(root: Element): number {
   for (const element of root.querySelectorAll('[id]')) if (!targets.has(element.id)) targets.set(element.id, element);
   let copies = 0;
   let skipped = 0;
+  const visited = new WeakSet<Element>();
 
   const expand = (element: Element, open: readonly Element[]) => {
+    // Definitions may stand within one another, and each of them finds all that are inside.
+    if (visited.has(element)) return;
+    visited.add(element);
     if (element.localName !== 'use') {
       // Definitions are copied from where they stand; there only what cuts other elements is read.
       const isStore = element.localName === 'defs' || element.localName === 'symbol';
