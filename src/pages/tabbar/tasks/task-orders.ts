@@ -61,28 +61,31 @@ export const cancelJob = (
 
 // ---- the garment printer, whose jobs any tab can steer
 
-/** Straight to the printer; to pages when its package has left that to them. */
-async function orderPrint(event: keyof typeof ALL_PROJECT_VIEW_EVENT, task: TaskRecord, name?: OrderName) {
+/** Straight to the printer. False when its package has left that to pages. */
+const steerPrint = ({ id: taskId }: TaskRecord, name: OrderName) => deviceService.order({ taskId }, name);
+function tellPages(event: keyof typeof ALL_PROJECT_VIEW_EVENT, task: TaskRecord): Promise<unknown> {
   const { extInstanceId, id: taskId, currentStatus: status } = task;
-  if (!name || !(await deviceService.order({ taskId }, name)))
-    await postMessageToMain(event, { extInstanceId, taskId, status });
+  return postMessageToMain(event, { extInstanceId, taskId, status });
 }
-export const cancelPrint = (task: TaskRecord) => orderPrint(ALL_PROJECT_VIEW_EVENT.CancelDTTask, task, 'stop');
+
+export async function cancelPrint(task: TaskRecord): Promise<void> {
+  if (!(await steerPrint(task, 'stop'))) await tellPages(ALL_PROJECT_VIEW_EVENT.CancelDTTask, task);
+}
 export async function pausePrint(task: TaskRecord): Promise<void> {
-  await orderPrint(ALL_PROJECT_VIEW_EVENT.PauseDTTask, task, 'pause');
+  if (!(await steerPrint(task, 'pause'))) await tellPages(ALL_PROJECT_VIEW_EVENT.PauseDTTask, task);
   await showTab(task);
 }
 export async function startPrint(task: TaskRecord): Promise<void> {
+  const isSteered = task.currentStatus === PROCESSING_EVENT.PAUSED && (await steerPrint(task, 'resume'));
   await showTab(task);
-  const isPaused = task.currentStatus === PROCESSING_EVENT.PAUSED;
-  await orderPrint(ALL_PROJECT_VIEW_EVENT.StartDTTask, task, isPaused ? 'resume' : undefined);
+  if (!isSteered) await tellPages(ALL_PROJECT_VIEW_EVENT.StartDTTask, task);
 }
 export async function showPrint(task: TaskRecord): Promise<void> {
   await showTab(task);
   // Another tab's page would show it in its place.
   if (!hasPage(task)) return;
   await delay(SHOWN_BY_THEN);
-  await orderPrint(ALL_PROJECT_VIEW_EVENT.CallDTProcessing, task);
+  await tellPages(ALL_PROJECT_VIEW_EVENT.CallDTProcessing, task);
 }
 
 // ---- history
