@@ -1,13 +1,18 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { waitFor } from './app';
 import { handFiles } from './helpers/hand-files';
+import { canMount, LyingDrive } from './helpers/lying-drive';
 import { Maker } from './helpers/maker';
 
+const NAME = 'Untitled.kvx';
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-saving-'));
 let maker: Maker;
+let shapes = 0;
+
 beforeAll(async () => {
   maker = await Maker.start();
 }, 180_000);
@@ -16,14 +21,91 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
+const draw = () => maker.draw(`M${++shapes * 30} 0h20v20z`);
+const shapesIn = (text: string) => {
+  try {
+    const { canvas } = JSON.parse(text) as { canvas: { displays: unknown[] }[] };
+    return canvas[0].displays.length;
+  } catch {
+    return 0;
+  }
+};
+/** Answers the dialog with this folder. */
+const saveInto = async (target: string) => {
+  await maker.app.saveInto(target);
+  await maker.keys('Control+Shift+s');
+};
+const isSaved = async (read: () => Promise<string>) => {
+  await waitFor(async () => shapesIn(await read().catch(() => '')) === shapes, `${shapes} shapes in the file`);
+  await waitFor(() => maker.project.evaluate(() => kvxStores.project.status !== 'saving'), 'the end of the save');
+};
+
+it('asks before it replaces what another program has written', async () => {
+  const [first, second] = ['first', 'second'].map(name => join(folder, name));
+  for (const place of [first, second]) mkdirSync(place);
+  await draw();
+  await saveInto(first);
+  const file = join(first, NAME);
+  await isSaved(() => readFile(file, 'utf8'));
+  writeFileSync(file, 'of another program');
+  await draw();
+  await maker.app.saveInto(second);
+  await maker.keys('Control+s');
+  await maker.sees('has been changed elsewhere');
+  await maker.app.look('changed elsewhere');
+  await maker.press('Save as…');
+  await isSaved(() => readFile(join(second, NAME), 'utf8'));
+  expect(readFileSync(file, 'utf8')).toBe('of another program');
+});
+
+describe.runIf(canMount)('On a drive of its own moods', () => {
+  let drive: LyingDrive;
+  beforeAll(async () => {
+    drive = await LyingDrive.plugIn();
+    await saveInto(drive.folder);
+    await isSaved(onDrive);
+  });
+  afterAll(() => drive.pull());
+  const onDrive = async () => Buffer.from((await drive.files()).get(NAME) ?? []).toString();
+
+  it.each([
+    ['full', 'The disk is full.'],
+    ['read-only', 'Nothing may be written there.'],
+  ] as const)('says that it is %s, and leaves the file as it was', async (mood, reason) => {
+    await draw();
+    await drive.feel(mood);
+    await maker.keys('Control+s');
+    await maker.sees(reason);
+    await maker.app.look(mood);
+    expect(shapesIn(await onDrive())).toBe(shapes - 1);
+    await drive.feel('well');
+    await maker.keys('Control+s');
+    await isSaved(onDrive);
+  });
+
+  it('saves in another place while it doesn’t answer, and stays there', async () => {
+    const place = join(folder, 'awake');
+    mkdirSync(place);
+    await draw();
+    await drive.feel('silent');
+    await maker.keys('Control+s');
+    await maker.sees('does not answer yet');
+    await maker.app.look('silent');
+    await saveInto(place);
+    const inPlace = () => readFile(join(place, NAME), 'utf8');
+    await isSaved(inPlace);
+    await drive.feel('well');
+    await draw();
+    await maker.keys('Control+s');
+    await isSaved(inPlace);
+  });
+});
+
 it('names a dropped project that is damaged', async () => {
   const file = join(folder, 'Broken box.kvx');
   writeFileSync(file, '{"canvas": [');
   const known = new Set(maker.app.projects().map(frame => frame.url()));
   await handFiles(maker.project, 'drop', file);
   const opened = await waitFor(() => maker.app.projects().find(frame => !known.has(frame.url())), 'its tab');
-  const tab = new Maker(maker.app, opened);
-  await tab.sees('It is damaged, or no project.');
-  expect(await opened.evaluate(() => document.body.innerText)).toContain('Broken box');
-  await maker.app.look('damaged');
+  await new Maker(maker.app, opened).sees('Broken box.kvx\nIt is damaged, or no project.');
 });

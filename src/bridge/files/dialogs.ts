@@ -1,3 +1,4 @@
+import { isSilence } from '@/protocol/silent-drives';
 import type { DialogOptions, FileContent, FileHelper, SaveOptions } from '../file-types';
 import { host } from '../host-operations';
 import { log, logger } from '../logger';
@@ -26,10 +27,13 @@ export const saveDialog = async (options: DialogOptions = {}, check?: (name: str
   return filePath;
 };
 
-/** The given path where it may be written over; otherwise the user has to choose one. */
+/** The given path where it may be written over; otherwise the user has to choose one. Fails when its drive is silent. */
 const usableTarget = async (path: string, saveAs = false): Promise<string | undefined> => {
   if (!path || saveAs || paths.dirname(path) === '.') return undefined;
-  const { mode = 0 } = (await host.stat(path).catch(() => undefined)) ?? {};
+  const status = await host.stat(path).catch((error: unknown) => {
+    if (isSilence(error)) throw error;
+  });
+  const { mode = 0 } = status ?? {};
   // Replacing a write-protected file as a whole would get past its protection.
   return mode & 0o222 ? path : undefined;
 };

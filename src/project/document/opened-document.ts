@@ -1,5 +1,6 @@
 import { cloneDeep } from 'lodash-es';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
+import { forgetOwnFile } from './own-file';
 import type { DeviceBlock, ProjectDocument, WriteEntry } from './project-document';
 
 /** What an opened document holds of areas that have no store in this view: it goes back into the file as it came. */
@@ -101,4 +102,5 @@ export function noteUnchanged(document: ProjectDocument, isRestored = false): vo
 export function forgetDocument(): void {
   for (const key of Object.keys(opened)) delete opened[key as keyof Memory];
   Object.assign(opened, blank());
+  forgetOwnFile();
 }

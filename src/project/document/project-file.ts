@@ -1,7 +1,6 @@
 import { fileHelper } from '@/platform/bridge';
 import { basename, extname, readFileToJson, type FileSource } from '@/platform/files/read-file';
 import { saveFile, type SavedContent } from '@/platform/files/save-file';
-import { logger } from '@/platform/logger';
 import { noteDocument, opened } from './opened-document';
 import { KVX_DEFAULT_NAME, type ProjectDocument } from './project-document';
 
@@ -23,7 +22,7 @@ export async function readFile(file: FileSource): Promise<ProjectDocument> {
   return document;
 }
 
-/** Gives the written path, "CANCEL" for a closed dialog, and nothing when the file could not be written. */
+/** Gives the written path, "CANCEL" for a closed dialog, and nothing in a plain browser. */
 export async function saveStringContent({
   content = '',
   contentFile,
@@ -51,8 +50,7 @@ export async function saveStringContent({
     return written;
   } catch (error) {
     if (isCancel(error)) return 'CANCEL';
-    logger.error('=> saveFile error', error);
-    return undefined;
+    throw error;
   } finally {
     if (contentFile) void fileHelper.removeFile(contentFile);
   }

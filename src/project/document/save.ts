@@ -1,10 +1,12 @@
 import { trackSave } from '@/platform/analytics/application-events';
-import { isInBrowser } from '@/platform/bridge';
+import { fileHelper, isInBrowser } from '@/platform/bridge';
+import { basename } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { RecentProjectsManager } from '@/platform/recent-projects';
 import { PROJECT_STATUS } from '@/project/editor-constants';
 import { FileType } from '@/protocol/view-events';
+import type { TextKey } from '@/texts/text-keys';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
@@ -17,9 +19,11 @@ import { useProjectState } from '../stores/project-state';
 import { tellTab } from '../tell-tab';
 import { buildDocument, isProjectChanged, isProjectOpen, takeCover, visibleCanvases } from './live-document';
 import { noteUnchanged } from './opened-document';
+import { findObstacle, noteOwnFile } from './own-file';
 import { prepareDocument } from './prepare';
 import type { ProjectDocument } from './project-document';
 import { saveStringContent } from './project-file';
+import { whyNotSaved } from './why-not-saved';
 
 /** What only a file has: the grid and the tables of batch designs. */
 async function withFileParts(document: ProjectDocument): Promise<ProjectDocument> {
@@ -37,13 +41,35 @@ async function withFileParts(document: ProjectDocument): Promise<ProjectDocument
   return { ...document, canvas: await Promise.all(canvas) };
 }
 
-const tellFailure = () =>
+function tellFailure(reason?: TextKey): void {
   useMessageStore().pushMessage({
-    key: 'saveFailed',
+    // Another reason doesn't wait until the first has left the screen.
+    key: `saveFailed ${reason}`,
     type: 'error',
-    contentI18nKey: 'editor.project.save_failed',
+    contentI18nKey: reason ? 'editor.project.save_failed_why' : 'editor.project.save_failed',
+    contentI18nArgs: reason && { reason },
     options: { duration: 8000, keepAliveOnHover: true },
   });
+}
+
+/** The file holds somebody else's work. */
+function askToOverwrite(path: string): Promise<'overwrite' | 'elsewhere' | 'cancel'> {
+  return new Promise(resolve => {
+    const answer = (given: 'overwrite' | 'elsewhere' | 'cancel') => () => {
+      useProjectState().confirmComp = { show: false };
+      resolve(given);
+    };
+    useProjectState().confirmComp = {
+      show: true,
+      title: 'component.modal.confirm_title',
+      content: 'editor.project.changed_elsewhere',
+      contentValues: { name: basename(path) },
+      positiveText: 'common.menu.file_save_as',
+      negativeText: 'editor.project.overwrite',
+      confirm: { yes: answer('elsewhere'), no: answer('overwrite'), cancel: answer('cancel') },
+    };
+  });
+}
 
 export async function handleUpdateProjectName(written: string, saveAs = false): Promise<string | undefined> {
   const file = written.slice(Math.max(written.lastIndexOf('/'), written.lastIndexOf('\\')) + 1);
@@ -53,12 +79,6 @@ export async function handleUpdateProjectName(written: string, saveAs = false): 
   void tellTab({ id: useProjectState().projectID, url: written, name });
   await useProjectStorage().handleUpdateProject({ id: useProjectState().projectID, name }, true, '修改项目名称');
   return undefined;
-}
-
-function end(result: boolean, report: Record<string, unknown>): boolean {
-  useProjectState().status = result ? PROJECT_STATUS.SAVED : PROJECT_STATUS.CANCEL;
-  trackSave({ result: result ? 'success' : 'fail', ...report });
-  return result;
 }
 
 async function remember(written: string, document: ProjectDocument, fileSize: number, copyName?: string) {
@@ -77,25 +97,68 @@ async function remember(written: string, document: ProjectDocument, fileSize: nu
   }
 }
 
-let running: Promise<boolean> | undefined;
+/** A disk that takes longer keeps nobody from saving in another place. */
+const LATE = 1000;
+
+class Saving {
+  /** A later one has put the project into another place. */
+  isOutdated = false;
+  isLate = false;
+  ends!: Promise<boolean>;
+  readonly report: Record<string, unknown>;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(readonly saveAs: boolean) {
+    this.report = { saveAs };
+  }
+
+  waitForDisk(): void {
+    if (!this.saveAs) this.timer = setTimeout(() => (this.isLate = true), LATE);
+  }
+
+  /** Nobody opens a second dialog over the first. */
+  waitForUser(): void {
+    clearTimeout(this.timer);
+    this.isLate = false;
+  }
+
+  end(result: boolean): boolean {
+    this.waitForUser();
+    if (result && !this.isOutdated)
+      for (const earlier of running.splice(0, running.indexOf(this))) earlier.isOutdated = true;
+    if (running.includes(this)) running.splice(running.indexOf(this), 1);
+    if (!this.isOutdated && !running.length)
+      useProjectState().status = result ? PROJECT_STATUS.SAVED : PROJECT_STATUS.CANCEL;
+    trackSave({ result: result ? 'success' : 'fail', ...this.report });
+    return result;
+  }
+}
+
+/** In the order in which they have begun. */
+const running: Saving[] = [];
 
 /** Settles when a save that has begun has ended. */
-export const saveEnds = async (): Promise<unknown> => running;
+export const saveEnds = async (): Promise<unknown> => running.at(-1)?.ends;
 
 /** True when the file has everything; nothing while another save runs. */
 export async function saveProject(saveAs = false): Promise<boolean | undefined> {
-  if (useProjectState().status === PROJECT_STATUS.SAVING) return undefined;
+  const last = running.at(-1);
+  if (last && !(saveAs && last.isLate)) return undefined;
   if (!isProjectOpen()) return false;
   exitCanvasAllEditing();
   useProjectState().status = PROJECT_STATUS.SAVING;
-  running = save(saveAs);
-  return running;
+  const saving = new Saving(saveAs);
+  running.push(saving);
+  saving.ends = save(saving);
+  return saving.ends;
 }
 
-async function save(saveAs: boolean): Promise<boolean> {
+async function save(saving: Saving): Promise<boolean> {
   await changesEnd();
+  let { saveAs } = saving;
+  const { report } = saving;
   const canvases = visibleCanvases();
-  const report: Record<string, unknown> = { saveAs, canvasLength: canvases.length };
+  report.canvasLength = canvases.length;
   try {
     const cover = await takeCover();
     // What the user does from here on isn't in the file.
@@ -105,17 +168,34 @@ async function save(saveAs: boolean): Promise<boolean> {
     const projectData = await withFileParts(document);
     const { size, ...content } = await prepareDocument(projectData);
     report.size = size;
-    const written = await saveStringContent({ ...content, projectData, path: useProjectState().path, saveAs });
-    if (written === 'CANCEL') return end(false, report);
-    if (written === undefined && !isInBrowser) {
-      tellFailure();
-      return end(false, report);
+    const { path } = useProjectState();
+    saving.waitForDisk();
+    const obstacle = saveAs || isInBrowser ? undefined : await findObstacle(path);
+    const giveUp = (result: boolean) => {
+      if (content.contentFile) void fileHelper.removeFile(content.contentFile);
+      return saving.end(result);
+    };
+    // While its drive was silent, the project has got another place.
+    if (saving.isOutdated) return giveUp(true);
+    if (obstacle === 'changed') {
+      saving.waitForUser();
+      const answer = await askToOverwrite(path);
+      if (answer === 'cancel') return giveUp(false);
+      if (answer === 'elsewhere') saveAs = true;
+      else saving.waitForDisk();
+    } else if (obstacle) {
+      // The user is asked for another place.
+      saving.waitForUser();
+      tellFailure(`editor.project.not_saved.${obstacle}`);
     }
+    const written = await saveStringContent({ ...content, projectData, path, saveAs });
+    if (written === 'CANCEL') return saving.end(false);
     report.canvasInfo = { displayNum: document.canvas.map(({ displays }) => displays.length) };
-    if (written === undefined) return end(true, report);
+    if (written === undefined || saving.isOutdated) return saving.end(true);
 
     const isCloudProject = Boolean(useCloudSyncQueueStore().cloudProjectId);
     const copyName = await handleUpdateProjectName(written, saveAs);
+    if (copyName === undefined) await noteOwnFile(written);
     logger.info('project saved', written);
     await remember(written, document, size, copyName);
     if (!isCloudProject) {
@@ -127,10 +207,10 @@ async function save(saveAs: boolean): Promise<boolean> {
       updateProjectStatus(useProjectState().projectID, isChangedSince);
     }
     if (!(saveAs && isCloudProject)) useProjectState().setFileType(FileType.LOCAL);
-    return end(true, report);
+    return saving.end(true);
   } catch (error) {
     logger.error('=> project save', error);
-    tellFailure();
-    return end(false, report);
+    if (!saving.isOutdated) tellFailure(whyNotSaved(error));
+    return saving.end(false);
   }
 }

@@ -1,3 +1,4 @@
+import { isSilence } from '@/protocol/silent-drives';
 import type { TextKey } from '@/texts/text-keys';
 
 const reasons: Record<string, TextKey> = {
@@ -13,6 +14,7 @@ const reasons: Record<string, TextKey> = {
 
 /** What keeps a disk from taking something, if the error tells. */
 export function whyNotSaved(error: unknown): TextKey | undefined {
+  if (isSilence(error)) return 'drive.no_answer';
   const { code, name } = Object(error) as { code?: string; name?: string };
   return reasons[code ?? ''] ?? reasons[name ?? ''];
 }

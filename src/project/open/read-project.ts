@@ -9,6 +9,7 @@ import { useProjectStorage } from '@/recovery/project-storage';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { checkCanvases } from '../document/check-canvases';
 import { noteDocument } from '../document/opened-document';
+import { noteOwnFile } from '../document/own-file';
 import { MOST_CANVASES, type ProjectDocument } from '../document/project-document';
 import { readFile, toFileName } from '../document/project-file';
 import { projectUpdateName } from '../document/rename-project';
@@ -76,6 +77,7 @@ async function readDocument({ type, openedFile, projectId }: RenderRequest): Pro
   if (type === FileType.CLOUD && openedFile.cloudProjectId) return readCloudProject(openedFile.cloudProjectId);
   const { file, name, path: given } = openedFile;
   const source = file || given;
+  if (type === FileType.LOCAL && typeof source === 'string') await noteOwnFile(source);
   const isAddress = [FileType.OSS, FileType.LOCAL_URL, FileType.OLD_CLOUD].includes(type as never);
   return readFile(isAddress && typeof source === 'string' ? await fetchFile(source, name) : source);
 }

@@ -148,6 +148,52 @@ describe('saving and opening', () => {
     expect(readFile().canvas[0].displays).toHaveLength(1);
   });
 
+  it('asks before it replaces what came from elsewhere, and about nothing else', async () => {
+    await openEditor();
+    draw(rectangle('a'));
+    const { projectSave } = useProjectStore();
+    await projectSave();
+    await open();
+    const save = async (answer?: 'yes' | 'no' | 'cancel') => {
+      const saving = projectSave();
+      if (answer) await vi.waitUntil(() => useProjectStore().confirmComp.show);
+      useProjectStore().confirmComp.confirm?.[answer!]?.();
+      return saving;
+    };
+    draw(rectangle('b'));
+    // Copied back, or written by this page.
+    host.changedAt = 1;
+    expect([await save(), await save()]).toEqual([true, true]);
+    files.set(FILE, 'of somebody else');
+    host.changedAt = 2;
+    expect(await save('cancel')).toBe(false);
+    host.answer = event => (event === 'saveDialog' ? '/home/other.kvx' : undefined);
+    expect(await save('yes')).toBe(true);
+    expect(files.get(FILE)).toBe('of somebody else');
+    expect(readFile('/home/other.kvx').canvas[0].displays).toHaveLength(2);
+    files.set('/home/other.kvx', 'of somebody else, too');
+    expect(await save('no')).toBe(true);
+    expect(readFile('/home/other.kvx').canvas[0].displays).toHaveLength(2);
+  });
+
+  it('saves in another place while a drive doesn’t answer, and stays there', async () => {
+    await openEditor();
+    await useProjectStore().projectSave();
+    draw(rectangle('a'));
+    let wake!: () => void;
+    host.beforeWrite = path => path === FILE && new Promise<void>(done => (wake = done));
+    const first = useProjectStore().projectSave();
+    expect(await useProjectStore().projectSave(true)).toBeUndefined();
+    await delay(1500);
+    expect(await useProjectStore().projectSave()).toBeUndefined();
+    host.answer = event => (event === 'saveDialog' ? '/home/other.kvx' : undefined);
+    expect(await useProjectStore().projectSave(true)).toBe(true);
+    wake();
+    await first;
+    expect(useProjectStore()).toMatchObject({ path: '/home/other.kvx', status: 'saved' });
+    expect(isProjectChanged()).toBe(false);
+  });
+
   it('doesn’t count an edit as saved that was made while the file was written', async () => {
     await openEditor();
     draw(rectangle('a'));

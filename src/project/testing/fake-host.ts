@@ -11,6 +11,8 @@ export const messages: { event: string; data: any }[] = [];
 export const host = {
   beforeWrite: (_path: string): unknown => undefined,
   answer: (_event: string, _data: any): unknown => undefined,
+  /** When all files were changed. */
+  changedAt: 0,
   /** Files whose content went into others without passing the page. */
   appended: [] as string[],
 };
@@ -53,9 +55,18 @@ const api = {
   async postMessageToAllView(data: { eventName?: string }) {
     messages.push({ event: data.eventName ?? '', data });
   },
-  fs: { ensureDir: async (folder: string) => void files.set(`${folder}/.folder`, '') },
+  fs: {
+    ensureDir: async (folder: string) => void files.set(`${folder}/.folder`, ''),
+    /** All folders exist. */
+    stat: async (file: string) => ({
+      size: path.extname(file) ? read(file).length : 0,
+      mtimeMs: host.changedAt,
+      mode: 0o644,
+    }),
+  },
   fileHelper: {
     appDataDir: DATA,
+    calculateMd5: async (file: string) => read(file),
     exists: (file: string) => files.has(file) || [...files.keys()].some(isBelow(file)),
     read2Str: async (file: string) => read(file),
     async exactWriteFile(name: string, content: string | Uint8Array, { flag = 'w' } = {}) {

@@ -1,0 +1,61 @@
+import { fileHelper, fs, path } from '@/platform/bridge';
+import { findFile } from '@/platform/files/find-file';
+
+interface State {
+  size: number;
+  mtimeMs: number;
+}
+
+interface Seen extends State {
+  /** Of what it held then; nothing when that can't be told. */
+  digest: Promise<string | undefined>;
+}
+
+/** The project's file as this page has read or written it last. */
+let seen: Seen | undefined;
+
+const isSame = (one: State, other: State) => one.size === other.size && one.mtimeMs === other.mtimeMs;
+
+async function digestOf(file: string, before: State): Promise<string | undefined> {
+  try {
+    const digest = await fileHelper.calculateMd5(file);
+    // Another program may have come in between.
+    return isSame(await fs.stat(file), before) ? digest : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Called before the file is read, and after it is written. */
+export async function noteOwnFile(file: string): Promise<void> {
+  seen = undefined;
+  const now = await fs.stat(file).catch(() => undefined);
+  if (now) seen = { size: now.size, mtimeMs: now.mtimeMs, digest: digestOf(file, now) };
+}
+
+/** What stands in the way of writing the project into its own file again. */
+export type Obstacle = 'changed' | 'gone' | 'protected';
+
+/** Fails when the drive doesn't answer. */
+export async function findObstacle(file: string): Promise<Obstacle | undefined> {
+  const folder = path.dirname(file);
+  if (folder === '.') return undefined;
+  const now = await findFile(file);
+  if (!now) return (await findFile(folder)) ? undefined : 'gone';
+  if (!(now.mode & 0o222)) return 'protected';
+  return (await isChangedElsewhere(file, now)) ? 'changed' : undefined;
+}
+
+/** Whether the file holds what another program, computer or tab has written. */
+async function isChangedElsewhere(file: string, now: State): Promise<boolean> {
+  const known = seen;
+  if (!known || isSame(now, known)) return false;
+  const digest = await known.digest;
+  if (digest === undefined || digest !== (await digestOf(file, now))) return true;
+  seen = { ...known, size: now.size, mtimeMs: now.mtimeMs };
+  return false;
+}
+
+export function forgetOwnFile(): void {
+  seen = undefined;
+}
