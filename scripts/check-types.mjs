@@ -1,8 +1,10 @@
 // Checks each side of the application with only the types that it may use, that its rooms keep their order, and that
-// nothing is left which nobody calls: `npm run check [core|host|pages|tests|order|unused]`.
+// nothing is left which nobody calls, nor makes the host wait for a disk: `npm run check [core|host|pages|tests|order|unused|waiting]`.
 import { spawn } from 'node:child_process';
+import { findWaiting } from './find-waiting.mjs';
 
-const sides = process.argv.length > 2 ? process.argv.slice(2) : ['core', 'host', 'pages', 'tests', 'order', 'unused'];
+const sides =
+  process.argv.length > 2 ? process.argv.slice(2) : ['core', 'host', 'pages', 'tests', 'order', 'unused', 'waiting'];
 
 const commandOf = side => {
   if (side === 'order') return ['depcruise', 'src', 'extensions', 'simulator', '--config', '.dependency-cruiser.mjs'];
@@ -20,5 +22,5 @@ const check = side =>
     child.on('exit', code => resolve(code === 0));
   });
 
-const results = await Promise.all(sides.map(check));
+const results = await Promise.all(sides.map(side => (side === 'waiting' ? findWaiting() : check(side))));
 process.exit(results.every(Boolean) ? 0 : 1);

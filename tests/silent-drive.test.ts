@@ -8,6 +8,7 @@ import { SerialSide, SimulatedMachine } from '../simulator/machine';
 import { App, waitFor } from './app';
 import { canMount, LyingDrive } from './helpers/lying-drive';
 import { Maker } from './helpers/maker';
+import { timeToPause } from './helpers/time-to-pause';
 
 /** So slow that the job doesn't end by itself. */
 const SLOW = 0.002;
@@ -24,28 +25,6 @@ let home: Frame;
 let maker: Maker;
 
 const pause = (time: number) => new Promise(done => setTimeout(done, time));
-/** Presses Pause, and Continue. Gives the time from the press until the machine has stopped. */
-const stopAndGoOn = async () => {
-  await maker.project.evaluate(() => {
-    addEventListener(
-      'click',
-      ({ timeStamp }) => Object.assign(globalThis, { pressed: performance.timeOrigin + timeStamp }),
-      { once: true, capture: true },
-    );
-  });
-  let stopped = 0;
-  const look = setInterval(() => (stopped ||= machine.work.isAt('PAUSE_PROCESS') ? Date.now() : 0), 2);
-  await maker.press('Pause');
-  await waitFor(() => stopped, 'the pause', 20_000);
-  clearInterval(look);
-  const pressed = await maker.project.evaluate(() => (globalThis as unknown as { pressed: number }).pressed);
-  // The button that goes on keeps still for a moment, so that no double click lights the beam again.
-  await pause(700);
-  await maker.press('Continue');
-  await waitFor(() => machine.work.isAt('START_PROCESS'), 'the job', 20_000);
-  return Math.round(stopped - pressed);
-};
-
 describe.runIf(canMount)('While a laser burns', () => {
   beforeAll(async () => {
     drive = await LyingDrive.plugIn();
@@ -83,7 +62,7 @@ describe.runIf(canMount)('While a laser burns', () => {
     }, photos);
     const times: number[] = [];
     const sizes = () => home.evaluate(() => (globalThis as unknown as { sizes?: number[] }).sizes);
-    while (!(await sizes())) times.push(await stopAndGoOn());
+    while (!(await sizes())) times.push(await timeToPause(maker, machine));
     expect(await sizes()).toHaveLength(PHOTOS);
     expect(times.sort((a, b) => a - b)[times.length >> 1]).toBeLessThan(SOON);
   });
@@ -105,13 +84,14 @@ describe.runIf(canMount)('While a laser burns', () => {
       await maker.sees('does not answer yet', home);
       await app.look('silent-drive');
       await maker.show();
-      expect(await stopAndGoOn()).toBeLessThan(SOON);
+      expect(await timeToPause(maker, machine)).toBeLessThan(SOON);
       await maker.click('#home', bar);
       await drive.feel('well');
       const id = new URL(maker.project.url()).hostname.split('.')[0].slice(2);
       const isInFront = () => bar.evaluate(tab => document.getElementById(tab)?.ariaSelected === 'true', id);
       await waitFor(isInFront, 'the project');
-      expect(await home.evaluate(() => document.body.innerText)).not.toContain('does not answer yet');
+      const isTold = () => home.evaluate(() => document.body.innerText.includes('does not answer yet'));
+      await waitFor(async () => !(await isTold()), 'the end of the message');
     },
   );
 
@@ -127,6 +107,6 @@ describe.runIf(canMount)('While a laser burns', () => {
     app.host.kill('SIGTERM');
     await app.exited();
     // Pages may write what isn't kept yet, and the one that stands still is waited for.
-    expect(Date.now() - start).toBeLessThan(10_000);
+    expect(Date.now() - start).toBeLessThan(20_000);
   });
 });

@@ -2,12 +2,19 @@ import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { CDPSession } from 'puppeteer-core';
-import { afterAll, expect, it } from 'vitest';
+import sharp from 'sharp';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { SerialSide, SimulatedMachine } from '../simulator/machine';
 import { App, waitFor } from './app';
+import { canMount, LyingDrive, type Mood } from './helpers/lying-drive';
 import { Maker } from './helpers/maker';
+import { inRandomRounds, type Random } from './helpers/random';
 import { hasUnsavedCopy } from './helpers/recovery-copy';
+import { timeToPause } from './helpers/time-to-pause';
 
 const PATIENCE = 240_000;
+/** How soon a machine hears an order, also while tests keep the processors busy. */
+const SOON = 1000;
 
 let dataFolder = '';
 let app: App | undefined;
@@ -126,4 +133,75 @@ it('asks about lost work only, and removes what nobody wants', { timeout: PATIEN
   await waitFor(() => copies().length === 0, 'the end of the untouched project', 60_000);
   const bar = await next.view('common');
   expect(await bar.evaluate(() => document.querySelector('.n-dialog'))).toBeNull();
+});
+
+describe.runIf(canMount)('With drives that lie', () => {
+  const machine = new SimulatedMachine({ speed: 200, power: 20, name: 'Workshop' });
+  const cable = new SerialSide(machine);
+  let drive: LyingDrive;
+  let maker: Maker;
+  const mood = (random: Random) =>
+    random.pick<Mood>(['well', 'silent', 'full', 'read-only', Math.round(random.between(20, 400))]);
+
+  /** What a page of the application may want of a drive. */
+  const wishes: ((folder: string) => unknown)[] = [
+    () => {
+      const { canvas } = QCanvasManager;
+      const x = 10 * canvas.getInteractiveElements().length;
+      canvas.addPathToViewport(`M${x} 50h9v9h-9Z`, '#00befe', '#00befe');
+      const { saving } = globalThis as { saving?: Promise<unknown> };
+      Object.assign(globalThis, { saving: Promise.all([saving, kvxStores.project.projectSave()]) });
+    },
+    folder => void HxApi.fs.stat(`${folder}/work.kvx`).catch(() => {}),
+    folder => void HxApi.imageOptimize(`${folder}/photo.png`).catch(() => {}),
+    folder => void HxApi.fs.copy(`${folder}/photo.png`, `${folder}/copy.png`).catch(() => {}),
+  ];
+
+  beforeAll(async () => {
+    await end();
+    drive = await LyingDrive.plugIn();
+    maker = await Maker.start({ cable });
+    ({ app } = maker);
+    await maker.connect('Workshop');
+    await maker.draw('M50 50H110V110H50Z');
+    machine.head.speed = 0.0005;
+    await maker.start();
+    await waitFor(() => machine.work.isAt('START_PROCESS'), 'the job');
+    const noise = { type: 'gaussian', mean: 128, sigma: 30 } as const;
+    const photo = sharp({ create: { width: 1500, height: 1000, channels: 3, background: '#888', noise } });
+    await drive.put({ 'work.kvx': '', 'photo.png': await photo.png().toBuffer() });
+    await maker.project.evaluate(path => kvxStores.project.updatePath(path), `${drive.folder}/work.kvx`);
+  }, PATIENCE);
+  afterAll(async () => {
+    await end();
+    await drive.pull();
+    await cable.dispose();
+    machine.dispose();
+  });
+
+  it('keeps files whole, a machine in hand, and says what isn’t saved', { timeout: PATIENCE }, async () => {
+    const { project } = maker;
+    const id = new URL(project.url()).hostname.split('.')[0].slice(2);
+    const bar = await app!.view('common');
+    const photo = (await drive.files()).get('photo.png');
+    await inRandomRounds({ rounds: 3 }, async random => {
+      for (let wish = random.below(5) + 2; wish > 0; wish--) {
+        await drive.feel(mood(random));
+        await project.evaluate(random.pick(wishes), drive.folder);
+        await new Promise(done => setTimeout(done, random.between(0, 1500)));
+      }
+      expect(await timeToPause(maker, machine)).toBeLessThan(SOON);
+
+      await drive.feel('well');
+      await project.evaluate(() => (globalThis as { saving?: Promise<unknown> }).saving);
+      const files = await drive.files();
+      const text = new TextDecoder().decode(files.get('work.kvx'));
+      const saved = text ? (JSON.parse(text) as { canvas: { displays: unknown[] }[] }).canvas[0].displays.length : 0;
+      const drawn = await project.evaluate(() => QCanvasManager.canvas.getInteractiveElements().length);
+      const tab = await bar.evaluate(tabId => HxApi.postMessageToMain('COMMON_VIEW:GetTabInfo', { id: tabId }), id);
+      if (saved !== drawn) expect(tab, `${saved} of ${drawn} shapes are saved`).toMatchObject({ isChanged: true });
+      const copy = files.get('copy.png');
+      if (copy) expect(Buffer.compare(copy, photo!)).toBe(0);
+    });
+  });
 });

@@ -4,13 +4,8 @@ import { basename, dirname, extname, join, resolve, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { TarFacts } from '@/protocol/file-requests';
 import { holds } from './data-paths';
+import { exists } from './exists';
 import { emptyFolder, remove } from './folders';
-
-const exists = (path: string) =>
-  stat(path).then(
-    () => true,
-    () => false,
-  );
 
 /** Packs files under their names and folders with their contents at the archive's root. */
 export const zip = async (inputs: { path: string; name?: string }[], output: string, level: number): Promise<void> => {

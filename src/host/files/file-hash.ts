@@ -1,9 +1,9 @@
-import { existsSync } from 'node:fs';
+import { exists } from './exists';
 import { runInWorker } from './worker-runner';
 
 /** Digest of a file, computed beside the host's own work. A failure is `{error: true, msg}`. */
 export const getFileHash = async (filepath: string, algorithm: string): Promise<{ error: false; digest: string }> => {
-  if (!existsSync(filepath)) throw { error: true, msg: '文件不存在' };
+  if (!(await exists(filepath))) throw { error: true, msg: '文件不存在' };
   try {
     const task = { type: 'calculateFileHash', payload: { filepath, algorithm } };
     return { error: false, digest: await runInWorker<string>('file.worker', task) };

@@ -1,14 +1,14 @@
 import { execFile } from 'node:child_process';
-import { existsSync } from 'node:fs';
 import { dirname, isAbsolute, join } from 'node:path';
 import { promisify } from 'node:util';
+import { exists } from './exists';
 import { runInWorker } from './worker-runner';
 
 const BATCH_SIZE = 15;
 
-const findTool = () => {
+const findTool = async () => {
   const packaged = join(dirname(process.execPath), 'tools/handle.exe');
-  if (existsSync(packaged)) return packaged;
+  if (await exists(packaged)) return packaged;
   const names: Record<string, string> = { arm64: 'handle64a.exe', ia32: 'handle.exe' };
   return join(process.cwd(), 'tools/win', names[process.arch] ?? 'handle64.exe');
 };
@@ -17,8 +17,8 @@ const findTool = () => {
 export const tryUnlockFiles = async (path: string): Promise<void> => {
   if (process.platform !== 'win32') return;
   if (!isAbsolute(path)) throw new Error(`path is not absolute, path: ${path}`);
-  const handle = findTool();
-  if (!existsSync(handle)) throw new Error(`handle.exe not found, path: ${handle}`);
+  const handle = await findTool();
+  if (!(await exists(handle))) throw new Error(`handle.exe not found, path: ${handle}`);
 
   const start = performance.now();
   const cost = () => ((performance.now() - start) / 1000).toFixed(2);
@@ -43,7 +43,7 @@ export const withUnlock = async <T>(path: string, change: () => Promise<T>): Pro
     return await change();
   } catch (error) {
     console.error('removeSyncWithUnlock error', error);
-    if (process.platform !== 'win32' || !existsSync(path)) throw error;
+    if (process.platform !== 'win32' || !(await exists(path))) throw error;
     console.log('try unlock files');
     await tryUnlockFiles(path);
     return change();

@@ -1,7 +1,7 @@
-import { existsSync } from 'node:fs';
 import { rename, rm } from 'node:fs/promises';
 import { isSafeAddress } from '../page-table';
 import { download, type DownloadSettings } from './download';
+import { exists } from './exists';
 import { getFileHash } from './file-hash';
 
 export interface AnnouncedFile {
@@ -24,7 +24,7 @@ const accepts = (url: string) => URL.canParse(url) && isSafeAddress(new URL(url)
 
 /** Whether a file is there and is the announced one. */
 export const hasDigest = async (path: string, md5: string): Promise<boolean> =>
-  existsSync(path) && (await getFileHash(path, 'md5')).digest === md5.toLowerCase();
+  (await exists(path)) && (await getFileHash(path, 'md5')).digest === md5.toLowerCase();
 
 /**
  * The one way by which packages of any kind come here: extensions, languages, models, firmware, drivers and the

@@ -1,7 +1,7 @@
-import { existsSync } from 'node:fs';
 import { mkdir, readFile, rename } from 'node:fs/promises';
 import path from 'node:path';
 import { applyTaskListChange, type TaskListChange, type TaskRecord } from '@/protocol/tasks';
+import { exists } from '../files/exists';
 import { replaceFile } from '../files/replace-file';
 
 /** Applies what the pages change, one change after the other, so that none is lost. */
@@ -30,7 +30,7 @@ export class TaskList {
   }
 
   private async load(): Promise<TaskRecord[]> {
-    if (!existsSync(this.file)) return [];
+    if (!(await exists(this.file))) return [];
     const text = await readFile(this.file, 'utf8');
     try {
       const list = JSON.parse(text) as unknown;

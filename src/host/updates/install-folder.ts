@@ -1,6 +1,6 @@
-import { existsSync } from 'node:fs';
 import { mkdir, open, readdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { exists } from '../files/exists';
 import { listDeep } from '../files/folders';
 import { withUnlock } from '../files/unlock-files';
 
@@ -27,11 +27,11 @@ export const installFolder = async (target: string, fill: (folder: string) => Pr
     await fill(next);
     await flush(next);
     await remove(old);
-    if (existsSync(target)) await withUnlock(target, () => rename(target, old));
+    if (await exists(target)) await withUnlock(target, () => rename(target, old));
     try {
       await rename(next, target);
     } catch (error) {
-      if (existsSync(old)) await rename(old, target);
+      if (await exists(old)) await rename(old, target);
       throw error;
     }
   } catch (error) {
@@ -44,7 +44,7 @@ export const installFolder = async (target: string, fill: (folder: string) => Pr
 /** Cleans up what a kill has left of an installation. */
 export const recoverFolder = async (target: string): Promise<void> => {
   const old = besides(target, 'old');
-  if (existsSync(old) && !existsSync(target)) await rename(old, target);
+  if ((await exists(old)) && !(await exists(target))) await rename(old, target);
   await Promise.all([remove(old), remove(besides(target, 'new'))]);
 };
 

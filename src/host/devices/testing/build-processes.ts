@@ -4,9 +4,9 @@ import { build } from 'esbuild';
 
 const root = resolve(import.meta.dirname, '../../../..');
 
-type Name = 'discover' | 'discovery' | 'socket' | 'usb-detect' | 'file.worker';
-const sourceOf = (name: Name) =>
-  `src/host/${name === 'file.worker' ? 'files/workers' : 'devices/processes'}/${name}.ts`;
+type Name = 'discover' | 'discovery' | 'socket' | 'usb-detect' | 'file.worker' | 'files';
+const folders: Partial<Record<Name, string>> = { 'file.worker': 'files/workers', files: 'files' };
+const sourceOf = (name: Name) => `src/host/${folders[name] ?? 'devices/processes'}/${name}.ts`;
 
 /** Builds the host's other programs for a test, below the packages that they use. Gives the function that removes them. */
 export const buildProcesses = async (...names: Name[]) => {

@@ -1,6 +1,6 @@
-import { existsSync } from 'node:fs';
 import { mkdir, rm } from 'node:fs/promises';
 import { UpdaterState } from '@/protocol/application-update';
+import { exists } from '../../files/exists';
 import { withUnlock } from '../../files/unlock-files';
 import { BaseUpdater, throttled } from './base-updater';
 import type { Installation } from './installation';
@@ -86,11 +86,11 @@ export abstract class HotUpdater extends BaseUpdater {
 
   private async cleanBackup(): Promise<void> {
     await this.task.clear();
-    if (this.at.executable && existsSync(this.backupDir)) await this.removeDir(this.backupDir);
+    if (this.at.executable && (await exists(this.backupDir))) await this.removeDir(this.backupDir);
   }
 
   private async unzip(source: string): Promise<void> {
-    if ((await this.task.read()) === source && existsSync(this.unpacked)) {
+    if ((await this.task.read()) === source && (await exists(this.unpacked))) {
       console.log('=> [Updater] doUnzip task not start: already done before');
       return this.doCopyUpdater();
     }
@@ -104,7 +104,7 @@ export abstract class HotUpdater extends BaseUpdater {
         source,
         throttled(percent => tell(UpdaterState.Busy, percent)),
       );
-      if (!existsSync(this.unpacked)) throw new Unmatched('Executable not match');
+      if (!(await exists(this.unpacked))) throw new Unmatched('Executable not match');
       await this.task.write(source);
     } catch (error) {
       await this.removeDir(this.updateDir);
