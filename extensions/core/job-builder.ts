@@ -6,8 +6,12 @@ import { ConnectedMachine } from './connected-machine';
 import { JobRefused, writeJobFolder, type JobSource } from './job-folder';
 import { isWithin } from './surface/measuring';
 
-/** Below the folder of the view's temporary job. */
-const SOURCE_FOLDER = 'originalData/';
+/**
+ * Below the folder of the view's temporary job: what it is made of, and apart from that what is framed before there is
+ * a job, since one may be prepared meanwhile.
+ */
+const JOB_FOLDER = 'originalData/';
+const FRAMING_FOLDER = 'framingData/';
 /** In pixels, of the picture that job lists show at half its size. Lines of a larger one would fade away there. */
 const PREVIEW_SIDE = 112;
 const CURVED: Record<string, string> = {
@@ -20,12 +24,15 @@ const REFUSALS: Record<JobRefusal, string> = {
   nothingBurns: 'ext.nothing_to_process',
 };
 
+/** Values change in place. */
+const copyOf = <Stored>(values: Stored): Stored => JSON.parse(JSON.stringify(values)) as Stored;
+
 /** Makes jobs of what is drawn. */
 export class JobBuilder extends ConnectedMachine {
   protected result?: JobResult;
 
   protected get jobFolder(): string {
-    return this.taskManager.tempTask.gcodeRoot + SOURCE_FOLDER;
+    return this.taskManager.tempTask.gcodeRoot + JOB_FOLDER;
   }
 
   private get framing(): FramingSettings {
@@ -68,59 +75,96 @@ export class JobBuilder extends ConnectedMachine {
   }
 
   /** Ways by which the beam comes to the outlines of an element. */
-  protected leadInsOf(_elementId: string): number[][] {
+  protected leadInsOf(_elementId: string, _canvas: QCanvas): number[][] {
     return [];
   }
 
-  /** A refusal names the text that tells why. */
-  override async parseData(options: { isWalkBorder: boolean }): Promise<void> {
-    const { mode } = this.dataSource.getDeviceFormValues();
-    this.rowJobs.state.prepared = '';
-    if (mode !== PROCESSING_MODE.BATCH_PROCESS_VARIABLES) return this.writeJob(options);
-    await this.rowJobs.refresh();
-    const row = this.rowJobs.next;
-    if (!row) throw new JobRefused('v2_2.data_associate_data');
-    await this.contexts.appContext.batchTemplateService.withRow!(row.templateId, (canvas: QCanvas, ids: string[]) =>
-      this.writeJob(options, { canvas, ids }),
-    );
-    this.rowJobs.state.prepared = row.templateId;
+  private readonly preparing: Record<string, Promise<void>> = {};
+  /** The job that was prepared last. */
+  private prepared?: { canvas: QCanvas; mode: string };
+  /** The folder of what the head goes round. */
+  private framed = JOB_FOLDER;
+
+  /**
+   * A refusal names the text that tells why. Whoever asks again meanwhile, perhaps on another canvas, means that one: the
+   * last job counts for all who wait.
+   */
+  override async parseData({ isWalkBorder }: { isWalkBorder: boolean }): Promise<void> {
+    const folder = isWalkBorder ? FRAMING_FOLDER : JOB_FOLDER;
+    const { preparing } = this;
+    preparing[folder] = this.prepare(folder, Promise.allSettled([preparing[folder]]));
+    let last;
+    do {
+      last = preparing[folder];
+      await last.catch(() => {});
+    } while (last !== preparing[folder]);
+    return last;
   }
 
-  private async writeJob({ isWalkBorder }: { isWalkBorder: boolean }, piece?: JobSource['piece']): Promise<void> {
-    const { mode } = this.dataSource.getDeviceFormValues();
-    const source = {
-      contexts: this.contexts,
-      dataSource: this.dataSource,
-      folder: this.jobFolder,
+  /**
+   * Takes the canvas, its settings and its row before anything waits: while the job is written, somebody may change them,
+   * or go to another canvas.
+   */
+  private async prepare(folder: string, turn: Promise<unknown>): Promise<void> {
+    const { contexts, dataSource, rowJobs } = this;
+    const { editorStore, batchTemplateService } = contexts.appContext;
+    const { canvasId } = dataSource;
+    const { mode } = dataSource.getDeviceFormValues();
+    const canvas: QCanvas = editorStore.canvas!;
+    const source: JobSource = {
+      contexts,
+      canvas,
+      records: copyOf(dataSource.getProcessingData()),
+      recordFor: element => dataSource.setDefaultDisplayData(canvasId, element),
+      processingModeData: copyOf(dataSource.currentDeviceModeData),
+      layerOrder: [...(editorStore.layerOrder ?? [])],
+      folder: this.taskManager.tempTask.gcodeRoot + folder,
       types: this.getProcessingTypes({ mode }),
       isCurved: mode in CURVED,
-      leadInsOf: (id: string) => this.leadInsOf(id),
-      piece,
+      leadInsOf: id => this.leadInsOf(id, canvas),
     };
     const workpiece = this.workpiece();
     const manifest = this.manifest();
     const params = { ...manifest.params, ...workpiece?.params };
-    this.dataParser = await writeJobFolder(source, { ...manifest, params }, isWalkBorder);
-    // Beyond what was measured nobody knows where the workpiece is.
-    if (mode === PROCESSING_MODE.CURVE_PROCESS && !isWithin(this.dataParser.boundingRect, workpiece!.content.area))
-      throw new JobRefused('v2_2.objects_outside_processing');
-    if (workpiece)
-      await this.contexts.deviceContext.fileHelper.exactWriteFile(
-        this.jobFolder + workpiece.name,
-        JSON.stringify(workpiece.content),
-      );
+
+    const write = async (piece?: Pick<JobSource, 'canvas' | 'ids'>) => {
+      await turn;
+      const job = await writeJobFolder({ ...source, ...piece }, { ...manifest, params }, folder === FRAMING_FOLDER);
+      // Beyond what was measured nobody knows where the workpiece is.
+      if (mode === PROCESSING_MODE.CURVE_PROCESS && !isWithin(job.boundingRect, workpiece!.content.area))
+        throw new JobRefused('v2_2.objects_outside_processing');
+      if (workpiece)
+        await contexts.deviceContext.fileHelper.exactWriteFile(
+          source.folder + workpiece.name,
+          JSON.stringify(workpiece.content),
+        );
+      this.dataParser = job;
+      this.framed = folder;
+    };
+
+    let row: string | undefined;
+    if (mode === PROCESSING_MODE.BATCH_PROCESS_VARIABLES) {
+      row = rowJobs.takeNext();
+      if (!row) throw new JobRefused('v2_2.data_associate_data');
+      await batchTemplateService.withRow!(row, (own, ids) => write({ canvas: own, ids }));
+    } else await write();
+    if (folder === FRAMING_FOLDER) return;
+    this.prepared = { canvas, mode };
+    rowJobs.prepared = row ? { templateId: row, canvasId } : undefined;
   }
 
-  private async compute(outputFile: string, funcName?: string): Promise<JobResult> {
+  private async compute(folder: string, outputFile: string, funcName?: string): Promise<JobResult> {
     const { kvq } = this.contexts.deviceContext;
     kvq.activeGcodeGenerate();
-    return (await kvq.genGCode({ inputDir: this.jobFolder, outputFile, ...(funcName && { funcName }) })) as JobResult;
+    const inputDir = this.taskManager.tempTask.gcodeRoot + folder;
+    return (await kvq.genGCode({ inputDir, outputFile, ...(funcName && { funcName }) })) as JobResult;
   }
 
   override readonly gcodeBuilder: DeviceExtension['gcodeBuilder'] = {
     processGcode: async ({ isExportGcode }): Promise<BuildResult> => {
       const { tempTask } = this.taskManager;
-      const result = await this.compute(tempTask.gcode, CURVED[this.dataParser?.processingModeData.mode]);
+      this.framed = JOB_FOLDER;
+      const result = await this.compute(JOB_FOLDER, tempTask.gcode, CURVED[this.prepared?.mode ?? '']);
       this.result = result;
       if (result.code !== 0) {
         const reason = result.reason && REFUSALS[result.reason];
@@ -133,13 +177,14 @@ export class JobBuilder extends ConnectedMachine {
     // The card may have been changed since the job was built.
     genProcessParams: async () => {
       const { fileHelper, appDataPath } = this.contexts.deviceContext;
+      this.framed = JOB_FOLDER;
       const path = `${this.jobFolder}manifest.json`;
       const job = (await fileHelper.read2JSON(`${appDataPath}/${path}`)) as unknown as JobManifest;
       const params = { ...job.params, framing: this.framing };
       await fileHelper.exactWriteFile(path, JSON.stringify({ ...job, params }));
     },
     walkBorderGcode: async () => {
-      const { code, msg, reason } = await this.compute(this.taskManager.tempTask.border, 'genFramingSync');
+      const { code, msg, reason } = await this.compute(this.framed, this.taskManager.tempTask.border, 'genFramingSync');
       if (code !== 0) throw reason ? new JobRefused(REFUSALS[reason]) : new Error(msg);
     },
   };
@@ -153,7 +198,7 @@ export class JobBuilder extends ConnectedMachine {
   }
 
   override async getProcessPreviewShot(): Promise<void> {
-    const canvas = this.contexts.appContext.editorStore.canvas!;
+    const canvas = this.prepared?.canvas ?? this.contexts.appContext.editorStore.canvas!;
     const { width, height } = canvas.getDisplayLayerBounds();
     const shot = await canvas.getDisplayLayerShot({ scaleNum: PREVIEW_SIDE / Math.max(width, height, 1) });
     const url = shot?.canvas?.toDataURL('image/png');

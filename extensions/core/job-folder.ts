@@ -2,14 +2,22 @@ import type { CanvasDataItem } from '@/canvas/formats/canvas-export';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { Contexts } from '@/devices/extension/contexts';
 import type { ParsedJob, ProcessingTypeDescriptor, Values } from '@/project/device-extension';
-import type { ProcessingDataSource } from '@/project/processing-data-source';
-import { valuesInForce, type LaserValues } from '@/protocol/element-parameters';
+import { valuesInForce, type ElementParameters, type LaserValues } from '@/protocol/element-parameters';
 import { DEFAULT_DPI, type JobElement, type JobManifest } from '@/protocol/job-manifest';
 import { PATH_PLANNING, PROCESSING_TYPE } from '@/protocol/processing';
 
+/** All that a job is made of, taken at one moment. */
 export interface JobSource {
   contexts: Contexts;
-  dataSource: ProcessingDataSource;
+  canvas: QCanvas;
+  /** Only these elements. */
+  ids?: string[];
+  /** Settings by element; a copy has those of the element that it names as `sourceId`. */
+  records: Record<string, ElementParameters>;
+  /** For an element that has none yet. */
+  recordFor(element: CanvasDataItem): ElementParameters;
+  processingModeData: Values;
+  layerOrder: string[];
   types: ProcessingTypeDescriptor[];
   /** Where drawings and manifest go, below the data folder, with a slash at its end. */
   folder: string;
@@ -17,8 +25,6 @@ export interface JobSource {
   isCurved?: boolean;
   /** Where the beam begins to cut an element. */
   leadInsOf?(id: string): number[][];
-  /** Some elements of another canvas than the one that is shown; they have the settings of those that they copy. */
-  piece?: { canvas: QCanvas; ids: string[] };
 }
 
 /** Why nothing can be done: the key of a text that the user understands. */
@@ -88,20 +94,17 @@ const boundsOf = (items: CanvasDataItem[]): ParsedJob['boundingRect'] => {
   return { left, top, width: right - left, height: bottom - top };
 };
 
-/** Puts what the current canvas has to work on into a job folder, with all its settings. */
+/** Puts what there is to work on into a job folder, with all its settings. */
 export async function writeJobFolder(
-  { contexts, dataSource, types, folder, isCurved, leadInsOf, piece }: JobSource,
+  { contexts, canvas, ids, records, recordFor, folder, isCurved, leadInsOf, ...source }: JobSource,
   manifest: Omit<JobManifest, 'elements'>,
   isWalkBorder: boolean,
 ): Promise<ParsedJob> {
   const { fileHelper, fs, appDataPath } = contexts.deviceContext;
-  const { canvas: shown, layerOrder = [] } = contexts.appContext.editorStore;
-  const canvas: QCanvas = piece?.canvas ?? shown!;
   const root = `${appDataPath}/${folder}`;
   await fs.ensureDir(root);
   fs.emptyDirSync(root);
 
-  const records = dataSource.getProcessingData();
   const recordOf = ({ id = '', sourceId = '' }: { id?: string; sourceId?: string }) => records[id] ?? records[sourceId];
   const elementsOnIt = canvas.getInteractiveElements() as { id: string; sourceId?: string }[];
   let pictures = 0;
@@ -110,7 +113,7 @@ export async function writeJobFolder(
     vectorAsNoFill: true,
     clearSelected: false,
     pathOptions: { keepCurve: true },
-    ...(piece && { ids: piece.ids }),
+    ...(ids && { ids }),
     excludeHidden: true,
     excludeIds: elementsOnIt.filter(element => recordOf(element)?.processIgnore).map(({ id }) => id),
     // One after the other: together they would fill the memory.
@@ -121,14 +124,14 @@ export async function writeJobFolder(
     },
   });
 
-  const processingModeData: Values = { ...dataSource.currentDeviceModeData };
+  const { processingModeData, layerOrder, types } = source;
   const { pathPlanning, isProcessByLayer } = processingModeData;
   const layers: string[] = pathPlanning === PATH_PLANNING.CUSTOM && isProcessByLayer ? layerOrder : [];
   const elements: JobElement[] = [];
   const worked: CanvasDataItem[] = [];
   const processingParams: Values[] = [];
   for (const item of items) {
-    const record = recordOf(item) ?? dataSource.setDefaultDisplayData(dataSource.canvasId, item);
+    const record = recordOf(item) ?? recordFor(item);
     const type = types.find(({ value }) => value === record?.processingType);
     if (!type) continue;
     const { id = '', x, y, width, height, layerTag } = item;

@@ -11,11 +11,15 @@ type Row = ReturnType<NonNullable<Service['getCompleteRows']>>[number];
  */
 export class RowJobs {
   readonly state = shallowReactive({
+    /** Of the canvas that is shown; while a job is, of the job's own. */
+    canvasId: '',
     rows: [] as Row[],
-    /** The row that the built job makes. */
-    prepared: '',
+    /** The numbers of those that have an empty cell. */
+    leftOut: '',
     working: '',
   });
+  /** The row that the built job makes. */
+  prepared?: { templateId: string; canvasId: string };
 
   constructor(private readonly contexts: Contexts) {}
 
@@ -23,25 +27,32 @@ export class RowJobs {
     return this.contexts.appContext.batchTemplateService;
   }
 
-  private read(): void {
-    this.state.rows = this.service.getCompleteRows?.() ?? [];
+  private read(canvasId = this.state.canvasId): void {
+    const rows = this.service.getCompleteRows?.(canvasId) ?? [];
+    Object.assign(this.state, { canvasId, rows, leftOut: this.service.getRowsLeftOut?.(canvasId) ?? '' });
   }
 
-  /** The table may have changed, or a job have ended while this page was away. After the last row all begins anew. */
+  /** The table may have changed, or a job have ended while this page was away. */
   async refresh(): Promise<void> {
-    this.read();
+    this.takeNext();
     const { postMessageToMain, commonEventNames } = this.contexts.deviceContext;
     for (const { job } of this.state.rows) {
       if (!job || job.isFinished) continue;
       const known = await postMessageToMain(commonEventNames.GetTaskDetail, job.id);
-      if (known?.currentStatus === PROCESSING_EVENT.FINISH_PROCESS) this.service.finishRowJob?.(job.id);
+      if (known?.currentStatus === PROCESSING_EVENT.FINISH_PROCESS) this.finish(job.id);
     }
-    this.read();
+    this.takeNext();
+  }
+
+  /** Of the canvas that is shown. After its last row all begins anew. */
+  takeNext(): string | undefined {
+    this.read(this.contexts.appContext.canvasId);
     if (this.state.rows.length && !this.next) this.restart();
+    return this.next?.templateId;
   }
 
   restart(): void {
-    this.service.restartRows?.();
+    this.service.restartRows?.(this.state.canvasId);
     this.read();
   }
 
@@ -54,15 +65,17 @@ export class RowJobs {
 
   /** A row that isn't wanted. */
   pass(order: number): void {
-    const row = this.state.rows.find(known => known.order === order);
-    if (row) this.service.noteRowJob?.(row.templateId, { id: '', isFinished: true });
+    const { rows, canvasId } = this.state;
+    const row = rows.find(known => known.order === order);
+    if (row) this.service.noteRowJob?.(row.templateId, { id: '', isFinished: true }, canvasId);
     this.read();
   }
 
   begin(jobId: string): void {
-    const { prepared } = this.state;
-    this.state.working = prepared;
-    if (prepared) this.service.noteRowJob?.(prepared, { id: jobId, isFinished: false });
+    const { templateId = '', canvasId } = this.prepared ?? {};
+    this.state.working = templateId;
+    if (templateId) this.service.noteRowJob?.(templateId, { id: jobId, isFinished: false }, canvasId);
+    this.read(canvasId);
   }
   finish(jobId: string): void {
     this.service.finishRowJob?.(jobId);

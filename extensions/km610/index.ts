@@ -97,7 +97,7 @@ export class Ext extends extensionOf(cutter) {
     return { tangentLineData: this.tangentLine.getTangentLineDataById() };
   }
 
-  protected override leadInsOf(elementId: string): number[][] {
-    return this.tangentLine.drawnLines(elementId).map(line => line.flatMap(({ x, y }) => [x, y]));
+  protected override leadInsOf(elementId: string, canvas: QCanvas): number[][] {
+    return this.tangentLine.drawnLines(elementId, canvas).map(line => line.flatMap(({ x, y }) => [x, y]));
   }
 }

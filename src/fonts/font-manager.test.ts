@@ -89,6 +89,8 @@ describe('FontManager', () => {
     expect(Object.keys(glyphData)).toEqual(['汉', '\u{1F468}\u200D\u{1F469}', '\u{13000}']);
     expect(glyphData['汉'].advanceWidth).toBeCloseTo(25.4);
     expect(glyphData['\u{13000}'].advanceWidth).toBe(13.5001);
+    expect(await fonts.findMissing({ ...lato, text })).toContain('\u{13000}');
+    expect(await fonts.findMissing({ ...lato, text: '汉 e\u0301' })).toEqual([]);
   });
 
   it('draws letters with their marks, composed or not', async () => {

@@ -44,6 +44,9 @@ const CACHED_SIZE = 25.4;
 /** Control characters and those that only guide the layout, such as zero-width spaces, which pasted text is full of. */
 const NEVER_LOOKED_UP = /^[\p{Cc}\p{Default_Ignorable_Code_Point}]+$/u;
 
+/** In place of a character that no font has. */
+const MISSING = '(.notdef)';
+
 const fontKey = ({ familyName, subfamilyName, source }: FontData): string => {
   if (!familyName || !subfamilyName || !source) {
     console.warn('familyName, subfamilyName或source不应该为空', familyName, subfamilyName, source);
@@ -289,10 +292,19 @@ export class FontManager {
         glyph: replacementGlyph(),
         has: false,
       };
-      const glyphKey = `${found.has ? character : '(.notdef)'}|${fontKey(found.font)}`;
+      const glyphKey = `${found.has ? character : MISSING}|${fontKey(found.font)}`;
       if (!this.#glyphCache.has(glyphKey)) this.#glyphCache.set(glyphKey, found.glyph);
       this.#charToGlyph.set(characterKey, glyphKey);
     }
+  }
+
+  /** The characters of a text that no font has: boxes would stand for them. */
+  async findMissing(request: TextGlyphsRequest): Promise<string[]> {
+    await this.preloadTextGlyphs(request);
+    const key = fontKey(textFontAttrsToFontData(request));
+    return [...this.#charactersOf(request)].filter(character =>
+      this.#charToGlyph.get(`${character}|${key}`)?.startsWith(`${MISSING}|`),
+    );
   }
 
   #glyphSync(font: FontData, character: string): GlyphData | undefined {

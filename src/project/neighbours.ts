@@ -140,11 +140,15 @@ export interface BatchTemplateSide {
   undoTable(): void;
   redoTable(): void;
   /** Rows from which a piece can be made, each with the last job that was to make it. */
-  getCompleteRows(): { templateId: string; order: number; job?: { id: string; isFinished: boolean } }[];
-  noteRowJob(templateId: string, job: { id: string; isFinished: boolean }): void;
+  getCompleteRows(
+    canvasId?: string,
+  ): { templateId: string; order: number; job?: { id: string; isFinished: boolean } }[];
+  /** The numbers of the others, written out. */
+  getRowsLeftOut(canvasId?: string): string;
+  noteRowJob(templateId: string, job: { id: string; isFinished: boolean }, canvasId?: string): void;
   finishRowJob(jobId: string): void;
-  restartRows(): void;
-  /** Shows a row's piece on a hidden canvas to whoever works with it. */
+  restartRows(canvasId?: string): void;
+  /** Shows a row's piece on a canvas of its own to whoever works with it. */
   withRow<Result>(templateId: string, use: (canvas: QCanvas, ids: string[]) => Promise<Result>): Promise<Result>;
   takeRowPicture(templateId: string, side: number): Promise<HTMLCanvasElement | undefined>;
   importSmartDisplays(request: { canvas: QCanvas; varList: unknown; customDisplays: unknown }): Promise<{

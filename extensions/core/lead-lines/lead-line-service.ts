@@ -62,9 +62,8 @@ export class LeadLines implements LeadLineService {
   }
 
   /** Of one element, in millimetres. */
-  drawnLines(id: string): PointLike[][] {
-    const { canvas } = this;
-    const [element] = this.#elements([id]);
+  drawnLines(id: string, canvas = this.canvas): PointLike[][] {
+    const [element] = canvas?.getInteractiveElements({ ids: [id] }) ?? [];
     if (!canvas || !element || !linesOf(element).length) return [];
     const rings = ringsOf(canvas, element);
     return linesOf(element).flatMap(line => (rings[line.ring] ? [drawLeadLine(rings[line.ring], line)] : []));

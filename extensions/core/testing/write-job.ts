@@ -72,8 +72,11 @@ export const writeJob = async (
   const fs = { ensureDir: async (path: string) => mkdirSync(path, { recursive: true }), emptyDirSync: () => {} };
   const { area, acceleration, travelSpeed } = MACHINE_LIMITS.Marlo;
   const source = {
-    contexts: { deviceContext: { fileHelper, fs, appDataPath: root }, appContext: { editorStore: { canvas } } },
-    dataSource: { getProcessingData: () => records, currentDeviceModeData: {} },
+    contexts: { deviceContext: { fileHelper, fs, appDataPath: root } },
+    canvas,
+    records,
+    processingModeData: {},
+    layerOrder: [],
     types: ([VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING] as const).map(type => laserType(type, [])),
     folder: 'job/',
     isCurved: !!workpiece.funcName,

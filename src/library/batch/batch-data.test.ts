@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { addFeature } from '@/project/feature';
 import type { EditorStore } from '@/project/stores/editor-store';
 import { useProjectStore } from '@/project/stores/project-store';
+import { useOperationStore } from '@/project/history/operation-store';
 import { isProjectChanged } from '@/project/document/live-document';
 import { openEditor, rectangle } from '@/project/testing/open-editor';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
@@ -96,6 +97,30 @@ it('takes all changes back that were made since the wizard was opened', () => {
   data.removeVars(['name']);
   data.abandonChangeData();
   expect([data.checkIsChange(), data.varList.length, data.currentTableData]).toEqual([false, 1, null]);
+});
+
+it('asks about a typo that was mended, also after a step was taken back while nobody saw the wizard', () => {
+  const type = (value: string) =>
+    data.recordTable(new Map([['r', { order: 0, data: [{ ...createCell(variable('name')), value }] }]]));
+  data.addVar(variable('name'));
+  type('Ana');
+  type('Anna');
+  BatchTemplateService.openExtraBatchPanel();
+  data.undoTable();
+  type('Hannah');
+  data.redoTable();
+  expect(data.checkIsChange()).toBe(true);
+});
+
+it('names the rows that a series leaves out', () => {
+  data.addVar(variable('name'));
+  const row = (value: string, order: number) => {
+    const cells = [{ ...createCell(variable('name')), value }];
+    return [String(order), { order, data: cells }] as const;
+  };
+  data.recordTable(new Map(['a', '', 'b', '', '', ''].map(row)));
+  expect(BatchTemplateService.getRowsLeftOut()).toBe('2, 4–6');
+  expect(BatchTemplateService.getCompleteRows().map(({ order }) => order)).toEqual([0, 2]);
 });
 
 it('lets a variable wait while its element is gone', () => {
@@ -245,8 +270,17 @@ it('puts the pieces beside the template in one step, and takes nothing for no pi
   const records = [rectangle('copy of name'), rectangle('copy of photo')];
   await saveCanvasData(data, [{ records, groups: [records.map(({ id }) => id!)] }]);
   expect(present()).toHaveLength(before.length + 2);
-  canvas.undo();
-  expect(present()).toEqual(before);
+
+  // The template goes, and comes back, with that step.
+  const isTemplate = () => BatchTemplateService.getDataMap.get(data.canvasId) === data;
+  BatchTemplateService.giveUpTemplate(data.canvasId);
+  expect(isTemplate()).toBe(false);
+  await useOperationStore().undo();
+  expect([isTemplate(), present()]).toEqual([true, before]);
+  await useOperationStore().redo();
+  expect([isTemplate(), present().length]).toEqual([false, before.length + 2]);
+  await useOperationStore().undo();
+  expect(isTemplate()).toBe(true);
   await expect(saveCanvasData(data, [{ records: [], groups: [[]] }])).rejects.toThrow();
 });
 

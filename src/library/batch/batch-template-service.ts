@@ -4,8 +4,9 @@ import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { useUnitData, type UnitData } from '@/project/canvas-view';
 import { QCanvasManager } from '@/project/canvases/registry';
+import { BatchCommand } from '@/project/history/editor-commands';
+import { useOperationStore } from '@/project/history/operation-store';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
-import { SerialQueue } from '@/recovery/serial-queue';
 import { DEFAULT_LAYER_COLOR, DISPLAY_TYPE } from '@/protocol/canvas-defaults';
 import {
   addPiece,
@@ -20,7 +21,7 @@ import { BatchTemplateData } from './data/batch-template-data';
 import { fileManagerInstance, inBackground } from './data/cell-files';
 import { resolveTable, type ResolvedCell, type ResolvedTable } from './data/resolve-table';
 import { readBatchData, takeBatchData, writeBatchData, type StoredBatch, type WriteOptions } from './data/stored-form';
-import { shownCells, type BatchRow, type RowJob, type SourceData } from './data/table';
+import { shownCells, writeRowNumbers, type BatchRow, type RowJob, type SourceData } from './data/table';
 import { TABS, varSourceType, type IEntryType } from './names';
 
 /** True while the wizard is shown. */
@@ -58,6 +59,24 @@ export class BatchTemplateService {
     this.#data.delete(canvasId);
   }
 
+  /** With its pieces beside it, a template is none any more. Whoever takes them back has it again, with its table. */
+  static giveUpTemplate(canvasId: string): void {
+    let other: BatchTemplateData | undefined;
+    const exchange = () => {
+      const present = this.#data.get(canvasId);
+      if (other) this.#data.set(canvasId, other);
+      else this.#data.delete(canvasId);
+      other = present;
+      useCloudStorageActionStore().recordBatchUpdateAction(canvasId);
+    };
+    exchange();
+    const { operationStack, replace } = useOperationStore();
+    const step = operationStack.at(-1);
+    if (!step?.id) return;
+    const both = new BatchCommand([step, { ...step, undo: exchange, redo: exchange }]);
+    replace(step.id, Object.assign(both, { id: step.id }));
+  }
+
   static setEntryType(type: IEntryType): void {
     this.batchTemplateData?.setEntryType(type);
   }
@@ -83,8 +102,8 @@ export class BatchTemplateService {
   }
 
   /** The same rows without their contents, which may be large, but with their jobs. */
-  static getCompleteRows(): { templateId: string; order: number; job?: RowJob }[] {
-    const { varList = [], tableData, rowJobs } = this.batchTemplateData ?? {};
+  static getCompleteRows(canvasId = QCanvasManager.id): { templateId: string; order: number; job?: RowJob }[] {
+    const { varList = [], tableData, rowJobs } = this.#data.get(canvasId) ?? {};
     const known = new Set(varList.map(({ id }) => id));
     // A variable that the table doesn't know yet shows the template's own content.
     const isFull = (row: BatchRow) => shownCells(row).every(({ varID, value }) => value || !known.has(varID));
@@ -93,14 +112,21 @@ export class BatchTemplateService {
     );
   }
 
-  static #changeRowJobs(data: BatchTemplateData | null, jobs: Iterable<[string, RowJob]>): void {
+  /** The numbers of the others, as people write them: “2, 4–6”. */
+  static getRowsLeftOut(canvasId = QCanvasManager.id): string {
+    const made = new Set(this.getCompleteRows(canvasId).map(({ order }) => order));
+    const count = this.#data.get(canvasId)?.tableData.top?.size ?? 0;
+    return writeRowNumbers(Array.from({ length: count }, (_, order) => order).filter(order => !made.has(order)));
+  }
+
+  static #changeRowJobs(data: BatchTemplateData | undefined, jobs: Iterable<[string, RowJob]>): void {
     if (!data) return;
     data.rowJobs = new Map(jobs);
     data.updateProjectTabChanged();
   }
-  /** A row's job has begun, or the row isn't wanted. */
-  static noteRowJob(templateId: string, job: RowJob): void {
-    const data = this.batchTemplateData;
+  /** A row's job has begun, or the row isn't wanted. Meanwhile another canvas may be shown than the row's own. */
+  static noteRowJob(templateId: string, job: RowJob, canvasId = QCanvasManager.id): void {
+    const data = this.#data.get(canvasId);
     this.#changeRowJobs(data, [...(data?.rowJobs ?? []), [templateId, job]]);
   }
   /** Its piece is made, whichever canvas is shown now. */
@@ -111,33 +137,24 @@ export class BatchTemplateService {
     }
   }
   /** All pieces once more. */
-  static restartRows(): void {
-    this.#changeRowJobs(this.batchTemplateData, []);
+  static restartRows(canvasId = QCanvasManager.id): void {
+    this.#changeRowJobs(this.#data.get(canvasId), []);
   }
 
-  static readonly #pieces = new SerialQueue();
-
   /**
-   * Puts the piece that a row makes onto a hidden canvas, where the template lies on its own. It is gone when `use` has
+   * Puts the piece that a row makes, as row and template are now, onto a canvas of its own, which is gone when `use` has
    * ended. Its elements name the template's as `sourceId`.
    */
-  static withRow<Result>(
+  static async withRow<Result>(
     templateId: string,
     use: (canvas: QCanvas, ids: string[]) => Promise<Result>,
   ): Promise<Result> {
-    return this.#pieces.push(async () => {
-      const data = this.batchTemplateData;
-      const varList = data ? await resolveTable(data, { rowId: templateId }) : {};
-      if (!varList[templateId]) throw new Error('The row isn’t there any more.');
-      const canvas = QCanvasManager.toolCanvas;
-      const ids = await addPiece(canvas, varList, QCanvasManager.canvas?.exportCanvasJSON() ?? []);
-      try {
-        canvas.clearSelected();
-        return await use(canvas, ids);
-      } finally {
-        if (ids.length) canvas.removeElements(ids);
-      }
-    });
+    // A job's rows are still asked for when another canvas is shown.
+    const data = [this.batchTemplateData, ...this.#data.values()].find(one => one?.tableData.top?.has(templateId));
+    const template = data && QCanvasManager.getCanvas(data.canvasId)?.exportCanvasJSON();
+    const varList = data ? await resolveTable(data, { rowId: templateId }) : {};
+    if (!template || !varList[templateId]) throw new Error('The row isn’t there any more.');
+    return QCanvasManager.withOwnCanvas(async canvas => use(canvas, await addPiece(canvas, varList, template)));
   }
 
   static takeRowPicture(templateId: string, side: number): Promise<HTMLCanvasElement | undefined> {

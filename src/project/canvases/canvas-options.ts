@@ -1,4 +1,3 @@
-import type { CanvasPlugin } from '@/canvas/contracts';
 import { HANDLE_MODE, RULER_POSITION } from '@/canvas/enums';
 import type { CanvasOptions } from '@/canvas/q-canvas/options';
 import { GRID_COLOR_CONFIG, TRANSFORMER_LINE_COLOR } from '@/protocol/canvas-defaults';
@@ -7,9 +6,6 @@ import { neighbours } from '../neighbours';
 import { canvasHandlers } from './canvas-handlers';
 import { drawingParts, type RulerPluginOptions } from './drawing-parts';
 import { track } from './tracking';
-
-/** Makers of a machine's canvas plug-ins, by the plug-ins' names. */
-type CanvasPluginMakers = Record<string, { update(options: { ext: unknown }): CanvasPlugin } | undefined>;
 
 /** Thickness of a ruler, in pixels. */
 const RULER_SIZE = 20;
@@ -108,7 +104,7 @@ export function editorCanvasOptions(enableRule: boolean, rotator: Record<string,
     },
     extConfig: {
       getPlugin(name) {
-        const ext = neighbours.device.ext as { canvasPlugin?: CanvasPluginMakers } | undefined;
+        const { ext } = neighbours.device;
         return ext ? ext.canvasPlugin?.[name]?.update({ ext }) : null;
       },
     },

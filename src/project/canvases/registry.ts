@@ -156,6 +156,16 @@ export class QCanvasManager {
     return this.#toolCanvas;
   }
 
+  /** A canvas that nobody sees and nobody else can reach, as long as `use` needs it. */
+  static async withOwnCanvas<Result>(use: (canvas: QCanvas) => Promise<Result>): Promise<Result> {
+    const canvas = this.createCanvas({ enableRule: false, enableGuideLine: false });
+    try {
+      return await use(canvas);
+    } finally {
+      canvas.destroy();
+    }
+  }
+
   static updateInitHistoryLogAll(): void {
     for (const canvas of this.#canvases.values()) canvas.updateInitLog();
   }

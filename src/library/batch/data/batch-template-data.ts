@@ -202,6 +202,8 @@ export class BatchTemplateData {
     return (
       undoStack.length !== before.undoStack.length ||
       redoStack.length !== before.redoStack.length ||
+      // The wizard may have opened with steps of its last time: one taken back and another one made are as many.
+      !areTablesEqual(undoStack.at(-1) ?? null, before.undoStack.at(-1) ?? null) ||
       !isEqual(choicesOf(this.#proposed ?? cachedVar), choicesOf(this.varListModel.cachedVar))
     );
   }

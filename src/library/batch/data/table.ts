@@ -119,3 +119,14 @@ export function alignTable(table: BatchTable, seed: readonly BatchCell[]): Batch
 }
 
 export const shownCells = (row: BatchRow): BatchCell[] => row.data.filter(({ isDeleted }) => !isDeleted);
+
+/** From their places in the table: “2, 4–6”. */
+export function writeRowNumbers(orders: readonly number[]): string {
+  const ranges: [first: number, last: number][] = [];
+  for (const order of orders) {
+    const range = ranges.at(-1);
+    if (range?.[1] === order) range[1]++;
+    else ranges.push([order + 1, order + 1]);
+  }
+  return ranges.map(([first, last]) => (first === last ? first : `${first}–${last}`)).join(', ');
+}

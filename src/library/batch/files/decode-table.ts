@@ -13,6 +13,8 @@ const CODINGS: Record<string, string> = {
   'euc-kr': 'ko',
 };
 const WESTERN = 'windows-1252';
+/** Of older Macs, in the same countries. */
+const MAC = 'macintosh';
 const CHINESE = 'gb18030';
 /** Letters of these stand beside one another, as those of Chinese do. */
 const ALPHABETS = [
@@ -44,6 +46,20 @@ function read(bytes: Uint8Array, coding: string): string | undefined {
 /** No capital follows a small letter, and no sign stands between letters. */
 const hasWords = (text: string): boolean =>
   !/\p{Ll}\p{Lu}|\p{L}[^\p{L}\p{M}\p{N}\p{Zs}\p{Cc}!-/:-@’–—]+\p{L}/u.test(text);
+
+/** What no word has: a capital or a sign in its middle, or “š” in place of a vowel. */
+const ODD = new RegExp(
+  [
+    /\p{Ll}\p{Lu}|[A-Z][^A-Z\P{Lu}](?=\p{Ll})/u,
+    /(?<=[^\W\daeiou_])[šœ](?=[^\W\daeiou_])/iu,
+    /\p{Ll}[–—]\p{Ll}|\p{L}{3}(?<!qu|rd)’(?!(?:[stdm]|re|ll|ve)(?!\p{L}))\p{Ll}/u,
+    /[^\p{L}\p{M}\p{N}\p{Zs}\p{Cc}\x20-\x7e’‘‚“”„«»‹¿¡–—]\p{L}|ƒ|\p{L}‹\p{L}/u,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+  'gu',
+);
+const oddities = (text: string | undefined): number => (text === undefined ? Infinity : [...text.matchAll(ODD)].length);
 
 const isSmallLetter = (byte = 0) => byte >= 0x61 && byte <= 0x7a;
 
@@ -79,6 +95,10 @@ export function decodeTable(bytes: Uint8Array, locale: string): string {
   if (text !== undefined) return text;
   const coding = codingOf(locale);
   const own = read(bytes, coding === CHINESE && looksWestern(bytes) ? WESTERN : coding);
+  if (coding === WESTERN && !looksChinese(bytes, false)) {
+    const older = read(bytes, MAC);
+    if (oddities(older) < oddities(own)) return older!;
+  }
   const isOwn = own !== undefined && (coding === CHINESE || !looksChinese(bytes, coding === 'big5'));
   if (isOwn || (own !== undefined && ALPHABETS.includes(coding) && hasWords(own))) return own;
   return read(bytes, CHINESE) ?? own ?? new TextDecoder(WESTERN).decode(bytes);

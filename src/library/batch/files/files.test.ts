@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { write, utils } from '@e965/xlsx';
-import { expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { findFile, isLeftover, readNames } from './file-names';
 import { findBody, readSheet } from './read-sheet';
 
@@ -88,6 +88,70 @@ it.each([
 ])('reads a table of one short name in “%s”', async (locale, bytes, rest, name) => {
   const content = Buffer.concat([Buffer.from('Text_1\n'), Buffer.from(bytes, 'hex'), Buffer.from(rest)]);
   expect(await read(new Blob([content]), 'csv', ['Text_1'], locale)).toEqual([[name]]);
+});
+
+/** Node.js takes bytes from 0x80 to 0x9f for control characters, where browsers know letters. */
+const WINDOWS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ';
+const NodeDecoder = TextDecoder;
+beforeAll(() =>
+  vi.stubGlobal(
+    'TextDecoder',
+    class extends NodeDecoder {
+      override decode(bytes?: Uint8Array): string {
+        const text = super.decode(bytes);
+        if (this.encoding !== 'windows-1252') return text;
+        return text.replace(/[\x80-\x9f]/g, letter => WINDOWS[letter.charCodeAt(0) - 0x80]);
+      }
+    },
+  ),
+);
+afterAll(() => vi.unstubAllGlobals());
+
+/** What a Mac of 2005 writes for letters beyond those of English. */
+const MAC_LETTERS = {
+  ä: 0x8a,
+  ö: 0x9a,
+  ü: 0x9f,
+  ß: 0xa7,
+  é: 0x8e,
+  í: 0x92,
+  ñ: 0x96,
+  ç: 0x8d,
+  ã: 0x8b,
+  Ä: 0x80,
+  É: 0x83,
+};
+it.each(['Müller', 'Jörg', 'René', 'María', 'Muñoz', 'François', 'João', 'Ägypten', 'Élodie', 'Größe'])(
+  'reads “%s” in a table of an older Mac',
+  async name => {
+    const bytes = [...`Text_1\r${name}\r`].map(
+      letter => MAC_LETTERS[letter as keyof typeof MAC_LETTERS] ?? letter.charCodeAt(0),
+    );
+    expect(await read(new Blob([new Uint8Array(bytes)]), 'csv', ['Text_1'], 'de')).toEqual([[name]]);
+  },
+);
+
+it.each([
+  ['8a6b6f6461', 'Škoda'],
+  ['4475 9a 616e', 'Dušan'],
+  ['53 9c 7572', 'Sœur'],
+  ['4f 92 4e65696c', 'O’Neil'],
+  ['416e6e61 92 73', 'Anna’s'],
+  ['35 20 80', '5 €'],
+  ['a9 20 4a 6f 73 e9', '© José'],
+])('reads %s as the “%s” of other computers', async (bytes, name) => {
+  const content = Buffer.concat([Buffer.from('Text_1\n'), Buffer.from(bytes.replaceAll(' ', ''), 'hex')]);
+  expect(await read(new Blob([content]), 'csv', ['Text_1'], 'de')).toEqual([[name]]);
+});
+
+it('reads the first sheet that people see', async () => {
+  const book = utils.book_new(utils.aoa_to_sheet([['Name'], ['hidden']]), 'Lists');
+  utils.book_append_sheet(book, utils.aoa_to_sheet([['Name'], ['Anna']]), 'People');
+  book.Workbook = { Sheets: [{ Hidden: 1 }, { Hidden: 0 }] };
+  for (const bookType of ['xlsx', 'biff8'] as const) {
+    const file = new Blob([write(book, { type: 'array', bookType }) as ArrayBuffer]);
+    expect(await read(file, 'xlsx', ['Name'])).toEqual([['Anna']]);
+  }
 });
 
 it('shows dates and numbers as the program did', async () => {

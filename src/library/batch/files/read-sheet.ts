@@ -55,7 +55,7 @@ function readText(text: string, names: readonly string[], sheets: typeof Sheets)
   return rows;
 }
 
-/** The first sheet as texts, as they are shown there. Rows without any text are left out. */
+/** The first sheet that people see as texts, as they are shown there. Rows without any text are left out. */
 export async function readSheet(file: Blob, ending: string, { names, locale }: SheetOptions): Promise<string[][]> {
   const sheets = await import('@e965/xlsx');
   const bytes = new Uint8Array(await file.arrayBuffer());
@@ -63,7 +63,9 @@ export async function readSheet(file: Blob, ending: string, { names, locale }: S
 
   const numfmt = await import('numfmt');
   const { Sheets, SheetNames, Workbook } = sheets.read(bytes, { type: 'array', dense: true, cellNF: true });
-  const sheet = Sheets[SheetNames[0] ?? ''];
+  // Lists that others look up lie on hidden sheets.
+  const shown = SheetNames.find((_, index) => !Workbook?.Sheets?.[index]?.Hidden) ?? SheetNames[0];
+  const sheet = Sheets[shown ?? ''];
   const reader = { numfmt, locale, is1904: Workbook?.WBProps?.date1904 };
   for (const row of Object.values((sheet?.['!data'] ?? []) as CellObject[][]))
     for (const cell of Object.values(row)) cell.w = showCell(cell, reader);

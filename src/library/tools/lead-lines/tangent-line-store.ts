@@ -51,6 +51,15 @@ export const useTangentLineStore = defineStore('tangentLineStore', () => {
     return { code: result.length ? Check_Result.FAIL : Check_Result.SUCCESS, result, displays };
   }
 
+  function getTangentLineEditPlugin() {
+    const { ext } = neighbours.device;
+    return ext?.canvasPlugin?.TangentLineEditPlugin?.update({ ext, mode: 'AUTO' });
+  }
+  function getTangentLineViewPlugin() {
+    const { ext } = neighbours.device;
+    return ext?.canvasPlugin?.TangentLineViewPlugin?.update({ ext });
+  }
+
   return {
     tangentOptType,
     manualModeType,
@@ -60,6 +69,11 @@ export const useTangentLineStore = defineStore('tangentLineStore', () => {
     hasTangentLine: (ids: string[]) => extTangentLine.value?.isExitTangentLine(ids),
     updateTangentLineEditMode: (mode: ManualModeType, options: Recording = { needRecord: false }) =>
       extTangentLine.value?.updateTangentLineEditMode(mode, options),
+    getTangentLineEditPlugin,
+    getTangentLineViewPlugin,
+    updateTangentMode(mode?: ManualModeType): void {
+      if (mode) getTangentLineEditPlugin()?.updateMode?.(mode);
+    },
     finishCurMode: (options?: Recording) => extTangentLine.value?.finishCurMode(options),
     removeTangentLine: (ids: string[], options?: Recording) => extTangentLine.value?.removeTangentLine(ids, options),
     autoRepair: (options?: Recording) => extTangentLine.value?.autoRepair(all(), options),

@@ -254,17 +254,13 @@ export const smartFillActions = (state: EditorState) => {
     const { batchTemplateItemId: item, size, displaysJSON, batchTemplateVarList = {} } = request;
     const { importCurrentDisplays, replaceDisplays } = neighbours.batchTemplate;
     if (!displaysJSON || !item || !importCurrentDisplays || !replaceDisplays) return undefined;
-    const canvas = QCanvasManager.toolCanvas;
     const varList = { [item]: batchTemplateVarList[item] };
-    const imported = await importCurrentDisplays({ canvas, varList, originDisplays: displaysJSON });
-    const [displayIds = []] = await replaceDisplays({ canvas, ...imported });
-    try {
-      canvas.clearSelected();
+    return QCanvasManager.withOwnCanvas(async canvas => {
+      const imported = await importCurrentDisplays({ canvas, varList, originDisplays: displaysJSON });
+      const [displayIds = []] = await replaceDisplays({ canvas, ...imported });
       const targetSize = { width: size?.width || THUMBNAIL_SIZE, height: size?.height || THUMBNAIL_SIZE };
       return (await canvas.getSpecifiedDisplaysShotById({ displayIds, targetSize, cloneNew: true }))?.canvas;
-    } finally {
-      canvas.removeElements(displayIds);
-    }
+    });
   }
 
   return {
