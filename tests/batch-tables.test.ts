@@ -12,7 +12,7 @@ import { inRandomRounds, type Random } from './helpers/random';
 
 /** Random designs and tables, filled by somebody in haste, and the pieces read back against the table. */
 
-const machine = new SimulatedMachine({ name: 'Workshop' });
+const machine = new SimulatedMachine({ speed: 500, name: 'Workshop' });
 const cable = new SerialSide(machine);
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-tables-'));
 let app: App;
@@ -222,5 +222,168 @@ it('makes of each row the piece that it tells, whatever happens in between', asy
     await pressMain(random);
     await waitFor(async () => !(await isOpen()), 'the pieces');
     expect(await readPieces()).toEqual(expectPieces(design, rows));
+  });
+}, 300_000);
+
+// ---- each row a job of its own
+
+/** An outline each, so that whoever looks at a piece can count them. */
+const LETTER = 'I';
+const TEXTS = ['name', 'firm'];
+const ELEMENTS = ['card', ...TEXTS];
+
+/** How many letters the texts of each row have, and how strongly each element burns. */
+interface Series {
+  rows: number[][];
+  powers: number[];
+}
+
+/** How many outlines the machine has burnt at each power. */
+function countOutlines(): Record<number, number> {
+  const count: Record<number, number> = {};
+  let end = [NaN, NaN, 0];
+  for (const { fromX, fromY, x, y, power } of machine.head.record.burns()) {
+    if (power !== end[2] || Math.hypot(fromX - end[0], fromY - end[1]) > 0.01)
+      count[power / 10] = (count[power / 10] ?? 0) + 1;
+    end = [x, y, power];
+  }
+  return count;
+}
+
+const newPower = (random: Random, powers: readonly number[]) => {
+  for (;;) {
+    const power = 10 + random.below(80);
+    if (!powers.includes(power)) return power;
+  }
+};
+
+/** The design and its table on the first canvas; the second one has something else. */
+async function beginSeries(random: Random): Promise<Series> {
+  const rows = Array.from({ length: 2 + random.below(4) }, () => TEXTS.map(() => 1 + random.below(7)));
+  const powers = ELEMENTS.reduce<number[]>(known => [...known, newPower(random, known)], []);
+  await maker.project.evaluate(
+    async (texts, letter, [card, ...ids]) => {
+      const { fontManager, ext } = globalThis as any;
+      const { canvas } = QCanvasManager;
+      canvas.removeElements('all', true);
+      const look = { layerTag: '#00befe', layerColor: '#00befe', scale: { x: 1, y: 1 } };
+      const records = [
+        { ...look, id: card, type: 'RECT', x: 50, y: 10, width: 90, height: 60 },
+        ...ids.map((id, i) => ({
+          ...look,
+          id,
+          type: 'TEXT',
+          text: letter,
+          x: 95,
+          y: 20 + 25 * i,
+          style: { fontSize: 30 },
+        })),
+      ];
+      await fontManager.preloadFontAndGlyphsForObjs(records);
+      canvas.importDisplayJSON(records as never);
+      canvas.clearSelected();
+      const { batchTemplateData: data } = ext.contexts.appContext.batchTemplateService;
+      data.removeVars(ids);
+      const attr = { fitType: 'autoWidth', align: 'center' };
+      for (const id of ids) data.addVar({ id, type: 'TEXT', name: id, attr, sourceData: { text: letter } });
+      const cell = (id: string, count: number) => ({
+        id: crypto.randomUUID(),
+        varID: id,
+        name: id,
+        type: 'TEXT',
+        value: letter.repeat(count),
+      });
+      const row = (counts: number[], order: number) =>
+        [crypto.randomUUID(), { order, data: counts.map((count, i) => cell(ids[i], count)) }] as const;
+      data.recordTable(new Map(texts.map(row)));
+      data.saveLastTableData();
+    },
+    rows,
+    LETTER,
+    ELEMENTS,
+  );
+  await setPowers(powers);
+  // The small window reads the table when its canvas comes.
+  await goToCanvas(1);
+  await goToCanvas(0);
+  return { rows, powers };
+}
+
+/** As the panel does it. */
+const setPowers = (powers: readonly number[]) =>
+  maker.project.evaluate(
+    (ids, values) => {
+      const { dataSource } = ext;
+      for (const [i, id] of ids.entries()) {
+        const element = { id, type: i ? 'TEXT' : 'RECT', isFill: false, processingType: 'VECTOR_ENGRAVING' };
+        const record =
+          dataSource.getProcessingData()[id] ?? dataSource.setDefaultDisplayData(dataSource.canvasId, element);
+        record.data.VECTOR_ENGRAVING.parameter.customize.power = values[i];
+        dataSource.resetObjProcessingData(id, record);
+      }
+    },
+    ELEMENTS,
+    powers,
+  );
+
+const goToCanvas = (index: number) =>
+  maker.project.evaluate(async wanted => {
+    const { editor } = kvxStores;
+    await editor.editorChangeCanvas(editor.canvasList.filter(({ hidden }) => !hidden)[wanted].id);
+  }, index);
+
+/** The head may still go round what is to be made: that has to end before. */
+async function isMade(): Promise<boolean> {
+  if (await maker.project.evaluate(() => document.body.innerText.includes('Processing complete'))) return true;
+  if (await maker.pressIfThere('Stop framing')) return false;
+  if (await maker.project.evaluate(() => document.body.innerText.includes('Start processing'))) {
+    machine.head.record.clear();
+    await maker.pressIfThere('Start processing');
+  }
+  return false;
+}
+
+it('burns of each row its piece, whatever happens while its job is prepared', async () => {
+  await maker.project.evaluate(() => kvxStores.editor.editorAddCanvas());
+  await maker.draw('M0 0H50V50H0Z');
+  await goToCanvas(0);
+  await maker.press('Laser flatbed');
+  await maker.press('Different design – batch processing');
+  await inRandomRounds({ rounds: 1 }, async random => {
+    const { rows, powers } = await beginSeries(random);
+    for (const [index, letters] of rows.entries()) {
+      await maker.sees(`Next piece: row ${index + 1}. Finished: ${index} of ${rows.length}.`);
+      const places = {
+        table: await maker.point('#batch-var-editor'),
+        wizard: await maker.point('.batch-design'),
+        frame: await maker.point('#walkBorderBtn'),
+        start: await maker.point('.row-jobs .is-main'),
+      };
+      const wanted = Object.fromEntries([1, ...letters].map((count, i) => [powers[i], count]));
+      const meanwhile: Record<string, () => unknown> = {
+        nothing: () => {},
+        'the table': () => maker.mouse.click(places.table),
+        'a batch design': () => maker.mouse.click(places.wizard),
+        framing: () => maker.mouse.click(places.frame),
+        'a second press': () => maker.mouse.click(places.start),
+        'another canvas': () => goToCanvas(1),
+        'another power': () => {
+          powers[random.below(3)] = newPower(random, powers);
+          return setPowers(powers);
+        },
+        'no text': () =>
+          maker.project.evaluate(id => QCanvasManager.canvas.removeElements([id], true), random.pick(TEXTS)),
+      };
+      const event = random.pick(Object.keys(meanwhile));
+      await maker.mouse.click(places.start);
+      await new Promise(done => setTimeout(done, random.below(400)));
+      await meanwhile[event]();
+      await maker.jobStands();
+      await waitFor(isMade, `the piece of row ${index + 1}, meanwhile ${event}`, 60_000);
+      expect(countOutlines(), `row ${index + 1}, meanwhile ${event}`).toEqual(wanted);
+      await maker.press('OK');
+      if (event === 'no text') await maker.keys('Control+z');
+      if (event === 'another canvas') await goToCanvas(0);
+    }
   });
 }, 300_000);
