@@ -3,14 +3,17 @@ import { PROCESSING_EVENT } from '@/protocol/processing';
 
 const REST = 600;
 
-/** Continue stands where Pause stood: the second half of a double click must not light the beam again. */
+/**
+ * Continue stands where Pause stood: the second half of a double click must not light the beam again. It counts when it
+ * was pressed, since a busy page may hear of it much later.
+ */
 export function restAfterPause() {
   let pausedAt = -Infinity;
   return {
     notePause(): void {
       pausedAt = performance.now();
     },
-    mayGoOn: ({ detail }: MouseEvent): boolean => detail < 2 && performance.now() - pausedAt > REST,
+    mayGoOn: ({ detail, timeStamp }: MouseEvent): boolean => detail < 2 && timeStamp - pausedAt > REST,
   };
 }
 
@@ -19,7 +22,7 @@ const DOUBLE_CLICK = 500;
 /** Cancel comes where Start was: the second half of a double click there doesn't mean it. */
 export function cancelAfterStart() {
   const shownAt = performance.now();
-  return ({ detail }: MouseEvent): boolean => detail !== 2 || performance.now() - shownAt > DOUBLE_CLICK;
+  return ({ detail, timeStamp }: MouseEvent): boolean => detail !== 2 || timeStamp - shownAt > DOUBLE_CLICK;
 }
 
 export interface JobOrders {
