@@ -1,0 +1,283 @@
+import { NetworkSide, SerialSide, SimulatedMachine, type ModelName } from '../../simulator/machine';
+import { App, waitFor } from '../app';
+import { Maker } from './maker';
+import type { Random } from './random';
+import { findModelInCopy, hasDrawingInCopy } from './recovery-copy';
+
+/** So slow that no job ends by itself. */
+const SLOW = 0.001;
+/** How soon a machine hears an order, also while tests keep the processors busy. */
+const SOON = 1000;
+/** While answers get lost, an order may go out several times. */
+const LATE = 4000;
+
+export const pause = (delay: number) => new Promise(done => setTimeout(done, delay));
+
+export type Press = 'click' | 'doubleClick';
+
+/** One that runs the application. */
+export class Computer {
+  app!: App;
+  crashedAt = -Infinity;
+
+  constructor(readonly name: string) {}
+
+  tabBar = () => this.app.view('common');
+
+  private async hand(): Promise<Maker> {
+    return new Maker(this.app, await this.tabBar());
+  }
+
+  async showList(isOpen: boolean): Promise<void> {
+    const bar = await this.tabBar();
+    const isOther = await bar.evaluate(
+      open => document.getElementById('taskListButton')!.ariaExpanded !== String(open),
+      isOpen,
+    );
+    if (isOther) await (await this.hand()).click('#taskListButton');
+  }
+
+  /** The buttons of a job in the list of jobs, which are there before it opens. */
+  async offers(job: string): Promise<string[]> {
+    const bar = await this.tabBar();
+    return bar.evaluate(
+      row => [...document.querySelectorAll(`${row} [aria-label]`)].map(button => button.ariaLabel!),
+      `[data-job="${job}"]`,
+    );
+  }
+
+  async pressInList(job: string, label: string, press: Press = 'click'): Promise<void> {
+    await this.showList(true);
+    await (await this.hand())[press](`[data-job="${job}"] [aria-label="${label}"]`);
+  }
+}
+
+/** A machine and the way to it. */
+export abstract class Site {
+  readonly machine: SimulatedMachine;
+  silentUntil = 0;
+  /** Where its way round a job was begun. */
+  framedAt?: Bench;
+  /** Prints that somebody has ended. */
+  readonly ended = new Set<string>();
+
+  constructor(
+    readonly name: string,
+    readonly model: ModelName,
+  ) {
+    this.machine = new SimulatedMachine({ speed: SLOW, name, model });
+  }
+
+  abstract readonly address: string;
+  abstract readonly type: 'SERIAL' | 'WIFI';
+  abstract cut(): Promise<unknown>;
+  abstract mend(): Promise<unknown>;
+  abstract dispose(): Promise<unknown>;
+
+  get isPrinter(): boolean {
+    return this.model === 'KM410';
+  }
+  get isAtWork(): boolean {
+    return this.machine.work.isAt('START_PROCESS', 'PAUSE_PROCESS');
+  }
+  /** The job that it works on, or has worked on last. */
+  get job(): string {
+    return this.machine.work.status.taskId;
+  }
+  /** What its own button would begin. */
+  get kept(): string {
+    return this.machine.job?.name.replace(/\.\w+$/, '') ?? '';
+  }
+  get waiting(): string[] {
+    return (this.machine.prints?.list ?? []).filter(({ status }) => status === 'WAIT_PRINT').map(one => one.taskId);
+  }
+  /** What nobody may change who means another machine. */
+  get summary(): string {
+    const { status } = this.machine.work.status;
+    if (status === 'FRAME_WORKING') return status;
+    return this.isAtWork ? [status, this.job, ...this.waiting].join(' ') : 'at rest';
+  }
+}
+
+export class CableSite extends Site {
+  readonly side = new SerialSide(this.machine);
+  readonly address = this.side.path;
+  readonly type = 'SERIAL';
+  cut = () => this.side.unplug();
+  mend = () => this.side.plug();
+  dispose = () => this.side.dispose();
+}
+export class NetworkSite extends Site {
+  readonly type = 'WIFI';
+  readonly side: NetworkSide;
+  constructor(
+    name: string,
+    model: ModelName,
+    readonly address: string,
+  ) {
+    super(name, model);
+    this.side = new NetworkSide(this.machine, address);
+  }
+  /** It comes back by itself. */
+  cut = async () => this.side.cutOff();
+  mend = async () => {};
+  dispose = () => this.side.close();
+}
+
+export type State = 'IDLE' | 'START_PROCESS' | 'PAUSE_PROCESS' | 'FRAME_WORKING';
+
+/** A project that works with a machine, on one of the computers. */
+export class Bench {
+  maker!: Maker;
+  hasCrashed = false;
+  /** What was begun here, and is steered from here. */
+  readonly jobs = new Set<string>();
+
+  constructor(
+    readonly site: Site,
+    readonly computer: Computer,
+  ) {}
+
+  get name(): string {
+    return `${this.site.name} from ${this.computer.name}`;
+  }
+  get id(): string {
+    return new URL(this.maker.project.url()).hostname.split('.')[0].slice(2);
+  }
+  get waiting(): string[] {
+    return this.site.waiting.filter(job => this.jobs.has(job));
+  }
+
+  /** What the machine does for this project, or that it works for another one. */
+  get state(): State | 'ELSEWHERE' {
+    const { site } = this;
+    const { status } = site.machine.work.status;
+    if (site.isAtWork) return this.jobs.has(site.job) ? (status as State) : 'ELSEWHERE';
+    if (status !== 'FRAME_WORKING') return 'IDLE';
+    return site.framedAt === this ? status : 'ELSEWHERE';
+  }
+
+  /** An order has been given: the machine itself says whether it has arrived. */
+  async reaches(...wanted: State[]): Promise<void> {
+    const before = this.state;
+    await this.sees(() => wanted.includes(this.state as State), `${wanted} after ${before}`);
+  }
+  async sees(isTrue: () => boolean, what: string): Promise<void> {
+    const limit = performance.now() < this.site.silentUntil ? LATE : SOON;
+    await waitFor(isTrue, `${this.name}: ${what}`, limit);
+  }
+
+  get isOpen(): boolean {
+    return (this.maker as Maker | undefined) !== undefined;
+  }
+
+  /** With the computer, whose window is introduced to its first machine. */
+  async beginWithComputer(): Promise<void> {
+    const { site, computer } = this;
+    // Only one computer has the cables.
+    process.env.LOOMWORK_SERIAL_PORTS = '/nowhere';
+    this.maker = await Maker.start(site instanceof CableSite ? { cable: site.side } : {});
+    computer.app = this.maker.app;
+    await this.maker.draw('M50 50H60V60H50Z');
+    await this.maker.connect(site.name, site.type === 'WIFI' ? 'Wi-Fi' : undefined);
+    // From then on the list can be read without being opened.
+    await computer.showList(true);
+    await computer.showList(false);
+  }
+
+  /** In a project of its own. */
+  async begin(): Promise<void> {
+    const { app, tabBar } = this.computer;
+    // It would lie over the questions of the new project.
+    await this.computer.showList(false);
+    this.maker = await Maker.begin(app);
+    this.hasCrashed = false;
+    await this.maker.draw('M50 50H60V60H50Z');
+    // Where the job of another project has gone is told once.
+    await this.maker.pressIfThere('Got it', await tabBar());
+    const connect = async (options: object) => {
+      const connector = (globalThis as any).pinia._s.get('connector');
+      await connector.updateCurrentInstanceId(await connector.connectExt({ ...options, from: 'connect' }));
+    };
+    const { address: connectIdentity, type, model: extId } = this.site;
+    // A new project looks for the machine that was used last, and may find it meanwhile.
+    const isThere = async () => {
+      if (await this.isConnected()) return true;
+      const isAsked = await this.maker.pressIfThere('Switch');
+      if (!isAsked) await this.maker.project.evaluate(connect, { connectIdentity, type, extId }).catch(() => {});
+      return false;
+    };
+    await waitFor(isThere, `${this.name} in a new project`, 60_000);
+    const isKept = async () =>
+      (await findModelInCopy(app, this.id)) === extId && (await hasDrawingInCopy(app, this.id));
+    await waitFor(isKept, `${this.name} and the drawing in the project’s copy`);
+  }
+
+  /** Its page may just begin. */
+  isConnected = (): Promise<boolean> =>
+    this.maker.project
+      .evaluate(name => {
+        const { ext } = (globalThis as any).pinia._s.get('connector');
+        return Boolean(ext?.connected && ext.deviceInfo.name === name);
+      }, this.site.name)
+      .catch(() => false);
+
+  isVisible = (selector: string): Promise<boolean> =>
+    this.maker.project.evaluate(wanted => Boolean(document.querySelector(wanted)?.checkVisibility()), selector);
+
+  /** Where the order is given: on the job's own screens, if they are there, or in the list. */
+  async order(random: Random, selector: string, label: string, press: Press = 'click'): Promise<'page' | 'list'> {
+    if (!this.hasCrashed && random.chance()) {
+      await this.computer.showList(false);
+      await this.maker.show();
+      if (await this.isVisible(selector)) {
+        await this.maker[press](selector);
+        return 'page';
+      }
+    }
+    await this.computer.pressInList(this.site.job, label, press);
+    return 'list';
+  }
+
+  async answer(where: 'page' | 'list', label: string): Promise<void> {
+    const page = where === 'page' ? this.maker.project : await this.computer.tabBar();
+    // The buttons behind the question may have the same names.
+    await waitFor(() => page.$('.n-modal'), 'the question');
+    await this.maker.press(label, page);
+  }
+
+  /** From the screens of a job to the drawing. */
+  async showDrawing(): Promise<void> {
+    await this.computer.showList(false);
+    await this.maker.show();
+    const isThere = async () => {
+      for (const way of ['OK', 'Minimize', 'Back']) await this.maker.pressIfThere(way);
+      return !(await this.isVisible('#processing-container'));
+    };
+    await waitFor(isThere, 'the drawing');
+  }
+
+  /** A page that was busy may bring up the screens of a job that has ended only now. */
+  async pressOnDrawing(control: string): Promise<void> {
+    const isPressed = async () => {
+      await this.showDrawing();
+      return this.maker.pressIfThere(control);
+    };
+    await waitFor(isPressed, `“${control}” on the drawing`);
+  }
+
+  /** Without the mouse, which may get lost in a page that goes. */
+  async close(): Promise<void> {
+    const bar = await this.computer.tabBar();
+    const close = (tab: string) => {
+      const isThere = document.getElementById(tab);
+      const answers = [...document.querySelectorAll<HTMLElement>('.n-modal button')];
+      const answer = answers.find(one => one.innerText.trim() === "Don't save");
+      (answer ?? isThere?.querySelector<HTMLElement>('.nav-tab__close'))?.click();
+      return !isThere;
+    };
+    await this.computer.showList(false);
+    const { id } = this;
+    await waitFor(async () => (await pause(200), bar.evaluate(close, id)), 'the end of the tab');
+  }
+}
