@@ -1,3 +1,4 @@
+import type { SceneElement } from '@/canvas/contracts';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { VectorPlugin } from '@/canvas/tools/vector/vector-plugin';
 import type { Random } from '../../../tests/helpers/random';
@@ -86,16 +87,16 @@ export class RandomHand {
     'edit a mask': () => this.selectMasked() && this.canvas.selectedStartEditMaskAction(),
     'release a mask': () => this.selectMasked() && this.canvas.selectedReleaseMaskAction(),
     'open a text': () => {
-      const text = this.canvas.getInteractiveElements().find(({ type }) => type === 'TEXT');
-      if (text && !this.isEditing) this.canvas.updateSubEditMode('TEXT_EDIT', { target: text });
+      const text = this.choose(({ type }) => type === 'TEXT');
+      if (text) this.canvas.updateSubEditMode('TEXT_EDIT', { target: text });
     },
     write: async () => {
       if (this.canvas.subEditMode === 'TEXT_EDIT') this.canvas.onPaste(this.random.pick(['H', 'LO']));
       await Promise.resolve();
     },
     'open nodes': () => {
-      const shape = this.canvas.getInteractiveElements().find(({ type }) => type === 'RECT' || type === 'PATH');
-      if (shape && !this.isEditing) this.canvas.updateSubEditMode('VECTOR_EDITOR', { display: shape.id });
+      const shape = this.choose(({ type }) => type === 'RECT' || type === 'PATH');
+      if (shape) this.canvas.updateSubEditMode('VECTOR_EDITOR', { display: shape.id });
     },
     'move a node': () => {
       if (this.canvas.subEditMode !== 'VECTOR_EDITOR') return;
@@ -105,8 +106,8 @@ export class RandomHand {
       plugin.translateSelected({ x: 7, y: -4 });
     },
     'open contours': () => {
-      const path = this.canvas.getInteractiveElements().find(({ isCompoundPath }) => isCompoundPath);
-      if (path && !this.isEditing) this.canvas.updateSubEditMode('COMPOUND_PATH_EDIT', { target: path });
+      const path = this.choose(({ isCompoundPath }) => isCompoundPath);
+      if (path) this.canvas.updateSubEditMode('COMPOUND_PATH_EDIT', { target: path });
     },
     'move a contour': () => {
       if (this.canvas.subEditMode !== 'COMPOUND_PATH_EDIT') return;
@@ -123,6 +124,13 @@ export class RandomHand {
 
   add(record: ElementRecord): void {
     if (!this.isEditing) this.canvas.importDisplayJSON([record], { createNewID: false });
+  }
+  /** Only what is shown can be opened, and the first click selects it. */
+  choose(isWanted: (element: SceneElement) => unknown): SceneElement | undefined {
+    const element = this.canvas.getInteractiveElements().find(one => one.visible && isWanted(one));
+    if (!element || this.isEditing) return undefined;
+    this.canvas.selectSpecDisplays([element.id]);
+    return element;
   }
   selectMasked(): boolean {
     const masked = this.canvas.getInteractiveElements().filter(one => one.type === 'BITMAP' && one.mask);
