@@ -21,6 +21,9 @@ setDataFolder(paths.data);
 // A terminal and the system tell all processes to end. This one goes with the host, which may still need it.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => {});
 
+// Once the host has gone nobody hears what this one prints, and a failure to print would be printed, too.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
+
 /** An orderly exit would wait for every thread that waits for a drive. */
 const end = async () => {
   await Promise.race([removeUnfinished(), delay(LAST_MOMENT)]);
