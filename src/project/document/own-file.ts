@@ -7,6 +7,7 @@ interface State {
 }
 
 interface Seen extends State {
+  file: string;
   /** Of what it held then; nothing when that can't be told. */
   digest: Promise<string | undefined>;
 }
@@ -30,7 +31,7 @@ async function digestOf(file: string, before: State): Promise<string | undefined
 export async function noteOwnFile(file: string): Promise<void> {
   seen = undefined;
   const now = await fs.stat(file).catch(() => undefined);
-  if (now) seen = { size: now.size, mtimeMs: now.mtimeMs, digest: digestOf(file, now) };
+  if (now) seen = { file, size: now.size, mtimeMs: now.mtimeMs, digest: digestOf(file, now) };
 }
 
 /** What stands in the way of writing the project into its own file again. */
@@ -49,11 +50,16 @@ export async function findObstacle(file: string): Promise<Obstacle | undefined> 
 /** Whether the file holds what another program, computer or tab has written. */
 async function isChangedElsewhere(file: string, now: State): Promise<boolean> {
   const known = seen;
-  if (!known || isSame(now, known)) return false;
+  if (known?.file !== file || isSame(now, known)) return false;
   const digest = await known.digest;
   if (digest === undefined || digest !== (await digestOf(file, now))) return true;
   seen = { ...known, size: now.size, mtimeMs: now.mtimeMs };
   return false;
+}
+
+/** This page has given it another name. */
+export function renameOwnFile(file: string): void {
+  if (seen) seen.file = file;
 }
 
 export function forgetOwnFile(): void {

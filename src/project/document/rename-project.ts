@@ -4,6 +4,7 @@ import { RecentProjectsManager } from '@/platform/recent-projects';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { useProjectState } from '../stores/project-state';
 import { tellTab } from '../tell-tab';
+import { renameOwnFile } from './own-file';
 import { renameFile } from './project-file';
 
 /** The file on the disk gets the name, too. */
@@ -12,6 +13,7 @@ export async function projectUpdateName(name: string, sync = true): Promise<void
   const { projectID: id, path: before } = project;
   const path = await renameFile(before, name);
   project.path = path;
+  renameOwnFile(path);
   const isFile = basename(path) !== path;
   // By its address, the tab is found when the file is opened once more.
   void tellTab({ id, name, ...(isFile && { url: path }) });
