@@ -231,43 +231,53 @@ class HatchReader {
     return [this.#take(code), this.#take(code + 10)];
   }
 
+  /** So many of something. Damaged files may name any number: where nothing more is found, it ends. */
+  #list<T>(count: number, read: (index: number) => T): T[] {
+    const found: T[] = [];
+    while (found.length < count) {
+      const before = this.#at;
+      const next = read(found.length);
+      if (this.#at === before) break;
+      found.push(next);
+    }
+    return found;
+  }
+
   read(): void {
-    const boundaries = this.#take(91);
-    for (let i = 0; i < boundaries; i++) {
+    this.#list(this.#take(91), () => {
       const isPolyline = (this.#take(92) & 2) !== 0;
       if (isPolyline) this.#readPolyline();
       else this.#readEdges();
-    }
+    });
   }
 
   #readPolyline(): void {
     const hasBulges = this.#take(72) !== 0;
     const isClosed = this.#take(73) !== 0;
-    const count = this.#take(93);
-    const points: Point[] = [];
     const bulges: number[] = [];
-    for (let i = 0; i < count; i++) {
-      points.push(this.#point(10));
+    const points = this.#list(this.#take(93), () => {
+      const point = this.#point(10);
       bulges.push(hasBulges && this.#has(42) ? this.#take(42) : 0);
-    }
+      return point;
+    });
     addVertices(this.path, points, bulges, isClosed || points.length > 2);
   }
 
   #readEdges(): void {
     const { path } = this;
-    const edges = this.#take(93);
-    for (let i = 0; i < edges; i++) {
+    this.#list(this.#take(93), index => {
       const kind = this.#take(72);
       // The edges follow each other: only the first one begins a contour.
-      const isFirst = i === 0;
+      const isFirst = index === 0;
       if (kind === 1) {
         const from = this.#point(10);
         if (isFirst) path.moveTo(...from);
         path.lineTo(...this.#point(11));
       } else if (kind === 2 || kind === 3) this.#readArc(kind === 3, isFirst);
       else if (kind === 4) this.#readSpline(isFirst);
-    }
-    if (edges && path.commands.at(-1)?.type !== 'Z') path.closePath();
+    });
+    const last = path.commands.at(-1);
+    if (last && last.type !== 'Z') path.closePath();
   }
 
   #readArc(isEllipse: boolean, isFirst: boolean): void {
@@ -284,9 +294,9 @@ class HatchReader {
     const degree = this.#take(94);
     const isRational = this.#take(73) !== 0;
     const [knotCount, pointCount] = [this.#take(95), this.#take(96)];
-    const knots = Array.from({ length: knotCount }, () => this.#take(40));
+    const knots = this.#list(knotCount, () => this.#take(40));
     const weights: number[] = [];
-    const points = Array.from({ length: pointCount }, () => {
+    const points = this.#list(pointCount, () => {
       const point = this.#point(10);
       if (isRational && this.#has(42)) weights.push(this.#take(42));
       return point;

@@ -44,7 +44,7 @@ const BY_BLOCK = 0;
 const BY_LAYER = 256;
 export const MOST_ENTITIES = 500_000;
 /** A few lines can ask for millions of them. */
-const MOST_COPIES = 100_000;
+export const MOST_COPIES = 100_000;
 
 const TEXTS = new Set(['TEXT', 'MTEXT', 'ATTRIB', 'ATTDEF']);
 

@@ -229,6 +229,22 @@ describe('a DXF drawing', () => {
     expect(preprocess({ text, options: { parser: 'new' } })).toEqual(preprocess(text));
   });
 
+  it.each([
+    ['copies', entity('INSERT', [2, 'B'], [70, 2 ** 31]), { BLOCK: 1 }],
+    ['turns', entity('ARC', [40, 9], [50, 1e20], [51, 90]), {}],
+  ])('ends in the other reader, too, whatever %s it asks for', (_, content, omitted) => {
+    const blocks = [...entity('BLOCK', [2, 'B']), ...line(0, 0, 9, 9), ...entity('ENDBLK')];
+    const text = write(content, { blocks });
+    expect(preprocess({ text, options: { parser: 'new' } }).omitted).toEqual(omitted);
+  });
+
+  it('ends where a hatch names more than it has', () => {
+    const edges: Group[] = [[91, 1e9], [92, 1], [93, 1e9], [72, 4], [94, 3], [95, 1e9], [96, 1e9], [40, 0]]; // prettier-ignore
+    const polyline: Group[] = [[91, 1e9], [92, 2], [72, 0], [73, 1], [93, 1e9], [10, 0], [20, 0], [10, 9], [20, 0], [10, 9], [20, 9]]; // prettier-ignore
+    expect(convert(write(entity('HATCH', ...edges))).omitted).toEqual({ HATCH: 1 });
+    expect(convert(write(entity('HATCH', ...polyline))).size).toEqual([9, 9]);
+  });
+
   it('that holds only texts is an empty page, so that they can be named', () => {
     expect(convert(write(entity('TEXT', [10, 0], [20, 0], [1, 'Hello'])))).toMatchObject({
       size: [1, 1],

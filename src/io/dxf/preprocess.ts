@@ -2,7 +2,7 @@
 import { Helper } from 'dxf';
 import { DXF_PARSER_VERSION } from '@/protocol/settings';
 import { getUnitScaleByDxfUnit } from '@/protocol/units';
-import { DxfSvgConverter, isUnseenText, MOST_ENTITIES, type ConvertedDxf } from './dxf-to-svg';
+import { DxfSvgConverter, isUnseenText, MOST_COPIES, MOST_ENTITIES, type ConvertedDxf } from './dxf-to-svg';
 import { PreProcessPath } from './pre-process-path';
 import { readDxf, type DxfDrawing, type DxfEntity } from './read-dxf';
 
@@ -41,15 +41,45 @@ function passedOver({ entities, blocks, layers }: DxfDrawing): Record<string, nu
 }
 
 /** What that reader passes over; which points can be seen depends on the lines around them. */
-function omittedByPackage(text: string): Record<string, number> {
-  const { POINT, ...omitted } = passedOver(readDxf(text));
+function omittedByPackage(text: string, drawing: DxfDrawing): Record<string, number> {
+  const { POINT, ...omitted } = passedOver(drawing);
   const seen = POINT && new DxfSvgConverter().parse(text).omitted.POINT;
   return seen ? { ...omitted, POINT: seen } : omitted;
 }
 
+/** In degrees, and more than any program writes: that reader walks through the turns one by one. */
+const LARGEST_ANGLE = 1e5;
+const ANGLES: Record<string, readonly number[]> = { ARC: [50, 51], ELLIPSE: [41, 42] };
+
+const hasManyTurns = (entity: DxfEntity) =>
+  ANGLES[entity.type]?.some(code => Math.abs(entity.number(code)) > LARGEST_ANGLE) ?? false;
+
+/** Whether that reader would go on for ever: it knows no limits, and a few lines can ask for any number of copies. */
+function isEndless({ entities, blocks }: DxfDrawing): boolean {
+  const sizes = new Map<string, number>();
+  const sizeOf = (entity: DxfEntity): number => {
+    if (entity.type !== 'INSERT') return hasManyTurns(entity) ? Infinity : 1;
+    const name = (entity.text(2) ?? '').toUpperCase();
+    if (!sizes.has(name)) {
+      // So is one that holds itself.
+      sizes.set(name, Infinity);
+      const inside = blocks.get(name)?.entities ?? [];
+      sizes.set(
+        name,
+        inside.reduce((sum, part) => sum + sizeOf(part), 1),
+      );
+    }
+    return sizes.get(name)! * Math.max(1, entity.number(70, 1)) * Math.max(1, entity.number(71, 1));
+  };
+  const copies = entities.filter(entity => entity.type === 'INSERT').reduce((sum, entity) => sum + sizeOf(entity), 0);
+  return copies > MOST_COPIES || entities.some(hasManyTurns);
+}
+
 /** The other reader, for drawings that ours reads badly: it writes SVG in the drawing's own units. */
 function convertByPackage(text: string): ConvertedDxf & { unitScale: number } {
-  const omitted = omittedByPackage(text);
+  const drawing = readDxf(text);
+  if (isEndless(drawing)) return convert(text);
+  const omitted = omittedByPackage(text, drawing);
   try {
     const helper = new Helper(text);
     const { insUnits = 0 } = helper.parsed.header;
