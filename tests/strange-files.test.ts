@@ -41,7 +41,7 @@ const nestedUses = svg(
   `<path id="l0" d="M0 0h9"/>${levels(12, i => `<g id="l${i + 1}">${`<use href="#l${i}"/>`.repeat(10)}</g>`)}</defs>`,
 );
 const nestedClips = svg(
-  `<clipPath id="c0"><path d="M0 0h9v9z"/></clipPath>${levels(16, i => `<clipPath id="c${i + 1}">${`<rect width="9" height="${i + 1}" clip-path="url(#c${i})"/>`.repeat(2)}</clipPath>`)}</defs><circle r="9" clip-path="url(#c16)"/>`,
+  `<clipPath id="c0"><path d="M0 0h9v9z"/></clipPath>${levels(24, i => `<clipPath id="c${i + 1}">${`<rect width="9" height="${i + 1}" clip-path="url(#c${i})"/>`.repeat(2)}</clipPath>`)}</defs><circle r="9" clip-path="url(#c24)"/>`,
 );
 const clippedGroups = svg(
   `${levels(400, i => `<clipPath id="c${i}"><circle cx="${i % 7}" r="${50 + (i % 11)}"/></clipPath>`)}</defs>${levels(400, i => `<g clip-path="url(#c${i})"><circle cx="${i % 60}" r="8"/>`)}${'</g>'.repeat(400)}`,

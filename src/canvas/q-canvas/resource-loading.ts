@@ -188,10 +188,8 @@ function takeParts(root: SceneNode): SceneElement[] {
   const parts = interactiveParts(root).filter(element => element.isVaild?.() !== false);
   if (parts[0] === root) return parts;
   const places = parts.map(part => getMatrixWithin(part));
-  parts.forEach((part, index) => {
-    part.removeFromParent();
-    part.setFromMatrix(places[index]);
-  });
+  for (const part of [...parts].reverse()) part.removeFromParent();
+  parts.forEach((part, index) => part.setFromMatrix(places[index]));
   root.destroy({ children: true });
   return parts;
 }

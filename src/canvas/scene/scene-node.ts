@@ -407,7 +407,8 @@ export class SceneNode extends EventEmitter {
 
   removeChild<T extends SceneNode>(...nodes: T[]): T | undefined {
     for (const node of nodes) {
-      const index = this.children.indexOf(node);
+      // Who takes thousands begins with the last.
+      const index = this.children.lastIndexOf(node);
       if (index >= 0) this.removeChildAt(index);
     }
     return nodes[0];

@@ -12,9 +12,10 @@ export async function withSvgOnPage<T>(
 ): Promise<T> {
   const host = document.createElement('div');
   host.id = 'load-svg-host';
-  // Hidden by its opacity alone: what the drawing itself hides has to be told from the rest.
+  // Laid out, but never painted: the browser would follow clips within clips without end. What the drawing itself hides
+  // can still be told from the rest.
   host.style.cssText =
-    'position: fixed; left: 0; top: 0; width: 0; height: 0; overflow: hidden; opacity: 0; pointer-events: none; z-index: -1;';
+    'position: fixed; left: 0; top: 0; width: 0; height: 0; overflow: hidden; content-visibility: hidden; pointer-events: none; z-index: -1;';
   const container = host.attachShadow({ mode: 'open' }).appendChild(document.createElement('div'));
   container.id = `load-svg-container-${Date.now()}`;
   container.style.cssText = `all: initial; display: block; visibility: visible; font-size: 16px; font-family: "${DEFAULT_TEXT_STYLE.fontFamily}";`;
