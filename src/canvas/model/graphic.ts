@@ -368,8 +368,9 @@ export class QGraphic extends ElementOf(GraphicsNode) {
   override toJSON(container?: SceneNode | null, options?: Record<string, unknown>): ElementRecord {
     const record = super.toJSON(container, options);
     const { width, height } = this.getLocalBounds();
-    record.width = width * Math.abs(this.scale.x);
-    record.height = height * Math.abs(this.scale.y);
+    // In the container's units, as the scale that they are read with.
+    record.width = width * record.scale!.x;
+    record.height = height * record.scale!.y;
     record.isFill = this.isFill;
     record.lineColor = this.config.lineColor;
     record.fillColor = this.config.fillColor;

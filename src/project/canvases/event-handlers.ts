@@ -90,6 +90,8 @@ function createCanvasEventHandlers(canvas: QCanvas): EventTable {
     for (const record of canvas.getMultiDisplayJSON([...unrecorded])) records.set(record.id!, record);
     const data = [...records.values()];
     announceChange();
+    // A mask and its picture are no elements until their edit ends: the copy takes the canvas as it would be saved.
+    if (canvas.bitmapMaskEditing) recorder().recordLayerUpdateAction({ id: canvas.id });
 
     const attributes = changes.map(({ options }) => options.changedAttr);
     // What is typed is safe before the edit ends.

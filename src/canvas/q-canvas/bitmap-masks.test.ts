@@ -1,0 +1,34 @@
+// @vitest-environment happy-dom
+import { expect, it } from 'vitest';
+import { getMaskObject } from '../model/masks';
+import type { SceneNode } from '../scene';
+import { createTestCanvas, shapeRecord } from './testing/test-canvas';
+
+const boxOf = (element: SceneNode) => {
+  const { x, y, width, height } = element.getBounds();
+  return [x, y, width, height];
+};
+
+it.each([
+  ['RECT', { radius: 2 }],
+  ['CIRCLE', {}],
+  ['PATH', { dPath: 'M0 0H20L10 10Z' }],
+])('stores a %s that is moved over its picture where both are', (type, more) => {
+  const canvas = createTestCanvas();
+  const size = { width: 80, height: 40, originWidth: 400, originHeight: 200, scale: { x: 0.2, y: 0.2 } };
+  canvas.importDisplayJSON([
+    shapeRecord('photo', { type: 'BITMAP', ...size }),
+    shapeRecord('cut', { type, ...more, x: 30, y: 12, angle: 20 }),
+  ]);
+  canvas.selectAll();
+  canvas.selectedBuildAndStartEditMaskAction();
+  const { mask, bitmap } = canvas.bitmapMaskEditing!;
+  mask.x += 5;
+  bitmap.y -= 3;
+
+  const other = createTestCanvas();
+  other.importCanvasProjectJSON(structuredClone(canvas.exportCanvasProjectJSON()));
+  const [again] = other.getInteractiveElements();
+  expect(boxOf(getMaskObject(again)!)).toEqual(boxOf(mask).map(value => expect.closeTo(value, 6)));
+  expect([again.x, again.y]).toEqual([bitmap.x, bitmap.y]);
+});
