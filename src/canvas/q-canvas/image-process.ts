@@ -149,6 +149,8 @@ export class ImageProcessMixin {
       layerColor: colors[i],
       name: names[i],
       currentUrl: '',
+      // What an image tool remembers of the whole picture is none of a plate.
+      modifyData: {},
     }));
     return this.importAsGroup(records, [id]);
   }
