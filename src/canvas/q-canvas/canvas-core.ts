@@ -13,7 +13,6 @@ import { OperationStack } from './operation-stack';
 import type { CanvasOptions } from './options';
 import type { QCanvas } from './q-canvas';
 import { canvasForTools } from './tool-canvas';
-import { uncoverFittedDrawing } from './uncover';
 import { CanvasViewport } from '../tools/view/canvas-viewport';
 import { SelectionTransformer } from '../tools/transformer/selection-transformer';
 import { ModeManager } from '../tools/modes/mode-manager';
@@ -212,15 +211,13 @@ export class CanvasCore extends EventEmitter {
     const offset = this.pendingResizeOffset;
     this.pendingResizeOffset = null;
     if (offset) this.handleCanvasResize(width, height, offset);
-    else {
+    else
       this.resizeViewport({
         width,
         height,
         scaleMode: this.scaleMode,
         viewportWorldPadding: this.viewport.worldPadding,
       });
-      if (this.viewport.isRezieAlign) uncoverFittedDrawing(this);
-    }
     for (const plugin of this.plugins) plugin.resize?.(width, height);
     this.centralAxis?.resize({ worldHeight: this.viewport.worldHeight, stageHeight: height });
     this.app.stage.resize(width, height);

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { QCanvas } from './q-canvas';
 import { createTestCanvas, shapeRecord } from './testing/test-canvas';
-import { bringIntoView, uncoverDrawing, type Cover } from './uncover';
+import { bringIntoView, meetCover, uncoverDrawing, type Cover } from './uncover';
 
 /** On the page the canvas begins beside the tools and below the bar. */
 const [LEFT, TOP, RULER] = [69, 48, 20];
@@ -82,6 +82,23 @@ it('brings the drawing out again after the window has changed its size', () => {
   const middle = drawingOnPage()[0];
   open(NOTHING);
   expect(drawingOnPage()[0]).toBeCloseTo(middle - 120);
+});
+
+it('brings a canvas that was made beside an open panel into the middle when the panel closes', () => {
+  const createBeside = (panel: Cover) => {
+    canvas = createTestCanvas({ viewportConfig: { worldWidth: 400, worldHeight: 300, offsetX: RULER } });
+    cover = panel;
+    meetCover(canvas, cover, { x: LEFT + cover.left, y: TOP });
+    canvas.app.resize(1000 - cover.left, 700);
+    // A machine gives it the size of its work area a moment later.
+    canvas.resizeViewport({ viewportWidth: 300, viewportHeight: 200 });
+  };
+  createBeside(NOTHING);
+  const middleOnPage = () => drawingOnPage()[0] + (canvas.viewport.worldWidth * canvas.viewport.scaled) / 2;
+  const middle = middleOnPage();
+  createBeside({ left: 240, top: 0 });
+  open(NOTHING);
+  expect(middleOnPage()).toBeCloseTo(middle);
 });
 
 it('keeps the drawing out from below a window when it is fitted into the view', () => {

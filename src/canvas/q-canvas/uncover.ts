@@ -60,6 +60,12 @@ export function uncoverDrawing(canvas: QCanvas, cover: Cover, former: Cover, ori
   detours.set(canvas, { by, place: placeOnPage(canvas, origin), cover, origin });
 }
 
+/** A canvas comes into the page below what is open there already: it will be fitted into what that leaves. */
+export function meetCover(canvas: QCanvas, cover: Cover, origin: PointLike): void {
+  if (!detours.has(canvas))
+    detours.set(canvas, { by: { x: 0, y: 0 }, place: placeOnPage(canvas, origin), cover, origin });
+}
+
 /** The view was fitted anew, into a window of another size or because somebody asked: what lies over it is still there. */
 export function uncoverFittedDrawing(canvas: QCanvas): void {
   const detour = detours.get(canvas);

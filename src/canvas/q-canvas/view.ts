@@ -76,6 +76,7 @@ export class ViewMixin {
     const padding = viewport.worldPadding;
     if (SIDES.some(side => before[side] !== padding[side]))
       this.emit(CANVAS_EVENT.VIEWPORT_WORLD_PADDING_CHANGE, padding);
+    if (viewport.isRezieAlign) uncoverFittedDrawing(this);
   }
 
   /** The page's panels have changed their size: the work area stays where it is on the screen. */

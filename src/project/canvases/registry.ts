@@ -70,7 +70,12 @@ export class QCanvasManager {
   /** Without a canvas, makes one that the editor follows. */
   static add(id: string, canvas?: QCanvas): QCanvas {
     const added = canvas ?? this.createCanvas();
-    if (!canvas) this.initCanvasEvent(added);
+    if (!canvas) {
+      this.initCanvasEvent(added);
+      // Panels above the drawings may have taken some of what is kept free for them.
+      const [other] = this.#canvases.values();
+      if (other) added.viewport.offsetY = other.viewport.offsetY;
+    }
     if (added.id !== id) added.id = id;
     this.#canvases.set(id, added);
     return added;
