@@ -7,6 +7,7 @@ import { createSurface, imageToSurface, pixelsToSurface } from '../surface';
 import { createPicture, decodeAhead, isHeavy, toBitmap } from './image-loading';
 import { applySteps, type EffectStep } from './kernels';
 import { runStepsInWorker, runStepsOnCopy, SMALL_PICTURE } from './picture-tasks';
+import { findResult, keepResult } from './latest-results';
 import {
   DEFAULT_PROCESS_ATTRIBUTES,
   FILTER_SYNC_CONFIG,
@@ -243,6 +244,8 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
       const { data } = applySteps(this.originTextureData!, all);
       this.#show(pixelsToSurface(new ImageData(data as Uint8ClampedArray<ArrayBuffer>, width, height)));
     } else {
+      const known = findResult(this.originText, all);
+      if (known) return this.#show(known);
       this.#want(all);
       this.processing ??= this.#processLatest().finally(() => (this.processing = undefined));
     }
@@ -276,6 +279,7 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
         if (this.#wanted === steps && this.parent) await decodeAhead(result);
         if (this.#wanted !== steps || this.source !== source) continue;
         this.#wanted = null;
+        keepResult(this.originText, steps, result);
         this.#show(result);
       } catch (error) {
         if (this.#wanted !== steps) continue;
