@@ -64,6 +64,10 @@ export function joinFilterLists(record: ElementRecord): ElementRecord {
   return { ...rest, filterList: [...filterList, ...(filterList_V2 ?? [])] };
 }
 
+/** It is there only as long as somebody may still type into it. */
+const isEmptyText = (element: SceneElement & { text?: string }): boolean =>
+  element.type === DISPLAY_TYPE.TEXT && !element.text?.trim();
+
 /** Its picture or path lies where nobody could fetch it from. Without that, the element would lose its sizes. */
 const isOutOfReach = (record: ElementRecord | null): boolean =>
   [record?.base64, record?.dPath].some(
@@ -89,7 +93,8 @@ export class StoredCanvasMixin {
   /** What is being edited is in it as if the edit ended now. */
   exportCanvasProjectJSON(this: QCanvas, options = { texture: true }): CanvasRecord {
     warnOfRepeatedCall('exportCanvasProjectJSON', 1000);
-    const elements = this.recordsOf(this.getInteractiveElements().sort(descending), options);
+    const lasting = this.getInteractiveElements().filter(element => !isEmptyText(element));
+    const elements = this.recordsOf(lasting.sort(descending), options);
     const own = withEdited(elements, this.recordOfMaskEditing() ?? this.modeManager.curSubEditMode?.draft?.());
     const displays = [...CanvasJsonConverter.getInstance().convertCanvasJSON(own), ...this.unreadableRecords];
     const ruler = this.getPluginByName('ruler');

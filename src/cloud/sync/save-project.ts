@@ -35,7 +35,7 @@ async function sendNow(check = true): Promise<void> {
   // An automatic step may have begun before the latest edits, and may yet fail in a way that the user decides about.
   await stepEnds();
   if (check && asksUser()) return;
-  useEditorStore().exitCanvasAllEditing();
+  useEditorStore().storeEdits();
   await processQueue(true);
 }
 

@@ -13,7 +13,7 @@ import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { neighbours } from '../neighbours';
 import { noteSaved, projectRevision, updateProjectStatus } from '../project-status';
 import { useEditorState } from '../stores/editor-state';
-import { exitCanvasAllEditing } from '../stores/editor/modes-and-selection';
+import { storeEdits } from '../stores/editor/modes-and-selection';
 import { changesEnd } from '../stores/editor/pending-changes';
 import { useProjectState } from '../stores/project-state';
 import { tellTab } from '../tell-tab';
@@ -145,7 +145,7 @@ export async function saveProject(saveAs = false): Promise<boolean | undefined> 
   const last = running.at(-1);
   if (last && !(saveAs && last.isLate)) return undefined;
   if (!isProjectOpen()) return false;
-  exitCanvasAllEditing();
+  storeEdits();
   useProjectState().status = PROJECT_STATUS.SAVING;
   const saving = new Saving(saveAs);
   running.push(saving);
@@ -157,12 +157,12 @@ async function save(saving: Saving): Promise<boolean> {
   await changesEnd();
   let { saveAs } = saving;
   const { report } = saving;
-  const canvases = visibleCanvases();
-  report.canvasLength = canvases.length;
   try {
     const cover = await takeCover();
     // What the user does from here on isn't in the file.
     const revision = projectRevision();
+    const canvases = visibleCanvases();
+    report.canvasLength = canvases.length;
     const document = buildDocument(canvases, cover);
     const noteTablesSaved = neighbours.batchTemplate.noteSaving?.();
     const projectData = await withFileParts(document);

@@ -205,6 +205,19 @@ describe('saving and opening', () => {
     expect(isProjectChanged()).toBe(true);
   });
 
+  it('has a canvas that was added while the cover was drawn', async () => {
+    const editor = await openEditor();
+    draw(rectangle('a'));
+    vi.spyOn(QCanvasManager.canvas!, 'getDisplayLayerShot').mockImplementation(async () => {
+      await editor.editorAddCanvas();
+      draw(rectangle('b'));
+      return null as never;
+    });
+    expect(await useProjectStore().projectSave()).toBe(true);
+    expect(readFile().canvas.map(({ displays }) => displays.map(({ id }) => id))).toEqual([['a'], ['b']]);
+    expect(isProjectChanged()).toBe(false);
+  });
+
   it('takes large pictures from the recovery folder, unless they have changed there', async () => {
     const editor = await openEditor('pictures', false);
     await useProjectStorage().handleCreateProject({ id: 'pictures', name: 'plan' });

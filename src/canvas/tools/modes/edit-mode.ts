@@ -37,6 +37,8 @@ export class EditMode extends EventEmitter {
   selectAll?(): void;
   afterUndo?(stack: unknown, record: unknown): void;
   afterRedo?(stack: unknown, record: unknown): void;
+  /** Offered where an edit can go on while the document is saved. Settles when that has all of it. */
+  storeChanges?(): Promise<void>;
   /** What the edit would leave behind if it ended now, unless the edited element would stay as it is. */
   draft?(): ElementRecord | undefined;
   /** Offered by the vector editor. */

@@ -8,6 +8,7 @@ import { CountBy } from '../../count-by';
 import { useDisplayStore } from '../display-store';
 import { useEditorState } from '../editor-state';
 import { updateFitSizeVisible } from './dialogs';
+import { noteChange } from './pending-changes';
 import { currentState, emptySelection, type CurrentState, type EditorState, type SelectionSummary } from './state';
 
 // The tool in hand, what is selected, and what panels show of it.
@@ -49,6 +50,15 @@ export function exitCanvasAllEditing(): void {
   } catch (error) {
     logger.error('=> exitCanvasAllEditing', error);
   }
+}
+
+/** The same for whoever saves: a text goes on being edited, with its cursor where it is. */
+export function storeEdits(): void {
+  const modes = canvas()?.modeManager;
+  if (modes?.curSubEditMode?.storeChanges) applyPendingInput();
+  else exitCanvasAllEditing();
+  // Also of an edit that has ended a moment ago.
+  for (const mode of modes?.subEditModes.values() ?? []) void noteChange(Promise.resolve(mode.storeChanges?.()));
 }
 
 export const endEditMask = (): void => canvas()?.endEditMaskAction?.();

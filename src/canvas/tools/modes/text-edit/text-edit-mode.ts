@@ -24,6 +24,11 @@ export class TextEditMode extends EditMode {
     this.#editedId = null;
   }
 
+  override storeChanges(): Promise<void> {
+    this.curPlugin.storeTyping();
+    return this.curPlugin.drawn;
+  }
+
   override afterUndo(): void {
     this.curPlugin.dropTyping();
     this.curPlugin.onTransformerChange();

@@ -50,6 +50,8 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
   selectionDirection: SelectionDirection | undefined = undefined;
   display: TextEditOverlay | undefined = undefined;
   textMetrics: TextEditMetrics | undefined = undefined;
+  /** Settles when the latest text has its glyphs, and with them its size. */
+  drawn: Promise<void> = Promise.resolve();
 
   #area: TextArea | undefined;
   #target: TextElement | undefined;
@@ -100,7 +102,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
       onInput: ({ value, start, end }) => this.#updateText(value, start, end),
       onSelectionChange: state => this.#followArea(state),
       onEscape: () => this.#target && this.canvas.backToSelecting(),
-      onLeave: () => this.#storeTyping(),
+      onLeave: () => this.storeTyping(),
     });
   }
 
@@ -233,7 +235,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
     const target = this.#target;
     if (!target) return undefined;
     if (isByHistory) this.dropTyping();
-    else this.#storeTyping();
+    else this.storeTyping();
     this.display?.glyphBoxes.off(GESTURE_EVENT.DOUBLE_CLICK, this.#selectAllByPointer);
     Object.assign(target, this.#before);
     this.#before = undefined;
@@ -276,11 +278,11 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
 
   #restartRecorder(): void {
     clearTimeout(this.#recorder);
-    this.#recorder = setTimeout(() => this.#storeTyping(), TEXT_EDIT_CONFIG.recordInputDelay);
+    this.#recorder = setTimeout(() => this.storeTyping(), TEXT_EDIT_CONFIG.recordInputDelay);
   }
 
   /** Makes a step of what was typed since the last one. */
-  #storeTyping(): void {
+  storeTyping(): void {
     if (this.#awaited !== undefined) this.#applyText(this.#awaited);
     if (this.#recorder === undefined) return;
     clearTimeout(this.#recorder);
@@ -331,7 +333,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
       if (this.#target === target && this.#awaited === value) this.#applyText(value);
       else if (!target.destroyed && target.text === value) this.#drawLate(target);
     };
-    TextGlyphs.preloadFontAndGlyphs([value], target.style).then(show, show);
+    this.drawn = TextGlyphs.preloadFontAndGlyphs([value], target.style).then(show, show);
   }
 
   /** A step or the end of the edit didn't wait for the glyphs: the frame and the panels have a size without them. */

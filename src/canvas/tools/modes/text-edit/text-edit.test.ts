@@ -80,6 +80,18 @@ it('makes one step of what is typed without a pause, and undoes it with the care
   expect([texts()[0].text, ...caret().slice(0, 2)]).toEqual(['abcd', 4, 4]);
 });
 
+it('goes on where the cursor is after what was typed has been stored', async () => {
+  const { canvas, steps, texts, caret, type, create, area } = open();
+  await create();
+  await type('Sommmer');
+  area().setSelectionRange(4, 4);
+  canvas.modeManager.curSubEditMode!.storeChanges!();
+  expect(steps()).toEqual(['StartTextEdit', 'InputText']);
+  expect([texts()[0].text, document.activeElement === area()]).toEqual(['Sommmer', true]);
+  await type('-', 600);
+  expect([texts()[0].text, ...caret().slice(0, 2)]).toEqual(['Somm-mer', 5, 5]);
+});
+
 it('keeps letters whose glyphs come after the edit has ended, in the order they were typed', async () => {
   const { canvas, texts, type, create, steps } = open();
   await create();

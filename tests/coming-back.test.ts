@@ -1,0 +1,166 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { App, waitFor } from './app';
+import { handFiles } from './helpers/hand-files';
+import { Maker } from './helpers/maker';
+import { hasDrawingInCopy } from './helpers/recovery-copy';
+
+const PATIENCE = 180_000;
+const dataFolder = mkdtempSync(join(tmpdir(), 'loomwork-back-'));
+const photo = join(dataFolder, 'photo.png');
+const file = join(dataFolder, 'plan.kvx');
+let app: App;
+let maker: Maker;
+
+beforeAll(async () => {
+  // Large enough to be worked on beside the page.
+  await sharp({ create: { width: 1200, height: 900, channels: 3, background: '#e02020' } })
+    .png()
+    .withMetadata({ density: 300 })
+    .toFile(photo);
+  writeFileSync(file, '');
+  app = await App.start({ dataFolder });
+  maker = await Maker.begin(app);
+}, PATIENCE);
+afterAll(async () => {
+  await app?.close();
+  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+});
+
+const run = <T>(code: string) => maker.project.evaluate(code) as Promise<T>;
+
+it('saves a text in the middle of typing, which goes on', async () => {
+  await run(`kvxStores.project.updatePath(${JSON.stringify(file)})`);
+  await maker.keys('t');
+  await maker.mouse.click([600, 300]);
+  await maker.shows({ mode: 'TEXT_EDIT' });
+  const hasLetters = () => run<boolean>(`QCanvasManager.canvas.getInteractiveElements()[0].width > 0`);
+  await waitFor(hasLetters, 'the font', PATIENCE);
+  await maker.type('Sommmer');
+  for (let i = 0; i < 3; i++) await maker.keys('ArrowLeft');
+  await maker.keys('Control+s');
+  const saved = () => (readFileSync(file, 'utf8') || '{}') as string;
+  await waitFor(() => saved().includes('Sommmer'), 'the file');
+  const bar = await app.view('common');
+  const isSaved = () =>
+    bar.evaluate(async () => {
+      const tab = await HxApi.postMessageToMain('COMMON_VIEW:GetTabInfo', undefined, 60_000);
+      return (tab as { isChanged: boolean }).isChanged === false;
+    });
+  await waitFor(isSaved, 'a project without unsaved changes');
+  await maker.keys('Backspace');
+  await maker.shows({ mode: 'TEXT_EDIT', texts: ['Sommer'] });
+  await app.look('text');
+  await maker.keys('Escape');
+  await maker.shows({ types: 'TEXT', texts: ['Sommer'] });
+});
+
+it('puts a new canvas into the middle when the list of canvases closes', async () => {
+  const place = () =>
+    run<number[]>(`(({ viewport: { x, y, worldWidth, worldHeight, scaled } }) =>
+      [x + (worldWidth * scaled) / 2, y + (worldHeight * scaled) / 2].map(Math.round))(QCanvasManager.canvas)`);
+  // Also the strip above the drawing is open.
+  await maker.keys('Control+a');
+  await maker.click('#canvasName');
+  await maker.click('#addCanvas');
+  await maker.shows({ types: '' });
+  await maker.click('#left-panel-collapse');
+  await waitFor(() => run(`!document.getElementById('leftSidePanel').offsetWidth`), 'the end of the list');
+  await app.look('new canvas');
+  const placed = await place();
+  await run('QCanvasManager.canvas.setViewportToFit()');
+  expect(placed).toEqual(await place());
+});
+
+it('shows an adjusted photo as it was from the first moment, when it comes back', async () => {
+  await handFiles(maker.project, 'drop', photo);
+  await maker.shows({ types: 'BITMAP', selected: 1 });
+  await run(`void (async () => {
+    const [photo] = QCanvasManager.canvas.selected;
+    photo.parseJSON({ colorInverted: true });
+    await photo.whenReady();
+    QCanvasManager.canvas.recordOperationLog([photo]);
+    globalThis.shown = [];
+    const look = () => {
+      for (const { picture } of QCanvasManager.canvas.getInteractiveElements()) {
+        if (!picture?.resource) continue;
+        const pixel = new OffscreenCanvas(1, 1).getContext('2d');
+        pixel.drawImage(picture.resource, 0, 0);
+        const colour = String(pixel.getImageData(0, 0, 1, 1).data.slice(0, 3));
+        if (shown.at(-1) !== colour) shown.push(colour);
+      }
+      requestAnimationFrame(look);
+    };
+    look();
+  })()`);
+  await waitFor(() => run(`globalThis.shown?.length > 0`), 'the inverted photo');
+  const shown = () => run<string[]>('shown');
+  const inverted = (await shown()).at(-1);
+  expect(inverted).not.toBe('224,32,32');
+  await run('void (shown.length = 0)');
+  await maker.keys('Delete');
+  await maker.shows({ types: '' });
+  await maker.keys('Control+z');
+  await maker.shows({ types: 'BITMAP' });
+  await maker.keys('Control+a');
+  await maker.keys('Control+c');
+  await maker.keys('Control+v');
+  await maker.shows({ types: 'BITMAP BITMAP' });
+  await new Promise(done => setTimeout(done, 1500));
+  expect(await shown()).toEqual([inverted]);
+});
+
+it('makes plates of a photo that remember nothing of the whole one', async () => {
+  await run(`(async () => {
+    const canvas = QCanvasManager.canvas;
+    const [photo, copy] = canvas.getInteractiveElements();
+    canvas.removeElements([copy.id]);
+    photo.parseJSON({ modifyData: { name: 'filter', params: {} } });
+    const [colors, names] = [['#00aeef', '#ec008c', '#fff200', '#000000'], ['C', 'M', 'Y', 'K']];
+    await canvas.separateQSprite(photo.id, 'cmyk', { colors, names });
+  })()`);
+  const remembered = `QCanvasManager.canvas.getInteractiveElements().map(({ modifyData }) => modifyData)`;
+  expect(await run(remembered)).toEqual([{}, {}, {}, {}]);
+});
+
+it('has a mask that was being moved when everything was killed', async () => {
+  await run('QCanvasManager.canvas.removeElements("all", true)');
+  await handFiles(maker.project, 'drop', photo);
+  await maker.shows({ types: 'BITMAP', selected: 1 });
+  const place = await run<[number, number]>(`(() => {
+    const canvas = QCanvasManager.canvas;
+    const { left, top } = canvas.app.view.getBoundingClientRect();
+    const { x, y } = canvas.selected[0].toGlobal({ x: 300, y: 300 });
+    return [left + x, top + y];
+  })()`);
+  await maker.keys('r');
+  await maker.mouse.drag(place, [place[0] + 90, place[1] + 60]);
+  await maker.shows({ types: 'BITMAP RECT' });
+  await maker.keys('Control+a');
+  await run('QCanvasManager.canvas.selectedBuildAndStartEditMaskAction()');
+  await maker.mouse.drag([place[0] + 40, place[1] + 30], [place[0] + 70, place[1] + 50]);
+  const boxOf = (mask: string) => `(() => {
+    const { viewport, bitmapMaskEditing } = QCanvasManager.canvas;
+    const { x, y, width, height } = ${mask}.getBounds();
+    const corner = viewport.toLocal({ x, y });
+    return [corner.x, corner.y, width / viewport.scaled, height / viewport.scaled].map(Math.round);
+  })()`;
+  const before = await run<number[]>(boxOf('bitmapMaskEditing.mask'));
+  const id = new URL(maker.project.url()).hostname.split('.')[0].slice(2);
+  await waitFor(() => hasDrawingInCopy(app, id), 'the copy');
+  await new Promise(done => setTimeout(done, 2000));
+  app.host.kill('SIGKILL');
+  await app.exited();
+  await app.close();
+
+  app = await App.start({ dataFolder });
+  await app.launched();
+  await new Maker(app, await app.view('common')).press('Recover');
+  maker = await Maker.of(app);
+  await maker.shows({ types: 'BITMAP' });
+  expect(await run(boxOf('QCanvasManager.canvas.getInteractiveElements()[0].mask'))).toEqual(before);
+  await app.look('mask');
+}, 180_000);
