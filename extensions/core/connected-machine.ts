@@ -13,7 +13,7 @@ import { tellFinishedJob } from './job-notice';
 import { RowJobs } from './row-jobs';
 import { isNetworkMachine } from './sending';
 
-export const JOB_STATES: string[] = [
+const JOB_STATES: string[] = [
   PROCESSING_EVENT.BEFORE_START,
   PROCESSING_EVENT.START_PROCESS,
   PROCESSING_EVENT.PAUSE_PROCESS,

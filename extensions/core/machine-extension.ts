@@ -6,15 +6,15 @@ import type { OrderName } from '@/protocol/machine-orders';
 import { ERROR_MESSAGE, PROCESSING_EVENT } from '@/protocol/processing';
 import { FRAME_FILE, quote, type MachineStatus } from '@/protocol/machine-commands';
 import { Camera, whyNoPicture } from './camera';
-import { JOB_STATES } from './connected-machine';
 import { JobBuilder } from './job-builder';
 import { confirmJob, sendFile } from './sending';
 import { SurfaceMeasuring } from './surface/measuring';
 
 const FRAMING: string[] = [PROCESSING_EVENT.FRAME_READY, PROCESSING_EVENT.FRAME_WORKING];
 
-const hasJob = ({ status, taskId, prints = [] }: MachineStatus, job: string) =>
-  (JOB_STATES.includes(status) && taskId === job) || prints.some(print => print.taskId === job && !print.ended);
+/** Also when it has ended already. */
+const hasBegun = ({ taskId, prints = [] }: MachineStatus, job: string) =>
+  taskId === job || prints.some(print => print.taskId === job);
 
 /** A machine that understands our commands: connecting, building, sending and following jobs are the same for all. */
 export class MachineExtension extends JobBuilder {
@@ -117,21 +117,20 @@ export class MachineExtension extends JobBuilder {
       if (isCancelled) throw ERROR_MESSAGE.CANCEL;
       this.rowJobs.begin(this.currentTask);
       this.follow({ status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, taskId: this.currentTask, time: 0 });
-      await this.begin();
+      await this.begin(this.currentTask);
     } finally {
       this.cancelSending = undefined;
     }
   }
 
-  private async begin(): Promise<void> {
-    const { currentTask } = this;
+  protected async begin(job: string): Promise<void> {
     try {
-      await this.machine!.command('start', quote(currentTask));
+      await this.connection.command('start', quote(job));
     } catch (error) {
       // Its answer may have got lost, or another computer was quicker: the machine itself knows whose job it has.
       const report = await this.askStatus();
       this.follow(report);
-      if (!hasJob(report, currentTask)) throw error;
+      if (!hasBegun(report, job)) throw error;
     }
   }
 

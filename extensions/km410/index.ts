@@ -171,7 +171,7 @@ export class Ext extends extensionOf(printer) {
       await confirmJob(this.contexts, this.connection, task.gcode);
       await this.beforeStart(task);
       this.waiting.set(task.id, { task, picture: this.picture.value });
-      await this.connection.command('start', quote(task.id));
+      await this.begin(task.id);
     } catch (error) {
       this.waiting.delete(task.id);
       await this.list.drop(task.id);

@@ -8,7 +8,7 @@ afterEach(() => machine.dispose());
 const start = async (speed: number, gcode: string) => {
   machine = new SimulatedMachine({ speed });
   await machine.store(
-    'job.gcode',
+    'a.gcode',
     (async function* () {
       yield Buffer.from(gcode);
     })(),

@@ -272,8 +272,10 @@ export class SimulatedMachine {
 
   private start(file: KeptFile | undefined, state: MachineState, taskId: string): string {
     if (!file) return 'error no file';
-    // Without one the file's name stands for it.
-    const id = taskId || file.name.replace(/\.\w+$/, '');
+    const fileId = file.name.replace(/\.\w+$/, '');
+    const id = taskId || fileId;
+    // Another computer may have sent its own file since this one was confirmed.
+    if (id !== fileId && state === 'START_PROCESS') return 'error other file';
     if (this.prints && state === 'START_PROCESS') {
       this.prints.add(file, id);
       this.report();

@@ -27,8 +27,9 @@ export const COMMAND = {
   /** → `StoredFile` of the job that was sent last, or "null". Whoever sent it compares. */
   job: 'M2008',
   /**
-   * `["task id"]`: runs the job that was sent last → "ok" or "error …". The machine's button does the same; the file's
-   * name without its ending is the task id then. A printer that is at work does it afterwards, by itself.
+   * `["task id"]`: runs the job that was sent last → "ok" or "error …". That job's id is its file's name without the
+   * ending. When another id is named, the file is somebody else's and nothing begins; without one, as by the machine's
+   * own button, it is whatever lies there. A printer that is at work does it afterwards, by itself.
    */
   start: 'M2010',
   pause: 'M2011',

@@ -291,8 +291,10 @@ async function printing(...ids: string[]): Promise<{ line: Line; states: () => s
   const line = new Line('printer', new SimulatedMachine({ model: 'KM410', speed: 0.01 }));
   lines.push(line);
   steering.entrust(line.id, { ...orders, withdraw });
-  await line.store('print.gcode');
-  for (const id of ids) line.machine.answer(`${COMMAND.start} "${id}"`);
+  for (const id of ids) {
+    await line.store(`${id}.gcode`);
+    line.machine.answer(`${COMMAND.start} "${id}"`);
+  }
   return { line, states: () => line.machine.prints!.list.map(({ status }) => status).join() };
 }
 

@@ -46,6 +46,17 @@ describe('sending a job', () => {
     expect(ext.reactiveData.processing.isUploadingGCode).toBe(false);
   });
 
+  it('leaves the screens of a job that the machine refuses', async () => {
+    ext.uploadGCode = async onStart => {
+      await onStart(async () => {});
+      store.enterProcessing(ext);
+      ext.deviceInfo = { taskId: 'ours', currentStatus: PROCESSING_EVENT.IDLE };
+      throw new Error('refused');
+    };
+    await expect(store.uploadGcode()).rejects.toThrow('refused');
+    expect(store.currentState.stepName).toBe('');
+  });
+
   it('frees Start when the connection is lost', async () => {
     const sending = Promise.resolve(store.uploadGcode()).catch(() => 'failed');
     await vi.waitFor(() => expect(store.currentState.stepName).toBe(PROCESSING_STEP_NAMES.UPLOAD));

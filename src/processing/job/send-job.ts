@@ -3,13 +3,15 @@ import { ga4UploadGCode } from '@/platform/analytics/measurement';
 import { logger } from '@/platform/logger';
 import { useMessageStore } from '@/platform/message-store';
 import { validate } from '@/platform/uuid';
-import { ERROR_MESSAGE, PROCESSING_STEP_NAMES } from '@/protocol/processing';
+import { ERROR_MESSAGE, PROCESSING_EVENT, PROCESSING_STEP_NAMES } from '@/protocol/processing';
 import { useProjectStore } from '@/project/stores/project-store';
 import type { DeviceExtension } from '@/project/device-extension';
-import { hasOwnJob, machine, untilDisconnected } from '../machine';
+import { hasOwnJob, machine, processStatusOf, untilDisconnected } from '../machine';
 import { DataSourceManage } from '../parameters/data-source-manage';
 import { lastBuild } from './build-job';
 import type { JobSteps } from './processing-store';
+
+const RESTS: unknown[] = [PROCESSING_EVENT.IDLE, PROCESSING_EVENT.SLEEP];
 
 const isCancel = (error: unknown) =>
   error === ERROR_MESSAGE.CANCEL || (error as Error | undefined)?.message === ERROR_MESSAGE.CANCEL;
@@ -112,10 +114,11 @@ export async function sendJob(steps: JobSteps, { autoStart }: { autoStart?: bool
       ext.afterWriteFile?.(true, Boolean(failure));
       report(ext, taskId, failure);
     }
-    // The machine may have begun while the file was still on its way.
+    // The machine may have begun while the file was still on its way, or have refused to begin with it.
     const isWaiting = recordOf(ext)?.stepName === PROCESSING_STEP_NAMES.UPLOAD;
-    const isElsewhere = hasBegun && !hasOwnJob(ext);
-    if (failure && (isWaiting || isElsewhere)) update({ stepName: '' }, ext);
+    const isRefused =
+      hasBegun && (!hasOwnJob(ext) || RESTS.includes(processStatusOf(ext, ext.deviceInfo.currentStatus)));
+    if (failure && (isWaiting || isRefused)) update({ stepName: '' }, ext);
     else if (isWaiting) enterProcessing(ext);
   }
 }
