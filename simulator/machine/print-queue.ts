@@ -28,10 +28,14 @@ export class PrintQueue {
       CANCEL_PROCESS: 'CANCEL_PROCESS',
       FINISH_PROCESS: 'FINISH_PROCESS',
     } as const;
-    const print = this.entries.find(entry => entry.taskId === taskId && !entry.ended);
-    if (!print || !(status in states)) return;
+    if (!(status in states)) return;
     const state = states[status as keyof typeof states];
     const hasEnded = state === 'CANCEL_PROCESS' || state === 'FINISH_PROCESS';
+    // The same one may wait to be printed once more, and hasn't ended then.
+    const isMeant = (entry: Print) =>
+      entry.taskId === taskId && !entry.ended && !(hasEnded && entry.status === 'WAIT_PRINT');
+    const print = this.entries.find(isMeant);
+    if (!print) return;
     Object.assign(print, { status: state, time, ...(hasEnded && { ended: Date.now() }) });
     this.forget();
   }

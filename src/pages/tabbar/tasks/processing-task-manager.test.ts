@@ -103,20 +103,27 @@ it('believes the host before a page that lags behind, and keeps the job when the
   expect(running()).toEqual([]);
   report('job', 'START_PROCESS', 4);
   expect(running()).toMatchObject([{ id: 'job', manualSet: false }]);
-  const now = vi.spyOn(performance, 'now').mockReturnValue(10_000);
+  vi.useFakeTimers();
   report('job', 'CANCEL_PROCESS', 4);
-  // Said before its end, and come by another way.
+  // Said before its end, and come by another way, which then tells of the end as well.
   report('job', 'START_PROCESS', 4);
+  expect(running()).toEqual([]);
+  report('job', 'CANCEL_PROCESS', 4);
+  vi.advanceTimersByTime(3000);
   expect(running()).toEqual([]);
   expect(manager.getHistoryTasks()).toMatchObject([{ id: 'job', currentStatus: 'CANCEL_PROCESS' }]);
   // Somebody presses the machine's own button, which begins its last job anew.
-  now.mockReturnValue(13_000);
   manager.receiveProcessInfo(task('job', 'START_PROCESS'));
   expect(running()).toEqual([]);
   report('job', 'START_PROCESS', 1);
   expect(running()).toMatchObject([{ id: 'job', currentStatus: 'START_PROCESS', fileName: 'Box' }]);
   expect(manager.getHistoryTasks()).toEqual([]);
-  now.mockRestore();
+  // Held right after that, the machine says so once.
+  report('job', 'CANCEL_PROCESS', 2);
+  report('job', 'PAUSE_PROCESS', 0);
+  vi.advanceTimersByTime(3000);
+  expect(running()).toMatchObject([{ id: 'job', currentStatus: 'PAUSE_PROCESS' }]);
+  vi.useRealTimers();
 });
 
 it('lists prints as their printer tells, and counts them as interrupted until it speaks', async () => {

@@ -58,6 +58,8 @@ export class ProcessingTaskManager {
   /** Jobs that the host follows: what becomes of them it tells, while their pages may lag behind or be gone. */
   private readonly followed = new Set<string>();
   private readonly endedAt = new Map<string, number>();
+  /** Reports that came so soon after their job's end that they may be older. What is said next tells. */
+  private readonly doubted = new Map<string, ReturnType<typeof setTimeout>>();
   /** Whether a machine works on one of them, or holds it. */
   readonly isAnyAtWork = ref(false);
   private readonly startedAt = runStart();
@@ -132,7 +134,15 @@ export class ProcessingTaskManager {
     // Whoever has given it up must be able to stop it all the same.
     const isOver = isEnded(past) || past.manualSet;
     if (!isAtWork(update) || (isOver && !this.followed.has(update.id))) return false;
-    if (performance.now() - (this.endedAt.get(update.id) ?? -Infinity) < LATE) return false;
+    const doubt = LATE + (this.endedAt.get(update.id) ?? -Infinity) - performance.now();
+    if (doubt > 0) {
+      // A machine that is held says nothing more.
+      this.doubted.set(
+        update.id,
+        setTimeout(() => this.follow(update), doubt),
+      );
+      return false;
+    }
     this.historyTasks.splice(index, 1);
     return true;
   }
@@ -148,6 +158,7 @@ export class ProcessingTaskManager {
   /** The host knows the job's state alone. Another computer's job is no business of this list. */
   private readReport(report: JobReport): TaskRecord | undefined {
     const { id, currentStatus, worked, progress } = report;
+    clearTimeout(this.doubted.get(id));
     if (report.prints) this.followPrinter(printRecords(report)).catch(logger.warn);
     const known = this.getTaskDetail(id) ?? this.waiting.get(id);
     // Prints have words of their own, also when their printer's package hands nothing over.
