@@ -224,10 +224,9 @@ export class MachineExtension extends JobBuilder {
     await this.steer('stop');
   }
 
-  /** Through the host, which goes on where this page ends. */
+  /** Through the host, which goes on where this page ends, and brakes also when the machine is just away. */
   private async steer(name: OrderName): Promise<void> {
-    const { connectIdentity } = this.connection.handle;
-    const { taskId } = this.deviceInfo;
+    const { connectIdentity, taskId } = this.deviceInfo;
     const { order } = this.contexts.deviceContext.deviceService as Partial<DeviceService>;
     if (!(await order?.({ connectIdentity, taskId }, name))) await this.connection.command(name);
   }

@@ -16,7 +16,7 @@ const OBEYS: Record<OrderName, (status: string) => boolean> = {
   stop: status => !JOB.includes(status) && !FRAMING.includes(status),
 };
 /** Said again until the machine obeys. Whatever lights the beam is said once. */
-const BRAKES: OrderName[] = ['pause', 'stop'];
+export const BRAKES: readonly OrderName[] = ['pause', 'stop'];
 /** Brakes that a later order takes back: said again after it, they would hit what it has begun. */
 const TAKES_BACK: Partial<Record<OrderName, OrderName[]>> = {
   resume: ['pause'],

@@ -108,7 +108,6 @@ it('steers each job on its own machine, and tells the list of jobs what becomes 
     'job CANCEL_PROCESS',
     'other DISCONNECT',
   ]);
-  expect(await order('stop', 'other')).toBe(false);
 });
 
 it('keeps a job that can be reached by another way, and uses that', async () => {
@@ -206,6 +205,27 @@ it.each([
   if (!isGoneFirst) closed.leave();
   await pass();
   expect(line.state).toBe('IDLE');
+});
+
+it.each([
+  ['its page', { connectIdentity: 'usb', taskId: 'job' }],
+  ['the list', { taskId: 'job' }],
+])('stops a job for %s whose machine is only away for a moment, and lights no beam there', async (_, target) => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  line.isCut = true;
+  line.losesAnswer = () => true;
+  steering.lost(line.id);
+  expect(await steering.order(page.context, target, 'resume')).toBe(false);
+  const stopping = steering.order(page.context, target, 'stop');
+  await pass(1500);
+  expect(line.state).toBe('START_PROCESS');
+  line.isCut = false;
+  line.losesAnswer = () => false;
+  steering.entrust(line.id, orders);
+  await pass(500);
+  expect(line.state).toBe('CANCEL_PROCESS');
+  expect(await stopping).toBe(true);
 });
 
 it('steers a machine that is back before any page has handed it over again', async () => {

@@ -9,7 +9,7 @@ import {
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import type { RequestContext } from '../request-server';
 import type { MachineMessage } from './framing';
-import { SteeredMachine } from './steered-machine';
+import { BRAKES, SteeredMachine } from './steered-machine';
 
 const TOLD_EVERY = 1000;
 const ANSWER_LIMIT = 1000;
@@ -96,7 +96,10 @@ export class Steering {
 
   /** Settles when the machine obeys. False when nobody has entrusted it: then its page has to do it. */
   async order(page: RequestContext, target: OrderTarget, name: OrderName): Promise<boolean> {
-    const machine = this.find(target, name === 'stop');
+    const mayWait = name === 'stop';
+    // A brake is said until the machine obeys, also while its connection is lost for a moment.
+    const isAway = BRAKES.includes(name) && !this.find(target, mayWait);
+    const machine = this.find(target, mayWait, isAway ? this.away : this.machines);
     if (!machine?.orders[name]) return false;
     if (name === 'frame') this.frameFor(page, machine);
     await machine.order(name, target.taskId);
@@ -125,10 +128,10 @@ export class Steering {
   }
 
   /** A job may be reached by two ways: the one that was heard last works. */
-  private find(target: OrderTarget, mayWait = false): SteeredMachine | undefined {
-    if ('connectIdentity' in target) return this.machines.get(target.connectIdentity);
+  private find(target: OrderTarget, mayWait = false, machines = this.machines): SteeredMachine | undefined {
+    if ('connectIdentity' in target) return machines.get(target.connectIdentity);
     const { taskId } = target;
-    const ways = [...this.machines.values()].filter(
+    const ways = [...machines.values()].filter(
       machine => machine.last?.taskId === taskId || (mayWait && machine.holds(taskId)),
     );
     return ways.sort((one, other) => other.heardAt - one.heardAt)[0];
