@@ -1,16 +1,19 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { KeyInput } from 'puppeteer-core';
+import type { Frame, KeyInput } from 'puppeteer-core';
+import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { SerialSide, SimulatedMachine } from '../simulator/machine';
 import { type App, waitFor } from './app';
+import type { Place } from './helpers/hand';
 import { handFiles } from './helpers/hand-files';
 import { Maker } from './helpers/maker';
 import { inRandomRounds, type Random } from './helpers/random';
 
 const PATIENCE = 180_000;
 const STEPS = 24;
+const CUTTING_STEPS = 14;
 /** A part of the drawing that stays free while the layers are listed beside it. */
 const SHEET = { left: 400, top: 260, right: 1080, bottom: 740 };
 const CORNER = [SHEET.right, SHEET.top] as const;
@@ -226,5 +229,177 @@ it(
       await redoAll();
       expect(await records(), `${done.join(', ')}, made again`).toEqual(end);
     }),
+  PATIENCE,
+);
+
+// ---- pictures, and texts that cut them
+
+/** Each ends an edit, or goes on in it. */
+const ends = ['Escape', 'Control+s', 'Control+z', 'Enter'];
+
+/** One of each kind, if there are such and nothing is being edited. Answers where the last one is seen. */
+async function selectKinds(random: Random, ...kinds: string[]): Promise<Place | undefined> {
+  return run(`(() => {
+    const canvas = ${CANVAS};
+    const all = canvas.getInteractiveElements();
+    const chosen = ${JSON.stringify(kinds)}.flatMap(kind => {
+      const those = all.filter(one => one.enableTransform && (kind === 'masked' ? one.mask : kind.includes(one.type) && !one.mask));
+      return those[Math.floor(${random.next()} * those.length)] ?? [];
+    });
+    if (canvas.subEditMode || canvas.bitmapMaskEditing || chosen.length < ${kinds.length}) return undefined;
+    canvas.selectSpecDisplays(chosen.map(({ id }) => id));
+    const { left, top } = canvas.app.view.getBoundingClientRect();
+    const { x, y, width, height } = chosen.at(-1).getBounds();
+    return [left + x + width / 2, top + y + height / 2];
+  })()`);
+}
+
+const cuttingSteps: typeof steps = {
+  async write(random) {
+    await press('t');
+    await maker.mouse.click([
+      random.between(SHEET.left, SHEET.right - 200),
+      random.between(SHEET.top, SHEET.bottom - 60),
+    ]);
+    await maker.type(random.pick(['Hallo', 'Om', 'Wij']));
+    await press(random.pick(ends));
+  },
+  async 'write on'(random) {
+    const place = await selectKinds(random, 'TEXT');
+    if (!place) return;
+    await maker.mouse.doubleClick(place);
+    await maker.type(random.pick(['a', 'xy']));
+    await press(random.pick(ends));
+  },
+  async 'cut a picture'(random) {
+    const place = await selectKinds(random, 'BITMAP', random.pick(['TEXT', 'TEXT', 'RECT CIRCLE PATH']));
+    if (!place) return;
+    await maker.press('Create mask');
+    await moveMask(random, place);
+  },
+  async 'move a mask'(random) {
+    const place = await selectKinds(random, 'masked');
+    if (!place) return;
+    await maker.press('Edit mask');
+    await moveMask(random, place);
+  },
+  async 'release a mask'(random) {
+    if (await selectKinds(random, 'masked')) await maker.press('Release mask');
+  },
+};
+
+async function moveMask(random: Random, [x, y]: Place): Promise<void> {
+  if (random.chance()) await maker.mouse.drag([x, y], [x + random.between(-30, 30), y + random.between(-20, 20)]);
+  if (random.chance(0.3)) await steps['type a value'](random);
+  await press(random.pick(ends));
+}
+
+/** What is seen of the sheet, two pixels for each millimetre. */
+async function pictureOf(project: Frame): Promise<Buffer> {
+  const address = (await project.evaluate(`(async () => {
+    const canvas = ${CANVAS};
+    const all = canvas.getInteractiveElements();
+    for (const element of all) await element.whenReady?.();
+    const shot = await canvas.getDisplaysShot(all, { x: 0, y: 0, width: 300, height: 250 }, 2);
+    return shot.canvas.toDataURL();
+  })()`)) as string;
+  return Buffer.from(address.split(',')[1], 'base64');
+}
+
+/** How many pixels tell one picture from another: the edge of a line may fall a little differently. */
+async function countDifferent(...pictures: Buffer[]): Promise<number> {
+  const read = (picture: Buffer) => sharp(picture).flatten({ background: '#fff' }).raw().toBuffer();
+  const [one, other] = await Promise.all(pictures.map(read));
+  let count = 0;
+  for (let i = 0; i < one.length; i += 3)
+    if ([0, 1, 2].some(channel => Math.abs(one[i + channel] - other[i + channel]) > 128)) count++;
+  return count;
+}
+
+async function expectSame(drawn: Buffer, project: Frame, where: string): Promise<void> {
+  let last!: Buffer;
+  const isSame = async () => (await countDifferent(drawn, (last = await pictureOf(project)))) < 20;
+  await waitFor(isSame, `the same picture ${where}`, 15_000).catch(async error => {
+    if (process.env.LOOK)
+      for (const [name, picture] of Object.entries({ drawn, last }))
+        writeFileSync(`${process.env.LOOK}/${name}.png`, picture);
+    throw new Error(`${error.message} ${await countDifferent(drawn, last)} pixels differ.`);
+  });
+}
+
+it(
+  'looks the same when it was saved and opened, and in another project',
+  async () => {
+    const stripes = Array.from({ length: 12 }, (_, i) => `<rect x="${i * 100}" width="50" height="900" fill="#246"/>`);
+    const photo = await sharp(
+      Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="1200" height="900">
+      <rect width="1200" height="900" fill="#fc8"/>${stripes.join('')}</svg>`),
+    )
+      .png()
+      .toBuffer();
+    const other = await Maker.begin(app);
+    const home = await app.view('home');
+    const bar = await app.view('common');
+    await inRandomRounds({ rounds: 1 }, async random => {
+      await maker.show();
+      const file = join(folder, `plan ${random.seed}.kvx`);
+      writeFileSync(file, '');
+      await run(`(async () => {
+        const canvas = ${CANVAS};
+        canvas.finishCurMode();
+        canvas.removeElements('all', true);
+        const base = { layerTag: '#00befe', layerColor: '#00befe', scale: { x: 1, y: 1 } };
+        const picture = { type: 'BITMAP', originWidth: 1200, originHeight: 900, width: 80, height: 60, scale: { x: 1 / 15, y: 1 / 15 } };
+        const base64 = 'data:image/png;base64,${photo.toString('base64')}';
+        canvas.importDisplayJSON([
+          { ...base, ...picture, id: 'p${random.seed}', x: 90, y: 60, base64 },
+          { ...base, ...picture, id: 'q${random.seed}', x: 180, y: 90, base64, colorInverted: true },
+          { ...base, id: 'r${random.seed}', type: 'RECT', x: 110, y: 80, width: 40, height: 30 },
+        ]);
+        canvas.clearSelected();
+        kvxStores.project.updatePath(${JSON.stringify(file)});
+      })()`);
+      beginning = (await history()).applied;
+      const done: string[] = [];
+      for (let step = 0; step < CUTTING_STEPS; step++) {
+        const table = random.chance(0.6) ? cuttingSteps : steps;
+        // What is locked isn't copied with all others.
+        const name = random.pick(Object.keys(table).filter(one => one !== 'lock'));
+        done.push(name);
+        await table[name](random);
+        await arrived();
+        await maker.mouse.point(CORNER);
+      }
+      const after = `after ${done.join(', ')}`;
+      // Another one may be running.
+      await waitFor(() => run(`kvxStores.project.projectSave()`), `the file ${after}`);
+      await run(`kvxStores.editor.exitCanvasAllEditing()`);
+      const drawn = await pictureOf(maker.project);
+      await app.look(`round ${random.seed}`);
+
+      const known = new Set(app.projects().map(frame => frame.url()));
+      await home.evaluate(
+        path =>
+          HxApi.postMessageToMain('COMMON_VIEW:PrepareAddNewTab', {
+            serializedUrl: JSON.stringify({ path, name: 'plan.kvx' }),
+            type: 'local',
+            addNewTab: true,
+          }),
+        file,
+      );
+      const opened = await Maker.of(app, known);
+      await expectSame(drawn, opened.project, `in the file ${after}`);
+      const id = new URL(opened.project.url()).hostname.split('.')[0].slice(2);
+      await bar.evaluate(tab => void HxApi.postMessageToMain('COMMON_VIEW:PrepareDeleteTab', tab), id);
+
+      await maker.show();
+      await press('Control+a');
+      await press('Control+c');
+      await other.show();
+      await other.project.evaluate(`void ${CANVAS}.removeElements('all', true)`);
+      await press('Control+v');
+      await expectSame(drawn, other.project, `in another project ${after}`);
+    });
+  },
   PATIENCE,
 );
