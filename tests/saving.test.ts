@@ -7,6 +7,7 @@ import { waitFor } from './app';
 import { handFiles } from './helpers/hand-files';
 import { canMount, LyingDrive } from './helpers/lying-drive';
 import { Maker } from './helpers/maker';
+import { hasDrawingInCopy, hasUnsavedCopy } from './helpers/recovery-copy';
 
 const NAME = 'Untitled.kvx';
 const folder = mkdtempSync(join(tmpdir(), 'loomwork-saving-'));
@@ -98,6 +99,37 @@ describe.runIf(canMount)('On a drive of its own moods', () => {
     await draw();
     await maker.keys('Control+s');
     await isSaved(inPlace);
+  });
+
+  it('saves again while the place that was chosen doesn’t answer', async () => {
+    await draw();
+    await drive.feel('silent');
+    await saveInto(drive.folder);
+    // Nobody has answered a dialog sooner.
+    await new Promise(done => setTimeout(done, 5000));
+    await maker.keys('Control+s');
+    const inPlace = () => readFile(join(folder, 'awake', NAME), 'utf8');
+    await isSaved(inPlace);
+    await drive.feel('well');
+  });
+
+  it('closes a project whose drive doesn’t answer, and offers its changes again', { timeout: 180_000 }, async () => {
+    const { app } = maker;
+    await saveInto(drive.folder);
+    await isSaved(onDrive);
+    await draw();
+    await drive.feel('silent');
+    await maker.keys('Control+w');
+    await maker.press('Save to computer', await app.view('common'));
+    await maker.sees('Close the project anyway?');
+    await app.look('closing waits');
+    await maker.press('Close');
+    const url = maker.project.url();
+    await waitFor(() => !app.frames().some(frame => frame.url() === url), 'the end of the tab');
+    const id = new URL(url).hostname.split('.')[0].slice(2);
+    expect(await hasUnsavedCopy(app, id)).toBe(true);
+    expect(await hasDrawingInCopy(app, id)).toBe(true);
+    maker = await Maker.begin(app);
   });
 });
 

@@ -7,7 +7,8 @@ import { useProjectStorage } from '@/recovery/project-storage';
 import { readCopyState } from '@/recovery/unsaved-mark';
 import { isProjectChanged, isProjectOpen } from './document/live-document';
 import { forgetDocument } from './document/opened-document';
-import { saveEnds, saveProject } from './document/save';
+import { saveEnds, saveProject, waitsForDisk } from './document/save';
+import { keepWork } from './keep-work';
 import { neighbours } from './neighbours';
 import { flushProjectStatus } from './project-status';
 import { useCacheStore } from './stores/cache-store';
@@ -55,18 +56,73 @@ export async function closeWinSaveConfirmClose(closeTab?: boolean): Promise<void
   await postMessageToMain(COMMON_VIEW_EVENT.CloseTab, { id: useProjectState().projectID });
 }
 
+/** A disk that keeps a save for so long keeps nobody from closing the project. */
+const PATIENCE = 4000;
+
+/** While a disk keeps the save waiting, asks whether to close without it. `leaves` settles when the user wants that. */
+function offerToLeave() {
+  const state = useProjectState();
+  let question: ConfirmComp | undefined;
+  const hide = () => {
+    // Another question may have come in its place.
+    if (question && state.confirmComp === question) updateProjectSaveConfirm({ show: false });
+  };
+  let timer: ReturnType<typeof setInterval> | undefined;
+  const end = () => {
+    clearInterval(timer);
+    hide();
+  };
+  const leaves = new Promise<'leaves'>(resolve => {
+    const ask = () => {
+      if (waitsForDisk() < PATIENCE || state.confirmComp.show) return;
+      question = {
+        show: true,
+        title: 'common.menu.close_project',
+        content: 'drive.close_anyway',
+        contentValues: { name: state.path },
+        positiveText: 'common.menu.close',
+        negativeText: 'component.button.cancel',
+        confirm: { yes: () => (end(), resolve('leaves')), no: end, cancel: end },
+      };
+      updateProjectSaveConfirm(question);
+    };
+    timer = setInterval(ask, 500);
+  });
+  return { leaves, end };
+}
+
+/** True when the file has everything. */
+async function saveAll(): Promise<boolean> {
+  // A large project may still be on its way to the disk.
+  if (useProjectState().status === PROJECT_STATUS.SAVING) await saveEnds();
+  if (!(await saveProject())) return false;
+  // Edits that were made while the file was written.
+  return !isProjectChanged() || Boolean(await saveProject());
+}
+
+const isKept = (): Promise<boolean> =>
+  keepWork().then(
+    () => true,
+    (error: unknown) => (logger.error('=> keep work before closing', error), false),
+  );
+
 export async function closeWinSaveConfirmYes(): Promise<void> {
+  const { leaves, end } = offerToLeave();
   try {
-    // A large project may still be on its way to the disk.
-    if (useProjectState().status === PROJECT_STATUS.SAVING) await saveEnds();
-    if (!(await saveProject())) return;
-    // Edits that were made while the file was written.
-    if (isProjectChanged() && !(await saveProject())) return;
-    await discardRecovery();
-    await closeWinSaveConfirmClose(true);
+    const outcome = await Promise.race([saveAll(), leaves]);
+    if (outcome === 'leaves') {
+      // Where the copy fails as well, the project stays open; the user knows that from its own message.
+      if (!(await isKept())) return;
+      await postMessageToMain(COMMON_VIEW_EVENT.CloseTab, { id: useProjectState().projectID });
+    } else if (outcome) {
+      await discardRecovery();
+      await closeWinSaveConfirmClose(true);
+    }
   } catch (error) {
     logger.error('=> save before closing', error);
     throw new Error('sure open file error.', { cause: error });
+  } finally {
+    end();
   }
 }
 

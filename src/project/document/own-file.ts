@@ -37,12 +37,13 @@ export async function noteOwnFile(file: string): Promise<void> {
 /** What stands in the way of writing the project into its own file again. */
 export type Obstacle = 'changed' | 'gone' | 'protected';
 
+/** A new project has only a name. */
+export const hasPlace = (file: string): boolean => path.dirname(file) !== '.';
+
 /** Fails when the drive doesn't answer. */
 export async function findObstacle(file: string): Promise<Obstacle | undefined> {
-  const folder = path.dirname(file);
-  if (folder === '.') return undefined;
   const now = await findFile(file);
-  if (!now) return (await findFile(folder)) ? undefined : 'gone';
+  if (!now) return (await findFile(path.dirname(file))) ? undefined : 'gone';
   if (!(now.mode & 0o222)) return 'protected';
   return (await isChangedElsewhere(file, now)) ? 'changed' : undefined;
 }

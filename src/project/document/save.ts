@@ -19,7 +19,7 @@ import { useProjectState } from '../stores/project-state';
 import { tellTab } from '../tell-tab';
 import { buildDocument, isProjectChanged, isProjectOpen, takeCover, visibleCanvases } from './live-document';
 import { noteUnchanged } from './opened-document';
-import { findObstacle, noteOwnFile } from './own-file';
+import { findObstacle, hasPlace, noteOwnFile } from './own-file';
 import { prepareDocument } from './prepare';
 import type { ProjectDocument } from './project-document';
 import { saveStringContent } from './project-file';
@@ -97,33 +97,49 @@ async function remember(written: string, document: ProjectDocument, fileSize: nu
   }
 }
 
-/** A disk that takes longer keeps nobody from saving in another place. */
-const LATE = 1000;
+/**
+ * What a save waits for: the disk; the system's dialog, and the disk that was chosen there; the user's answer to the
+ * page, or the page itself.
+ */
+type Wait = 'disk' | 'dialog' | 'page';
+
+/**
+ * After so many milliseconds nobody is kept from saving in another place. A dialog of the system keeps presses from the
+ * page: whoever presses so long after it was called has answered it.
+ */
+const LATE: Record<Wait, number> = { disk: 1000, dialog: 3000, page: Infinity };
 
 class Saving {
   /** A later one has put the project into another place. */
   isOutdated = false;
-  isLate = false;
   ends!: Promise<boolean>;
   readonly report: Record<string, unknown>;
-  private timer: ReturnType<typeof setTimeout> | undefined;
+  private wait: Wait = 'page';
+  private since = 0;
 
   constructor(readonly saveAs: boolean) {
     this.report = { saveAs };
   }
 
-  waitForDisk(): void {
-    if (!this.saveAs) this.timer = setTimeout(() => (this.isLate = true), LATE);
+  waitFor(wait: Wait): void {
+    this.wait = wait;
+    this.since = performance.now();
   }
 
-  /** Nobody opens a second dialog over the first. */
-  waitForUser(): void {
-    clearTimeout(this.timer);
-    this.isLate = false;
+  get isLate(): boolean {
+    return performance.now() - this.since > LATE[this.wait];
+  }
+
+  /** For how long the disk has kept it, in milliseconds. */
+  get diskTime(): number {
+    return this.wait === 'disk' ? performance.now() - this.since : 0;
+  }
+
+  noteDialogAnswered(): void {
+    if (this.wait === 'dialog') this.waitFor('disk');
   }
 
   end(result: boolean): boolean {
-    this.waitForUser();
     if (result && !this.isOutdated)
       for (const earlier of running.splice(0, running.indexOf(this))) earlier.isOutdated = true;
     if (running.includes(this)) running.splice(running.indexOf(this), 1);
@@ -137,13 +153,20 @@ class Saving {
 /** In the order in which they have begun. */
 const running: Saving[] = [];
 
-/** Settles when a save that has begun has ended. */
-export const saveEnds = async (): Promise<unknown> => running.at(-1)?.ends;
+/** Settles when a save that has begun has ended. Whoever asks was pressed, so no dialog of the system is open. */
+export const saveEnds = async (): Promise<unknown> => {
+  for (const saving of running) saving.noteDialogAnswered();
+  return running.at(-1)?.ends;
+};
+
+/** For how long the disk has kept the last save waiting, in milliseconds. */
+export const waitsForDisk = (): number => running.at(-1)?.diskTime ?? 0;
 
 /** True when the file has everything; nothing while another save runs. */
 export async function saveProject(saveAs = false): Promise<boolean | undefined> {
   const last = running.at(-1);
-  if (last && !(saveAs && last.isLate)) return undefined;
+  // The place that was chosen for a copy may sleep while the project's own is awake.
+  if (last && !((saveAs || last.saveAs) && last.isLate)) return undefined;
   if (!isProjectOpen()) return false;
   storeEdits();
   useProjectState().status = PROJECT_STATUS.SAVING;
@@ -169,8 +192,9 @@ async function save(saving: Saving): Promise<boolean> {
     const { size, ...content } = await prepareDocument(projectData);
     report.size = size;
     const { path } = useProjectState();
-    saving.waitForDisk();
-    const obstacle = saveAs || isInBrowser ? undefined : await findObstacle(path);
+    const needsPlace = saveAs || isInBrowser || !hasPlace(path);
+    saving.waitFor(needsPlace ? 'dialog' : 'disk');
+    const obstacle = needsPlace ? undefined : await findObstacle(path);
     const giveUp = (result: boolean) => {
       if (content.contentFile) void fileHelper.removeFile(content.contentFile);
       return saving.end(result);
@@ -178,14 +202,14 @@ async function save(saving: Saving): Promise<boolean> {
     // While its drive was silent, the project has got another place.
     if (saving.isOutdated) return giveUp(true);
     if (obstacle === 'changed') {
-      saving.waitForUser();
+      saving.waitFor('page');
       const answer = await askToOverwrite(path);
       if (answer === 'cancel') return giveUp(false);
-      if (answer === 'elsewhere') saveAs = true;
-      else saving.waitForDisk();
+      saveAs = answer === 'elsewhere';
+      saving.waitFor(saveAs ? 'dialog' : 'disk');
     } else if (obstacle) {
       // The user is asked for another place.
-      saving.waitForUser();
+      saving.waitFor('dialog');
       tellFailure(`editor.project.not_saved.${obstacle}`);
     }
     const written = await saveStringContent({ ...content, projectData, path, saveAs });
