@@ -31,6 +31,13 @@ describe('a job', () => {
     expect(machine.head.record.seconds).toBeCloseTo(0.6 + 1 / 30, 5);
   });
 
+  it('begins only with the file that it holds', async () => {
+    await start(Infinity, 'G1X10F6000S500\n');
+    await finish();
+    expect(machine.answer(`${COMMAND.start} "b"`)).toBe(`${COMMAND.start} error other file`);
+    expect(machine.work.status.taskId).toBe('a');
+  });
+
   it('keeps its speed over many short lines, and slows down at corners', async () => {
     const line = Array.from({ length: 600 }, (_, at) => `G1X${(at + 1) / 10}F6000S500`).join('\n');
     await start(Infinity, line);

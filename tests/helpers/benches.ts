@@ -272,7 +272,8 @@ export class Bench {
     const close = (tab: string) => {
       const isThere = document.getElementById(tab);
       const answers = [...document.querySelectorAll<HTMLElement>('.n-modal button')];
-      const answer = answers.find(one => one.innerText.trim() === "Don't save");
+      // A page that has crashed is asked for as well.
+      const answer = answers.find(one => ["Don't save", 'Close'].includes(one.innerText.trim()));
       (answer ?? isThere?.querySelector<HTMLElement>('.nav-tab__close'))?.click();
       return !isThere;
     };
