@@ -1,9 +1,12 @@
 // @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { posterizeValue } from '@/imaging/posterize';
 import { collision } from '@/project/layers';
 import { formatTime } from '../format-time';
+import { useMessageStore } from '../message-store';
 import { addParamsToUrl, getUrlParamByKey } from '../url';
+import { exportFile } from './export-file';
 import { parseObject, stringifyObject } from './map-json';
 import { CancelOpenFile, openBrowserDialog } from './open-file-dialog';
 import { PrefixedStorage } from './prefixed-storage';
@@ -80,3 +83,12 @@ it('lets a box touch the edge of its area', () => {
 });
 
 it('formats durations', () => expect(formatTime(3725.9)).toBe('01:02:05'));
+
+it('says when an export fails, unless the user has closed the dialog', async () => {
+  setActivePinia(createPinia());
+  const said = () => Object.values(useMessageStore().list).map(({ contentI18nKey }) => contentI18nKey);
+  await exportFile(() => Promise.reject('CANCEL'));
+  expect(said()).toEqual([]);
+  await exportFile(() => Promise.reject(new Error('The file could not be written.')));
+  expect(said()).toEqual(['device.setting.export_fail']);
+});

@@ -2,6 +2,7 @@ import { cloneDeep } from 'lodash-es';
 import { defineStore } from 'pinia';
 import { ref, shallowRef } from 'vue';
 import { gtmGetParameterList } from '@/platform/analytics/device-events';
+import { exportFile } from '@/platform/files/export-file';
 import { logger } from '@/platform/logger';
 import { useNetwork } from '@/platform/use-network';
 import { postMessageToAllView } from '@/platform/view-messages';
@@ -211,8 +212,8 @@ export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
       reportCounts();
     });
 
-  const exportSchemes = (name: string, list: () => ParamScheme[]) => (ids: string[]) =>
-    attempt(name, async () => {
+  const exportSchemes = (list: () => ParamScheme[]) => (ids: string[]) =>
+    exportFile(async () => {
       await ProcessParamUtil.exportProcessParamFile(list().filter(({ id }) => ids.includes(id)));
       reportCounts();
     });
@@ -228,8 +229,8 @@ export const useParamSchemeStore = defineStore('paramSchemeStore', () => {
     cloudSync,
     deleteLocalParamScheme,
     deleteCloudParamScheme,
-    exportLocalParamScheme: exportSchemes('exportLocalParamScheme', () => localParamSchemeList.value),
-    exportCloudParamScheme: exportSchemes('exportCloudParamScheme', () => cloudParamSchemeList.value),
+    exportLocalParamScheme: exportSchemes(() => localParamSchemeList.value),
+    exportCloudParamScheme: exportSchemes(() => cloudParamSchemeList.value),
     reNameParamScheme: (id: string, name: string) => change('reNameParamScheme', id, { name }),
     associationDevice: (id: string, models: string[]) => change('associationDevice', id, { associationDevice: models }),
     removeProjectCloudParamScheme: () => tellGone(cloudParamSchemeList.value.map(({ id }) => id)),
