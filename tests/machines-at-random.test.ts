@@ -345,6 +345,9 @@ it(
         const [name, { run }] = random.pick(possible.flatMap(one => Array<typeof one>(one[1].weight ?? 1).fill(one)));
         history.push(`${bench.name} at ${bench.state}: ${name}`);
         if (process.env.LOOK) process.stderr.write(`${history.at(-1)}\n`);
+        // Between two prints a printer rests for a moment, and then goes on by itself.
+        const isSettled = () => sites.every(site => site.isAtWork || site.waiting.length === 0);
+        await waitFor(isSettled, 'the next print');
         const others = sites.filter(site => site !== bench.site);
         const before = others.map(({ summary }) => summary);
         try {
