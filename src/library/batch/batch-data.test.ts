@@ -123,14 +123,18 @@ it('names the rows that a series leaves out', () => {
   expect(BatchTemplateService.getCompleteRows().map(({ order }) => order)).toEqual([0, 2]);
 });
 
-it('lets a variable wait while its element is gone', () => {
+it('lets a variable and its table wait while its element is gone', () => {
   data.addVar(variable('name'));
+  data.recordTable(new Map([['r', { order: 0, data: [createCell(variable('name'))] }]]));
   editor.canvas!.removeElements(['name'], true);
   data.syncVarListWithCanvas(true);
   expect(data.varList).toEqual([]);
+  // Somebody looks into the wizard meanwhile.
+  data.saveLastTableData();
   editor.canvas!.undo();
   data.syncVarListWithCanvas(true);
   expect(data.varList).toHaveLength(1);
+  expect(data.tableData.top?.size).toBe(1);
 });
 
 it('counts what the wizard proposes as no change until the user does something with it', () => {

@@ -177,7 +177,8 @@ export class BatchTemplateData {
 
   /** The wizard closes: its last table is where it starts next time. */
   saveLastTableData(): void {
-    this.tableData.setInitData(this.varList.length ? this.tableData.top : null);
+    // Elements that undo brings back find their table, too.
+    this.tableData.setInitData(this.varListModel.cachedVar.length ? this.tableData.top : null);
     this.tableData.clear();
     this.#record();
   }
