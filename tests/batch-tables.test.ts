@@ -8,7 +8,7 @@ import { type App, waitFor } from './app';
 import { addVariables, importArchive, readTable } from './helpers/batch-wizard';
 import { Maker } from './helpers/maker';
 import { sheet, zip, type Packed } from './helpers/pack';
-import { inRandomRounds, type Random } from './helpers/random';
+import { inRandomRounds, limitOf, type Random } from './helpers/random';
 
 /** Random designs and tables, filled by somebody in haste, and the pieces read back against the table. */
 
@@ -199,31 +199,35 @@ async function close(): Promise<void> {
   await waitFor(answer, 'the wizard’s end');
 }
 
-it('makes of each row the piece that it tells, whatever happens in between', async () => {
-  await inRandomRounds({ rounds: 4 }, async random => {
-    const design = await draw(random);
-    await change(design, random);
-    await maker.press('Batch design');
-    await addVariables(maker, variablesOf(design));
-    await pressMain(random);
-    const startsWith = async (text: string) => (await stepNow()) === '2' && (await readTable(maker))[0]?.[0] === text;
-    await waitFor(() => startsWith(design.texts[0]), 'the template’s row');
-    const rows = makeTable(design, random);
-    await importArchive(maker, await pack(design, rows, random));
-    await waitFor(() => startsWith(rows[0][0]), 'the table');
-    await pressMain(random);
-    await waitFor(async () => (await stepNow()) === '3', 'the last step');
-    while (random.chance()) {
-      await close();
-      if (random.chance()) await change(design, random);
+it(
+  'makes of each row the piece that it tells, whatever happens in between',
+  async () => {
+    await inRandomRounds({ rounds: 4 }, async random => {
+      const design = await draw(random);
+      await change(design, random);
       await maker.press('Batch design');
-    }
-    if (random.chance()) await maker.choose('.batch-arrange', random.pick(['New canvas', 'Canvas selected']));
-    await pressMain(random);
-    await waitFor(async () => !(await isOpen()), 'the pieces');
-    expect(await readPieces()).toEqual(expectPieces(design, rows));
-  });
-}, 300_000);
+      await addVariables(maker, variablesOf(design));
+      await pressMain(random);
+      const startsWith = async (text: string) => (await stepNow()) === '2' && (await readTable(maker))[0]?.[0] === text;
+      await waitFor(() => startsWith(design.texts[0]), 'the template’s row');
+      const rows = makeTable(design, random);
+      await importArchive(maker, await pack(design, rows, random));
+      await waitFor(() => startsWith(rows[0][0]), 'the table');
+      await pressMain(random);
+      await waitFor(async () => (await stepNow()) === '3', 'the last step');
+      while (random.chance()) {
+        await close();
+        if (random.chance()) await change(design, random);
+        await maker.press('Batch design');
+      }
+      if (random.chance()) await maker.choose('.batch-arrange', random.pick(['New canvas', 'Canvas selected']));
+      await pressMain(random);
+      await waitFor(async () => !(await isOpen()), 'the pieces');
+      expect(await readPieces()).toEqual(expectPieces(design, rows));
+    });
+  },
+  limitOf(300_000),
+);
 
 // ---- each row a job of its own
 
@@ -343,47 +347,51 @@ async function isMade(): Promise<boolean> {
   return false;
 }
 
-it('burns of each row its piece, whatever happens while its job is prepared', async () => {
-  await maker.project.evaluate(() => kvxStores.editor.editorAddCanvas());
-  await maker.draw('M0 0H50V50H0Z');
-  await goToCanvas(0);
-  await maker.press('Laser flatbed');
-  await maker.press('Different design – batch processing');
-  await inRandomRounds({ rounds: 1 }, async random => {
-    const { rows, powers } = await beginSeries(random);
-    for (const [index, letters] of rows.entries()) {
-      await maker.sees(`Next piece: row ${index + 1}. Finished: ${index} of ${rows.length}.`);
-      const places = {
-        table: await maker.point('#batch-var-editor'),
-        wizard: await maker.point('.batch-design'),
-        frame: await maker.point('#walkBorderBtn'),
-        start: await maker.point('.row-jobs .is-main'),
-      };
-      const wanted = Object.fromEntries([1, ...letters].map((count, i) => [powers[i], count]));
-      const meanwhile: Record<string, () => unknown> = {
-        nothing: () => {},
-        'the table': () => maker.mouse.click(places.table),
-        'a batch design': () => maker.mouse.click(places.wizard),
-        framing: () => maker.mouse.click(places.frame),
-        'a second press': () => maker.mouse.click(places.start),
-        'another canvas': () => goToCanvas(1),
-        'another power': () => {
-          powers[random.below(3)] = newPower(random, powers);
-          return setPowers(powers);
-        },
-        'no text': () =>
-          maker.project.evaluate(id => QCanvasManager.canvas.removeElements([id], true), random.pick(TEXTS)),
-      };
-      const event = random.pick(Object.keys(meanwhile));
-      await maker.mouse.click(places.start);
-      await new Promise(done => setTimeout(done, random.below(400)));
-      await meanwhile[event]();
-      await maker.jobStands();
-      await waitFor(isMade, `the piece of row ${index + 1}, meanwhile ${event}`, 60_000);
-      expect(countOutlines(), `row ${index + 1}, meanwhile ${event}`).toEqual(wanted);
-      await maker.press('OK');
-      if (event === 'no text') await maker.keys('Control+z');
-      if (event === 'another canvas') await goToCanvas(0);
-    }
-  });
-}, 300_000);
+it(
+  'burns of each row its piece, whatever happens while its job is prepared',
+  async () => {
+    await maker.project.evaluate(() => kvxStores.editor.editorAddCanvas());
+    await maker.draw('M0 0H50V50H0Z');
+    await goToCanvas(0);
+    await maker.press('Laser flatbed');
+    await maker.press('Different design – batch processing');
+    await inRandomRounds({ rounds: 1 }, async random => {
+      const { rows, powers } = await beginSeries(random);
+      for (const [index, letters] of rows.entries()) {
+        await maker.sees(`Next piece: row ${index + 1}. Finished: ${index} of ${rows.length}.`);
+        const places = {
+          table: await maker.point('#batch-var-editor'),
+          wizard: await maker.point('.batch-design'),
+          frame: await maker.point('#walkBorderBtn'),
+          start: await maker.point('.row-jobs .is-main'),
+        };
+        const wanted = Object.fromEntries([1, ...letters].map((count, i) => [powers[i], count]));
+        const meanwhile: Record<string, () => unknown> = {
+          nothing: () => {},
+          'the table': () => maker.mouse.click(places.table),
+          'a batch design': () => maker.mouse.click(places.wizard),
+          framing: () => maker.mouse.click(places.frame),
+          'a second press': () => maker.mouse.click(places.start),
+          'another canvas': () => goToCanvas(1),
+          'another power': () => {
+            powers[random.below(3)] = newPower(random, powers);
+            return setPowers(powers);
+          },
+          'no text': () =>
+            maker.project.evaluate(id => QCanvasManager.canvas.removeElements([id], true), random.pick(TEXTS)),
+        };
+        const event = random.pick(Object.keys(meanwhile));
+        await maker.mouse.click(places.start);
+        await new Promise(done => setTimeout(done, random.below(400)));
+        await meanwhile[event]();
+        await maker.jobStands();
+        await waitFor(isMade, `the piece of row ${index + 1}, meanwhile ${event}`, 60_000);
+        expect(countOutlines(), `row ${index + 1}, meanwhile ${event}`).toEqual(wanted);
+        await maker.press('OK');
+        if (event === 'no text') await maker.keys('Control+z');
+        if (event === 'another canvas') await goToCanvas(0);
+      }
+    });
+  },
+  limitOf(300_000),
+);

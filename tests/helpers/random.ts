@@ -32,6 +32,9 @@ export class Random {
   }
 }
 
+/** The time that a test with random rounds may take: `--testTimeout` doesn't reach one that names its own. */
+export const limitOf = (usual: number): number => (process.env.ROUNDS ? 0 : usual);
+
 export interface RandomRounds {
   seed?: number;
   rounds: number;

@@ -1,6 +1,6 @@
 import { beforeAll, expect, it } from 'vitest';
 import { letterPath } from '../../../tests/helpers/letter-path';
-import { inRandomRounds, type Random } from '../../../tests/helpers/random';
+import { inRandomRounds, limitOf, type Random } from '../../../tests/helpers/random';
 import { type Clipper, loadClipper } from '../geometry/clipper';
 import { flattenPath } from '../geometry/flatten-path';
 import { nestParts, type SmartComposingPlacement, type SmartComposingRequest } from './nest-parts';
@@ -36,49 +36,53 @@ const areaOf = (path: string, { a, b, c, d, tx, ty }: SmartComposingPlacement['m
   return room ? clipper.InflatePathsD(united, room, Round, clipper.EndType.Polygon, 2, 4, 0.001) : united;
 };
 
-it('places random parts whole, apart and on the sheet, with what lies on them', async () => {
-  await inRandomRounds({ rounds: 6 }, random => {
-    const sheet = { w: random.between(250, 500), h: random.between(200, 400) };
-    const spacing = random.pick([0, 1, 5]);
-    const auto_rotate = random.chance();
-    const element: SmartComposingRequest['element'] = [];
-    /** Lines, by the part that they lie on. */
-    const lines = new Map<string, string>();
-    let room = sheet.w * sheet.h * random.between(0.05, 0.45);
-    for (let i = 0; ; i++) {
-      const size = random.between(12, 60);
-      if ((room -= (size + spacing) ** 2) < 0 && i > 0) break;
-      const [x, y] = [random.between(0, 900), i * 100];
-      element.push({ id: `p${i}`, displays: [{ displayId: `p${i}`, path: drawPart(random, x, y, size) }] });
-      if (!random.chance(0.3)) continue;
-      lines.set(`l${i}`, `p${i}`);
-      const path = `M${x + size * 0.05} ${y + size * 0.1}l${size * 0.3} ${size * 0.05}`;
-      if (/h.*z$/.test(element.at(-1)!.displays[0].path))
-        element.push({ id: `l${i}`, displays: [{ displayId: `l${i}`, path }] });
-      else lines.delete(`l${i}`);
-    }
-    const request = { element, sheet, spacing, auto_rotate, is_same_side: spacing === 0, includeIsOne: true };
-    const placements = nestParts(request) as SmartComposingPlacement[];
-    expect(placements.map(({ displayId }) => displayId).sort()).toEqual(element.map(({ id }) => id).sort());
+it(
+  'places random parts whole, apart and on the sheet, with what lies on them',
+  async () => {
+    await inRandomRounds({ rounds: 6 }, random => {
+      const sheet = { w: random.between(250, 500), h: random.between(200, 400) };
+      const spacing = random.pick([0, 1, 5]);
+      const auto_rotate = random.chance();
+      const element: SmartComposingRequest['element'] = [];
+      /** Lines, by the part that they lie on. */
+      const lines = new Map<string, string>();
+      let room = sheet.w * sheet.h * random.between(0.05, 0.45);
+      for (let i = 0; ; i++) {
+        const size = random.between(12, 60);
+        if ((room -= (size + spacing) ** 2) < 0 && i > 0) break;
+        const [x, y] = [random.between(0, 900), i * 100];
+        element.push({ id: `p${i}`, displays: [{ displayId: `p${i}`, path: drawPart(random, x, y, size) }] });
+        if (!random.chance(0.3)) continue;
+        lines.set(`l${i}`, `p${i}`);
+        const path = `M${x + size * 0.05} ${y + size * 0.1}l${size * 0.3} ${size * 0.05}`;
+        if (/h.*z$/.test(element.at(-1)!.displays[0].path))
+          element.push({ id: `l${i}`, displays: [{ displayId: `l${i}`, path }] });
+        else lines.delete(`l${i}`);
+      }
+      const request = { element, sheet, spacing, auto_rotate, is_same_side: spacing === 0, includeIsOne: true };
+      const placements = nestParts(request) as SmartComposingPlacement[];
+      expect(placements.map(({ displayId }) => displayId).sort()).toEqual(element.map(({ id }) => id).sort());
 
-    const matrixOf = new Map(placements.map(({ displayId, matrix }) => [displayId, matrix]));
-    for (const [line, part] of lines) expect(matrixOf.get(line), line).toEqual(matrixOf.get(part));
-    const parts = placements.filter(({ displayId }) => !lines.has(displayId));
-    const bounds = parts.map(({ path, matrix }) => {
-      const points = flattenPath(path, `matrix(${Object.values(matrix).join()})`).flatMap(contour => contour.points);
-      const [xs, ys] = [0, 1].map(axis => points.filter((_, i) => i % 2 === axis)) as [number[], number[]];
-      return { left: Math.min(...xs), top: Math.min(...ys), right: Math.max(...xs), bottom: Math.max(...ys) };
+      const matrixOf = new Map(placements.map(({ displayId, matrix }) => [displayId, matrix]));
+      for (const [line, part] of lines) expect(matrixOf.get(line), line).toEqual(matrixOf.get(part));
+      const parts = placements.filter(({ displayId }) => !lines.has(displayId));
+      const bounds = parts.map(({ path, matrix }) => {
+        const points = flattenPath(path, `matrix(${Object.values(matrix).join()})`).flatMap(contour => contour.points);
+        const [xs, ys] = [0, 1].map(axis => points.filter((_, i) => i % 2 === axis)) as [number[], number[]];
+        return { left: Math.min(...xs), top: Math.min(...ys), right: Math.max(...xs), bottom: Math.max(...ys) };
+      });
+      for (const { left, top, right, bottom } of bounds) {
+        expect(Math.min(left, top, sheet.w - right, sheet.h - bottom)).toBeGreaterThan(-0.002);
+      }
+      // A hundredth of a millimetre is forgiven.
+      const areas = parts.map(({ path, matrix }) => areaOf(path, matrix, Math.max(0, spacing / 2 - 0.005)));
+      areas.forEach((area, one) =>
+        areas.slice(one + 1).forEach((next, index) => {
+          const shared = clipper.AreaPathsD(clipper.IntersectD(area, next, clipper.FillRule.NonZero, 4));
+          expect(shared, `${parts[one].displayId} and ${parts[one + 1 + index].displayId}`).toBeLessThan(0.02);
+        }),
+      );
     });
-    for (const { left, top, right, bottom } of bounds) {
-      expect(Math.min(left, top, sheet.w - right, sheet.h - bottom)).toBeGreaterThan(-0.002);
-    }
-    // A hundredth of a millimetre is forgiven.
-    const areas = parts.map(({ path, matrix }) => areaOf(path, matrix, Math.max(0, spacing / 2 - 0.005)));
-    areas.forEach((area, one) =>
-      areas.slice(one + 1).forEach((next, index) => {
-        const shared = clipper.AreaPathsD(clipper.IntersectD(area, next, clipper.FillRule.NonZero, 4));
-        expect(shared, `${parts[one].displayId} and ${parts[one + 1 + index].displayId}`).toBeLessThan(0.02);
-      }),
-    );
-  });
-}, 600_000);
+  },
+  limitOf(600_000),
+);

@@ -17,7 +17,7 @@ import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { CloudFileParser } from '@/recovery/copy-records';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { readCopyState } from '@/recovery/unsaved-mark';
-import { inRandomRounds, type Random } from '../../../tests/helpers/random';
+import { inRandomRounds, limitOf, type Random } from '../../../tests/helpers/random';
 import { createMachine } from '../testing/scripted-machine';
 import { DataSourceManage } from './data-source-manage';
 import type { ProcessingDataSource } from './processing-data-source';
@@ -161,15 +161,19 @@ async function makeChange(random: Random, id: string): Promise<void> {
   select(editor.canvas!.getInteractiveElements().flatMap(one => (random.chance() ? one.id : [])));
 }
 
-it('follows whatever is done, and counts as unsaved from then on', async () => {
-  await inRandomRounds({ seed: 5, rounds: 12 }, async (random, round) => {
-    await lateReports();
-    await noteSavedNow();
-    const before = live();
-    for (let step = 0; step < 3; step++) await makeChange(random, `r${round}-${step}`);
-    await vi.waitFor(async () => expect(await copy()).toEqual(live()), { timeout: 5000, interval: 100 });
-    if (JSON.stringify(before) === JSON.stringify(live())) return;
-    expect(isProjectChanged()).toBe(true);
-    await vi.waitFor(async () => expect(await readCopyState(PROJECT)).toBe('unsaved'));
-  });
-}, 240_000);
+it(
+  'follows whatever is done, and counts as unsaved from then on',
+  async () => {
+    await inRandomRounds({ seed: 5, rounds: 12 }, async (random, round) => {
+      await lateReports();
+      await noteSavedNow();
+      const before = live();
+      for (let step = 0; step < 3; step++) await makeChange(random, `r${round}-${step}`);
+      await vi.waitFor(async () => expect(await copy()).toEqual(live()), { timeout: 5000, interval: 100 });
+      if (JSON.stringify(before) === JSON.stringify(live())) return;
+      expect(isProjectChanged()).toBe(true);
+      await vi.waitFor(async () => expect(await readCopyState(PROJECT)).toBe('unsaved'));
+    });
+  },
+  limitOf(240_000),
+);
