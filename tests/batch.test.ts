@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
@@ -110,15 +110,20 @@ it('makes a piece of each row, one after another, also when the page is loaded a
   await maker.press('Confirm');
 
   const burns: number[] = [];
+  const pictures: string[] = [];
   for (const row of [1, 2]) {
     await maker.sees(`Next piece: row ${row}. Finished: ${row - 1} of 2.`);
     await maker.start();
     await maker.sees('Processing complete');
     burns.push(machine.head.record.burns().length);
+    const picture = await maker.project.evaluate(() => ext.taskManager.getTask(ext.deviceInfo.snCode).preview);
+    pictures.push(readFileSync(join(dataFolder, 'kvx', picture), 'base64'));
     await maker.press('OK');
     if (row === 1) await reload();
   }
   expect(burns[1]).toBeGreaterThan(burns[0] * 1.5);
+  // What the list of jobs shows of them.
+  expect(pictures[1]).not.toBe(pictures[0]);
   // The template itself is as it was.
   expect((await canvasesNow())[0].texts).toEqual(['Name']);
 }, 240_000);

@@ -24,6 +24,13 @@ const REFUSALS: Record<JobRefusal, string> = {
   nothingBurns: 'ext.nothing_to_process',
 };
 
+/** For the list of jobs. */
+async function takePreview(canvas: QCanvas): Promise<string | undefined> {
+  const { width, height } = canvas.getDisplayLayerBounds();
+  const shot = await canvas.getDisplayLayerShot({ scaleNum: PREVIEW_SIDE / Math.max(width, height, 1) });
+  return shot?.canvas?.toDataURL('image/png');
+}
+
 /** Values change in place. */
 const copyOf = <Stored>(values: Stored): Stored => JSON.parse(JSON.stringify(values)) as Stored;
 
@@ -81,7 +88,7 @@ export class JobBuilder extends ConnectedMachine {
 
   private readonly preparing: Record<string, Promise<void>> = {};
   /** The job that was prepared last. */
-  private prepared?: { canvas: QCanvas; mode: string };
+  private prepared?: { canvas: QCanvas; mode: string; preview?: string };
   /** The folder of what the head goes round. */
   private framed = JOB_FOLDER;
 
@@ -143,13 +150,18 @@ export class JobBuilder extends ConnectedMachine {
     };
 
     let row: string | undefined;
+    let preview: string | undefined;
     if (mode === PROCESSING_MODE.BATCH_PROCESS_VARIABLES) {
       row = rowJobs.takeNext();
       if (!row) throw new JobRefused('v2_2.data_associate_data');
-      await batchTemplateService.withRow!(row, (own, ids) => write({ canvas: own, ids }));
+      await batchTemplateService.withRow!(row, async (own, ids) => {
+        await write({ canvas: own, ids });
+        // Its canvas goes before the list of jobs asks.
+        if (folder === JOB_FOLDER) preview = await takePreview(own).catch(() => undefined);
+      });
     } else await write();
     if (folder === FRAMING_FOLDER) return;
-    this.prepared = { canvas, mode };
+    this.prepared = { canvas, mode, preview };
     rowJobs.prepared = row ? { templateId: row, canvasId } : undefined;
   }
 
@@ -198,10 +210,8 @@ export class JobBuilder extends ConnectedMachine {
   }
 
   override async getProcessPreviewShot(): Promise<void> {
-    const canvas = this.prepared?.canvas ?? this.contexts.appContext.editorStore.canvas!;
-    const { width, height } = canvas.getDisplayLayerBounds();
-    const shot = await canvas.getDisplayLayerShot({ scaleNum: PREVIEW_SIDE / Math.max(width, height, 1) });
-    const url = shot?.canvas?.toDataURL('image/png');
+    const { canvas = this.contexts.appContext.editorStore.canvas!, preview } = this.prepared ?? {};
+    const url = preview ?? (await takePreview(canvas));
     if (url) await this.contexts.deviceContext.fileHelper.writeData(this.taskManager.tempTask.preview, url);
   }
 

@@ -1,5 +1,6 @@
 import { defineAsyncComponent } from 'vue';
 import type { Feature } from '@/project/feature';
+import { useStartJob } from './entry/start-job';
 import { usePrint } from './entry/use-print';
 import { schemeMessages } from './parameters/scheme-messages';
 import { useProcessingStore } from './job/processing-store';
@@ -10,7 +11,16 @@ const UploadGcodeNew = defineAsyncComponent(() => import('./job/upload-gcode-new
 
 /** From the drawing to a finished piece: parameters, framing, preview and the job itself. */
 export const processing: Feature = {
-  services: { job: { DataSourceManage, useProcessingStore, useDataSource, UploadGcodeNew, print: usePrint().print } },
+  services: {
+    job: {
+      DataSourceManage,
+      useProcessingStore,
+      useDataSource,
+      UploadGcodeNew,
+      start: useStartJob().start,
+      print: usePrint().print,
+    },
+  },
   editorParts: {
     processButtons: defineAsyncComponent(() => import('./entry/process-buttons.vue')),
     dialogs: [defineAsyncComponent(() => import('./job/processing.vue'))],

@@ -264,6 +264,9 @@ export class AppContext {
 
   // ---- the job
 
+  async startJob(): Promise<void> {
+    await neighbours.job.start?.();
+  }
   calculateGcode(options = { isExportGcode: false }) {
     return this.processingStore?.calculateGcode(options);
   }
