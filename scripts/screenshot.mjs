@@ -1,5 +1,5 @@
 // Takes a picture of the running application: `node scripts/screenshot.mjs [--file F] [--script S] [--size 1440x900] OUT.png`.
-// The script S is a module whose default export is called with `{ app, page, view(name), projects(), openProject() }`.
+// The script S is a module whose default export is called with `{ app, page, maker(), view(name), projects(), openProject() }`.
 import { resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { parseArgs } from 'node:util';
@@ -20,6 +20,7 @@ await build({ keepGoing: true });
 
 const helpers = await openTestHelpers();
 const { App } = await helpers.load('/tests/app.ts');
+const { Maker } = await helpers.load('/tests/helpers/maker.ts');
 
 const app = await App.start({ args: values.file ? [resolve(values.file)] : [] });
 try {
@@ -30,7 +31,11 @@ try {
     const { default: steps } = await import(pathToFileURL(resolve(values.script)).href);
     await steps({
       app,
-      page: app.page,
+      // It connects anew when a page has hung.
+      get page() {
+        return app.page;
+      },
+      maker: () => Maker.begin(app),
       view: name => app.view(name),
       projects: () => app.projects(),
       openProject: () => app.openProject(),

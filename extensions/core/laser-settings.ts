@@ -2,7 +2,7 @@ import type { ProcessingTypeDescriptor } from '@/project/device-extension';
 import type { LaserValues } from '@/protocol/element-parameters';
 import type { HoldingPoints } from '@/protocol/job-manifest';
 import { PROCESSING_TYPE } from '@/protocol/processing';
-import type { Field } from './model';
+import type { ElementField, Field } from './model';
 
 const { VECTOR_CUTTING, VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, BITMAP_ENGRAVING, RELIEF } = PROCESSING_TYPE;
 
@@ -87,8 +87,8 @@ export const laserValues: Record<keyof typeof laserTypes, LaserValues> = {
   [RELIEF]: { power: 80, speed: 160, repeat: 8, density: 200, powerMinMaxRange: [1, 80] },
 };
 
-const head: Field[] = ['processIgnore', 'processingType', 'materialType'];
-export const laserFields: Record<keyof typeof laserTypes, Field[]> = {
+const head: ElementField[] = ['processIgnore', 'processingType', 'materialType'];
+export const laserFields: Record<keyof typeof laserTypes, ElementField[]> = {
   [VECTOR_ENGRAVING]: [...head, 'power', 'speed', 'repeat'],
   [FILL_VECTOR_ENGRAVING]: [...head, 'power', 'speed', 'repeat', 'density', 'bitmapScanMode'],
   [VECTOR_CUTTING]: [

@@ -6,6 +6,11 @@ import type { PROCESSING_MODE } from '@/protocol/processing';
 /** Name of a field that the application knows, or one of our own. */
 export type Field = keyof typeof builtInFields | { name: string; [attribute: string]: unknown };
 
+/** What a job passes on, and what says how an element is worked on at all. */
+type ElementValue = keyof LaserValues | 'processIgnore' | 'processingType' | 'materialType' | 'powerRange';
+export type ElementField =
+  (keyof typeof builtInFields & ElementValue) | { name: ElementValue; [attribute: string]: unknown };
+
 export interface ModeOption {
   value: PROCESSING_MODE;
   label: string;
@@ -29,7 +34,7 @@ export interface Model<Type extends string = string> {
   types: (ProcessingTypeDescriptor & { value: Type })[];
   /** By processing type: what an element starts with, and the form that shows it. */
   elementValues: Record<NoInfer<Type>, LaserValues>;
-  elementFields: Record<NoInfer<Type>, Field[]>;
+  elementFields: Record<NoInfer<Type>, ElementField[]>;
   /** By mode: what a canvas starts with, and the forms for it. */
   deviceValues: Record<string, Values>;
   deviceFields: Record<string, Field[]>;

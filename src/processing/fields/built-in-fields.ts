@@ -11,6 +11,7 @@ import {
 } from '@/protocol/processing';
 import { helpPage } from '@/platform/help-pages';
 import type { Values } from '@/project/device-extension';
+import type { TextKey } from '@/texts';
 import type { FormItemRecord } from '@/ui';
 
 export interface FieldSpec extends FormItemRecord {
@@ -23,26 +24,28 @@ export interface FieldSpec extends FormItemRecord {
 
 const loweredFocus = helpPage('/doc/general/lowered-focus');
 
+type NamedSpec = FieldSpec & { label?: TextKey };
+
 const MM = '(mm)';
 const PERCENT = '(%)';
 
-const slider = (label: string, min: number, max: number, more: FieldSpec = {}): FieldSpec => ({
+const slider = (label: TextKey, min: number, max: number, more: NamedSpec = {}): NamedSpec => ({
   label,
   widget: 'slider',
   inline: true,
   ...more,
   widgetAttrs: { size: 'small', showNumber: true, showInput: true, min, max, step: 1, digits: 0, ...more.widgetAttrs },
 });
-const laserSlider = (name: keyof typeof LASER_SCOPES, label: string, more?: FieldSpec): FieldSpec =>
+const laserSlider = (name: keyof typeof LASER_SCOPES, label: TextKey, more?: NamedSpec): NamedSpec =>
   slider(label, LASER_SCOPES[name].min, LASER_SCOPES[name].max, more);
-const toggle = (label: string, more: FieldSpec = {}): FieldSpec => ({
+const toggle = (label: TextKey, more: NamedSpec = {}): NamedSpec => ({
   label,
   widget: 'switch',
   inline: true,
   widgetAttrs: { size: 'small' },
   ...more,
 });
-const select = (label: string, options: { value: unknown; label: string }[], more: FieldSpec = {}): FieldSpec => ({
+const select = (label: TextKey, options: { value: unknown; label: TextKey }[], more: NamedSpec = {}): NamedSpec => ({
   label,
   widget: 'select',
   inline: true,
@@ -50,7 +53,7 @@ const select = (label: string, options: { value: unknown; label: string }[], mor
   ...more,
   widgetAttrs: { size: 'small', options, ...more.widgetAttrs },
 });
-const length = (label: string, max: number, more: FieldSpec = {}): FieldSpec => ({
+const length = (label: TextKey, max: number, more: NamedSpec = {}): NamedSpec => ({
   label,
   widget: 'unitInput',
   inline: true,
@@ -219,7 +222,7 @@ const fields = {
   atypicalDropDropdown: { widget: 'atypicalDropDropdown' },
   dropdownButton: { widget: 'dropdownButton' },
   selectInput: { widget: 'selectInput' },
-} satisfies Record<string, FieldSpec>;
+} satisfies Record<string, NamedSpec>;
 
 export type FieldName = keyof typeof fields;
 
