@@ -251,9 +251,9 @@ it('cuts a picture out with a shape, and gives both back', async () => {
   await mode('BITMAP_MASK');
   await maker.mouse.doubleClick([middle[0], middle[1] + 250]);
   await mode('SELECT');
-  // Not all of its tools have room in the strip, whenever it is selected.
+  // Its tools are in the strip whenever it is selected.
   await maker.keys('Control+a');
-  await waitFor(() => run(`Boolean(document.querySelector('#more'))`), 'the tools behind “More”');
+  await waitFor(() => run(`Boolean(document.querySelector('.design-panel #maskRelease_panel'))`), 'its tools');
   await undo(['BITMAP 100 × 50', 'CIRCLE 20 × 20']);
   await maker.keys('Control+y');
   await maker.shows({ types: 'BITMAP' });
