@@ -13,7 +13,7 @@ const folder = mkdtempSync(join(tmpdir(), 'loomwork-ai-'));
 const services = await startServices(join(folder, 'services'));
 let app: App;
 let maker: Maker;
-let uid = '';
+let [uid, token] = ['', ''];
 
 /** A red disc on white, 300 × 200 pixels. */
 const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"><rect width="300" height="200" fill="#fff"/>
@@ -25,7 +25,7 @@ beforeAll(async () => {
   maker = await Maker.begin(app);
   await handFiles(maker.project, 'drop', join(folder, 'disc.png'));
   await maker.shows({ types: 'BITMAP', selected: 1 });
-  const { token } = services.accounts.register('ann@example.com', 'secret');
+  ({ token } = services.accounts.register('ann@example.com', 'secret'));
   uid = services.accounts.userOf({ headers: { utoken: token } } as never).uid;
   await signIn(app, token);
 });
@@ -178,4 +178,83 @@ it('frees a subject from its background: by hand for nothing, by AI for credits'
   expect(await stays(10, 0)).toBe(255);
   await press('Cancel');
   expect(commits()).toBe(asked);
+});
+
+/** The project's page ends, and another one takes its place. */
+async function crash(meanwhile: () => unknown = () => {}): Promise<void> {
+  await app.crash(new URL(maker.project.url()).hostname.split('.')[0].slice(2));
+  const crashPage = await app.frame(frame => frame.url().includes('/crash-page/'), 'the crash page');
+  await meanwhile();
+  await maker.press('Restore project', crashPage);
+  maker = await Maker.of(app);
+  await wait(() => picture().catch(() => false), 'the picture');
+}
+
+/** Has the first picture sharpened; the service has the task when this resolves. */
+async function beginSharpening(): Promise<void> {
+  const commits = () => services.simulator.requests.filter(({ path }) => path.endsWith('commit')).length;
+  const before = commits();
+  await run(`(() => {
+    const { canvas } = QCanvasManager;
+    canvas.updateSelectedByIds([canvas.getInteractiveElements()[0].id]);
+  })()`);
+  await press('enhanceTool');
+  await press('enhanceButton');
+  await wait(() => commits() > before, 'the task');
+}
+
+it('brings a paid picture after a crash, to nobody but its owner, and only once', async () => {
+  const credits = services.ai.creditsOf(uid);
+  const { pixels: before } = await picture();
+  await beginSharpening();
+  await crash(() => signIn(app, services.accounts.register('ben@example.com', 'secret').token));
+  // So long it would take.
+  await new Promise(done => setTimeout(done, 10_000));
+  expect((await picture()).pixels).toBe(before);
+  await signIn(app, token);
+  await becomes(({ pixels }) => pixels === 2 * before, 'twice the pixels');
+  await sees('The enhanced image has replaced the original');
+  expect(services.ai.creditsOf(uid)).toBe(credits - 6);
+
+  const isKept = `Object.keys(localStorage).some(name => name.startsWith('aiPictureTask'))`;
+  await wait(async () => !(await run(isKept)), 'the copy');
+  await crash();
+  expect((await picture()).pixels).toBe(2 * before);
+  await new Promise(done => setTimeout(done, 3000));
+  expect(await run(`kvxStores.operation.enableUndo`)).toBe(false);
+});
+
+it('offers a paid picture after a crash when its original has gone meanwhile', async () => {
+  await beginSharpening();
+  services.simulator.faults.add({ family: 'ai', name: 'failing', path: '/status' });
+  await crash();
+  const count = () => run<number>(`QCanvasManager.canvas.getInteractiveElements().length`);
+  const before = await count();
+  await run(`(() => {
+    const { canvas } = QCanvasManager;
+    canvas.removeElements([canvas.getInteractiveElements()[0].id]);
+  })()`);
+  services.simulator.faults.clear();
+  await press('Import to canvas');
+  await wait(async () => (await count()) === before, 'the picture');
+});
+
+it('brings a paid picture when somebody else’s version has taken the project’s place', async () => {
+  await maker.keys('Control+s');
+  await press('Save to My Space');
+  await sees('Save the project to My Space');
+  await press('Save');
+  const saved = () => [...services.cloud.projects.values()][0]?.canvasList[0]?.displays.length;
+  await wait(saved, 'the project in My Space');
+  const { pixels: before } = await picture();
+  await beginSharpening();
+  services.simulator.faults.add({ family: 'cloud', name: 'changed' });
+  await run(`QCanvasManager.canvas.addPathToViewport('M0 0H20V20Z', '#00befe', '#00befe')`);
+  const begun = await run(`performance.timeOrigin`);
+  await press('View details');
+  services.simulator.faults.clear();
+  await press('Refresh');
+  await wait(async () => (await run(`performance.timeOrigin`).catch(() => begun)) !== begun, 'the newer version');
+  maker = await Maker.of(app);
+  await wait(async () => (await picture().catch(() => undefined))?.pixels === 2 * before, 'twice the pixels');
 });

@@ -24,7 +24,7 @@ export class AiResources {
       .on('GET', `${files}/mindloom/config/lang.json`, json(PANEL_TEXTS))
       .on('GET', `${files}/mindloom/config/lang_map.json`, json(languages(PANEL_TEXTS)))
       .on('GET', `${files}/mindloom/config/prompts.json`, json(PROMPTS))
-      .on('GET', `${files}/mindloom/config/forbidden_words.json`, json(FORBIDDEN_WORDS))
+      .on('GET', `${files}/mindloom/forbiddenwords.json`, json(FORBIDDEN_WORDS))
       .on('GET', `${files}/aifilter/config/lang.json`, json(FILTER_TEXTS))
       .on('GET', `${files}/aifilter/config/lang_map.json`, json(languages(FILTER_TEXTS)))
       .on('GET', '/ai/samples/:name', async (_, { name }) => {

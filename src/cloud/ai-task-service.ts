@@ -63,7 +63,7 @@ export interface CommittedTask {
 
 /** Tasks of this page: none is taken for another one's. */
 const taken = new Set<string>();
-function take(id?: string): boolean {
+export function takeTask(id?: string): boolean {
   if (!id || taken.has(id)) return false;
   taken.add(id);
   return true;
@@ -89,13 +89,24 @@ export async function commitTask(
   let failure: unknown = new Error('The service named no task.');
   try {
     const answer = await send();
-    if (take(answer?.task_id)) return answer as CommittedTask;
+    if (takeTask(answer?.task_id)) return answer as CommittedTask;
   } catch (error) {
     if (!isLost(error)) throw error;
     failure = error;
   }
   logger.warn('=> AI task: looked up', failure);
-  // The service may still be at it.
+  const found = await findLostTask(body, account, findAge, pause);
+  if (!found) throw failure;
+  return found;
+}
+
+/** Looks for a task whose answer never came, which the service may still be about to take. `findAge`: in seconds. */
+export async function findLostTask(
+  body: Body & { scene: string },
+  account: Pick<Account, 'uid'>,
+  findAge: () => number,
+  pause = PAUSE,
+): Promise<CommittedTask | undefined> {
   for (let looks = 0, rest = pause; looks < LOOKS;) {
     await delay(rest);
     const { uid, token } = projectSource().account;
@@ -109,7 +120,7 @@ export async function commitTask(
       rest = Math.min(rest * 2, LONGEST_PAUSE);
     }
   }
-  throw failure;
+  return undefined;
 }
 
 /** The oldest task that has all that was sent, isn't known here, and is no older than the press. */
@@ -120,7 +131,7 @@ async function findTask(body: Body, token: string, findAge: () => number) {
   const since = Date.parse(headers.date ?? new Date().toUTCString()) / 1000 - findAge() - 1;
   const list = (data.data?.list ?? []) as HistoryTask[];
   const isMeant = (task: HistoryTask) => task.created_at > since && isMatch(task.generated_param, body);
-  return list.findLast(task => isMeant(task) && take(task.id));
+  return list.findLast(task => isMeant(task) && takeTask(task.id));
 }
 
 /** The scene by which the service knows each way to make a picture. */

@@ -178,6 +178,8 @@ export interface ColourSide {
 export interface AiImageSide {
   useEnhanceTaskQueue(maxTasks: number): unknown;
   useAiFilterQueue(maxTasks: number): unknown;
+  /** The project is open: pictures that were begun before this page arrive here. */
+  goOnWithTasks(): void;
   /** The tab closes: what its pictures cost is given back where they haven't come yet. */
   callOffTasks(): Promise<void>;
   enableEnhance(file: File): Promise<boolean>;

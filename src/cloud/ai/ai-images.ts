@@ -1,15 +1,17 @@
-import { defineAsyncComponent, markRaw } from 'vue';
+import { defineAsyncComponent, markRaw, watch } from 'vue';
 import { delay } from '@/platform/async';
+import { logger } from '@/platform/logger';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { LeftPanel, useLeftPanelStore } from '@/project/stores/panel-stores';
 import { features } from '@/project/feature';
 import type { AiImageSide } from '@/project/neighbours';
+import { projectSource } from '@/recovery/project-source';
 import { generateMethodMap, ImagoraEnter } from '../ai-task-service';
-import { useAiFilterQueue } from './filters/filter-tasks';
+import { goOnFiltering, useAiFilterQueue } from './filters/filter-tasks';
 import { useImagoraPanelStore } from './panel-store';
 import type { ImageTaskQueue } from './pictures/image-task-queue';
 import { enableEnhance } from './pictures/sharpness';
-import { useEnhanceTaskQueue } from './pictures/sharpen';
+import { goOnSharpening, useEnhanceTaskQueue } from './pictures/sharpen';
 
 function openForShapes(): void {
   const panel = useImagoraPanelStore();
@@ -28,10 +30,22 @@ async function callOffTasks(): Promise<void> {
   await Promise.race([Promise.all(queues.map(queue => queue?.cancelAll())), delay(LONGEST_CANCEL)]);
 }
 
+/** Whoever is signed in, now or later, gets what they had begun in the project before this page. */
+function goOnWithTasks(): void {
+  const goOn = (uid: string) =>
+    Promise.all([goOnSharpening(uid), goOnFiltering(uid)]).catch(error => logger.warn('=> AI tasks: going on', error));
+  watch(
+    () => projectSource().account.uid,
+    uid => void (uid && goOn(uid)),
+    { immediate: true },
+  );
+}
+
 /** What other areas may ask of the AI tools. */
 export const aiImages: AiImageSide = {
   useEnhanceTaskQueue,
   useAiFilterQueue,
+  goOnWithTasks,
   callOffTasks,
   enableEnhance,
   filterPanel: markRaw(defineAsyncComponent(() => import('./filters/ai-filter.vue'))),

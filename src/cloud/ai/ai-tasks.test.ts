@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 // @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
-import '@/project/testing/fake-host';
+import { host } from '@/project/testing/fake-host';
 import '@/project/testing/database';
 import sharp from 'sharp';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
@@ -8,6 +8,7 @@ import { effectScope, watch } from 'vue';
 import { setUpAccount } from '@/cloud/account';
 import { startOnline } from '@/cloud/testing/online';
 import { getLocalUToken } from '@/platform/services/environment';
+import { useEditorStore } from '@/project/stores/editor-store';
 import { openEditor } from '@/project/testing/open-editor';
 import { ServiceFailure } from '../../../simulator/services/server';
 import { delay } from '@/platform/async';
@@ -19,6 +20,7 @@ import { useGeneration } from './panel/use-generation';
 import { useImagoraPanelStore } from './panel-store';
 import { emptyConfig, type HistoryTask } from './panel-types';
 import { simulateProgress, type ImageTaskQueue } from './pictures/image-task-queue';
+import { settleTask } from './pictures/kept-tasks';
 import { useEnhanceTaskQueue } from './pictures/sharpen';
 
 const TASK = '/ai/v3/mindloom/task';
@@ -34,6 +36,7 @@ beforeAll(async () => {
 });
 afterAll(() => online.stop());
 beforeEach(async () => {
+  localStorage.clear();
   await openEditor();
   online.signIn();
   online.ai.outcome = 'done';
@@ -148,6 +151,68 @@ it('gives back what pictures cost that a closing tab would lose', async () => {
     Array(2).fill('editor.v1_0.enhance_task_canceled'),
   );
   expect(credits()).toBe(before);
+  expect(kept()).toEqual([]);
+});
+
+// ---- another page
+
+/** The page ends, and another one begins with the same project unless told. */
+async function beginAnew({ projectId = 'test-project', interval = 5 } = {}) {
+  const { canvasList } = useEditorStore();
+  const editor = await openEditor(projectId);
+  editor.canvasList = canvasList;
+  online.signIn();
+  return useEnhanceTaskQueue(5, interval);
+}
+const goOn = async (queue: ImageTaskQueue, { uid } = online.ann) =>
+  Promise.all((await queue.goOn(uid)).map(({ outcome }) => outcome));
+const kept = () => Object.keys(localStorage).filter(name => name.startsWith('aiPictureTask'));
+
+it('brings a paid picture to the next page of its project, and only to who has paid', async () => {
+  const before = credits();
+  const queue = useEnhanceTaskQueue(5, 60_000);
+  void sharpen(queue, 'one');
+  await begins(queue);
+  expect(await goOn(queue)).toEqual([]);
+
+  const next = await beginAnew();
+  expect(await goOn(next, online.ben)).toEqual([]);
+  const [found, ...others] = await goOn(next);
+  expect(others).toEqual([]);
+  expect(found).toMatchObject({ originDisplayId: 'e1', imageUrl: expect.stringContaining('http') });
+  expect(credits()).toBe(before - COST);
+  // It hasn't reached the drawing yet.
+  expect(kept()).toHaveLength(1);
+  await settleTask(found.task!);
+  expect(await goOn(await beginAnew())).toEqual([]);
+});
+
+it('finds the task again that a page had sent off when it ended, and says so when there is none', async () => {
+  const before = credits();
+  online.simulator.faults.add({ family: 'ai', name: 'lost', path: '/commit', times: 1 });
+  void sharpen(useEnhanceTaskQueue(5, 60_000), 'one');
+  await vi.waitFor(() => expect(credits()).toBe(before - COST));
+  const [found] = await goOn(await beginAnew());
+  expect(found.imageUrl).toContain('http');
+  await settleTask(found.task!);
+
+  online.simulator.faults.add({ family: 'ai', name: 'failing', path: '/commit', times: 1 });
+  void sharpen(useEnhanceTaskQueue(5, 60_000), 'two');
+  await delay(200);
+  await expect(goOn(await beginAnew())).rejects.toThrow('editor.v1_0.aiFilter.generationFailed');
+  expect([credits(), kept()]).toEqual([before - COST, []]);
+});
+
+it('knows a project by its canvases when it comes back in another tab, unless the former one is open', async () => {
+  const queue = useEnhanceTaskQueue(5, 60_000);
+  void sharpen(queue, 'one');
+  await begins(queue);
+  host.answer = event => event === 'GetTabInfo' && { id: 'test-project' };
+  expect(await goOn(await beginAnew({ projectId: 'copy' }))).toEqual([]);
+  host.answer = () => undefined;
+  const [found] = await goOn(await beginAnew({ projectId: 'again' }));
+  await settleTask(found.task!);
+  expect(kept()).toEqual([]);
 });
 
 // ---- chance

@@ -22,7 +22,7 @@ let forbidden: Promise<string[]> | undefined;
 
 /** Words that the service refuses. None as long as they can't be had: the service itself checks, too. */
 const loadForbiddenWords = async (): Promise<string[]> => {
-  forbidden ??= loadResource<string[]>('mindloom/config/forbidden_words.json');
+  forbidden ??= loadResource<string[]>('mindloom/forbiddenwords.json');
   try {
     return await forbidden;
   } catch (error) {

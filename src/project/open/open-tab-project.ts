@@ -121,6 +121,7 @@ export async function setupPageLoaded(): Promise<void> {
   tellReadFailure();
   editor.buildEnhanceImageQueue();
   editor.buildAiFilterQueue();
+  if (isProjectOpen()) neighbours.aiImages.goOnWithTasks?.();
   offerToDevelopers();
   await delay(UNCHANGED_DELAY);
   // What came back after a crash is in no file yet, and a quick hand has drawn something by now.

@@ -1,6 +1,8 @@
 import { defineStore } from 'pinia';
 import { shallowReactive } from 'vue';
+import type { BitmapElement } from '@/canvas/model/bitmap';
 import type { ElementRecord } from '@/canvas/model/record';
+import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { checkLogin } from '@/platform/check-login';
 import { addressToFile, generateFileName } from '@/platform/files/read-file';
 import { logger } from '@/platform/logger';
@@ -9,11 +11,19 @@ import { QCanvasManager } from '../canvases/registry';
 
 export interface UploadState {
   state: 'idle' | 'uploading' | 'uploaded';
+  /** What is being uploaded. The element may show another one by the time it has an address. */
+  picture?: string;
   promise?: Promise<string>;
   abort?: () => void;
 }
 
 const BUCKET = 'kvx-storage';
+
+/** What an element shows, or is about to: after an undo, the former picture may still be on its way. */
+function pictureOf(canvas: QCanvas | undefined, id: string): string | undefined {
+  const element = canvas?.getElementById(id) as Partial<BitmapElement> | undefined;
+  return element?.awaitedPicture ?? element?.originBase64;
+}
 
 /** Copies of pictures in the object storage, whose addresses the AI tools send instead of the pictures. */
 export const useBitmapCloudStore = defineStore('bitmapCloud', () => {
@@ -26,12 +36,16 @@ export const useBitmapCloudStore = defineStore('bitmapCloud', () => {
   }
 
   function getDisplayJSON(id: string, { texture = false } = {}): ElementRecord | null {
-    return QCanvasManager.canvas?.getMultiDisplayJSON([id], { texture })[0] ?? null;
+    const { canvas } = QCanvasManager;
+    const record = canvas?.getMultiDisplayJSON([id])[0];
+    if (!record) return null;
+    return texture ? { ...record, base64: pictureOf(canvas, id) } : record;
   }
 
   const isUploading = (id: string): boolean => getDisplayState(id).state === 'uploading';
 
   async function upload(id: string, base64: string, state: UploadState): Promise<string> {
+    const { canvas } = QCanvasManager;
     const { userInfo, ut } = await checkLogin();
     if (!userInfo?.uid) return '';
     let file: File;
@@ -54,8 +68,9 @@ export const useBitmapCloudStore = defineStore('bitmapCloud', () => {
       const key = `${userInfo.uid}/${file.name}.png`;
       UploaderService.upload(ut, BUCKET, file, key, { callback }).catch(reject);
     });
-    if (url)
-      QCanvasManager.canvas?.updateDisplayObjectsAttributes(
+    // The element may have got another picture meanwhile, by an undo for example.
+    if (url && pictureOf(canvas, id) === base64)
+      canvas?.updateDisplayObjectsAttributes(
         { currentUrl: url },
         { displayObjectsQuery: [id], needRecordOperationLog: false },
       );
@@ -65,14 +80,14 @@ export const useBitmapCloudStore = defineStore('bitmapCloud', () => {
   /** Gives the address, or an empty text when nothing was uploaded. */
   function uploadManual(id: string, { forceUpload = true } = {}): Promise<string> {
     const state = getDisplayState(id);
+    const picture = pictureOf(QCanvasManager.canvas, id);
     if (state.promise) {
-      if (!forceUpload) return state.promise;
+      if (!forceUpload && state.picture === picture) return state.promise;
       state.abort?.();
     }
-    const record = getDisplayJSON(id, { texture: true });
-    if (!record) return Promise.reject(new Error(`The canvas has no element ${id}.`));
-    state.state = 'uploading';
-    const promise: Promise<string> = upload(id, record.base64 as string, state)
+    if (!picture) return Promise.reject(new Error(`The canvas has no picture ${id}.`));
+    Object.assign(state, { state: 'uploading', picture });
+    const promise: Promise<string> = upload(id, picture, state)
       .catch((error: unknown) => {
         logger.error('===> upload error', error);
         return '';
@@ -81,8 +96,7 @@ export const useBitmapCloudStore = defineStore('bitmapCloud', () => {
         // A newer upload has taken over the state.
         if (state.promise !== promise) return url;
         state.state = url ? 'uploaded' : 'idle';
-        state.promise = undefined;
-        state.abort = undefined;
+        state.promise = state.abort = state.picture = undefined;
         return url;
       });
     state.promise = promise;

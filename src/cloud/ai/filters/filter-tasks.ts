@@ -8,9 +8,10 @@ import { useEditorStore } from '@/project/stores/editor-store';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { projectSource } from '@/recovery/project-source';
 import { buildAIParams } from '../pictures/build-ai-params';
-import { ImageTaskQueue } from '../pictures/image-task-queue';
+import { ImageTaskQueue, type TaskOutcome } from '../pictures/image-task-queue';
+import { settleTask } from '../pictures/kept-tasks';
 import { offerPicture } from '../pictures/offer-picture';
-import { isStillShown } from '../pictures/result-picture';
+import { isStillShown, replacePicture } from '../pictures/result-picture';
 import { GENERATION_FAILED, TaskFailure } from '../pictures/task-failure';
 import { tell, tellFailure, whileLoading } from '../pictures/task-messages';
 import {
@@ -30,6 +31,7 @@ const REPLACING = 'editor.v1_0.aiFilter.aiImageFilterReplace';
 export const useAiFilterQueue = (maxTasks = 5, interval?: number): ImageTaskQueue =>
   new ImageTaskQueue(
     {
+      scene: 'AIFilter',
       canceled: 'editor.v1_0.aiFilter.aiImageFilterCanceled',
       cancelFailed: 'editor.v1_0.aiFilter.cancelFailed',
       describe: ({ thumbnail: imageUrl, aiFilterName: style }) => buildAIParams({ type: 'aiFilter', imageUrl, style }),
@@ -60,9 +62,31 @@ async function findSource(id: string): Promise<{ freezeUrl: string; base64: stri
   return { freezeUrl, base64 };
 }
 
+const queue = () => useEditorStore().aiFilterQueue as ImageTaskQueue;
+
 /** Has a bitmap restyled. It can be worked on meanwhile; what comes back replaces it in one step. */
-export async function createAiFilterTask(displayId: string, filterName: string): Promise<void> {
+export function createAiFilterTask(displayId: string, filterName: string): Promise<void> {
   const { account } = projectSource();
+  return follow(displayId, filterName, async () => {
+    const { freezeUrl, base64 } = await findSource(displayId);
+    const task = {
+      originDisplayId: displayId,
+      taskName: crypto.randomUUID(),
+      aiFilterName: filterName,
+      thumbnail: freezeUrl,
+      thumbnailBase64: base64,
+    };
+    return queue().addTask(task, account);
+  });
+}
+
+/** Brings what somebody had begun in the project before this page. */
+export async function goOnFiltering(uid: string): Promise<void> {
+  for (const { task, outcome } of await queue().goOn(uid))
+    void follow(task.originDisplayId, task.aiFilterName!, () => outcome);
+}
+
+async function follow(displayId: string, filterName: string, begin: () => Promise<TaskOutcome>): Promise<void> {
   const bitmaps = useBitmapStore();
   bitmaps.setImageProcessStatus(displayId, BITMAP_ACTION_TYPE.IMAGE_FILTER);
   const isAgain = filterResultsOf(readFilterData(displayId)).has(filterName);
@@ -74,21 +98,14 @@ export async function createAiFilterTask(displayId: string, filterName: string):
       fail_reason,
     });
   try {
-    const { freezeUrl, base64 } = await findSource(displayId);
-    const task = {
-      originDisplayId: displayId,
-      taskName: crypto.randomUUID(),
-      aiFilterName: filterName,
-      thumbnail: freezeUrl,
-      thumbnailBase64: base64,
-    };
-    const outcome = await (useEditorStore().aiFilterQueue as ImageTaskQueue).addTask(task, account);
+    const outcome = await begin();
     if (outcome.message !== undefined) {
       tell('info', outcome.message);
       return;
     }
-    const { imageUrl, sourceCanvasId } = outcome;
-    await afterEnhanceSuccess({ displayId, filterName, url: imageUrl, freezeUrl, canvasId: sourceCanvasId });
+    const { imageUrl: url, sourceCanvasId: canvasId, task } = outcome;
+    const picture = { displayId, filterName, url, freezeUrl: task.thumbnail, canvasId };
+    await afterEnhanceSuccess(picture, () => void settleTask(task));
     report('success', null);
   } catch (error) {
     logger.warn('=> AI filter', error);
@@ -108,19 +125,22 @@ interface FilteredPicture {
   canvasId: string;
 }
 
-async function afterEnhanceSuccess(result: FilteredPicture): Promise<void> {
+/** `settle`: the user has the picture, or doesn't want it. */
+async function afterEnhanceSuccess(result: FilteredPicture, settle: () => void): Promise<void> {
   if (!isStillShown(result.displayId, result.canvasId)) {
-    offerPicture(result.url, `${crypto.randomUUID()}.png`, {
+    const texts = {
       missing: 'editor.v1_0.aiFilter.imageMissing',
       insert: 'editor.v1_0.aiFilter.insert',
       inserting: REPLACING,
       inserted: 'editor.v1_0.aiFilter.canvasInsertionSuccessful',
       discard: 'editor.v1_0.aiFilter.discard',
-    });
+    } as const;
+    offerPicture(result.url, `${crypto.randomUUID()}.png`, texts, settle);
     return;
   }
   await whileLoading(REPLACING, () => updateBitmap(result));
   tell('success', 'editor.v1_0.aiFilter.generationComplete');
+  settle();
 }
 
 /** Shows a filter's picture in one step. Rejects when it can't be had: then the bitmap keeps the one it has. */
@@ -134,10 +154,7 @@ async function updateBitmap({ displayId, filterName, url, freezeUrl, canvasId }:
     params: { filterName, url, freezeUrl },
   };
   setFilterResults(modifyData, previous);
-  QCanvasManager.getCanvas(canvasId)?.updateDisplayObjectsAttributes(
-    { base64, currentUrl, modifyData },
-    { displayObjectsQuery: [displayId] },
-  );
+  await replacePicture(canvasId, displayId, { base64, currentUrl, modifyData });
 }
 
 /** Shows a filter that was made before, or the picture without one. False when there is none. */

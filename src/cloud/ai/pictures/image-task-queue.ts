@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue';
-import { commitTask } from '@/cloud/ai-task-service';
+import { commitTask, findLostTask, takeTask, type CommittedTask } from '@/cloud/ai-task-service';
 import { createPromiseHandler, delay } from '@/platform/async';
 import { logger } from '@/platform/logger';
 import {
@@ -13,6 +13,7 @@ import { QCanvasManager } from '@/project/canvases/registry';
 import { projectSource, type Account } from '@/recovery/project-source';
 import type { TextKey } from '@/texts';
 import { useImagoraPanelStore } from '../panel-store';
+import { forgetTask, keepTask, findKeptTasks } from './kept-tasks';
 import { GENERATION_FAILED, TaskFailure } from './task-failure';
 
 /** The account has as many tasks as the service takes. */
@@ -20,6 +21,8 @@ const SERVICE_FULL = 80110;
 
 /** A picture on its way through the AI service. */
 export interface ImageTask {
+  /** Known before the service has given the task its id. */
+  key: string;
   taskId: string;
   /** Whose it is: only with their login does the service tell of it. */
   uid: string;
@@ -28,6 +31,7 @@ export interface ImageTask {
   thumbnail: string;
   /** The same as a data address, where it is at hand. */
   thumbnailBase64?: string;
+  aiFilterName?: string;
   originDisplayId: string;
   status: '' | 'prepare' | 'queued' | 'processing' | 'finished' | 'failed' | 'canceled';
   /** Estimated seconds until its turn. */
@@ -37,20 +41,23 @@ export interface ImageTask {
   sourceCanvasId: string;
   createTime: number;
 }
-export interface NewImageTask extends Pick<
+export type NewImageTask = Pick<
   ImageTask,
-  'originDisplayId' | 'taskName' | 'thumbnail' | 'thumbnailBase64'
-> {
-  aiFilterName?: string;
-}
+  'originDisplayId' | 'taskName' | 'thumbnail' | 'thumbnailBase64' | 'aiFilterName'
+>;
 
-/** A finished task's picture, or the key of the text that tells of its cancel. */
+/**
+ * A finished task's picture, or the key of the text that tells of its cancel. The task is kept until whoever gets the
+ * picture has settled it.
+ */
 export type TaskOutcome =
-  | { imageUrl: string; originDisplayId: string; sourceCanvasId: string; message?: undefined }
+  | { imageUrl: string; originDisplayId: string; sourceCanvasId: string; task: ImageTask; message?: undefined }
   | { message: TextKey; imageUrl?: undefined };
 
 /** What sets the tasks of one AI tool apart. */
 interface TaskKind {
+  /** By which the service knows it. */
+  scene: string;
   canceled: TextKey;
   cancelFailed: TextKey;
   describe(task: NewImageTask): { scene: string; [field: string]: unknown };
@@ -76,6 +83,8 @@ export function simulateProgress(random = Math.random): () => number {
 export class ImageTaskQueue {
   /** Committed tasks that run, oldest first. */
   readonly queue = shallowReactive<ImageTask[]>([]);
+  /** Keys of all tasks that this page has begun or gone on with. */
+  readonly #followed = new Set<string>();
   readonly #settle = new Map<ImageTask, ReturnType<typeof createPromiseHandler<TaskOutcome>>>();
   /** What is being committed, with its owners. */
   readonly #beginning = new Map<Promise<ImageTask>, string>();
@@ -92,30 +101,57 @@ export class ImageTaskQueue {
   async addTask(task: NewImageTask, account: Account = projectSource().account): Promise<TaskOutcome> {
     const owners = [...this.queue.map(({ uid }) => uid), ...this.#beginning.values()];
     if (owners.filter(uid => uid === account.uid).length >= this.maxTasks) throw this.#tooMany();
-    const beginning = this.#begin(task, account);
-    this.#beginning.set(beginning, account.uid);
-    const record = await beginning.finally(() => this.#beginning.delete(beginning));
-    return this.#settle.get(record)!.promise;
-  }
-
-  /** Commits the task and follows it from then on. */
-  async #begin(task: NewImageTask, account: Account): Promise<ImageTask> {
-    const record: ImageTask = shallowReactive({
+    const record: ImageTask = {
+      key: crypto.randomUUID(),
       taskId: '',
       uid: account.uid,
       status: '',
       createTime: Date.now(),
       ...task,
       sourceCanvasId: QCanvasManager.canvas?.id ?? '',
-    });
+    };
     const body = this.kind.describe(task);
+    return this.#follow(record, () =>
+      commitTask(body, account, () => imageEnhance(body, account.token), this.interval),
+    );
+  }
+
+  /** Goes on with what somebody had begun before this page, and gives each task with its outcome. */
+  async goOn(uid: string): Promise<{ task: ImageTask; outcome: Promise<TaskOutcome> }[]> {
+    const kept = await findKeptTasks(this.kind.scene, uid);
+    const tasks = kept.filter(({ key }) => !this.#followed.has(key));
+    for (const { taskId } of tasks) takeTask(taskId);
+    return tasks.map(task => ({ task, outcome: this.#follow(task, () => this.#findAgain(task)) }));
+  }
+
+  /** The page may have ended before the service had answered. */
+  async #findAgain(task: ImageTask): Promise<CommittedTask> {
+    if (task.taskId) return { task_id: task.taskId };
+    const findAge = () => (Date.now() - task.createTime) / 1000;
+    const found = await findLostTask(this.kind.describe(task), task, findAge, this.interval);
+    if (!found) throw new Error('The service has never taken the task.');
+    return found;
+  }
+
+  async #follow(task: ImageTask, commit: () => Promise<CommittedTask>): Promise<TaskOutcome> {
+    const beginning = this.#begin(shallowReactive(task), commit);
+    this.#beginning.set(beginning, task.uid);
+    const record = await beginning.finally(() => this.#beginning.delete(beginning));
+    return this.#settle.get(record)!.promise;
+  }
+
+  /** Commits the task and follows it from then on. */
+  async #begin(record: ImageTask, commit: () => Promise<CommittedTask>): Promise<ImageTask> {
+    this.#followed.add(record.key);
+    keepTask(this.kind.scene, record);
     try {
-      const answer = await commitTask(body, account, () => imageEnhance(body, account.token), this.interval);
-      record.taskId = answer.task_id;
+      record.taskId = (await commit()).task_id;
     } catch (error) {
+      forgetTask(record);
       refreshCredits();
       throw (error as { code?: number }).code === SERVICE_FULL ? this.#tooMany() : new TaskFailure(GENERATION_FAILED);
     }
+    keepTask(this.kind.scene, record);
     record.status = 'prepare';
     this.queue.push(record);
     refreshCredits();
@@ -139,7 +175,10 @@ export class ImageTaskQueue {
       try {
         const state = await askAfter(task);
         if (this.#isCanceled(task, state)) return this.#endCanceled(task);
-        if (!state) throw new Error('The service doesn’t know the task.');
+        if (!state) {
+          forgetTask(task);
+          throw new Error('The service doesn’t know the task.');
+        }
         lost = 0;
         if (this.queue.includes(task)) this.#take(task, state, progress);
       } catch (error) {
@@ -153,13 +192,16 @@ export class ImageTaskQueue {
   #take(task: ImageTask, { status, estimated_duration: waitTime, result }: TaskState, progress: () => number): void {
     if (status === 1) Object.assign(task, { status: 'queued', waitTime });
     else if (status === 2) Object.assign(task, { status: 'processing', progress: progress() });
-    else if (status === FAILED) this.#end(task, 'failed', new TaskFailure(GENERATION_FAILED));
-    else if (status === DONE) {
+    else if (status === DONE || status === FAILED) {
       const { originDisplayId, sourceCanvasId } = task;
-      const imageUrl = result?.[0]?.image_url;
-      if (!imageUrl) return this.#end(task, 'failed', new TaskFailure(GENERATION_FAILED));
+      const imageUrl = status === DONE ? result?.[0]?.image_url : undefined;
+      if (!imageUrl) {
+        forgetTask(task);
+        this.#end(task, 'failed', new TaskFailure(GENERATION_FAILED));
+        return;
+      }
       task.progress = 100;
-      this.#end(task, 'finished', { imageUrl, originDisplayId, sourceCanvasId });
+      this.#end(task, 'finished', { imageUrl, originDisplayId, sourceCanvasId, task });
     }
   }
 
@@ -188,8 +230,11 @@ export class ImageTaskQueue {
       logger.warn('=> AI task: cancel', error);
     }
     const state = await askAfter(task).catch(() => 'unknown' as const);
-    // The next look tells.
-    if (state === 'unknown' && this.#calledOff.get(task)) return;
+    if (state === 'unknown' && this.#calledOff.get(task)) {
+      // The next look tells, unless the page ends before.
+      forgetTask(task);
+      return;
+    }
     if (state === 'unknown' || !this.#isCanceled(task, state)) throw new TaskFailure(this.kind.cancelFailed);
     this.#endCanceled(task);
   }
@@ -202,6 +247,7 @@ export class ImageTaskQueue {
   }
 
   #endCanceled(task: ImageTask): void {
+    forgetTask(task);
     this.#end(task, 'canceled', { message: this.kind.canceled });
   }
 

@@ -14,19 +14,25 @@ interface OfferTexts {
   discarded?: TextKey;
 }
 
-/** Lets the user decide on a result whose original has gone, or lies on a canvas that isn't shown. */
-export function offerPicture(url: string, name: string, texts: OfferTexts): void {
+/**
+ * Lets the user decide on a result whose original has gone, or lies on a canvas that isn't shown. `settle`: they have.
+ */
+export function offerPicture(url: string, name: string, texts: OfferTexts, settle: () => void): void {
   const insert = async () => {
     try {
       await whileLoading(texts.inserting, () => placePicture(url, name));
       tell('info', texts.inserted);
+      settle();
     } catch (error) {
       tellFailure(error);
       // It is paid, so it stays on offer.
-      offerPicture(url, name, texts);
+      offerPicture(url, name, texts, settle);
     }
   };
-  const discard = () => texts.discarded && tell('info', texts.discarded);
+  const discard = () => {
+    if (texts.discarded) tell('info', texts.discarded);
+    settle();
+  };
   const links = [
     { text: t(texts.insert), onclick: insert },
     { text: t(texts.discard), onclick: discard, style: { color: 'var(--color-text-3)' } },

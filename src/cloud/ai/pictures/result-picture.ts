@@ -1,3 +1,5 @@
+import type { BitmapElement } from '@/canvas/model/bitmap';
+import type { ElementRecord } from '@/canvas/model/record';
 import { retryAsync } from '@/platform/async';
 import { generatorBlobToString, readFileToImage } from '@/platform/files/read-file';
 import { sendHttp, TransportError } from '@/platform/services/http';
@@ -40,6 +42,13 @@ export async function checkNetworkConnection(): Promise<boolean> {
 export function isStillShown(id: string, canvasId: string): boolean {
   const { canvas } = QCanvasManager;
   return canvas?.id === canvasId && canvas.getViewportDisplayObjects([id]).length > 0;
+}
+
+/** Gives a bitmap another picture in one step. Resolves when it is there, or can't be. */
+export async function replacePicture(canvasId: string, id: string, record: ElementRecord): Promise<void> {
+  const canvas = QCanvasManager.getCanvas(canvasId);
+  canvas?.updateDisplayObjectsAttributes(record, { displayObjectsQuery: [id] });
+  await (canvas?.getViewportDisplayObjects([id])[0] as BitmapElement | undefined)?.ready;
 }
 
 /** Puts a picture of the service's onto the canvas that is shown, in one step. */

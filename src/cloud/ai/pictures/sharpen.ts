@@ -5,12 +5,12 @@ import { useNetwork } from '@/platform/use-network';
 import { useBitmapCloudStore } from '@/project/stores/bitmap-cloud-store';
 import { BITMAP_ACTION_TYPE, useBitmapStore } from '@/project/stores/bitmap-store';
 import { useEditorStore } from '@/project/stores/editor-store';
-import { QCanvasManager } from '@/project/canvases/registry';
 import { buildAIParams } from './build-ai-params';
-import { ImageTaskQueue } from './image-task-queue';
+import { ImageTaskQueue, type TaskOutcome } from './image-task-queue';
+import { settleTask } from './kept-tasks';
 import { LARGEST_SIDE } from './limits';
 import { offerPicture } from './offer-picture';
-import { checkNetworkConnection, isStillShown, transformEnhanceUrlToFile } from './result-picture';
+import { checkNetworkConnection, isStillShown, replacePicture, transformEnhanceUrlToFile } from './result-picture';
 import { GENERATION_FAILED, TaskFailure } from './task-failure';
 import { tell, tellFailure, whileLoading } from './task-messages';
 
@@ -20,6 +20,7 @@ export const OFFLINE = 'editor.v1_0.disconnection_please_connect';
 export const useEnhanceTaskQueue = (maxTasks = 5, interval?: number): ImageTaskQueue =>
   new ImageTaskQueue(
     {
+      scene: 'Upscaler',
       canceled: 'editor.v1_0.enhance_task_canceled',
       cancelFailed: 'editor.v1_0.failed_cancel_enhance',
       describe: ({ thumbnail: imageUrl }) => buildAIParams({ type: 'upscaler', imageUrl }),
@@ -28,23 +29,39 @@ export const useEnhanceTaskQueue = (maxTasks = 5, interval?: number): ImageTaskQ
     interval,
   );
 
+const queue = () => useEditorStore().enhanceImageQueue as ImageTaskQueue;
+
 /** Sends a bitmap to be sharpened. It can be worked on meanwhile; what comes back replaces it in one step. */
-export async function createImageEnhanceTask(element: { id: string; originBase64: string }): Promise<void> {
-  const bitmaps = useBitmapStore();
-  bitmaps.setImageProcessStatus(element.id, BITMAP_ACTION_TYPE.IMAGE_ENHANCE);
-  try {
+export const createImageEnhanceTask = (element: { id: string; originBase64: string }): Promise<void> =>
+  follow(element.id, async () => {
     const sent = await send(element);
-    if (!sent) return;
-    const queue = useEditorStore().enhanceImageQueue as ImageTaskQueue;
+    if (!sent) return undefined;
     const { taskName, url: thumbnail, account } = sent;
-    const outcome = await queue.addTask({ originDisplayId: element.id, taskName, thumbnail }, account);
-    if (outcome.message !== undefined) tell('info', outcome.message);
-    else await afterEnhanceSuccess(outcome.imageUrl, element.id, taskName, outcome.sourceCanvasId);
+    return queue().addTask({ originDisplayId: element.id, taskName, thumbnail }, account);
+  });
+
+/** Brings what somebody had begun in the project before this page. */
+export async function goOnSharpening(uid: string): Promise<void> {
+  for (const { task, outcome } of await queue().goOn(uid)) void follow(task.originDisplayId, () => outcome);
+}
+
+async function follow(id: string, begin: () => Promise<TaskOutcome | undefined>): Promise<void> {
+  const bitmaps = useBitmapStore();
+  bitmaps.setImageProcessStatus(id, BITMAP_ACTION_TYPE.IMAGE_ENHANCE);
+  try {
+    const outcome = await begin();
+    if (!outcome) return;
+    if (outcome.message !== undefined) {
+      tell('info', outcome.message);
+      return;
+    }
+    const { imageUrl, sourceCanvasId, task } = outcome;
+    await afterEnhanceSuccess(imageUrl, id, task.taskName, sourceCanvasId, () => void settleTask(task));
   } catch (error) {
     logger.warn('=> sharpening', error);
     tellFailure(error);
   } finally {
-    bitmaps.setImageProcessStatus(element.id);
+    bitmaps.setImageProcessStatus(id);
   }
 }
 
@@ -63,30 +80,31 @@ async function send({ id, originBase64 }: { id: string; originBase64: string }) 
   return { url, taskName, account };
 }
 
-export async function afterEnhanceSuccess(
+/** `settle`: the user has the picture, or doesn't want it. */
+async function afterEnhanceSuccess(
   imageUrl: string,
   originDisplayId: string,
   taskName: string,
   sourceCanvasId: string,
+  settle: () => void,
 ): Promise<void> {
   if (!isStillShown(originDisplayId, sourceCanvasId)) {
-    offerPicture(imageUrl, `${taskName}.png`, {
+    const texts = {
       missing: 'editor.v1_0.image_enhanced_original',
       insert: 'editor.v1_0.import_to_canvas_2',
       inserting: 'editor.v1_0.importing_to_canvas',
       inserted: 'editor.v1_0.image_imported',
       discard: 'editor.v1_0.discard',
       discarded: 'editor.v1_0.image_discarded',
-    });
+    } as const;
+    offerPicture(imageUrl, `${taskName}.png`, texts, settle);
     return;
   }
   await whileLoading('editor.v1_0.image_enhanced_replacing', async () => {
     const { base64 } = await transformEnhanceUrlToFile(imageUrl);
     // The address belongs to the new picture. What a cut-out or filter has noted belonged to the old one.
-    QCanvasManager.getCanvas(sourceCanvasId)?.updateDisplayObjectsAttributes(
-      { base64, currentUrl: imageUrl, modifyData: {} },
-      { displayObjectsQuery: [originDisplayId] },
-    );
-    tell('success', 'editor.v1_0.image_replaced');
+    await replacePicture(sourceCanvasId, originDisplayId, { base64, currentUrl: imageUrl, modifyData: {} });
   });
+  tell('success', 'editor.v1_0.image_replaced');
+  settle();
 }
