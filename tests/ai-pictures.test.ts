@@ -37,6 +37,8 @@ afterAll(async () => {
 
 /** A task of the service takes three looks at it, five seconds apart. A busy machine needs more on top. */
 const PATIENCE = 90_000;
+/** For tests in which pages begin anew. */
+const LONG = 400_000;
 
 const run = <T>(code: string) => maker.project.evaluate(code) as Promise<T>;
 const wait = <T>(find: () => T | Promise<T>, what: string) => waitFor(find, what, PATIENCE);
@@ -203,58 +205,72 @@ async function beginSharpening(): Promise<void> {
   await wait(() => commits() > before, 'the task');
 }
 
-it('brings a paid picture after a crash, to nobody but its owner, and only once', async () => {
-  const credits = services.ai.creditsOf(uid);
-  const { pixels: before } = await picture();
-  await beginSharpening();
-  await crash(() => signIn(app, services.accounts.register('ben@example.com', 'secret').token));
-  // So long it would take.
-  await new Promise(done => setTimeout(done, 10_000));
-  expect((await picture()).pixels).toBe(before);
-  await signIn(app, token);
-  await becomes(({ pixels }) => pixels === 2 * before, 'twice the pixels');
-  await sees('The enhanced image has replaced the original');
-  expect(services.ai.creditsOf(uid)).toBe(credits - 6);
+it(
+  'brings a paid picture after a crash, to nobody but its owner, and only once',
+  async () => {
+    const credits = services.ai.creditsOf(uid);
+    const { pixels: before } = await picture();
+    await beginSharpening();
+    await crash(() => signIn(app, services.accounts.register('ben@example.com', 'secret').token));
+    // So long it would take.
+    await new Promise(done => setTimeout(done, 10_000));
+    expect((await picture()).pixels).toBe(before);
+    await signIn(app, token);
+    await becomes(({ pixels }) => pixels === 2 * before, 'twice the pixels');
+    await sees('The enhanced image has replaced the original');
+    expect(services.ai.creditsOf(uid)).toBe(credits - 6);
 
-  const isKept = `Object.keys(localStorage).some(name => name.startsWith('aiPictureTask'))`;
-  await wait(async () => !(await run(isKept)), 'the copy');
-  await crash();
-  expect((await picture()).pixels).toBe(2 * before);
-  await new Promise(done => setTimeout(done, 3000));
-  expect(await run(`kvxStores.operation.enableUndo`)).toBe(false);
-});
+    const isKept = `Object.keys(localStorage).some(name => name.startsWith('aiPictureTask'))`;
+    await wait(async () => !(await run(isKept)), 'the copy');
+    await crash();
+    expect((await picture()).pixels).toBe(2 * before);
+    await new Promise(done => setTimeout(done, 3000));
+    expect(await run(`kvxStores.operation.enableUndo`)).toBe(false);
+  },
+  LONG,
+);
 
-it('offers a paid picture after a crash when its original has gone meanwhile', async () => {
-  await beginSharpening();
-  services.simulator.faults.add({ family: 'ai', name: 'failing', path: '/status' });
-  await crash();
-  const count = () => run<number>(`QCanvasManager.canvas.getInteractiveElements().length`);
-  const before = await count();
-  await run(`(() => {
+it(
+  'offers a paid picture after a crash when its original has gone meanwhile',
+  async () => {
+    await beginSharpening();
+    services.simulator.faults.add({ family: 'ai', name: 'failing', path: '/status' });
+    await crash();
+    const count = () => run<number>(`QCanvasManager.canvas.getInteractiveElements().length`);
+    const before = await count();
+    await run(`(() => {
     const { canvas } = QCanvasManager;
     canvas.removeElements([canvas.getInteractiveElements()[0].id]);
   })()`);
-  services.simulator.faults.clear();
-  await press('Import to canvas');
-  await wait(async () => (await count()) === before, 'the picture');
-});
+    services.simulator.faults.clear();
+    await press('Import to canvas');
+    await wait(async () => (await count()) === before, 'the picture');
+  },
+  LONG,
+);
 
-it('brings a paid picture when somebody else’s version has taken the project’s place', async () => {
-  await maker.keys('Control+s');
-  await press('Save to My Space');
-  await sees('Save the project to My Space');
-  await press('Save');
-  const saved = () => [...services.cloud.projects.values()][0]?.canvasList[0]?.displays.length;
-  await wait(saved, 'the project in My Space');
-  const { pixels: before } = await picture();
-  await beginSharpening();
-  services.simulator.faults.add({ family: 'cloud', name: 'changed' });
-  await run(`QCanvasManager.canvas.addPathToViewport('M0 0H20V20Z', '#00befe', '#00befe')`);
-  const begun = await run(`performance.timeOrigin`);
-  await press('View details');
-  services.simulator.faults.clear();
-  await press('Refresh');
-  await wait(async () => (await run(`performance.timeOrigin`).catch(() => begun)) !== begun, 'the newer version');
-  maker = await Maker.of(app);
-  await wait(async () => (await picture().catch(() => undefined))?.pixels === 2 * before, 'twice the pixels');
-});
+it(
+  'brings a paid picture when somebody else’s version has taken the project’s place',
+  async () => {
+    await maker.keys('Control+s');
+    await press('Save to My Space');
+    await sees('Save the project to My Space');
+    await press('Save');
+    const saved = () => [...services.cloud.projects.values()][0]?.canvasList[0]?.displays.length;
+    await wait(saved, 'the project in My Space');
+    const { pixels: before } = await picture();
+    await beginSharpening();
+    services.simulator.faults.add({ family: 'ai', name: 'failing', path: '/status' });
+    services.simulator.faults.add({ family: 'cloud', name: 'changed' });
+    await run(`QCanvasManager.canvas.addPathToViewport('M0 0H20V20Z', '#00befe', '#00befe')`);
+    const begun = await run(`performance.timeOrigin`);
+    await press('View details');
+    services.simulator.faults.clear('cloud');
+    await press('Refresh');
+    await wait(async () => (await run(`performance.timeOrigin`).catch(() => begun)) !== begun, 'the newer version');
+    services.simulator.faults.clear();
+    maker = await Maker.of(app);
+    await wait(async () => (await picture().catch(() => undefined))?.pixels === 2 * before, 'twice the pixels');
+  },
+  LONG,
+);

@@ -56,12 +56,29 @@ const undo = async (wanted: string[]) => {
   await waitFor(async () => JSON.stringify(await sizes()) === JSON.stringify(wanted), `${wanted}`);
 };
 
-it('crops a picture in a ratio, in one step', async () => {
+/** White of its own, as a file may bring it along: 8 × 4 dots, of which the first in each row have some. */
+const giveInk = (dots: number) => {
+  const bytes = Buffer.from(Array.from({ length: 32 }, (_, i) => (i % 8 < dots ? 0 : 255)));
+  return run(`QCanvasManager.canvas.updateDisplayObjectsAttributes({
+    extraChannels: { id: 'ink', value: [{ name: 'W1', data: 'data:application/octet-stream;base64,${bytes.toString('base64')}' }] },
+  })`);
+};
+/** The part of the picture that has some. */
+const inked = async () => {
+  const address = await run<string>(`QCanvasManager.canvas.getInteractiveElements()[0].extraChannels.value[0].data`);
+  const bytes = Buffer.from(address.split(',')[1], 'base64');
+  return bytes.filter(value => value < 128).length / bytes.length;
+};
+
+it('crops a picture in a ratio, its own ink as well, in one step', async () => {
+  await giveInk(3);
   await openTool('imageCrop');
   await press('1:1');
   await save();
   expect(await sizes()).toEqual(['BITMAP 50 × 50']);
+  expect(await inked()).toBeCloseTo(1 / 4);
   await undo(['BITMAP 100 × 50']);
+  expect(await inked()).toBe(3 / 8);
 });
 
 it('leaves a picture as it is from which nothing was cropped', async () => {
@@ -106,6 +123,7 @@ it('leaves the picture selected when Escape closes a tool', async () => {
 
 it('erases by colour and by hand, step by step, and leaves out what is empty', async () => {
   await run(`QCanvasManager.canvas.selectAll()`);
+  await giveInk(4);
   await openTool('imageProcess_new');
   const colourAt = (x: number, y: number) =>
     run<number>(`document.querySelector('.studio canvas').getContext('2d').getImageData(${x}, ${y}, 1, 1).data[3]`);
@@ -118,21 +136,15 @@ it('erases by colour and by hand, step by step, and leaves out what is empty', a
   await waitFor(async () => (await colourAt(650, 200)) === 255, 'the hole to close');
   await save();
   expect(await sizes()).toEqual(['BITMAP 88 × 25']);
+  // Only below the red square.
+  expect(await inked()).toBeCloseTo(200 / 700);
   await undo(['BITMAP 100 × 50']);
+  expect(await inked()).toBe(1 / 2);
 });
 
 it('frees a subject from its background by hand, also its own ink, and can go on with it later', async () => {
   await run(`QCanvasManager.canvas.selectAll()`);
-  // White everywhere, as a file may bring it along: 8 × 4 dots.
-  const white = Buffer.alloc(32).toString('base64');
-  await run(`QCanvasManager.canvas.updateDisplayObjectsAttributes({
-    extraChannels: { id: 'ink', value: [{ name: 'W1', data: 'data:application/octet-stream;base64,${white}' }] },
-  })`);
-  /** How many dots have ink. */
-  const inked = async () => {
-    const address = await run<string>(`QCanvasManager.canvas.getInteractiveElements()[0].extraChannels.value[0].data`);
-    return Buffer.from(address.split(',')[1], 'base64').filter(value => value < 128).length;
-  };
+  await giveInk(8);
   await openTool('Cutout');
   // Without online services there is no AI to log in to.
   expect(await run(`document.querySelectorAll('.studio [role=tab]').length`)).toBe(0);
@@ -148,7 +160,7 @@ it('frees a subject from its background by hand, also its own ink, and can go on
   expect(await sizes()).toEqual(['BITMAP 100 × 50']);
   const left = await inked();
   expect(left).toBeGreaterThan(0);
-  expect(left).toBeLessThan(20);
+  expect(left).toBeLessThan(0.6);
 
   await openTool('Cutout');
   expect([await staysAt(10, 10), await staysAt(150, 200)]).toEqual([false, true]);
@@ -161,7 +173,7 @@ it('frees a subject from its background by hand, also its own ink, and can go on
     () => run(`!QCanvasManager.canvas.getInteractiveElements()[0].modifyData.name`),
     'the picture as it was',
   );
-  expect(await inked()).toBe(32);
+  expect(await inked()).toBe(1);
 });
 
 it('traces a picture in the colours of the layers', async () => {

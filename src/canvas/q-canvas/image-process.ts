@@ -10,6 +10,7 @@ import { getOpaquePixelBounds } from '../model/image-routines';
 import { pickInheritableAttributes } from '../model/inherited-attributes';
 import { createSurface, imageToSurface } from '../model/surface';
 import { ColorUtil } from '../model/svg-import';
+import { layInks, storeInks } from './own-inks';
 import type { QCanvas } from './q-canvas';
 
 /** The pixels of an element as it is seen, and where on the canvas they lie, in millimetres. */
@@ -47,11 +48,15 @@ export class ImageProcessMixin {
   }
 
   /** Puts changed pixels in the place of a bitmap, without empty borders. An empty picture changes nothing. */
-  async saveImageProcess(this: QCanvas, { id, surface, place }: EditablePicture): Promise<ElementRecord | undefined> {
+  async saveImageProcess(this: QCanvas, picture: EditablePicture): Promise<ElementRecord | undefined> {
+    const { id, surface, place } = picture;
     const [former] = this.getViewportDisplayObjects([id]);
-    const content = trim(surface);
+    let content = findContent(surface);
     if (!former || !content) return undefined;
-    const base64 = await encodePicture(content.surface);
+    const inks = await layInks(this, former, picture);
+    if (inks.length) content = findContent(lieTogether([surface, ...inks.map(ink => ink.surface)]))!;
+    const base64 = await encodePicture(cutOut(surface, content));
+    const extraChannels = inks.length ? await storeInks(inks, content) : undefined;
     if (former.destroyed) return undefined;
     const scale = { x: place.width / surface.width, y: place.height / surface.height };
     const next = this.buildElement({
@@ -60,8 +65,9 @@ export class ImageProcessMixin {
       type: DISPLAY_TYPE.BITMAP,
       base64,
       scale,
-      originWidth: content.surface.width,
-      originHeight: content.surface.height,
+      extraChannels,
+      originWidth: content.width,
+      originHeight: content.height,
       x: place.x + content.x * scale.x,
       y: place.y + content.y * scale.y,
     }) as (SceneElement & BitmapElement) | null;
@@ -190,22 +196,31 @@ export class ImageProcessMixin {
 }
 
 /** The part of a surface that isn't empty; nothing when all of it is. */
-function trim(surface: HTMLCanvasElement): { surface: HTMLCanvasElement; x: number; y: number } | undefined {
+function findContent(surface: HTMLCanvasElement): RectangleLike | undefined {
   const { width, height } = surface;
   const context = surface.getContext('2d', { willReadFrequently: true })!;
+  const whole = { x: 0, y: 0, width, height };
   // A photograph has no empty border: one row of it is enough to know.
   const isWhole = [0, height - 1].every(y => isOpaque(context.getImageData(0, y, width, 1).data));
-  if (isWhole) return { surface, x: 0, y: 0 };
+  if (isWhole) return whole;
   const pixels = context.getImageData(0, 0, width, height);
-  const bounds = getOpaquePixelBounds(pixels);
-  const isEmpty = !bounds.width && !bounds.height && !pixels.data[(bounds.y * width + bounds.x) * 4 + 3];
-  if (isEmpty) return undefined;
+  const { x, y, ...bounds } = getOpaquePixelBounds(pixels);
+  const isEmpty = !bounds.width && !bounds.height && !pixels.data[(y * width + x) * 4 + 3];
   // The bounds reach to the last pixels' near corners.
-  const size = { width: bounds.width + 1, height: bounds.height + 1 };
-  if (size.width === width && size.height === height) return { surface, x: 0, y: 0 };
-  const part = createSurface(size.width, size.height);
-  part.getContext('2d')!.drawImage(surface, -bounds.x, -bounds.y);
-  return { surface: part, x: bounds.x, y: bounds.y };
+  return isEmpty ? undefined : { x, y, width: bounds.width + 1, height: bounds.height + 1 };
+}
+
+function cutOut(surface: HTMLCanvasElement, { x, y, width, height }: RectangleLike): HTMLCanvasElement {
+  if (width === surface.width && height === surface.height) return surface;
+  const part = createSurface(width, height);
+  part.getContext('2d')!.drawImage(surface, -x, -y);
+  return part;
+}
+
+function lieTogether(surfaces: readonly HTMLCanvasElement[]): HTMLCanvasElement {
+  const all = createSurface(surfaces[0].width, surfaces[0].height);
+  for (const surface of surfaces) all.getContext('2d', { willReadFrequently: true })!.drawImage(surface, 0, 0);
+  return all;
 }
 
 function isOpaque(data: Uint8ClampedArray): boolean {

@@ -139,6 +139,18 @@ it('shows a picture from words whose answer was lost', async () => {
   expect(credits()).toBe(before - 6);
 });
 
+it('sends nothing that has a word which the service refuses', async () => {
+  const scope = effectScope();
+  const surroundings = { config: emptyConfig, warnOfCredits: vi.fn(), onGenerate: vi.fn() };
+  const { form, generate } = scope.run(() => useGeneration(surroundings))!;
+  Object.assign(form, { scene: 'Sorvane', prompt: 'a forbidden fox' });
+  useImagoraPanelStore().userCredits = credits();
+  const before = commits();
+  await generate();
+  scope.stop();
+  expect(commits()).toBe(before);
+});
+
 it('gives back what pictures cost that a closing tab would lose', async () => {
   const before = credits();
   const queue = useEnhanceTaskQueue(5, 60_000);

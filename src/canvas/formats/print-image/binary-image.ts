@@ -87,11 +87,7 @@ async function drawInk(
     for (const other of getDisplaysInRect(area, end, others, canvas.viewport)) touched.add(other);
   }
   for (const { bitmap, ink } of inks) {
-    context.save();
-    const { a, b, c, d, tx, ty } = getMatrixWithin(bitmap, canvas.viewport);
-    context.transform(a, b, c, d, tx, ty);
-    context.drawImage(cutToMask(bitmap, ink), 0, 0);
-    context.restore();
+    putInk(canvas, context, bitmap, ink);
   }
   if (!touched.size) return;
   const shot = await qCanvasShotObject(
@@ -107,6 +103,32 @@ async function drawInk(
       shot.canvas.width / shot.scaleNum,
       shot.canvas.height / shot.scaleNum,
     );
+}
+
+/** The context counts millimetres of the canvas. */
+function putInk(
+  canvas: QCanvas,
+  context: CanvasRenderingContext2D,
+  bitmap: SceneElement & BitmapElement,
+  ink: HTMLCanvasElement,
+): void {
+  context.save();
+  const { a, b, c, d, tx, ty } = getMatrixWithin(bitmap, canvas.viewport);
+  context.transform(a, b, c, d, tx, ty);
+  context.drawImage(cutToMask(bitmap, ink), 0, 0);
+  context.restore();
+}
+
+/** Draws one of a bitmap's own inks where the bitmap lies. False when it has none of that name. */
+export async function drawInkOf(
+  canvas: QCanvas,
+  context: CanvasRenderingContext2D,
+  bitmap: SceneElement,
+  name: string,
+): Promise<boolean> {
+  const ink = await getExtraChannelsCanvas(bitmap, [name]);
+  if (ink) putInk(canvas, context, bitmap as SceneElement & BitmapElement, ink);
+  return Boolean(ink);
 }
 
 /** The smallest area of whole pixels around a box, in millimetres. */
