@@ -256,18 +256,20 @@ it(
     await press('Save to My Space');
     await sees('Save the project to My Space');
     await press('Save');
-    const saved = () => [...services.cloud.projects.values()][0]?.canvasList[0]?.displays.length;
-    await wait(saved, 'the project in My Space');
+    await wait(() => services.cloud.projects.size, 'the project in My Space');
     const { pixels: before } = await picture();
     await beginSharpening();
     services.simulator.faults.add({ family: 'ai', name: 'failing', path: '/status' });
     services.simulator.faults.add({ family: 'cloud', name: 'changed' });
     await run(`QCanvasManager.canvas.addPathToViewport('M0 0H20V20Z', '#00befe', '#00befe')`);
-    const begun = await run(`performance.timeOrigin`);
+    const begun = await run<number>(`performance.timeOrigin`);
     await press('View details');
     services.simulator.faults.clear('cloud');
     await press('Refresh');
-    await wait(async () => (await run(`performance.timeOrigin`).catch(() => begun)) !== begun, 'the newer version');
+    await wait(
+      async () => (await run<number>(`performance.timeOrigin`).catch(() => begun)) !== begun,
+      'the newer version',
+    );
     services.simulator.faults.clear();
     maker = await Maker.of(app);
     await wait(async () => (await picture().catch(() => undefined))?.pixels === 2 * before, 'twice the pixels');

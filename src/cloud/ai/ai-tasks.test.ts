@@ -177,7 +177,7 @@ async function beginAnew({ projectId = 'test-project', interval = 5 } = {}) {
   return useEnhanceTaskQueue(5, interval);
 }
 const goOn = async (queue: ImageTaskQueue, { uid } = online.ann) =>
-  Promise.all((await queue.goOn(uid)).map(({ outcome }) => outcome));
+  Promise.all((await queue.goOn(uid)).map(async ({ task, outcome }) => ({ task, ...(await outcome) })));
 const kept = () => Object.keys(localStorage).filter(name => name.startsWith('aiPictureTask'));
 
 it('brings a paid picture to the next page of its project, and only to who has paid', async () => {
@@ -195,7 +195,7 @@ it('brings a paid picture to the next page of its project, and only to who has p
   expect(credits()).toBe(before - COST);
   // It hasn't reached the drawing yet.
   expect(kept()).toHaveLength(1);
-  await settleTask(found.task!);
+  await settleTask(found.task);
   expect(await goOn(await beginAnew())).toEqual([]);
 });
 
@@ -206,7 +206,7 @@ it('finds the task again that a page had sent off when it ended, and says so whe
   await vi.waitFor(() => expect(credits()).toBe(before - COST));
   const [found] = await goOn(await beginAnew());
   expect(found.imageUrl).toContain('http');
-  await settleTask(found.task!);
+  await settleTask(found.task);
 
   online.simulator.faults.add({ family: 'ai', name: 'failing', path: '/commit', times: 1 });
   void sharpen(useEnhanceTaskQueue(5, 60_000), 'two');
@@ -223,7 +223,7 @@ it('knows a project by its canvases when it comes back in another tab, unless th
   expect(await goOn(await beginAnew({ projectId: 'copy' }))).toEqual([]);
   host.answer = () => undefined;
   const [found] = await goOn(await beginAnew({ projectId: 'again' }));
-  await settleTask(found.task!);
+  await settleTask(found.task);
   expect(kept()).toEqual([]);
 });
 
