@@ -153,6 +153,16 @@ describe('bounds', () => {
 describe('stroke, offset and union', () => {
   const size = (d: string) => getPathBounds(d, { isTight: true });
 
+  it('ends for a line that is much wider than all that it goes through', () => {
+    const steps = Array.from(
+      { length: 150 },
+      (_, i) => `c${i % 7} ${i % 5} ${-i % 11} 3 ${(i % 13) - 6} ${(i % 9) - 4}`,
+    );
+    const path = new PathData().addString(`M0 0${steps.join('')}`).stroke({ width: 1e8, cap: 'round', join: 'round' });
+    const { minX, maxX } = path.getApproximateBounds().bounds;
+    expect((maxX - minX) / 1e8).toBeCloseTo(1, 1);
+  });
+
   it('grows and shrinks a square', () => {
     const square = 'M0,0L10,0L10,10L0,10Z';
     expect(size(offsetPathString(square, { offset: 5 }))).toMatchObject({ x: -5, y: -5, width: 20, height: 20 });

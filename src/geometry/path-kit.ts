@@ -200,6 +200,35 @@ function isSameBox(one: LibraryBox, other: LibraryBox): boolean {
   return sides.every(side => Math.abs(one[side] - other[side]) <= BOX_TOLERANCE);
 }
 
+/** In widths of the stroke: nobody sees more of it. */
+const SMALLEST_DETAIL = 1 / 200;
+
+/**
+ * A path that lies within its own stroke, without the steps that can't be seen of it: the library needs minutes for a
+ * hundred of them, or never ends.
+ */
+function withoutHairs(commands: readonly LibraryCommand[], halfWidth: number): readonly LibraryCommand[] {
+  const { width, height } = boxOf(commands);
+  if (Math.max(width, height) > 2 * halfWidth) return commands;
+  const least = 2 * halfWidth * SMALLEST_DETAIL;
+  let [x, y] = [0, 0];
+  let isDrawn = false;
+  return commands.filter((command, index) => {
+    const [verb, ...numbers] = command;
+    if (verb === PATH_VERB.closePath) return true;
+    const values = verb === CONIC_VERB ? numbers.slice(0, -1) : numbers;
+    const isStart = verb === PATH_VERB.moveTo;
+    const isFar = values.some((value, i) => i % 2 === 1 && Math.hypot(values[i - 1] - x, value - y) >= least);
+    const next = commands[index + 1]?.[0];
+    const isEnd = next === undefined || next === PATH_VERB.moveTo || next === PATH_VERB.closePath;
+    // Something is left of each line, however short.
+    if (!isStart && !isFar && (isDrawn || !isEnd)) return false;
+    [x, y] = values.slice(-2);
+    isDrawn = !isStart;
+    return true;
+  });
+}
+
 /** Beyond this the library's 32-bit numbers get too coarse for it. */
 const LARGEST_WORKING_EXTENT = 2 ** 16;
 const ATTEMPTS = 4;
@@ -209,10 +238,11 @@ const ATTEMPTS = 4;
  * around the origin. Where it fails, mostly because edges nearly coincide, another size may do.
  */
 function strokeEnlarged(
-  commands: readonly LibraryCommand[],
+  given: readonly LibraryCommand[],
   halfWidth: number,
   work: (path: LibraryPath, scale: number) => void,
 ): PathCommand[] {
+  const commands = withoutHairs(given, halfWidth);
   const { center, width, height } = boxOf(commands);
   const isTight = hasTightCurves(commands, halfWidth);
   const extent = Math.max(width, height) / 2 + 2 * halfWidth;
