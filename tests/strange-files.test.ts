@@ -48,6 +48,12 @@ const clippedGroups = svg(
 );
 const dashes = svg('</defs><path d="M0 0H1e308V1e308" stroke="red" stroke-dasharray="1"/>');
 
+/** A damaged file of 111 bytes that says to be 2,882 pixels wide and 62,151 high. */
+const hugePicture = Buffer.from(
+  'R0lGODlhQgAXAIAAAExpcdAgkCH5BAUAAAAALAAAAABCC8fyTNf2jed6WQAAOwAXAAACJoyPqcvtD6OctNqLs968+w+GiabqyrbuC8fyTNf2jed6WQAAO+JIluaJpurKtu4Lx/JM1/aN53pZAAA7',
+  'base64',
+);
+
 const far = line(0, 0, 1e20, 1e20);
 const rows: Group[] = [[2, 'B'], [70, 1e6], [71, 1e6], [44, 1], [45, 1]]; // prettier-ignore
 const block = (...content: Group[]) => ({ blocks: [...entity('BLOCK', [2, 'B']), ...content, ...entity('ENDBLK')] });
@@ -81,6 +87,7 @@ it.each<[string, string, () => string | Promise<Buffer>, string]>([
   ],
   ['a beginning again and again', 'a.svg', () => '<svg '.repeat(100_000), 'refused'],
   ['dashes without end', 'a.svg', () => dashes, 'elements'],
+  ['millions of pixels in a hundred bytes', 'a.gif', () => Promise.resolve(hugePicture), 'refused'],
   ['a line to where numbers end', 'a.dxf', () => write(far), '1 elements'],
   [
     'nothing in a million rows',

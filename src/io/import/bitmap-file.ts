@@ -97,7 +97,10 @@ async function loadByPage(file: File | string): Promise<BitmapResource> {
   let picture: Pick<BitmapResource, 'source' | 'file'> = { source: image, file: blob };
   if (size.width !== naturalWidth || size.height !== naturalHeight) {
     const source = createSurface(size.width, size.height);
-    source.getContext('2d')!.drawImage(image, 0, 0, size.width, size.height);
+    // Drawn from the file, the page would be silent until all of its pixels are there.
+    const pixels = await createImageBitmap(blob);
+    source.getContext('2d')!.drawImage(pixels, 0, 0, size.width, size.height);
+    pixels.close();
     picture = { source };
   }
   return {
