@@ -74,8 +74,7 @@ const FIELDS: Record<string, { from: string; kind: 'text' | 'number'; part?: key
 const LIGHT_SOURCE_IS_PLAN = ['KM540', 'KM550-CLASS-4', 'Drava'];
 
 function readField(name: string, row: MaterialRow, fallback: unknown): unknown {
-  // A recommended 0 counts.
-  if (!Object.hasOwn(FIELDS, name)) return row[name] === '' ? fallback : (row[name] ?? fallback);
+  if (!Object.hasOwn(FIELDS, name)) return row[name] || fallback;
   const { from, kind, part } = FIELDS[name];
   const whole = row[from];
   const value = (part && (whole as CodedName | undefined)?.[part]) ?? whole;
