@@ -291,6 +291,7 @@ export class App {
   async look(name: string): Promise<void> {
     if (!process.env.LOOK) return;
     await pause(600);
+    mkdirSync(process.env.LOOK, { recursive: true });
     await this.page.screenshot({ path: `${process.env.LOOK}/${name}.png` });
   }
 

@@ -84,6 +84,19 @@ it('leads from a drawing to a finished piece over the cable', async () => {
   expect(computedJobs()).toContain(laser.job!.md5);
 });
 
+it('asks nothing of the editor over a job’s screens, where its brakes are', async () => {
+  const asks = () => maker.project.evaluate(() => document.body.innerText.includes('too large to be displayed'));
+  await maker.press('Process');
+  await maker.sees('Start processing');
+  await maker.project.evaluate(() => void kvxStores.editor.updateFitSizeVisible(true));
+  await new Promise(done => setTimeout(done, 500));
+  expect(await asks()).toBe(false);
+  await maker.press('Back');
+  await waitFor(asks, 'the question');
+  await maker.press('Yes, scale it to fit on canvas');
+  await waitFor(async () => !(await asks()), 'its end');
+});
+
 it('shows what holds for the whole job when it is asked for', async () => {
   const isShown = () => maker.project.evaluate(() => document.body.innerText.includes('Processing settings'));
   expect(await isShown()).toBe(false);

@@ -3,6 +3,7 @@ import { watch } from 'vue';
 import { logger } from '@/platform/logger';
 import type { Material } from '@/protocol/materials';
 import { deviceValues } from '@/project/device-values';
+import { areJobScreensShown } from '@/project/job-screens';
 import { neighbours } from '@/project/neighbours';
 import { useMaterialStore } from './material-store';
 
@@ -10,12 +11,11 @@ import { useMaterialStore } from './material-store';
 export function followMaterialList(): void {
   const store = useMaterialStore();
   const byId = (materials: Material[]) => sortBy(materials, 'id');
-  const isJobOpen = () => Boolean(neighbours.device.ext?.reactiveData.processing.visible);
   const hasPower = () => [neighbours.device.currentPower ?? 0].flat().some(watts => Number(watts) > 0);
   let known = byId(store.materialList);
 
-  watch([() => store.materialList, isJobOpen], ([list]) => {
-    if (isJobOpen()) return;
+  watch([() => store.materialList, areJobScreensShown], ([list]) => {
+    if (areJobScreensShown()) return;
     const before = known;
     known = byId(list);
     if (isEqual(known, before)) return;

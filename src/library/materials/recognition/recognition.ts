@@ -16,6 +16,7 @@ import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { deviceValues } from '@/project/device-values';
 import { useOperationStore } from '@/project/history/operation-store';
+import { areJobScreensShown } from '@/project/job-screens';
 import { neighbours } from '@/project/neighbours';
 import {
   MATERIAL_CR_KEY,
@@ -246,7 +247,7 @@ export function recognition(state: RecognitionState, materials: Materials) {
   async function identityMaterial(path: string): Promise<void> {
     await readFrontConfig();
     if (!isQRRecognitionEnabled.value && !isCRRecognitionEnabled.value) return;
-    if (neighbours.device.ext?.reactiveData.processing.visible) return;
+    if (areJobScreensShown()) return;
     cancelRecognitionMaterial();
     materials.selectedType.value = undefined;
     materials.confirmSelectedType.value = undefined;
