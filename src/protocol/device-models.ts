@@ -7,7 +7,9 @@ export interface DeviceModel {
   alias?: string[];
   /** "LASER" when absent. */
   machineType?: 'LASER' | 'PRINT';
+  /** In the service's list of packages. */
   workspaceId: string;
+  /** Also what a tab shows, with the watts. */
   extId: string;
   /** Under which the service offers the package. */
   contentId: string;

@@ -96,7 +96,7 @@ export interface JobElement extends ScanSettings, HoldingPoints {
   common_edge?: boolean;
   /** Ways to begin beside an outline, as x0, y0, x1, y1, …: each ends on one, which is cut from there. */
   leadIns?: number[][];
-  /** G-code before this element. */
+  /** G-code before this element. What it sets holds until another one, also after the job. */
   head?: string;
   /** Written as the settings of this element's block of moves. */
   blockConfig?: Record<string, unknown>;
