@@ -46,6 +46,10 @@ const nestedClips = svg(
 const clippedGroups = svg(
   `${levels(400, i => `<clipPath id="c${i}"><circle cx="${i % 7}" r="${50 + (i % 11)}"/></clipPath>`)}</defs>${levels(400, i => `<g clip-path="url(#c${i})"><circle cx="${i % 60}" r="8"/>`)}${'</g>'.repeat(400)}`,
 );
+const fills = levels(200, i => `<path fill="url(#g${i % 60})" d="M0 ${i}h9v9"/>`);
+const openGradients = svg(
+  `</defs>${fills}${levels(60, i => `<linearGradient id="g${i}" href="#g${i + 1}"><stop stop-color="red"/>`)}${fills}`,
+);
 const dashes = svg('</defs><path d="M0 0H1e308V1e308" stroke="red" stroke-dasharray="1"/>');
 
 /** A damaged file of 111 bytes that says to be 2,882 pixels wide and 62,151 high. */
@@ -86,6 +90,7 @@ it.each<[string, string, () => string | Promise<Buffer>, string]>([
     '2 elements',
   ],
   ['a beginning again and again', 'a.svg', () => '<svg '.repeat(100_000), 'refused'],
+  ['gradients within gradients', 'a.svg', () => openGradients, '200 elements'],
   ['dashes without end', 'a.svg', () => dashes, 'elements'],
   ['millions of pixels in a hundred bytes', 'a.gif', () => Promise.resolve(hugePicture), 'refused'],
   ['a line to where numbers end', 'a.dxf', () => write(far), '1 elements'],

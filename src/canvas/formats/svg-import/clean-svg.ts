@@ -105,6 +105,9 @@ export const DAMAGE = 'damage';
 
 const SVG = 'http://www.w3.org/2000/svg';
 
+const GRADIENTS = list('linearGradient radialGradient');
+const WITHIN_GRADIENTS = new Set([...SIGNS, ...list('stop style title desc')]);
+
 /** Takes out, in place, all that a drawing doesn't need. */
 function cleanSvg(root: Element): void {
   cleanAttributes(root);
@@ -117,6 +120,19 @@ function cleanSvg(root: Element): void {
     } else if (SIGNS.has(name)) child.replaceWith(signOf(child));
     else child.remove();
   }
+  if (GRADIENTS.has(root.localName)) emptyGradient(root);
+}
+
+/**
+ * Where a gradient isn't closed, the rest of the drawing lies in it, with further gradients: the browser looks through all
+ * of it for each of them, again and again. Beside it, it is as unseen, and can be referred to as before.
+ */
+function emptyGradient(gradient: Element): void {
+  const strangers = [...gradient.children].filter(child => !WITHIN_GRADIENTS.has(child.localName));
+  if (!strangers.length) return;
+  const defs = gradient.ownerDocument.createElementNS(SVG, 'defs');
+  defs.append(...strangers);
+  gradient.after(defs);
 }
 
 function signOf(element: Element): Element {
