@@ -54,8 +54,13 @@ it('saves a text in the middle of typing, which goes on', async () => {
   await maker.keys('Backspace');
   await maker.shows({ mode: 'TEXT_EDIT', texts: ['Sommer'] });
   await app.look('text');
+  await maker.keys('Control+s');
+  await waitFor(isSaved, 'the corrected text in the file');
   await maker.keys('Escape');
-  await maker.shows({ types: 'TEXT', texts: ['Sommer'] });
+  await maker.shows({ types: 'TEXT', texts: ['Sommer'], mode: undefined });
+  // The tab hears of changes a moment later.
+  await new Promise(done => setTimeout(done, 2000));
+  expect(await isSaved()).toBe(true);
 });
 
 it('puts a new canvas into the middle when the list of canvases closes', async () => {

@@ -220,8 +220,8 @@ export interface ToolCanvas {
   setAside(isAside: boolean, except?: SceneElement): void;
   /** What snaps to what has changed. */
   refreshGuides(model?: string): void;
-  /** Tells the page what an edit has changed of the selected element. */
-  reportEdit(changedAttrs: string): void;
+  /** Tells the page what an edit has changed of the selected element. It `isKnown` if each change was told at once. */
+  reportEdit(changedAttrs: string, options?: { isKnown?: boolean }): void;
 }
 
 // ---- messages between the canvas, its plug-ins and its modes

@@ -61,9 +61,9 @@ export const ordersTo = (canvas: QCanvas): ToolCanvas => ({
       data: { model: model ?? usual, selected, unSelected },
     });
   },
-  reportEdit(changedAttrs) {
+  reportEdit(changedAttrs, options) {
     const summary = { getData: () => canvas.selectionSummary() };
-    canvas.emit(CANVAS_EVENT.SELECT_OBJECT_TRANSFORMERED, summary, changedAttrs);
+    canvas.emit(CANVAS_EVENT.SELECT_OBJECT_TRANSFORMERED, summary, changedAttrs, options);
   },
 });
 

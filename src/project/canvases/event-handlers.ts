@@ -28,6 +28,8 @@ type SummaryProvider = { getData?(): ElementRecord } & ElementRecord;
 interface CommitOptions {
   changedAttr?: any;
   selectedJSON?: ElementRecord[];
+  /** An edit has ended whose changes were told, and perhaps saved, before. */
+  isKnown?: boolean;
   [key: string]: unknown;
 }
 
@@ -89,7 +91,7 @@ function createCanvasEventHandlers(canvas: QCanvas): EventTable {
     // Read now, they are newer than what earlier events of the burst brought.
     for (const record of canvas.getMultiDisplayJSON([...unrecorded])) records.set(record.id!, record);
     const data = [...records.values()];
-    announceChange();
+    if (!changes.every(({ options }) => options.isKnown)) announceChange();
     // A mask and its picture are no elements until their edit ends: the copy takes the canvas as it would be saved.
     if (canvas.bitmapMaskEditing) recorder().recordLayerUpdateAction({ id: canvas.id });
 

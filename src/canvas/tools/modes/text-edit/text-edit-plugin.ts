@@ -222,7 +222,7 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
       else this.canvas.destroy(text);
     }
     this.#showHandles(true);
-    this.canvas.reportEdit('text');
+    this.canvas.reportEdit('text', { isKnown: true });
   }
 
   #showHandles(isShown: boolean): void {
