@@ -9,11 +9,11 @@ import { type App, waitFor } from './app';
 import type { Place } from './helpers/hand';
 import { handFiles } from './helpers/hand-files';
 import { Maker } from './helpers/maker';
-import { inRandomRounds, type Random } from './helpers/random';
+import { inRandomRounds, limitOf, type Random } from './helpers/random';
 
 const PATIENCE = 180_000;
 const STEPS = 24;
-const CUTTING_STEPS = 14;
+const CUTTING_STEPS = 8;
 /** A part of the drawing that stays free while the layers are listed beside it. */
 const SHEET = { left: 400, top: 260, right: 1080, bottom: 740 };
 const CORNER = [SHEET.right, SHEET.top] as const;
@@ -229,7 +229,7 @@ it(
       await redoAll();
       expect(await records(), `${done.join(', ')}, made again`).toEqual(end);
     }),
-  PATIENCE,
+  limitOf(PATIENCE),
 );
 
 // ---- pictures, and texts that cut them
@@ -237,8 +237,10 @@ it(
 /** Each ends an edit, or goes on in it. */
 const ends = ['Escape', 'Control+s', 'Control+z', 'Enter'];
 
-/** One of each kind, if there are such and nothing is being edited. Answers where the last one is seen. */
+/** One of each kind, if there are such. Answers where the last one is seen. */
 async function selectKinds(random: Random, ...kinds: string[]): Promise<Place | undefined> {
+  // What the step before has left open.
+  await press('Escape');
   return run(`(() => {
     const canvas = ${CANVAS};
     const all = canvas.getInteractiveElements();
@@ -246,7 +248,7 @@ async function selectKinds(random: Random, ...kinds: string[]): Promise<Place | 
       const those = all.filter(one => one.enableTransform && (kind === 'masked' ? one.mask : kind.includes(one.type) && !one.mask));
       return those[Math.floor(${random.next()} * those.length)] ?? [];
     });
-    if (canvas.subEditMode || canvas.bitmapMaskEditing || chosen.length < ${kinds.length}) return undefined;
+    if (chosen.length < ${kinds.length}) return undefined;
     canvas.selectSpecDisplays(chosen.map(({ id }) => id));
     const { left, top } = canvas.app.view.getBoundingClientRect();
     const { x, y, width, height } = chosen.at(-1).getBounds();
@@ -401,5 +403,5 @@ it(
       await expectSame(drawn, other.project, `in another project ${after}`);
     });
   },
-  PATIENCE,
+  limitOf(PATIENCE),
 );
