@@ -17,6 +17,14 @@ const inPage = <T, A>(run: (tools: DrawingTools, value: A) => T | Promise<T>, va
 const page = (content: string, attributes = '') =>
   `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" width="200" height="150" ${attributes}>${content}</svg>`;
 
+/** Ten thousand points around the middle of a page. */
+const coast = Array.from({ length: 10_000 }, (_, i) => {
+  const angle = (i / 5000) * Math.PI;
+  const reach = 60 + 6 * Math.sin(9 * angle) + Math.sin(i * i);
+  return `${(100 + reach * Math.cos(angle)).toFixed(3)} ${(75 + reach * Math.sin(angle)).toFixed(3)}`;
+});
+const slantingLines = Array.from({ length: 60 }, (_, i) => `<path d="M${i * 4} 0l-40 150"/>`).join('');
+
 /** Pixels, of up to 128 × 128: letters lie a little otherwise in each size. */
 const MOST_DIFFERENT = 20;
 
@@ -55,6 +63,9 @@ it.each(
       page(`<defs><circle id="o" cx="60" cy="60" r="50"/><clipPath id="round"><title>Round</title><use href="#o"/></clipPath>
       <clipPath id="half" clip-path="url(#round)"><path d="M0 0h60v150h-60z"/></clipPath><mask id="m" fill="white"><use href="#o"/></mask></defs>
       <rect width="200" height="150" fill="red" clip-path="url(#half)"/><g transform="translate(80 20)"><rect width="60" height="99" mask="url(#m)"/></g>`),
+    'slanting lines within a long coast': page(
+      `<clipPath id="c"><path d="M${coast.join(' ')}z"/></clipPath><g clip-path="url(#c)" stroke="navy" stroke-width="2">${slantingLines}</g>`,
+    ),
     'lines below their areas':
       page(`<g stroke="blue" stroke-width="12" fill="red" paint-order="stroke"><path d="M20 20h60v60"/>
       <path d="M20 90h60v40z" stroke-dasharray="15"/><text x="100" y="70" font-family="Lato" font-size="50">am</text></g>

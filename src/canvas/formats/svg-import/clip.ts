@@ -1,6 +1,7 @@
 import type { PathData } from '@/geometry/path-data';
 import type { Rectangle } from '@/geometry/rectangle';
 import { boxOf, combineAreas, rectangleArea, sizeOf } from './areas';
+import { nearOf } from './near';
 
 /** In pairs of edges that are held against each other. The page is silent meanwhile, for some seconds at most. */
 const MOST_FOR_ONE = 5e8;
@@ -108,6 +109,17 @@ export class Clip {
     return left >= box.left - hair && top >= box.top - hair && right <= box.right + hair && bottom <= box.bottom + hair;
   }
 
+  /** Whether its edge has a point within an upright rectangle: then it hides something of that, without a closer look. */
+  runsWithin(area: PathData): boolean {
+    const { left, top, right, bottom } = boxOf(area);
+    let isFound = false;
+    this.path.forEachCommand(({ values }) => {
+      const [x, y] = values.slice(-2);
+      isFound ||= x > left && x < right && y > top && y < bottom;
+    });
+    return isFound;
+  }
+
   /** The same clip as far as a box is concerned, with little of what lies elsewhere: thousands of dots may be cut by it. */
   around(box: Rectangle): Clip {
     this.#asked += this.path.commandCount;
@@ -133,7 +145,8 @@ export class Clip {
         ? { x: x + start * width, y, width: HALF * width, height }
         : { x, y: y + start * height, width, height: HALF * height },
     );
-    if (!this.reading.affords(this.path, half)) return this;
-    return new Clip(combineAreas(this.path, half, 'INTERSECT'), this.reading);
+    const near = nearOf(this.path, half);
+    if (!this.reading.affords(half, near)) return this;
+    return new Clip(combineAreas(half, near, 'INTERSECT'), this.reading);
   }
 }

@@ -7,6 +7,7 @@ import { NO_PAINT, readSvgPaints, type SvgPaints } from '../../model/svg-import'
 import { areaOf, boxOf, combineAreas, rectangleArea } from './areas';
 import type { Clip, ClipReading } from './clip';
 import { strokeArea } from './clips';
+import { nearOf } from './near';
 import { flattenOutline, outlineOf } from './outlines';
 
 /** A part of a shape that becomes an element of its own, in the shape's units. */
@@ -26,8 +27,10 @@ export function clipOver(box: Rectangle, clip: Clip, reading: ClipReading): Clip
   if (!near.reaches(box, hair)) return near;
   const [width, height] = [box.width - 2 * hair, box.height - 2 * hair].map(size => Math.max(hair, size));
   const whole = rectangleArea({ x: box.x + hair, y: box.y + hair, width, height });
-  if (!reading.affords(whole, near.path)) return near;
-  return combineAreas(whole, near.path, 'DIFFERENCE').commandCount ? near : undefined;
+  if (near.runsWithin(whole)) return near;
+  const path = nearOf(near.path, whole);
+  if (!reading.affords(whole, path)) return near;
+  return combineAreas(whole, path, 'DIFFERENCE').commandCount ? near : undefined;
 }
 
 /** Dashes and gaps in the shape's units. */
@@ -80,7 +83,9 @@ export function partsOfShape(element: SVGGraphicsElement, style: CSSStyleDeclara
   const { matrix, paints, reading } = cut;
   if (!outline || !matrix.determinant) return [];
   const size = cut.scale * Math.sqrt(Math.abs(matrix.determinant));
-  let seen = cut.clip?.path.clone().transform(matrix.clone().invert());
+  const hasLine = paints.stroke.kind !== 'none';
+  const reach = cut.clip && cut.linesAsAreas && hasLine ? strokeArea(outline, style) : outline;
+  let seen = cut.clip && nearOf(cut.clip.path.clone().transform(matrix.clone().invert()), reach);
   if (seen && !reading.affords(outline, seen)) {
     reading.omit('clip');
     seen = undefined;
@@ -100,7 +105,7 @@ export function partsOfShape(element: SVGGraphicsElement, style: CSSStyleDeclara
   const within = (area: PathData) => (seen ? combineAreas(area, seen, 'INTERSECT') : area);
 
   const hasFill = paints.fill.kind !== 'none';
-  if (paints.stroke.kind === 'none') {
+  if (!hasLine) {
     if (hasFill) add(within(areaOf(outline, style.fillRule)), 'fill');
     return parts;
   }
