@@ -2,6 +2,7 @@ import { cloneDeep, pick } from 'lodash-es';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import { neighbours } from '@/project/neighbours';
+import { useDisplayStore } from '@/project/stores/display-store';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { DATA_SOURCE_EVENTS } from '@/protocol/processing';
@@ -59,6 +60,9 @@ export async function saveCanvasData(
     return;
   }
   const editor = useEditorStore();
+  // What is selected stays behind on the template's canvas, and the panels mustn't show it any more.
+  editor.resetCurrentState();
+  useDisplayStore().resetDisplayPanelAttrs();
   const added: string[] = [];
   try {
     for (const { records, groups } of results) {
