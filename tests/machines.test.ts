@@ -106,7 +106,7 @@ it('connects over the cable, sends a job and follows it to the end', async () =>
       const data = { gcode: 'tasks/job.gcode', name: 'job.gcode' };
       await connection.uploadFile({ data, onProgress: (step: number) => steps.push(step) });
       const { apis } = connection;
-      return { info, steps, facts: await apis.facts(), job: await apis.job(), start: await apis.start('"task 1"') };
+      return { info, steps, facts: await apis.facts(), job: await apis.job(), start: await apis.start('"job"') };
     },
     overSerial.path,
     COMMAND,

@@ -100,7 +100,11 @@ it(
       });
     await Promise.all([1, 2, 3].map(() => open('/nowhere/box.kvx')));
     await open('/nowhere//there/../box.kvx');
-    expect((await tabs()).map(({ name }) => name)).toEqual(['Untitled', 'box']);
+    const names = async () => (await tabs()).map(({ name }) => name);
+    await expect.poll(names).toEqual(['Untitled', 'box']);
+    // Nor does another one come later.
+    await new Promise(done => setTimeout(done, 1000));
+    expect(await names()).toEqual(['Untitled', 'box']);
   },
   PATIENCE,
 );
