@@ -241,7 +241,8 @@ export class App {
   async editor(known: ReadonlySet<string> = new Set()): Promise<Frame> {
     const isReady = () =>
       Boolean(document.querySelector('#canvasContainer canvas') && !document.querySelector('#loading')) &&
-      'kvxStores' in window;
+      'kvxStores' in window &&
+      !kvxStores.project.projectLoading;
     let patience = Date.now() + 15_000;
     const find = async () => {
       // The frame that is there at first may give way to another one.

@@ -44,7 +44,11 @@ const startAgain = async (answer: 'Recover' | 'Discard') => {
 /** What the project's page has, whichever it is by now. */
 const inProject = <T>(read: () => T) => app!.ask(app!.projects()[0], read);
 const isDrawn = () =>
-  inProject(() => globalThis.QCanvasManager?.canvas?.viewport.getInteractiveElements().length === 1);
+  inProject(
+    () =>
+      globalThis.kvxStores?.project.projectLoading === false &&
+      QCanvasManager.canvas?.viewport.getInteractiveElements().length === 1,
+  );
 const comesBack = () => waitFor(isDrawn, 'the drawing', 60_000);
 
 /** An application with a project that has one shape: that of the test before, unless it has broken that. */

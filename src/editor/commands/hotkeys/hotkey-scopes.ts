@@ -6,6 +6,7 @@ import { KVX_EDITOR_TEXT_EDIT } from '@/project/clipboard/q-clipboard';
 import { renderClipboardFile, renderClipboardText } from '@/project/clipboard/render-clipboard';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { SCOPE_TYPES } from '@/project/stores/editor/getters';
+import { useProjectState } from '@/project/stores/project-state';
 import { hasOpenDialog } from '@/ui';
 import { applyPendingInput } from '@/ui/inputs/pending-input';
 
@@ -110,8 +111,9 @@ export function manageHotkeyScope({ classToScopeMap }: { classToScopeMap: [selec
   const isFading = (): boolean =>
     [holder, document.activeElement].some(element => element?.closest('[class*="-leave-active"]')) && !hasOpenDialog();
 
-  /** What follows a click at once finds the scope that the click has made. */
+  /** What follows a click at once finds the scope that the click has made. A project that is still coming has none. */
   const readActive = (): string => {
+    if (useProjectState().projectLoading) return 'loading';
     evaluate.flush();
     return isFading() ? getRootHotkeyScope() : active;
   };
