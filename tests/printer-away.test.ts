@@ -26,17 +26,20 @@ const lists = async (...now: string[]) => {
   await waitFor(async () => (await listedJobs(bar)).now.join() === now.join(), `the jobs ${now}`, PATIENCE);
 };
 
-// After the restart the list of jobs isn't yet as it was: open.
-it.skip('keeps its project and its prints while it is away, also over a restart', { timeout: 240_000 }, async () => {
+it('keeps its project and its prints while it is away, also over a restart', { timeout: 240_000 }, async () => {
   maker = await Maker.start({ cable, dataFolder });
   await maker.connect('Shirt printer');
   await maker.draw('M50 50H200V250H50Z');
   await maker.app.saveInto(dataFolder);
   await maker.keys('Control+s');
   const name = await waitFor(() => readdirSync(dataFolder).find(file => file.endsWith('.kvx')), 'the file');
+  let count = 0;
   const print = async () => {
     await maker!.press('Print');
     await maker!.click('#processBtn:enabled');
+    // It is listed a moment before.
+    count++;
+    await waitFor(() => printer.prints!.list.length === count, 'the print at the printer');
   };
   await print();
   await lists('PRINTING');

@@ -192,7 +192,7 @@ export class ProcessingTaskManager {
         this.take(task.id);
         this.archive(task);
       }
-      if (task.currentStatus !== START_PROCESS) void taskManager.updateTask(task);
+      if (task.currentStatus !== START_PROCESS) void this.keep(task);
     } else if (!task && this.isTakenUp(update)) {
       this.processingTasks.unshift(update);
       void this.keep(update);
@@ -200,7 +200,7 @@ export class ProcessingTaskManager {
     this.tell();
   }
 
-  /** At once: this page may crash, and must know afterwards what the machine works on. */
+  /** At once: this page may crash or be closed, and the next one must know what the machine works on. */
   private async keep(task: TaskRecord): Promise<void> {
     await taskManager.updateTask(task);
     await taskManager.writeTaskList();
@@ -230,6 +230,7 @@ export class ProcessingTaskManager {
     this.processingTasks.splice(last + 1, 0, record);
     taskManager.addTaskList([record, ...list]);
     this.tell();
+    await taskManager.writeTaskList();
   };
 
   /** The printer has its whole queue in mind: what it says goes on is in progress, whatever has become of its row. */
@@ -251,6 +252,7 @@ export class ProcessingTaskManager {
   readonly updateTjTasks = async (records: TaskRecord[]): Promise<void> => {
     if (records.length === 0) return;
     let list = [...(await taskManager.readTaskList())];
+    let hasNews = false;
     for (const record of records) {
       const index = list.findIndex(({ id }) => id === record.id);
       if (index < 0) {
@@ -266,10 +268,13 @@ export class ProcessingTaskManager {
           if (dropped) list = list.filter(({ id }) => id !== dropped.id);
         }
       } else if (isEnded(record)) merge(this.historyTasks.find(({ id }) => id === record.id) ?? {}, record);
+      hasNews ||= list[index].currentStatus !== record.currentStatus;
       list = list.map(entry => (entry.id === record.id ? merge({ ...entry }, record) : entry));
     }
     taskManager.addTaskList(list);
     this.tell();
+    // Its time can wait.
+    if (hasNews) await taskManager.writeTaskList();
   };
 
   readonly setCurrentTaskToHistory = async (id: string): Promise<void> => {
@@ -279,6 +284,7 @@ export class ProcessingTaskManager {
     const list = await taskManager.readTaskList();
     if (list.some(record => record.id === id))
       taskManager.addTaskList(list.map(record => (record.id === id ? { ...record, manualSet: true } : record)));
+    await taskManager.writeTaskList();
   };
 
   readonly getTaskDetail = (id: string): TaskRecord | undefined =>
