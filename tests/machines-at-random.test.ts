@@ -21,9 +21,13 @@ const benches = [
 ];
 const history: string[] = [];
 
+const firstOf = (bench: Bench) => benches.find(({ computer }) => computer === bench.computer)!;
+/** A window is introduced to its first machine only while that rests. */
+const mayOpen = (bench: Bench) => firstOf(bench).isOpen || !firstOf(bench).site.isAtWork;
+
 /** When its turn comes: few rounds need all of them. */
 async function open(bench: Bench): Promise<void> {
-  const first = benches.find(({ computer }) => computer === bench.computer)!;
+  const first = firstOf(bench);
   if (!first.isOpen) await first.beginWithComputer();
   if (!bench.isOpen) await bench.begin();
 }
@@ -332,7 +336,7 @@ it(
     await inRandomRounds({ rounds: 1 }, async random => {
       for (let step = 0; step < 8; step++) {
         // Opening one takes longer than all that is done there.
-        const bench = random.pick(random.chance(0.8) ? benches.filter(({ isOpen }) => isOpen) : benches);
+        const bench = random.pick(benches.filter(random.chance(0.8) ? ({ isOpen }) => isOpen : mayOpen));
         await open(bench);
         const possible = Object.entries(deeds).filter(
           ([, deed]) =>
