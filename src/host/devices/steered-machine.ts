@@ -3,9 +3,11 @@ import type { MachineOrders, MachineReport, OrderName } from '@/protocol/machine
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import type { MachineMessage } from './framing';
 
-const { BEFORE_START, START_PROCESS, PAUSE_PROCESS, FRAME_READY, FRAME_WORKING } = PROCESSING_EVENT;
+const { BEFORE_START, START_PROCESS, PAUSE_PROCESS, FRAME_READY, FRAME_WORKING, PAUSED, PRINTING } = PROCESSING_EVENT;
 const JOB: string[] = [BEFORE_START, START_PROCESS, PAUSE_PROCESS];
 const FRAMING: string[] = [FRAME_READY, FRAME_WORKING];
+const HELD: unknown[] = [PAUSE_PROCESS, PAUSED];
+const GOES_ON: string[] = [START_PROCESS, PRINTING];
 
 /** What a machine does once it obeys. */
 const OBEYS: Record<OrderName, (status: string) => boolean> = {
@@ -25,6 +27,8 @@ const TAKES_BACK: Partial<Record<OrderName, OrderName[]>> = {
 };
 const REPEAT = 300;
 const PATIENCE = 3000;
+/** A machine that hasn't spoken for so long is out of reach, or may be. */
+const SILENCE = 1000;
 
 /** Gives the machine's answer, or nothing when there is none in time; fails without a connection. */
 export type AskMachine = (cmd: string, timeout: number, args?: string) => Promise<unknown>;
@@ -39,6 +43,12 @@ interface RunningOrder {
 const holds = ({ prints = [] }: MachineReport, job: string) =>
   prints.some(({ taskId, ended }) => taskId === job && !ended);
 
+/** What becomes of a job that it has, also of one that waits. */
+function stateOf({ status, taskId, prints }: MachineReport, job: string): string | undefined {
+  const print = prints?.find(one => one.taskId === job && !one.ended);
+  return print?.status ?? (taskId === job && JOB.includes(status) ? status : undefined);
+}
+
 /** What a machine with a queue does with the other jobs says nothing of this one. */
 function obeys({ name, taskId }: Omit<RunningOrder, 'end'>, report: MachineReport): boolean {
   if (!taskId || !report.prints) return OBEYS[name](report.status);
@@ -52,6 +62,8 @@ export class SteeredMachine {
   /** When the list of jobs has heard of it. */
   toldAt = 0;
   private readonly running = new Set<RunningOrder>();
+  /** A job whose Stop it couldn't hear, and what it did with that. */
+  private missed?: { job: string; state?: string };
 
   constructor(
     readonly connectIdentity: string,
@@ -85,7 +97,17 @@ export class SteeredMachine {
     }
     this.heardAt = performance.now();
     for (const order of [...this.running]) if (obeys(order, this.last)) order.end();
+    this.catchUp(this.last);
     return this.last;
+  }
+
+  /** It is back, and the job stays cancelled, unless somebody there has let it go on. */
+  private catchUp(report: MachineReport): void {
+    const { missed } = this;
+    this.missed = undefined;
+    const now = missed && stateOf(report, missed.job);
+    if (!now || (HELD.includes(missed.state) && GOES_ON.includes(now))) return;
+    this.order('stop', missed.job).catch((error: unknown) => console.error('=> stop once it is back', error));
   }
 
   lost(): void {
@@ -111,6 +133,7 @@ export class SteeredMachine {
   async order(name: OrderName, job = this.hasJob ? this.last?.taskId : undefined): Promise<void> {
     const { withdraw } = this.orders;
     const taskId = withdraw && job;
+    const state = job && this.last && stateOf(this.last, job);
     const isWithdrawal = Boolean(taskId) && name === 'stop';
     const command = isWithdrawal ? withdraw : this.orders[name];
     if (!command) throw new Error(`The machine knows no such order (${name}).`);
@@ -148,7 +171,12 @@ export class SteeredMachine {
       // A lost connection may be back in a moment, and the machine works on meanwhile.
       const onFailure = isBrake ? () => {} : end;
       const order = { name, taskId, end };
-      const limit = setTimeout(() => end(new Error(`The machine doesn’t answer (${name}).`)), PATIENCE);
+      const giveUp = () => {
+        const isSilent = performance.now() - this.heardAt > SILENCE;
+        if (name === 'stop' && job && isSilent) this.missed = { job, state };
+        end(new Error(`The machine doesn’t answer (${name}).`));
+      };
+      const limit = setTimeout(giveUp, PATIENCE);
       const repetition = isBrake ? setInterval(() => void sayAgain().catch(onFailure), REPEAT) : undefined;
       this.running.add(order);
       say().catch(onFailure);

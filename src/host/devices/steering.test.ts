@@ -228,6 +228,30 @@ it.each([
   expect(await stopping).toBe(true);
 });
 
+it.each([
+  ['runs on', 'START_PROCESS', undefined, 'CANCEL_PROCESS'],
+  ['is held', 'PAUSE_PROCESS', undefined, 'CANCEL_PROCESS'],
+  ['is let go on by hand', 'PAUSE_PROCESS', (line: Line) => line.machine.pressButton(), 'START_PROCESS'],
+  ['has given way to another one', 'START_PROCESS', (line: Line) => line.begin('next'), 'START_PROCESS'],
+])('keeps to a Stop until the machine is back, for a job that %s', async (_, before, meanwhile, after) => {
+  const [line] = lines as [Line];
+  line.begin('job');
+  if (before === 'PAUSE_PROCESS') await order('pause');
+  line.isCut = true;
+  steering.lost(line.id);
+  const stopping = expect(order('stop')).rejects.toThrow('doesn’t answer');
+  await pass(60_000);
+  await stopping;
+  line.losesAnswer = () => true;
+  meanwhile?.(line);
+  expect(line.state).toBe(meanwhile ? after : before);
+  line.isCut = false;
+  line.losesAnswer = () => false;
+  steering.entrust(line.id, orders);
+  await pass(500);
+  expect(line.state).toBe(after);
+});
+
 it('steers a machine that is back before any page has handed it over again', async () => {
   const [line, other] = lines as [Line, Line];
   const closed = new HeardViews();
