@@ -2,7 +2,6 @@ import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { App, waitFor } from './app';
 import { Bench, CableSite, Computer, NetworkSite, pause, type Site, type State } from './helpers/benches';
-import { Maker } from './helpers/maker';
 import { network } from './helpers/own-network';
 import { inRandomRounds, type Random } from './helpers/random';
 
@@ -277,9 +276,8 @@ const deeds: Record<string, Deed> = {
         return now !== null && now !== before;
       };
       await waitFor(isNew, 'the new tab bar', 60_000);
-      // It asks about projects that have crashed before.
       await pause(1000);
-      await new Maker(computer.app, await computer.tabBar()).pressIfThere('Discard');
+      await computer.leaveLostProjects();
       await computer.showList(true);
       await computer.showList(false);
     },
@@ -352,6 +350,8 @@ it(
         // Between two prints a printer rests for a moment, and then goes on by itself.
         const isSettled = () => sites.every(site => site.isAtWork || site.waiting.length === 0);
         await waitFor(isSettled, 'the next print');
+        for (const { computer } of benches.filter(one => one.isOpen && one === firstOf(one)))
+          await computer.leaveLostProjects();
         const others = sites.filter(site => site !== bench.site);
         const before = others.map(({ summary }) => summary);
         try {

@@ -37,6 +37,15 @@ export class Computer {
     if (isOther) await (await this.hand()).click('#taskListButton');
   }
 
+  /** What has crashed before, the tab bar offers once it has begun anew and no machine works. */
+  async leaveLostProjects(): Promise<void> {
+    const bar = await this.tabBar();
+    const isAsking = () => document.body.innerText.includes('Restore project');
+    const isOver = async () =>
+      !(await bar.evaluate(isAsking)) || (await (await this.hand()).pressIfThere('Discard', bar), false);
+    await waitFor(isOver, 'the end of the question');
+  }
+
   /** The buttons of a job in the list of jobs, which are there before it opens. */
   async offers(job: string): Promise<string[]> {
     const bar = await this.tabBar();

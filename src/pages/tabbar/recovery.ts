@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core';
 import { gtmProjectCrash, gtmProjectRecover, gtmSoftwareStart } from '@/platform/analytics/application-events';
 import { GTM_SOURCE } from '@/platform/analytics/sources';
 import { basename } from '@/platform/files/read-file';
@@ -5,6 +6,7 @@ import { logger } from '@/platform/logger';
 import { FileType, PROJECT_TAB_KEY } from '@/protocol/view-events';
 import { getBridge } from '@/platform/get-bridge';
 import { CacheProjectManager } from '@/recovery/copy-folders';
+import { jobRuns } from './messages/job-runs';
 import { useGuideStore } from './stores/guide-store';
 import { useHeaderStore } from './stores/header-store';
 import { useModalStore } from './stores/modal-store';
@@ -31,7 +33,7 @@ async function findLostProjects(): Promise<string[]> {
   return lost;
 }
 
-/** Offers the projects that the last run left behind. True when the user takes them back. */
+/** Offers the projects that the last run left behind. True when the user takes them back at once. */
 export async function restoreProjects(): Promise<boolean> {
   const paths = await findLostProjects();
   // The answer waits for the graphics processor, which may take seconds; the user doesn't.
@@ -39,7 +41,16 @@ export async function restoreProjects(): Promise<boolean> {
     .then(about => gtmSoftwareStart({ type: paths.length > 0 ? 'abnormal' : 'normal', ...about }))
     .catch((error: unknown) => logger.warn('=> recovery', error));
   if (paths.length === 0) return false;
+  if (!jobRuns()) return offer(paths);
+  // This page begins anew beside a machine that works, and the question would cover its brakes.
+  until(jobRuns)
+    .toBe(false)
+    .then(() => offer(paths))
+    .catch((error: unknown) => logger.error('=> recovery', error));
+  return false;
+}
 
+async function offer(paths: string[]): Promise<boolean> {
   const answer = useModalStore()
     .ask({
       title: 'common.project.project_restore',
