@@ -6,7 +6,7 @@ export interface BoxedPiece {
   high: readonly [number, number];
 }
 
-const boxed = (points: Piece): BoxedPiece => {
+export const boxed = (points: Piece): BoxedPiece => {
   const [low, high] = [
     [Infinity, Infinity],
     [-Infinity, -Infinity],
