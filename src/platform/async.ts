@@ -36,14 +36,16 @@ export async function retryAsync<Value>(
   fn: () => Promise<Value> | Value,
   options: RetryOptions<Value>,
 ): Promise<Value> {
+  let cause: unknown;
   for (let attempt = 1; attempt <= options.maxTry; attempt++) {
     try {
       const result = await fn();
       if (options.until(result)) return result;
-    } catch {
-      // Tried again below.
+      cause = undefined;
+    } catch (error) {
+      cause = error;
     }
     if (attempt < options.maxTry) await delay(options.delay);
   }
-  throw new Error('function did not complete within allowed number of attempts');
+  throw new Error('function did not complete within allowed number of attempts', { cause });
 }

@@ -19,8 +19,9 @@ import { useAiFilterQueue } from './filters/filter-tasks';
 import { useGeneration } from './panel/use-generation';
 import { useImagoraPanelStore } from './panel-store';
 import { emptyConfig, type HistoryTask } from './panel-types';
-import { simulateProgress, type ImageTaskQueue } from './pictures/image-task-queue';
+import { simulateProgress, type ImageTaskQueue, type TaskOutcome } from './pictures/image-task-queue';
 import { settleTask } from './pictures/kept-tasks';
+import { downloadPicture } from './pictures/result-picture';
 import { useEnhanceTaskQueue } from './pictures/sharpen';
 
 const TASK = '/ai/v3/mindloom/task';
@@ -164,6 +165,31 @@ it('gives back what pictures cost that a closing tab would lose', async () => {
   );
   expect(credits()).toBe(before);
   expect(kept()).toEqual([]);
+});
+
+it('fetches a paid picture again that couldn’t be had, unless it is gone', async () => {
+  const before = credits();
+  const queue = useEnhanceTaskQueue(5, 5);
+  const wanted = { originDisplayId: 'e1', thumbnail: picture };
+  const bring = async (outcome: TaskOutcome, name = '') => {
+    if (outcome.imageUrl)
+      await queue.deliver(outcome.task, async () => void (await downloadPicture(outcome.imageUrl + name)));
+  };
+  const first = await sharpen(queue, 'one');
+  online.simulator.faults.add({ family: 'storage', name: 'failing' });
+  await expect(bring(first)).rejects.toThrow();
+  online.simulator.faults.clear();
+  online.signIn(online.ben);
+  expect(queue.findWaiting(wanted)).toBeUndefined();
+  online.signIn();
+  const again = await queue.fetchAgain(queue.findWaiting(wanted)!);
+  expect(again.imageUrl).toBe(first.imageUrl);
+  await bring(again);
+  expect(queue.findWaiting(wanted)).toBeUndefined();
+  expect(credits()).toBe(before - COST);
+
+  await expect(bring(again, '-gone')).rejects.toThrow();
+  expect([queue.findWaiting(wanted), kept()]).toEqual([undefined, []]);
 });
 
 // ---- another page

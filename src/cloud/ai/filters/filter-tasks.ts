@@ -8,7 +8,7 @@ import { useEditorStore } from '@/project/stores/editor-store';
 import { QCanvasManager } from '@/project/canvases/registry';
 import { projectSource } from '@/recovery/project-source';
 import { buildAIParams } from '../pictures/build-ai-params';
-import { ImageTaskQueue, type TaskOutcome } from '../pictures/image-task-queue';
+import { ImageTaskQueue, type ImageTask, type TaskOutcome } from '../pictures/image-task-queue';
 import { settleTask } from '../pictures/kept-tasks';
 import { offerPicture } from '../pictures/offer-picture';
 import { isStillShown, replacePicture } from '../pictures/result-picture';
@@ -64,10 +64,21 @@ async function findSource(id: string): Promise<{ freezeUrl: string; base64: stri
 
 const queue = () => useEditorStore().aiFilterQueue as ImageTaskQueue;
 
+/** Restyled and paid already, but it couldn't be had. */
+export function findWaitingFilter(displayId: string, filterName: string): ImageTask | undefined {
+  const { currentUrl } = useBitmapCloudStore().getDisplayJSON(displayId) ?? {};
+  const thumbnail = readFilterData(displayId)?.params.freezeUrl || (currentUrl as string | undefined);
+  return thumbnail
+    ? queue().findWaiting({ originDisplayId: displayId, thumbnail, aiFilterName: filterName })
+    : undefined;
+}
+
 /** Has a bitmap restyled. It can be worked on meanwhile; what comes back replaces it in one step. */
 export function createAiFilterTask(displayId: string, filterName: string): Promise<void> {
   const { account } = projectSource();
   return follow(displayId, filterName, async () => {
+    const waiting = findWaitingFilter(displayId, filterName);
+    if (waiting) return queue().fetchAgain(waiting);
     const { freezeUrl, base64 } = await findSource(displayId);
     const task = {
       originDisplayId: displayId,
@@ -105,7 +116,7 @@ async function follow(displayId: string, filterName: string, begin: () => Promis
     }
     const { imageUrl: url, sourceCanvasId: canvasId, task } = outcome;
     const picture = { displayId, filterName, url, freezeUrl: task.thumbnail, canvasId };
-    await afterEnhanceSuccess(picture, () => void settleTask(task));
+    await queue().deliver(task, () => afterEnhanceSuccess(picture, task));
     report('success', null);
   } catch (error) {
     logger.warn('=> AI filter', error);
@@ -125,8 +136,7 @@ interface FilteredPicture {
   canvasId: string;
 }
 
-/** `settle`: the user has the picture, or doesn't want it. */
-async function afterEnhanceSuccess(result: FilteredPicture, settle: () => void): Promise<void> {
+async function afterEnhanceSuccess(result: FilteredPicture, task: ImageTask): Promise<void> {
   if (!isStillShown(result.displayId, result.canvasId)) {
     const texts = {
       missing: 'editor.v1_0.aiFilter.imageMissing',
@@ -135,12 +145,12 @@ async function afterEnhanceSuccess(result: FilteredPicture, settle: () => void):
       inserted: 'editor.v1_0.aiFilter.canvasInsertionSuccessful',
       discard: 'editor.v1_0.aiFilter.discard',
     } as const;
-    offerPicture(result.url, `${crypto.randomUUID()}.png`, texts, settle);
+    offerPicture(result.url, `${crypto.randomUUID()}.png`, texts, task);
     return;
   }
   await whileLoading(REPLACING, () => updateBitmap(result));
   tell('success', 'editor.v1_0.aiFilter.generationComplete');
-  settle();
+  void settleTask(task);
 }
 
 /** Shows a filter's picture in one step. Rejects when it can't be had: then the bitmap keeps the one it has. */

@@ -1,3 +1,4 @@
+import { isMatch } from 'lodash-es';
 import { shallowReactive } from 'vue';
 import { commitTask, findLostTask, takeTask, type CommittedTask } from '@/cloud/ai-task-service';
 import { createPromiseHandler, delay } from '@/platform/async';
@@ -14,6 +15,7 @@ import { projectSource, type Account } from '@/recovery/project-source';
 import type { TextKey } from '@/texts';
 import { useImagoraPanelStore } from '../panel-store';
 import { forgetTask, keepTask, findKeptTasks } from './kept-tasks';
+import { whyNotDownloaded } from './result-picture';
 import { GENERATION_FAILED, TaskFailure } from './task-failure';
 
 /** The account has as many tasks as the service takes. */
@@ -45,6 +47,9 @@ export type NewImageTask = Pick<
   ImageTask,
   'originDisplayId' | 'taskName' | 'thumbnail' | 'thumbnailBase64' | 'aiFilterName'
 >;
+
+/** Of what it is made, and how. */
+export type WantedPicture = Pick<ImageTask, 'originDisplayId' | 'thumbnail' | 'aiFilterName'>;
 
 /**
  * A finished task's picture, or the key of the text that tells of its cancel. The task is kept until whoever gets the
@@ -90,6 +95,8 @@ export class ImageTaskQueue {
   readonly #beginning = new Map<Promise<ImageTask>, string>();
   /** Tasks that the service was told to stop, and whether it has confirmed that. */
   readonly #calledOff = new WeakMap<ImageTask, boolean>();
+  /** Finished tasks whose pictures couldn't be had so far. */
+  readonly #waiting = new Set<ImageTask>();
 
   constructor(
     private readonly kind: TaskKind,
@@ -114,6 +121,29 @@ export class ImageTaskQueue {
     return this.#follow(record, () =>
       commitTask(body, account, () => imageEnhance(body, account.token), this.interval),
     );
+  }
+
+  /** Brings a finished task's picture into the drawing, now or when the same is asked for again. */
+  async deliver(task: ImageTask, bring: () => Promise<void>): Promise<void> {
+    try {
+      await bring();
+    } catch (error) {
+      const reason = whyNotDownloaded(error);
+      if (reason === 'out of reach') this.#waiting.add(task);
+      else if (reason === 'gone') forgetTask(task);
+      throw error;
+    }
+  }
+
+  /** A picture that is paid already, but couldn't be had. */
+  findWaiting(wanted: WantedPicture): ImageTask | undefined {
+    const { uid } = projectSource().account;
+    return [...this.#waiting].find(task => task.uid === uid && isMatch(task, wanted));
+  }
+
+  fetchAgain(task: ImageTask): Promise<TaskOutcome> {
+    this.#waiting.delete(task);
+    return this.#follow(task, async () => ({ task_id: task.taskId }));
   }
 
   /** Goes on with what somebody had begun before this page, and gives each task with its outcome. */

@@ -2,6 +2,8 @@ import { h } from 'vue';
 import { useMessageStore } from '@/platform/message-store';
 import MessageEnhanceContent from '@/project/components/message-enhance-content.vue';
 import { t, type TextKey } from '@/texts';
+import type { ImageTask } from './image-task-queue';
+import { forgetTask, settleTask } from './kept-tasks';
 import { placePicture } from './result-picture';
 import { tell, tellFailure, whileLoading } from './task-messages';
 
@@ -14,24 +16,22 @@ interface OfferTexts {
   discarded?: TextKey;
 }
 
-/**
- * Lets the user decide on a result whose original has gone, or lies on a canvas that isn't shown. `settle`: they have.
- */
-export function offerPicture(url: string, name: string, texts: OfferTexts, settle: () => void): void {
+/** Lets the user decide on a result whose original has gone, or lies on a canvas that isn't shown. */
+export function offerPicture(url: string, name: string, texts: OfferTexts, task: ImageTask): void {
   const insert = async () => {
     try {
       await whileLoading(texts.inserting, () => placePicture(url, name));
       tell('info', texts.inserted);
-      settle();
+      void settleTask(task);
     } catch (error) {
       tellFailure(error);
       // It is paid, so it stays on offer.
-      offerPicture(url, name, texts, settle);
+      offerPicture(url, name, texts, task);
     }
   };
   const discard = () => {
     if (texts.discarded) tell('info', texts.discarded);
-    settle();
+    forgetTask(task);
   };
   const links = [
     { text: t(texts.insert), onclick: insert },

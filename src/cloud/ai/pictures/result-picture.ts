@@ -19,6 +19,13 @@ export const downloadPicture = (url: string): Promise<Blob> =>
     until: () => true,
   });
 
+/** Why a picture couldn't be downloaded: it isn't there, or it may be had later. Nothing when that wasn't the reason. */
+export function whyNotDownloaded(error: unknown): 'gone' | 'out of reach' | undefined {
+  const { cause } = Object(error) as Error;
+  if (!(cause instanceof TransportError)) return undefined;
+  return cause.code === 'ERR_BAD_REQUEST' ? 'gone' : 'out of reach';
+}
+
 /** A picture of the service's, as a data address. Rejects when it can't be had or isn't one. */
 export async function transformEnhanceUrlToFile(
   url: string,

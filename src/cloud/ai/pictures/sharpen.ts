@@ -6,7 +6,7 @@ import { useBitmapCloudStore } from '@/project/stores/bitmap-cloud-store';
 import { BITMAP_ACTION_TYPE, useBitmapStore } from '@/project/stores/bitmap-store';
 import { useEditorStore } from '@/project/stores/editor-store';
 import { buildAIParams } from './build-ai-params';
-import { ImageTaskQueue, type TaskOutcome } from './image-task-queue';
+import { ImageTaskQueue, type ImageTask, type TaskOutcome } from './image-task-queue';
 import { settleTask } from './kept-tasks';
 import { LARGEST_SIDE } from './limits';
 import { offerPicture } from './offer-picture';
@@ -31,9 +31,17 @@ export const useEnhanceTaskQueue = (maxTasks = 5, interval?: number): ImageTaskQ
 
 const queue = () => useEditorStore().enhanceImageQueue as ImageTaskQueue;
 
+/** Sharpened and paid already, but it couldn't be had. */
+export function findWaitingPicture(id: string): ImageTask | undefined {
+  const thumbnail = useBitmapCloudStore().getDisplayJSON(id)?.currentUrl as string | undefined;
+  return thumbnail ? queue().findWaiting({ originDisplayId: id, thumbnail }) : undefined;
+}
+
 /** Sends a bitmap to be sharpened. It can be worked on meanwhile; what comes back replaces it in one step. */
 export const createImageEnhanceTask = (element: { id: string; originBase64: string }): Promise<void> =>
   follow(element.id, async () => {
+    const waiting = findWaitingPicture(element.id);
+    if (waiting) return queue().fetchAgain(waiting);
     const sent = await send(element);
     if (!sent) return undefined;
     const { taskName, url: thumbnail, account } = sent;
@@ -55,8 +63,8 @@ async function follow(id: string, begin: () => Promise<TaskOutcome | undefined>)
       tell('info', outcome.message);
       return;
     }
-    const { imageUrl, sourceCanvasId, task } = outcome;
-    await afterEnhanceSuccess(imageUrl, id, task.taskName, sourceCanvasId, () => void settleTask(task));
+    const { imageUrl, task } = outcome;
+    await queue().deliver(task, () => afterEnhanceSuccess(imageUrl, task));
   } catch (error) {
     logger.warn('=> sharpening', error);
     tellFailure(error);
@@ -80,14 +88,8 @@ async function send({ id, originBase64 }: { id: string; originBase64: string }) 
   return { url, taskName, account };
 }
 
-/** `settle`: the user has the picture, or doesn't want it. */
-async function afterEnhanceSuccess(
-  imageUrl: string,
-  originDisplayId: string,
-  taskName: string,
-  sourceCanvasId: string,
-  settle: () => void,
-): Promise<void> {
+async function afterEnhanceSuccess(imageUrl: string, task: ImageTask): Promise<void> {
+  const { originDisplayId, taskName, sourceCanvasId } = task;
   if (!isStillShown(originDisplayId, sourceCanvasId)) {
     const texts = {
       missing: 'editor.v1_0.image_enhanced_original',
@@ -97,7 +99,7 @@ async function afterEnhanceSuccess(
       discard: 'editor.v1_0.discard',
       discarded: 'editor.v1_0.image_discarded',
     } as const;
-    offerPicture(imageUrl, `${taskName}.png`, texts, settle);
+    offerPicture(imageUrl, `${taskName}.png`, texts, task);
     return;
   }
   await whileLoading('editor.v1_0.image_enhanced_replacing', async () => {
@@ -106,5 +108,5 @@ async function afterEnhanceSuccess(
     await replacePicture(sourceCanvasId, originDisplayId, { base64, currentUrl: imageUrl, modifyData: {} });
   });
   tell('success', 'editor.v1_0.image_replaced');
-  settle();
+  void settleTask(task);
 }

@@ -8,7 +8,7 @@ import { projectSource } from '@/recovery/project-source';
 import { useImagoraPanelStore } from '../panel-store';
 import { REQUIRED_CREDITS } from './limits';
 import { checkNetworkConnection } from './result-picture';
-import { createImageEnhanceTask, OFFLINE } from './sharpen';
+import { createImageEnhanceTask, findWaitingPicture, OFFLINE } from './sharpen';
 import { tell } from './task-messages';
 
 /** For components: sharpens a bitmap once the user is signed in and has the credits. */
@@ -17,13 +17,14 @@ export function useEnhancing() {
   const bitmaps = useBitmapStore();
   const store = useImagoraPanelStore();
 
-  async function isPaid(): Promise<boolean> {
+  async function isPaid(id: string): Promise<boolean> {
     if (!useNetwork().isOnline.value) {
       tell('error', OFFLINE);
       return false;
     }
     const user = await checkLogin().catch(() => undefined);
     if (!user?.userInfo?.uid) return false;
+    if (findWaitingPicture(id)) return true;
     await store.initUserCredits();
     if (projectSource().account.uid !== user.userInfo.uid) return false;
     if (store.userCredits >= REQUIRED_CREDITS) return true;
@@ -34,7 +35,7 @@ export function useEnhancing() {
   async function enhance(id: string): Promise<void> {
     bitmaps.setImageProcessStatus(id, BITMAP_ACTION_TYPE.IMAGE_ENHANCE);
     try {
-      if (!(await isPaid())) return;
+      if (!(await isPaid(id))) return;
     } catch (error) {
       logger.warn('=> sharpening', error);
       tell('error', (await checkNetworkConnection()) ? 'editor.v1_0.aiFilter.generationFailed' : OFFLINE);
