@@ -192,13 +192,13 @@ async function crash(meanwhile: () => unknown = () => {}): Promise<void> {
   await wait(() => picture().catch(() => false), 'the picture');
 }
 
-/** Has the first picture sharpened; the service has the task when this resolves. */
-async function beginSharpening(): Promise<void> {
+/** Has a picture sharpened; the service has the task when this resolves. */
+async function beginSharpening(index = 0): Promise<void> {
   const commits = () => services.simulator.requests.filter(({ path }) => path.endsWith('commit')).length;
   const before = commits();
   await run(`(() => {
     const { canvas } = QCanvasManager;
-    canvas.updateSelectedByIds([canvas.getInteractiveElements()[0].id]);
+    canvas.updateSelectedByIds([canvas.getInteractiveElements()[${index}].id]);
   })()`);
   await press('enhanceTool');
   await press('enhanceButton');
@@ -250,29 +250,48 @@ it(
 );
 
 it(
-  'brings a paid picture when somebody else’s version has taken the project’s place',
+  'brings paid pictures when somebody else’s version has taken the project’s place',
   async () => {
+    await run(`QCanvasManager.canvas.removeElements('all', true)`);
+    await handFiles(maker.project, 'drop', join(folder, 'disc.png'));
+    await handFiles(maker.project, 'drop', join(folder, 'disc.png'));
+    await maker.shows({ types: 'BITMAP BITMAP' });
     await maker.keys('Control+s');
     await press('Save to My Space');
     await sees('Save the project to My Space');
     await press('Save');
     await wait(() => services.cloud.projects.size, 'the project in My Space');
-    const { pixels: before } = await picture();
+    const pixels = () =>
+      run<number[]>(`(async () => {
+        const { canvas } = QCanvasManager;
+        const pictures = canvas.getInteractiveElements().map(({ id }) => canvas.takeLoadedPicture(id));
+        return (await Promise.all(pictures)).map(({ surface }) => surface.width);
+      })()`).catch(() => []);
+    const become = (wanted: number[]) =>
+      wait(async () => String(await pixels()) === String(wanted), `${wanted} pixels`);
+    const credits = services.ai.creditsOf(uid);
+    const { faults } = services.simulator;
+    faults.add({ family: 'cloud', name: 'changed' });
+    // One is there already, the other on its way.
     await beginSharpening();
-    services.simulator.faults.add({ family: 'ai', name: 'failing', path: '/status' });
-    services.simulator.faults.add({ family: 'cloud', name: 'changed' });
-    await run(`QCanvasManager.canvas.addPathToViewport('M0 0H20V20Z', '#00befe', '#00befe')`);
+    await become([600, 300]);
+    await closePanel();
+    faults.add({ family: 'ai', name: 'failing', path: '/status' });
+    await beginSharpening(1);
+    await wait(() => run(`Boolean(document.querySelector('.sync-status__wrong'))`), 'the conflict');
+    await closePanel();
     const begun = await run<number>(`performance.timeOrigin`);
-    await press('View details');
-    services.simulator.faults.clear('cloud');
+    await press('cloudStatus');
+    faults.clear('cloud');
     await press('Refresh');
     await wait(
       async () => (await run<number>(`performance.timeOrigin`).catch(() => begun)) !== begun,
       'the newer version',
     );
-    services.simulator.faults.clear();
+    faults.clear();
     maker = await Maker.of(app);
-    await wait(async () => (await picture().catch(() => undefined))?.pixels === 2 * before, 'twice the pixels');
+    await become([600, 600]);
+    expect(services.ai.creditsOf(uid)).toBe(credits - 12);
   },
   LONG,
 );

@@ -15,13 +15,14 @@ import { projectSource } from '@/recovery/project-source';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { SyncStatus } from '@/recovery/sync-names';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
+import { keepTasksSince } from '../ai/pictures/kept-tasks';
 import { CloudSyncService } from './cloud-sync-service';
 import { packer } from './packer';
 import { isRenamed, takeName } from './project-name';
 import { readOwnState } from './project-sender';
 import { handleSyncFail } from './sync-errors';
 import { recall, remember } from './sync-memory';
-import { compareWithCloud, setOpening } from './synchronise';
+import { compareWithCloud, lastSentRevision, setOpening } from './synchronise';
 
 /** So long after a project is shown, its machine and parameters may still be on their way into the records. */
 const SETTLING = 2500;
@@ -135,6 +136,7 @@ export async function handleVersionOutDateUpdate(): Promise<void> {
     setToastMessage('editor.v1_0.current_network_not', 'warning');
     return;
   }
+  keepTasksSince(lastSentRevision());
   await useCloudStorageActionStore().stop();
   await useProjectStorage().handleDeleteProjectAllData();
   await postMessageToMain(MAIN_PROCESS_EVENT.ReloadProjectView, { id });

@@ -29,6 +29,7 @@ const LONGEST_COVER = 3000;
 const sync = () => useCloudSyncQueueStore();
 /** The revision that the cloud has. */
 let sentRevision = -1;
+export const lastSentRevision = (): number => sentRevision;
 export const isSent = (): boolean => projectRevision() === sentRevision;
 
 let running: Promise<unknown> | undefined;

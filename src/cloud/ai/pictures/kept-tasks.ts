@@ -1,5 +1,6 @@
 import { logger } from '@/platform/logger';
 import { postMessageToMain } from '@/platform/view-messages';
+import { projectRevision } from '@/project/project-status';
 import { COMMON_VIEW_EVENT } from '@/protocol/view-events';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { projectSource } from '@/recovery/project-source';
@@ -25,14 +26,33 @@ export function keepTask(scene: string, { thumbnailBase64: _large, ...task }: Im
 
 export const forgetTask = ({ key }: ImageTask): void => localStorage.removeItem(PREFIX + key);
 
+/** Entries of pictures that this page has brought into the drawing, and the first revision that surely has them. */
+const placed = new Map<string, { entry: string; revision: number }>();
+/** Canvases report a change a moment after it has happened. */
+const REPORTING = 400;
+/** A newer version is about to take the drawing's place. */
+let isDiscarded = false;
+
 /** The picture is in the drawing. A crash must not take it away again, so the project's copy gets it first. */
 export async function settleTask(task: ImageTask): Promise<void> {
+  const name = PREFIX + task.key;
+  const entry = localStorage.getItem(name);
+  if (isDiscarded || !entry) return;
+  const picture = { entry, revision: Infinity };
+  placed.set(name, picture);
+  setTimeout(() => (picture.revision = projectRevision()), REPORTING);
   try {
     await useCloudStorageActionStore().flush({ everything: true });
   } catch (error) {
     logger.warn('=> AI task: copy', error);
   }
-  forgetTask(task);
+  if (!isDiscarded) forgetTask(task);
+}
+
+/** What came after `revision` goes with the drawing: the project's next page brings those pictures again. */
+export function keepTasksSince(revision: number): void {
+  isDiscarded = true;
+  for (const [name, picture] of placed) if (picture.revision > revision) localStorage.setItem(name, picture.entry);
 }
 
 function readAll(): KeptTask[] {
