@@ -1,7 +1,8 @@
 import { markRaw, shallowReactive, type Component } from 'vue';
 import type { Contexts } from '@/devices/extension/contexts';
 import type { DeviceExtension, Scope, Values } from '@/project/device-extension';
-import { LASER_SCOPES, MachineType, PROCESSING_EVENT } from '@/protocol/processing';
+import { LASER_SCOPES } from '@/protocol/element-parameters';
+import { MachineType, PROCESSING_EVENT } from '@/protocol/processing';
 import { BatchFill } from './batch-fill';
 import { MachineExtension } from './machine-extension';
 import type { Model } from './model';

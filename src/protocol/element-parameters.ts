@@ -22,6 +22,24 @@ export interface LaserValues extends HoldingPoints {
   common_edge?: boolean;
 }
 
+/** All that is a number. How fast a machine can be, its package says; `dpi` follows `density`. */
+type Ranged = Exclude<
+  { [Name in keyof LaserValues]-?: number extends LaserValues[Name] ? Name : never }[keyof LaserValues],
+  'speed' | 'dpi'
+>;
+
+/** What a laser's fields take: percent, passes, lines a centimetre, millimetres. Sets from files are held to it, too. */
+export const LASER_SCOPES = {
+  power: { min: 1, max: 100 },
+  repeat: { min: 1, max: 20 },
+  density: { min: 10, max: 500 },
+  kerfDistance: { min: -2, max: 2 },
+  breakPointCount: { min: 1, max: 50 },
+  breakPointDistance: { min: 10, max: 1000 },
+  breakPointSize: { min: 0.1, max: 10 },
+  breakPointPower: { min: 0, max: 90 },
+} satisfies Record<Ranged, { min: number; max: number }>;
+
 /** By name; which there are is up to the machine's package. */
 type Values = Record<string, any>;
 

@@ -1,4 +1,4 @@
-import { LASER_SCOPES } from './processing';
+import { LASER_SCOPES } from './element-parameters';
 
 /** A named set of processing parameters of one processing type. */
 export interface ParamScheme {

@@ -278,18 +278,6 @@ export const QRCODE_RECOGNITION_MODELS_PATH = 'common_models/qrcode_recognition_
 export const TASK_LIST_FILE = 'task/currentAndHistoryTask.json';
 export const MAX_HISTORY_TASKS = 20;
 
-/** What a laser's fields take: percent, passes, lines a centimetre, millimetres. */
-export const LASER_SCOPES = {
-  power: { min: 1, max: 100 },
-  repeat: { min: 1, max: 20 },
-  density: { min: 10, max: 500 },
-  kerfDistance: { min: -2, max: 2 },
-  breakPointCount: { min: 1, max: 50 },
-  breakPointDistance: { min: 10, max: 1000 },
-  breakPointSize: { min: 0.1, max: 10 },
-  breakPointPower: { min: 0, max: 90 },
-};
-
 /** The most sets of parameters that the user can keep for one processing type. */
 export const MAX_PARAMS_NUM = 100;
 

@@ -1,9 +1,9 @@
+import { LASER_SCOPES } from '@/protocol/element-parameters';
 import {
   BITMAP_SCAN_MODE,
   bitmapModes,
   BREAK_POINT_MODE,
   FILL_PLANNING,
-  LASER_SCOPES,
   PATH_PLANNING,
   PROCESS_PATH,
   ROTATE_MODE,

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { LASER_SCOPES, PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
+import { LASER_SCOPES } from '@/protocol/element-parameters';
+import { PROCESSING_MODE, PROCESSING_TYPE } from '@/protocol/processing';
 import '@/project/testing/fake-host';
 import { createMachine, type ScriptedMachine } from '../testing/scripted-machine';
 import { DataSourceManage } from './data-source-manage';
