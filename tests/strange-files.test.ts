@@ -46,6 +46,9 @@ const nestedClips = svg(
 const clippedGroups = svg(
   `${levels(400, i => `<clipPath id="c${i}"><circle cx="${i % 7}" r="${50 + (i % 11)}"/></clipPath>`)}</defs>${levels(400, i => `<g clip-path="url(#c${i})"><circle cx="${i % 60}" r="8"/>`)}${'</g>'.repeat(400)}`,
 );
+const clipOfCopies = svg(
+  `<clipPath id="c">${'<path d="M0 0 60 9 70 80 50 60 20 90 30 40z"/>'.repeat(500)}</clipPath></defs><circle r="90" clip-path="url(#c)"/>`,
+);
 const fills = levels(200, i => `<path fill="url(#g${i % 60})" d="M0 ${i}h9v9"/>`);
 const openGradients = svg(
   `</defs>${fills}${levels(60, i => `<linearGradient id="g${i}" href="#g${i + 1}"><stop stop-color="red"/>`)}${fills}`,
@@ -82,6 +85,7 @@ const farSheet = () =>
 it.each<[string, string, () => string | Promise<Buffer>, string]>([
   ['references within references', 'a.svg', () => nestedUses, '1 elements'],
   ['clips within clips', 'a.svg', () => nestedClips, '2 elements'],
+  ['a clip of the same part again and again', 'a.svg', () => clipOfCopies, 'without clip'],
   ['thousands of clipped groups within one another', 'a.svg', () => clippedGroups, 'elements'],
   [
     'an address that never ends',

@@ -60,8 +60,18 @@ function crossings(x: number, y: number, dx: number, dy: number, edges: readonly
 /** Parts of a stretch. One that runs along an edge is near it everywhere, one that touches it only somewhere. */
 const PROBES = [0.5, 0.21, 0.83];
 
+interface Options {
+  tolerance?: number;
+  /** Is asked before so many edges are looked at; `false` ends it all, and nothing comes back. */
+  spend?: (edges: number) => boolean;
+}
+
 /** The stretches of polylines x0, y0, x1, y1, … that lie within an area, whose contours leave holes where they overlap. */
-export function linesWithin(lines: readonly Flat[], area: readonly Flat[], tolerance = 1e-6): number[][] {
+export function linesWithin(
+  lines: readonly Flat[],
+  area: readonly Flat[],
+  { tolerance = 1e-6, spend = () => true }: Options = {},
+): number[][] | undefined {
   const edges = edgesOf(area);
   const result: number[][] = [];
   for (const line of lines) {
@@ -71,6 +81,7 @@ export function linesWithin(lines: readonly Flat[], area: readonly Flat[], toler
       const [dx, dy] = [line[i] - x, line[i + 1] - y];
       if (!dx && !dy) continue;
       const stops = [0, ...crossings(x, y, dx, dy, edges, tolerance), 1];
+      if (!spend(stops.length * edges.length)) return undefined;
       for (let k = 1; k < stops.length; k++) {
         const [from, to] = [stops[k - 1], stops[k]];
         if (to - from < 1e-12) continue;

@@ -1,6 +1,7 @@
 import type { PathData } from '@/geometry/path-data';
 import type { Rectangle } from '@/geometry/rectangle';
 import { boxOf, combineAreas, rectangleArea, sizeOf } from './areas';
+import { FEWEST_IN_CROWD, workOnCrowds } from './crowds';
 import { nearOf } from './near';
 
 /** In pairs of edges that are held against each other. The page is silent meanwhile, for some seconds at most. */
@@ -14,16 +15,30 @@ const WORK_PER_EDGE = 3000;
 function workOn(paths: readonly PathData[], most: number): number {
   const contours = paths
     .flatMap(path => [...path.iterateContoursAsPathData()])
-    .map(contour => ({ box: boxOf(contour), edges: contour.commandCount }))
+    .map(contour => ({ contour, box: boxOf(contour), edges: contour.commandCount, isAlone: true }))
     .sort((one, other) => one.box.left - other.box.left);
   let work = 0;
-  for (const [index, { box, edges }] of contours.entries()) {
+  for (const [index, one] of contours.entries()) {
+    const { box, edges } = one;
     work += edges * (WORK_PER_EDGE + edges);
-    for (let i = index + 1; i < contours.length && contours[i].box.left <= box.right; i++)
-      work += box.intersects(contours[i].box) ? edges * contours[i].edges : 1;
-    if (work > most) break;
+    for (let i = index + 1; i < contours.length && contours[i].box.left <= box.right; i++) {
+      const other = contours[i];
+      if (!box.intersects(other.box)) work++;
+      else {
+        work += edges * other.edges;
+        one.isAlone = other.isAlone = false;
+      }
+    }
+    if (work > most) return work;
   }
-  return work;
+  const crowded = contours.filter(({ isAlone, edges }) => !isAlone || edges >= FEWEST_IN_CROWD);
+  return (
+    work +
+    workOnCrowds(
+      crowded.map(({ contour }) => contour),
+      most,
+    )
+  );
 }
 
 /** What is known of a drawing's clips, and what finding out more may still cost: a few lines can ask for years of work. */
@@ -54,10 +69,14 @@ export class ClipReading {
   affords(...paths: PathData[]): boolean {
     const left = Math.min(MOST_FOR_ONE - this.#workForOne, MOST_FOR_ALL - this.#workForAll);
     if (left <= 0) return false;
-    const work = workOn(paths, left);
+    return this.spend(workOn(paths, left));
+  }
+
+  /** Takes this from what may be done. False when that is more than was left. */
+  spend(work: number): boolean {
     this.#workForOne += work;
     this.#workForAll += work;
-    return work <= left;
+    return this.#workForOne <= MOST_FOR_ONE && this.#workForAll <= MOST_FOR_ALL;
   }
 
   /** What is seen through one clip after another. */

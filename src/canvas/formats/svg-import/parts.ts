@@ -1,3 +1,4 @@
+import { Bounds } from '@/geometry/bounds';
 import { dashPolyline, isClosedContour } from '@/geometry/dashes';
 import { linesWithin } from '@/geometry/lines-within';
 import type { Matrix } from '@/geometry/matrix';
@@ -57,6 +58,16 @@ function joinEnds(line: readonly number[], dashes: number[][]): number[][] {
   return [[...last, ...first.slice(2)], ...dashes.slice(1, -1)];
 }
 
+/** Those of which something may be seen. Away from a small clip there may be thousands, which are much work. */
+function linesNear(area: PathData, lines: number[][], { strokeWidth, strokeMiterlimit }: CSSStyleDeclaration) {
+  const box = boxOf(area).pad((Number.parseFloat(strokeWidth) * Math.max(2, Number.parseFloat(strokeMiterlimit))) / 2);
+  return lines.filter(line => {
+    const bounds = new Bounds();
+    for (let i = 0; i < line.length; i += 2) bounds.add(line[i], line[i + 1]);
+    return bounds.maxX >= box.left && bounds.minX <= box.right && bounds.maxY >= box.top && bounds.minY <= box.bottom;
+  });
+}
+
 const toPath = (lines: readonly number[][]) =>
   new PathData().addString(lines.map(line => `M${line.join(' ')}`).join(''));
 
@@ -86,9 +97,11 @@ export function partsOfShape(element: SVGGraphicsElement, style: CSSStyleDeclara
   const hasLine = paints.stroke.kind !== 'none';
   const reach = cut.clip && cut.linesAsAreas && hasLine ? strokeArea(outline, style) : outline;
   let seen = cut.clip && nearOf(cut.clip.path.clone().transform(matrix.clone().invert()), reach);
-  if (seen && !reading.affords(outline, seen)) {
-    reading.omit('clip');
+  let { isSeeThrough } = cut;
+  if ((seen || isSeeThrough) && !reading.affords(outline, ...(seen ? [seen] : []))) {
+    reading.omit(seen ? 'clip' : 'effect');
     seen = undefined;
+    isSeeThrough = false;
   }
   const parts: ShapePart[] = [];
   const add = (
@@ -105,19 +118,28 @@ export function partsOfShape(element: SVGGraphicsElement, style: CSSStyleDeclara
   const within = (area: PathData) => (seen ? combineAreas(area, seen, 'INTERSECT') : area);
 
   const hasFill = paints.fill.kind !== 'none';
+  const addFill = () => {
+    if (hasFill && seen) add(within(areaOf(outline, style.fillRule)), 'fill');
+    else if (hasFill) add(outline, 'fill', { fillRule: style.fillRule });
+  };
   if (!hasLine) {
-    if (hasFill) add(within(areaOf(outline, style.fillRule)), 'fill');
+    addFill();
     return parts;
   }
   let lines = isDashed(style) || !cut.linesAsAreas ? flattenOutline(outline, size) : [];
   if (isDashed(style)) lines = lines.flatMap(line => joinEnds(line, dashPolyline(line, dashesOf(element, style))));
+  if (seen) lines = linesNear(seen, lines, style);
   const band = cut.linesAsAreas && strokeArea(isDashed(style) ? toPath(lines) : outline, style);
-  const stroke = band && (seen || cut.isSeeThrough) ? areaOf(band, 'nonzero') : band;
-  if (hasFill && cut.isSeeThrough && stroke)
+  const stroke = band && (seen || isSeeThrough) ? areaOf(band, 'nonzero') : band;
+  if (hasFill && isSeeThrough && stroke)
     add(within(combineAreas(areaOf(outline, style.fillRule), stroke, 'DIFFERENCE')), 'fill');
-  else if (hasFill && seen) add(within(areaOf(outline, style.fillRule)), 'fill');
-  else if (hasFill) add(outline, 'fill', { fillRule: style.fillRule });
+  else addFill();
   if (stroke) add(within(stroke), 'stroke', { as: 'fill' });
-  else add(toPath(seen ? linesWithin(lines, flattenOutline(seen, size), HAIR / size) : lines), 'stroke');
+  else {
+    const spend = (edges: number) => reading.spend(edges);
+    const found = seen ? linesWithin(lines, flattenOutline(seen, size), { tolerance: HAIR / size, spend }) : lines;
+    if (!found) reading.omit('clip');
+    add(toPath(found ?? lines), 'stroke');
+  }
   return parts;
 }
