@@ -2,6 +2,11 @@ import { Change, type SceneNode, type SceneObserver } from '..';
 import { placeInBundles } from './bundles';
 import { NodeView, type ViewOptions } from './node-view';
 
+/** Thousands of new nodes are drawn in portions of so many milliseconds, so that the page answers in between. */
+const LONGEST_PORTION = 200;
+/** With fewer in it, a node comes whole. */
+const MANY = 1000;
+
 /**
  * Follows a scene and keeps its PixiJS likeness: one view for each node. The scene tells which nodes have changed, and
  * `update` touches only those. A node that can't be drawn is left as it was; all others go on.
@@ -18,6 +23,10 @@ export class SceneDrawing implements SceneObserver {
   /** They show a picture with fewer pixels than it has. */
   readonly #reduced = new Set<NodeView>();
   readonly #options: ViewOptions;
+  /** Some of their children have no views yet. */
+  readonly #unfinished = new Set<SceneNode>();
+  /** Nothing while all has to be there at once. */
+  #portion: { end: number; count: number } | undefined;
 
   constructor(
     readonly root: SceneNode,
@@ -38,12 +47,18 @@ export class SceneDrawing implements SceneObserver {
     this.#options.onReady();
   }
 
-  /** Brings the likeness up to date. */
+  /** Brings the likeness up to date. Of very much that is new, the rest comes with the next frames. */
   update(): void {
-    // Preparing one node may change others: they join the set while it is walked.
-    for (const node of this.#changed) if (!node.destroyed) attempt(node, () => node.prepareDrawing());
+    // Preparing one node may change others: they join the set while it is walked. What comes in portions is prepared then.
+    for (const node of this.#changed)
+      if (!node.destroyed && (this.#changed.size < MANY || this.#views.has(node)))
+        attempt(node, () => node.prepareDrawing());
     const nodes = [...this.#changed];
     this.#changed.clear();
+    const begun = [...this.#unfinished].filter(node => !(node.pendingChanges & Change.Children));
+    this.#unfinished.clear();
+    this.#portion = { end: performance.now() + LONGEST_PORTION, count: 0 };
+    for (const node of begun) this.#arrange(node);
     for (const node of nodes) if (node.pendingChanges & Change.Children) this.#arrange(node);
     for (const node of nodes) {
       const view = this.#views.get(node);
@@ -56,10 +71,17 @@ export class SceneDrawing implements SceneObserver {
     this.#loose.clear();
     this.#setMasks();
     this.#sharpen();
+    if (this.#unfinished.size) this.#options.onReady();
   }
 
   destroy(): void {
     this.#remove(this.container);
+  }
+
+  /** Some come each time, however slow the computer is. */
+  #isPortionFull(): boolean {
+    const portion = this.#portion;
+    return portion !== undefined && ++portion.count > MANY / 2 && performance.now() > portion.end;
   }
 
   #create(node: SceneNode): NodeView {
@@ -86,7 +108,13 @@ export class SceneDrawing implements SceneObserver {
     if (!view) return;
     const children = node.childrenInDrawingOrder();
     const wanted = node.overlay ? [...children, node.overlay] : children;
-    const inner = wanted.map(child => this.#views.get(child) ?? this.#create(child));
+    const inner: NodeView[] = [];
+    for (const child of wanted) {
+      const known = this.#views.get(child);
+      if (known) inner.push(known);
+      else if (wanted.length > MANY && this.#isPortionFull()) this.#unfinished.add(node);
+      else inner.push(this.#create(child));
+    }
     const staying = new Set(inner);
     for (const former of view.inner)
       if (!staying.has(former)) {
