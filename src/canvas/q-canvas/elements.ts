@@ -116,7 +116,8 @@ export class ElementsMixin {
     const curAttributes = new Map(needRecord ? elements.map(element => [element.id, this.snapshotOf(element)]) : []);
     const selectedGroupTags = [...this.selectedGroupTags];
 
-    for (const element of elements) this.removeDisplay(element);
+    // The last first: each is looked for from the end.
+    for (const element of elements.toReversed()) this.removeDisplay(element);
     const rest = this.getInteractiveElements();
     const used = new Set(rest.map(({ layerTag }) => layerTag));
     if (Object.keys(this.layerMap).some(tag => !used.has(tag)))
