@@ -120,3 +120,11 @@ it('obeys the list at once while its project’s page is busy or has crashed, an
   await becomes(5, 'PRINTING');
   await waitFor(async () => (await jobs()).now.join() === 'PRINTING', 'the last print in the list');
 });
+
+it('takes its print up again, with the picture, when the page is back', async () => {
+  await maker.click('#taskListButton', await app.view('common'));
+  const crashPage = await app.frame(frame => frame.url().includes('/crash-page/'), 'the crash page');
+  await maker.press('Restore project', crashPage);
+  const shown = () => maker.project.evaluate(() => String(ext?.picture?.value)).catch(() => '');
+  await waitFor(async () => (await shown()).includes(printer.work.status.taskId), 'the picture of the print', PATIENCE);
+});

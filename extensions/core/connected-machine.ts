@@ -109,7 +109,7 @@ export class ConnectedMachine extends BaseExtension {
   }
 
   /** The list of jobs hears from the page that began a job, also when that page was loaded anew. Whether it was. */
-  private async resumeJob({ status, taskId }: MachineStatus): Promise<boolean> {
+  protected async resumeJob({ status, taskId }: MachineStatus): Promise<boolean> {
     if (!JOB_STATES.includes(status) || !taskId || taskId === this.currentTask) return false;
     const { projectId, processingStore, utils } = this.contexts.appContext;
     const jobs: Values[] = await utils.taskManager.readTaskList();

@@ -27,6 +27,8 @@ const RESOLUTION = 12;
 const ROUNDING = 0.01;
 /** Below the folder of the view's temporary job. */
 const [PICTURES, OUTPUT] = ['originalData/', 'print/'];
+/** Below the data folder. */
+const pictureOf = (job: string) => `task/${job}/print.png`;
 
 const printing: ProcessingTypeDescriptor = {
   value: APPAREL_PRINT,
@@ -116,8 +118,10 @@ export class Ext extends extensionOf(printer) {
 
   protected override follow(told: MachineStatus): void {
     const report = this.readReport(told);
-    const begun = report.status === PROCESSING_EVENT.START_PROCESS ? this.waiting.get(report.taskId) : undefined;
+    const runs = report.status === PROCESSING_EVENT.START_PROCESS;
+    const begun = runs ? this.waiting.get(report.taskId) : undefined;
     if (begun) this.takeOver(begun);
+    else if (runs) this.takeUp(report).catch(error => console.warn('=> print of an earlier page', error));
     super.follow(report);
     if (begun) this.hasUploadGcode = true;
     if (report.prints) this.list.follow(report.prints);
@@ -125,6 +129,27 @@ export class Ext extends extensionOf(printer) {
     const status = report.status === PROCESSING_EVENT.SLEEP ? DTDeviceMode.P_SLEEP : DTDeviceMode.P_IDLE;
     this.isAsleep.value = status === DTDeviceMode.P_SLEEP;
     if (this.deviceInfo.status !== status) this.deviceInfo = { status };
+  }
+
+  /** The job keeps its picture, for a page that takes it up again. */
+  override async genTaskId(): Promise<string> {
+    const picture = fetch(this.picture.value).then(answer => answer.blob());
+    const [id, content] = await Promise.all([super.genTaskId(), picture]);
+    await this.contexts.deviceContext.fileHelper.writeData(pictureOf(id), content);
+    return id;
+  }
+
+  protected override async resumeJob(report: MachineStatus): Promise<boolean> {
+    const { appDataPath, makeFilePath } = this.contexts.deviceContext;
+    const isOwn = await super.resumeJob(report);
+    if (isOwn) this.showPicture(makeFilePath(`${appDataPath}/${pictureOf(report.taskId)}`));
+    return isOwn;
+  }
+
+  /** Unless somebody looks at what comes next. */
+  private showPicture(address: string): void {
+    const step = this.contexts.appContext.processingStore?.currentState.stepName;
+    if (step !== PROCESSING_STEP_NAMES.PREVIEW) this.picture.value = address;
   }
 
   // ---- the queue
@@ -136,8 +161,15 @@ export class Ext extends extensionOf(printer) {
     utils.taskManager.setTaskById(this.deviceInfo.snCode, task);
     processingStore?.resetTimeUse();
     processingStore?.updateTaskId(this.instanceId, task.id);
-    const isPreviewing = processingStore?.currentState.stepName === PROCESSING_STEP_NAMES.PREVIEW;
-    if (!isPreviewing) this.picture.value = picture;
+    this.showPicture(picture);
+  }
+
+  private lastRunning = '';
+  /** It may have waited since before this page was loaded anew. */
+  private async takeUp(report: MachineStatus): Promise<void> {
+    const isNew = report.taskId !== this.lastRunning && report.taskId !== this.currentTask;
+    this.lastRunning = report.taskId;
+    if (isNew && this.connected && (await this.resumeJob(report))) this.follow(await this.askStatus());
   }
 
   protected override beforeStart(task: JobTask): Promise<void> {
