@@ -228,7 +228,8 @@ export const useCloudStorageActionStore = defineStore('cloudStorageAction', () =
   /** The project is closed: settles when nothing of it will be written any more. */
   async function stop(): Promise<void> {
     cancelWaiting();
-    await writes.push(async () => {});
+    // A write that has failed meanwhile waits for another try.
+    await writes.push(cancelWaiting);
     await Promise.all(photos);
   }
 

@@ -8,6 +8,7 @@ import { BUILT_IN_GLYPHS } from '@/canvas/model/text/built-in-glyphs';
 import { TextGlyphs } from '@/canvas/model/text/text-glyphs';
 import { transformRect } from '@/geometry/points-and-rects';
 import { Rectangle } from '@/geometry/rectangle';
+import { IndexedDBWrapper } from '@/platform/shared-database';
 import { QCanvasManager } from '../canvases/registry';
 import type { EditorStore } from '../stores/editor-store';
 import { openEditor, rectangle } from '../testing/open-editor';
@@ -17,7 +18,7 @@ import { useDeviceOperation } from './material-operation';
 import { useModeOperation } from './mode-operation';
 import { useOperationStore } from './operation-store';
 import { useParameterPanelOperation } from './parameter-operation';
-import { inRandomRounds } from '../../../tests/helpers/random';
+import { inRandomRounds, limitOf } from '../../../tests/helpers/random';
 
 const NUMBERS = ['x', 'y', 'offsetX', 'offsetY', 'angle', 'width', 'height'] as const;
 const WORDS = ['id', 'type', 'text', 'isFill', 'visible', 'enableTransform', 'layerTag'] as const;
@@ -91,7 +92,7 @@ describe('the history of a project', () => {
         await Promise.all(Array.from({ length: steps }, () => history.redo()));
         expect(contentOf(editor)).toEqual(end);
       }),
-    120_000,
+    limitOf(120_000),
   );
 
   it('brings back a deleted canvas with all that was on it', async () => {
@@ -186,6 +187,8 @@ describe('the history of a project', () => {
 describe('undo in the middle of edits', () => {
   beforeEach(() => {
     vi.useFakeTimers();
+    // Where no copy can be written, each project that a round has left goes on trying.
+    vi.spyOn(IndexedDBWrapper.prototype, 'run').mockImplementation(async operations => operations.map(() => undefined));
     // Without a renderer there are no pixels: what shows of a picture is where its mask's box lies on it.
     vi.spyOn(BitmapElement.prototype, 'getMaskedLocalBounds').mockImplementation(function (this: BitmapElement) {
       const mask = getMaskObject(this);
