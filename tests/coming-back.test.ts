@@ -78,6 +78,14 @@ it('puts a new canvas into the middle when the list of canvases closes', async (
   const placed = await place();
   await run('QCanvasManager.canvas.setViewportToFit()');
   expect(placed).toEqual(await place());
+  // The one that was in front when the list opened returns as well.
+  await maker.keys('Control+z');
+  await maker.shows({ types: 'TEXT' });
+  const [returned] = await place();
+  await run('QCanvasManager.canvas.setViewportToFit()');
+  expect(returned).toBe((await place())[0]);
+  await maker.keys('Control+Shift+z');
+  await maker.shows({ types: '' });
 });
 
 it('shows an adjusted photo as it was from the first moment, when it comes back', async () => {

@@ -52,6 +52,14 @@ it('moves down for the strip only what is selected and hidden by it, and never w
     }
 });
 
+it('returns when a panel was closed in front of another canvas', () => {
+  open({ left: 240, top: 0 });
+  canvas.viewport.position.x += 240;
+  cover = NOTHING;
+  meetCover(canvas, cover, { x: LEFT, y: TOP });
+  expect(drawingOnPage()).toEqual(start);
+});
+
 it('stays where the user has moved the drawing meanwhile', () => {
   open({ left: 240, top: 0 });
   canvas.viewport.updatePosition(canvas.viewport.x + 5, canvas.viewport.y);

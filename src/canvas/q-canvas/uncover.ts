@@ -60,10 +60,14 @@ export function uncoverDrawing(canvas: QCanvas, cover: Cover, former: Cover, ori
   detours.set(canvas, { by, place: placeOnPage(canvas, origin), cover, origin });
 }
 
-/** A canvas comes into the page below what is open there already: it will be fitted into what that leaves. */
+/**
+ * A canvas comes into the page. What is open there may have come or gone while another one was in front; the first time,
+ * the canvas will be fitted into what that leaves.
+ */
 export function meetCover(canvas: QCanvas, cover: Cover, origin: PointLike): void {
-  if (!detours.has(canvas))
-    detours.set(canvas, { by: { x: 0, y: 0 }, place: placeOnPage(canvas, origin), cover, origin });
+  const last = detours.get(canvas);
+  if (last) uncoverDrawing(canvas, cover, last.cover, origin);
+  else detours.set(canvas, { by: { x: 0, y: 0 }, place: placeOnPage(canvas, origin), cover, origin });
 }
 
 /** The view was fitted anew, into a window of another size or because somebody asked: what lies over it is still there. */

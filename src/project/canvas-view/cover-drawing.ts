@@ -4,22 +4,24 @@ import { QCanvasManager } from '../canvases/registry';
 
 let cover: Cover = { left: 0, top: 0 };
 
-const originOf = (canvas: QCanvas | undefined) => {
-  const box = canvas?.app.view?.getBoundingClientRect();
-  return box && { x: box.left, y: box.top };
+const originOf = ({ app: { view } }: QCanvas) => {
+  if (!view?.isConnected) return undefined;
+  const { left, top } = view.getBoundingClientRect();
+  return { x: left, y: top };
 };
 
-/** A canvas of the project has come into the page, and isn't fitted into it yet. */
+/** A canvas of the project has come into the page. */
 export function showBelowCover(canvas: QCanvas): void {
   const origin = originOf(canvas);
   if (origin) meetCover(canvas, cover, origin);
 }
 
-/** Whoever opens something around or over the drawing tells what it covers from now on. */
+/** Whoever opens something around or over the drawing tells what it covers from now on: also of canvases behind it. */
 export function coverDrawing(change: Partial<Cover>): void {
   const former = cover;
   cover = { ...former, ...change };
-  const { canvas } = QCanvasManager;
-  const origin = originOf(canvas);
-  if (canvas && origin) uncoverDrawing(canvas, cover, former, origin);
+  for (const canvas of QCanvasManager.canvasList.values()) {
+    const origin = originOf(canvas);
+    if (origin) uncoverDrawing(canvas, cover, former, origin);
+  }
 }
