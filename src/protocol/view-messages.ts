@@ -280,6 +280,8 @@ const toEveryView = {
   IsLearningComplete: message<{ [kind: string]: unknown }>(),
   openVivra: message<{ projectId: string }>(),
   importImageOutSide: message<{ projectId: string; payload: { url: string } }>(),
+  /** What a project copies is on its way to the clipboard, or there. */
+  copying: message<{ data: { id: string; isTaken: boolean } }>(),
   webCommandSelectMaterialOutSide: message<{ projectId: string; payload: Untrusted }>(),
 
   usbChange: message<{ data: { status: string } }>(),

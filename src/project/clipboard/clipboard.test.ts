@@ -10,6 +10,7 @@ import type { EditorStore } from '../stores/editor-store';
 import { useImportStore } from '../stores/import-store';
 import { openEditor, rectangle } from '../testing/open-editor';
 import { readContentRecord } from './content-record';
+import { hearOfCopy } from './copies-elsewhere';
 import { renderClipboardText } from './render-clipboard';
 import { generateKVXHtmlString, KVX_EDITOR_TEXT_EDIT, QClipboard } from './q-clipboard';
 
@@ -123,6 +124,18 @@ describe('copy and paste', () => {
     editor = await openEditor('another');
     await paste();
     expect(QCanvasManager.canvas!.getInteractiveElements()).toHaveLength(2);
+  });
+
+  it('waits for what another view is still copying', async () => {
+    draw('a');
+    await editor.editorCopy();
+    draw('b', 'c');
+    hearOfCopy({ id: 'large', isTaken: false });
+    const pasting = editor.editorPaste();
+    await editor.editorCopy();
+    hearOfCopy({ id: 'large', isTaken: true });
+    await pasting;
+    expect(places()).toHaveLength(5);
   });
 
   it('adds texts of other programs where the user looks, and once what was copied inside a text', async () => {

@@ -1,3 +1,4 @@
+import { delay } from '@/platform/async';
 import { stringifyObject } from '@/platform/files/map-json';
 import { logger } from '@/platform/logger';
 
@@ -28,6 +29,14 @@ const isDenied = async (name: string): Promise<boolean> => {
   }
 };
 
+/** In milliseconds. */
+const LONGEST_WAY = 1000;
+
+/** While tabs come and go, a page gets keys a moment before the browser lets it touch the clipboard. */
+async function getFocus(): Promise<void> {
+  for (let end = Date.now() + LONGEST_WAY; !document.hasFocus() && Date.now() < end;) await delay(20);
+}
+
 /** The system clipboard. Own content travels as HTML. */
 export class QClipboard {
   /** Whether the clipboard has taken it. */
@@ -35,6 +44,7 @@ export class QClipboard {
     try {
       if (await isDenied('clipboard-write')) throw new Error('Not allowed to write clipboard.');
       const text = typeof content === 'string' ? content : stringifyObject(content);
+      await getFocus();
       if (type === 'text/plain') await navigator.clipboard.writeText(text);
       else {
         const parts: Record<string, Blob> = { [type]: new Blob([generateKVXHtmlString(text)], { type }) };
@@ -53,6 +63,7 @@ export class QClipboard {
     const tasks: unknown[] = [];
     try {
       if (await isDenied('clipboard-read')) throw new Error('Not allowed to read clipboard.');
+      await getFocus();
       for (const item of await navigator.clipboard.read())
         for (const type of item.types)
           try {

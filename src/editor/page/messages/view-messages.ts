@@ -5,6 +5,7 @@ import { useMessageStore } from '@/platform/message-store';
 import { postMessageToMain } from '@/platform/view-messages';
 import { isPictureFromOutside } from '@/platform/web-commands';
 import { BROWSER_VIEW_EVENT, COMMON_VIEW_EVENT, MAIN_PROCESS_EVENT, PROJECT_VIEW_EVENT } from '@/protocol/view-events';
+import { hearOfCopy } from '@/project/clipboard/copies-elsewhere';
 import { useBitmapStore } from '@/project/stores/bitmap-store';
 import { useEmbedPageNewStore } from '@/project/stores/embed-page-new-store';
 import { useEmbedPageStore } from '@/project/stores/embed-page-store';
@@ -42,6 +43,7 @@ export const viewMessages: MessageTable = {
   /** Batch fill had to wait for them. */
   [PROJECT_VIEW_EVENT.ModelsUpdated]: () => useExtraAppStore().updateCurrentPanel(ExtraApp.SmartFillNet),
 
+  copying: ({ data }) => hearOfCopy(data),
   openVivra({ projectId }) {
     if (isOwn(projectId)) useEmbedPageStore().openVivraPage();
   },

@@ -3,6 +3,7 @@ import type { ElementRecord } from '@/canvas/model/record';
 import type { PointLike } from '@/geometry/point';
 import { delay } from '@/platform/async';
 import { QCanvasManager } from '../../canvases/registry';
+import { copiesEnd, tellOfCopy } from '../../clipboard/copies-elsewhere';
 import type { ContentRecord } from '../../clipboard/content-record';
 import { COPY_CONTENT_TYPE, KVX_EDITOR_TEXT_EDIT, QClipboard } from '../../clipboard/q-clipboard';
 import { renderClipboardFile, renderClipboardText } from '../../clipboard/render-clipboard';
@@ -100,8 +101,10 @@ export const clipboardActions = (state: EditorState) => {
   const noted =
     <Options extends unknown[]>(copy: (...options: Options) => Promise<void>) =>
     (...options: Options): Promise<void> => {
+      const tellEnd = tellOfCopy();
       const running = copy(...options).finally(() => {
         if (copying === running) copying = undefined;
+        tellEnd();
       });
       return (copying = running);
     };
@@ -109,6 +112,7 @@ export const clipboardActions = (state: EditorState) => {
   async function editorPaste(point?: PointLike | null): Promise<void> {
     // When that fails, the clipboard still has what was copied before.
     await copying?.catch(() => {});
+    await copiesEnd();
     if (!isAllowed()) return;
     await QClipboard.pasteContent((kind, content, type) =>
       kind === COPY_CONTENT_TYPE.IMAGE
@@ -123,6 +127,7 @@ export const clipboardActions = (state: EditorState) => {
     editorCopy: noted(editorCopy),
     editorCut: (): Promise<void> => noteChange(cut()),
     editorPaste: (point?: PointLike | null) => noteChange(editorPaste(point)),
-    isCopying: (): boolean => copying !== undefined,
+    /** In this project or in another one. */
+    isCopying: (): boolean => copying !== undefined || copiesEnd() !== undefined,
   };
 };
