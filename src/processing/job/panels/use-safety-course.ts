@@ -22,6 +22,8 @@ export function useSafetyCourse(ext: () => DeviceExtension) {
       ext().minimizeProcess();
       return;
     }
+    // The link may have been pressed twice.
+    if (isComplete.value) return;
     isComplete.value = true;
     localStorage.setItem('learningStatus', 'true');
     useMessageStore().pushMessage({ type: 'success', contentI18nKey: 'device.safety.login_learning_complete' });
