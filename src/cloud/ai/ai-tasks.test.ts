@@ -170,7 +170,6 @@ it('gives back what pictures cost that a closing tab would lose', async () => {
 it('fetches a paid picture again that couldn’t be had, unless it is gone', async () => {
   const before = credits();
   const queue = useEnhanceTaskQueue(5, 5);
-  const wanted = { originDisplayId: 'e1', thumbnail: picture };
   const bring = async (outcome: TaskOutcome, name = '') => {
     if (outcome.imageUrl)
       await queue.deliver(outcome.task, async () => void (await downloadPicture(outcome.imageUrl + name)));
@@ -180,16 +179,16 @@ it('fetches a paid picture again that couldn’t be had, unless it is gone', asy
   await expect(bring(first)).rejects.toThrow();
   online.simulator.faults.clear();
   online.signIn(online.ben);
-  expect(queue.findWaiting(wanted)).toBeUndefined();
+  expect(queue.findWaiting('e1')).toBeUndefined();
   online.signIn();
-  const again = await queue.fetchAgain(queue.findWaiting(wanted)!);
+  const again = await queue.fetchAgain(queue.findWaiting('e1')!);
   expect(again.imageUrl).toBe(first.imageUrl);
   await bring(again);
-  expect(queue.findWaiting(wanted)).toBeUndefined();
+  expect(queue.findWaiting('e1')).toBeUndefined();
   expect(credits()).toBe(before - COST);
 
   await expect(bring(again, '-gone')).rejects.toThrow();
-  expect([queue.findWaiting(wanted), kept()]).toEqual([undefined, []]);
+  expect([queue.findWaiting('e1'), kept()]).toEqual([undefined, []]);
 });
 
 // ---- another page

@@ -64,20 +64,11 @@ async function findSource(id: string): Promise<{ freezeUrl: string; base64: stri
 
 const queue = () => useEditorStore().aiFilterQueue as ImageTaskQueue;
 
-/** Restyled and paid already, but it couldn't be had. */
-export function findWaitingFilter(displayId: string, filterName: string): ImageTask | undefined {
-  const { currentUrl } = useBitmapCloudStore().getDisplayJSON(displayId) ?? {};
-  const thumbnail = readFilterData(displayId)?.params.freezeUrl || (currentUrl as string | undefined);
-  return thumbnail
-    ? queue().findWaiting({ originDisplayId: displayId, thumbnail, aiFilterName: filterName })
-    : undefined;
-}
-
 /** Has a bitmap restyled. It can be worked on meanwhile; what comes back replaces it in one step. */
 export function createAiFilterTask(displayId: string, filterName: string): Promise<void> {
   const { account } = projectSource();
   return follow(displayId, filterName, async () => {
-    const waiting = findWaitingFilter(displayId, filterName);
+    const waiting = queue().findWaiting(displayId, filterName);
     if (waiting) return queue().fetchAgain(waiting);
     const { freezeUrl, base64 } = await findSource(displayId);
     const task = {

@@ -1,4 +1,3 @@
-import { isMatch } from 'lodash-es';
 import { shallowReactive } from 'vue';
 import { commitTask, findLostTask, takeTask, type CommittedTask } from '@/cloud/ai-task-service';
 import { createPromiseHandler, delay } from '@/platform/async';
@@ -11,6 +10,7 @@ import {
 } from '@/platform/services/image-tasks';
 import { useNetwork } from '@/platform/use-network';
 import { QCanvasManager } from '@/project/canvases/registry';
+import { useBitmapCloudStore } from '@/project/stores/bitmap-cloud-store';
 import { projectSource, type Account } from '@/recovery/project-source';
 import type { TextKey } from '@/texts';
 import { useImagoraPanelStore } from '../panel-store';
@@ -47,9 +47,6 @@ export type NewImageTask = Pick<
   ImageTask,
   'originDisplayId' | 'taskName' | 'thumbnail' | 'thumbnailBase64' | 'aiFilterName'
 >;
-
-/** Of what it is made, and how. */
-export type WantedPicture = Pick<ImageTask, 'originDisplayId' | 'thumbnail' | 'aiFilterName'>;
 
 /**
  * A finished task's picture, or the key of the text that tells of its cancel. The task is kept until whoever gets the
@@ -95,8 +92,8 @@ export class ImageTaskQueue {
   readonly #beginning = new Map<Promise<ImageTask>, string>();
   /** Tasks that the service was told to stop, and whether it has confirmed that. */
   readonly #calledOff = new WeakMap<ImageTask, boolean>();
-  /** Finished tasks whose pictures couldn't be had so far. */
-  readonly #waiting = new Set<ImageTask>();
+  /** Finished tasks whose pictures couldn't be had so far, with those that they were to replace. */
+  readonly #waiting = new Map<ImageTask, unknown>();
 
   constructor(
     private readonly kind: TaskKind,
@@ -129,16 +126,19 @@ export class ImageTaskQueue {
       await bring();
     } catch (error) {
       const reason = whyNotDownloaded(error);
-      if (reason === 'out of reach') this.#waiting.add(task);
+      if (reason === 'out of reach') this.#waiting.set(task, pictureOf(task.originDisplayId));
       else if (reason === 'gone') forgetTask(task);
       throw error;
     }
   }
 
-  /** A picture that is paid already, but couldn't be had. */
-  findWaiting(wanted: WantedPicture): ImageTask | undefined {
+  /** What is paid already for a picture that hasn't changed since, but couldn't be had. */
+  findWaiting(originDisplayId: string, aiFilterName?: string): ImageTask | undefined {
     const { uid } = projectSource().account;
-    return [...this.#waiting].find(task => task.uid === uid && isMatch(task, wanted));
+    const isWanted = (task: ImageTask) =>
+      task.uid === uid && task.originDisplayId === originDisplayId && task.aiFilterName === aiFilterName;
+    const picture = pictureOf(originDisplayId);
+    return [...this.#waiting].find(([task, replaced]) => isWanted(task) && replaced === picture)?.[0];
   }
 
   fetchAgain(task: ImageTask): Promise<TaskOutcome> {
@@ -288,6 +288,8 @@ export class ImageTaskQueue {
     await Promise.allSettled([...new Set([...this.queue, ...late])].map(({ taskId }) => this.cancelTask(taskId)));
   }
 }
+
+const pictureOf = (id: string): unknown => useBitmapCloudStore().getDisplayJSON(id, { texture: true })?.base64;
 
 /** Empty while somebody else is signed in, or nobody. */
 function tokenOf({ uid }: ImageTask): string {

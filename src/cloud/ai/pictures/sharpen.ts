@@ -32,10 +32,7 @@ export const useEnhanceTaskQueue = (maxTasks = 5, interval?: number): ImageTaskQ
 const queue = () => useEditorStore().enhanceImageQueue as ImageTaskQueue;
 
 /** Sharpened and paid already, but it couldn't be had. */
-export function findWaitingPicture(id: string): ImageTask | undefined {
-  const thumbnail = useBitmapCloudStore().getDisplayJSON(id)?.currentUrl as string | undefined;
-  return thumbnail ? queue().findWaiting({ originDisplayId: id, thumbnail }) : undefined;
-}
+export const findWaitingPicture = (id: string): ImageTask | undefined => queue().findWaiting(id);
 
 /** Sends a bitmap to be sharpened. It can be worked on meanwhile; what comes back replaces it in one step. */
 export const createImageEnhanceTask = (element: { id: string; originBase64: string }): Promise<void> =>
