@@ -154,6 +154,14 @@ it('reads the first sheet that people see', async () => {
   }
 });
 
+it('refuses an old table whose folders lead back to themselves', async () => {
+  const bytes = new Uint8Array(write(utils.book_new(utils.aoa_to_sheet([['Name'], ['Ann']])), { type: 'array', bookType: 'biff8' })); // prettier-ignore
+  const view = new DataView(bytes.buffer);
+  const folders = (view.getUint32(48, true) + 1) * 512;
+  for (const [entry, next] of [[1, 2], [2, 1]]) view.setUint32(folders + entry * 128 + 68, next, true); // prettier-ignore
+  await expect(readSheet(new Blob([bytes]), 'xls', { names: ['Name'], locale: 'en-US' })).rejects.toThrow('folders');
+});
+
 it('shows dates and numbers as the program did', async () => {
   const names = ['Tag', 'Fest', 'Preis', 'Jour', 'Anteil', 'Uhrzeit', 'Nummer'];
   expect(await read(await fixture('german.xlsx'), 'xlsx', names, 'de')).toEqual([

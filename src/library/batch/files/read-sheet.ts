@@ -1,5 +1,6 @@
 import type * as Sheets from '@e965/xlsx';
 import type { CellObject, WorkSheet } from '@e965/xlsx';
+import { hasSoundFolders } from './compound-file';
 import { decodeTable } from './decode-table';
 import { plainName } from './file-names';
 import { showCell } from './shown-text';
@@ -60,6 +61,7 @@ export async function readSheet(file: Blob, ending: string, { names, locale }: S
   const sheets = await import('@e965/xlsx');
   const bytes = new Uint8Array(await file.arrayBuffer());
   if (ending === 'csv') return readText(decodeTable(bytes, locale).replace(/^sep=.\r?\n/, ''), names, sheets);
+  if (!hasSoundFolders(bytes)) throw new Error('The folders in the table lead back to themselves.');
 
   const numfmt = await import('numfmt');
   const { Sheets, SheetNames, Workbook } = sheets.read(bytes, { type: 'array', dense: true, cellNF: true });
