@@ -88,6 +88,23 @@ it('places drawings in their true size, and names what could not be shown and wh
   await says('“empty.svg” could not be opened.');
 });
 
+it('reads a large drawing until the user cancels it, and leaves nothing of it', async () => {
+  const { types } = await maker.drawn();
+  const paths = Array.from({ length: 30_000 }, (_, i) => `<path d="M${i % 200} ${i / 200}h.5v.5z"/>`);
+  writeFileSync(
+    join(folder, 'map.svg'),
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 200 150">${paths.join('')}</svg>`,
+  );
+  await hand('drop', 'map.svg');
+  await maker.sees('Design elements loading');
+  await app.look('cancel-import');
+  await maker.press('Cancel');
+  const isLoading = () => document.body.innerText.includes('Design elements loading');
+  await waitFor(async () => !(await maker.project.evaluate(isLoading)), 'the end');
+  await maker.shows({ types });
+  expect(await maker.project.evaluate(() => document.body.innerText)).not.toContain('map.svg');
+});
+
 it('brings pictures and templates from addresses, and says what could not be downloaded', async () => {
   const run = <T>(code: string) => maker.project.evaluate(code) as Promise<T>;
   const store = `pinia._s.get('importStore')`;

@@ -49,13 +49,19 @@ export class ResourceLoadingMixin {
   ): Promise<SceneElement[][]> {
     this.finishCurMode();
     const loaded: SceneElement[][] = [];
-    for (const { sourceData, options = {} } of list) {
-      const { name, data } = sourceData as EditorResource;
-      const { result, lossFonts } = await loadResource(name, this.asShownHere(data));
-      const elements = takeParts(result!);
-      await options.beforePlace?.({ lossFonts });
-      if (elements.length) this.addLoaded(elements, data, options);
-      loaded.push(elements);
+    try {
+      for (const { sourceData, options = {} } of list) {
+        const { name, data } = sourceData as EditorResource;
+        const { result, lossFonts } = await loadResource(name, this.asShownHere(data));
+        const elements = takeParts(result!);
+        await options.beforePlace?.({ lossFonts });
+        if (elements.length) this.addLoaded(elements, data, options);
+        loaded.push(elements);
+      }
+    } catch (error) {
+      // All or nothing: no step would take back what is there already.
+      if (loaded.flat().length) this.removeElements(loaded.flat());
+      throw error;
     }
     return loaded;
   }

@@ -91,7 +91,7 @@ export const useImportStore = defineStore('importStore', () => {
     await nextFrame();
   }
 
-  const { openImage, openImageList, solveImagesAndCheckSize } = fileOpening({
+  const { openImage, openImageList, solveImagesAndCheckSize, cancel } = fileOpening({
     getImportDisplayOffset,
     toggleMaterialLoading,
     refuse: names => refusedFiles.push(...names),
@@ -129,6 +129,8 @@ export const useImportStore = defineStore('importStore', () => {
     materialDownloadStatus,
     openImage,
     openImageList,
+    /** Nothing comes of the files that are being read. */
+    cancelReading: cancel,
     solveImagesAndCheckSize,
     toggleMaterialLoading,
     importImage,

@@ -52,10 +52,11 @@ export function measureSvg(source: SVGSVGElement, unitScale?: number): Promise<S
 interface LoadSettings {
   parseColor?: boolean;
   viewType?: DISPLAY_VIEW_TYPE;
+  signal?: AbortSignal;
 }
 
 registerResourceLoader('svg', async resource => {
-  const { source, scale, parseColor, omitted, viewType } = resource as unknown as SvgResource & LoadSettings;
+  const { source, scale, parseColor, omitted, viewType, signal } = resource as unknown as SvgResource & LoadSettings;
   try {
     return await withSvgOnPage(source, async (copy, lostReferences) => {
       if (lostReferences) omitted?.set('use', lostReferences);
@@ -63,10 +64,11 @@ registerResourceLoader('svg', async resource => {
       const { width, height } = copy.getBBox();
       const maxSize = Math.max(width, height) > LARGEST_PATH ? LARGEST_PATH : 0;
       const isPrinted = viewType === DISPLAY_VIEW_TYPE.PRINT;
-      const scene = new SvgScene(copy, { parseColor, scale, lossFonts, omitted, maxSize, isPrinted });
+      const scene = new SvgScene(copy, { parseColor, scale, lossFonts, omitted, maxSize, isPrinted, signal });
       return { result: await scene.populateScene(), lossFonts };
     });
   } catch (error) {
+    signal?.throwIfAborted();
     console.error('The drawing could not be read:', error);
     return { result: null };
   }

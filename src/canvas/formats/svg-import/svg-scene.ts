@@ -41,6 +41,8 @@ export interface SvgSceneOptions {
   maxSize?: number;
   /** Lines are seen in their full width, not only as the way of a tool. */
   isPrinted?: boolean;
+  /** Ends the reading, which then fails. */
+  signal?: AbortSignal;
 }
 
 /** What holds for everything inside a group. */
@@ -121,6 +123,7 @@ export class SvgScene {
     if (style.visibility !== 'visible') return;
     if (performance.now() - this.#began > LONGEST_TURN) {
       await turn();
+      this.options.signal?.throwIfAborted();
       this.#began = performance.now();
     }
     const clip = clipOf(graphics, style, matrix, around.clip, this.#clips);

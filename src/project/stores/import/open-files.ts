@@ -77,15 +77,27 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
     if (names.length) await useFontStore().openLossFontsModal({ useLegacy: true, lossFonts: names });
   }
 
-  const placing = (request: OpenImageOptions) => {
-    const { offsetX, offsetY, findPlace, width, height, fitSize, resourceOrigin, isAlignToViewCenter = true } = request;
-    const place = isAlignToViewCenter ? nextPlace() : { offsetX, offsetY, findPlace };
-    return { ...place, width, height, fitSize, resourceOrigin, beforePlace: showLossFontsModalForSvgText };
+  /** Of the files that are being read now. */
+  let reading = new AbortController();
+  const cancel = (): void => {
+    reading.abort();
+    reading = new AbortController();
   };
 
-  /** Gives the records of the elements that the file has become. */
+  const placing = (request: OpenImageOptions, signal: AbortSignal) => {
+    const { offsetX, offsetY, findPlace, width, height, fitSize, resourceOrigin, isAlignToViewCenter = true } = request;
+    const place = isAlignToViewCenter ? nextPlace() : { offsetX, offsetY, findPlace };
+    const beforePlace = async (result: { lossFonts?: unknown }) => {
+      await showLossFontsModalForSvgText(result);
+      signal.throwIfAborted();
+    };
+    return { ...place, width, height, fitSize, resourceOrigin, beforePlace };
+  };
+
+  /** Gives the records of the elements that the file has become: none when the user has cancelled it. */
   async function openImage(request: OpenImageOptions): Promise<ElementRecord[]> {
     const { file, parseColor, skipMaterialLoading = false } = request;
+    const { signal } = reading;
     if (!skipMaterialLoading) await toggleMaterialLoading(true);
     try {
       const resource = request.fileToResMap?.get(file) ?? (await loadFileToEditorRes(file));
@@ -94,12 +106,14 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
       // While the user reads the question.
       if ('source' in resource.data) void decodeAhead(resource.data.source);
       const fitToViewPort = await askToFit([resource], request.fitToViewPort);
-      const options = { ...placing(request), fitToViewPort };
-      const added = await canvas.loadResToViewport(resource.name, { ...resource.data, parseColor }, options);
+      const options = { ...placing(request, signal), fitToViewPort };
+      signal.throwIfAborted();
+      const added = await canvas.loadResToViewport(resource.name, { ...resource.data, parseColor, signal }, options);
       show(added);
       tell(request, resource, added);
       return added;
     } catch (error) {
+      if (signal.aborted) return [];
       logger.error('=> import', nameOf(file), error);
       fail([request], messageOf(error));
       throw error;
@@ -123,6 +137,7 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
   ): Promise<ElementRecord[][]> {
     if (!skipMaterialLoading) await toggleMaterialLoading(true);
     const names = requests.map(({ file }) => nameOf(file)).join(',');
+    const { signal } = reading;
     try {
       const { resList, fitToViewPort } = await solveImagesAndCheckSize(requests.map(({ file }) => file));
       const readable = requests.flatMap((request, i) => (resList[i].data ? { request, resource: resList[i] } : []));
@@ -130,11 +145,12 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
       if (!readable.length) throw new Error('nothing could be read');
       if (refused.length) fail(refused, 'no supported file');
       const place = nextPlace();
+      signal.throwIfAborted();
       const records = await currentCanvas().replaceDisplayWithNewRes({
         originIds: [],
         resArr: readable.map(({ request, resource: { name, data } }) => ({
-          sourceData: { name, data: { ...data, parseColor: request.parseColor } },
-          options: { ...placing({ ...request, isAlignToViewCenter: false }), ...place, fitToViewPort },
+          sourceData: { name, data: { ...data, parseColor: request.parseColor, signal } },
+          options: { ...placing({ ...request, isAlignToViewCenter: false }, signal), ...place, fitToViewPort },
         })),
       });
       show(records.flat());
@@ -143,6 +159,7 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
       });
       return records;
     } catch (error) {
+      if (signal.aborted) return requests.map(() => []);
       logger.error('=> import', names, error);
       const message = `no supported files. [${names}]`;
       fail(requests, messageOf(error));
@@ -157,5 +174,6 @@ export const fileOpening = ({ getImportDisplayOffset, toggleMaterialLoading, ref
     openImage: (...request: Parameters<typeof openImage>) => noteChange(openImage(...request)),
     openImageList: (...requests: Parameters<typeof openImageList>) => noteChange(openImageList(...requests)),
     solveImagesAndCheckSize,
+    cancel,
   };
 };
