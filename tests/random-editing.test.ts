@@ -239,8 +239,9 @@ const ends = ['Escape', 'Control+s', 'Control+z', 'Enter'];
 
 /** One of each kind, if there are such. Answers where the last one is seen. */
 async function selectKinds(random: Random, ...kinds: string[]): Promise<Place | undefined> {
-  // What the step before has left open.
-  await press('Escape');
+  // What the step before has left open. The first press may only leave a field.
+  do await press('Escape');
+  while (await run(`Boolean(${CANVAS}.bitmapMaskEditing ?? ${CANVAS}.subEditMode)`));
   return run(`(() => {
     const canvas = ${CANVAS};
     const all = canvas.getInteractiveElements();
@@ -394,10 +395,14 @@ it(
       const id = new URL(opened.project.url()).hostname.split('.')[0].slice(2);
       await bar.evaluate(tab => void HxApi.postMessageToMain('COMMON_VIEW:PrepareDeleteTab', tab), id);
 
+      // The tab bar has the keys for a moment after it was clicked.
+      const hasKeys = ({ project }: Maker) => waitFor(() => project.evaluate(() => document.hasFocus()), 'the keys');
       await maker.show();
+      await hasKeys(maker);
       await press('Control+a');
       await press('Control+c');
       await other.show();
+      await hasKeys(other);
       await other.project.evaluate(`void ${CANVAS}.removeElements('all', true)`);
       await press('Control+v');
       await expectSame(drawn, other.project, `in another project ${after}`);

@@ -214,6 +214,8 @@ describe('undo in the middle of edits', () => {
 
   it('leads back to every state and forth again, whichever edit is left and when', () =>
     inRandomRounds({ seed: 7, rounds: 25 }, async random => {
+      // Spies remember whom they were called for: all pictures of all rounds.
+      vi.clearAllMocks();
       editor = await inTime(openEditor);
       Object.assign(TextGlyphs, { preloadFontAndGlyphs: async () => {}, measureText: () => BUILT_IN_GLYPHS });
       const history = useOperationStore();
