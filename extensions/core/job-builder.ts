@@ -1,5 +1,6 @@
 import type { QCanvas } from '@/canvas/q-canvas/q-canvas';
 import type { BuildResult, DeviceExtension, Values } from '@/project/device-extension';
+import type { LaserValues } from '@/protocol/element-parameters';
 import type { FramingSettings, JobManifest, JobRefusal, JobResult } from '@/protocol/job-manifest';
 import { PROCESSING_MODE } from '@/protocol/processing';
 import { ConnectedMachine } from './connected-machine';
@@ -81,6 +82,11 @@ export class JobBuilder extends ConnectedMachine {
     return { name: 'cylinder.json', params: { cylJsonPath: 'cylinder.json' }, content: { diameter } };
   }
 
+  /** G-code of the machine's own that stands before an element; what stands behind the whole job is `tail` above. */
+  protected headOf(_values: LaserValues): string | undefined {
+    return undefined;
+  }
+
   /** Ways by which the beam comes to the outlines of an element. */
   protected leadInsOf(_elementId: string, _canvas: QCanvas): number[][] {
     return [];
@@ -129,6 +135,7 @@ export class JobBuilder extends ConnectedMachine {
       types: this.getProcessingTypes({ mode }),
       isCurved: mode in CURVED,
       leadInsOf: id => this.leadInsOf(id, canvas),
+      headOf: values => this.headOf(values),
     };
     const workpiece = this.workpiece();
     const manifest = this.manifest();

@@ -25,6 +25,8 @@ export interface JobSource {
   isCurved?: boolean;
   /** Where the beam begins to cut an element. */
   leadInsOf?(id: string): number[][];
+  /** G-code that stands before an element. */
+  headOf?(values: LaserValues): string | undefined;
 }
 
 /** Why nothing can be done: the key of a text that the user understands. */
@@ -96,7 +98,7 @@ const boundsOf = (items: CanvasDataItem[]): ParsedJob['boundingRect'] => {
 
 /** Puts what there is to work on into a job folder, with all its settings. */
 export async function writeJobFolder(
-  { contexts, canvas, ids, records, recordFor, folder, isCurved, leadInsOf, ...source }: JobSource,
+  { contexts, canvas, ids, records, recordFor, folder, isCurved, leadInsOf, headOf, ...source }: JobSource,
   manifest: Omit<JobManifest, 'elements'>,
   isWalkBorder: boolean,
 ): Promise<ParsedJob> {
@@ -136,7 +138,13 @@ export async function writeJobFolder(
     if (!type) continue;
     const { id = '', x, y, width, height, layerTag } = item;
     const values: LaserValues = valuesInForce(record);
-    const element = { ...elementSettings(values), layer_id: layers.indexOf(layerTag!), blockConfig: { displayId: id } };
+    const head = headOf?.(values);
+    const element = {
+      ...elementSettings(values),
+      ...(head && { head }),
+      layer_id: layers.indexOf(layerTag!),
+      blockConfig: { displayId: id },
+    };
     const place = { x, y, cWidth: width, cHeight: height };
     if (type.imageType === 'BITMAP')
       elements.push({ ...element, ...place, type: 'Bitmap', filename: String(item.extraPath) });
