@@ -10,6 +10,7 @@ import type { TextKey } from '@/texts/text-keys';
 import { useCloudStorageActionStore } from '@/recovery/change-recorder';
 import { useProjectStorage } from '@/recovery/project-storage';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
+import { useOperationStore } from '../history/operation-store';
 import { neighbours } from '../neighbours';
 import { noteSaved, projectRevision, updateProjectStatus } from '../project-status';
 import { useEditorState } from '../stores/editor-state';
@@ -168,7 +169,6 @@ export async function saveProject(saveAs = false): Promise<boolean | undefined> 
   // The place that was chosen for a copy may sleep while the project's own is awake.
   if (last && !((saveAs || last.saveAs) && last.isLate)) return undefined;
   if (!isProjectOpen()) return false;
-  storeEdits();
   useProjectState().status = PROJECT_STATUS.SAVING;
   const saving = new Saving(saveAs);
   running.push(saving);
@@ -177,10 +177,13 @@ export async function saveProject(saveAs = false): Promise<boolean | undefined> 
 }
 
 async function save(saving: Saving): Promise<boolean> {
-  await changesEnd();
   let { saveAs } = saving;
   const { report } = saving;
   try {
+    // What was undone a moment ago isn't wanted in the file. Typing would become a step above it.
+    await useOperationStore().historyManager.stepsEnd();
+    storeEdits();
+    await changesEnd();
     const cover = await takeCover();
     // What the user does from here on isn't in the file.
     const revision = projectRevision();

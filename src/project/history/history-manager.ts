@@ -143,6 +143,12 @@ export class HistoryManager extends EventEmitter {
     return this.#enqueue('redo');
   }
 
+  /** Nothing while no step is being undone or made again. */
+  stepsEnd(): Promise<unknown> | undefined {
+    const { undo, redo } = this.#waiting;
+    return undo + redo > 0 ? this.#queue.catch(() => {}) : undefined;
+  }
+
   #enqueue(direction: 'undo' | 'redo'): Promise<OperationRecord | undefined> {
     this.#waiting[direction]++;
     this.updateEnableStatus();

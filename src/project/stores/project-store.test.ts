@@ -100,6 +100,19 @@ describe('saving and opening', () => {
     expect(readFile().canvas[0]).toMatchObject({ batchData });
   });
 
+  it('leaves out what was undone a moment before', async () => {
+    const { currentId: id } = await openEditor();
+    draw(rectangle('a'));
+    const shape = QCanvasManager.canvas!.getElementById('a')!;
+    const of = { opeName: 'Move', sourceType: 'canvas', actionType: 'move', canvasInfo: { id }, objectInfoList: [] };
+    const steps = { undo: () => (shape.x = 10), redo: () => (shape.x = 50), prepare: () => delay(100) };
+    steps.redo();
+    useOperationStore().push({ ...of, ...steps } as never);
+    void useOperationStore().undo();
+    expect(await useProjectStore().projectSave()).toBe(true);
+    expect(readFile().canvas[0].displays).toMatchObject([{ x: 10 }]);
+  });
+
   it('gives a project without canvases one to draw on', async () => {
     await openEditor();
     await useProjectStore().projectSave();
