@@ -208,10 +208,11 @@ export class ViewManager implements ViewHost {
     if (front) this.shell.focusFrame(front.id);
   }
 
+  /** The next one takes its place, unless the user has gone to another tab since it was asked for. */
   deleteView(id: string, nextId?: string): { id: string } {
     const view = this.views.get(id);
     if (view) {
-      if (nextId) this.changeCurrentView(nextId);
+      if (nextId && this.currentId === id) this.changeCurrentView(nextId);
       view.destroy();
       this.views.delete(id);
       // What lay in front of the pages may have had the keyboard.
