@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Frame } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { SerialSide, SimulatedMachine } from '../simulator/machine';
 import { App, waitFor } from './app';
 import { Maker } from './helpers/maker';
 
@@ -23,7 +24,7 @@ afterAll(async () => {
 const guideText = (bar: Frame) => bar.evaluate(() => document.querySelector('.driver-popover p')?.textContent ?? '');
 const isWelcomed = (bar: Frame) => bar.evaluate(() => Boolean(document.querySelector('.welcome')));
 
-it('leads a newcomer to the connection of a machine, once, and all by keyboard', { timeout: 400_000 }, async () => {
+it('leads a newcomer to the connection of a machine, once', { timeout: 400_000 }, async () => {
   app = await App.start({ dataFolder, newcomer: true });
   await app.resize(1440, 900);
   await app.launched();
@@ -49,11 +50,11 @@ it('leads a newcomer to the connection of a machine, once, and all by keyboard',
   };
   for (let step = 0; step < 5; step++) {
     await nextText();
-    await waitFor(
-      () => bar.evaluate(() => document.activeElement?.matches('.driver-popover button')),
-      'the focus on a button',
-    );
-    await newcomer.keys('Enter');
+    const isFocused = () => bar.evaluate(() => document.activeElement?.matches('.driver-popover button'));
+    await waitFor(isFocused, 'the focus on a button');
+    // The button that it points at does the same as its own.
+    if (step < 4) await newcomer.keys('Enter');
+    else await newcomer.click('#deviceConnectContainer');
   }
   expect(texts[0]).toBe('Add more projects here');
   expect(texts[4]).toContain('Connect your device here');
@@ -68,4 +69,28 @@ it('leads a newcomer to the connection of a machine, once, and all by keyboard',
   const again = await app.view('common');
   await again.evaluate(() => new Promise(done => setTimeout(done, 2500)));
   expect(await isWelcomed(again)).toBe(false);
+});
+
+it('begins a first piece that has no place on the disk yet', { timeout: 400_000 }, async () => {
+  await app?.close();
+  const machine = new SimulatedMachine({ name: 'Workshop' });
+  const cable = new SerialSide(machine);
+  const maker = await Maker.start({ cable });
+  ({ app } = maker);
+  const known = new Set(app.projects().map(frame => frame.url()));
+  await maker.press('Connect');
+  await maker.press('Workshop');
+  const bar = await app.view('common');
+  await maker.press('Next', bar);
+  await maker.press('Next', bar);
+  await maker.press('Start');
+  const piece = await Maker.of(app, known);
+  await piece.press('Next');
+  await piece.sees('the leaf is engraved');
+  expect(await piece.project.evaluate(() => kvxStores.project.path)).toBe('coaster.kvx');
+  await piece.press('Framing');
+  await waitFor(() => machine.work.isAt('FRAME_WORKING'), 'the way round it');
+  await app.close();
+  await cable.dispose();
+  machine.dispose();
 });

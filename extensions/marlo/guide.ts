@@ -81,7 +81,8 @@ export const createGuide = () => ({
       ...besideSettings,
       tooltips: 'ext.guide.settings_tip',
       tooltipsDirection: 'left',
-      intro: intro('settings', withNext),
+      // A tip beside the button would hide them.
+      intro: intro('settings', { next: { visible: true, hideNextTooltips: true } }),
     },
     {
       key: 'PROCESS_BTN',

@@ -29,8 +29,9 @@ import { readProject, type OpenedFile, type RenderRequest } from './read-project
 import { placeOutlines, showCanvases } from './show-canvases';
 import { whyNotOpened } from './why-not-opened';
 
-function noteWhereItLies({ name, path }: OpenedFile): void {
-  const isAddress = /^[a-z]+:\/\//i.test(path);
+/** What came from an address, or as a copy of ours, has no place yet that the user knows. */
+function noteWhereItLies(type: RenderRequest['type'], { name, path }: OpenedFile): void {
+  const isAddress = type === FileType.LOCAL_URL || /^[a-z]+:\/\//i.test(path);
   const fileName = name.endsWith(KVX_PROJECT_EXT) ? name : name + KVX_PROJECT_EXT;
   useProjectState().path = isAddress || !path ? fileName : path;
 }
@@ -108,7 +109,7 @@ export async function openProject(request: RenderRequest): Promise<void> {
       if (isRecovery) await useCacheStore().clearProjectCache();
       return;
     }
-    if (!isRecovery && type !== FileType.CLOUD) noteWhereItLies(openedFile);
+    if (!isRecovery && type !== FileType.CLOUD) noteWhereItLies(type, openedFile);
     await listFonts(document);
     if (type === FileType.LOCAL) void listAsRecent(document);
     await showDocument(request, document);

@@ -19,6 +19,8 @@ export interface GuideStep {
   offset?: { x: number; y: number };
   /** Pictures of what stands there once a machine is connected. */
   occupancyRender?: string[];
+  /** Pressing the control itself ends the tour, as the button beside it does. */
+  leadsOn?: boolean;
   class?: string;
 }
 
@@ -47,6 +49,7 @@ export const PROJECT_STEPS = [
   step('#layer-object', 'guide.layer_control', ['top', 'start'], { picture: 'layer-operator.gif' }),
   step('#deviceConnectContainer', 'v2_4.device_connecting_device', ['bottom', 'center'], {
     picture: 'connect-device.webp',
+    leadsOn: true,
   }),
 ];
 

@@ -21,8 +21,9 @@ export function createTour(steps: GuideStep[], { skipText, ...options }: TourOpt
     popoverOffset: 12,
     ...options,
     progressText: '{{current}}/{{total}}',
-    steps: steps.map(({ element, alias, popover: { side, align, popoverClass } = {} }) => ({
+    steps: steps.map(({ element, alias, leadsOn, popover: { side, align, popoverClass } = {} }) => ({
       element: alias ?? element,
+      ...(leadsOn && { disableActiveInteraction: false }),
       // The text comes when it is drawn.
       popover: { side, align, description: ' ', ...(popoverClass && { popoverClass }) },
     })),

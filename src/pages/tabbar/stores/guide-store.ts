@@ -130,6 +130,12 @@ export const useGuideStore = defineStore('guideStore', () => {
     tour?.destroy();
   }
 
+  /** The control that its last step leads to was pressed. */
+  function finishTour(): void {
+    const { value: tour } = guide;
+    if (!tour?.hasNextStep()) document.querySelector<HTMLElement>('.driver-popover-next-btn')?.click();
+  }
+
   /** Without `done` the guide goes on with the next project. */
   function guideDestroy(done = true): void {
     if (done) {
@@ -285,6 +291,7 @@ export const useGuideStore = defineStore('guideStore', () => {
     restoreByResize,
     setupGuide,
     guideDestroy,
+    finishTour,
     leaveTab,
     skip,
     initShowGuideStatus,
