@@ -296,9 +296,10 @@ export abstract class CanvasParameters extends ChangeNotice {
     const data: Record<string, TypeParameters> = {};
     for (const { value: type } of this.getProcessingTypes({ imageType })) {
       if (!defaults[type]) continue;
+      // What a material recommends was meant for the machine before: nobody has chosen it for this one.
       const before = element.data?.[type];
-      const values = before?.parameter?.[before.materialType as 'customize'];
-      const customize = { ...deepCopy(defaults[type]), ...pickKnown(values, defaults[type]) };
+      const own = before?.materialType === MaterialType.CUSTOMIZE ? before.parameter?.customize : undefined;
+      const customize = { ...deepCopy(defaults[type]), ...pickKnown(own, defaults[type]) };
       data[type] = {
         materialType: MaterialType.CUSTOMIZE,
         planType: this.getDefaultPlanType(type),

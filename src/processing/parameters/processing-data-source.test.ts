@@ -253,6 +253,22 @@ describe('another machine', () => {
     expect(source.getProcessingData().b.data[FILL_VECTOR_ENGRAVING].parameter.customize!.speed).toBe(90);
   });
 
+  it('begins with its own values where a material has recommended others for the one before', () => {
+    select(rect('a'), rect('b'));
+    for (const id of ['a', 'b']) source.setProcessingType(id, VECTOR_CUTTING);
+    source.setDeviceFormValues('material', convert()[0]);
+    select(rect('b'));
+    source.setProcessDataValues('power', 75);
+    const cutter = createMachine('Cutter');
+    Object.assign(cutter.elementDataValues[VECTOR_CUTTING], { power: 50, speed: 20, repeat: 1 });
+    changeTo(cutter);
+    expect(partOf('a')).toMatchObject({
+      materialType: 'customize',
+      parameter: { customize: { power: 50, speed: 20 } },
+    });
+    expect(partOf('b')).toMatchObject({ materialType: 'customize', parameter: { customize: { power: 75, speed: 8 } } });
+  });
+
   it('leaves the first one’s parameters, material and looks to come back to, and adds what is new since', () => {
     const looks = [{ id: 'a', config: { isFill: false, lineColor: 0xff0000 } }];
     const update = vi.fn();
