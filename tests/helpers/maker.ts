@@ -271,9 +271,13 @@ export class Maker {
       return false;
     };
     await waitFor(isOver, 'the end of the guides', PATIENCE);
-    // A dialog keeps the keys until it has left.
-    const isFree = () => !document.querySelector('.n-modal-mask');
-    await waitFor(() => this.project.evaluate(isFree), 'the end of the last dialog');
+    // A dialog keeps the keys until it has left. The introduction may have come right before the press on "Later".
+    const isFree = async () => {
+      if (await this.project.evaluate(() => !document.querySelector('.n-modal-mask'))) return true;
+      await this.pressIfThere('Later');
+      return false;
+    };
+    await waitFor(isFree, 'the end of the last dialog', PATIENCE);
   }
 
   /** Outlines in millimetres. */
