@@ -176,6 +176,11 @@ it.each(Object.entries(KINDS))('reads %s when it is whole', async (name, make) =
   expect(await read(name, Buffer.from(await make(new Random(1))))).toMatch(/^[1-9]\d* (elements|canvases|rows)$/);
 });
 
+it('keeps names that every object has from reaching all of them', async () => {
+  const text = project(new Random(1));
+  for (const name of new Set(text.match(/"[^"]+"/g))) await read('work.kvx', text.replaceAll(name, '"__proto__"'));
+});
+
 it('ends with a drawing or a word, however a file was damaged', () =>
   inRandomRounds({ seed: 87, rounds: 60 }, async random => {
     const names = Object.keys(KINDS);

@@ -65,6 +65,9 @@ const WORKPIECES: Record<string, (random: Random) => Workpiece> = {
 
 const layer = { layerTag: '#00befe', layerColor: '#00befe' };
 
+/** A file from outside may name its elements as no file could be called. */
+const idOf = (at: number) => `e/${at}`;
+
 /** Any shape, turned, mirrored and stretched. */
 const randomShape = (random: Random, id: string) => {
   const place = {
@@ -158,11 +161,11 @@ it('engraves what the canvas shows, on any workpiece', async () => {
     const workpiece = WORKPIECES[name](random);
     const { heightAt } = workpiece;
     const canvas = createTestCanvas();
-    const shapes = Array.from({ length: 1 + random.below(4) }, (_, at) => randomShape(random, `e${at}`));
+    const shapes = Array.from({ length: 1 + random.below(4) }, (_, at) => randomShape(random, idOf(at)));
     canvas.importDisplayJSON(shapes as never);
     removeOutside(canvas);
     if (!canvas.getInteractiveElements().length) return;
-    if (shapes.length > 2 && random.chance()) canvas.createGroup(['e0', 'e1']);
+    if (shapes.length > 2 && random.chance()) canvas.createGroup([idOf(0), idOf(1)]);
     const [hidden, ...shown] = canvas.getInteractiveElements();
     if (shown.length && random.chance(0.3)) canvas.toggleVisibleStateByIds([hidden.id]);
     const kinds = shapes.map((): Kind => random.pick([VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING]));
@@ -256,7 +259,7 @@ const randomParts = (random: Random) => {
     const form = isRound ? 'round' : 'straight';
     const hasHole = random.chance(0.3);
     const dPath = outline(width, height, 0)[form] + (hasHole ? outline(width, height, 2)[form] : '');
-    parts.push({ id: `e${parts.length}`, dPath, x, y });
+    parts.push({ id: idOf(parts.length), dPath, x, y });
     const inset = hasHole ? 4 : 2;
     if (random.chance(0.8)) add(x + inset, y + inset, width - 2 * inset, height - 2 * inset, isRound);
   };

@@ -109,7 +109,9 @@ export async function writeJobFolder(
 
   const recordOf = ({ id = '', sourceId = '' }: { id?: string; sourceId?: string }) => records[id] ?? records[sourceId];
   const elementsOnIt = canvas.getInteractiveElements() as { id: string; sourceId?: string }[];
-  let pictures = 0;
+  let files = 0;
+  /** Ids come from opened documents: as a file's name, one might lead elsewhere, or be another one's. */
+  const newFile = (kind: 'drawing' | 'picture', ending: string) => `${kind}-${++files}.${ending}`;
   const items: CanvasDataItem[] = await canvas.getCanvasData({
     path: true,
     vectorAsNoFill: true,
@@ -120,7 +122,7 @@ export async function writeJobFolder(
     excludeIds: elementsOnIt.filter(element => recordOf(element)?.processIgnore).map(({ id }) => id),
     // One after the other: together they would fill the memory.
     dataImageExport: async ({ imgData, ...size }: { imgData: Uint8ClampedArray; width: number; height: number }) => {
-      const filename = `picture-${++pictures}.png`;
+      const filename = newFile('picture', 'png');
       await fileHelper.writeData(folder + filename, imgData, size);
       return filename;
     },
@@ -149,7 +151,7 @@ export async function writeJobFolder(
     if (type.imageType === 'BITMAP')
       elements.push({ ...element, ...place, type: 'Bitmap', filename: String(item.extraPath) });
     else {
-      const filename = `${id}.svg`;
+      const filename = newFile('drawing', 'svg');
       const isPicture = isCurved && type.isFill;
       await fileHelper.exactWriteFile(folder + filename, isPicture ? filledPicture(item, element.dpi) : drawing(item));
       const isCutThrough = type.value === PROCESSING_TYPE.VECTOR_CUTTING;

@@ -17,7 +17,7 @@ canvas.configManager.displayConfig = { viewType: DISPLAY_VIEW_TYPE.PRINT, enable
 
 async function readProject(file: File): Promise<string> {
   const { canvas: canvases } = checkCanvases(await readFileToJson<ProjectDocument>(file));
-  for (const { displays } of canvases) canvas.importDisplayJSON(displays);
+  for (const record of canvases) canvas.importCanvasProjectJSON(record);
   return `${canvases.length} canvases`;
 }
 
@@ -51,6 +51,8 @@ async function readStrangeFile({ name, content }: { name: string; content: strin
   await new Promise(requestAnimationFrame);
   listen();
   clearInterval(clock);
+  // eslint-disable-next-line guard-for-in
+  for (const name in {}) throw new Error(`${file.name} gives every object "${name}".`);
   return { result, silence: Math.round(silence) };
 }
 

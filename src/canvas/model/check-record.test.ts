@@ -40,4 +40,11 @@ describe('records from outside', () => {
     expect(renewedIds).toEqual([{ id: records[1].id, formerId: 'a' }]);
     expect(records[1].id).not.toBe('a');
   });
+
+  it('have no id or tag that every object knows', () => {
+    const [record] = checkElementRecords([
+      { type: 'RECT', id: '__proto__', groupTag: '__proto__', layerTag: '#0' },
+    ]).records;
+    expect(record).toEqual({ type: 'RECT', id: expect.not.stringMatching('__proto__'), layerTag: '#0' });
+  });
 });

@@ -20,6 +20,12 @@ const NUMBERS = [
 const PAIRS = ['scale', 'skew', 'pivot', 'localSkew', 'endPoint'] as const;
 const PAINT_NUMBERS = ['color', 'alpha', 'width', 'miterLimit', 'alignment'] as const;
 
+/**
+ * Ids and tags are keys of plain records, where these names mean something else: what is stored below them would reach
+ * every object of the page.
+ */
+export const NO_IDS: readonly string[] = Object.getOwnPropertyNames(Object.prototype);
+
 /** Numbers stay, numeric texts become numbers, anything else goes: the element then keeps its default. */
 function checkNumbers(record: Record<string, any>, keys: readonly string[]): void {
   for (const key of keys) {
@@ -53,6 +59,8 @@ export function checkElementRecord(input: unknown): ElementRecord | undefined {
   const record = deepCopy(input) as ElementRecord;
   if (typeof record.id === 'number') record.id = String(record.id);
   else if (typeof record.id !== 'string') delete record.id;
+  for (const key of ['groupTag', 'layerTag', 'sourceId'])
+    if (NO_IDS.includes(record[key] as string)) delete record[key];
   checkNumbers(record, NUMBERS);
   for (const key of PAIRS) {
     if (!(key in record)) continue;
@@ -74,13 +82,13 @@ export interface CheckedRecords {
   records: ElementRecord[];
   /** What is no element record. A file that had it gets it back. */
   unreadable: unknown[];
-  /** Elements that shared an id with another one: their processing settings have to be copied to the new id. */
+  /** Elements that shared an id with another one, or couldn't have theirs: their processing settings have to be copied to the new id. */
   renewedIds: { id: string; formerId: string }[];
 }
 
 /** Records of one canvas as they come from a file, the clipboard or an extension. */
 export function checkElementRecords(input: unknown): CheckedRecords {
-  const used = new Set<string>();
+  const used = new Set(NO_IDS);
   const renewedIds: CheckedRecords['renewedIds'] = [];
   const unreadable: unknown[] = [];
   const records = (Array.isArray(input) ? input : []).flatMap(item => {

@@ -1,5 +1,6 @@
 import { cloneDeep } from 'lodash-es';
 import type { CanvasRecord } from '@/canvas/formats/stored-canvas';
+import { NO_IDS } from '@/canvas/model/check-record';
 import { isPlainRecord } from '@/canvas/model/deep-copy';
 import type { ElementRecord } from '@/canvas/model/record';
 import type { CanvasParameters } from '../processing-data-source';
@@ -36,8 +37,8 @@ export function checkCanvases(document: ProjectDocument): ProjectDocument {
   if (!Array.isArray(document.canvas)) return document;
   const parameters: unknown = document.device?.data;
   const settings = parameters instanceof Map ? (parameters as Map<string, CanvasParameters>) : undefined;
-  const canvasIds = new Set<string>();
-  const elementIds = new Set<unknown>();
+  const canvasIds = new Set(NO_IDS);
+  const elementIds = new Set<unknown>(NO_IDS);
   const stored = (document.canvas as unknown[]).filter(isPlainRecord);
   // A project without any canvas could be neither shown nor drawn on.
   if (!stored.length) stored.push({});
