@@ -40,6 +40,28 @@ export interface MachineReport {
   prints?: Print[];
 }
 
+const numberIn = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0);
+const textIn = (value: unknown) => (typeof value === 'string' ? value : '');
+
+/**
+ * The report that a machine has sent as JSON, with all that others rely on: what one machine says mustn't keep anybody
+ * from stopping another. Fails when it is none.
+ */
+export function readReport(text: string): MachineReport {
+  const told = JSON.parse(text) as Partial<Record<keyof MachineReport, unknown>>;
+  const { status, taskId, progress, time, prints } = told;
+  if (typeof status !== 'string') throw new Error('A report without a state.');
+  const isPrint = (print: Partial<Print> | null) => typeof print?.taskId === 'string';
+  return {
+    ...told,
+    status,
+    taskId: textIn(taskId),
+    progress: numberIn(progress),
+    time: numberIn(time),
+    prints: Array.isArray(prints) ? (prints as Print[]).filter(isPrint) : undefined,
+  };
+}
+
 /** What has become of its job. A machine that rests tells no longer how that has ended, and the report may be lost. */
 export function jobStatus({ status, progress }: Pick<MachineReport, 'status' | 'progress'>): string {
   const { IDLE, SLEEP, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT;

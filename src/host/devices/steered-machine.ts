@@ -1,5 +1,5 @@
 import { quote } from '@/protocol/machine-commands';
-import type { MachineOrders, MachineReport, OrderName } from '@/protocol/machine-orders';
+import { type MachineOrders, type MachineReport, type OrderName, readReport } from '@/protocol/machine-orders';
 import { PROCESSING_EVENT } from '@/protocol/processing';
 import type { MachineMessage } from './framing';
 
@@ -90,7 +90,7 @@ export class SteeredMachine {
     const { report } = this.orders;
     if (typeof message !== 'string' || !message.startsWith(`${report} {`)) return undefined;
     try {
-      this.last = JSON.parse(message.slice(report.length)) as MachineReport;
+      this.last = readReport(message.slice(report.length));
     } catch {
       // A line that was cut off on its way; the next one comes soon.
       return undefined;

@@ -110,6 +110,22 @@ it('steers each job on its own machine, and tells the list of jobs what becomes 
   ]);
 });
 
+it.each(['"prints":[null]', '"prints":7,"taskId":{}', '"status":null,"prints":{}'])(
+  'brakes a machine whatever another one says of itself: %s',
+  async nonsense => {
+    const [one, other] = lines as [Line, Line];
+    one.begin('job');
+    other.begin('other');
+    const hear = () => steering.hear(other.id, `${COMMAND.status} {"status":"START_PROCESS",${nonsense}}`);
+    expect(hear).not.toThrow();
+    await order('pause');
+    expect(one.state).toBe('PAUSE_PROCESS');
+    await order('stop');
+    expect(one.state).toBe('CANCEL_PROCESS');
+    steering.lost(other.id);
+  },
+);
+
 it('keeps a job that can be reached by another way, and uses that', async () => {
   const [cable, network] = lines as [Line, Line];
   cable.machine.hear(line => steering.hear(network.id, line));
