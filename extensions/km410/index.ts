@@ -34,7 +34,6 @@ const printing: ProcessingTypeDescriptor = {
   value: APPAREL_PRINT,
   label: 'device.processing_type.apparel_print',
   modes: [LASER_PLANE],
-  isFill: true,
   imageType: 'VECTOR',
   color: '',
 };

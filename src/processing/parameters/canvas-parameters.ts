@@ -258,7 +258,7 @@ export abstract class CanvasParameters extends ChangeNotice {
       const [first] = offered;
       if (!first || offered.some(({ value }) => value === element.processingType)) continue;
       element.processingType = first.value;
-      element.isFill = first.isFill;
+      element.isFill = first.isFill ?? element.isFill;
       configs.push({ id, config: displayConfigOf(first) });
     }
     this.updateMultiDisplayConfig(configs);
@@ -429,7 +429,7 @@ export abstract class CanvasParameters extends ChangeNotice {
     const types = this.getProcessingTypes({ mode });
     this.canvasManager?.getCanvas(canvasId)?.updateDisplayConfig({
       updateCanvasDisplay: false,
-      enableFill: types.some(({ isFill }) => isFill),
+      enableFill: types.some(({ isFill = true }) => isFill),
       ...displayConfigOf(types[0]),
     } as never);
   }

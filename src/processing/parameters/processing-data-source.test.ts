@@ -269,6 +269,24 @@ describe('another machine', () => {
     expect(partOf('b')).toMatchObject({ materialType: 'customize', parameter: { customize: { power: 75, speed: 8 } } });
   });
 
+  it('finds lines and areas as they were before a printer, to which they are all the same', () => {
+    const printer = createMachine('KM410');
+    const print = { value: 'PRINT', label: '', color: '', imageType: 'VECTOR', modes: [PROCESSING_MODE.LASER_PLANE] };
+    Object.assign(printer, { processingTypes: [print], elementDataValues: { PRINT: {} } });
+    select(rect('a'), rect('b', true));
+    source.setProcessingType('a', VECTOR_CUTTING);
+    changeTo(printer);
+    expect(source.getProcessingData()).toMatchObject({
+      a: { processingType: 'PRINT' },
+      b: { processingType: 'PRINT' },
+    });
+    changeTo(engraver);
+    expect(source.getProcessingData()).toMatchObject({
+      a: { isFill: false, processingType: VECTOR_ENGRAVING },
+      b: { isFill: true, processingType: FILL_VECTOR_ENGRAVING },
+    });
+  });
+
   it('leaves the first one’s parameters, material and looks to come back to, and adds what is new since', () => {
     const looks = [{ id: 'a', config: { isFill: false, lineColor: 0xff0000 } }];
     const update = vi.fn();

@@ -107,7 +107,7 @@ export class ProcessingDataSource extends MaterialValues {
     if (!type && offered.length > 0) {
       type = (isEmpty && offered.find(({ isFill }) => Boolean(isFill) === Boolean(record.isFill))) || offered[0];
       record.processingType = type.value;
-      record.isFill = type.isFill;
+      record.isFill = type.isFill ?? record.isFill;
     }
     if (imageType === 'VECTOR') {
       const isFill = Boolean(element.isFill);
