@@ -162,6 +162,18 @@ it('hears what is pressed while a panel that had the keys fades away', async () 
   await maker.shows({ types: 'RECT' });
 });
 
+it('takes a distance that is typed while the first outline is being drawn', async () => {
+  await maker.press('Offset');
+  await maker.fill('.kvx-modal .n-input input', '1');
+  // The panel draws what it opens with half a second later.
+  await new Promise(done => setTimeout(done, 800));
+  await maker.type('.5');
+  await maker.press('Confirm');
+  await maker.shows({ types: 'RECT RECT PATH' });
+  const width = () => maker.project.evaluate(() => QCanvasManager.canvas.transformer.selected[0].width);
+  expect(await width()).toBeCloseTo(LEFT.width + 3, 1);
+});
+
 it.each<[string, string, () => Promise<unknown>]>([
   [
     'an outline',
