@@ -134,4 +134,5 @@ function applyOrder(canvas: QCanvas, orders: Record<string, number>): void {
   const elements = canvas.getInteractiveElements();
   for (const element of elements) element.zOrder = orders[element.id] ?? element.zOrder;
   canvas.refreshGroupOrder(elements);
+  canvas.refreshDisplayListZOrder();
 }

@@ -23,6 +23,16 @@ import { inRandomRounds, limitOf } from '../../../tests/helpers/random';
 const NUMBERS = ['x', 'y', 'offsetX', 'offsetY', 'angle', 'width', 'height'] as const;
 const WORDS = ['id', 'type', 'text', 'isFill', 'visible', 'enableTransform', 'layerTag'] as const;
 
+/** Pictures of a canvas, and jobs, take the elements as the list has them. */
+function expectDrawnInOrder(editor: EditorStore): void {
+  for (const { id } of editor.canvasList) {
+    const orders = QCanvasManager.getCanvas(id)!
+      .getInteractiveElements()
+      .map(({ zOrder }) => zOrder);
+    expect(orders).toEqual([...orders].sort((one, other) => one - other));
+  }
+}
+
 /** Everything that people would miss of an element. */
 function seen(record: ElementRecord): object {
   const { mask, groupTag, zOrder } = record;
@@ -87,7 +97,12 @@ describe('the history of a project', () => {
         const steps = history.stackPointer - startStack;
         expect(steps).toBeGreaterThan(300);
 
-        await Promise.all(Array.from({ length: steps }, () => history.undo()));
+        // One after the other at first, to look at each.
+        for (let back = 0; back < 50; back++) {
+          await history.undo();
+          expectDrawnInOrder(editor);
+        }
+        await Promise.all(Array.from({ length: steps - 50 }, () => history.undo()));
         expect(contentOf(editor)).toEqual(start);
         await Promise.all(Array.from({ length: steps }, () => history.redo()));
         expect(contentOf(editor)).toEqual(end);
