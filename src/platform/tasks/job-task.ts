@@ -2,6 +2,8 @@ import { appDataPath, fs, isWindows } from '../bridge';
 
 export type TaskPlatform = 'PC' | 'PHONE' | 'PAD';
 
+const LONGEST_MACHINE = 100;
+
 export interface JobTaskOptions {
   extId?: string;
   snCode?: string;
@@ -17,7 +19,9 @@ export class JobTask {
 
   constructor({ extId = '', snCode = '', platform = 'PC', folder = '' }: JobTaskOptions = {}) {
     this.folder = folder;
-    this.id = extId ? [platform, extId, snCode, Date.now()].join('_') : '';
+    // A machine may say anything of itself, and this is the name of a folder.
+    const machine = snCode.replaceAll(/[^\w-]/g, '-').slice(0, LONGEST_MACHINE);
+    this.id = extId ? [platform, extId, machine, Date.now()].join('_') : '';
   }
 
   // Relative to the application data folder.

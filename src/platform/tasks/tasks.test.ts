@@ -95,6 +95,7 @@ describe('taskManager', () => {
     expect(taskManager.getTask('SN')).toBe(task);
     expect(taskManager.getTask('toString')).toBe(taskManager.tempTask);
     expect(task.border).toMatch(/^task\/PC_KM1_SN_\d+\/border\.txt$/);
+    expect(taskManager.createTask('KM1', 'a/../../b').gcode).toMatch(/^task\/PC_KM1_a-------b_\d+\/gcode\.txt$/);
     expect(task.prnPath).toBe(`\\data\\task\\${task.id}\\Tj01.prn`);
     expect(taskManager.readHeadAndTailCode('SN', 'head')).toBe('');
   });
