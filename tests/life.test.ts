@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -86,6 +86,11 @@ describe('one running application', () => {
       site.closeAllConnections();
       site.close();
     }
+  });
+
+  it('lets no other user of the computer read what is made here', () => {
+    for (const folder of ['kvx', 'qarro-loomwork'])
+      expect(statSync(join(app.dataFolder, folder)).mode & 0o777, folder).toBe(0o700);
   });
 
   it('refuses whoever has no key or no secret', async () => {

@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { paths } from './paths';
 
@@ -19,11 +19,21 @@ export const describeStartFailure = (error: unknown): string => {
   return reason ? `Loomwork keeps its data in ${paths.appData}, but ${reason}.` : message;
 };
 
+/** What is drawn and made here concerns no other user of this computer, whatever their rights in the user's folder. */
+const keepPrivate = (folder: string) => {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  try {
+    chmodSync(folder, 0o700);
+  } catch {
+    // It belongs to somebody else, who decides.
+  }
+};
+
 /** The error of whoever would write into the folder that holds the settings; nothing when all is well. */
 export const tryToKeepData = (): unknown => {
   const trial = join(paths.userData, `.trial-${process.pid}`);
   try {
-    mkdirSync(paths.userData, { recursive: true });
+    for (const folder of [paths.userData, paths.data]) keepPrivate(folder);
     writeFileSync(trial, Buffer.alloc(4096));
     return undefined;
   } catch (error) {
