@@ -137,7 +137,8 @@ export const createGuide = () => ({
       doneSrc: fileOf('assets/done.svga'),
       title: 'ext.guide.finish_title',
       content: 'ext.guide.finish',
-      caseList: ['tag', 'box', 'lamp'].map(name => ({ name, imgSrc: fileOf(`guide/${name}.svg`) })),
+      // Pictures of other pieces would seem to be buttons.
+      caseList: [{ name: 'coaster', imgSrc: fileOf('guide/coaster.svg') }],
     },
   ],
 });
