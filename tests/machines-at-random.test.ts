@@ -132,6 +132,30 @@ const deeds: Record<string, Deed> = {
       await bench.reaches('IDLE');
     },
   },
+  'frame, and work with another machine': {
+    when: ['FRAME_WORKING'],
+    onPage: true,
+    async run(bench, random) {
+      await bench.showDrawing();
+      await bench.workWith(random.pick([air, printer].filter(site => site !== bench.site)));
+      await bench.reaches('IDLE');
+      await bench.workWith(bench.site);
+    },
+  },
+  'frame, and disconnect': {
+    when: ['FRAME_WORKING'],
+    onPage: true,
+    async run(bench) {
+      await bench.showDrawing();
+      await bench.maker.press('Manage devices');
+      await bench.maker.click('.device-card.is-current .n-button');
+      await bench.maker.click('.n-dialog__action .n-button--primary-type');
+      await bench.reaches('IDLE');
+      await bench.maker.click('#manage-devices .device-card.is-current .n-button--primary-type');
+      await waitFor(bench.isConnected, `${bench.name} once more`);
+      await bench.maker.closeDialogs();
+    },
+  },
   pause: {
     weight: 4,
     when: ['START_PROCESS'],

@@ -125,7 +125,7 @@ export class ConnectedMachine extends BaseExtension {
   }
 
   /** Whether the project is worked on for this machine. */
-  private isActive = false;
+  protected isActive = false;
 
   override onActive(): void {
     // One that comes back finds its canvases as it left them.

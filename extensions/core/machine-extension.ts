@@ -193,8 +193,16 @@ export class MachineExtension extends JobBuilder {
     const path = `${this.taskManager.tempTask.gcodeRoot}${FRAME_FILE}`;
     await this.contexts.deviceContext.fileHelper.exactWriteFile(path, gcode);
     await sendFile(this.contexts, this.connection, { path, name: FRAME_FILE });
+    // Whoever has gone to another machine meanwhile would neither see it move nor find a way to stop it.
+    if (!this.isActive) return;
     this.framesForPage = true;
     await this.steer('frame');
+    if (!this.isActive) await this.steer('stop');
+  }
+
+  override onInactivate(): void {
+    super.onInactivate();
+    void this.endOwnFraming();
   }
 
   /** What this page has begun makes room for what it begins next. */

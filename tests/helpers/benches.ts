@@ -204,31 +204,36 @@ export class Bench {
     await this.maker.draw('M50 50H60V60H50Z');
     // Where the job of another project has gone is told once.
     await this.maker.pressIfThere('Got it', await tabBar());
+    await this.workWith(this.site);
+  }
+
+  /** A new project looks for the machine that was used last, and may find it meanwhile. */
+  async workWith(site: Site): Promise<void> {
+    const { app } = this.computer;
     const connect = async (options: object) => {
       const connector = (globalThis as any).pinia._s.get('connector');
       await connector.updateCurrentInstanceId(await connector.connectExt({ ...options, from: 'connect' }));
     };
-    const { address: connectIdentity, type, model: extId } = this.site;
-    // A new project looks for the machine that was used last, and may find it meanwhile.
+    const { address: connectIdentity, type, model: extId } = site;
     const isThere = async () => {
-      if (await this.isConnected()) return true;
+      if (await this.isConnected(site)) return true;
       const isAsked = await this.maker.pressIfThere('Switch');
       if (!isAsked) await this.maker.project.evaluate(connect, { connectIdentity, type, extId }).catch(() => {});
       return false;
     };
-    await waitFor(isThere, `${this.name} in a new project`, 60_000);
+    await waitFor(isThere, `${site.name} in a project`, 60_000);
     const isKept = async () =>
       (await findModelInCopy(app, this.id)) === extId && (await hasDrawingInCopy(app, this.id));
     await waitFor(isKept, `${this.name} and the drawing in the project’s copy`);
   }
 
   /** Its page may just begin. */
-  isConnected = (): Promise<boolean> =>
+  isConnected = (site = this.site): Promise<boolean> =>
     this.maker.project
       .evaluate(name => {
         const { ext } = (globalThis as any).pinia._s.get('connector');
         return Boolean(ext?.connected && ext.deviceInfo.name === name);
-      }, this.site.name)
+      }, site.name)
       .catch(() => false);
 
   isVisible = (selector: string): Promise<boolean> =>

@@ -83,7 +83,11 @@ export const registerDevices = ({ ipc, winManager }: Pick<AppManager, 'ipc' | 'w
     },
     [DeviceChannel.USB_LIST]: context => netManager.getUsbList(context),
     [DeviceChannel.ETH_LIST]: () => netManager.getEthList(),
-    [DeviceChannel.CLOSE_CONNECT]: (_, id) => (isIP(id) ? netManager.closeById(id) : serial.closeById(id)),
+    [DeviceChannel.CLOSE_CONNECT]: async (_, id) => {
+      // A job goes on, and its list follows it; nobody would stop this.
+      await steering.endFraming(id);
+      return isIP(id) ? netManager.closeById(id) : serial.closeById(id);
+    },
     [DeviceChannel.GET_USED_DEVICES]: readUsedDevices,
     [DeviceChannel.ENTRUST_MACHINE]: (_, id, orders) => steering.entrust(id, orders),
     [DeviceChannel.ORDER_MACHINE]: (context, target, name) => steering.order(context, target, name),

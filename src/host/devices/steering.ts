@@ -106,9 +106,12 @@ export class Steering {
     return true;
   }
 
-  /** Settles when no machine frames any more. */
-  async endFraming(): Promise<void> {
-    await Promise.allSettled(this.framingFor().map(machine => machine.order('stop')));
+  /** Settles when no machine frames any more, or the one that is named. */
+  async endFraming(connectIdentity?: string): Promise<void> {
+    const machines = this.framingFor().filter(machine =>
+      [undefined, machine.connectIdentity].includes(connectIdentity),
+    );
+    await Promise.allSettled(machines.map(machine => machine.order('stop')));
   }
 
   hasJob(connectIdentity: string): boolean {
