@@ -53,4 +53,11 @@ it('measures a curved workpiece and keeps the head at its height', async () => {
   const heights = [...laser.head.record].map(({ x, z }) => z - heightAt(x));
   expect(Math.min(...heights)).toBeGreaterThan(-0.05);
   expect(heights.filter(height => height < 0.05).length / heights.length).toBeGreaterThan(0.8);
+
+  // As in a project that comes from another computer.
+  await maker.project.evaluate(() => localStorage.removeItem('measuredSurfaces'));
+  laser.head.record.clear();
+  await maker.press('Framing');
+  await maker.sees('Please measure the curved surface first');
+  expect(laser.head.record.length).toBe(0);
 }, 180_000);

@@ -5,7 +5,7 @@ import type { FramingSettings, JobManifest, JobRefusal, JobResult } from '@/prot
 import { PROCESSING_MODE } from '@/protocol/processing';
 import { ConnectedMachine } from './connected-machine';
 import { JobRefused, writeJobFolder, type JobSource } from './job-folder';
-import { isWithin } from './surface/measuring';
+import { isWithin, type MeasuredSurface, wasMeasuredHere } from './surface/measuring';
 
 /**
  * Below the folder of the view's temporary job: what it is made of, and apart from that what is framed before there is
@@ -143,6 +143,8 @@ export class JobBuilder extends ConnectedMachine {
 
     const write = async (piece?: Pick<JobSource, 'canvas' | 'ids'>) => {
       await turn;
+      if (mode === PROCESSING_MODE.CURVE_PROCESS && !(await wasMeasuredHere(workpiece!.content as MeasuredSurface)))
+        throw new JobRefused('v2_2.measure_surface_revolution');
       const job = await writeJobFolder({ ...source, ...piece }, { ...manifest, params }, folder === FRAMING_FOLDER);
       // Beyond what was measured nobody knows where the workpiece is.
       if (mode === PROCESSING_MODE.CURVE_PROCESS && !isWithin(job.boundingRect, workpiece!.content.area))

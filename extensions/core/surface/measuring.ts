@@ -46,6 +46,27 @@ export function gridOver({ x, y, width, height }: Area, distance: number): [x: n
   );
 }
 
+const MEASURED_HERE = 'measuredSurfaces';
+const MOST_MEASURED = 100;
+
+async function digestOf({ points, area }: MeasuredSurface): Promise<string> {
+  const text = JSON.stringify([points.map(({ x, y, z }) => [x, y, z]), area.x, area.y, area.width, area.height]);
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
+  return [...new Uint8Array(digest)].map(byte => byte.toString(16).padStart(2, '0')).join('');
+}
+
+const measuredHere = (): string[] => JSON.parse(localStorage.getItem(MEASURED_HERE) ?? '[]') as string[];
+
+export async function noteMeasured(surface: MeasuredSurface): Promise<void> {
+  const digest = await digestOf(surface);
+  const known = measuredHere().filter(one => one !== digest);
+  localStorage.setItem(MEASURED_HERE, JSON.stringify([digest, ...known].slice(0, MOST_MEASURED)));
+}
+
+/** Heights that a project brings from elsewhere say nothing of what lies here, and the head would run into it. */
+export const wasMeasuredHere = async (surface: MeasuredSurface): Promise<boolean> =>
+  measuredHere().includes(await digestOf(surface));
+
 /** Asks the machine for the height of the workpiece, point by point. */
 export class SurfaceMeasuring {
   readonly state = shallowReactive({ isOpen: false, isBusy: false, progress: 0 });
