@@ -246,6 +246,12 @@ export abstract class CanvasParameters extends ChangeNotice {
     if (emitFormData) this.emit(DATA_SOURCE_EVENTS.UPDATE_FORM_DATA);
   }
 
+  /** How elements were worked on before a mode that can't do that, and what has taken its place. */
+  private readonly replacedTypes = new WeakMap<
+    ElementParameters,
+    Pick<ElementParameters, 'processingType' | 'isFill'> & { by: string }
+  >();
+
   private setDeviceMode(choice: string | { value: string }): void {
     const mode = typeof choice === 'string' ? choice : choice.value;
     const canvas = this.data[this.canvasId];
@@ -255,11 +261,19 @@ export abstract class CanvasParameters extends ChangeNotice {
     const configs: { id: string; config: DisplayConfig }[] = [];
     for (const [id, element] of Object.entries(canvas.displays)) {
       const offered = this.getProcessingTypes({ mode, imageType: this.getImageType(element.type) });
-      const [first] = offered;
-      if (!first || offered.some(({ value }) => value === element.processingType)) continue;
-      element.processingType = first.value;
-      element.isFill = first.isFill ?? element.isFill;
-      configs.push({ id, config: displayConfigOf(first) });
+      const { processingType, isFill } = element;
+      const replaced = this.replacedTypes.get(element);
+      // Whoever has chosen another way meanwhile means that one.
+      const wanted = replaced?.by === processingType ? replaced : { processingType, isFill };
+      const find = (type: string) => offered.find(({ value }) => value === type);
+      const next = find(wanted.processingType) ?? find(processingType) ?? offered[0];
+      if (!next || next.value === processingType) continue;
+      const isBack = next.value === wanted.processingType;
+      element.processingType = next.value;
+      element.isFill = isBack ? wanted.isFill : (next.isFill ?? isFill);
+      if (isBack) this.replacedTypes.delete(element);
+      else this.replacedTypes.set(element, { ...wanted, by: next.value });
+      configs.push({ id, config: displayConfigOf(next) });
     }
     this.updateMultiDisplayConfig(configs);
     this.pushModeConfig(this.canvasId, mode);

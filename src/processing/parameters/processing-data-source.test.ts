@@ -81,6 +81,17 @@ describe('device values', () => {
     expect(source.getProcessingData().a.processingType).toBe(VECTOR_ENGRAVING);
     expect(source.getProcessingData().b.processingType).toBe(BITMAP_ENGRAVING);
   });
+
+  it('works on elements as before when a mode comes back that can do it, unless the user has chosen otherwise', () => {
+    const change = (mode: string) => source.setDeviceFormValues('mode', mode);
+    const typeOf = (id: string) => source.getProcessingData()[id].processingType;
+    select(rect('a'), rect('b'));
+    for (const id of ['a', 'b']) source.setProcessingType(id, VECTOR_CUTTING);
+    change(PROCESSING_MODE.LASER_CYLINDER);
+    source.setProcessingType('b', FILL_VECTOR_ENGRAVING);
+    change(PROCESSING_MODE.LASER_PLANE);
+    expect(['a', 'b'].map(typeOf)).toEqual([VECTOR_CUTTING, FILL_VECTOR_ENGRAVING]);
+  });
 });
 
 describe('materials', () => {
