@@ -164,7 +164,8 @@ it('has a mask that was being moved when everything was killed', async () => {
   const before = await run<number[]>(boxOf('bitmapMaskEditing.mask'));
   const id = new URL(maker.project.url()).hostname.split('.')[0].slice(2);
   await waitFor(() => hasDrawingInCopy(app, id), 'the copy');
-  await new Promise(done => setTimeout(done, 2000));
+  // Writing rests for up to two seconds, and the end of the drag comes after that.
+  await new Promise(done => setTimeout(done, 4000));
   app.host.kill('SIGKILL');
   await app.exited();
   await app.close();
