@@ -75,8 +75,10 @@ export class MachineConnection {
     if (answer !== OK) throw new Error(`The machine refuses (${name}): ${answer}`);
   }
 
+  /** Asked twice: without them there is no connection, and one answer may get lost. */
   async facts(): Promise<Partial<MachineFacts>> {
-    return (fromJson(await this.ask('facts')) as Partial<MachineFacts> | undefined) ?? {};
+    const text = await this.ask('facts').catch(() => this.ask('facts'));
+    return (fromJson(text) as Partial<MachineFacts> | undefined) ?? {};
   }
 
   async storedJob(): Promise<StoredFile | null> {
