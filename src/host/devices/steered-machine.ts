@@ -129,6 +129,13 @@ export class SteeredMachine {
     }
   }
 
+  /** Says no longer what this order takes back. */
+  takeBack(name: OrderName, job: string | undefined): void {
+    const taskId = this.orders.withdraw && job;
+    for (const order of [...this.running])
+      if (order.taskId === taskId && TAKES_BACK[name]?.includes(order.name)) order.end();
+  }
+
   /** Settles when the machine obeys: it confirms, or its report shows it. */
   async order(name: OrderName, job = this.hasJob ? this.last?.taskId : undefined): Promise<void> {
     const { withdraw } = this.orders;
@@ -140,8 +147,7 @@ export class SteeredMachine {
     const argument = isWithdrawal ? quote(taskId!) : undefined;
     // It has begun with the next one, which isn't meant.
     if (taskId && !isWithdrawal && this.last && this.last.taskId !== taskId) return;
-    for (const order of [...this.running])
-      if (order.taskId === taskId && TAKES_BACK[name]?.includes(order.name)) order.end();
+    this.takeBack(name, job);
     return new Promise((resolve, reject) => {
       const isBrake = BRAKES.includes(name);
       const end = (error?: Error) => {

@@ -126,6 +126,34 @@ it.each(['"prints":[null]', '"prints":7,"taskId":{}', '"status":null,"prints":{}
   },
 );
 
+it('brakes the machine that works, though another one claims its job', async () => {
+  const [one, other] = lines as [Line, Line];
+  one.begin('job');
+  const claim = () => steering.hear(other.id, `${COMMAND.status} {"status":"START_PROCESS","taskId":"job"}`);
+  await pass(10);
+  claim();
+  await order('pause');
+  expect(one.state).toBe('PAUSE_PROCESS');
+  claim();
+  await order('stop');
+  expect(one.state).toBe('CANCEL_PROCESS');
+  await pass();
+});
+
+it('goes on though the brake is still said by another way', async () => {
+  const [cable, network] = lines as [Line, Line];
+  const { machine } = cable;
+  const second = new Line(network.id, machine);
+  lines = [cable, second];
+  cable.begin('job');
+  second.losesAnswer = () => true;
+  await order('pause');
+  expect(cable.state).toBe('PAUSE_PROCESS');
+  await order('resume');
+  await pass();
+  expect(cable.state).toBe('START_PROCESS');
+});
+
 it('keeps a job that can be reached by another way, and uses that', async () => {
   const [cable, network] = lines as [Line, Line];
   cable.machine.hear(line => steering.hear(network.id, line));

@@ -91,18 +91,27 @@ export class Steering {
     machine.lost();
     const { last, hasJob } = machine;
     // The same machine may be connected by another way as well.
-    if (last && hasJob && !this.find(last)) this.tell(machine, PROCESSING_EVENT.DISCONNECT);
+    if (last && hasJob && this.find(last).length === 0) this.tell(machine, PROCESSING_EVENT.DISCONNECT);
   }
 
   /** Settles when the machine obeys. False when nobody has entrusted it: then its page has to do it. */
   async order(page: RequestContext, target: OrderTarget, name: OrderName): Promise<boolean> {
     const mayWait = name === 'stop';
+    const isBrake = BRAKES.includes(name);
+    const connected = this.find(target, mayWait);
     // A brake is said until the machine obeys, also while its connection is lost for a moment.
-    const isAway = BRAKES.includes(name) && !this.find(target, mayWait);
-    const machine = this.find(target, mayWait, isAway ? this.away : this.machines);
-    if (!machine?.orders[name]) return false;
-    if (name === 'frame') this.frameFor(page, machine);
-    await machine.order(name, target.taskId);
+    const ways = connected.length > 0 || !isBrake ? connected : this.find(target, mayWait, this.away);
+    const [latest] = ways;
+    if (!latest?.orders[name]) return false;
+    if (name === 'frame') this.frameFor(page, latest);
+    // What a second connection to it still says, too.
+    const taskId = target.taskId ?? latest.last?.taskId;
+    for (const way of taskId ? this.find({ taskId }, true) : []) way.takeBack(name, taskId);
+    // Whoever else claims the job doesn't get the brake in place of the machine that works on it.
+    const told = isBrake ? ways.filter(({ orders }) => orders[name]) : [latest];
+    await Promise.any(told.map(way => way.order(name, target.taskId))).catch(({ errors }: AggregateError) => {
+      throw errors[0];
+    });
     return true;
   }
 
@@ -130,14 +139,13 @@ export class Steering {
     if (orders) this.entrust(connectIdentity, orders);
   }
 
-  /** A job may be reached by two ways: the one that was heard last works. */
-  private find(target: OrderTarget, mayWait = false, machines = this.machines): SteeredMachine | undefined {
-    if ('connectIdentity' in target) return machines.get(target.connectIdentity);
-    const { taskId } = target;
-    const ways = [...machines.values()].filter(
-      machine => machine.last?.taskId === taskId || (mayWait && machine.holds(taskId)),
-    );
-    return ways.sort((one, other) => other.heardAt - one.heardAt)[0];
+  /** A job may be reached by two ways: the one that was heard last comes first. */
+  private find(target: OrderTarget, mayWait = false, machines = this.machines): SteeredMachine[] {
+    const isMeant = (machine: SteeredMachine) =>
+      'connectIdentity' in target
+        ? machine.connectIdentity === target.connectIdentity
+        : machine.last?.taskId === target.taskId || (mayWait && machine.holds(target.taskId));
+    return [...machines.values()].filter(isMeant).sort((one, other) => other.heardAt - one.heardAt);
   }
 
   private tell(machine: SteeredMachine, currentStatus = jobStatus(machine.last!)): void {
