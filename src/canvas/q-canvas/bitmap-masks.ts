@@ -1,3 +1,4 @@
+import { isEqual } from 'lodash-es';
 import { nanoid } from 'nanoid';
 import { Matrix } from '@/geometry/matrix';
 import { DISPLAY_TYPE } from '@/protocol/canvas-defaults';
@@ -175,14 +176,15 @@ export class BitmapMaskMixin {
     clearMask(bitmap);
     // The whole picture, faded; over it, what shows through the mask.
     const shown = (bitmap as Bitmap).cloneWithoutCompress(this.viewport, { withMask: false });
-    const outline = createDisplayByType<SceneElement>(mask.type, {
+    const outlineOfMask = (): ElementRecord => ({
       ...mask.toJSON(bitmap),
       id: undefined,
       isFill: false,
       layerColor: undefined,
       viewType: DISPLAY_VIEW_TYPE.LASER,
       lineColor: MASK_EDITING_CONFIG.outlineColor,
-    })!;
+    });
+    const outline = createDisplayByType<SceneElement>(mask.type, outlineOfMask())!;
     [bitmap, mask].forEach((element, index) => {
       element.removeFromParent();
       this.tempLayer.addChild(element);
@@ -197,8 +199,11 @@ export class BitmapMaskMixin {
     }
     shown.mask = mask;
 
+    let shape = shapeOf(mask);
     const follow = () => {
       followPicture(shown, bitmap);
+      if (!isEqual(shape, shapeOf(mask))) outline.parseJSON(outlineOfMask());
+      shape = shapeOf(mask);
       outline.setFromMatrix(mask.localTransform);
     };
     follow();
@@ -282,9 +287,15 @@ const NOTHING = 1e-6;
 function placesOf(elements: SceneElement[], viewport: QCanvas['viewport']): number[] {
   return elements.flatMap(element => {
     const { a, b, c, d, tx, ty } = getMatrixWithin(element, viewport);
-    const { x, y, width, height } = element.getLocalBounds();
-    return [a, b, c, d, tx, ty, x, y, width, height];
+    return [a, b, c, d, tx, ty, ...shapeOf(element)];
   });
+}
+
+/** Changes when a text is bent or a corner rounded. */
+function shapeOf(element: SceneElement): number[] {
+  const { x, y, width, height } = element.getLocalBounds();
+  const { radius = 0 } = element as { radius?: number };
+  return [x, y, width, height, radius];
 }
 
 /** The copy has the size of the picture's pixels. */
