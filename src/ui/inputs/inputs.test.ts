@@ -39,6 +39,14 @@ describe('number field', () => {
     expect(changed.mock.calls[0]).toEqual([100, expect.objectContaining({ id: 'width' })]);
   });
 
+  it('takes its own unit behind the number, and no other one', async () => {
+    const { field, changed } = await open({ value: 5, suffix: 'mm' });
+    await enter(field, '33 mm');
+    expect(changed.mock.calls.at(-1)![0]).toBe(33);
+    await enter(field, '4 cm');
+    expect(changed).toHaveBeenCalledTimes(1);
+  });
+
   it('shows several values only when they agree', async () => {
     expect((await open({ value: [2.001, 2.002], fractionDigits: 2 })).field.value).toBe('2');
     const { field } = await open({ value: [1, 2] });
