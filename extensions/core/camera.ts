@@ -10,6 +10,8 @@ const KEPT = 7 * 24 * 60 * 60 * 1000;
 /** The application closes the notice of this name as soon as it knows the material, or gives up. */
 const NOTICE = 'material_identity_loading_key';
 
+export const NEEDS_NETWORK = 'ext.camera.needs_network';
+
 /** The text that tells why the camera gave nothing. */
 export const whyNoPicture = ({ message }: Error): string =>
   message.startsWith('ext.') ? message : 'ext.camera.failed';
@@ -53,7 +55,7 @@ export class Camera {
   async takePhoto(): Promise<string> {
     const { fs, fileHelper, appDataPath } = this.contexts.deviceContext;
     const address = await this.address();
-    if (!address) throw new Error('ext.camera.needs_network');
+    if (!address) throw new Error(NEEDS_NETWORK);
     const folder = `${appDataPath}/${FOLDER}`;
     await fs.ensureDir(folder);
     if (!this.photo) await this.forgetOldPhotos();

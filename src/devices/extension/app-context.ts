@@ -3,7 +3,7 @@ import { h } from 'vue';
 import { gtmDeviceException } from '@/platform/analytics/device-events';
 import { sensorsTrack } from '@/platform/analytics/usage-client';
 import { checkLogin } from '@/platform/check-login';
-import { useMessageStore, type MessageEntry, type MessageType } from '@/platform/message-store';
+import { useMessageStore, type MessageEntry, type MessageLink, type MessageType } from '@/platform/message-store';
 import { commonResource } from '@/platform/resources';
 import { getDomain, getKVXStorage, getLocalUToken } from '@/platform/services/environment';
 import { getCacheUnit } from '@/platform/settings';
@@ -32,7 +32,9 @@ import { ExtIndexDBWrapper } from '../used-devices';
 import catchModel from './attachments/chuck.glb?url';
 import rollerModel from './attachments/roller.glb?url';
 
-type Message = Pick<MessageEntry, 'key' | 'options' | 'render'> & {
+type Message = Pick<MessageEntry, 'key' | 'options'> & {
+  /** With a way on. */
+  render?: { textI18nKey: string; link: MessageLink };
   args?: Record<string, string>;
   contentI18nKey?: string;
   type?: MessageType;
@@ -170,7 +172,7 @@ export class AppContext {
       contentI18nKey: contentI18nKey as TextKey,
       contentI18nArgs: args,
       options,
-      render,
+      render: render as MessageEntry['render'],
     });
     return (isImmediate = true) => this.destroyMessage(key, isImmediate);
   };
