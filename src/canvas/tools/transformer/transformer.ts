@@ -110,6 +110,12 @@ export class Transformer extends TransformerFrame {
     event.stopPropagation();
   }
 
+  /** A press that moves the elements, also where a handle lies. */
+  grasp(event: ScenePointerEvent): void {
+    this.emit('pointerdown', event);
+    this.#zone = null;
+  }
+
   protected onPointerMove(event: ScenePointerEvent): void {
     if (this.#ignoring) return;
     try {

@@ -1,3 +1,4 @@
+import { clamp } from 'lodash-es';
 import type { PointLike } from '@/geometry/point';
 import { Rectangle } from '@/geometry/rectangle';
 import type { TextElement } from '../../../model/text/text-element';
@@ -10,11 +11,16 @@ export interface TextEditDisplayState {
   selection: { visible: boolean; shapes: PointLike[][] };
 }
 
+/** How far around the text its frame can be grasped, in screen pixels. */
+const FRAME_REACH = 7;
+
 /** Colours of the debugging lines: lines, unbent lines, characters. */
 const DEBUG_LINE = { width: 1, native: true, alpha: 0.8 };
 
 /** What is seen of a text edit: the text's box, the selection and a blinking caret. */
 export class TextEditOverlay extends GraphicsNode {
+  /** Around the text: whoever drags here moves it. */
+  readonly frame = new GraphicsNode();
   readonly glyphBoxes = new GraphicsNode();
   readonly selection = new GraphicsNode();
   readonly caret = new GraphicsNode();
@@ -27,11 +33,14 @@ export class TextEditOverlay extends GraphicsNode {
   constructor() {
     super();
     this.name = 'TextEdit';
+    this.frame.name = 'TextEditFrame';
+    this.frame.cursor = 'move';
+    this.frame.interactive = true;
     this.glyphBoxes.name = 'GlyphBoxes';
     this.glyphBoxes.cursor = 'text';
     this.selection.name = 'TextEditSelection';
     this.caret.name = 'TextEditCursor';
-    this.addChild(this.glyphBoxes, this.selection, this.caret);
+    this.addChild(this.frame, this.glyphBoxes, this.selection, this.caret);
   }
 
   update(state: TextEditDisplayState, target?: TextElement, metrics?: TextEditMetrics): void {
@@ -59,7 +68,20 @@ export class TextEditOverlay extends GraphicsNode {
     glyphBoxes.hitArea = box;
     glyphBoxes.interactive = true;
     glyphBoxes.setFromMatrix(target.localTransform);
+    this.#placeFrame(box, target);
     this.#drawDebugBoxes(textMetrics);
+  }
+
+  /** As wide at every size and zoom. */
+  #placeFrame(box: Rectangle, target: TextElement): void {
+    const { frame } = this;
+    frame.setFromMatrix(target.localTransform);
+    const contains = (x: number, y: number) => {
+      const nearest = { x: clamp(x, box.x, box.right), y: clamp(y, box.y, box.bottom) };
+      const [from, to] = [frame.toGlobal({ x, y }), frame.toGlobal(nearest)];
+      return Math.hypot(to.x - from.x, to.y - from.y) <= FRAME_REACH;
+    };
+    frame.hitArea = { contains };
   }
 
   #drawDebugBoxes(metrics: TextEditMetrics): void {

@@ -459,6 +459,16 @@ export class TextEditPlugin extends EventEmitter implements CanvasPlugin {
       afterEvent('pointerdown', () => this.canvas.backToSelecting());
       return;
     }
+    if (event.target === this.display?.frame && !isRightButton) {
+      const text = this.#target as SceneElement;
+      afterEvent('pointerdown', () => {
+        this.canvas.backToSelecting();
+        if (text.destroyed) return;
+        this.canvas.pick(text, true);
+        this.transformer.grasp(event);
+      });
+      return;
+    }
     this.#pressed = event.originalEvent.timeStamp !== this.#allSelectedAt;
     if (isRightButton) return;
     // The press has taken the focus away.

@@ -159,6 +159,20 @@ it('places the caret by pointer, with Shift and by dragging', async () => {
   expect(caret().slice(0, 2)).toEqual([5, 5]);
 });
 
+it('is moved by its frame, which ends the edit', async () => {
+  const { canvas, texts, plugin, create, drag } = open();
+  await create();
+  const [text] = texts();
+  const { x, y } = text;
+  const { minX, maxY } = text.metrics!.bbox;
+  const corner = text.localTransform.apply({ x: minX, y: maxY });
+  // On the corner, too, where the frame of a selection has a handle.
+  drag([corner.x - 1, corner.y + 1], [corner.x + 29, corner.y + 11]);
+  await vi.advanceTimersByTimeAsync(50);
+  expect([text.x - x, text.y - y]).toEqual([expect.closeTo(30, 3), expect.closeTo(10, 3)]);
+  expect([canvas.subEditMode, plugin(), text.text]).toEqual([undefined, undefined, 'HELLO']);
+});
+
 it('selects all with a double click', async () => {
   const { send, caret, create, placeOf } = open();
   await create();
