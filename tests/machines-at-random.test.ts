@@ -349,6 +349,13 @@ async function isInHand(site: Site): Promise<boolean> {
   return Boolean(offers?.includes('Cancel task') && offers.includes(next));
 }
 
+/** Somebody else may hold the machine since their hands are in it. */
+async function isLeftToOthers(bench: Bench): Promise<boolean> {
+  if (bench.hasCrashed || !bench.site.isAtWork || bench.state !== 'ELSEWHERE') return true;
+  const shown = ['#process-pause', '#process-continue', '#process-cancel'].map(button => bench.isVisible(button));
+  return !(await Promise.all(shown)).includes(true);
+}
+
 const wronglyEnded = ({ machine, ended }: Site) =>
   machine.prints?.list.filter(print => print.ended && !ended.has(print.taskId)) ?? [];
 
@@ -382,6 +389,8 @@ it(
           await run(bench, random);
           for (const site of sites)
             await waitFor(() => isInHand(site), `a way to stop ${site.name} (${site.summary})`, 6000);
+          for (const one of benches.filter(({ isOpen }) => isOpen))
+            await waitFor(() => isLeftToOthers(one), `the end of buttons for another’s job at ${one.name}`, 6000);
           expect(others.map(({ summary }) => summary)).toEqual(before);
           expect(sites.flatMap(wronglyEnded)).toEqual([]);
         } catch (error) {

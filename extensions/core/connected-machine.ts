@@ -280,6 +280,8 @@ export class ConnectedMachine extends BaseExtension {
   protected follow(report: MachineStatus): void {
     const { progress, taskId } = report;
     const { currentStatus, taskId: known } = this.deviceInfo;
+    // Ours has ended unheard, and somebody else's has its place.
+    if (JOB_STATES.includes(report.status) && taskId && taskId !== this.currentTask) this.hasUploadGcode = false;
     const hasBegun = this.hasUploadGcode && taskId === known && AT_WORK.includes(currentStatus);
     const status = hasBegun ? jobStatus(report) : report.status;
     const isJob = JOB_STATES.includes(status);

@@ -173,14 +173,24 @@ export class MachineExtension extends JobBuilder {
     }
   }
 
-  override pauseProcessing(): Promise<void> {
-    return this.whileTrue('pauseProcessingLoading', () => this.steer('pause'));
+  override pauseProcessing(job?: string): Promise<void> {
+    return this.whileTrue('pauseProcessingLoading', () => this.steerJob('pause', job));
   }
-  override continueProcess(): Promise<void> {
-    return this.steer('resume');
+  override continueProcess(job?: string): Promise<void> {
+    return this.steerJob('resume', job);
   }
   override cancelProcessing(): Promise<void> {
-    return this.whileTrue('cancelProcessingLoading', () => this.steer('stop'));
+    return this.whileTrue('cancelProcessingLoading', () => this.steerJob('stop'));
+  }
+
+  /**
+   * A question may have stood open while its job ended and somebody else began one: that is theirs, and a hand may be in
+   * the machine while they hold it.
+   */
+  private async steerJob(name: OrderName, job = this.currentTask): Promise<void> {
+    const { taskId } = this.deviceInfo;
+    if (this.isInProcessing && taskId && taskId !== job) return;
+    await this.steer(name);
   }
 
   override async startWalkBorder(gcode: string): Promise<void> {

@@ -221,11 +221,11 @@ export class Ext extends extensionOf(printer) {
     });
   }
   override pauseProcessing(taskId?: string): Promise<void> {
-    const pause = () => super.pauseProcessing();
+    const pause = () => super.pauseProcessing(taskId);
     return taskId ? this.order(taskId, PROCESSING_EVENT.PAUSE_PROCESS, pause) : pause();
   }
   startProcessing(taskId: string): Promise<void> {
-    return this.order(taskId, PROCESSING_EVENT.START_PROCESS, () => this.continueProcess());
+    return this.order(taskId, PROCESSING_EVENT.START_PROCESS, () => this.continueProcess(taskId));
   }
   async cancelTjProcessing(taskId: string): Promise<void> {
     if (!this.connected) return this.warn('device.status.please_connect_device');

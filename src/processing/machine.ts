@@ -29,9 +29,13 @@ export function processStatusOf(ext?: DeviceExtension, status?: unknown): PROCES
   return typeof status === 'string' && Object.hasOwn(map, status) ? map[status] : undefined;
 }
 
-/** Somebody else may have begun one at the same moment. A machine that names none has the one that was sent. */
-export const hasOwnJob = ({ taskManager, deviceInfo: { snCode, taskId } }: DeviceExtension): boolean =>
-  !taskId || taskId === taskManager.getTask(snCode).id;
+/**
+ * Whether this page has sent the job that a machine names: another project or computer may have begun one since. A
+ * machine that names none has the one that was sent.
+ */
+export const isJobOf = ({ taskManager, deviceInfo }: DeviceExtension, taskId?: string): boolean =>
+  !taskId || taskId === taskManager.getTask(deviceInfo.snCode).id;
+export const hasOwnJob = (ext: DeviceExtension): boolean => isJobOf(ext, ext.deviceInfo.taskId);
 
 /** Settles with the work, or rejects as soon as the machine is gone. */
 export async function untilDisconnected<Result>(ext: DeviceExtension, work: Promise<Result>): Promise<Result> {

@@ -96,6 +96,30 @@ it('takes neither the end of the last job nor somebody else’s job for the one 
   scope.stop();
 });
 
+it('shows how its own job has ended while the machine works on somebody else’s', async () => {
+  const deviceInfo = reactive<{ currentStatus?: PROCESSING_EVENT; taskId?: string }>({});
+  addFeature({ services: { device: { ext, currentInstanceId: ID, deviceInfo, getExtById: () => ext } as never } });
+  const isTrue = () => true;
+  const scope = effectScope();
+  const status = scope.run(() => useProcessStatus(isTrue, isTrue))!;
+  const { START_PROCESS, PAUSE_PROCESS, FINISH_PROCESS, CANCEL_PROCESS } = PROCESSING_EVENT;
+  for (const [taskId, currentStatus, shown] of [
+    ['ours', START_PROCESS, START_PROCESS],
+    ['ours', FINISH_PROCESS, FINISH_PROCESS],
+    ['theirs', START_PROCESS, FINISH_PROCESS],
+    ['theirs', PAUSE_PROCESS, FINISH_PROCESS],
+    ['theirs', CANCEL_PROCESS, FINISH_PROCESS],
+    // By the machine's own button.
+    ['ours', START_PROCESS, START_PROCESS],
+  ] as const) {
+    ext.deviceInfo = { taskId, currentStatus };
+    Object.assign(deviceInfo, { taskId, currentStatus });
+    await nextTick();
+    expect(status.value).toBe(shown);
+  }
+  scope.stop();
+});
+
 it.each([
   ['START_PROCESS', 'cancel', 'pause, ask, cancel'],
   ['START_PROCESS', 'go on', 'pause, ask, go on'],

@@ -17,26 +17,23 @@ export function useProcessStatus(isCurrentTask: () => boolean, isVisible: () => 
   const read = () => processStatusOf(machine.ext, machine.info.currentStatus) ?? status.value;
   const isReminded = () => Boolean(machine.ext?.reactiveData.processing.pressButtonRemindVisible);
 
-  watch(
-    () => machine.info.currentStatus,
-    async () => {
-      const { ext } = machine;
-      if (!ext || !(isCurrentTask() || isVisible())) return;
-      ext.updateReactiveData('processing.pressButtonRemindVisible', false);
-      const now = read();
-      // A machine that rests again says no longer how its job has ended.
-      if (!ENDED.includes(status.value) || JOB_STATES.includes(now)) status.value = now;
-      if (status.value === BEFORE_START) fitView();
-      // A machine may begin before the whole file is there: it has to be stoppable from then on. How the job before this
-      // one has ended says nothing: a machine that is lost now has no job.
-      if (store.currentState.stepName === PROCESSING_STEP_NAMES.UPLOAD && JOB_STATES.includes(now) && hasOwnJob(ext))
-        store.enterProcessing(ext);
-      if (!ENDED.includes(status.value) || ext.noResetTaskId) return;
-      const { instanceId } = machine;
-      await nextTick();
-      store.updateTaskId(instanceId, '');
-    },
-  );
+  watch([() => machine.info.currentStatus, () => machine.info.taskId], async () => {
+    const { ext } = machine;
+    if (!ext || !(isCurrentTask() || isVisible()) || !hasOwnJob(ext)) return;
+    ext.updateReactiveData('processing.pressButtonRemindVisible', false);
+    const now = read();
+    // A machine that rests again says no longer how its job has ended.
+    if (!ENDED.includes(status.value) || JOB_STATES.includes(now)) status.value = now;
+    if (status.value === BEFORE_START) fitView();
+    // A machine may begin before the whole file is there: it has to be stoppable from then on. How the job before this
+    // one has ended says nothing: a machine that is lost now has no job.
+    if (store.currentState.stepName === PROCESSING_STEP_NAMES.UPLOAD && JOB_STATES.includes(now))
+      store.enterProcessing(ext);
+    if (!ENDED.includes(status.value) || ext.noResetTaskId) return;
+    const { instanceId } = machine;
+    await nextTick();
+    store.updateTaskId(instanceId, '');
+  });
   watch(isReminded, isShown => isShown && (status.value = BEFORE_START));
   watch(status, now => {
     const { ext } = machine;
