@@ -1,4 +1,4 @@
-import type { JobElement } from '@/protocol/job-manifest';
+import type { JobElement, ScanSettings } from '@/protocol/job-manifest';
 import { FILL_PLANNING } from '@/protocol/processing';
 
 export const isVector = ({ type }: JobElement) => type === 'Vector';
@@ -9,24 +9,25 @@ export const inOrder = (elements: JobElement[]): JobElement[] =>
 
 /** Names what an element can be drawn together with; nothing for one that stays alone. */
 const companyOf = (element: JobElement): string | undefined => {
-  const { layer_id, head, type, filename, ...settings } = element;
+  const { layer_id, head, type, filename, blockConfig, ...settings } = element;
   if (isVector(element)) return JSON.stringify([layer_id, !!head]);
   const isAlone = type !== 'Fill' || !settings.fillPlanning || settings.fillPlanning === FILL_PLANNING.DEFAULT;
-  return isAlone ? undefined : JSON.stringify([layer_id, head, settings]);
+  // Every element has a name of its own.
+  return isAlone ? undefined : JSON.stringify([layer_id, head, settings, { ...blockConfig, displayId: undefined }]);
 };
 
 /**
  * What is drawn as one, in the order of the job. All outlines of a layer belong together, whatever their settings, so
  * that inner ones can come first.
  */
-export const groupElements = (elements: JobElement[]): JobElement[][] => {
+export const groupElements = (elements: JobElement[], { fillPlanning }: ScanSettings = {}): JobElement[][] => {
   const groups: JobElement[][] = [];
   const companies = new Map<string, JobElement[]>();
   let head: string | undefined;
   for (const element of inOrder(elements)) {
     // What a head has set stays in force until the next one.
     head = element.head || head;
-    const part = { ...element, head };
+    const part = { ...element, head, fillPlanning: element.fillPlanning ?? fillPlanning };
     const company = companyOf(part);
     const group = company && companies.get(company);
     if (group) {

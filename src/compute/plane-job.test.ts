@@ -289,6 +289,21 @@ describe('how areas and pictures are scanned', () => {
     expect(ys(follow((await run([{ type: 'Fill', dpi: [25.4], fillPlanning }])).lines))).toEqual(expected);
   });
 
+  it.each([
+    ['default', [0.5, 1.5, 0.5, 1.5]],
+    ['group', [0.5, 0.5, 1.5, 1.5]],
+  ] as const)('joins the areas of several elements as the job says: %s', async (fillPlanning, expected) => {
+    writeFileSync(join(folder, 'a.svg'), svg('<path d="M0 0H10V2H0Z"/>'));
+    writeFileSync(join(folder, 'b.svg'), svg('<path d="M30 0H40V2H30Z"/>'));
+    const elements = ['a', 'b'].map(name => ({
+      type: 'Fill',
+      dpi: [25.4],
+      filename: `${name}.svg`,
+      blockConfig: { displayId: name },
+    }));
+    expect(ys(follow((await run(elements, { params: { fillPlanning } })).lines))).toEqual(expected);
+  });
+
   it('begins below and burns one way when told', async () => {
     writeFileSync(join(folder, 'a.svg'), svg(two));
     const image = await picture(Buffer.from([0, 255, 0, 0]), 2, { x: 0, y: 0, cWidth: 2, cHeight: 2, dpi: [25.4] });

@@ -48,7 +48,7 @@ export class JobWriter {
     const size = area && { size: { w: area.x + area.width, h: area.y + area.height } };
     writer.settings('gc', { ...GCODE_HEADER, ...size, ...gc });
     writer.insert(manifest.head);
-    const groups = groupElements(manifest.elements);
+    const groups = groupElements(manifest.elements, params);
     await this.widenCuts(groups);
     for (const group of groups) {
       if (isVector(group[0])) await this.drawOutlines(group);
