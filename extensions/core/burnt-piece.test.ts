@@ -295,3 +295,19 @@ it('cuts parts and holes that measure what was drawn', async () => {
     }
   });
 });
+
+it.each(Object.keys(WORKPIECES))('engraves areas beside lines that enclose none: %s', async name => {
+  const canvas = createTestCanvas();
+  const shapes = [
+    { ...layer, id: 'area', type: 'RECT', x: 30, y: 20, width: 10, height: 8 },
+    { ...layer, id: 'level', type: 'LINE', x: 30, y: 35, endPoint: { x: 12, y: 0 } },
+    { ...layer, id: 'upright', type: 'PATH', x: 50, y: 20, dPath: 'M0 0V9' },
+  ];
+  canvas.importDisplayJSON(shapes.map(shape => ({ ...shape, isFill: true })) as never);
+  const kind = FILL_VECTOR_ENGRAVING;
+  const record = { processingType: kind, data: { [kind]: { parameter: { customize: laserValues[kind] } } } };
+  const workpiece = WORKPIECES[name]({ pick: ([first]: unknown[]) => first } as Random);
+  const { job } = await writeJob(canvas, Object.fromEntries(shapes.map(({ id }) => [id, record])), workpiece);
+  const [left, top, right, bottom] = boundsOf(job.steps.filter(({ power }) => power > 0)).map(Math.round);
+  expect([left, top, right, bottom]).toEqual([30, 20, 40, 28]);
+});

@@ -139,6 +139,8 @@ export async function writeJobFolder(
     const type = types.find(({ value }) => value === record?.processingType);
     if (!type) continue;
     const { id = '', x, y, width, height, layerTag } = item;
+    // A level line has no area of which a picture could be made.
+    if (isCurved && type.isFill && !(width && height)) continue;
     const values: LaserValues = valuesInForce(record);
     const head = headOf?.(values);
     const element = {
