@@ -93,7 +93,6 @@ export class Ext extends extensionOf(printer) {
   private readonly waiting = new Map<string, { task: JobTask; picture: string }>();
   private place = { x: 0, y: 0, width: 0, height: 0 };
   private duration = 0;
-  private printed?: string[];
 
   constructor(...contexts: ConstructorParameters<ReturnType<typeof extensionOf>>) {
     super(...contexts);
@@ -259,19 +258,22 @@ export class Ext extends extensionOf(printer) {
   /** Shows what will be printed, all unless told; from there it is sent like any job. */
   async print({ ids }: { ids?: string[] } = {}): Promise<void> {
     const { appContext } = this.contexts;
-    this.printed = ids;
     const store = appContext.processingStore;
-    await this.parseData();
+    await this.preparePrint(ids);
     store?.updateStepName(PROCESSING_STEP_NAMES.PREVIEW);
     await this.processing.setProcessingVisible({ visible: true, enableDataSource: true });
   }
 
-  override async parseData(): Promise<void> {
+  override parseData(): Promise<void> {
+    return this.preparePrint();
+  }
+
+  private async preparePrint(ids?: string[]): Promise<void> {
     const { fileHelper, fs, appDataPath } = this.contexts.deviceContext;
     const canvas = this.contexts.appContext.editorStore.canvas!;
     const values: Values = this.dataSource.currentDeviceModeData;
     const image = await canvas.exportPrintImg({
-      query: canvas.getInteractiveElements({ ids: this.printed, excludeHidden: true }).map(({ id }) => id),
+      query: canvas.getInteractiveElements({ ids, excludeHidden: true }).map(({ id }) => id),
       objShot: { scaleNum: RESOLUTION },
       binaryImg: { enabled: true, ...(values.whiteInkLayer !== 'fill' && { bitmapAreaType: 'spot-W1' }) },
     });
