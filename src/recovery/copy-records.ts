@@ -75,10 +75,16 @@ export class CloudFileParser {
     return { displayData: { ...record, [field]: reference }, asset: toAsset(id, id, reference, entry) };
   }
 
-  /** The member `base64` of a large picture, taken from the recovery folder, where the picture is or comes now. */
+  /**
+   * The member `base64` of a large picture, taken from the recovery folder, where the picture is or comes now. Nothing
+   * when the folder has another one of this element: that is newer than what is being saved, and nobody has it but the
+   * copy.
+   */
   static takeStoredPicture({ id, base64 }: ElementRecord, projectId: string): StoredPart | undefined {
-    if (!id || !PLAIN_PICTURE.test(base64.slice(0, 100))) return undefined;
+    const isChanged = () => ![undefined, base64].includes(findStored(id!)?.text as string | undefined);
+    if (!id || !PLAIN_PICTURE.test(base64.slice(0, 100)) || isChanged()) return undefined;
     return async file => {
+      if (isChanged()) throw new Error('The picture was changed while it was saved.');
       const entry = storeText(projectId, id, base64, 'base64');
       const reference = await entry.reference;
       const isCurrent = () => findStored(id) === entry;

@@ -250,6 +250,30 @@ describe('saving and opening', () => {
     expect([...files.keys()].filter(name => name.includes('/temp/'))).toEqual([]);
   });
 
+  it('leaves pictures in the recovery copy that are changed while a file is written', async () => {
+    const editor = await openEditor('changed', false);
+    await useProjectStorage().handleCreateProject({ id: 'changed', name: 'plan' });
+    await editor.initEditor();
+    const picture = (letter: string) => `data:image/png;base64,${letter.repeat(100_000)}`;
+    const drawPictures = (letter: string) =>
+      draw(...['p', 'q'].map(id => rectangle(id, { type: 'BITMAP', base64: picture(letter) })));
+    const letters = () => QCanvasManager.canvas!.exportCanvasProjectJSON().displays.map(({ base64 }) => base64.at(-1));
+    drawPictures('A');
+    await useCloudStorageActionStore().flush();
+    let isChanged = false;
+    host.beforeWrite = async path => {
+      if (isChanged || !path.includes('/temp/')) return;
+      isChanged = true;
+      QCanvasManager.canvas!.removeElements(QCanvasManager.canvas!.getInteractiveElements());
+      drawPictures('B');
+      await useCloudStorageActionStore().flush();
+    };
+    expect(await useProjectStore().projectSave()).toBe(true);
+    expect(readFile().canvas[0].displays.map(({ base64 }) => base64.at(-1))).toEqual(['A', 'A']);
+    await open('cache', 'changed');
+    expect(letters()).toEqual(['B', 'B']);
+  });
+
   it('tells the tab bar of an edit made just before closing', async () => {
     await openEditor();
     await useProjectStore().projectSave();
