@@ -86,15 +86,16 @@ export class MachineExtension extends JobBuilder {
     const { fs, appDataPath } = this.contexts.deviceContext;
     let isCancelled = false;
     let stopSending = () => {};
-    // Whoever cancels before the machine has been told to begin never sees it begin.
-    const cancelled = new Promise<never>((_, fail) => {
-      this.cancelSending = () => {
-        isCancelled = true;
-        stopSending();
-        fail(ERROR_MESSAGE.CANCEL);
-      };
-    });
+    let fail: (reason: unknown) => void;
+    const cancelled = new Promise<never>((_, reject) => (fail = reject));
     cancelled.catch(() => {});
+    // Whoever cancels before the machine has been told to begin never sees it begin.
+    const cancel = () => {
+      isCancelled = true;
+      stopSending();
+      fail(ERROR_MESSAGE.CANCEL);
+    };
+    this.cancelSending = cancel;
     const write = async () => {
       // A file from elsewhere takes no job's place.
       const task = isImportGcode ? this.taskManager.tempTask : this.taskManager.getTask(this.deviceInfo.snCode);
@@ -119,7 +120,8 @@ export class MachineExtension extends JobBuilder {
       this.follow({ status: PROCESSING_EVENT.BEFORE_START as never, progress: 0, taskId: this.currentTask, time: 0 });
       await this.begin(this.currentTask);
     } finally {
-      this.cancelSending = undefined;
+      // One that was given up may end beside the next one.
+      if (this.cancelSending === cancel) this.cancelSending = undefined;
     }
   }
 
@@ -145,6 +147,12 @@ export class MachineExtension extends JobBuilder {
   }
 
   override async cancelUploadGCode(): Promise<void> {
+    this.cancelSending?.();
+  }
+
+  /** Over a network a file goes its own way, and would arrive all the same. */
+  override onDisconnect(error?: unknown): void {
+    super.onDisconnect(error);
     this.cancelSending?.();
   }
 
@@ -202,9 +210,11 @@ export class MachineExtension extends JobBuilder {
     }
     const path = `${this.taskManager.tempTask.gcodeRoot}${FRAME_FILE}`;
     await this.contexts.deviceContext.fileHelper.exactWriteFile(path, gcode);
-    await sendFile(this.contexts, this.connection, { path, name: FRAME_FILE });
-    // Whoever has gone to another machine meanwhile would neither see it move nor find a way to stop it.
-    if (!this.isActive) return;
+    const { connection } = this;
+    await sendFile(this.contexts, connection, { path, name: FRAME_FILE });
+    // Whoever has gone to another machine meanwhile would neither see it move nor find a way to stop it, and whoever has
+    // seen it fail, since the connection was lost for a moment, doesn't expect it to.
+    if (!this.isActive || this.machine !== connection) return;
     this.framesForPage = true;
     await this.steer('frame');
     if (!this.isActive) await this.steer('stop');

@@ -1,0 +1,99 @@
+import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import type { MachineHandle } from '@/bridge/device-types';
+import type { Contexts } from '@/devices/extension/contexts';
+import { COMMAND, OK } from '@/protocol/machine-commands';
+import { CONNECT_TYPE } from '@/protocol/processing';
+import type { MachineExtension } from './machine-extension';
+
+/** Files on their way to a machine in the network. */
+let transfers: { name: string; isStopped: boolean; arrive(): void }[];
+let commands: string[];
+let ext: MachineExtension;
+
+const task = { id: 'job', gcode: 'task/job.gcode', gcodeRoot: 'task/' };
+const contexts = {
+  appContext: { utils: { taskManager: { tempTask: task, getTask: () => task } } },
+  deviceContext: {
+    appDataPath: '/data',
+    deviceService: {},
+    fileHelper: { calculateMd5: async () => 'md5', exactWriteFile: async () => {} },
+    uploadGcode: ({ url, onCancel }: { url: string; onCancel?: (stop: () => void) => void }) =>
+      new Promise<void>((arrive, fail) => {
+        const transfer = { name: new URL(url).searchParams.get('name')!, isStopped: false, arrive };
+        transfers.push(transfer);
+        onCancel?.(() => {
+          transfer.isStopped = true;
+          fail(new Error('canceled'));
+        });
+      }),
+  },
+} as unknown as Contexts;
+
+const answers: Record<string, string> = { job: '{"md5":"md5"}', facts: '{}', status: '{"status":"IDLE","taskId":""}' };
+const handle = {
+  connectIdentity: '127.0.0.2',
+  apis: Object.fromEntries(
+    Object.keys(COMMAND).map(name => [
+      name,
+      async () => {
+        commands.push(name);
+        return answers[name] ?? OK;
+      },
+    ]),
+  ),
+} as MachineHandle;
+const connect = async () => {
+  await ext.init(handle, CONNECT_TYPE.WIFI);
+  Object.assign(ext, { connected: true, isLost: false });
+};
+
+beforeAll(() => void vi.stubGlobal('EXTENSION_VERSION', '1.0.0'));
+beforeEach(async () => {
+  [transfers, commands] = [[], []];
+  const { Ext } = await import('../marlo');
+  ext = new Ext(contexts);
+  ext.deviceInfo = { connectIdentity: handle.connectIdentity };
+  await connect();
+});
+
+it('lets a job be cancelled while the end of one is still awaited that was given up', async () => {
+  let giveUp = () => {};
+  const givenUp = new Promise<void>((_, fail) => (giveUp = () => fail(new Error('given up'))));
+  const first = ext.uploadGCode(
+    () => givenUp,
+    () => {},
+    {},
+  );
+  await Promise.resolve();
+  const second = ext.uploadGCode(
+    write => write(),
+    () => {},
+    {},
+  );
+  await vi.waitFor(() => expect(transfers).toHaveLength(1));
+  giveUp();
+  await expect(first).rejects.toThrow('given up');
+  await ext.cancelUploadGCode();
+  expect(transfers[0].isStopped).toBe(true);
+  await expect(second).rejects.toBe('CANCEL');
+  expect(commands).not.toContain('start');
+});
+
+it('ends a transfer with the connection, and moves no head that nobody waits for', async () => {
+  ext.onActive = () => {};
+  Object.assign(ext, { isActive: true });
+  const job = ext.uploadGCode(
+    write => write(),
+    () => {},
+    {},
+  );
+  const frame = ext.startWalkBorder('G0X1');
+  await vi.waitFor(() => expect(transfers).toHaveLength(2));
+  ext.onDisconnect();
+  await expect(job).rejects.toBe('CANCEL');
+  expect(transfers.find(({ name }) => name === 'job.gcode')!.isStopped).toBe(true);
+  await connect();
+  transfers.find(({ name }) => name === 'frame.gcode')!.arrive();
+  await frame.catch(() => {});
+  expect(commands).not.toContain('frame');
+});
