@@ -235,6 +235,22 @@ describe('elements', () => {
       parameter: { customize: { power: 90, speed: 8, repeat: 2 } },
     });
   });
+
+  it('leaves copies beside their original its values, whatever was copied before', () => {
+    source.canvasId = 'two';
+    select(rect('a'));
+    source.setProcessingType('a', VECTOR_CUTTING);
+    source.setDeviceFormValues('material', convert()[0]);
+    source.setProcessDataValues('power', 55);
+    source.setDisplays({
+      // The clipboard still holds something of the first canvas, which has no material.
+      sourceCanvasId: 'one',
+      targetCanvasId: 'two',
+      displayJSONs: [{ ...rect('copy'), sourceId: 'a' }],
+    });
+    expect(partOf('copy')).toEqual(partOf('a'));
+    expect(partOf('copy').parameter.customize).toMatchObject({ power: 55 });
+  });
 });
 
 describe('another machine', () => {

@@ -230,9 +230,11 @@ export class ProcessingDataSource extends MaterialValues {
     for (const element of displayJSONs) {
       const { id, type, isFill, sourceId = '' } = element;
       if (target.displays[id]) continue;
-      const source = this.data[sourceCanvasId]?.displays[sourceId] ?? target.displays[sourceId];
+      // Something was copied from another canvas last, but this element was made from one beside it.
+      const own = target.displays[sourceId];
+      const source = own ?? this.data[sourceCanvasId]?.displays[sourceId];
       const record = source ? deepCopy(source) : this.setDefaultDisplayData(targetCanvasId, element);
-      if (source && sourceCanvasId !== targetCanvasId) this.moveRecord(record, element, sourceCanvasId, targetCanvasId);
+      if (source && !own) this.moveRecord(record, element, sourceCanvasId, targetCanvasId);
       else if (source) record.type = type;
       const descriptor = types.get(record.processingType);
       configs.push({ id, config: displayConfigOf(descriptor) });
