@@ -153,6 +153,8 @@ export class HistoryManager extends EventEmitter {
     this.#waiting[direction]++;
     this.updateEnableStatus();
     const step = this.#queue
+      // One that has failed altogether must not keep the others from their turn for ever.
+      .catch(() => {})
       .then(() => this.#step(direction))
       .finally(() => {
         this.#waiting[direction]--;

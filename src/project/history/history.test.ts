@@ -158,6 +158,17 @@ describe('the history of a project', () => {
     expect(history.enableUndo).toBe(false);
   });
 
+  it('goes on after a step that can’t even be prepared', async () => {
+    const history = useOperationStore();
+    editor.canvas!.importDisplayJSON([rectangle('a')]);
+    vi.spyOn(editor.canvas!.transformer, 'endDrag').mockImplementationOnce(() => {
+      throw new Error('broken');
+    });
+    await expect(history.undo()).rejects.toThrow('broken');
+    await history.undo();
+    expect(editor.canvas!.getInteractiveElements()).toHaveLength(0);
+  });
+
   it('gives back parameters that were 0 or false', async () => {
     const before = { materialType: 'customize', power: 0, isFill: false };
     const dataSource = { projectData: new Map(), elements: [{ id: 'a' }], getProcessDataValues: () => before };
