@@ -11,6 +11,7 @@ import { saveEnds, saveProject, waitsForDisk } from './document/save';
 import { keepWork } from './keep-work';
 import { neighbours } from './neighbours';
 import { flushProjectStatus } from './project-status';
+import { ask, showQuestion, type Answer } from './question';
 import { useCacheStore } from './stores/cache-store';
 import { useProjectState } from './stores/project-state';
 import type { ConfirmComp } from './stores/project/state';
@@ -18,19 +19,9 @@ import type { ConfirmComp } from './stores/project/state';
 // What is decided before a project's tab closes, and what becomes of its recovery copy.
 
 const CONFIRM = { title: 'component.modal.confirm_title', content: 'component.modal.confirm_save' } as const;
-export type SaveAnswer = 'yes' | 'no' | 'cancel';
 
-export function updateProjectSaveConfirm(question: ConfirmComp): void {
-  useProjectState().confirmComp = question;
-}
-
-export function projectSaveConfirm(): Promise<SaveAnswer | false> {
-  if (!isProjectChanged()) return Promise.resolve(false);
-  return new Promise(resolve => {
-    const answer = (given: SaveAnswer) => () => resolve(given);
-    const confirm = { yes: answer('yes'), no: answer('no'), cancel: answer('cancel') };
-    updateProjectSaveConfirm({ show: true, ...CONFIRM, confirm });
-  });
+export async function projectSaveConfirm(): Promise<Answer | false> {
+  return isProjectChanged() && ask(CONFIRM);
 }
 
 /** Nothing of the project is needed any more. */
@@ -47,7 +38,7 @@ export async function closeUnchanged(): Promise<void> {
 }
 
 export async function closeWinSaveConfirmClose(closeTab?: boolean): Promise<void> {
-  updateProjectSaveConfirm({ show: false, ...CONFIRM });
+  showQuestion({ show: false, ...CONFIRM });
   if (closeTab !== true) return;
   await neighbours.aiImages.callOffTasks?.();
   forgetDocument();
@@ -65,7 +56,7 @@ function offerToLeave() {
   let question: ConfirmComp | undefined;
   const hide = () => {
     // Another question may have come in its place.
-    if (question && state.confirmComp === question) updateProjectSaveConfirm({ show: false });
+    if (question && state.confirmComp === question) showQuestion({ show: false });
   };
   let timer: ReturnType<typeof setInterval> | undefined;
   const end = () => {
@@ -84,7 +75,7 @@ function offerToLeave() {
         negativeText: 'component.button.cancel',
         confirm: { yes: () => (end(), resolve('leaves')), no: end, cancel: end },
       };
-      updateProjectSaveConfirm(question);
+      showQuestion(question);
     };
     timer = setInterval(ask, 500);
   });

@@ -13,6 +13,7 @@ import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { useOperationStore } from '../history/operation-store';
 import { neighbours } from '../neighbours';
 import { noteSaved, projectRevision, updateProjectStatus } from '../project-status';
+import { ask, type Answer } from '../question';
 import { useEditorState } from '../stores/editor-state';
 import { storeEdits } from '../stores/editor/modes-and-selection';
 import { changesEnd } from '../stores/editor/pending-changes';
@@ -54,23 +55,14 @@ function tellFailure(reason?: TextKey): void {
 }
 
 /** The file holds somebody else's work. */
-function askToOverwrite(path: string): Promise<'overwrite' | 'elsewhere' | 'cancel'> {
-  return new Promise(resolve => {
-    const answer = (given: 'overwrite' | 'elsewhere' | 'cancel') => () => {
-      useProjectState().confirmComp = { show: false };
-      resolve(given);
-    };
-    useProjectState().confirmComp = {
-      show: true,
-      title: 'component.modal.confirm_title',
-      content: 'editor.project.changed_elsewhere',
-      contentValues: { name: basename(path) },
-      positiveText: 'common.menu.file_save_as',
-      negativeText: 'editor.project.overwrite',
-      confirm: { yes: answer('elsewhere'), no: answer('overwrite'), cancel: answer('cancel') },
-    };
+const askToOverwrite = (path: string): Promise<Answer> =>
+  ask({
+    title: 'component.modal.confirm_title',
+    content: 'editor.project.changed_elsewhere',
+    contentValues: { name: basename(path) },
+    positiveText: 'common.menu.file_save_as',
+    negativeText: 'editor.project.overwrite',
   });
-}
 
 export async function handleUpdateProjectName(written: string, saveAs = false): Promise<string | undefined> {
   const file = written.slice(Math.max(written.lastIndexOf('/'), written.lastIndexOf('\\')) + 1);
@@ -208,7 +200,7 @@ async function save(saving: Saving): Promise<boolean> {
       saving.waitFor('page');
       const answer = await askToOverwrite(path);
       if (answer === 'cancel') return giveUp(false);
-      saveAs = answer === 'elsewhere';
+      saveAs = answer === 'yes';
       saving.waitFor(saveAs ? 'dialog' : 'disk');
     } else if (obstacle) {
       // The user is asked for another place.

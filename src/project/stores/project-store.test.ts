@@ -189,6 +189,32 @@ describe('saving and opening', () => {
     expect(readFile('/home/other.kvx').canvas[0].displays).toHaveLength(2);
   });
 
+  it('can be saved again when its question has gone without an answer', async () => {
+    await openEditor();
+    const project = useProjectStore();
+    await project.projectSave();
+    await open();
+    draw(rectangle('a'));
+    const saveUntilAsked = async () => {
+      files.set(FILE, 'of somebody else');
+      host.changedAt = (host.changedAt ?? 0) + 1;
+      const saving = project.projectSave();
+      await vi.waitUntil(() => project.confirmComp.show);
+      return saving;
+    };
+    const first = saveUntilAsked();
+    await vi.waitUntil(() => project.confirmComp.show);
+    // The tab was to be closed, and stays.
+    await project.closeWinSaveConfirmClose();
+    expect(await first).toBe(false);
+    const second = saveUntilAsked();
+    await vi.waitUntil(() => project.confirmComp.show);
+    const next = project.projectSaveConfirm();
+    expect([await second, project.confirmComp.content]).toEqual([false, 'component.modal.confirm_save']);
+    project.confirmComp.confirm?.no?.();
+    expect([await next, project.confirmComp.show]).toEqual(['no', false]);
+  });
+
   it('saves in another place while a drive doesn’t answer, and stays there', async () => {
     await openEditor();
     await useProjectStore().projectSave();

@@ -10,7 +10,6 @@ import {
   closeWinSaveConfirmYes,
   discardRecovery,
   projectSaveConfirm,
-  updateProjectSaveConfirm,
 } from '../close-project';
 import { buildCanvasDocument, buildDocument, takeCover } from '../document/live-document';
 import type { ProjectDocument } from '../document/project-document';
@@ -20,6 +19,7 @@ import { neighbours } from '../neighbours';
 import { loadMachine } from '../open/load-machine';
 import { openProject } from '../open/open-project';
 import { showCanvases } from '../open/show-canvases';
+import { showQuestion } from '../question';
 import { useEditorState } from './editor-state';
 import { exitCanvasAllEditing } from './editor/modes-and-selection';
 import { useProjectState } from './project-state';
@@ -57,7 +57,7 @@ export const useProjectStore = defineStore('projectStore', () => {
     projectSave: saveProject,
     handleUpdateProjectName,
     projectSaveConfirm,
-    updateProjectSaveConfirm,
+    updateProjectSaveConfirm: showQuestion,
     discardRecovery,
     closeUnchanged,
     closeWinSaveConfirmClose,

@@ -11,8 +11,8 @@ import { postMessageToMain } from '@/platform/view-messages';
 import { COMMON_VIEW_EVENT, FileType } from '@/protocol/view-events';
 import type { TextKey } from '@/texts/text-keys';
 import { neighbours } from '../../neighbours';
-import { updateProjectSaveConfirm } from '../../close-project';
 import { openProject } from '../../open/open-project';
+import { ask } from '../../question';
 import { exitCanvasAllEditing } from '../editor/modes-and-selection';
 import { useImportStore } from '../import-store';
 import { placeNextShape } from '../import/shape-places';
@@ -101,22 +101,15 @@ export const fileActions = () => {
   // ---- drop
 
   /** Packages run as parts of the program: nobody gets one by dropping a file by mistake. */
-  function askToInstall(name: string): Promise<boolean> {
-    return new Promise(resolve => {
-      const answer = (given: boolean) => () => {
-        updateProjectSaveConfirm({ show: false });
-        resolve(given);
-      };
-      updateProjectSaveConfirm({
-        show: true,
-        title: 'common.dialog.tips',
-        content: 'editor.project.install_package',
-        contentValues: { name },
-        positiveText: 'common.msg.to_installed',
-        negativeText: 'common.msg.cancel',
-        confirm: { yes: answer(true), no: answer(false), cancel: answer(false) },
-      });
+  async function askToInstall(name: string): Promise<boolean> {
+    const answer = await ask({
+      title: 'common.dialog.tips',
+      content: 'editor.project.install_package',
+      contentValues: { name },
+      positiveText: 'common.msg.to_installed',
+      negativeText: 'common.msg.cancel',
     });
+    return answer === 'yes';
   }
 
   async function dropExtension(file: File): Promise<void> {
