@@ -16,7 +16,18 @@ const reasonOf = (error: unknown): string => {
   return key ?? msg ?? message ?? (typeof error === 'string' ? error : '');
 };
 
-/** Has the extension turn the project into a job: its G-code, a picture, and the way that framing takes. */
+/** The number of the build that counts. */
+let latest = 0;
+
+/** The screens were left: what their build still brings isn't the next job, and must not free its Start. */
+export function abandonBuild(): void {
+  latest++;
+}
+
+/**
+ * Has the extension turn the project into a job: its G-code, a picture, and the way that framing takes. Gives nothing
+ * when that isn't wanted any more.
+ */
 export async function buildJob(
   { recordOf, update }: JobSteps,
   { isExportGcode = false }: { isExportGcode?: boolean } = {},
@@ -25,10 +36,13 @@ export async function buildJob(
   if (!ext || !DataSourceManage.dataSource) return undefined;
   const span = startInactiveSpanSentry({ name: 'calculateGcode', attributes: { isExportGcode } });
   const began = performance.now();
-  update({ totalTime: -1, buildFailure: '' });
+  const own = ++latest;
+  const isWanted = () => own === latest;
+  update({ totalTime: -1, buildFailure: '', ...(!isExportGcode && { isCalculatedGCode: false }) });
   try {
     const result = (await ext.gcodeBuilder.processGcode({ isExportGcode })) as
       (BuildResult & { gcode?: string; fileSize?: number; msg?: string }) | undefined;
+    if (!isWanted()) return undefined;
     if (!result) throw new Error('The extension has built nothing.');
     span.setAttributes?.(result as never);
     lastBuild.gcodeSize = result.fileSize ?? -1;
@@ -45,19 +59,21 @@ export async function buildJob(
     } catch (error) {
       logger.error('=> process preview shot', error);
     }
+    if (!isWanted()) return undefined;
     if (!isExportGcode)
       try {
         await ext.gcodeBuilder.walkBorderGcode();
       } catch (error) {
         logger.error('=> framing of the job', error);
       }
+    if (!isWanted()) return undefined;
     const code = result.gcode || result.outputFile;
     if (!isExportGcode) update({ isCalculatedGCode: true });
     await ext.afterCalculateGcode({ code });
     return { code };
   } catch (error) {
     logger.error('=> calculateGcode', error);
-    update({ buildFailure: reasonOf(error) || UNKNOWN });
+    if (isWanted()) update({ buildFailure: reasonOf(error) || UNKNOWN });
     throw error;
   } finally {
     span.end();

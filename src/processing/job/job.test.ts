@@ -71,6 +71,24 @@ describe('sending a job', () => {
   });
 });
 
+it('keeps Start locked when a build that was left ends during the next one', async () => {
+  const ends: (() => void)[] = [];
+  const gcodeBuilder = {
+    processGcode: async () => ({ code: 0, outputFile: `job ${ends.length}`, snapShotScale: 1 }),
+    walkBorderGcode: () => new Promise<void>(done => ends.push(done)),
+  };
+  Object.defineProperty(ext, 'gcodeBuilder', { value: gcodeBuilder });
+  const first = store.calculateGcode();
+  await vi.waitFor(() => expect(ends).toHaveLength(1));
+  await store.minimizePreview();
+  const second = store.calculateGcode();
+  await vi.waitFor(() => expect(ends).toHaveLength(2));
+  ends[0]();
+  expect([await first, store.currentState.isCalculatedGCode]).toEqual([undefined, false]);
+  ends[1]();
+  expect([await second, store.currentState.isCalculatedGCode]).toEqual([{ code: 'job 1' }, true]);
+});
+
 it('takes neither the end of the last job nor somebody else’s job for the one that is being sent', async () => {
   const deviceInfo = reactive<{ currentStatus: PROCESSING_EVENT }>({ currentStatus: PROCESSING_EVENT.IDLE });
   addFeature({ services: { device: { ext, currentInstanceId: ID, deviceInfo, getExtById: () => ext } as never } });

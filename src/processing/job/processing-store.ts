@@ -11,7 +11,7 @@ import { useEditorStore } from '@/project/stores/editor-store';
 import type { DeviceExtension } from '@/project/device-extension';
 import { machine, processStatusOf } from '../machine';
 import { DataSourceManage } from '../parameters/data-source-manage';
-import { buildJob } from './build-job';
+import { abandonBuild, buildJob } from './build-job';
 import { frame } from './framing';
 import { createJobRecord, type JobRecord } from './job-record';
 import { useTimer } from './job-timer';
@@ -203,6 +203,7 @@ export const useProcessingStore = defineStore('processing', () => {
 
   async function minimizePreview(): Promise<void> {
     const { ext } = machine;
+    abandonBuild();
     if (ext) ext.againProcess = false;
     reset([
       'hasCountTotalTime',
