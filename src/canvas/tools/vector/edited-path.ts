@@ -11,8 +11,10 @@ import {
   readContour,
   removeHandle,
   setHandle,
+  setHandles,
   toPathNode,
   type Contour,
+  type HandleSlot,
   type NodeLog,
   type PathNodeData,
   type PathNodeEntry,
@@ -32,6 +34,14 @@ export function hasSameOutline(one: ContourSnapshot, other: ContourSnapshot): bo
 export const MERGE_DISTANCE = 5;
 
 const bezier = new BezierCurveUtil();
+
+function takeHandle(node: PathNodeEntry, from: PathNodeEntry, slot: HandleSlot): void {
+  const handles: [PointLike | null, PointLike | null] = [...node.value.controlPoints];
+  const handle = from.value.controlPoints[slot];
+  if (!handle && !handles[slot]) return;
+  handles[slot] = handle;
+  setHandles(node, handles);
+}
 
 /** A path taken apart into the anchors of its contours. It knows nothing of how they are shown. */
 export class EditedPath {
@@ -127,7 +137,8 @@ export class EditedPath {
 
   /**
    * Joins anchors that were moved onto their neighbours, and closes a contour whose ends were brought together. The
-   * moved anchors stay. Answers the anchors that are gone, as they were.
+   * moved anchors stay, and shape the segments of those whose place they take. Answers the anchors that are gone, as they
+   * were.
    */
   mergeOverlapping(moved: readonly PathNodeEntry[], zoom: number): Record<string, NodeLog> {
     const gone: Record<string, NodeLog> = {};
@@ -143,12 +154,16 @@ export class EditedPath {
       const { end, head } = list;
       if (!list.isClosed && list.length > 1 && (node === end || node === head)) {
         if (isNear(end!, head!)) {
-          drop(node === end ? head! : end!, false);
+          const other = node === end ? head! : end!;
+          takeHandle(node, other, node === end ? INCOMING : OUTGOING);
+          drop(other, false);
           list.close();
         }
       }
       for (const neighbour of new Set([prev, next])) {
-        if (neighbour?.list && neighbour !== node && isNear(neighbour, node)) drop(neighbour, true);
+        if (!neighbour?.list || neighbour === node || !isNear(neighbour, node)) continue;
+        takeHandle(node, neighbour, neighbour === prev ? INCOMING : OUTGOING);
+        drop(neighbour, true);
       }
     }
     return gone;

@@ -334,6 +334,33 @@ describe('the node editor', () => {
     expect(path()).toBe(before);
   });
 
+  it.each([
+    {
+      from: 'M100,100C110,50 190,50 200,100C210,150 110,150 120,120',
+      way: [
+        [120, 120],
+        [110, 110],
+        [100, 100],
+      ] satisfies Place[],
+      to: 'M200,100C210,150 90,130 100,100C110,50 190,50 200,100Z',
+    },
+    {
+      from: 'M100,100C110,50 190,50 200,100L200,150L100,150',
+      way: [
+        [200, 150],
+        [190, 120],
+        [200, 100],
+      ] satisfies Place[],
+      to: 'M100,100C110,50 190,50 200,100L100,150',
+    },
+  ])('keeps the curves of an anchor that another one takes the place of: $from', ({ from, way, to }) => {
+    const { add, edit, drag, path } = open();
+    add(pathRecord(from));
+    edit('a');
+    drag(way[0], way[1], way[2]);
+    expect(path()).toBe(to);
+  });
+
   it('draws on from a free end, and comes back', () => {
     const { canvas, add, edit, click, plugin, path } = open();
     add(pathRecord('M100,100L200,100L200,200'));
