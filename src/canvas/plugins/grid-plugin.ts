@@ -79,8 +79,10 @@ class GridGraphic extends GraphicsNode {
   }
 }
 
-/** Cells of the minor and the major lines in millimetres, by how much of the work area shows. */
-const MILLIMETRE_CELLS: Record<number, [number, number]> = { 500: [100, 1000], 100: [10, 100], 10: [1, 10] };
+/** Between two minor lines, in the unit shown, by the step of the rulers; there are ten of them to a major one. */
+const MINOR_CELLS: Record<number, number> = { 500: 100, 100: 10, 10: 1, 1: 0.1 };
+/** Pixels of a millimetre: below that, tenths of an inch lie too close. */
+const TENTHS_SCALE = 20;
 
 export class GridPlugin implements CanvasPlugin {
   readonly name = 'grid';
@@ -139,17 +141,14 @@ export class GridPlugin implements CanvasPlugin {
     });
   }
 
-  getCellSizes(unit: string, sparsity: number): { cellSize: number; cellSize2: number } {
-    let cells: [number, number];
-    if (unit === 'mm') cells = MILLIMETRE_CELLS[sparsity] ?? [0.1, 1];
-    else if (sparsity === 100) cells = [100, 1000];
-    else if (sparsity === 10 || (sparsity === 1 && (this.viewport?.scaled ?? 1) < 20)) cells = [10, 100];
-    else cells = [1, 10];
-    return { cellSize: cells[0], cellSize2: cells[1] };
+  getCellSizes(step: number): { cellSize: number; cellSize2: number } {
+    const isCoarse = this.currentUnit !== 'mm' && (this.viewport?.scaled ?? 1) < TENTHS_SCALE;
+    const cellSize = MINOR_CELLS[isCoarse ? Math.max(step, 10) : step] * this.pixelPerUnit;
+    return { cellSize, cellSize2: cellSize * 10 };
   }
 
   updateGridSize(viewport = this.viewport): void {
-    this.grid.updateOptions(this.getCellSizes(this.currentUnit, this.calcSparsity(viewport)));
+    this.grid.updateOptions(this.getCellSizes(this.calcSparsity(viewport)));
     this.grid.redraw();
   }
 

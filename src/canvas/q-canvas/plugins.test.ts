@@ -117,13 +117,16 @@ describe('the grid', () => {
   });
 
   it.each([
-    ['mm', 10, 1, 10],
-    ['mm', 100, 10, 100],
-    ['mm', 500, 100, 1000],
-    ['mm', 1, 0.1, 1],
-    ['in', 100, 100, 1000],
-    ['in', 1, 10, 100],
-  ])('has cells for %s at step %d', (unit, step, cellSize, cellSize2) => {
-    expect(new GridPlugin({}).getCellSizes(unit, step)).toEqual({ cellSize, cellSize2 });
+    ['mm', 1, 10, 1],
+    ['mm', 1, 100, 10],
+    ['mm', 1, 500, 100],
+    ['mm', 1, 1, 0.1],
+    ['in', 25.4, 100, 254],
+    ['in', 25.4, 10, 25.4],
+    ['in', 25.4, 1, 25.4],
+  ])('has lines where the rulers have marks, in %s of %s mm at step %d', (unit, pixelPerUnit, step, cellSize) => {
+    const grid = new GridPlugin({});
+    grid.updateConfig({ unit, pixelPerUnit });
+    expect(grid.getCellSizes(step)).toEqual({ cellSize, cellSize2: cellSize * 10 });
   });
 });
