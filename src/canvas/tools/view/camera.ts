@@ -168,7 +168,8 @@ export class Camera extends SceneNode {
   }
 
   #pan(event: WheelEvent, deltaX: number, deltaY: number): void {
-    const swapped = event.shiftKey && navigator.platform === 'Win32';
+    // macOS turns the wheel sideways itself.
+    const swapped = event.shiftKey && !navigator.platform.startsWith('Mac');
     this.position.set(this.position.x - (swapped ? deltaY : deltaX), this.position.y - (swapped ? deltaX : deltaY));
     this.changed('moved', 'wheel');
   }

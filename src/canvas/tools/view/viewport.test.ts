@@ -32,6 +32,17 @@ describe('the view', () => {
     expect([turn(thumbnail), turn(own)]).toEqual([0, -50]);
   });
 
+  it('goes sideways with the wheel while Shift is held', () => {
+    const holder = document.body.appendChild(document.createElement('div'));
+    const own = holder.appendChild(document.createElement('canvas'));
+    const viewport = view({ view: holder });
+    const { x, y } = viewport;
+    const wheel = new WheelEvent('wheel', { deltaY: 50, bubbles: true });
+    // The test page's event doesn't take it.
+    own.dispatchEvent(Object.assign(wheel, { shiftKey: true }));
+    expect([viewport.x - x, viewport.y - y]).toEqual([-50, 0]);
+  });
+
   it('brings elements to the middle, and does nothing without any', () => {
     const { canvas } = openCanvas();
     const { viewport } = canvas;
