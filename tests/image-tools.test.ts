@@ -228,14 +228,24 @@ it('adjusts a picture, and splits it into inks that lie on each other', async ()
   await run(`QCanvasManager.canvas.clearSelected()`);
   await run(`QCanvasManager.canvas.selectAll()`);
   await press('screenImageProcessing');
-  const filters = () => run<string>(`String(QCanvasManager.canvas.getInteractiveElements()[0].filterList)`);
-  await waitFor(async () => (await filters()) === 'halftone', 'the preview');
+  const isPreviewed = () =>
+    run<boolean>(`(picture => picture.getTextureImageSource() !== picture.source)(
+      QCanvasManager.canvas.getInteractiveElements()[0])`);
+  const stored = () =>
+    run<string>(`(({ filterList, filterList_V2 }) => String([...filterList, ...filterList_V2]))(
+      QCanvasManager.canvas.exportCanvasProjectJSON().displays[0])`);
+  await waitFor(isPreviewed, 'the preview');
+  expect(await stored()).toBe('');
+  await maker.keys('Escape');
+  await waitFor(async () => !(await isPreviewed()), 'the picture without dots');
+  await press('screenImageProcessing');
+  await waitFor(isPreviewed, 'the preview');
   await press('cmykSplit');
   await waitFor(async () => (await sizes()).length === 4, 'four pictures');
   expect(new Set(await sizes())).toEqual(new Set(['BITMAP 100 × 50']));
   expect(await run(`QCanvasManager.canvas.selectedGroupTags.length`)).toBe(1);
   await undo(['BITMAP 100 × 50']);
-  expect(await filters()).toBe('');
+  expect(await isPreviewed()).toBe(false);
 });
 
 it('cuts a picture out with a shape, and gives both back', async () => {

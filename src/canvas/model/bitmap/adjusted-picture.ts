@@ -25,6 +25,8 @@ const REST = 150;
 
 export type LoadedPicture = HTMLImageElement | HTMLCanvasElement | ImageBitmap;
 
+type TriedEffects = Pick<ProcessAttributes, 'filterList' | 'filterAttrsMap'>;
+
 export interface Size {
   width: number;
   height: number;
@@ -78,6 +80,7 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
   protected originText: string | undefined;
   protected format = '';
   #effects: EffectStep[] = [];
+  #tried: TriedEffects | undefined;
   #wanted: EffectStep[] | null = null;
   #stopProcessing: (() => void) | undefined;
   protected processing: Promise<void> | undefined;
@@ -206,9 +209,16 @@ export class AdjustedPicture extends ElementOf(SpriteNode) implements ProcessAtt
 
   updateProcessEffect(types: UpdateType[] = this.updateProcessTypes): void {
     if (!this.source) return;
-    if (types.includes('filter')) this.updateFilterList(splitEffects(this)[1]);
-    if (types.length) this.updateImageTexture(getUpdateImageDataSetting(this));
+    const attributes: ProcessAttributes = { ...this, ...this.#tried };
+    if (types.includes('filter')) this.updateFilterList(splitEffects(attributes)[1]);
+    if (types.length) this.updateImageTexture(getUpdateImageDataSetting(attributes));
     this.updateProcessTypes = [];
+  }
+
+  /** Shows other effects than its own until it's called without any. No record knows of them, nor do undo and files. */
+  tryEffects(effects?: TriedEffects): void {
+    this.#tried = effects;
+    this.updateProcessEffect(['imageData', 'filter']);
   }
 
   /** The effects that lie over the finished picture. */
