@@ -275,6 +275,8 @@ export class PointerEventsMixin {
   // ---- move and release
 
   handleMove(this: QCanvas, event: ScenePointerEvent, forwarded: boolean): boolean {
+    // A press on the frame means what is selected, not what lies below it.
+    if (forwarded) this.resetPointerOverTarget();
     if (!event.isInView || forwarded || event.fingers > 1) return false;
     if (this.subEditMode === SUB_EDIT_MODE.VECTOR_EDITOR && this.transformer.selected.length) this.selector.done();
     if (this.isDragMode) return true;
