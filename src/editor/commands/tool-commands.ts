@@ -22,6 +22,7 @@ export function startDrawing(mode: EDIT_MODE): void {
 function takeSelectTool(): void {
   const editor = useEditorStore();
   if (editor.subOpModeOtherData?.mode === 'ADD') editor.canvas?.onEsc();
+  if (editor.isEditingText) editor.exitCanvasAllEditing();
   editor.updateEditMode(EDIT_MODE.SELECT);
 }
 

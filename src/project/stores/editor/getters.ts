@@ -52,6 +52,10 @@ export const editorGetters = (state: EditorState) => {
     allDisplays: computed((): ElementRecord[] =>
       convertTreeDataToDisplays(state.treeData.value as (ElementRecord & { children?: ElementRecord[] })[]),
     ),
+    /** Whoever writes has the text tool. */
+    toolInHand: computed(() =>
+      isEditingText.value && state.opMode.value === EDIT_MODE.SELECT ? EDIT_MODE.TEXT : state.opMode.value,
+    ),
     isEditingMask,
     isEditingText,
     isEditingVector,
