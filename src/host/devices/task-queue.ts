@@ -52,7 +52,11 @@ export class TaskQueue {
   }
 
   private async run(task: Task): Promise<void> {
-    await task().catch(error => console.error('=> task', error));
+    try {
+      await task();
+    } catch (error) {
+      console.error('=> task', error);
+    }
     this.running--;
     if (this.running === 0 && this.waiting.length === 0) this.settle();
     this.next();

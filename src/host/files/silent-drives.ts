@@ -7,6 +7,8 @@ import type { RequestContext } from '../request-server';
 const LONG = 1000;
 /** Then it gets so long for that. */
 const GRACE = 1000;
+/** One that is only slow, since everything is, has answered by then. */
+const LONG_GRACE = 5000;
 
 /** Where each system shows drives that come and go. */
 const DRIVES = /^(?:\/Volumes|\/mnt|\/net|\/(?:run\/)?media\/[^/]+|\/run\/user\/\d+\/gvfs)\/[^/]+/;
@@ -20,6 +22,13 @@ export const driveOf = (path: string): string => {
 const lasts = async (work: Promise<unknown>, time: number): Promise<boolean> =>
   Promise.race([work.then(() => false), delay(time, true, { ref: false })]);
 
+const endOf = (work: Promise<unknown>): Promise<void> =>
+  work.then(
+    () => {},
+    () => {},
+  );
+const drivesOf = (places: string[]) => new Map(places.map(place => [driveOf(place), dirname(place)]));
+
 /** Tells pages which drives keep them waiting. */
 export class SilentDrives {
   private readonly questions = new Map<string, Promise<void>>();
@@ -30,13 +39,19 @@ export class SilentDrives {
 
   /** Follows what a page has asked for, as long as it runs. */
   async follow(page: RequestContext, places: string[], work: Promise<unknown>): Promise<void> {
-    const end = work.then(
-      () => {},
-      () => {},
-    );
+    const end = endOf(work);
     if (places.length === 0 || !(await lasts(end, LONG))) return;
-    const drives = new Map(places.map(place => [driveOf(place), dirname(place)]));
-    await Promise.all([...drives].map(([drive, folder]) => this.followDrive(page, drive, folder, end)));
+    await Promise.all([...drivesOf(places)].map(([drive, folder]) => this.followDrive(page, drive, folder, end)));
+  }
+
+  /** Settles with the work, or as soon as one of its drives has fallen silent. */
+  async untilSilent(places: string[], work: Promise<unknown>): Promise<void> {
+    const end = endOf(work);
+    while (places.length > 0 && (await lasts(end, LONG))) {
+      const answers = [...drivesOf(places)].map(([drive, folder]) => this.signOfLife(drive, folder));
+      if (await lasts(Promise.race([end, Promise.all(answers)]), LONG_GRACE)) return;
+    }
+    await end;
   }
 
   private async followDrive(page: RequestContext, drive: string, folder: string, end: Promise<void>): Promise<void> {

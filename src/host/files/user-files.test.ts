@@ -2,11 +2,15 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { decode } from '@/protocol/shell-codec';
+import { canMount, LyingDrive } from '../../../tests/helpers/lying-drive';
 import { buildProcesses } from '../devices/testing/build-processes';
 import { HeldAnswer } from '../held-answer';
+import { setDataFolder } from './data-paths';
 import { FilesCrew } from './files-process';
+import { letOthersDo } from './user-files';
 
 const folder = mkdtempSync(join(tmpdir(), 'user-files-'));
 const page = { viewId: '', viewName: '', send: () => {}, onGone: () => {} };
@@ -63,4 +67,27 @@ it.skipIf(process.platform === 'win32')('ends with a word what a lost process wa
   execFileSync('pkill', ['-KILL', '-P', String(process.pid), '-f', 'files.js']);
   await lost;
   await expect(ask('exists', folder)).resolves.toBe(true);
+});
+
+it.runIf(canMount)('makes the pictures of a job though a drive falls silent in the middle of others', async () => {
+  setDataFolder(folder);
+  const drive = await LyingDrive.plugIn();
+  try {
+    const photo = await sharp({ create: { width: 900, height: 900, channels: 3, background: '#888' } })
+      .jpeg()
+      .toBuffer();
+    const names = Array.from({ length: 8 }, (_, i) => `${i}.jpg`);
+    await drive.put(Object.fromEntries(names.map(name => [name, photo])));
+    await drive.feel(300);
+    const reading = names.map(name => letOthersDo(page, 'optimizeImage', [join(drive.folder, name), {}]));
+    // They have been found by then, but not read.
+    await new Promise(done => setTimeout(done, 1500));
+    await drive.feel('silent');
+    const pixels = { data: new Uint8Array(4), width: 1, height: 1 };
+    await letOthersDo(page, 'savePixels', [join(folder, 'job.png'), pixels]);
+    await drive.feel('well');
+    expect(await Promise.all(reading)).toHaveLength(names.length);
+  } finally {
+    await drive.pull();
+  }
 });

@@ -82,7 +82,12 @@ const workOnPicture = async (context: RequestContext, name: Operation, args: unk
   // While a drive sleeps, pictures from other ones don't wait for it.
   await Promise.allSettled(places.map(path => files.run(context, 'stat', [path])));
   return new Promise<unknown>((resolve, reject) =>
-    pictureQueue.push(() => pictures.run(context, name, args).then(resolve, reject)),
+    pictureQueue.push(() => {
+      const work = (async () => pictures.run(context, name, args))();
+      work.then(resolve, reject);
+      // One that only waits for its drive gives its place to others, such as those of a job.
+      return drives.untilSilent(places, work);
+    }),
   );
 };
 
