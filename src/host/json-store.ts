@@ -3,6 +3,8 @@ import { dirname } from 'node:path';
 import { replaceFileSync } from './files/replace-file';
 
 const SAVE_DELAY = 50;
+/** A disk that was full may have room by then. */
+const NEXT_TRY = 10_000;
 
 /** A small set of named values in a JSON file. A change is on the disk a moment later, whole or not at all. */
 export class JsonStore<T = unknown> {
@@ -46,6 +48,7 @@ export class JsonStore<T = unknown> {
       replaceFileSync(this.file, JSON.stringify(this.all()), 0o600);
     } catch (error) {
       console.error('=> store not written', this.file, error);
+      this.timer = setTimeout(() => this.flush(), NEXT_TRY).unref();
     }
   }
 
