@@ -249,6 +249,8 @@ export class ConnectedMachine extends BaseExtension {
   // ---- following
 
   override deviceCmdParsing(message: string | Uint8Array): void {
+    // Another machine may have been plugged in where this one was.
+    if (!this.connected) return;
     if (typeof message !== 'string' || !message.startsWith(`${COMMAND.status} {`)) return;
     try {
       this.newerStatus = JSON.parse(message.slice(COMMAND.status.length)) as MachineStatus;

@@ -8,6 +8,8 @@ const MAIN_BOARD = { type: 32, subType: 3 };
 /** Where an image names its maker and version. */
 const HEAD = { offset: 2048, length: 128, version: [9, 32] as const };
 const FOLDER = 'firmware';
+/** Two machines of one model may get theirs at once. */
+const newImage = () => `${FOLDER}/${crypto.randomUUID()}.bin`;
 
 /** What the version in an image for this model looks like. */
 const versionPattern = (modelId: string) => {
@@ -48,7 +50,7 @@ export async function fetchFirmware(
   { deviceContext: { appDataPath, fileHelper } }: Contexts,
   { url, md5 }: OfferedFirmware,
 ): Promise<Uint8Array> {
-  const path = `${FOLDER}/${md5}.bin`;
+  const path = newImage();
   await fileHelper.downloadVerified({ url, md5, path: `${appDataPath}/${path}` });
   try {
     return await fileHelper.read2Buffer(path, false);
@@ -64,7 +66,7 @@ export async function installFirmware(
   { image, modelId, onProgress }: { image: Uint8Array; modelId: string; onProgress(fraction: number): void },
 ): Promise<void> {
   const { fs, fileHelper, appDataPath, uploadGcode, deviceService } = deviceContext;
-  const path = `${FOLDER}/${modelId}.bin`;
+  const path = newImage();
   await fs.ensureDir(`${appDataPath}/${FOLDER}`);
   await fileHelper.exactWriteFile(path, image);
   try {

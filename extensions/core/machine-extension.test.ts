@@ -15,8 +15,10 @@ const contexts = {
   appContext: { utils: { taskManager: { tempTask: task, getTask: () => task } } },
   deviceContext: {
     appDataPath: '/data',
+    commonEventNames: {},
     deviceService: {},
     fileHelper: { calculateMd5: async () => 'md5', exactWriteFile: async () => {} },
+    postMessageToMain: async () => {},
     uploadGcode: ({ url, onCancel }: { url: string; onCancel?: (stop: () => void) => void }) =>
       new Promise<void>((arrive, fail) => {
         const transfer = { name: new URL(url).searchParams.get('name')!, isStopped: false, arrive };
@@ -96,4 +98,14 @@ it('ends a transfer with the connection, and moves no head that nobody waits for
   transfers.find(({ name }) => name === 'frame.gcode')!.arrive();
   await frame.catch(() => {});
   expect(commands).not.toContain('frame');
+});
+
+it('doesn’t take what another machine says at its last port for its own', () => {
+  const say = (status: string, taskId: string) =>
+    ext.deviceCmdParsing(`${COMMAND.status} ${JSON.stringify({ status, taskId, progress: 0.5, time: 9 })}`);
+  say('START_PROCESS', 'job');
+  expect(ext.isInProcessing).toBe(true);
+  ext.onDisconnect();
+  say('IDLE', '');
+  expect(ext.deviceInfo).toMatchObject({ currentStatus: 'DISCONNECT', taskId: 'job' });
 });
