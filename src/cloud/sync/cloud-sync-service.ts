@@ -35,13 +35,24 @@ async function settle<Data>(request: Promise<Data>): Promise<Outcome<Data>> {
 
 export const isTransportFailure = ({ code }: CloudFailure): boolean => typeof code === 'string';
 
+const PAGE_SIZE = 20;
+
 /** The service of the cloud projects, for one account. Nothing here rejects. */
 export class CloudSyncService {
   constructor(private readonly account: Account) {}
 
   getProjectDetail = (id: string) => settle<ProjectRecords>(getCloudProjectDetails(id, this.account));
-  getProjectList = (page: { current: number; pageSize: number }) =>
-    settle<CloudProjectPage>(getCloudProjectList(page, this.account));
+  /** As My Space lists it; nothing when it isn't there. Its details would bring the whole drawing. */
+  async findProject(id: string): Promise<Outcome<CloudProjectPage['list'][number]>> {
+    for (let current = 1; ; current++) {
+      const page = { current, pageSize: PAGE_SIZE };
+      const { data, failure } = await settle<CloudProjectPage>(getCloudProjectList(page, this.account));
+      if (failure) return { failure };
+      const { list = [], totalCount = 0 } = data ?? {};
+      const found = list.find(project => String(project.cloudProjectId) === id);
+      if (found || !list.length || current * PAGE_SIZE >= totalCount) return { data: found };
+    }
+  }
   addProject = (body: Uint8Array<ArrayBuffer>) => settle<CloudProjectAnswer>(createCloudProject(body, this.account));
   updateProject = (id: string, body: Uint8Array<ArrayBuffer>) =>
     settle<CloudProjectAnswer>(updateCloudProject(id, body, this.account));

@@ -7,23 +7,6 @@ import { memory, remember } from './sync-memory';
 
 // A renaming in My Space makes no project newer, and whatever is sent brings the project's name along.
 
-const PAGE_SIZE = 20;
-
-/** What My Space calls the project; nothing when it isn't there. Its details would bring the whole drawing. */
-async function findName(
-  service: CloudSyncService,
-  cloudProjectId: string,
-): Promise<{ name?: string; failure?: CloudFailure }> {
-  for (let current = 1; ; current++) {
-    const { data, failure } = await service.getProjectList({ current, pageSize: PAGE_SIZE });
-    if (failure) return { failure };
-    const { list = [], totalCount = 0 } = data ?? {};
-    const found = list.find(project => String(project.cloudProjectId) === cloudProjectId);
-    if (found) return { name: String(found.name ?? '') };
-    if (!list.length || current * PAGE_SIZE >= totalCount) return {};
-  }
-}
-
 /** Calls the project as My Space does, also where no file of this computer could be called so. */
 export async function takeName(name: string): Promise<void> {
   try {
@@ -51,8 +34,9 @@ export async function takeNewName(
   cloudProjectId: string,
   sent: string,
 ): Promise<{ isOld?: boolean; failure?: CloudFailure }> {
-  const { name, failure } = await findName(service, cloudProjectId);
+  const { data, failure } = await service.findProject(cloudProjectId);
   if (failure) return { failure };
+  const name = String(data?.name ?? '');
   if (name && !memory.names.includes(name) && !(await isRenamed())) {
     await takeName(name);
     await remember({ names: [name] });

@@ -134,6 +134,14 @@ async function takeOwnVersion(
   return undefined;
 }
 
+/** Nothing has changed here, but maybe there: whoever is told that all is up to date would burn an old version. */
+async function findNewerVersion(service: CloudSyncService, cloudProjectId: string): Promise<CloudFailure | undefined> {
+  const { data: listed, failure } = await service.findProject(cloudProjectId);
+  const known = useCloudSyncQueueStore().cloudSyncTime ?? 0;
+  if (failure || (listed && Number(listed.cloudSyncTime) <= known)) return failure;
+  return takeOwnVersion(service, cloudProjectId, { code: HTTP_ERROR_CODE.VERSION_OUT_OF_DATE });
+}
+
 /** Canvases go after the project has stopped naming them: what the cloud holds can be opened at any time. */
 async function deleteCanvasInfo(
   service: CloudSyncService,
@@ -185,6 +193,9 @@ export async function updateProjectInfo(options: PrepareOptions): Promise<StepRe
       }
       if (failure) return { failure, size };
       sync.cloudSyncTime = data!.cloudSyncTime;
+    } else if (options.everything) {
+      const failure = await findNewerVersion(service, cloudProjectId);
+      if (failure) return { failure, size };
     }
     const failure = await deleteCanvasInfo(service, cloudProjectId, leftOver(state));
     return failure ? { failure, size } : { revision, cloudSyncTime: sync.cloudSyncTime, isSame };

@@ -217,6 +217,22 @@ it('lets who saves second decide, and changes neither copy before', async () => 
   expect(sync().showVersionUpdateDialog).toBe(true);
 });
 
+it('says that another computer has saved, also where nothing has changed', async () => {
+  await newProject('idle');
+  draw(rectangle('a'));
+  await firstUploadProject('upload');
+  await handleSaveProject();
+  expect(told().at(-1)).toBe('editor.v1_0.file_latest');
+  const [there] = stored();
+  there.cloudSyncTime++;
+  (there.project.canvasList as { title: string }[])[0].title = 'Lid';
+  await handleSaveProject();
+  expect(sync().syncError.code).toBe(90007);
+  online.cloud.projects.clear();
+  await processQueue(true);
+  expect(sync().showProjectDeleteDialog).toBe(true);
+});
+
 it('opens the newer version without a second answer', async () => {
   await newProject('outdated');
   draw(rectangle('a'));
