@@ -181,24 +181,14 @@ export class MachineExtension extends JobBuilder {
     }
   }
 
-  override pauseProcessing(job?: string): Promise<void> {
-    return this.whileTrue('pauseProcessingLoading', () => this.steerJob('pause', job));
+  override pauseProcessing(job = this.currentTask): Promise<void> {
+    return this.whileTrue('pauseProcessingLoading', () => this.steer('pause', job));
   }
-  override continueProcess(job?: string): Promise<void> {
-    return this.steerJob('resume', job);
+  override continueProcess(job = this.currentTask): Promise<void> {
+    return this.steer('resume', job);
   }
   override cancelProcessing(): Promise<void> {
-    return this.whileTrue('cancelProcessingLoading', () => this.steerJob('stop'));
-  }
-
-  /**
-   * A question may have stood open while its job ended and somebody else began one: that is theirs, and a hand may be in
-   * the machine while they hold it.
-   */
-  private async steerJob(name: OrderName, job = this.currentTask): Promise<void> {
-    const { taskId } = this.deviceInfo;
-    if (this.isInProcessing && taskId && taskId !== job) return;
-    await this.steer(name);
+    return this.whileTrue('cancelProcessingLoading', () => this.steer('stop', this.currentTask));
   }
 
   override async startWalkBorder(gcode: string): Promise<void> {
@@ -253,8 +243,8 @@ export class MachineExtension extends JobBuilder {
   }
 
   /** Through the host, which goes on where this page ends, and brakes also when the machine is just away. */
-  private async steer(name: OrderName): Promise<void> {
-    const { connectIdentity, taskId } = this.deviceInfo;
+  private async steer(name: OrderName, taskId = this.deviceInfo.taskId): Promise<void> {
+    const { connectIdentity } = this.deviceInfo;
     const { order } = this.contexts.deviceContext.deviceService as Partial<DeviceService>;
     if (!(await order?.({ connectIdentity, taskId }, name))) await this.connection.command(name);
   }

@@ -37,6 +37,8 @@ interface RunningOrder {
   name: OrderName;
   /** The job that it is for, if the machine begins with the next one by itself. */
   taskId?: string;
+  /** The same for any machine, as far as it is known. */
+  job?: string;
   end(error?: Error): void;
 }
 
@@ -49,8 +51,17 @@ function stateOf({ status, taskId, prints }: MachineReport, job: string): string
   return print?.status ?? (taskId === job && JOB.includes(status) ? status : undefined);
 }
 
+/**
+ * The job has made room for one of another project or computer. Whoever holds that may have a hand in the machine, so an
+ * order that comes late, or is said again, mustn't reach it.
+ */
+const isOvertaken = ({ name, job }: Pick<RunningOrder, 'name' | 'job'>, { status, taskId, prints }: MachineReport) =>
+  name !== 'frame' && !prints && JOB.includes(status) && Boolean(job && taskId && taskId !== job);
+
 /** What a machine with a queue does with the other jobs says nothing of this one. */
-function obeys({ name, taskId }: Omit<RunningOrder, 'end'>, report: MachineReport): boolean {
+function obeys(order: Omit<RunningOrder, 'end'>, report: MachineReport): boolean {
+  const { name, taskId } = order;
+  if (isOvertaken(order, report)) return true;
   if (!taskId || !report.prints) return OBEYS[name](report.status);
   return !holds(report, taskId) || (name !== 'stop' && OBEYS[name](report.status));
 }
@@ -147,6 +158,7 @@ export class SteeredMachine {
     const argument = isWithdrawal ? quote(taskId!) : undefined;
     // It has begun with the next one, which isn't meant.
     if (taskId && !isWithdrawal && this.last && this.last.taskId !== taskId) return;
+    if (this.last && isOvertaken({ name, job }, this.last)) return;
     this.takeBack(name, job);
     return new Promise((resolve, reject) => {
       const isBrake = BRAKES.includes(name);
@@ -176,7 +188,7 @@ export class SteeredMachine {
       };
       // A lost connection may be back in a moment, and the machine works on meanwhile.
       const onFailure = isBrake ? () => {} : end;
-      const order = { name, taskId, end };
+      const order = { name, taskId, job, end };
       const giveUp = () => {
         const isSilent = performance.now() - this.heardAt > SILENCE;
         if (name === 'stop' && job && isSilent) this.missed = { job, state };

@@ -110,6 +110,26 @@ it('steers each job on its own machine, and tells the list of jobs what becomes 
   ]);
 });
 
+it('leaves a job alone that somebody else has begun since, though the order is for the machine', async () => {
+  const [line] = lines as [Line];
+  const press = (name: 'pause' | 'resume' | 'stop') =>
+    steering.order(page.context, { connectIdentity: line.id, taskId: 'job' }, name);
+  line.begin('job');
+  line.losesOrder = () => true;
+  const late = press('pause');
+  await pass(100);
+  line.begin('theirs');
+  line.losesOrder = () => false;
+  await late;
+  await pass();
+  expect(line.state).toBe('START_PROCESS');
+  await press('stop');
+  expect(line.state).toBe('START_PROCESS');
+  await order('pause', 'theirs');
+  await press('resume');
+  expect(line.state).toBe('PAUSE_PROCESS');
+});
+
 it.each(['"prints":[null]', '"prints":7,"taskId":{}', '"status":null,"prints":{}'])(
   'brakes a machine whatever another one says of itself: %s',
   async nonsense => {
