@@ -436,6 +436,16 @@ describe('the node editor', () => {
     expect(plugin().path.snapshot()).toEqual(contours);
   });
 
+  it('stores no simplification that is only tried', () => {
+    const { canvas, add, edit } = open();
+    add(pathRecord('M100,100L150,101L200,100L200,200'));
+    edit('a');
+    const stored = () => canvas.exportCanvasProjectJSON().displays.map(({ dPath }) => dPath);
+    const before = stored();
+    canvas.updateCurEditorPath({ path: 'M100,100L200,100L200,200' });
+    expect(stored()).toEqual(before);
+  });
+
   it('dims the other elements, and lets only the edited path be touched', () => {
     const { canvas, add, edit, elements } = open();
     add(square);

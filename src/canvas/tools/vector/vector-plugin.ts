@@ -336,26 +336,26 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
   }
 
   /** A rectangle whose nodes were only looked at stays one. */
-  #isUntouched(): boolean {
-    return !!this.#found && hasSameOutline(this.path.snapshot(), this.#found);
+  #isUntouched(contours = this.path.snapshot()): boolean {
+    return !!this.#found && hasSameOutline(contours, this.#found);
   }
 
   /** A stray click of the pen leaves nothing behind; short lines that were there stay, however far away they are seen. */
-  #outline(): string {
-    return this.path.toPathString(this.model === VectorModel.ADD ? MERGE_DISTANCE / this.viewport.scaled : 0);
+  #outline(path: EditedPath): string {
+    return path.toPathString(this.model === VectorModel.ADD ? MERGE_DISTANCE / this.viewport.scaled : 0);
   }
 
   /** Nothing where nothing is left. */
-  #createElement(edited: SceneElement | undefined): { element?: SceneElement; isEmpty: boolean } {
+  #createElement(edited: SceneElement | undefined, path = this.path): { element?: SceneElement; isEmpty: boolean } {
     const origin = edited ? originOf(edited) : this.#origin;
     const original = this.#original;
-    if (original && hasSameOutline(this.path.snapshot(), original.contours)) {
+    if (original && hasSameOutline(path.snapshot(), original.contours)) {
       const { record, place } = original;
       const element = this.canvas.create(record.type!, { ...record, ...origin });
       element?.setFromMatrix(place);
       return { element, isEmpty: false };
     }
-    const dPath = this.#outline();
+    const dPath = this.#outline(path);
     if (!dPath) return { isEmpty: true };
     const options = { dPath, ...(origin ?? this.canvas.currentLayer()) };
     return { element: this.canvas.create(DISPLAY_TYPE.PATH, options), isEmpty: false };
@@ -363,8 +363,12 @@ export class VectorPlugin extends EventEmitter implements CanvasPlugin {
 
   draft(): ElementRecord | undefined {
     const edited = this.getEditorOriginDisplay();
-    if (edited && this.#isUntouched()) return undefined;
-    const { element } = this.#createElement(edited);
+    // Since the last step, a panel may have been trying another path.
+    const { contours } = this.committed;
+    if (edited && this.#isUntouched(contours)) return undefined;
+    const path = new EditedPath();
+    path.restore(contours);
+    const { element } = this.#createElement(edited, path);
     const record = element?.toJSON();
     element?.destroy();
     return record;
