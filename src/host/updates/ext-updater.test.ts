@@ -101,6 +101,13 @@ it('has the old package again after a kill in the middle of an installation', as
   expect(readdirSync(at.userDir).sort()).toEqual(['A', 'ext.json']);
 });
 
+it('has ended when it fails: the next try would meet with what still goes on', async () => {
+  for (let i = 0; i < 100; i++) write(`app/dist/A/assets/${i}.svg`, '');
+  write('app/dist/B', 'no folder');
+  await expect(start()).rejects.toThrow();
+  expect(readdirSync(at.userDir)).not.toContain('.A.new');
+});
+
 it('takes a newer list and a newer package from the service, and nothing that was not announced', async () => {
   const updater = await start();
   const url = `${services.address}/efficacy/v1/package/version/latest`;

@@ -201,9 +201,9 @@ export class ExtUpdater {
     const list = await readJson<DeviceModel[]>(this.at.builtInConfigFile);
     const ids = await readdir(builtInDir);
     await mkdir(userDir, { recursive: true });
-    await Promise.all(
-      ids.map(id => installFolder(join(userDir, id), folder => cp(join(builtInDir, id), folder, { recursive: true }))),
-    );
+    // One after the other: where one fails, nothing goes on beside the next try.
+    for (const id of ids)
+      await installFolder(join(userDir, id), folder => cp(join(builtInDir, id), folder, { recursive: true }));
     // What the user has put there to be installed outlives the old set.
     const stays = new Set([...ids, basename(dlDir), ...((await isFile(userConfigFile)) ? ['ext.json'] : [])]);
     for (const name of await readdir(userDir))
