@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import type { MachineConnection } from '../connection';
 import { areaAround, gridOver, SurfaceMeasuring } from './measuring';
 
@@ -49,4 +49,30 @@ it('stops when it is told to', async () => {
   expect(await measuring.measure(area, 5)).toBeUndefined();
   expect(asked).toBe(3);
   expect(measuring.state.isBusy).toBe(false);
+});
+
+it('gives each place its own height, also when it was stopped a moment ago', async () => {
+  const asked: string[] = [];
+  let hearers: ((height: string) => void)[] = [];
+  // The head takes its way; whoever listens then hears the answer.
+  const timer = setInterval(() => {
+    const place = asked.shift();
+    if (!place) return;
+    const told = hearers;
+    hearers = [];
+    told.forEach(hear => hear(place.split(' ')[0]));
+  }, 5);
+  const ask = (_: string, place: string) =>
+    new Promise<string>(hear => {
+      asked.push(place);
+      hearers.push(hear);
+    });
+  const measuring = new SurfaceMeasuring(() => ({ ask }) as unknown as MachineConnection);
+  const first = measuring.measure(area, 10);
+  await vi.waitFor(() => expect(measuring.state.progress).toBeGreaterThan(0.2));
+  measuring.stop();
+  const surface = await measuring.measure(area, 10);
+  clearInterval(timer);
+  expect(await first).toBeUndefined();
+  expect(surface!.points.filter(({ x, z }) => x !== z)).toEqual([]);
 });

@@ -19,6 +19,8 @@ export interface MeasuredSurface {
 /** Around the drawing, so that it can still be moved a little. */
 const MARGIN = 5;
 const HUNDREDTHS = 100;
+/** How long after its time an answer may still come, in milliseconds. */
+const LATEST = 3000;
 const round = (value: number) => Math.round(value * HUNDREDTHS) / HUNDREDTHS;
 
 export const areaAround = (drawing: Area, bed: { width: number; height: number }): Area => {
@@ -71,6 +73,8 @@ export const wasMeasuredHere = async (surface: MeasuredSurface): Promise<boolean
 export class SurfaceMeasuring {
   readonly state = shallowReactive({ isOpen: false, isBusy: false, progress: 0 });
   private run = 0;
+  /** Settles when no answer can come any more. None names its place: a late one would pass for the next one's. */
+  private answered: Promise<unknown> = Promise.resolve();
 
   constructor(private readonly machine: () => MachineConnection) {}
 
@@ -81,8 +85,12 @@ export class SurfaceMeasuring {
     const points: SurfacePoint[] = [];
     Object.assign(this.state, { isBusy: true, progress: 0 });
     try {
+      await this.answered;
       for (const [x, y] of places) {
-        const answer = await this.machine().ask('measure', `${x} ${y}`);
+        if (run !== this.run) return undefined;
+        const question = this.machine().ask('measure', `${x} ${y}`);
+        this.answered = question.catch(() => new Promise(done => setTimeout(done, LATEST)));
+        const answer = await question;
         if (run !== this.run) return undefined;
         const z = answer === '' ? NaN : Number(answer);
         if (!Number.isFinite(z)) throw new Error(`The machine can’t measure at ${x}, ${y}: ${answer}`);
