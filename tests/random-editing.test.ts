@@ -330,8 +330,18 @@ async function expectSame(drawn: Buffer, project: Frame, where: string): Promise
   });
 }
 
+/** How each element is processed, whatever its id is there. */
+const settingsOf = (project: Frame) =>
+  project.evaluate(`(() => {
+    const records = ext.dataSource.getProcessingData();
+    return ${CANVAS}.getInteractiveElements().map(({ id, type }) => {
+      const { processingType, data } = records[id] ?? { data: {} };
+      return [type, processingType, data[processingType]?.parameter.customize.power].join(' ');
+    }).sort();
+  })()`) as Promise<string[]>;
+
 it(
-  'looks the same when it was saved and opened, and in another project',
+  'looks and is processed the same when it was saved and opened, and in another project',
   async () => {
     const stripes = Array.from({ length: 12 }, (_, i) => `<rect x="${i * 100}" width="50" height="900" fill="#246"/>`);
     const photo = await sharp(
@@ -374,6 +384,14 @@ it(
         await maker.mouse.point(CORNER);
       }
       const after = `after ${done.join(', ')}`;
+      await run(`(() => {
+        const { dataSource } = ext;
+        ${CANVAS}.getInteractiveElements().forEach(({ id, type, isFill }, i) => {
+          dataSource.elements = [{ id, type, isFill }];
+          dataSource.setProcessDataValues('power', 11 + i);
+        });
+      })()`);
+      const settings = await settingsOf(maker.project);
       // Another one may be running.
       await waitFor(() => run(`kvxStores.project.projectSave()`), `the file ${after}`);
       await run(`kvxStores.editor.exitCanvasAllEditing()`);
@@ -392,6 +410,7 @@ it(
       );
       const opened = await Maker.of(app, known);
       await expectSame(drawn, opened.project, `in the file ${after}`);
+      expect(await settingsOf(opened.project), `in the file ${after}`).toEqual(settings);
       const id = new URL(opened.project.url()).hostname.split('.')[0].slice(2);
       await bar.evaluate(tab => void HxApi.postMessageToMain('COMMON_VIEW:PrepareDeleteTab', tab), id);
 
@@ -406,6 +425,7 @@ it(
       await other.project.evaluate(`void ${CANVAS}.removeElements('all', true)`);
       await press('Control+v');
       await expectSame(drawn, other.project, `in another project ${after}`);
+      expect(await settingsOf(other.project), `in another project ${after}`).toEqual(settings);
     });
   },
   limitOf(PATIENCE),

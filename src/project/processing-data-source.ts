@@ -12,6 +12,14 @@ export interface CanvasParameters {
   [key: string]: unknown;
 }
 
+/** How copied elements are processed, for projects that don't know their originals. */
+export interface CopiedParameters {
+  /** Values of one machine mean something else to another. */
+  machine: string;
+  material: unknown;
+  displays: Record<string, ElementParameters>;
+}
+
 /** Processing parameters of all canvases and elements, as everybody knows them who doesn't keep them. */
 export interface ProcessingDataSource {
   canvasId: string;
@@ -42,7 +50,14 @@ export interface ProcessingDataSource {
   getDisplayCurrentPlanTypeList(element: unknown): string[];
   /** In which ways the one selected element can be processed. */
   getSingleElementProcessingTypes(): ProcessingTypeDescriptor[];
-  setDisplays(request: { sourceCanvasId: string; targetCanvasId: string; displayJSONs: ElementRecord[] }): void;
+  setDisplays(request: {
+    sourceCanvasId: string;
+    targetCanvasId: string;
+    displayJSONs: ElementRecord[];
+    copied?: CopiedParameters;
+    /** What was copied is meant for the present machine. */
+    isOwnMachine?: boolean;
+  }): void;
   setProcessingType(id: string, value: unknown): void;
   /** Elements that can't be processed in their way here get another one. */
   checkProcessingType(): void;

@@ -251,6 +251,21 @@ describe('elements', () => {
     expect(partOf('copy')).toEqual(partOf('a'));
     expect(partOf('copy').parameter.customize).toMatchObject({ power: 55 });
   });
+
+  it.each([
+    ['for the same machine all that was set', true, { power: 90, speed: 8, repeat: 2 }],
+    ['for another one the way of processing, without what a material recommends', false, { power: 100, speed: 10 }],
+  ])('takes from another project %s', (_, isOwnMachine, customize) => {
+    select(rect('a'));
+    source.setProcessingType('a', VECTOR_CUTTING);
+    source.setDeviceFormValues('material', convert()[0]);
+    const copied = { machine: '', material: 7, displays: { far: structuredClone(source.getProcessingData().a) } };
+    const displayJSONs = [{ ...rect('copy'), sourceId: 'far' }];
+    source.setDisplays({ sourceCanvasId: 'far', targetCanvasId: 'two', displayJSONs, copied, isOwnMachine });
+    const { copy } = source.data.two.displays;
+    expect(copy.processingType).toBe(VECTOR_CUTTING);
+    expect(copy.data[VECTOR_CUTTING]).toMatchObject({ materialType: 'customize', parameter: { customize } });
+  });
 });
 
 describe('another machine', () => {

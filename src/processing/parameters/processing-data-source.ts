@@ -6,6 +6,7 @@ import { OFFICIAL_MATERIAL_CHANNEL, type Material } from '@/protocol/materials';
 import type { MaterialParameters } from '@/platform/transform-material-data';
 import { DATA_SOURCE_EVENTS, MaterialType, PROCESSING_TYPE } from '@/protocol/processing';
 import type { DeviceExtension, Values } from '@/project/device-extension';
+import type { CopiedParameters } from '@/project/processing-data-source';
 import { displayConfigOf } from './display-config';
 import { MaterialValues } from './material-values';
 import {
@@ -216,10 +217,14 @@ export class ProcessingDataSource extends MaterialValues {
     sourceCanvasId,
     targetCanvasId,
     displayJSONs,
+    copied,
+    isOwnMachine = false,
   }: {
     sourceCanvasId: string;
     targetCanvasId: string;
     displayJSONs: ElementSummary[];
+    copied?: CopiedParameters;
+    isOwnMachine?: boolean;
   }): void {
     if (displayJSONs.length === 0) return;
     this.setCanvas(targetCanvasId);
@@ -233,8 +238,10 @@ export class ProcessingDataSource extends MaterialValues {
       // Something was copied from another canvas last, but this element was made from one beside it.
       const own = target.displays[sourceId];
       const source = own ?? this.data[sourceCanvasId]?.displays[sourceId];
-      const record = source ? deepCopy(source) : this.setDefaultDisplayData(targetCanvasId, element);
-      if (source && !own) this.moveRecord(record, element, sourceCanvasId, targetCanvasId);
+      const record = source
+        ? deepCopy(source)
+        : this.recordFromElsewhere(targetCanvasId, element, isOwnMachine, copied);
+      if (source && !own) this.moveRecord(record, element, this.data[sourceCanvasId]?.data.material, targetCanvasId);
       else if (source) record.type = type;
       const descriptor = types.get(record.processingType);
       configs.push({ id, config: displayConfigOf(descriptor) });
@@ -253,8 +260,26 @@ export class ProcessingDataSource extends MaterialValues {
     });
   }
 
+  /** Of an element whose original is in another project, or that has none. */
+  private recordFromElsewhere(
+    canvasId: string,
+    element: ElementSummary,
+    isOwnMachine: boolean,
+    copied?: CopiedParameters,
+  ): ElementParameters {
+    const { type, isFill, sourceId = '' } = element;
+    const known = copied?.displays[sourceId];
+    const usual = this.setDefaultDisplayData(canvasId, { ...known, type, isFill });
+    if (!known || !isOwnMachine) return usual;
+    const { mode, data } = this.data[canvasId];
+    const record = deepCopy({ ...known, data: { ...usual.data, ...known.data } });
+    this.completeRecord(record, element, mode, data);
+    this.moveRecord(record, element, copied.material, canvasId);
+    return record;
+  }
+
   /** Fits a copied record to the mode and the material of another canvas. */
-  private moveRecord(record: ElementParameters, element: ElementSummary, from: string, to: string): void {
+  private moveRecord(record: ElementParameters, element: ElementSummary, from: unknown, to: string): void {
     const { mode } = this.data[to];
     const imageType = this.getImageType(element.type);
     const present = record.processingType || PROCESSING_TYPE.VECTOR_ENGRAVING;
@@ -262,8 +287,8 @@ export class ProcessingDataSource extends MaterialValues {
       record.processingType = this.getDefaultProcessingType(mode, imageType, element.isFill);
       record.isFill = Boolean(element.isFill);
     }
-    const [sourceMaterial, material] = [from, to].map(id => this.data[id]?.data.material ?? 0);
-    if (material === sourceMaterial) return;
+    const material = this.data[to].data.material ?? 0;
+    if (material === (from ?? 0)) return;
     const rows = this.getOfficialMaterial(to)?.processingData as Record<string, Values[]> | undefined;
     const isOfficial = this.getOfficialMaterial(to)?.channel === OFFICIAL_MATERIAL_CHANNEL;
     const defaults = this.getDefaultElementValues();

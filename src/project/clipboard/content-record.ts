@@ -1,7 +1,10 @@
 import type { GroupMap } from '@/canvas/contracts';
 import { checkElementRecords } from '@/canvas/model/check-record';
+import { isPlainRecord } from '@/canvas/model/deep-copy';
 import type { ElementRecord } from '@/canvas/model/record';
 import { parseObject } from '@/platform/files/map-json';
+import type { ElementParameters } from '@/protocol/element-parameters';
+import type { CopiedParameters } from '../processing-data-source';
 
 /** What a copy or a cut puts on the clipboard. */
 export interface ContentRecord {
@@ -15,6 +18,7 @@ export interface ContentRecord {
   pasteGroupMap: GroupMap;
   subOpMode: string | null;
   effectData: unknown;
+  processing?: CopiedParameters;
   [key: string]: unknown;
 }
 
@@ -31,6 +35,22 @@ function dropRemotePictures(record: ElementRecord): boolean {
   }
   if (record.mask && !dropRemotePictures(record.mask)) record.mask = null;
   return true;
+}
+
+/** Of elements that have some. The numbers are checked with the element's own defaults beside them. */
+function readProcessing(processing: unknown): CopiedParameters | undefined {
+  if (!isPlainRecord(processing) || !isPlainRecord(processing.displays)) return undefined;
+  const isSound = (record: unknown) =>
+    isPlainRecord(record) &&
+    typeof record.processingType === 'string' &&
+    isPlainRecord(record.data) &&
+    Object.values(record.data).every(part => isPlainRecord(part) && isPlainRecord(part.parameter));
+  const displays = Object.entries(processing.displays).filter(([, record]) => isSound(record));
+  return {
+    machine: String(processing.machine),
+    material: processing.material,
+    displays: Object.fromEntries(displays) as Record<string, ElementParameters>,
+  };
 }
 
 /** Nothing for text that isn't a sound record of ours. */
@@ -56,5 +76,6 @@ export function readContentRecord(text: string): ContentRecord | undefined {
     pasteGroupMap: pasteGroupMap && typeof pasteGroupMap === 'object' ? pasteGroupMap : {},
     subOpMode: typeof subOpMode === 'string' ? subOpMode : null,
     effectData: effectData ?? null,
+    processing: readProcessing(content.processing),
   };
 }

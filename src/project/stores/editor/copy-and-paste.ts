@@ -7,6 +7,7 @@ import { copiesEnd, tellOfCopy } from '../../clipboard/copies-elsewhere';
 import type { ContentRecord } from '../../clipboard/content-record';
 import { COPY_CONTENT_TYPE, KVX_EDITOR_TEXT_EDIT, QClipboard } from '../../clipboard/q-clipboard';
 import { renderClipboardFile, renderClipboardText } from '../../clipboard/render-clipboard';
+import { copyParameters } from './copied-parameters';
 import { noteChange } from './pending-changes';
 import type { EditorState } from './state';
 
@@ -48,6 +49,7 @@ export const clipboardActions = (state: EditorState) => {
     // Taken before anything is awaited: the selection may change meanwhile.
     const groupTags = [...canvas.getSelectedGroupTags()];
     const pasteGroupMap = canvas.getPasteGroupMap();
+    const processing = copyParameters(idsOf(data));
     return {
       clipType,
       contentID: crypto.randomUUID(),
@@ -58,6 +60,7 @@ export const clipboardActions = (state: EditorState) => {
       pasteGroupMap,
       subOpMode: state.subOpMode.value,
       effectData: await getEffectDataFromPlugins(idsOf(data)),
+      ...(processing && { processing }),
     };
   }
 

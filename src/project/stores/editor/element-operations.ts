@@ -19,11 +19,13 @@ import { EXPORT_SVG_NO_TEXT_TIPS } from '@/protocol/processing';
 import { useCloudSyncQueueStore } from '@/recovery/sync-queue-store';
 import { type BooleanRequest, type skPathBoolHelper } from '@/workers/clients/path-boolean';
 import { QCanvasManager } from '../../canvases/registry';
+import type { ContentRecord } from '../../clipboard/content-record';
 import { VERSION } from '../../document/build';
 import { neighbours } from '../../neighbours';
 import { handleUpdateCanvasProcessParamsThrottle } from '../../project-mirror';
 import { useDisplayStore } from '../display-store';
 import { useEditorState } from '../editor-state';
+import { machineNow } from './copied-parameters';
 import { exportSvgTextOption, progressDialogPercent, progressDialogVisible, updateBoolOpTips } from './dialogs';
 import { exitCanvasAllEditing } from './modes-and-selection';
 import { SUPERSEDED, type EditorState, type LowResolutionBitmap } from './state';
@@ -91,8 +93,11 @@ export const elementActions = (state: EditorState) => {
   async function handleNewDisplayAdd({ id, data }: { id: string; data: ElementRecord[] }): Promise<void> {
     const { dataSource, isTjDevice } = neighbours.device;
     if (!dataSource || isTjDevice) return;
+    const { canvasId, processing } = QCanvasManager.clipboardData as Partial<ContentRecord>;
     dataSource.setDisplays?.({
-      sourceCanvasId: QCanvasManager.clipboardData.canvasId || id,
+      copied: processing,
+      isOwnMachine: processing?.machine === machineNow(),
+      sourceCanvasId: canvasId || id,
       targetCanvasId: id,
       displayJSONs: data.map(({ id: own, type, isFill, sourceId }) => ({ id: own, type, isFill, sourceId })),
     });
